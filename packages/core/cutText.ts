@@ -1,0 +1,15 @@
+/** Cuts a text to a length without leaving half a character: services refuse a lone surrogate. */
+export function cutText(text: string, maxLength: number): string {
+  if (text.length <= maxLength) return text
+  return text.slice(0, isHighSurrogate(text.charCodeAt(maxLength - 1)) ? maxLength - 1 : maxLength)
+}
+
+/** The end of a text, by the same rule. */
+export function cutTextFromEnd(text: string, maxLength: number): string {
+  if (text.length <= maxLength) return text
+  const start = text.length - maxLength
+  return text.slice(isLowSurrogate(text.charCodeAt(start)) ? start + 1 : start)
+}
+
+const isHighSurrogate = (unit: number) => unit >= 0xd800 && unit <= 0xdbff
+const isLowSurrogate = (unit: number) => unit >= 0xdc00 && unit <= 0xdfff

@@ -1,0 +1,26 @@
+import * as fs from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { writeStoredFile } from './writeStoredFile.ts'
+
+let folder: string
+beforeEach(() => (folder = fs.mkdtempSync(join(tmpdir(), 'stored-'))))
+afterEach(() => fs.rmSync(folder, { recursive: true, force: true }))
+
+test('a script stays executable and a link stays a link', () => {
+  const script = join(folder, 'tool.sh')
+  const link = join(folder, 'link.sh')
+  fs.writeFileSync(script, 'old', { mode: 0o755 })
+  fs.symlinkSync('tool.sh', link)
+  writeStoredFile(link, 'new')
+  expect(fs.lstatSync(link).isSymbolicLink()).toBe(true)
+  expect(fs.readFileSync(script, 'utf8')).toBe('new')
+  expect(fs.statSync(script).mode & 0o777).toBe(0o755)
+})
+
+test('a write that fails leaves the old file and no litter', () => {
+  fs.mkdirSync(join(folder, 'taken', 'inside'), { recursive: true })
+  expect(() => writeStoredFile(join(folder, 'taken'), 'text')).toThrow()
+  expect(fs.readdirSync(folder)).toEqual(['taken'])
+})

@@ -1,0 +1,57 @@
+/** Writing a stored file: the old content stays whole until the new one is on the disk, whatever happens between. */
+import { randomBytes } from 'node:crypto'
+import * as fs from 'node:fs'
+import { basename, dirname, join } from 'node:path'
+
+export interface StoredFileOptions {
+  /** Rights of a file that is new, or that must be private whatever it was before. */
+  mode?: number
+}
+
+/**
+ * Writes a temporary sibling and moves it over the target. The rights of an existing file are kept, and a link
+ * stays a link: its target is written. Throws what the disk says (ENOSPC, EACCES); the old file is then untouched.
+ */
+export function writeStoredFile(
+  path: string,
+  data: string | Uint8Array,
+  options: StoredFileOptions = {},
+): void {
+  const target = realTarget(path)
+  fs.mkdirSync(dirname(target), { recursive: true })
+  const mode = options.mode ?? existingMode(target)
+  const sibling = join(dirname(target), `.${basename(target)}.${randomBytes(4).toString('hex')}.tmp`)
+  try {
+    const file = fs.openSync(sibling, 'wx', mode ?? 0o666)
+    try {
+      // The mode given to `open` is narrowed by the process's umask; an existing file's rights are to be exact.
+      if (mode !== undefined) fs.fchmodSync(file, mode)
+      fs.writeFileSync(file, data)
+      fs.fsyncSync(file)
+    } finally {
+      fs.closeSync(file)
+    }
+    fs.renameSync(sibling, target)
+  } catch (error) {
+    fs.rmSync(sibling, { force: true })
+    throw error
+  }
+}
+
+/** The same for a record, as JSON indented by two blanks. */
+export function writeStoredJson(path: string, value: unknown, options?: StoredFileOptions): void {
+  writeStoredFile(path, `${JSON.stringify(value, null, 2)}\n`, options)
+}
+
+function realTarget(path: string): string {
+  try {
+    return fs.realpathSync(path)
+  } catch {
+    return path // the file is new
+  }
+}
+
+function existingMode(path: string): number | undefined {
+  const stat = fs.statSync(path, { throwIfNoEntry: false })
+  return stat && stat.mode & 0o777
+}
