@@ -1,0 +1,110 @@
+/** The records in which every model call speaks, whichever protocol carries it. */
+
+/** One message of a conversation, in the shape of OpenAI's chat completions; the Anthropic client converts it. */
+export interface ChatMessage {
+  role: 'system' | 'user' | 'assistant' | 'tool'
+  content?: string | null
+  /** The calls that an assistant message makes. */
+  tool_calls?: ToolCallRequest[]
+  /** The call that a tool message answers. */
+  tool_call_id?: string
+  reasoning_content?: string
+  /** Sent back unchanged within a run; only the Anthropic client reads them. */
+  thinkingBlocks?: ThinkingBlock[]
+
+  // The engine's own marks; no service ever sees them.
+  /** The whole text of a tool result that compaction has shortened. */
+  _fullContent?: string
+  compacted?: boolean
+  _recentReads?: boolean
+  isPlanContext?: boolean
+  _isSummary?: boolean
+}
+
+export interface ToolCallRequest {
+  id: string
+  type: 'function'
+  /** `arguments` is JSON as text, as the model wrote it. */
+  function: { name: string; arguments: string }
+}
+
+export type ThinkingBlock =
+  { type: 'thinking'; thinking: string; signature: string } | { type: 'redacted_thinking'; data: string }
+
+/** One tool offered to the model. */
+export interface ToolDef {
+  name: string
+  description: string
+  /** A JSON Schema of the arguments; a call that lacks a key of its `required` list is incomplete. */
+  parameters: {
+    type?: string
+    properties?: Record<string, unknown>
+    required?: string[]
+    [key: string]: unknown
+  }
+  /** May run beside other calls of the same turn. Never sent to a service. */
+  concurrencySafe?: boolean
+}
+
+/** One tool call received from the model. */
+export interface ToolCall {
+  id?: string
+  name: string
+  arguments: Record<string, unknown>
+  /** The arguments were cut off or lack a required key: the call must not run. */
+  argumentsIncomplete?: true
+}
+
+/** The token counts of one model call. */
+export interface TokenUsage {
+  promptTokens: number
+  completionTokens: number
+  /** Cached tokens included. */
+  totalTokens: number
+  cacheReadTokens: number
+  cacheCreationTokens: number
+  /** Whether `promptTokens` holds the cached tokens already. */
+  cacheReadInPromptTokens: boolean
+  reasoningTokens?: number
+}
+
+/** One streamed piece of an answer. */
+export interface StreamChunk {
+  content: string
+  done: boolean
+  /** Tool calls begin here: what was streamed so far was narration. */
+  toolCall?: boolean
+  reasoning?: string
+}
+
+export interface AIChatResponse {
+  content: string
+  model: string
+  usage?: TokenUsage
+}
+
+export interface AIToolChatResponse {
+  /** Null when tool calls came without any text. */
+  content: string | null
+  reasoning?: string
+  toolCalls?: ToolCall[]
+  /** The stream ended without any end signal. */
+  streamInterrupted?: boolean
+  finishReason?: string
+  usage?: TokenUsage
+  thinkingBlocks?: ThinkingBlock[]
+}
+
+/** What a tool returns: the text is what the model sees, `render` only feeds a card of the page. */
+export type ToolCallResult = string | { text: string; render?: ToolRender; addTools?: ToolDef[] }
+
+export type ToolRender =
+  | { kind: 'file'; path: string; lineCount: number; language?: string }
+  | { kind: 'terminal'; command: string; exitCode?: number; output: string; ok: boolean }
+  | { kind: 'list'; title: string; items: { label: string; detail?: string }[] }
+  | { kind: 'error'; message: string }
+  | { kind: 'meta'; title: string; detail: string; tags: string[] }
+  | { kind: 'image'; path: string; caption?: string }
+
+/** The `tool` of the steps of a verification run that the engine started by itself; no model can call it. */
+export const VERIFIER_STEP_TOOL = 'verification_agent'
