@@ -1,0 +1,81 @@
+/** Boards, compiling, uploading, the serial monitor, libraries and platforms. */
+
+import type {
+  BoardDetails,
+  BoardName,
+  ConnectedBoard,
+  LibraryInfo,
+  PlatformInfo,
+  PlatformRelease,
+} from '../types/arduino.ts'
+import type { CompileError, CompileResult } from '../types/build.ts'
+import { anything, event, list, maybe, number, request, requestWith, signal, text } from './define.ts'
+
+export const board = {
+  list: request('board:list').gives<ConnectedBoard[]>(),
+  listAll: request('board:listAll', ['search', maybe(text)]).gives<BoardName[]>(),
+  search: request('board:search', ['query', text]).gives<BoardName[]>(),
+  details: request('board:details', ['fqbn', text]).gives<BoardDetails | null>(),
+  attach: request('board:attach', ['projectPath', text], ['fqbn', text], ['port', maybe(text)]).gives<void>(),
+  onListChanged: signal('board:listChanged'),
+}
+
+/** A line of a run's output, or the end of a plugin tool's. */
+export type OutputEvent = { type: 'stdout' | 'stderr'; line: string } | { done: true; ok: boolean }
+
+export const compile = {
+  cancel: request('compile:cancel').gives<void>(),
+  aiFix: requestWith<'compile:aiFix', { projectPath: string; fqbn: string; errors: CompileError[] }>(
+    'compile:aiFix',
+    anything,
+  ).gives<any>(),
+  onProgress: event<{ percent: number }>()('compile:onProgress'),
+  onOutput: event<OutputEvent>()('compile:onOutput'),
+  onComplete: event<CompileResult>()('compile:onComplete'),
+}
+
+export const upload = {
+  onProgress: event<{ percent: number }>()('upload:onProgress'),
+}
+
+export const monitor = {
+  open: request('monitor:open', ['port', text], ['baudRate', number]).gives<void>(),
+  close: request('monitor:close').gives<void>(),
+  send: request('monitor:send', ['data', text]).gives<void>(),
+  analyzeCrash: request('monitor:analyzeCrash', ['lines', list(String)]).gives<{
+    found: boolean
+    text: string
+  }>(),
+  onData: event<{ data: string; timestamp: number }>()('monitor:onData'),
+  onStatus: event<{ connected: boolean; port: string; baudRate: number }>()('monitor:onStatus'),
+}
+
+export const library = {
+  search: request('lib:search', ['query', text]).gives<LibraryInfo[]>(),
+  list: request('lib:list').gives<LibraryInfo[]>(),
+  install: request('lib:install', ['name', text], ['version', maybe(text)]).gives<void>(),
+  uninstall: request('lib:uninstall', ['name', text]).gives<void>(),
+  updateIndex: request('lib:updateIndex').gives<void>(),
+  onInstallProgress: event<{
+    name: string
+    stage: 'downloading' | 'installing' | 'complete' | 'reset' | 'error'
+    percent: number
+    message?: string
+    error?: string
+  }>()('lib:onInstallProgress'),
+}
+
+export const core = {
+  search: request('core:search', ['query', text]).gives<PlatformRelease[]>(),
+  list: request('core:list').gives<PlatformInfo[]>(),
+  install: request('core:install', ['id', text], ['version', maybe(text)]).gives<void>(),
+  installWithProgress: request(
+    'core:installWithProgress',
+    ['id', text],
+    ['version', maybe(text)],
+  ).gives<any>(),
+  updateIndex: request('core:updateIndex').gives<void>(),
+  onInstallProgress: event<{ id?: string; type?: 'stdout' | 'stderr'; percent?: number; line: string }>()(
+    'core:installProgress',
+  ),
+}

@@ -1,0 +1,91 @@
+/**
+ * Every channel between page and core. `roreruzOZI` and `toolchainAPI` are the two objects that the page holds,
+ * namespace by namespace; `coreOnly` are the channels that the core serves and no method of the page uses.
+ */
+import { auth, payment } from './account.ts'
+import { agents } from './agents.ts'
+import { ai } from './ai.ts'
+import { app, pty, update, windowControls } from './app.ts'
+import { board, compile, core, library, monitor, upload } from './arduino.ts'
+import type { Events } from './define.ts'
+import { event, maybe, record, request, text } from './define.ts'
+import { git } from './git.ts'
+import {
+  backend,
+  backendCalls,
+  capability,
+  command,
+  devicePanel,
+  lsp,
+  mcp,
+  plugins,
+  toolchain,
+} from './plugins.ts'
+import { file, image, product, project, projectTypes, workspace } from './project.ts'
+import { schedule } from './schedule.ts'
+import { config, interpreters, proxy, skills } from './settings.ts'
+
+export const roreruzOZI = {
+  board,
+  compile,
+  upload,
+  monitor,
+  pty,
+  library,
+  core,
+  backend,
+  proxy,
+  project,
+  product,
+  ai,
+  auth,
+  payment,
+  config,
+  mcp,
+  interpreters,
+  agents,
+  schedule,
+  workspace,
+  git,
+  file,
+  image,
+  lsp,
+  plugins,
+  app,
+  update,
+  windowControls,
+}
+
+export const toolchainAPI = {
+  toolchain,
+  capability,
+  command,
+  projectTypes,
+  skills,
+  devicePanel,
+  backend: backendCalls,
+}
+
+export const coreOnly = {
+  backend: {
+    getStatus: request('backend:getStatus').gives<{ ready: boolean; error?: string }>(),
+    onReady: event<{ ready: boolean; error?: string }>()('backend:ready'),
+  },
+  mqtt: {
+    getStatus: request('mqtt:getStatus').gives<any>(),
+    testConnection: request(
+      'mqtt:testConnection',
+      ['pluginId', maybe(text)],
+      ['config', maybe(record)],
+    ).gives<any>(),
+    onStatus: event<{ statuses: Record<string, any> }>()('mqtt:status'),
+  },
+  ai: { reviseSession: request('ai:reviseSession', 'sessionId', 'messages').gives<any>() },
+}
+
+/** The payload of each event by its channel; the application menu's and the plugins' own are open families. */
+export type EventPayloads = Events<typeof roreruzOZI> &
+  Events<typeof toolchainAPI> &
+  Events<typeof coreOnly> & { [menu: `menu:${string}`]: any } & {
+    [settings: `pluginSettings:${string}:changed`]: any
+  }

@@ -1,0 +1,107 @@
+/** Plugins, their backends and toolchains, capabilities, device panels, MCP servers and the language server. */
+import type { CapabilityParams, CapabilityResult } from '../types/build.ts'
+import type { BackendStatus, PluginListItem, StartupReport, ToolchainInfo } from '../types/plugin-runtime.ts'
+import { anything, event, flag, maybe, number, record, request, shapedEvent, signal, text } from './define.ts'
+
+type Done = { ok: boolean; error?: string }
+
+export const backend = {
+  list: request('backend:list').gives<BackendStatus[]>(),
+  start: request('backend:start', ['pluginId', text]).gives<Done>(),
+  stop: request('backend:stop', ['pluginId', text]).gives<Done>(),
+  restart: request('backend:restart', ['pluginId', text], ['backendId', maybe(text)]).gives<Done>(),
+  stopStdio: request('backend:stopStdio', ['projectPath', maybe(text)]).gives<Done>(),
+  onChanged: event<BackendStatus>()('backend:onChanged'),
+  onStartupReport: event<StartupReport>()('backend:onStartupReport'),
+}
+
+/** The `backend` namespace of the toolchain object: calls into a running backend. */
+export const backendCalls = {
+  invoke: request(
+    'backend:invoke',
+    ['pluginId', text],
+    ['backendId', maybe(text)],
+    ['method', text],
+    'params',
+    ['projectPath', maybe(text)],
+    ['timeoutMs', maybe(number)],
+  ).gives<Done & { data?: any }>(),
+}
+
+export const plugins = {
+  list: request('plugins:list').gives<PluginListItem[]>(),
+  getManifest: request('plugins:getManifest', ['id', text]).gives<any>(),
+  getSettings: request('plugins:getSettings', ['id', text]).gives<Record<string, any>>(),
+  setSettings: request('plugins:setSettings', ['id', text], 'patch').gives<Done & { settings?: any }>(),
+  installFromPath: request('plugins:installFromPath', ['path', text]).gives<any>(),
+  uninstall: request('plugins:uninstall', ['id', text]).gives<Done>(),
+  setActive: request('plugins:setActive', ['id', text], ['active', flag]).gives<Done>(),
+  marketList: request('plugins:marketList').gives<any[]>(),
+  marketInstall: request('plugins:marketInstall', ['id', text], ['downloadUrl', maybe(text)]).gives<Done>(),
+  retryDeps: request('plugins:retryDeps', ['id', text]).gives<any>(),
+  onChanged: signal('plugins:changed'),
+  onInstallProgress: event<any>()('plugins:installProgress'),
+}
+
+export const toolchain = {
+  resolve: request('toolchain:resolve', ['projectPath', maybe(text)]).gives<ToolchainInfo>(),
+  set: request('toolchain:set', ['projectPath', text], ['pluginId', text]).gives<
+    Done & { info?: ToolchainInfo }
+  >(),
+  status: request('toolchain:status', ['pluginId', text]).gives<any>(),
+  detect: request('toolchain:detect', ['pluginId', text]).gives<any>(),
+  setPath: request('toolchain:setPath', ['pluginId', text], ['dir', maybe(text)]).gives<any>(),
+  install: request('toolchain:install', ['pluginId', text]).gives<any>(),
+  onStatusChanged: event<any>()('toolchain:statusChanged'),
+  onInstallProgress: event<any>()('toolchain:installProgress'),
+}
+
+export const capability = {
+  run: request(
+    'capability:run',
+    ['cap', text],
+    ['params', maybe<CapabilityParams>(record)],
+  ).gives<CapabilityResult>(),
+}
+
+export const command = {
+  invoke: request('command:invoke', ['commandId', text], 'args').gives<
+    CapabilityResult & { openView?: string }
+  >(),
+}
+
+export const devicePanel = {
+  listItems: request(
+    'devicePanel:listItems',
+    ['selectorId', maybe(text)],
+    ['query', maybe(text)],
+    ['projectPath', maybe(text)],
+    ['pluginId', maybe(text)],
+  ).gives<any>(),
+  loadOptions: request(
+    'devicePanel:loadOptions',
+    'context',
+    ['projectPath', maybe(text)],
+    ['pluginId', maybe(text)],
+  ).gives<any>(),
+  setOption: request(
+    'devicePanel:setOption',
+    ['name', maybe(text)],
+    'value',
+    ['projectPath', maybe(text)],
+    ['pluginId', maybe(text)],
+  ).gives<any>(),
+}
+
+export const mcp = {
+  getStatus: request('mcp:getStatus').gives<any>(),
+  authorize: request('mcp:authorize', ['serverName', maybe(text)]).gives<any>(),
+  testConnection: request('mcp:testConnection', ['config', anything]).gives<any>(),
+  clearAuth: request('mcp:clearAuth', ['serverName', maybe(text)]).gives<any>(),
+  onStatus: shapedEvent('mcp:status', (payload): Record<string, any> => payload?.statuses ?? {}),
+}
+
+export const lsp = {
+  getPort: request('lsp:getPort').gives<number>(),
+  initProject: request('lsp:initProject', ['projectPath', text], ['fqbn', maybe(text)]).gives<Done>(),
+}

@@ -1,0 +1,58 @@
+/** Boards, libraries and platforms as the Arduino services describe them to the page. */
+
+export interface BoardName {
+  name: string
+  fqbn: string
+}
+
+export interface ConnectedBoard extends BoardName {
+  port: {
+    address: string
+    protocol: string
+    label: string
+    upload: boolean
+    monitor: boolean
+    boardName: string
+    fqbn: string
+  }
+  vid?: string
+  pid?: string
+}
+
+export interface BoardDetails extends BoardName {
+  programmer: unknown
+  platform: unknown
+  configOptions: BoardOption[]
+}
+
+export interface BoardOption {
+  name: string
+  label: string
+  values: { name: string; label: string; selected: boolean }[]
+  selected: string
+}
+
+export interface LibraryInfo {
+  name: string
+  author: string
+  description: string
+  installedVersion: string
+  latestVersion: string
+  category: string
+  dependencies: unknown[]
+  examples: unknown[]
+  license: string
+  website: string
+}
+
+export interface PlatformInfo {
+  id: string
+  name: string
+  installed: string
+  latest: string
+  architectures: string[]
+}
+
+export interface PlatformRelease extends PlatformInfo {
+  releases: string[]
+}

@@ -1,0 +1,100 @@
+/**
+ * The page's only door to the core process: builds the two objects that the page holds, `roreruzOZI` and
+ * `toolchainAPI`, from the table of channels. It keeps nothing, queues nothing and retries nothing.
+ */
+import type {
+  EventChannel,
+  Methods,
+  Namespace,
+  RequestChannel,
+  Table,
+} from '@larkspan/core/channels/define.ts'
+import { roreruzOZI, toolchainAPI } from '@larkspan/core/channels/index.ts'
+import { errorText, type Result } from '@larkspan/core/result.ts'
+
+/** What the desktop layer gives the bridge. */
+export interface Transport {
+  /** Answers what the core's handler answers; rejects with its message, word for word. */
+  ask(channel: string, input?: unknown): Promise<any>
+  /** Calls back with every value that an event carries, until the returned function is called. */
+  listen(channel: string, callback: (...values: any[]) => void): () => void
+  /** The path on disk of a file that the user dropped, or the empty text; the browser knows it, the page does not. */
+  pathOf(file: File): Promise<string>
+}
+
+type Unsubscribe = () => void
+
+export type RoreruzOZI = Omit<MethodsOf<typeof roreruzOZI>, 'plugins' | 'file'> & {
+  plugins: Methods<typeof roreruzOZI.plugins> & {
+    onSettingsChanged(id: string, callback: (settings: Record<string, any>) => void): Unsubscribe
+  }
+  file: Omit<Methods<typeof roreruzOZI.file>, 'registerDropped'> & {
+    registerDropped(file: File): Promise<Result<{ path: string }>>
+  }
+  /** Subscribes to a command of the application menu; the callback gets the values that it carries. */
+  onMenu(channel: string, callback: (...values: any[]) => void): Unsubscribe
+}
+export type ToolchainAPI = MethodsOf<typeof toolchainAPI>
+type MethodsOf<T extends Table> = { [Name in keyof T]: Methods<T[Name]> }
+
+export function buildBridge(transport: Transport): { roreruzOZI: RoreruzOZI; toolchainAPI: ToolchainAPI } {
+  const methodsOf = <T extends Table>(table: T) =>
+    mapValues(table, (namespace: Namespace) =>
+      mapValues(namespace, (line) =>
+        line.kind === 'request' ? requestMethod(transport, line) : subscription(transport, line),
+      ),
+    ) as MethodsOf<T>
+  const ide = methodsOf(roreruzOZI)
+
+  return {
+    roreruzOZI: {
+      ...ide,
+      plugins: {
+        ...ide.plugins,
+        onSettingsChanged: (id, callback) => listenOnce(transport, `pluginSettings:${id}:changed`, callback),
+      },
+      file: { ...ide.file, registerDropped: (file) => registerDropped(transport, file) },
+      onMenu: (channel, callback) => listenOnce(transport, channel, callback),
+    },
+    toolchainAPI: methodsOf(toolchainAPI),
+  }
+}
+
+function requestMethod(transport: Transport, { channel, write }: RequestChannel) {
+  return (...args: unknown[]) => transport.ask(channel, write(...args))
+}
+
+function subscription(transport: Transport, { channel, shape }: EventChannel) {
+  return (callback: (payload?: unknown) => void) =>
+    listenOnce(transport, channel, (payload) => {
+      const shaped = shape(payload)
+      if (shaped === undefined) callback()
+      else callback(shaped)
+    })
+}
+
+/** A listener of its own for each subscription, so that one callback given twice is also removed twice. */
+function listenOnce(
+  transport: Transport,
+  channel: string,
+  callback: (...values: any[]) => void,
+): Unsubscribe {
+  return transport.listen(channel, (...values) => callback(...values))
+}
+
+async function registerDropped(transport: Transport, file: File): Promise<Result<{ path: string }>> {
+  try {
+    const path = await transport.pathOf(file)
+    if (!path) return { ok: false, error: 'not-a-file' }
+    return await transport.ask('file:registerDropped', { path })
+  } catch (error) {
+    return { ok: false, error: errorText(error) }
+  }
+}
+
+function mapValues<Value, Mapped>(
+  record: Record<string, Value>,
+  map: (value: Value) => Mapped,
+): Record<string, Mapped> {
+  return Object.fromEntries(Object.entries(record).map(([key, value]) => [key, map(value)]))
+}
