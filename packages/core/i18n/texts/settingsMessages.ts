@@ -1,0 +1,23 @@
+import type { Texts } from '../lookup.ts'
+
+export const settingsMessages = {
+  'settings.badWorkspace': [
+    '工作空间路径无效（必须为绝对路径且在可信位置）',
+    '工作空间路径无效（必须为绝对路径且在可信位置）',
+  ],
+  'settings.badProxy': [
+    '代理配置无效（mode 必须是 system/manual/off，URL 必须是合法 http(s)）',
+    '代理配置无效（mode 必须是 system/manual/off，URL 必须是合法 http(s)）',
+  ],
+  'settings.label.mcpServer': ['MCP 服务器「{name}」', 'MCP 服务器「{name}」'],
+  'settings.label.hook': ['钩子「{name}」', '钩子「{name}」'],
+  'settings.label.terminalShell': ['终端 shell', '终端 shell'],
+  'settings.unreadable': [
+    'config.json 无法读取，本次运行不会覆盖它',
+    'config.json could not be read and is left as it is for this run',
+  ],
+  'settings.keyMissing': [
+    'config.json 已加密，但系统密钥库不可用或已锁定',
+    'config.json is encrypted, and the system’s key store is locked or unavailable',
+  ],
+} satisfies Texts

@@ -1,0 +1,5 @@
+/** Who answers which request of the page. A channel that is neither here nor in `missing.ts` does not compile. */
+import type { MissingChannel } from './missing.ts'
+import type { AllHandlers, SomeHandlers } from './types.ts'
+
+export const handlers: Omit<AllHandlers, MissingChannel> & SomeHandlers = {}

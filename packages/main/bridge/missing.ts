@@ -1,0 +1,72 @@
+/** The one list of requests that this version cannot serve. Each fails in the form that its callers expect. */
+import { say } from '../language/say.ts'
+import type { AllHandlers } from './types.ts'
+
+const asRecord = (error: string) => ({ ok: false, error })
+const asAccountError = (error: string) => ({ error, code: 'NOT_AVAILABLE' })
+const asRejection = (error: string) => Promise.reject(new Error(error))
+
+/** By channel, or by the beginning that a family's channels share. */
+const MISSING = {
+  'agents:': asRecord,
+  'ai:': asRecord,
+  'auth:': asAccountError,
+
+  'backend:': asRecord,
+  'board:': asRejection,
+  'capability:': asRecord,
+  'command:': asRecord,
+  'devicePanel:': asRecord,
+
+  'compile:aiFix': asRecord,
+
+  'compile:cancel': asRejection,
+  'compile:exportBinary': asRejection,
+
+  'git:': asRecord,
+
+  'core:': asRejection,
+  'lib:': asRejection,
+
+  'image:': asRecord,
+  'interpreters:': asRecord,
+
+  'lsp:': asRejection,
+
+  'mcp:': asRecord,
+
+  'monitor:': asRejection,
+
+  'mqtt:': asRecord,
+  'payment:': asAccountError,
+
+  'plugins:': asRejection,
+  'projectTypes:': asRejection,
+  'toolchain:': asRejection,
+
+  'product:': asRecord,
+  'proxy:': asRejection,
+  'pty:': asRecord,
+
+  'app:': asRejection,
+  'config:': asRejection,
+  'dialog:': asRejection,
+  'file:': asRejection,
+  'project:': asRejection,
+  'workspace:': asRejection,
+
+  'schedule:': asRecord,
+  'sim:': asRecord,
+  'skills:': asRecord,
+  'update:': asRecord,
+
+  'window:': asRejection,
+}
+
+export type MissingChannel = Extract<keyof AllHandlers, `${keyof typeof MISSING}${string}`>
+
+/** What answers a channel of the list; nothing for any other. */
+export function missingHandler(channel: string): (() => unknown) | undefined {
+  const fail = Object.entries(MISSING).find(([beginning]) => channel.startsWith(beginning))?.[1]
+  return fail && (() => fail(say('missing.feature', { name: channel })))
+}

@@ -1,0 +1,54 @@
+/** The settings without their secrets: what may be written where no key store can encrypt them. */
+import type { AppConfig } from '@larkspan/core/types/settings.ts'
+import { isRecord } from '@larkspan/core/utils/isRecord.ts'
+import { isSensitiveSettingKey } from '@larkspan/core/utils/isSensitiveSettingKey.ts'
+
+const SECRET_KEYS = ['accountToken', 'webSearchApiKey', 'sttApiKey', 'gitCredentials']
+
+/** How each setting that holds secrets among other things is rid of them. */
+const STRIPPERS = new Map<string, (value: unknown) => unknown>([
+  ['customModels', eachRecord((model) => ('apiKey' in model ? { ...model, apiKey: '' } : model))],
+  ['mcpServers', eachRecord(({ env: _env, headers: _headers, ...server }) => server)],
+  [
+    'proxy',
+    (proxy) => mapValues(proxy, (value, key) => (/^https?Proxy$/.test(key) ? redactUrlCreds(value) : value)),
+  ],
+  // The first level is plugin ids, and a plugin may well be called "token-ring".
+  ['pluginSettings', (byPlugin) => mapValues(byPlugin, stripSecretsDeep)],
+])
+
+/** A copy; the document in memory keeps everything. */
+export function stripSensitiveForWeakPersistence(config: AppConfig): AppConfig {
+  const kept = Object.entries(config.extra)
+    .filter(([key]) => !SECRET_KEYS.includes(key) && !key.startsWith('mcp.oauth.'))
+    .map(([key, value]) => [key, STRIPPERS.get(key)?.(value) ?? value])
+  return {
+    ...config,
+    providers: config.providers.map((provider) => ({ ...provider, apiKey: '' })),
+    extra: Object.fromEntries(kept),
+  }
+}
+
+/** An address without its user name and password; anything else as it is. */
+export function redactUrlCreds(address: unknown): unknown {
+  const url = typeof address === 'string' ? URL.parse(address) : null
+  if (!url?.username && !url?.password) return address
+  url.username = ''
+  url.password = ''
+  return url.href
+}
+
+function stripSecretsDeep(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(stripSecretsDeep)
+  return mapValues(value, (inner, key) => (isSensitiveSettingKey(key) ? '' : stripSecretsDeep(inner)))
+}
+
+function eachRecord(change: (entry: Record<string, unknown>) => unknown) {
+  return (list: unknown) =>
+    Array.isArray(list) ? list.map((entry) => (isRecord(entry) ? change(entry) : entry)) : list
+}
+
+function mapValues(record: unknown, change: (value: unknown, key: string) => unknown): unknown {
+  if (!isRecord(record)) return record
+  return Object.fromEntries(Object.entries(record).map(([key, value]) => [key, change(value, key)]))
+}

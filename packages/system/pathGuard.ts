@@ -1,0 +1,72 @@
+/** The one containment test: a path must lie in its root, and no symbolic link on the way may lead out of it. */
+import { lstatSync, readlinkSync, realpathSync } from 'node:fs'
+import { dirname, isAbsolute, join, parse, relative, resolve, sep } from 'node:path'
+
+const MAX_LINK_HOPS = 32
+
+/** Whether a resolved path is the resolved root or lies below it. Letter case does not count. */
+export function within(root: string, path: string): boolean {
+  const [folder, inner] = [root.toLowerCase(), path.toLowerCase()]
+  return inner === folder || inner.startsWith(folder.endsWith(sep) ? folder : folder + sep)
+}
+
+/** The resolved path; throws "Access denied: …" when it, or a link on the way to it, leaves the root. */
+export function validateWithin(root: string, path: string): string {
+  const resolved = resolve(path)
+  if (!within(resolve(root), resolved)) throw new Error('Access denied: path outside workspace')
+  assertNoSymlinkEscape(root, resolved)
+  return resolved
+}
+
+/** Throws when a link on the path leads out of the root. The path need not exist; one outside the root passes. */
+export function assertNoSymlinkEscape(root: string, path: string): void {
+  const fromRoot = relative(resolve(root), resolve(path))
+  if (isAbsolute(fromRoot) || fromRoot === '..' || fromRoot.startsWith(`..${sep}`)) return
+  const realRoot = realLocation(resolve(root))
+  let hops = 0
+
+  // Segment by segment as the system does it: a link's target may pass through further links, and ".." after a
+  // link means the parent of its target.
+  const walk = (from: string, route: string, visit?: (link: string, target: string) => void): string => {
+    let location = isAbsolute(route) ? parse(route).root : from
+    for (const segment of route.slice(parse(route).root.length).split(sep)) {
+      const next = join(location, segment)
+      if (!isLink(next)) {
+        location = next
+        continue
+      }
+      if (++hops > MAX_LINK_HOPS) throw new Error('Access denied: too many symlink hops')
+      location = walk(dirname(next), readLink(next))
+      visit?.(next, location)
+    }
+    return location
+  }
+
+  walk(realRoot, fromRoot, (link, target) => {
+    if (!within(realRoot, target)) throw new Error(`Access denied: symlink escapes workspace (${link})`)
+  })
+}
+
+function realLocation(path: string): string {
+  try {
+    return realpathSync(path)
+  } catch {
+    return path // a workspace that is still to be made
+  }
+}
+
+function isLink(path: string): boolean {
+  try {
+    return lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink() ?? false
+  } catch {
+    return false // what cannot be examined cannot be opened either
+  }
+}
+
+function readLink(link: string): string {
+  try {
+    return readlinkSync(link)
+  } catch {
+    throw new Error(`Access denied: cannot resolve symlink (${link})`)
+  }
+}
