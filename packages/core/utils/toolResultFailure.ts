@@ -1,0 +1,48 @@
+/** The one test of whether a tool's result counts as a failure; the engine, the plugins and the page all ask it. */
+
+/** What a tool call answers when the user refused it. */
+export const USER_REJECTION = '操作已被用户拒绝。'
+
+/** These tools return raw content: a file that begins with "CMD FAILED" is not a failure of the tool. */
+const CONTENT_READER =
+  /^(?:read_file|read_pdf|search_files|list_files|find_files|web_fetch|web_search|git_diff|git_status|reference_session|search_sessions|skill|list_memories)/
+const VERIFICATION_NAME =
+  /_(?:compile|build|test|upload|flash|run|verify)$|^(?:compile|build|test|upload|flash|run|verify)_/i
+
+const ERROR_OPENING = /^(?:error\s*:|failed)/i
+const FAILED_COMMAND = /^(?:cmd|compile|build|test|upload|flash) failed\b/i
+const FAILED_HTTP = /^HTTP [45]\d\d\b/
+const ESCALATION_NOTE = /^\[系统提示\]\s*工具\s+\S+\s+已连续失败|已自动重试一次仍失败/
+const FAILED_VERIFICATION =
+  /(?:编译|构建|烧录|上传|测试|运行)\s*(?:失败|出错)|(?:compilation|build|test|upload) failed|\bfailure\b|\b[1-9]\d*\s+(?:failed|failures?)\b/i
+
+const MAX_JSON_CHARS = 65_536
+const VERDICT_CHARS = 240
+
+/** Whether the result is a failure. Finding nothing is a success; without `toolName` no rule of a single tool applies. */
+export function isFailedToolResultText(result: unknown, toolName = ''): boolean {
+  const text = String(result ?? '').trim()
+  if (ERROR_OPENING.test(text) || text === USER_REJECTION || ESCALATION_NOTE.test(text)) return true
+  const soundsFailed = FAILED_COMMAND.test(text) || FAILED_HTTP.test(text)
+  if (!CONTENT_READER.test(toolName) && (soundsFailed || isJsonFailure(text))) return true
+  return isVerificationTool(toolName) && FAILED_VERIFICATION.test(text.slice(0, VERDICT_CHARS))
+}
+
+/** Whether a success of this tool means that something was built, run or tested. */
+export function isVerificationTool(toolName = ''): boolean {
+  return toolName === 'terminal' || toolName === 'run_test' || VERIFICATION_NAME.test(toolName)
+}
+
+/** A false `ok` without any detail is how some plugins report a finished job that found problems. */
+function isJsonFailure(text: string): boolean {
+  if (!text.startsWith('{') || text.length > MAX_JSON_CHARS) return false
+  let record: Record<string, unknown>
+  try {
+    record = JSON.parse(text)
+  } catch {
+    return false // ordinary output that begins with a brace
+  }
+  if (record.ok !== false && record.success !== false) return false
+  const detail = record.error ?? record.message
+  return Boolean(typeof detail === 'string' ? detail.trim() : detail)
+}
