@@ -1,8 +1,9 @@
 /** The texts of the page, area by area. */
 import { type Texts, textLookup } from './lookup.ts'
+import { workbenchTexts } from './texts/workbench.ts'
 
 export const appTexts = {
-  'app.title': ['Larkspan', 'Larkspan'],
+  ...workbenchTexts,
 } satisfies Texts
 
 export type AppTextKey = keyof typeof appTexts

@@ -1,0 +1,38 @@
+import type { Texts } from '../lookup.ts'
+
+/** The frame of the page and the UI kit. */
+export const workbenchTexts = {
+  'app.title': ['Larkspan', 'Larkspan'],
+  'app.subtitle': ['打开或新建项目开始编程', 'Open or create a project to start coding'],
+  'app.retry': ['重试', 'Retry'],
+  'app.crashed': ['界面出现异常', '界面出现异常'],
+  'app.reload': ['重新加载', '重新加载'],
+  'app.reloadUnsaved': [
+    '有 {n} 个文件保存失败，重新加载会丢失这些编辑。仍要重新加载吗？',
+    '{n} file(s) could not be saved, and reloading loses their edits. Reload anyway?',
+  ],
+  'app.missing': ['此版本尚不提供该功能（{name}）', 'This version does not offer that yet ({name})'],
+  'common.close': ['关闭', 'Close'],
+  'dialog.cancel': ['取消', 'Cancel'],
+  'dialog.create': ['创建', 'Create'],
+  'select.placeholder': ['请选择', '请选择'],
+  'select.empty': ['无匹配项', '无匹配项'],
+  'select.search': ['搜索…', '搜索…'],
+  'sidebar.files': ['文件', 'Files'],
+  'sidebar.resize': ['调整侧边栏宽度', 'Resize the side panel'],
+  'menu.toggleLeftPanel': ['显示/隐藏侧边栏', 'Toggle Side Panel'],
+  'menu.saveAs': ['另存为', 'Save As'],
+  'toolbar.settings': ['设置', 'Settings'],
+  'status.switchLanguage': ['Switch language', 'Switch language'],
+  'status.switchTheme': ['Switch to {theme} theme', 'Switch to {theme} theme'],
+  'status.languageName': ['中文', 'English'],
+  'status.cursor': ['Ln {line}, Col {column}', 'Ln {line}, Col {column}'],
+  'window.minimize': ['最小化', '最小化'],
+  'window.maximize': ['最大化', '最大化'],
+  'window.restore': ['还原', '还原'],
+  'window.close': ['关闭', '关闭'],
+  'config.persistFailed': [
+    '设置没能保存到磁盘（{msg}）—— 这次修改只在本次运行生效、重启后会丢。请检查磁盘空间/权限，或关掉占用配置文件的程序后重试。',
+    'Your settings could not be written to disk ({msg}) — this change only lives in memory and will be lost on restart. Check disk space / permissions, or close whatever is holding the config file and try again.',
+  ],
+} satisfies Texts

@@ -1,0 +1,77 @@
+import { Fragment, type ReactNode, useLayoutEffect, useRef } from 'react'
+import { createPortal } from 'react-dom'
+import { Backdrop } from './Backdrop.tsx'
+import { clamp } from './clamp.ts'
+import { moveFocus } from './moveFocus.ts'
+import { Row } from './Row.tsx'
+import { useModalFocusTrap } from './useModalFocusTrap.ts'
+
+const WINDOW_MARGIN = 4
+
+export interface MenuItem {
+  label: string
+  icon?: ReactNode
+  /** The key that does the same, as the user reads it. */
+  shortcut?: string
+  danger?: boolean
+  run(): void
+}
+
+interface MenuProps {
+  /** Where its upper left corner lies, as far as the window has room. */
+  at: { x: number; y: number }
+  /** A line parts each group from the next. */
+  groups: readonly (readonly MenuItem[])[]
+  ariaLabel?: string
+  onClose(): void
+}
+
+/** A floating list of commands, open for as long as it is mounted. */
+export function Menu({ at, groups, ariaLabel, onClose }: MenuProps) {
+  const menu = useRef<HTMLDivElement>(null)
+  useModalFocusTrap(true, onClose, menu)
+  useLayoutEffect(() => {
+    const { style, offsetWidth, offsetHeight } = menu.current!
+    style.left = `${clamp(at.x, WINDOW_MARGIN, innerWidth - offsetWidth - WINDOW_MARGIN)}px`
+    style.top = `${clamp(at.y, WINDOW_MARGIN, innerHeight - offsetHeight - WINDOW_MARGIN)}px`
+  }, [at.x, at.y])
+
+  const drawItem = ({ label, icon, shortcut, danger, run }: MenuItem) => (
+    <Row
+      key={label}
+      role="menuitem"
+      className={danger ? 'is-danger' : undefined}
+      icon={icon}
+      trailing={shortcut && <kbd>{shortcut}</kbd>}
+      onMouseMove={(event) => event.currentTarget.focus()}
+      onClick={() => {
+        onClose()
+        run()
+      }}
+    >
+      {label}
+    </Row>
+  )
+
+  return createPortal(
+    <>
+      <Backdrop onPress={onClose} />
+      <div
+        ref={menu}
+        className="menu"
+        role="menu"
+        aria-label={ariaLabel}
+        onKeyDown={(event) => moveFocus(event, 'y')}
+        onContextMenu={(event) => event.preventDefault()}
+      >
+        {groups.map((items, index) => (
+          <Fragment key={items[0]?.label}>
+            {index > 0 && <hr />}
+            {items.map(drawItem)}
+          </Fragment>
+        ))}
+      </div>
+    </>,
+    document.body,
+  )
+}

@@ -1,0 +1,209 @@
+/** The open menu of a `Select`. It is mounted anew at each opening, which resets search, scroll and highlight. */
+import { Check } from 'lucide-react'
+import { type CSSProperties, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { useText } from '../i18n/text.ts'
+import { Backdrop } from './Backdrop.tsx'
+import { clamp } from './clamp.ts'
+import { Input } from './Input.tsx'
+import { joinClasses } from './joinClasses.ts'
+import { takeKey, useModalLayer } from './modalStack.ts'
+import {
+  buildRows,
+  GROUP_ROW_HEIGHT,
+  isEnabledOption,
+  rowHeight,
+  rowOffset,
+  type SelectOption,
+  type SelectRow,
+  totalRowsHeight,
+  visibleRowWindow,
+} from './selectRows.ts'
+
+const GAP = 4
+const MIN_WIDTH = 160
+
+export interface SelectMenuOptions<Value> {
+  value: Value | null | undefined
+  onChange(value: Value): void
+  options: readonly SelectOption<Value>[]
+  searchable?: boolean
+  /** Leaves the filtering to the caller. */
+  onSearch?(query: string): void
+  maxMenuHeight?: number
+  emptyText?: string
+  ariaLabel?: string
+}
+
+interface SelectMenuProps<Value> extends SelectMenuOptions<Value> {
+  id: string
+  anchor: DOMRect
+  onClose(): void
+}
+
+export function SelectMenu<Value>(props: SelectMenuProps<Value>) {
+  const { id, anchor, value, options, searchable, maxMenuHeight = 320, onChange, onSearch, onClose } = props
+  const t = useText()
+  const menu = useRef<HTMLDivElement>(null)
+  const list = useRef<HTMLDivElement>(null)
+  const [query, setQuery] = useState('')
+  const [scrollTop, setScrollTop] = useState(0)
+  const [pointedAt, setPointedAt] = useState<number>()
+  const ownQuery = onSearch ? '' : query
+  const rows = useMemo(() => buildRows(options, ownQuery), [options, ownQuery])
+  const [place] = useState(() => placeMenu(anchor, totalRowsHeight(rows), maxMenuHeight))
+  const highlighted = pointedAt ?? Math.max(0, rows.findIndex(isEnabledOption))
+
+  function choose(row: SelectRow<Value> | undefined) {
+    if (row?.kind !== 'option' || row.option.disabled) return
+    onClose()
+    onChange(row.option.value)
+  }
+
+  function search(text: string) {
+    setQuery(text)
+    setPointedAt(undefined)
+    list.current!.scrollTop = 0
+    onSearch?.(text)
+  }
+
+  useModalLayer(true, (event, passDown) => {
+    if (event.key === 'Tab') {
+      onClose()
+      return passDown()
+    }
+    const target = rowAfterKey(rows, highlighted, event.key)
+    if (event.key === 'Escape') onClose()
+    else if (event.key === 'Enter') choose(rows[highlighted])
+    else if (target === undefined) return
+    else if (target >= 0) {
+      setPointedAt(target)
+      scrollToRow(list.current!, rows, target)
+    }
+    takeKey(event)
+  })
+
+  // The menu is fixed to the window, so it must go when its trigger moves.
+  const closeIfMoved = useEffectEvent(({ target }: Event) => {
+    const scrollsTrigger = target instanceof Element && target.querySelector(`[aria-controls="${id}"]`)
+    if (scrollsTrigger || target === window) onClose()
+  })
+  useEffect(() => {
+    menu.current!.querySelector<HTMLElement>('input, [role="listbox"]')!.focus()
+    const listening = new AbortController()
+    const { signal } = listening
+    window.addEventListener('resize', closeIfMoved, { signal })
+    window.addEventListener('scroll', closeIfMoved, { signal, capture: true })
+    return () => listening.abort()
+  }, [])
+
+  const { first, last, offset, totalHeight } = visibleRowWindow(rows, scrollTop, maxMenuHeight)
+  const firstRow = rows[first]
+  /** The header of a group whose own row has scrolled out of what is drawn. */
+  const carriedGroup = firstRow?.kind === 'option' ? firstRow.option.group : undefined
+  const highlightedId = `${id}-${highlighted}`
+
+  function drawRow(row: SelectRow<Value>, index: number) {
+    if (row.kind === 'group') return <GroupHeader key={index} label={row.label} />
+    const { label, disabled, value: own } = row.option
+    return (
+      <div
+        key={index}
+        id={`${id}-${index}`}
+        role="option"
+        tabIndex={-1}
+        aria-selected={own === value}
+        aria-disabled={disabled}
+        className={joinClasses(
+          'ui-select__option',
+          index === highlighted && 'ui-select__option--active',
+          own === value && 'ui-select__option--selected',
+          disabled && 'ui-select__option--disabled',
+        )}
+        onMouseMove={() => setPointedAt(index)}
+        onMouseDown={(event) => {
+          event.preventDefault()
+          choose(row)
+        }}
+      >
+        <span className="ui-select__label" title={typeof label === 'string' ? label : undefined}>
+          {label}
+        </span>
+        {own === value && <Check />}
+      </div>
+    )
+  }
+
+  return createPortal(
+    <>
+      <Backdrop onPress={onClose} />
+      <div ref={menu} className="ui-select__menu" style={place}>
+        {searchable && (
+          <div className="ui-select__search">
+            <Input
+              size="sm"
+              value={query}
+              placeholder={t('select.search')}
+              aria-controls={id}
+              aria-activedescendant={highlightedId}
+              onChange={(event) => search(event.target.value)}
+            />
+          </div>
+        )}
+        <div
+          ref={list}
+          id={id}
+          className="ui-select__list"
+          role="listbox"
+          tabIndex={-1}
+          aria-label={props.ariaLabel}
+          aria-activedescendant={highlightedId}
+          onScroll={(event) => setScrollTop(event.currentTarget.scrollTop)}
+        >
+          <div style={{ height: totalHeight, paddingTop: offset - (carriedGroup ? GROUP_ROW_HEIGHT : 0) }}>
+            {carriedGroup && <GroupHeader label={carriedGroup} />}
+            {rows.slice(first, last + 1).map((row, index) => drawRow(row, first + index))}
+          </div>
+          {rows.length === 0 && (
+            <div className="ui-select__empty">{props.emptyText ?? t('select.empty')}</div>
+          )}
+        </div>
+      </div>
+    </>,
+    document.body,
+  )
+}
+
+function GroupHeader({ label }: { label: string }) {
+  return <div className="ui-select__group">{label}</div>
+}
+
+/** Below the trigger, or above it where the rows do not fit below and there is more room above. */
+function placeMenu(anchor: DOMRect, rowsHeight: number, maxHeight: number): CSSProperties {
+  const needed = Math.min(maxHeight, rowsHeight || maxHeight)
+  const below = innerHeight - anchor.bottom
+  const opensUp = below < needed && anchor.top > below
+  const width = Math.max(anchor.width, MIN_WIDTH)
+  return {
+    ...(opensUp ? { bottom: innerHeight - anchor.top + GAP } : { top: anchor.bottom + GAP }),
+    left: Math.min(anchor.left, innerWidth - width - GAP),
+    width,
+    maxHeight: Math.min(maxHeight, (opensUp ? anchor.top : below) - 2 * GAP),
+  }
+}
+
+/** The row to which a key moves the highlight: -1 when there is none that way, undefined for any other key. */
+function rowAfterKey(rows: readonly SelectRow[], from: number, key: string): number | undefined {
+  if (key === 'ArrowDown') return rows.findIndex((row, index) => index > from && isEnabledOption(row))
+  if (key === 'ArrowUp') return rows.findLastIndex((row, index) => index < from && isEnabledOption(row))
+  if (key === 'Home') return rows.findIndex(isEnabledOption)
+  if (key === 'End') return rows.findLastIndex(isEnabledOption)
+  return undefined
+}
+
+function scrollToRow(list: HTMLElement, rows: readonly SelectRow[], index: number): void {
+  const row = rows[index]!
+  const top = rowOffset(rows, index)
+  const covered = row.kind === 'option' && row.option.group ? GROUP_ROW_HEIGHT : 0
+  list.scrollTop = clamp(list.scrollTop, top + rowHeight(row) + GAP - list.clientHeight, top - covered - GAP)
+}

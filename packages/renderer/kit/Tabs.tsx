@@ -1,0 +1,43 @@
+import type { ReactNode } from 'react'
+import { joinClasses } from './joinClasses.ts'
+import { moveFocus } from './moveFocus.ts'
+
+export interface TabItem<Key extends string = string> {
+  key: Key
+  label: ReactNode
+  /** Shown whenever it is given, 0 too. */
+  badge?: ReactNode
+  disabled?: boolean
+}
+
+interface TabsProps<Key extends string> {
+  items: readonly TabItem<Key>[]
+  activeKey: Key
+  onChange(key: Key): void
+  className?: string
+}
+
+export function Tabs<Key extends string>({ items, activeKey, onChange, className }: TabsProps<Key>) {
+  return (
+    <div
+      className={joinClasses('ui-tabs', className)}
+      role="tablist"
+      onKeyDown={(event) => moveFocus(event, 'x')}
+    >
+      {items.map(({ key, label, badge, disabled }) => (
+        <button
+          key={key}
+          type="button"
+          role="tab"
+          className="ui-tabs__tab"
+          aria-selected={key === activeKey}
+          disabled={disabled}
+          onClick={() => onChange(key)}
+        >
+          {label}
+          {badge !== undefined && badge !== null && <span className="ui-tabs__badge">{badge}</span>}
+        </button>
+      ))}
+    </div>
+  )
+}

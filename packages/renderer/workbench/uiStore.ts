@@ -1,0 +1,244 @@
+/** Page-wide state of the interface: the user's preferences, which panels show and how wide, which dialogs are open. */
+import { type Language, languageOfLocale } from '@larkspan/core/i18n/lookup.ts'
+import { roreruzOZI } from '../bridge.ts'
+import { ignoreFailure } from '../kit/ignoreFailure.ts'
+import { makeStore } from '../kit/makeStore.ts'
+import {
+  type Columns,
+  defaultEditorWidth,
+  fitEditorWidth,
+  maxEditorWidth,
+  resizeLeftPanel,
+} from './columnWidths.ts'
+import {
+  type BottomTab,
+  type LeftTab,
+  loadPersistedLayout,
+  type PersistedLayout,
+  persistLayout,
+} from './persistedLayout.ts'
+
+export type { BottomTab, LeftTab }
+export type Theme = 'light' | 'dark'
+
+/** Mirrors of the settings document; `app/loadSettings.ts` fills them at start. */
+export interface Preferences {
+  theme: Theme
+  language: Language
+  reducedMotion: 'system' | 'reduce' | 'full'
+  /** The saved workspace folder. */
+  workspacePath: string
+  editorFontSize: number
+  editorFontFamily: string
+  editorTabSize: number
+  editorWordWrap: 'on' | 'off'
+  editorMinimap: boolean
+  editorGitGutter: boolean
+  autoAiFix: boolean
+  aiSound: { enabled: boolean; sound: string }
+  aiWorkDisplay: 'compact' | 'standard' | 'detailed'
+  aiCollapseTiming: 'onComplete' | 'onNextSend'
+}
+
+/** An agent's isolated copy of a project, shown in the editor in place of the real one. */
+export interface WorktreeView {
+  sessionId: string
+  path: string
+  realPath: string
+}
+
+interface UiFields extends Preferences, PersistedLayout, Columns {
+  /** The workspace folder of this run: the open project's parent. */
+  currentWorkspace: string
+  /** The chosen sub-tab of each plugin's panel, by plugin id. */
+  pluginTab: Record<string, string>
+  pluginViewTab: 'market' | 'installed'
+  /** A command that the terminal runs when it opens. */
+  pendingTerminalCommand: string | null
+  newProjectOpen: boolean
+  newProjectPresetType: string | null
+  cloneProjectOpen: boolean
+  commandPaletteOpen: boolean
+  settingsOpen: boolean
+  settingsInitialTab: string
+  worktreeView: WorktreeView | null
+  scopeOpen: boolean
+  /** The background session that the AI column shows in place of the chat. */
+  agentPanelSessionId: string | null
+  agentPeekRequest: string | null
+  /** Each increase gives the AI composer the keyboard. */
+  aiFocusTick: number
+  /** Each increase folds the chat's older work logs. */
+  collapseEpoch: number
+}
+
+type Setters<Field extends keyof UiFields> = {
+  [Name in Field as `set${Capitalize<Name>}`]: (value: UiFields[Name]) => void
+}
+
+interface UiActions
+  extends Setters<
+    | 'theme'
+    | 'language'
+    | 'reducedMotion'
+    | 'workspacePath'
+    | 'currentWorkspace'
+    | 'autoAiFix'
+    | 'aiSound'
+    | 'aiWorkDisplay'
+    | 'aiCollapseTiming'
+    | keyof PersistedLayout
+    | keyof Columns
+    | 'pluginViewTab'
+    | 'pendingTerminalCommand'
+    | 'newProjectOpen'
+    | 'newProjectPresetType'
+    | 'cloneProjectOpen'
+    | 'commandPaletteOpen'
+    | 'settingsOpen'
+    | 'worktreeView'
+    | 'agentPanelSessionId'
+  > {
+  toggleLeftPanel(): void
+  toggleEditor(): void
+  resetEditor(): void
+  setPluginTab(pluginId: string, tab: string): void
+  openSettings(section: string): void
+  toggleScope(): void
+  focusAI(): void
+  bumpCollapseEpoch(): void
+  openAgentPeek(sessionId: string): void
+  /** Answers the waiting request once. */
+  consumeAgentPeekRequest(): string | null
+}
+
+export const uiStore = makeStore<UiFields & UiActions>((set, get) => {
+  const setter =
+    <Name extends keyof UiFields>(name: Name) =>
+    (value: UiFields[Name]) =>
+      set({ [name]: value })
+  const storingSetter =
+    <Name extends keyof Preferences>(name: Name) =>
+    (value: Preferences[Name]) => {
+      set({ [name]: value })
+      roreruzOZI.config.set(name, value).catch(ignoreFailure)
+    }
+
+  return {
+    theme: 'light',
+    language: languageOfLocale(globalThis.navigator?.language),
+    reducedMotion: 'system',
+    workspacePath: '',
+    editorFontSize: 14,
+    editorFontFamily: "'Cascadia Code', 'Fira Code', 'Consolas', monospace",
+    editorTabSize: 2,
+    editorWordWrap: 'off',
+    editorMinimap: true,
+    editorGitGutter: true,
+    autoAiFix: false,
+    aiSound: { enabled: true, sound: 'chime' },
+    aiWorkDisplay: 'standard',
+    aiCollapseTiming: 'onComplete',
+
+    ...loadPersistedLayout(),
+    leftPanelVisible: true,
+    editorWidth: 0,
+    editorMinWidth: 0,
+
+    currentWorkspace: '',
+    pluginTab: {},
+    pluginViewTab: 'market',
+    pendingTerminalCommand: null,
+    newProjectOpen: false,
+    newProjectPresetType: null,
+    cloneProjectOpen: false,
+    commandPaletteOpen: false,
+    settingsOpen: false,
+    settingsInitialTab: 'general',
+    worktreeView: null,
+    scopeOpen: true,
+    agentPanelSessionId: null,
+    agentPeekRequest: null,
+    aiFocusTick: 0,
+    collapseEpoch: 0,
+
+    setTheme: storingSetter('theme'),
+    setAutoAiFix: storingSetter('autoAiFix'),
+    setLanguage: setter('language'),
+    setReducedMotion: setter('reducedMotion'),
+    setWorkspacePath: setter('workspacePath'),
+    setCurrentWorkspace: setter('currentWorkspace'),
+    setAiSound: setter('aiSound'),
+    setAiWorkDisplay: setter('aiWorkDisplay'),
+    setAiCollapseTiming: setter('aiCollapseTiming'),
+    setBottomPanelVisible: setter('bottomPanelVisible'),
+    setBottomPanelHeight: setter('bottomPanelHeight'),
+    setPluginViewTab: setter('pluginViewTab'),
+    setPendingTerminalCommand: setter('pendingTerminalCommand'),
+    setNewProjectOpen: setter('newProjectOpen'),
+    setNewProjectPresetType: setter('newProjectPresetType'),
+    setCloneProjectOpen: setter('cloneProjectOpen'),
+    setCommandPaletteOpen: setter('commandPaletteOpen'),
+    setSettingsOpen: setter('settingsOpen'),
+    setWorktreeView: setter('worktreeView'),
+    setAgentPanelSessionId: setter('agentPanelSessionId'),
+
+    setLeftPanelVisible(leftPanelVisible) {
+      set({ leftPanelVisible })
+      clampEditorWidth()
+    },
+    setLeftPanelTab(leftPanelTab) {
+      set({ leftPanelTab })
+      get().setLeftPanelVisible(true)
+    },
+    toggleLeftPanel: () => get().setLeftPanelVisible(!get().leftPanelVisible),
+    setLeftPanelWidth: (width) => set(resizeLeftPanel(get(), width)),
+    setBottomPanelTab: (bottomPanelTab) => set({ bottomPanelTab, bottomPanelVisible: true }),
+    setPluginTab: (pluginId, tab) => set({ pluginTab: { ...get().pluginTab, [pluginId]: tab } }),
+
+    setEditorWidth: (width) => set({ editorWidth: fitEditorWidth(get(), width) }),
+    setEditorMinWidth(width) {
+      set({ editorMinWidth: Math.max(0, Math.round(width)) })
+      const { editorWidth, setEditorWidth } = get()
+      if (editorWidth > 0) setEditorWidth(editorWidth)
+    },
+    resetEditor: () => get().setEditorWidth(defaultEditorWidth(get())),
+    toggleEditor: () => (get().editorWidth > 0 ? set({ editorWidth: 0 }) : get().resetEditor()),
+
+    openSettings: (settingsInitialTab) => set({ settingsOpen: true, settingsInitialTab }),
+    toggleScope: () => set({ scopeOpen: !get().scopeOpen }),
+    focusAI: () => set({ aiFocusTick: get().aiFocusTick + 1 }),
+    bumpCollapseEpoch: () => set({ collapseEpoch: get().collapseEpoch + 1 }),
+    openAgentPeek(agentPeekRequest) {
+      set({ agentPeekRequest })
+      get().setLeftPanelTab('agents')
+    },
+    consumeAgentPeekRequest() {
+      const request = get().agentPeekRequest
+      if (request !== null) set({ agentPeekRequest: null })
+      return request
+    },
+  }
+})
+
+/** Shows a hidden editor column at its default width. */
+export function ensureEditorVisible(): void {
+  const { editorWidth, resetEditor } = uiStore.getState()
+  if (editorWidth === 0) resetEditor()
+}
+
+/** Keeps the columns inside the window and the layout in local storage, until the returned function is called. */
+export function keepLayout(): () => void {
+  const stopPersisting = uiStore.subscribe(persistLayout)
+  window.addEventListener('resize', clampEditorWidth)
+  return () => {
+    stopPersisting()
+    window.removeEventListener('resize', clampEditorWidth)
+  }
+}
+
+/** Narrows an editor column that no longer fits; nothing ever widens it by itself. */
+function clampEditorWidth(): void {
+  const most = maxEditorWidth(uiStore.getState())
+  if (uiStore.getState().editorWidth > most) uiStore.setState({ editorWidth: most })
+}
