@@ -35,6 +35,49 @@ export interface PluginListItem {
   builtin: boolean
 }
 
+export interface InstallProgress {
+  pluginId: string
+  phase: 'download-plugin' | 'install' | 'dependency' | 'error' | 'done'
+  /** The dependency's name in the phases "dependency" and "error", else the plugin's. */
+  name: string
+  /** Absent while the size of a download is not known. */
+  percent?: number
+  error?: string
+}
+
+export interface RetryDepsResult {
+  ok: boolean
+  depsReady: boolean
+  error?: string
+}
+
+export type PluginSettings = Record<string, unknown>
+
+export type SettingsWriteResult =
+  { ok: true; settings: PluginSettings } | { ok: false; error: string; settings?: PluginSettings }
+
+/** An installation of a plugin's toolchain that was found on this machine. */
+export interface ToolchainCandidate {
+  path: string
+  toolsPath?: string
+  pythonEnvPath?: string
+  pythonExe?: string
+  version?: string
+  source: 'manual' | 'env' | 'installer' | 'common-path'
+  /** Only on the active one: its tools' folders, in the form of a search path. */
+  exportPath?: string
+}
+
+export interface ToolchainStatus {
+  detected: boolean
+  active: ToolchainCandidate | null
+  /** In the order of discovery, the active one first. */
+  available: ToolchainCandidate[]
+  /** Only in a status that was stored. */
+  detectedAt?: number
+  error?: string
+}
+
 export interface ToolchainInfo {
   toolchain: {
     pluginId: string

@@ -1,0 +1,12 @@
+/** Keeps requests from running the Arduino CLI while its plugin is missing or switched off. */
+import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
+import { say } from '../language/say.ts'
+import { pluginManager } from '../plugins/manager.ts'
+
+/** What the user must do first; null when the plugin is ready. */
+export function arduinoGateError(): string | null {
+  if (pluginManager.isActive(ARDUINO_PLUGIN_ID)) return null
+  return say(
+    pluginManager.getManifest(ARDUINO_PLUGIN_ID) ? 'toolchain.arduinoInactive' : 'toolchain.arduinoMissing',
+  )
+}
