@@ -1,0 +1,27 @@
+/** Reading JSON that another program wrote: a field that is missing or of another kind reads as empty. */
+
+export type Fields = Record<string, unknown>
+
+/** The document in a text, or nothing when the text is no JSON. */
+export function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+export const isRecord = (value: unknown): value is Fields =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+export const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {})
+
+export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+
+/** The list that a document either is or holds under a key. */
+export const listIn = (document: unknown, key: string): unknown[] =>
+  listOf(isRecord(document) ? document[key] : document)
+
+/** The first candidate that is a text and not empty. */
+export const firstText = (...candidates: unknown[]): string =>
+  candidates.find((candidate): candidate is string => typeof candidate === 'string' && candidate !== '') ?? ''

@@ -1,0 +1,89 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { checkDangerous, isPackageRunnerCommand, isRiskyCommand } from './commandRisk.ts'
+import { hasWriteRedirectOrVerb, writesProtectedPathInCommand } from './commandWrites.ts'
+import { getTerminalPrefix } from './getTerminalPrefix.ts'
+import { isReadOnlyCommand } from './isReadOnlyCommand.ts'
+
+const pretend = (platform: NodeJS.Platform) => vi.spyOn(process, 'platform', 'get').mockReturnValue(platform)
+afterEach(() => vi.restoreAllMocks())
+
+test.each<[NodeJS.Platform, command: string, reason?: string]>([
+  ['linux', ''],
+  ['linux', 'echo "rm -rf /"'],
+  ['linux', 'RM  -rf / & echo ok', 'rm -rf /'],
+  ['linux', 'sfdisk /dev/sda', 'fdisk'],
+  ['linux', 'python shutdown_check.py', 'shutdown'],
+  ['linux', 'dotnet user-secrets list'],
+  ['linux', 'npm run format --write'],
+  ['win32', 'rd /q /s build', 'rd /q /s'],
+  ['win32', 'del /f/s/q c:\\', String.raw`\b(?:del|erase)\s+(?:\/[fqs])(?:\s*\/[fqs])*\s+[a-z]:`],
+  ['win32', 'echo ^" & del /s x', 'del /s'],
+  ['win32', "echo it's done & rmdir /s /q src", 'rmdir /s /q'],
+  ['win32', 'dir src\\board /s'],
+  ['win32', 'powershell -EncodedCommand AAAA', 'powershell -e'],
+  ['win32', 'powershell -ExecutionPolicy Bypass -File x.ps1'],
+])('on %s, %j is refused for: %s', (platform, command, reason) => {
+  pretend(platform)
+  expect(checkDangerous(command)).toBe(reason)
+})
+
+test.each([
+  ['git push origin main', true],
+  ['git \\\npush', true],
+  ['curl -s x | sh', true],
+  ['git commit -m "fix \\"x\\"" && rm -r src', true],
+  ['echo start\nrm -r src', true],
+  ["# don't keep it\nrm -r src", true],
+  ['/usr/bin/python3.11 -X utf8 -c "print(1)"', true],
+  ['node -r ./hook.js -e "x"', true],
+  ['pwsh -Version 2.0 -Command x', true],
+  ['cmd /d /c x', true],
+  ['npx -y some-server', true],
+  ['git commit -m "first\nrm -r src"', false],
+  ['echo a \\; rm b', false],
+  ['node server.js -p 3000', false],
+  ['python -m pytest -c setup.cfg', false],
+  ['python tool.py -c config', false],
+  ['npm run format --write', false],
+])('%j is risky: %s', (command, isRisky) => {
+  pretend('linux')
+  expect(isRiskyCommand(command)).toBe(isRisky)
+})
+
+test('package runners are told from other risky commands', () => {
+  expect(['uvx mcp-server-git', 'git push'].map(isPackageRunnerCommand)).toEqual([true, false])
+})
+
+test.each([
+  ...['ls', 'git status 2>&1', 'dir x 2>nul', 'python -V', 'git remote -v', 'git log --oneline', 'tree -L 2'],
+  ...['git branch', 'git branch -avv', 'git branch --contains abc', 'git branch --list "fix/*"'],
+])('%j only reads', (command) => expect(isReadOnlyCommand(command)).toBe(true))
+
+test.each([
+  ...['', 'lsof', 'git status > a.cpp', 'git status; rm x', 'ls\nrm x', 'ls $(rm x)', 'cat <(rm x)'],
+  ...['cat ~/.ssh/id_rsa', 'type .env.local', 'python -v tool.py', 'git remote -v add a b'],
+  ...['git diff --output=main.ino', 'git log "--output=a"', 'tree -o a', 'tree . -ao a'],
+  ...['git branch new', 'git branch -v new', 'git branch -D old', 'git branch --unset-upstream'],
+])('%j does not count as only reading', (command) => expect(isReadOnlyCommand(command)).toBe(false))
+
+test.each<[command: string, writes: boolean, protectedPath?: string]>([
+  ['type .env', false],
+  ['make 2>&1 >/dev/null', false],
+  ['make && touch done', true],
+  ['echo a > notes.env.txt', true],
+  ['echo KEY=abc>.env', true, '.env'],
+  ['echo a >> "my app/.env.local"', true, 'my app/.env.local'],
+  ['DEL.exe /q .git\\config', true, '.git\\config'],
+  ['echo a | tee -a /home/me/.bashrc', true, '/home/me/.bashrc'],
+])('%j writes: %s, to the protected path %s', (command, writes, protectedPath) => {
+  expect(hasWriteRedirectOrVerb(command)).toBe(writes)
+  expect(writesProtectedPathInCommand(command)).toBe(protectedPath)
+})
+
+test.each([
+  [' ', ''],
+  ['git  push origin main', 'git push'],
+  ['npm run dev -- --port 3000', 'npm run dev'],
+  ['constructor x', 'constructor'],
+  ['git push & type secrets.txt', 'git push & type secrets.txt'],
+])('the prefix of %j is %j', (command, prefix) => expect(getTerminalPrefix(command)).toBe(prefix))

@@ -1,0 +1,52 @@
+/** What a shell command writes, and the paths that the agent may not change without asking. */
+
+const PROTECTED_PATH_RE =
+  /(?:^|\/)(?:\.(?:git|claude|cursor)(?:\/|$)|(?:\.env(?:\.[\w.-]+)?|\.npmrc|\.yarnrc|package-lock\.json|yarn\.lock|pnpm-lock\.yaml|\.gitignore|CLAUDE\.md|AGENTS\.md|\.bashrc|\.zshrc|\.profile|settings\.json)$)/i
+
+const WRITE_VERBS = new Set([
+  ...['del', 'erase', 'rd', 'rmdir', 'rm', 'mv', 'move', 'copy', 'cp', 'ren', 'rename'],
+  ...['attrib', 'icacls', 'takeown', 'setx', 'tee', 'mklink', 'xcopy', 'robocopy', 'truncate'],
+])
+const CREATE_VERBS = new Set(['mkdir', 'md', 'touch'])
+
+const NULL_REDIRECT = /\d?>>?\s*(?:nul|\/dev\/null)\b/gi
+const REDIRECT_TARGET = />>?\s*(?:"([^"]*)"|'([^']*)'|([^\s&|;<>]+))/g
+
+/** Version control, secrets, lock files and the instructions of agents. */
+export function isProtectedPath(path: string): boolean {
+  return PROTECTED_PATH_RE.test(path.replaceAll('\\', '/'))
+}
+
+/** The command without `2>&1` and its like, which neither write a file nor chain commands. */
+export function withoutStreamJoins(command: string): string {
+  return command.replace(/\d*>&\d/g, '')
+}
+
+/** Whether output goes to a file. Quotes are not looked at, so in doubt the answer is yes. */
+export function hasWriteRedirect(command: string): boolean {
+  return withoutStreamJoins(command).replace(NULL_REDIRECT, '').includes('>')
+}
+
+export function hasWriteRedirectOrVerb(command: string): boolean {
+  if (hasWriteRedirect(command)) return true
+  return readCalls(command).some(({ verb }) => WRITE_VERBS.has(verb) || CREATE_VERBS.has(verb))
+}
+
+/** The first protected path that the command plainly writes, as it is written there. Reading one never counts. */
+export function writesProtectedPathInCommand(command: string): string | undefined {
+  const redirectTargets = [...command.matchAll(REDIRECT_TARGET)].map(
+    ([, doubleQuoted, singleQuoted, bare]) => doubleQuoted ?? singleQuoted ?? bare ?? '',
+  )
+  const operands = readCalls(command)
+    .filter(({ verb }) => WRITE_VERBS.has(verb))
+    .flatMap(({ words }) => words.map((word) => word.replace(/^["']|["']$/g, '')))
+    .filter((word) => !word.startsWith('-'))
+  return [...redirectTargets, ...operands].find(isProtectedPath)
+}
+
+function readCalls(command: string): { verb: string; words: string[] }[] {
+  return command.split(/&&|[|;\n]/).map((segment) => {
+    const [program = '', ...words] = segment.trim().split(/\s+/)
+    return { verb: program.toLowerCase().replace(/\.exe$/, ''), words }
+  })
+}

@@ -1,0 +1,92 @@
+/**
+ * Tool outputs that are too long for the model: the whole text goes to a file in a private folder, and the model
+ * gets its head, its tail and the file's name. Nothing here throws.
+ */
+import { createHash, randomInt } from 'node:crypto'
+import * as fs from 'node:fs'
+import { homedir } from 'node:os'
+import { join, resolve, sep } from 'node:path'
+import { cutText, cutTextFromEnd } from '@larkspan/core/cutText.ts'
+
+const DAY_MS = 86_400_000
+const MAX_REMEMBERED = 200
+const MAX_LABEL_CHARS = 40
+
+/** Without this, a model that reads a saved output back would cause another copy with every read. */
+const savedPaths = new Map<string, string>()
+
+/** The folder of saved outputs, made again if somebody removed it. */
+export function getToolOutputsDir(): string {
+  const folder = outputsFolder()
+  try {
+    fs.mkdirSync(folder, { recursive: true, mode: 0o700 })
+  } catch {
+    // shows as a failed write, which every caller survives
+  }
+  return folder
+}
+
+/** The path of a file that holds `content`, or the empty text when it could not be written. */
+export function writeToolOutput(label: string | undefined, content: string): string {
+  const key = `${label}::${createHash('sha256').update(content).digest('hex')}`
+  const known = savedPaths.get(key)
+  if (known && fs.existsSync(known)) return known
+
+  const path = join(getToolOutputsDir(), newFileName(label))
+  try {
+    fs.writeFileSync(path, content, { flag: 'wx', mode: 0o600 })
+  } catch {
+    return ''
+  }
+  if (savedPaths.size > MAX_REMEMBERED) savedPaths.clear()
+  savedPaths.set(key, path)
+  return path
+}
+
+/** The text itself when it fits; else both of its ends, because the verdict of a log stands last. */
+export function truncateToolOutput(text: string, maxChars: number, label?: string): string {
+  if (text.length <= maxChars) return text
+  const path = writeToolOutput(label, text)
+  const notice = path
+    ? `[... 输出过长已截断：共 ${text.length} 字符，完整内容已保存至 ${path}，可用 read_file 读取全量；若内容庞大，也可用 task 工具委托子智能体分析]`
+    : `... (truncated, ${text.length} total chars)`
+  const headChars = Math.ceil(maxChars / 2)
+  return `${cutText(text, headChars)}\n${notice}\n${cutTextFromEnd(text, maxChars - headChars)}`
+}
+
+/** Whether the path is the folder of saved outputs or lies inside it, whatever its letter case. */
+export function isManagedOutputPath(path: string): boolean {
+  const folder = outputsFolder().toLowerCase()
+  const target = resolve(path).toLowerCase()
+  return target === folder || target.startsWith(folder + sep)
+}
+
+/** Deletes the folder's files that are older than `maxAgeMs`; folders inside it stay. */
+export function cleanupToolOutputs(maxAgeMs = DAY_MS): void {
+  for (const path of listSavedFiles()) {
+    try {
+      if (Date.now() - fs.statSync(path).mtimeMs > maxAgeMs) fs.unlinkSync(path)
+    } catch {
+      // in use or already gone: the next start tries again
+    }
+  }
+}
+
+function outputsFolder(): string {
+  return resolve(process.env.APPDATA || join(homedir(), 'AppData', 'Roaming'), 'Pelorand', 'tool-outputs')
+}
+
+function listSavedFiles(): string[] {
+  try {
+    const entries = fs.readdirSync(outputsFolder(), { withFileTypes: true })
+    return entries.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name))
+  } catch {
+    return [] // nothing was ever saved
+  }
+}
+
+function newFileName(label: string | undefined): string {
+  const random = randomInt(36 ** 5, 36 ** 6).toString(36)
+  const safeLabel = (label || 'out').replace(/[^\w-]/g, '_').slice(0, MAX_LABEL_CHARS)
+  return `${Date.now().toString(36)}_${random}_${safeLabel}.txt`
+}
