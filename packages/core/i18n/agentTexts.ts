@@ -1,0 +1,14 @@
+/** The texts that the model clients and the agent's engine write for the user. */
+import { type Texts, type TextValues, textLookup } from './lookup.ts'
+import { modelCallTexts } from './texts/modelCalls.ts'
+
+export const agentTexts = {
+  ...modelCallTexts,
+} satisfies Texts
+
+export type AgentTextKey = keyof typeof agentTexts
+
+const lookUp = textLookup(agentTexts)
+
+/** Neither package knows the user's language, and none of these texts differs by it. */
+export const agentText = (key: AgentTextKey, values?: TextValues): string => lookUp(key, 'zh-CN', values)
