@@ -1,0 +1,169 @@
+/**
+ * What the clients of both protocols share: every call that a host makes, and how it fails. A failed call throws;
+ * an error from the service has the user's key removed and carries its status and the delay that was asked for.
+ */
+import { cutText } from '@larkspan/core/cutText.ts'
+import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
+import { errorText } from '@larkspan/core/result.ts'
+import type {
+  AIChatResponse,
+  AIToolChatResponse,
+  ChatMessage,
+  StreamChunk,
+  ToolDef,
+} from '@larkspan/core/types/chat.ts'
+import type { AIProviderConfig, RequestFields } from '@larkspan/core/types/provider.ts'
+import { type Fields, fieldsOf, firstText } from '@larkspan/core/utils/jsonFields.ts'
+import { annotateError, parseRetryAfter } from '../errorClassification.ts'
+import { getProviderDisplayName, getProviderModels } from '../registry/providerRegistry.ts'
+import { type EventReader, readStream, type StreamOptions } from '../stream/readStream.ts'
+import { StreamedAnswer } from '../stream/StreamedAnswer.ts'
+import { normalizeUsage } from '../usage.ts'
+import { fitMaxTokens, type OutputLimit } from './OutputLimit.ts'
+import { postJson } from './postJson.ts'
+
+export const DEFAULT_TIMEOUT_MS = 60_000
+/** For a plain call of a provider whose time limit is 0. */
+const FALLBACK_CHAT_TIMEOUT_MS = 30_000
+const MAX_ERROR_CHARS = 500
+const MAX_LOGGED_CHARS = 200
+
+export interface ModelRequest {
+  messages: readonly ChatMessage[]
+  tools: readonly ToolDef[]
+  stream: boolean
+}
+
+export type Summary = Omit<AIChatResponse, 'model'>
+
+export abstract class BaseAIProvider {
+  readonly config: Readonly<AIProviderConfig>
+
+  constructor(config: AIProviderConfig) {
+    this.config = config
+  }
+
+  protected abstract readonly chatEndpoint: string
+  protected abstract readonly outputLimit: OutputLimit
+  protected abstract buildHeaders(): Record<string, string>
+  /** The body without its output limit. */
+  protected abstract buildRequestBody(request: ModelRequest): RequestFields
+  /** The text of an answer that was not streamed. */
+  protected abstract readContent(body: Fields): string
+  protected abstract eventReader(answer: StreamedAnswer, toError: (error: unknown) => Error): EventReader
+
+  get type(): string {
+    return this.config.type
+  }
+
+  get displayName(): string {
+    return getProviderDisplayName(this.type)
+  }
+
+  getAvailableModels(): string[] {
+    return getProviderModels(this.type)
+  }
+
+  async chat(messages: readonly ChatMessage[]): Promise<AIChatResponse> {
+    const body = await this.ask(messages, [], this.config.timeout || FALLBACK_CHAT_TIMEOUT_MS)
+    const model = firstText(body.model, this.config.model)
+    return { content: this.readContent(body), model, usage: normalizeUsage(body.usage) }
+  }
+
+  async complete(prompt: string, systemPrompt?: string): Promise<string> {
+    const system: ChatMessage[] = systemPrompt ? [{ role: 'system', content: systemPrompt }] : []
+    return (await this.chat([...system, { role: 'user', content: prompt }])).content
+  }
+
+  /** `tools` are offered only where that keeps the service's prompt cache warm; calls in the answer are dropped. */
+  async completeForSummary(messages: readonly ChatMessage[], _tools?: readonly ToolDef[]): Promise<Summary> {
+    const { content, usage } = await this.chat(messages)
+    return { content, usage }
+  }
+
+  /** Passes text and reasoning to `onChunk` as they arrive. The last chunk, with `done`, never follows a failure. */
+  async streamChatWithTools(
+    messages: readonly ChatMessage[],
+    tools: readonly ToolDef[],
+    onChunk: (chunk: StreamChunk) => void,
+    options: StreamOptions = {},
+  ): Promise<AIToolChatResponse> {
+    const answer = new StreamedAnswer(onChunk)
+    const readEvent = this.eventReader(answer, (error) => this.#serviceError(error))
+    await readStream(
+      (signal) => this.#send({ messages, tools, stream: true }, signal),
+      answer,
+      readEvent,
+      options,
+    )
+    return answer.finish(tools)
+  }
+
+  async streamChat(messages: readonly ChatMessage[], onChunk: (chunk: StreamChunk) => void): Promise<void> {
+    await this.streamChatWithTools(messages, [], onChunk)
+  }
+
+  /** Never throws: any failure is logged and means no. */
+  async validateApiKey(): Promise<boolean> {
+    try {
+      await this.complete('hi')
+      return true
+    } catch (error) {
+      console.error('[AI] Key validation failed:', cutText(errorText(error), MAX_LOGGED_CHARS))
+      return false
+    }
+  }
+
+  /** Services echo the key in their refusals, and the text goes on to the chat and the log. */
+  redactError(status: number, text: string): Error {
+    return new Error(
+      agentText('model.httpError', { status, text: cutText(this.#redact(text), MAX_ERROR_CHARS) }),
+    )
+  }
+
+  /** One call that does not stream. */
+  protected async ask(
+    messages: readonly ChatMessage[],
+    tools: readonly ToolDef[],
+    timeoutMs: number,
+  ): Promise<Fields> {
+    const response = await this.#send({ messages, tools, stream: false }, AbortSignal.timeout(timeoutMs))
+    const body = fieldsOf(await response.json())
+    if (body.error) throw this.#serviceError(body.error)
+    return body
+  }
+
+  async #send(request: ModelRequest, signal: AbortSignal, mayRepeat = true): Promise<Response> {
+    const maxTokens = fitMaxTokens(this.config, request.messages, request.tools)
+    const { max_tokens: _fromRegistry, ...fields } = this.buildRequestBody(request)
+    const response = await this.#post({ ...fields, ...this.outputLimit.fields(maxTokens) }, signal)
+    if (response.ok) return response
+
+    const { status } = response
+    const text = await response.text().catch(() => 'Unknown error')
+    if (mayRepeat && status === 400 && this.outputLimit.learn(text, maxTokens))
+      return this.#send(request, signal, false)
+    throw annotateError(this.redactError(status, text), status, parseRetryAfter(response))
+  }
+
+  async #post(body: RequestFields, signal: AbortSignal): Promise<Response> {
+    try {
+      return await postJson(this.chatEndpoint, this.buildHeaders(), body, signal)
+    } catch (error) {
+      // fetch quotes a header that it cannot send, such as a key that was pasted with a line break in it.
+      const redacted = this.#redact(errorText(error))
+      throw redacted === errorText(error) ? error : new Error(redacted)
+    }
+  }
+
+  /** Gateways report a rate limit or a bad key under status 200, so only the words tell what kind it is. */
+  #serviceError(error: unknown): Error {
+    const detail = firstText(fieldsOf(error).message, error, JSON.stringify(error))
+    return this.redactError(200, agentText('model.serviceError', { detail }))
+  }
+
+  #redact(text: string): string {
+    const key = this.config.apiKey.trim()
+    return (key ? text.replaceAll(key, '***') : text).replace(/sk-[\w-]{8,}/g, 'sk-***')
+  }
+}

@@ -1,0 +1,60 @@
+/** The client of Anthropic's Messages protocol. */
+import type { ProviderSettings, RequestFields } from '@larkspan/core/types/provider.ts'
+import { type Fields, fieldsOf, firstText, listOf } from '@larkspan/core/utils/jsonFields.ts'
+import { CLAUDE } from '../registry/builtInProviders.ts'
+import { anthropicReader } from '../stream/anthropicReader.ts'
+import { BaseAIProvider, DEFAULT_TIMEOUT_MS, type ModelRequest } from './BaseAIProvider.ts'
+import { OutputLimit, resolveMaxTokens } from './OutputLimit.ts'
+import { textBlocks, toAnthropicMessages } from './toAnthropicMessages.ts'
+
+export class ClaudeProvider extends BaseAIProvider {
+  protected readonly chatEndpoint = `${this.config.baseURL}/messages`
+  protected readonly outputLimit = new OutputLimit({ isRequired: true })
+  protected readonly eventReader = anthropicReader
+
+  constructor(settings: ProviderSettings) {
+    const model = settings.model || CLAUDE.defaultModel
+    super({
+      type: CLAUDE.type,
+      apiKey: settings.apiKey ?? '',
+      model,
+      baseURL: (settings.baseURL || CLAUDE.baseURL).replace(/\/+$/, ''),
+      maxTokens: resolveMaxTokens({ ...settings, model }),
+      timeout: settings.timeout ?? DEFAULT_TIMEOUT_MS,
+    })
+  }
+
+  protected buildHeaders(): Record<string, string> {
+    return {
+      'Content-Type': 'application/json',
+      'x-api-key': this.config.apiKey,
+      'anthropic-version': '2023-06-01',
+    }
+  }
+
+  /** The tools and the first system text stay the same from call to call, so the service may cache up to there. */
+  protected buildRequestBody({ messages, tools, stream }: ModelRequest): RequestFields {
+    const system = messages.flatMap(({ role, content }) => (role === 'system' ? textBlocks(content) : []))
+    const offered = tools.map(({ name, description, parameters }) => ({
+      name,
+      description,
+      input_schema: parameters,
+    }))
+    return {
+      model: this.config.model,
+      stream,
+      messages: toAnthropicMessages(messages),
+      ...(system.length > 0 && { system: withCacheMark(system, 0) }),
+      ...(offered.length > 0 && { tools: withCacheMark(offered, -1) }),
+    }
+  }
+
+  protected readContent(body: Fields): string {
+    const blocks = listOf(body.content).map(fieldsOf)
+    return blocks.map((block) => (block.type === 'text' ? firstText(block.text) : '')).join('')
+  }
+}
+
+function withCacheMark(items: object[], index: number): object[] {
+  return items.with(index, { ...items.at(index), cache_control: { type: 'ephemeral' } })
+}

@@ -1,0 +1,150 @@
+import type { ChatMessage, ToolDef } from '@larkspan/core/types/chat.ts'
+import type { ProviderSettings, ThinkingLevel } from '@larkspan/core/types/provider.ts'
+import type { ServerOptions } from '@larkspan/model-server/script.ts'
+import { startModelServer } from '@larkspan/model-server/startModelServer.ts'
+import { Agent, getGlobalDispatcher, setGlobalDispatcher } from 'undici'
+import { expect, onTestFinished, test } from 'vitest'
+import { createAIProvider } from '../createAIProvider.ts'
+import { getModelConfig, getProviderEntry, mergeProviders } from '../registry/providerRegistry.ts'
+import { GenericProvider } from './GenericProvider.ts'
+import { OutputLimit } from './OutputLimit.ts'
+import { toAnthropicMessages } from './toAnthropicMessages.ts'
+
+const user = (content: string): ChatMessage => ({ role: 'user', content })
+const system = (content: string): ChatMessage => ({ role: 'system', content })
+const result = (id: string, content: string): ChatMessage => ({ role: 'tool', tool_call_id: id, content })
+const tool = (name: string): ToolDef => ({ name, description: '', parameters: {}, concurrencySafe: true })
+
+async function connect(settings: ProviderSettings, options?: ServerOptions) {
+  const server = await startModelServer(() => ({ say: 'ok' }), options)
+  onTestFinished(server.close)
+  return { requests: server.requests, provider: createAIProvider({ ...settings, baseURL: server.url }) }
+}
+
+const modelConfig = {
+  'big-*': { thinkingLevels: [], thinkingParams: { fast: { effort: null } } },
+  'big-2*': { thinkingLevels: [], thinkingParams: {} },
+}
+mergeProviders([{ type: 'acme', requestParams: { effort: 1, region: 'eu' }, modelConfig }])
+
+test.each<[type: string, model: string, ThinkingLevel, fields: object]>([
+  ['deepseek', 'deepseek-flash', 'fast', { thinking: { type: 'disabled' } }],
+  ['deepseek', 'deepseek-flash', 'light', { thinking: { type: 'enabled' }, reasoning_effort: 'high' }],
+  ['moonshot', 'kimi-k3', 'fast', {}],
+  ['acme', 'big-2', 'fast', { region: 'eu' }],
+  ['acme', 'big-2', 'deep', { region: 'eu', effort: 1 }],
+  ['unlisted', 'constructor', 'deep', {}],
+])('%s sends for %s at level %s: %j', async (type, model, level, fields) => {
+  const { provider, requests } = await connect({ type, model, maxTokens: 8000 })
+  if (provider instanceof GenericProvider) provider.setThinkingLevel(level)
+  await provider.complete('hi')
+  expect(requests[0]?.body).toEqual({
+    model,
+    messages: [user('hi')],
+    max_tokens: 8000,
+    stream: false,
+    ...fields,
+  })
+})
+
+test("the vendor's list replaces the fields that it holds and keeps the others", () => {
+  mergeProviders([{ type: 'minimax', modelConfig: {} }])
+  expect(getModelConfig('minimax', 'MiniMax-M3')).toBeUndefined()
+  expect(getProviderEntry('minimax')?.requestParams).toEqual({ reasoning_split: true })
+})
+
+test('a model that wants max_completion_tokens gets it from then on', async () => {
+  const { provider, requests } = await connect({ type: 'openai' }, { wantsMaxCompletionTokens: true })
+  await provider.complete('hi')
+  await provider.complete('hi')
+  expect(requests.map(({ body }) => body.max_completion_tokens)).toEqual([undefined, 32_768, 32_768])
+})
+
+test.each([
+  ['{"error":{"code":"9210","message":"max_tokens must be in [1, 8192]"}}', { max_tokens: 8192 }],
+  ['max_tokens is not allowed for model-2024', {}],
+  ["'max_tokens' or 'max_completion_tokens' is too large for the context length of 8192", {}],
+  ['temperature must be below 2000', { max_tokens: 32_768 }],
+])('after the refusal %s the limit is %j', (refusal, fields) => {
+  const limit = new OutputLimit({ isRequired: false })
+  limit.learn(refusal, 32_768)
+  expect(limit.fields(32_768)).toEqual(fields)
+})
+
+test("a call goes through the process's dispatcher, whose own time limits do not cut it", async () => {
+  const usual = getGlobalDispatcher()
+  onTestFinished(() => setGlobalDispatcher(usual))
+  const limits: unknown[] = []
+  setGlobalDispatcher(
+    new Agent().compose((dispatch) => (options, handler) => {
+      limits.push(options.headersTimeout, options.bodyTimeout)
+      return dispatch(options, handler)
+    }),
+  )
+  await (await connect({ type: 'openai' })).provider.complete('hi')
+  expect(limits).toEqual([0, 0])
+})
+
+test('Anthropic may cache the tools and the first system text', async () => {
+  const { provider, requests } = await connect({ type: 'claude' })
+  await provider.streamChatWithTools(
+    [system('rules'), user('hi'), system('plan')],
+    [tool('a'), tool('b')],
+    () => {},
+  )
+  const cache_control = { type: 'ephemeral' }
+  expect(requests[0]?.body).toEqual({
+    model: 'claude-sonnet-5',
+    max_tokens: 128_000,
+    stream: true,
+    messages: [user('hi')],
+    system: [
+      { type: 'text', text: 'rules', cache_control },
+      { type: 'text', text: 'plan' },
+    ],
+    tools: [
+      { name: 'a', description: '', input_schema: {} },
+      { name: 'b', description: '', input_schema: {}, cache_control },
+    ],
+  })
+})
+
+test('for Anthropic, results gather in one message, notes join it, and a result without its call is text', () => {
+  const call = (id: string, text: string) =>
+    ({ id, type: 'function', function: { name: 'ls', arguments: text } }) as const
+  const signed = { type: 'thinking', thinking: '', signature: 's' } as const
+  const converted = toAnthropicMessages([
+    user('first'),
+    result('lost', 'old'),
+    {
+      role: 'assistant',
+      content: 'Looking.',
+      tool_calls: [call('a', '{"x":1}'), call('b', '{"cut')],
+      thinkingBlocks: [signed, { ...signed, signature: '' }],
+    },
+    result('a', 'one'),
+    system('plan'),
+    result('b', ''),
+    user('note'),
+  ])
+  expect(converted).toEqual([
+    user('first\n\n[工具结果 lost]\nold'),
+    {
+      role: 'assistant',
+      content: [
+        signed,
+        { type: 'text', text: 'Looking.' },
+        { type: 'tool_use', id: 'a', name: 'ls', input: { x: 1 } },
+        { type: 'tool_use', id: 'b', name: 'ls', input: {} },
+      ],
+    },
+    {
+      role: 'user',
+      content: [
+        { type: 'tool_result', tool_use_id: 'a', content: 'one' },
+        { type: 'tool_result', tool_use_id: 'b' },
+        { type: 'text', text: 'note' },
+      ],
+    },
+  ])
+})

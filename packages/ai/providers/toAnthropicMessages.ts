@@ -1,0 +1,68 @@
+/** Turns a conversation into Anthropic's messages, leaving out what the service would refuse. */
+import { randomBytes } from 'node:crypto'
+import type { ChatMessage, ThinkingBlock, ToolCallRequest } from '@larkspan/core/types/chat.ts'
+import { type Fields, fieldsOf, parseJson } from '@larkspan/core/utils/jsonFields.ts'
+import { isCompleteThinkingBlock } from '../stream/StreamedAnswer.ts'
+
+type Block =
+  | ThinkingBlock
+  | { type: 'text'; text: string }
+  | { type: 'tool_use'; id: string; name: string; input: Fields }
+  | { type: 'tool_result'; tool_use_id: string; content?: string }
+
+interface AnthropicMessage {
+  role: 'user' | 'assistant'
+  content: string | Block[]
+}
+
+/** System messages are skipped: they travel at the top of the request. */
+export function toAnthropicMessages(messages: readonly ChatMessage[]): AnthropicMessage[] {
+  const converted: AnthropicMessage[] = []
+  for (const message of messages) {
+    if (message.role === 'tool') appendToolResult(converted, message)
+    else if (message.role === 'assistant') appendAssistant(converted, message)
+    else if (message.role !== 'system') appendUserText(converted, message.content ?? '')
+  }
+  return converted
+}
+
+/** One block, or none for a blank text, which the service refuses. */
+export function textBlocks(text: string | null | undefined): Block[] {
+  return text?.trim() ? [{ type: 'text', text }] : []
+}
+
+function appendAssistant(converted: AnthropicMessage[], message: ChatMessage): void {
+  const thinking = message.thinkingBlocks?.filter(isCompleteThinkingBlock) ?? []
+  const calls = message.tool_calls?.map(toToolUse) ?? []
+  if (thinking.length > 0 || calls.length > 0)
+    converted.push({ role: 'assistant', content: [...thinking, ...textBlocks(message.content), ...calls] })
+  else if (message.content?.trim()) converted.push({ role: 'assistant', content: message.content })
+}
+
+function appendToolResult(converted: AnthropicMessage[], { tool_call_id = '', content }: ChatMessage): void {
+  const result: Block = { type: 'tool_result', tool_use_id: tool_call_id, ...(content && { content }) }
+  const lastContent = converted.at(-1)?.content
+  const lastBlocks = Array.isArray(lastContent) ? lastContent : []
+  const lastType = lastBlocks.at(-1)?.type
+  if (lastType === 'tool_result') lastBlocks.push(result)
+  else if (lastType === 'tool_use') converted.push({ role: 'user', content: [result] })
+  // A result whose call is gone would be refused as a block.
+  else appendUserText(converted, `[工具结果 ${tool_call_id}]\n${content ?? ''}`)
+}
+
+function appendUserText(converted: AnthropicMessage[], text: string): void {
+  if (!text.trim()) return
+  const last = converted.at(-1)
+  if (last?.role !== 'user') converted.push({ role: 'user', content: text })
+  else if (typeof last.content === 'string') last.content += `\n\n${text}`
+  else last.content.push({ type: 'text', text })
+}
+
+function toToolUse({ id, function: call }: ToolCallRequest): Block {
+  return {
+    type: 'tool_use',
+    id: id || `toolu_${randomBytes(5).toString('hex')}`,
+    name: call.name,
+    input: fieldsOf(parseJson(call.arguments)),
+  }
+}

@@ -1,0 +1,62 @@
+/** Reads the chunks of an OpenAI-compatible stream into an answer. */
+import { type Fields, fieldsOf, firstText, listOf, parseJson } from '@larkspan/core/utils/jsonFields.ts'
+import type { RawToolCall } from '../toolCalls.ts'
+import { normalizeUsage } from '../usage.ts'
+import type { EventReader } from './readStream.ts'
+import type { StreamedAnswer } from './StreamedAnswer.ts'
+
+export function chatCompletionsReader(
+  answer: StreamedAnswer,
+  toError: (error: unknown) => Error,
+): EventReader {
+  const callsByIndex = new Map<unknown, RawToolCall>()
+
+  function addFragment(fragment: Fields): void {
+    const { id, name, argumentText } = readToolCall(fragment)
+    const index = fragment.index ?? 0
+    let call = callsByIndex.get(index)
+    // Ollama gives all calls the index 0; only the new id tells that the next one begins.
+    if (!call || (id && call.id && id !== call.id)) {
+      if (answer.calls.length === 0) answer.announceToolCall()
+      call = { id, name, argumentText: '' }
+      callsByIndex.set(index, call)
+      answer.calls.push(call)
+    }
+    call.id ||= id
+    call.name = name || call.name
+    call.argumentText += argumentText
+  }
+
+  return (payload) => {
+    if (payload === '[DONE]') {
+      answer.isEnded = true
+      return
+    }
+    const chunk = fieldsOf(parseJson(payload))
+    if (chunk.error) throw toError(chunk.error)
+    const choice = firstChoice(chunk)
+    const delta = fieldsOf(choice.delta)
+    for (const fragment of listOf(delta.tool_calls)) addFragment(fieldsOf(fragment))
+    answer.addText(firstText(delta.content))
+    answer.addReasoning(readReasoning(delta))
+    answer.finishReason = firstText(choice.finish_reason) || answer.finishReason
+    if (chunk.usage) {
+      answer.usage = normalizeUsage(chunk.usage)
+      answer.isEnded = answer.finishReason !== undefined
+    }
+  }
+}
+
+export function firstChoice(body: Fields): Fields {
+  return fieldsOf(listOf(body.choices)[0])
+}
+
+/** Services have two names for it. */
+export function readReasoning(message: Fields): string {
+  return firstText(message.reasoning_content, fieldsOf(listOf(message.reasoning_details)[0]).text)
+}
+
+export function readToolCall(call: Fields): RawToolCall {
+  const { name, arguments: argumentText } = fieldsOf(call.function)
+  return { id: firstText(call.id), name: firstText(name), argumentText: firstText(argumentText) }
+}

@@ -1,0 +1,83 @@
+/**
+ * The life of a streamed call in either protocol: the user's Stop, a service that falls silent, the lines of the
+ * event stream, and closing the connection on every way out. A failed call throws.
+ */
+import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
+import type { StreamedAnswer } from './StreamedAnswer.ts'
+
+/** Not a limit on the whole call: a model may reason for longer, as long as it sends anything at all. */
+export const STREAM_IDLE_TIMEOUT_MS = 300_000
+const CANCEL_POLL_MS = 100
+/** How long the usage and the end marker are awaited after the finish reason; some gateways send neither. */
+const USAGE_GRACE_MS = 1200
+
+export interface StreamOptions {
+  isCancelled?: () => boolean
+  idleTimeoutMs?: number
+}
+
+/** Puts what one `data:` line says into the answer; throws when it reports an error. */
+export type EventReader = (payload: string) => void
+
+export async function readStream(
+  open: (signal: AbortSignal) => Promise<Response>,
+  answer: StreamedAnswer,
+  readEvent: EventReader,
+  { isCancelled = () => false, idleTimeoutMs = STREAM_IDLE_TIMEOUT_MS }: StreamOptions,
+): Promise<void> {
+  const connection = new AbortController()
+  const close = () => connection.abort()
+  let isTimedOut = false
+  const watchdog = setTimeout(() => {
+    isTimedOut = true
+    close()
+  }, idleTimeoutMs)
+  const cancelPoll = setInterval(() => isCancelled() && close(), CANCEL_POLL_MS)
+  let grace: NodeJS.Timeout | undefined
+
+  try {
+    if (isCancelled()) close()
+    const { body } = await open(connection.signal)
+    if (!body) throw new Error(agentText('model.noBody'))
+    for await (const lines of readLines(body, () => answer.finishReason !== undefined)) {
+      watchdog.refresh()
+      for (const line of lines) {
+        if (line.startsWith('data:')) readEvent(line.slice('data:'.length).trimStart())
+        if (answer.isEnded) return
+      }
+      if (answer.finishReason) grace ??= setTimeout(close, USAGE_GRACE_MS)
+    }
+  } catch (cause) {
+    if (isCancelled()) throw new Error(agentText('model.stopped'), { cause })
+    if (isTimedOut) throw new Error(agentText('model.timedOut'), { cause })
+    if (cause instanceof Error && cause.name === 'AbortError')
+      throw new Error(agentText('model.aborted'), { cause })
+    throw cause
+  } finally {
+    clearTimeout(watchdog)
+    clearInterval(cancelPoll)
+    clearTimeout(grace)
+    // A service goes on sending, and charging, for as long as the connection is open.
+    close()
+  }
+}
+
+/** The complete lines of each packet. Once `isWhole` holds, a broken connection is just the end of the body. */
+async function* readLines(
+  body: ReadableStream<Uint8Array>,
+  isWhole: () => boolean,
+): AsyncGenerator<string[]> {
+  const decoder = new TextDecoder()
+  let unfinished = ''
+  try {
+    for await (const packet of body) {
+      const lines = decoder.decode(packet, { stream: true }).split('\n')
+      lines[0] = unfinished + lines[0]
+      unfinished = lines.pop()!
+      yield lines.map((line) => line.trim())
+    }
+  } catch (error) {
+    if (!isWhole()) throw error
+  }
+  yield [unfinished.trim()]
+}

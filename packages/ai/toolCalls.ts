@@ -1,0 +1,27 @@
+/** Reading the tool calls of a model, and telling the ones that must not run. */
+import type { ToolCall, ToolDef } from '@larkspan/core/types/chat.ts'
+import { isRecord, parseJson } from '@larkspan/core/utils/jsonFields.ts'
+
+/** A call as it came over the wire. */
+export interface RawToolCall {
+  id: string
+  name: string
+  argumentText: string
+}
+
+/** Arguments are incomplete when they are missing, cut off, no object, or lack a key that the tool requires. */
+export function parseToolCallArguments(
+  raw: string | undefined,
+  toolDef?: ToolDef,
+): { args: Record<string, unknown>; incomplete: boolean } {
+  const args = parseJson(raw?.trim() ?? '')
+  if (!isRecord(args)) return { args: {}, incomplete: true }
+  const required = toolDef?.parameters.required ?? []
+  return { args, incomplete: required.some((key) => args[key] === undefined || args[key] === null) }
+}
+
+export function toToolCall({ id, name, argumentText }: RawToolCall, tools: readonly ToolDef[]): ToolCall {
+  const toolDef = tools.findLast((tool) => tool.name === name)
+  const { args, incomplete } = parseToolCallArguments(argumentText, toolDef)
+  return { ...(id && { id }), name, arguments: args, ...(incomplete && { argumentsIncomplete: true }) }
+}
