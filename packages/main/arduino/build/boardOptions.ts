@@ -1,0 +1,52 @@
+/** The board options chosen in each project, such as a Nano's processor. Each belongs to the board it was set for. */
+
+interface StoredOption {
+  /** `vendor:arch:board`, or empty for an option that was set while no board was known. */
+  board: string
+  name: string
+  value: string
+}
+
+const optionsByProject = new Map<string, StoredOption[]>()
+const shownBoards = new Map<string, string>()
+
+/** Notes whose options the project is being offered: the next ones that it stores are that board's. */
+export function noteDetailsLoaded(projectKey: string, fqbn: string): void {
+  shownBoards.set(projectKey, splitFQBN(fqbn).board)
+}
+
+/** Stores an option for the board whose details the project loaded last, else for `currentBoard`. */
+export function storeBoardOption(projectKey: string, name: string, value: string, currentBoard = ''): void {
+  const board = shownBoards.get(projectKey) ?? splitFQBN(currentBoard).board
+  const options = optionsByProject.get(projectKey) ?? []
+  const earlier = options.find((option) => option.board === board && option.name === name)
+  if (earlier) earlier.value = value
+  else optionsByProject.set(projectKey, [...options, { board, name, value }])
+}
+
+/** The options that hold for a board in a project; those written in the board id win. */
+export function boardOptionsFor(fqbn: string, projectKey: string): Map<string, string> {
+  const { board, written } = splitFQBN(fqbn)
+  const stored = optionsByProject.get(projectKey) ?? []
+  const setFor = (id: string) =>
+    stored.filter((option) => option.board === id).map(({ name, value }) => [name, value] as const)
+  return new Map([...setFor(''), ...setFor(board), ...written])
+}
+
+/** The board id with the project's options as its fourth part. */
+export function effectiveFQBN(fqbn: string, projectKey: string): string {
+  const options = [...boardOptionsFor(fqbn, projectKey)].map(([name, value]) => `${name}=${value}`)
+  return fqbn && options.length > 0 ? `${splitFQBN(fqbn).board}:${options.join(',')}` : fqbn
+}
+
+function splitFQBN(fqbn: string) {
+  const parts = fqbn.split(':')
+  const pairs = parts
+    .slice(3)
+    .join(':')
+    .matchAll(/([^,=]+)=([^,]*)/g)
+  return {
+    board: parts.slice(0, 3).join(':'),
+    written: [...pairs].map(([, name, value]) => [name!, value!] as const),
+  }
+}
