@@ -1,0 +1,57 @@
+/** The editor, its tabs and banners, and Markdown. */
+import type { Texts } from '../lookup.ts'
+
+export const editorTexts = {
+  'editor.tabs': ['打开的文件', 'Open files'],
+  'editor.closeTab': ['关闭', 'Close'],
+  'editor.collapse': ['折叠编辑器', '折叠编辑器'],
+  'editor.showSource': ['显示源码', '显示源码'],
+  'editor.previewPicture': ['预览图形', '预览图形'],
+  'editor.previewMarkdown': ['预览 Markdown', '预览 Markdown'],
+  'editor.loading': ['正在加载编辑器…', 'Loading editor...'],
+  'editor.loadingImage': ['正在加载图片…', 'Loading image...'],
+  'editor.loadFailed': [
+    '编辑器没能加载，请重新启动 Larkspan：{msg}',
+    'The editor could not be loaded. Restart Larkspan: {msg}',
+  ],
+  'editor.emptyFile': ['（空文件）', '（空文件）'],
+  'editor.readOnly': ['此文件在项目之外，只能阅读', 'This file lies outside the project and can only be read'],
+  'editor.openFailed': ['无法打开「{name}」：{msg}', 'Could not open "{name}": {msg}'],
+  'editor.notText': ['它不是文本文件', 'it is not a text file'],
+  'editor.saveFailed': ['保存失败：请检查磁盘空间或文件权限', 'Save failed: check disk space or permissions'],
+  'editor.tabKeptOpen': [
+    '「{name}」保存失败，标签未关闭：请检查磁盘空间或文件权限',
+    'Failed to save "{name}" — tab kept open: check disk space or file permissions',
+  ],
+  'editor.switchAborted': [
+    '切换项目前有文件保存失败，已中止切换（未保存的编辑已保留在标签中，请检查磁盘/权限后重试）',
+    'A file could not be saved, so the project was not switched. Your edits are still in their tabs: check disk space or permissions and try again.',
+  ],
+  'ai.file.saveFailedClose': [
+    '有 {n} 个文件保存失败，窗口未关闭：请检查磁盘空间/文件权限后重试保存',
+    '{n} files could not be saved. The window is still open — check disk space/permissions and save again.',
+  ],
+  'editor.noToolchain': [
+    '此项目未绑定工具链，编译 / 板卡功能不可用',
+    '此项目未绑定工具链，编译 / 板卡功能不可用',
+  ],
+  'editor.chooseToolchain': ['选择工具链', '选择工具链'],
+  'git.banner.stale': [
+    '{name} 在磁盘上被改动了（拉取 / 丢弃 / 别的程序），而编辑器里有你未保存的编辑。',
+    '{name} changed on disk (pull / discard / another program), and the editor has unsaved edits of yours.',
+  ],
+  'git.banner.reload': ['重新加载（丢弃我的编辑）', 'Reload (discard my edits)'],
+  'git.banner.reloadTip': [
+    '用磁盘上的版本替换编辑器内容 —— 你未保存的编辑会丢失',
+    'Replace the editor content with the on-disk version — your unsaved edits will be lost',
+  ],
+  'git.banner.keep': ['保留我的', 'Keep mine'],
+  'git.banner.keepTip': [
+    '继续编辑你这一版；之后保存会覆盖磁盘上那一版',
+    'Keep editing your version; saving later will overwrite the on-disk version',
+  ],
+  'ai.markdown.copy': ['复制', 'Copy'],
+  'ai.markdown.copied': ['已复制', 'Copied'],
+  'ai.mermaid.copy': ['复制源码', 'Copy source'],
+  'ai.mermaid.failed': ['图表渲染失败（mermaid 语法有误）', 'Diagram failed to render (Mermaid syntax error)'],
+} satisfies Texts

@@ -1,0 +1,15 @@
+/** The window closes only when every edit is on disk. */
+import { roreruzOZI } from '../bridge.ts'
+import { t } from '../i18n/text.ts'
+import { ignoreFailure } from '../kit/ignoreFailure.ts'
+import { showToast } from '../kit/showToast.ts'
+import { editorStore } from './editorStore.ts'
+
+export function answerBeforeClose(): () => void {
+  return roreruzOZI.app.onBeforeClose(async () => {
+    const { failed } = await editorStore.getState().saveAllDirty()
+    if (failed > 0) return showToast(t('ai.file.saveFailedClose', { n: failed }))
+    // The window may be gone before the answer comes.
+    await roreruzOZI.windowControls.closeNow().catch(ignoreFailure)
+  })
+}

@@ -1,0 +1,30 @@
+/** Paths as the page compares them: it gets them with either separator and has no file system to ask. */
+
+const WINDOWS_PATH = /^([a-z]:|\\\\)/i
+
+const withSlashes = (path: string): string => path.replaceAll('\\', '/').replace(/\/+$/, '')
+
+/** The form in which a path tells files apart: letter case counts everywhere but on Windows. */
+const fileKey = (path: string): string => (WINDOWS_PATH.test(path) ? pathKey(path) : withSlashes(path))
+
+/** Slashes only, none at the end, in lower case. */
+export const pathKey = (path: string): string => withSlashes(path).toLowerCase()
+
+/** Equal but for separators and letter case. To ask whether two paths are one file, take `isSameFile`. */
+export const samePath = (a: string, b: string): boolean => pathKey(a) !== '' && pathKey(a) === pathKey(b)
+
+export const isSameFile = (a: string, b: string): boolean => fileKey(a) === fileKey(b)
+
+/** Whether `path` is the folder or lies below it. */
+export const isInside = (folder: string, path: string): boolean =>
+  `${fileKey(path)}/`.startsWith(`${fileKey(folder)}/`)
+
+export const baseName = (path: string): string => path.split(/[/\\]/).at(-1)!
+
+/** The folder that holds a path; a drive's root keeps its separator, and what has no parent is its own. */
+export function parentDir(path: string): string {
+  const trimmed = path.replace(/[/\\]+$/, '')
+  const cut = Math.max(trimmed.lastIndexOf('/'), trimmed.lastIndexOf('\\'))
+  if (cut <= 0) return trimmed
+  return trimmed.slice(0, cut === 2 && /^[a-z]:/i.test(trimmed) ? 3 : cut)
+}
