@@ -1,8 +1,10 @@
 /** The texts of the page, area by area. */
 import { type Texts, textLookup } from './lookup.ts'
+import { editorTexts } from './texts/editor.ts'
 import { workbenchTexts } from './texts/workbench.ts'
 
 export const appTexts = {
+  ...editorTexts,
   ...workbenchTexts,
 } satisfies Texts
 

@@ -3,6 +3,7 @@ import type { Texts } from '../lookup.ts'
 
 export const editorTexts = {
   'editor.tabs': ['打开的文件', 'Open files'],
+  'editor.save': ['保存', 'Save'],
   'editor.closeTab': ['关闭', 'Close'],
   'editor.collapse': ['折叠编辑器', '折叠编辑器'],
   'editor.showSource': ['显示源码', '显示源码'],
@@ -15,7 +16,10 @@ export const editorTexts = {
     'The editor could not be loaded. Restart Larkspan: {msg}',
   ],
   'editor.emptyFile': ['（空文件）', '（空文件）'],
-  'editor.readOnly': ['此文件在项目之外，只能阅读', 'This file lies outside the project and can only be read'],
+  'editor.readOnly': [
+    '此文件在项目之外，只能阅读',
+    'This file lies outside the project and can only be read',
+  ],
   'editor.openFailed': ['无法打开「{name}」：{msg}', 'Could not open "{name}": {msg}'],
   'editor.notText': ['它不是文本文件', 'it is not a text file'],
   'editor.saveFailed': ['保存失败：请检查磁盘空间或文件权限', 'Save failed: check disk space or permissions'],
@@ -36,6 +40,12 @@ export const editorTexts = {
     '此项目未绑定工具链，编译 / 板卡功能不可用',
   ],
   'editor.chooseToolchain': ['选择工具链', '选择工具链'],
+  'agents.worktree.banner': [
+    '正在查看隔离副本：这里的改动不会自动合并到你的项目',
+    'Viewing an isolated copy — edits here are not merged into your project automatically',
+  ],
+  'agents.worktree.back': ['回到真实项目', 'Back to the real project'],
+  'agents.worktree.openFailed': ['打开隔离副本失败：{msg}', 'Could not open the isolated copy: {msg}'],
   'git.banner.stale': [
     '{name} 在磁盘上被改动了（拉取 / 丢弃 / 别的程序），而编辑器里有你未保存的编辑。',
     '{name} changed on disk (pull / discard / another program), and the editor has unsaved edits of yours.',
@@ -53,5 +63,8 @@ export const editorTexts = {
   'ai.markdown.copy': ['复制', 'Copy'],
   'ai.markdown.copied': ['已复制', 'Copied'],
   'ai.mermaid.copy': ['复制源码', 'Copy source'],
-  'ai.mermaid.failed': ['图表渲染失败（mermaid 语法有误）', 'Diagram failed to render (Mermaid syntax error)'],
+  'ai.mermaid.failed': [
+    '图表渲染失败（mermaid 语法有误）',
+    'Diagram failed to render (Mermaid syntax error)',
+  ],
 } satisfies Texts

@@ -1,0 +1,45 @@
+import { expect, test, vi } from 'vitest'
+import { markdownToHtml } from './markdownToHtml.ts'
+
+vi.mock('../bridge.ts', () => import('../testing/fakeBridge.ts'))
+
+const link = (target: string) => `<a href="${target}" target="_blank" rel="noopener noreferrer">a</a>`
+
+test.each([
+  [
+    'HTML stays text',
+    '<script>x("\0BLOCK0\0")</script>',
+    '&lt;script&gt;x(&quot;BLOCK0&quot;)&lt;/script&gt;',
+  ],
+  [
+    'emphasis',
+    '***a*** **b** *c* ~~d~~',
+    '<strong><em>a</em></strong> <strong>b</strong> <em>c</em> <del>d</del>',
+  ],
+  ['a product is no emphasis', '2 * 3 * 4', '2 * 3 * 4'],
+  ['code is not formatted', '`**a** $& <b>`', '<code>**a** $&amp; &lt;b&gt;</code>'],
+  ['paragraphs', 'a\r\n\r\nb\n\n\n\nc', 'a<br/>b<br/>c'],
+  [
+    'blocks take no break',
+    '# a\n> b\n---\n#### c\nd',
+    '<h3>a</h3><blockquote>b</blockquote><hr/><h6>c</h6>d',
+  ],
+  ['lists', '- a\n* *b*\n12. c', '<li>a</li><li><em>b</em></li><li>c</li>'],
+  ['a link', '[a](/docs)', link('/docs')],
+  ['a script as a link', '[a](javascript:x)', link('#')],
+  ['code inside a link target', '[a](http://x/```c\ny```)', link('#')],
+  ['a quote inside a link target', '[a](http://x"onclick="y)', link('http://x&quot;onclick=&quot;y')],
+  ['a diagram', '```Mermaid\na-->b\n```\nc', '<div class="ai-mermaid" data-lang="mermaid">a--&gt;b\n</div>c'],
+])('%s', (_what, markdown, html) => expect(markdownToHtml(markdown)).toBe(html))
+
+test('a table aligns its columns, and a heading may follow at once', () => {
+  const html = markdownToHtml('|a|b|c|\n|:--|:-:|--:|\n|1|2|3|\n# d')
+  expect(html.match(/(?<=<td style="text-align:)\w+/g)).toEqual(['left', 'center', 'right'])
+  expect(html).toMatch(/<\/table><\/div><h3>d<\/h3>$/)
+})
+
+test('a sketch is coloured as C++, but not while it streams', () => {
+  const markdown = '```arduino\nconstexpr int a = 1 < 2;\n```'
+  expect(markdownToHtml(markdown)).toContain('<span class="hljs-keyword">constexpr</span>')
+  expect(markdownToHtml(markdown, true)).toContain('constexpr int a = 1 &lt; 2;')
+})
