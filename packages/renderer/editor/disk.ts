@@ -1,10 +1,10 @@
 /** The editor's way to the files, through the core process. */
 import { errorText } from '@larkspan/core/result.ts'
 import type { ProjectFileEntry, ProjectInfo } from '@larkspan/core/types/project.ts'
-import { uiStore } from '../workbench/uiStore.ts'
 import { roreruzOZI } from '../bridge.ts'
 import { t } from '../i18n/text.ts'
 import { showToast } from '../kit/showToast.ts'
+import { uiStore } from '../workbench/uiStore.ts'
 import { baseName, parentDir } from './paths.ts'
 import { isImage } from './tabs.ts'
 

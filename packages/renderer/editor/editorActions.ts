@@ -2,17 +2,17 @@
 import { t } from '../i18n/text.ts'
 import { makeStore } from '../kit/makeStore.ts'
 import { showToast } from '../kit/showToast.ts'
-import { editorStore } from './editorStore.ts'
+import { activeFileOf, editorStore } from './editorStore.ts'
 
 export interface ActiveEditor {
   runAction(id: string): void
-  applyAiEdit(before: string, after: string): void
 }
 
 const activeEditorStore = makeStore<{ editor?: ActiveEditor }>(() => ({}))
 
 /** The editor offers itself while it shows a text, and withdraws with nothing. */
-export const setActiveEditor = (editor: ActiveEditor | undefined): void => activeEditorStore.setState({ editor })
+export const setActiveEditor = (editor: ActiveEditor | undefined): void =>
+  activeEditorStore.setState({ editor })
 
 export const useHasActiveEditor = (): boolean => activeEditorStore((state) => state.editor !== undefined)
 
@@ -28,9 +28,10 @@ export function runEditorAction(id: string): boolean {
   }
 }
 
-/** Shows the agent's change of the active file as one small edit. A file with unsaved edits is left alone. */
+/** Shows the agent's change as one small edit, if the active tab is clean and holds the text before it. */
 export function applyAiEditToEditor(before: string, after: string): void {
-  activeEditorStore.getState().editor?.applyAiEdit(before, after)
+  const tab = activeFileOf(editorStore.getState())
+  if (tab?.content === before && !tab.dirty) editorStore.getState().noteExternalChange(tab.id, after)
 }
 
 export async function saveCurrentFileWithToast(): Promise<void> {

@@ -1,13 +1,13 @@
 /** The open project and its tabs. No action drops a text that is not on disk, unless the user asked for just that. */
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
-import { ensureEditorVisible } from '../workbench/uiStore.ts'
 import { roreruzOZI } from '../bridge.ts'
 import { t } from '../i18n/text.ts'
 import { makeStore } from '../kit/makeStore.ts'
 import { showToast } from '../kit/showToast.ts'
+import { ensureEditorVisible } from '../workbench/uiStore.ts'
 import { enterProject, firstFileOf, inTurn, readForTab } from './disk.ts'
 import { isSameFile } from './paths.ts'
-import { namesOf, type OpenFile, textsOf } from './tabs.ts'
+import { isImage, isMarkdown, isSvg, namesOf, type OpenFile, textsOf } from './tabs.ts'
 
 export type SaveOutcome = 'skipped' | 'saved' | 'failed'
 
@@ -192,6 +192,13 @@ export const editorStore = makeStore<EditorState>((set, get) => ({
 /** Selects the active tab. */
 export const activeFileOf = (state: EditorState): OpenFile | undefined =>
   state.openFiles.find((tab) => tab.id === state.activeFileId)
+
+/** Selects how the active tab is shown. SVG files start as pictures, Markdown files as text. */
+export function activeViewOf({ activeFileId: id, previewIds }: EditorState): 'text' | 'picture' | 'markdown' {
+  if (id === null) return 'text'
+  if (isImage(id) || (isSvg(id) && (previewIds[id] ?? true))) return 'picture'
+  return isMarkdown(id) && previewIds[id] ? 'markdown' : 'text'
+}
 
 /** The tab that shows a file, however its path is spelt. */
 export const findTab = (path: string): OpenFile | undefined =>

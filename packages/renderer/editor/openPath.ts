@@ -10,7 +10,7 @@ export interface Place {
 }
 
 /** The place that the editor still has to show; it may be loading when the wish comes. */
-export const jumpStore = makeStore<{ jump?: Place & { fileId: string } }>(() => ({}))
+export const jumpStore = makeStore<{ jump?: { fileId: string; place?: Place } }>(() => ({}))
 
 /** Answers false, after a toast, when the file cannot be read or is no text. */
 export function openPath(path: string, place?: Place): Promise<boolean> {
@@ -24,8 +24,8 @@ export function openPath(path: string, place?: Place): Promise<boolean> {
   })
 }
 
-/** Moves the caret in the active tab. */
-export function jumpTo(place: Place): void {
+/** Gives the active tab the keyboard and, with a place, moves its caret there. */
+export function jumpTo(place?: Place): void {
   const fileId = editorStore.getState().activeFileId
-  if (fileId !== null) jumpStore.setState({ jump: { ...place, fileId } })
+  if (fileId !== null) jumpStore.setState({ jump: { fileId, place } })
 }

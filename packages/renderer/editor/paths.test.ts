@@ -16,5 +16,9 @@ test.each([
 ])('%s and %s are one file: %s', (a, b, expected) => expect(isSameFile(a, b)).toBe(expected))
 
 test('a folder does not hold its namesakes', () => {
-  expect(['/p/src', '/p/src/a.h', '/p/src2/a.h'].map((path) => isInside('/p/src', path))).toEqual([true, true, false])
+  expect(['/p/src', '/p/src/a.h', '/p/src2/a.h'].map((path) => isInside('/p/src', path))).toEqual([
+    true,
+    true,
+    false,
+  ])
 })

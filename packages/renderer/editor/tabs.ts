@@ -35,8 +35,4 @@ export const isImage = (path: string): boolean => IMAGE_EXTENSIONS.includes(exte
 
 export const isSvg = (path: string): boolean => extensionOf(path) === '.svg'
 
-/** SVG files start as pictures, Markdown files as text. */
-export function viewOf(file: OpenFile, previewIds: Record<string, boolean>): 'text' | 'picture' | 'markdown' {
-  if (isImage(file.id) || (isSvg(file.id) && (previewIds[file.id] ?? true))) return 'picture'
-  return file.language === 'markdown' && previewIds[file.id] ? 'markdown' : 'text'
-}
+export const isMarkdown = (path: string): boolean => getLanguageForFile(path) === 'markdown'

@@ -1,0 +1,59 @@
+/** How a sketch is coloured: Arduino's own words stand out, and plain C++ stays plain. */
+import type { languages } from 'monaco-editor'
+
+/** Whole words only, so that "end" is not coloured inside "sending". */
+const words = (list: string) => new RegExp(`(?:${list.trim().split(/\s+/).join('|')})\\b`)
+
+export const arduinoTokens: languages.IMonarchLanguage = {
+  defaultToken: '',
+  tokenizer: {
+    root: [
+      [words('setup loop'), 'keyword'],
+      [
+        words(`pinMode digitalWrite digitalRead analogWrite analogRead analogReference
+          delay delayMicroseconds millis micros pulseIn pulseInLong tone noTone shiftOut shiftIn map constrain
+          attachInterrupt detachInterrupt interrupts noInterrupts`),
+        'predefined',
+      ],
+      [words('Serial Serial1 Serial2 Serial3'), 'type'],
+      [words('begin end print println read write available flush'), 'function'],
+      [words('HIGH LOW INPUT OUTPUT INPUT_PULLUP LED_BUILTIN A\\d+'), 'constant'],
+      [/#include\s*(?:<[^>]*>|"[^"]*")/, 'string'],
+      [/\/\/.*/, 'comment'],
+      [/\/\*/, 'comment', '@comment'],
+      [/#\s*define\s+\w+/, 'keyword'],
+      [/#\s*(?:if|ifdef|ifndef|else|elif|endif|pragma|error|warning)\b/, 'keyword'],
+      [/"(?:[^"\\]|\\.)*$/, 'string.invalid'],
+      [/"/, { token: 'string.quote', bracket: '@open', next: '@string' }],
+      // Other words are passed whole, and '"' opens no string.
+      [/\w+|\s+|'\\?.'/, ''],
+    ],
+    string: [
+      [/[^\\"]+/, 'string'],
+      [/\\./, 'string.escape'],
+      [/"/, { token: 'string.quote', bracket: '@close', next: '@pop' }],
+    ],
+    comment: [
+      [/[^/*]+/, 'comment'],
+      [/\/\*/, 'comment', '@push'],
+      [/\*\//, 'comment', '@pop'],
+      [/[/*]/, 'comment'],
+    ],
+  },
+}
+
+export const arduinoConfiguration: languages.LanguageConfiguration = {
+  comments: { lineComment: '//', blockComment: ['/*', '*/'] },
+  brackets: [
+    ['{', '}'],
+    ['[', ']'],
+    ['(', ')'],
+  ],
+  autoClosingPairs: [
+    { open: '{', close: '}' },
+    { open: '[', close: ']' },
+    { open: '(', close: ')' },
+    { open: '"', close: '"', notIn: ['string'] },
+    { open: "'", close: "'", notIn: ['string', 'comment'] },
+  ],
+}

@@ -1,0 +1,45 @@
+/** Makes the editor widget. All that it does beyond editing is an attachment; a new feature adds its line. */
+import { followSettings } from './followSettings.ts'
+import { type Editor, monaco } from './monaco.ts'
+import { offerActions } from './offerActions.ts'
+import { showActiveTab } from './showActiveTab.ts'
+import { keepTabModels } from './tabModels.ts'
+
+/** Starts something on the widget and answers how to stop it. */
+type Attachment = (editor: Editor) => () => void
+
+const ATTACHMENTS: Attachment[] = [followSettings, keepTabModels, showActiveTab, offerActions]
+
+/** Answers the function that takes the widget down again. */
+export function createEditor(container: HTMLElement): () => void {
+  const editor = monaco.editor.create(container, {
+    model: null,
+    automaticLayout: true,
+    lineNumbersMinChars: 3,
+    glyphMargin: true,
+    padding: { top: 8, bottom: 8 },
+    bracketPairColorization: { enabled: true },
+    autoIndent: 'full',
+    insertSpaces: true,
+    detectIndentation: false,
+    formatOnPaste: false,
+    renderWhitespace: 'selection',
+    scrollBeyondLastLine: false,
+    mouseWheelZoom: true,
+    smoothScrolling: true,
+    cursorBlinking: 'smooth',
+    // Only jumps glide: a caret that trails behind typing makes typing feel slow.
+    cursorSmoothCaretAnimation: 'explicit',
+    // Hovers and suggestions may reach beyond the sheet.
+    fixedOverflowWidgets: true,
+    gotoLocation: { multipleDefinitions: 'goto' },
+    // Monaco would box every Chinese comma, and offer to rewrite the file's line separators.
+    unicodeHighlight: { ambiguousCharacters: false, nonBasicASCII: false },
+    unusualLineTerminators: 'off',
+  })
+  const stops = ATTACHMENTS.map((attach) => attach(editor))
+  return () => {
+    for (const stop of stops.toReversed()) stop()
+    editor.dispose()
+  }
+}

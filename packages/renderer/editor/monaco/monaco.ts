@@ -1,0 +1,29 @@
+/** Monaco itself, with its workers and the sketch language. Nothing outside this folder imports it. */
+import * as monaco from 'monaco-editor'
+import EditorWorker from 'monaco-editor/editor/editor.worker?worker'
+import CssWorker from 'monaco-editor/language/css/css.worker?worker'
+import HtmlWorker from 'monaco-editor/language/html/html.worker?worker'
+import JsonWorker from 'monaco-editor/language/json/json.worker?worker'
+import ScriptWorker from 'monaco-editor/language/typescript/ts.worker?worker'
+import { arduinoConfiguration, arduinoTokens } from './arduinoLanguage.ts'
+import { themes } from './themes.ts'
+
+export { monaco }
+export type Editor = monaco.editor.IStandaloneCodeEditor
+export type Model = monaco.editor.ITextModel
+
+const WORKERS: [labels: string[], worker: new () => Worker][] = [
+  [['json'], JsonWorker],
+  [['css', 'scss', 'less'], CssWorker],
+  [['html', 'handlebars', 'razor'], HtmlWorker],
+  [['typescript', 'javascript'], ScriptWorker],
+]
+
+self.MonacoEnvironment = {
+  getWorker: (_id, label) => new (WORKERS.find(([labels]) => labels.includes(label))?.[1] ?? EditorWorker)(),
+}
+
+monaco.languages.register({ id: 'arduino-cpp', extensions: ['.ino', '.pde'], aliases: ['Arduino'] })
+monaco.languages.setMonarchTokensProvider('arduino-cpp', arduinoTokens)
+monaco.languages.setLanguageConfiguration('arduino-cpp', arduinoConfiguration)
+for (const [name, theme] of Object.entries(themes)) monaco.editor.defineTheme(name, theme)
