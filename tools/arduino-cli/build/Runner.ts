@@ -1,0 +1,63 @@
+/** Runs the commands of one build, as many at once as there are processors, and none after the first failure. */
+import { setMaxListeners } from 'node:events'
+import { availableParallelism } from 'node:os'
+import { runProcess } from '@larkspan/system/runProcess.ts'
+
+export type Write = (text: string, stream: 'stdout' | 'stderr') => void
+
+export interface RunnerOptions {
+  write: Write
+  verbose: boolean
+  /** Ends the running commands with all that they started. */
+  signal?: AbortSignal
+}
+
+export class Runner {
+  readonly #options: RunnerOptions
+  readonly #waiting: (() => void)[] = []
+  #freeSlots = availableParallelism()
+  #failure: Error | undefined
+
+  constructor(options: RunnerOptions) {
+    this.#options = options
+    if (options.signal) setMaxListeners(0, options.signal)
+  }
+
+  /** Prints a line of the verbose log. */
+  log(line: string): void {
+    if (this.#options.verbose) this.#options.write(`${line}\n`, 'stdout')
+  }
+
+  /** Runs a command and answers its output. Its messages are printed when it ends, so that no two are mixed. */
+  async run(command: string[]): Promise<string> {
+    if (this.#freeSlots > 0) this.#freeSlots--
+    else await new Promise<void>((resolve) => this.#waiting.push(resolve))
+    try {
+      if (this.#failure) throw this.#failure
+      const run = await this.attempt(command)
+      if (run.ok && run.stderr) this.#options.write(run.stderr, 'stderr')
+      if (run.ok && run.code === 0) return run.stdout
+      this.#failure ??= new Error(run.ok ? `exit status ${run.code}` : run.error)
+      throw this.#failure
+    } finally {
+      const next = this.#waiting.shift()
+      if (next) next()
+      else this.#freeSlots++
+    }
+  }
+
+  /** Runs a command whose failure and messages are the caller's business. */
+  attempt(command: string[]) {
+    this.log(quoteCommand(command))
+    return runProcess(command[0]!, command.slice(1), { signal: this.#options.signal })
+  }
+}
+
+export const quoteCommand = (command: string[]): string =>
+  command.map((word) => (/[\s"]/.test(word) ? JSON.stringify(word) : word)).join(' ')
+
+/** Like `Promise.all`, but a failure waits for the others: no compiler may write on after the build has answered. */
+export async function finishAll<T>(tasks: Promise<T>[]): Promise<T[]> {
+  await Promise.allSettled(tasks)
+  return Promise.all(tasks)
+}

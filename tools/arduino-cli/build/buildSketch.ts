@@ -1,0 +1,158 @@
+/** Building a sketch into firmware, in parallel and redoing only what changed. A build that fails throws. */
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { basename, join, resolve, sep } from 'node:path'
+import { type Board, resolveBoard } from '../catalogue/boards.ts'
+import { type Library, librariesIn } from '../catalogue/libraries.ts'
+import type { Platform } from '../catalogue/platforms.ts'
+import { cacheFolder, filesBelow, filesIn } from '../folders.ts'
+import type { Literals, Properties } from '../properties.ts'
+import { findLibraries, libraryFiles } from './findLibraries.ts'
+import { lockFolder } from './lockFolder.ts'
+import { finishAll, Runner, type RunnerOptions } from './Runner.ts'
+import { reportSizes } from './reportSizes.ts'
+import { readSketch, type Sketch, writeSketchSources } from './sketch.ts'
+import { Toolchain, type Unit } from './Toolchain.ts'
+
+export interface BuildRequest extends RunnerOptions {
+  fqbn: string
+  sketchPath: string
+  /** A folder of the cache when absent. */
+  buildPath?: string
+  platforms: Platform[]
+  libraries: Library[]
+  /** Writes the sources and `compile_commands.json`, and compiles nothing. */
+  databaseOnly?: boolean
+  onProgress?: (percent: number) => void
+}
+
+export interface Build {
+  sketch: Sketch
+  board: Board
+  buildPath: string
+  properties: Properties
+  literals: Literals
+}
+
+/** What there is to compile. The core and a library are looked at only when they turn out to be needed. */
+interface Plan {
+  own: Unit[]
+  libraries: Library[]
+  unitsOf(library: Library): Unit[]
+  core(): Unit[]
+  coreArchive: string
+}
+
+export async function buildSketch(request: BuildRequest): Promise<Build> {
+  const sketch = readSketch(resolve(request.sketchPath))
+  const { board, corePlatform, properties } = resolveBoard(request.fqbn, request.platforms)
+  const buildPath = resolve(request.buildPath ?? defaultBuildPath(sketch))
+  const runner = new Runner(request)
+  const toolchain = new Toolchain(runner, properties, buildPath, sketch.mainFile)
+  const build = { sketch, board, buildPath, properties, literals: toolchain.literals }
+  const bundled = [...new Set([board.platform, corePlatform])].flatMap(({ folder }) =>
+    librariesIn(join(folder, 'libraries')),
+  )
+
+  mkdirSync(buildPath, { recursive: true })
+  const unlock = await lockFolder(buildPath, request.signal)
+  try {
+    runner.log(`FQBN: ${request.fqbn}`)
+    runner.log(`Using board '${board.id}' from platform in folder: ${board.platform.folder}`)
+    runner.log('Generating function prototypes...')
+    const plan = await planBuild(build, [...request.libraries, ...bundled], toolchain)
+    if (request.databaseOnly) {
+      writeDatabase(plan, buildPath)
+      return build
+    }
+    runner.log('Compiling sketch...')
+    const units = await compileAll(plan, toolchain, runner, request.onProgress)
+    runner.log('Linking everything together...')
+    reportSizes(await toolchain.link(units, plan.coreArchive), properties, request.write)
+    request.onProgress?.(100)
+    return build
+  } finally {
+    unlock()
+  }
+}
+
+const defaultBuildPath = ({ folder }: Sketch) =>
+  join(cacheFolder, 'sketches', createHash('md5').update(folder).digest('hex').toUpperCase())
+
+async function planBuild(
+  { sketch, board, buildPath, properties }: Build,
+  installed: Library[],
+  toolchain: Toolchain,
+): Promise<Plan> {
+  const core = properties.get('build.core.path') ?? ''
+  const variant = properties.get('build.variant.path') ?? ''
+  const coreFolders = [core, variant].filter(Boolean)
+  const libraries = findLibraries(sketch, installed, board.platform.architecture, coreFolders)
+  const includes = [...coreFolders, ...libraries.map(({ sourceFolder }) => sourceFolder)]
+  const sources = join(buildPath, 'sketch')
+  await writeSketchSources(sketch, sources, (text) => toolchain.preprocess(text, includes))
+  return {
+    own: [
+      ...toolchain.units(filesIn(sources), sources, 'sketch', includes),
+      ...toolchain.units(filesBelow(join(sources, 'src')), sources, 'sketch', includes),
+      ...toolchain.units(filesBelow(variant), variant, 'variant', coreFolders),
+    ],
+    libraries,
+    unitsOf(library) {
+      const objects = join('libraries', basename(library.folder))
+      const withUtility = [...includes, join(library.folder, 'utility')]
+      return toolchain.units(libraryFiles(library), library.sourceFolder, objects, withUtility)
+    },
+    core: () => toolchain.units(filesBelow(core), core, 'core', coreFolders),
+    coreArchive: toolchain.coreArchivePath(coreFolders),
+  }
+}
+
+/** Compiles the sketch, each library as soon as a header of it has been read, and the core. Answers the units to link. */
+async function compileAll(
+  plan: Plan,
+  toolchain: Toolchain,
+  runner: Runner,
+  onProgress?: (percent: number) => void,
+): Promise<Unit[]> {
+  const used = new Map<Library, Unit[]>()
+  const count = { known: 0, done: 0, percent: 0 }
+
+  const compile = async (units: Unit[]): Promise<void> => {
+    count.known += units.length
+    await finishAll(units.map(compileWithLibraries))
+  }
+  const compileWithLibraries = async (unit: Unit) => {
+    const inputs = await toolchain.compile(unit)
+    const isRead = (library: Library) => inputs.some((file) => file.startsWith(library.sourceFolder + sep))
+    const found = plan.libraries.filter((library) => !used.has(library) && isRead(library))
+    for (const library of found) {
+      runner.log(`Using library ${library.name} at version ${library.version} in folder: ${library.folder}`)
+      used.set(library, plan.unitsOf(library))
+    }
+    const rest = compile(found.flatMap((library) => used.get(library) ?? []))
+    count.percent = Math.max(count.percent, (80 * ++count.done) / count.known)
+    onProgress?.(count.percent)
+    await rest
+  }
+  const compileCore = async () => {
+    if (existsSync(plan.coreArchive)) return runner.log(`Using precompiled core: ${plan.coreArchive}`)
+    runner.log('Compiling core...')
+    const units = plan.core()
+    await compile(units)
+    await toolchain.archive(units, plan.coreArchive)
+  }
+
+  await finishAll([compile(plan.own), compileCore()])
+  return [...plan.own, ...plan.libraries.flatMap((library) => used.get(library) ?? [])]
+}
+
+function writeDatabase(plan: Plan, buildPath: string) {
+  const units = [...plan.own, ...plan.libraries.flatMap(plan.unitsOf), ...plan.core()]
+  const entries = units.map(({ source, command }) => ({
+    directory: process.cwd(),
+    arguments: command,
+    file: source,
+  }))
+  writeFileSync(join(buildPath, 'compile_commands.json'), JSON.stringify(entries, null, 1))
+}

@@ -1,0 +1,71 @@
+/** The prototypes that let a sketch call its functions above their definitions. */
+
+export interface Prototypes {
+  /** Where they go: before the first function body, or before an earlier statement that points to a function. */
+  offset: number
+  list: { text: string; offset: number }[]
+}
+
+interface Statement {
+  /** What stands before its semicolon or body, with single blanks. */
+  head: string
+  offset: number
+  isFunction: boolean
+}
+
+const NOT_CODE = new RegExp(
+  [
+    /\/\/.*/,
+    /\/\*[\s\S]*?(?:\*\/|(?![\s\S]))/,
+    /R"([^()\\\s]{0,16})\([\s\S]*?\)\1"/,
+    /"(?:\\[\s\S]|[^"\\\n])*"/,
+    /'(?:\\[\s\S]|[^'\\\n])+'/,
+    /^[ \t]*#(?:"(?:\\.|[^"\\\n])*"|\/\/.*|\/\*[\s\S]*?\*\/|\\\r?\n|.)*/,
+  ]
+    .map((pattern) => pattern.source)
+    .join('|'),
+  'gm',
+)
+/** A type, a plain name and parameters without defaults: so no member, constructor or macro such as `ISR(…)`. */
+const PLAIN_FUNCTION = /^[\w:<>,*&\s]*[\s*&](\w+) ?\([^=]*\)$/
+const NEEDS_NO_PROTOTYPE = /^(template|extern|typedef)\b|\boperator\b/
+
+/** Nothing for code without functions. Conditional directives must have been resolved before. */
+export function findPrototypes(code: string): Prototypes | undefined {
+  const statements = topLevelStatements(code.replace(NOT_CODE, (text) => ' '.repeat(text.length)))
+  const signature = (head: string) => head.replace(/^static /, '')
+  const declared = new Set(statements.filter((s) => !s.isFunction).map((s) => signature(s.head)))
+  const functions = statements.flatMap(({ head, offset, isFunction }) => {
+    const name = isFunction && !NEEDS_NO_PROTOTYPE.test(head) && PLAIN_FUNCTION.exec(head)?.[1]
+    return name && !declared.has(signature(head)) ? { name, text: `${head};`, offset } : []
+  })
+  const pointsToFunction = ({ head }: Statement) =>
+    functions.some(({ name }) => new RegExp(`[(,=] ?&?${name} ?([,)]|$)`).test(head))
+  const first = statements.find((statement) => statement.isFunction || pointsToFunction(statement))
+  return first && { offset: first.offset, list: functions.map(({ text, offset }) => ({ text, offset })) }
+}
+
+function topLevelStatements(code: string): Statement[] {
+  const statements: Statement[] = []
+  let start = 0
+  let parens = 0
+  let braces = 0
+  for (const { 0: mark, index } of code.matchAll(/[(){};]/g)) {
+    if (braces > 0) {
+      if (mark === '{') braces++
+      else if (mark === '}' && --braces === 0) start = index + 1
+    } else if (mark === '(') parens++
+    else if (mark === ')') parens--
+    else if (parens === 0) {
+      const text = code.slice(start, index).trimStart()
+      const head = text.trimEnd().replace(/\s+/g, ' ')
+      const isAssigned = head.replace(/operator\W+|\(.*\)/g, '').includes('=')
+      const isType = /^(typedef )?(struct|class|union|enum) __attribute__/.test(head)
+      const isFunction = mark === '{' && head.includes('(') && !isAssigned && !isType
+      statements.push({ head, offset: index - text.length, isFunction })
+      if (mark === '{') braces = 1
+      start = index + 1
+    }
+  }
+  return statements
+}

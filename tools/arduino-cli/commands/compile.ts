@@ -1,0 +1,51 @@
+/** `compile`: builds a sketch, and on request exports its firmware or uploads it. */
+import { copyFileSync, mkdirSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import { errorText } from '@larkspan/core/result.ts'
+import { type Build, buildSketch } from '../build/buildSketch.ts'
+import { userLibraries } from '../catalogue/libraries.ts'
+import { installedPlatforms } from '../catalogue/platforms.ts'
+import { uploadFirmware } from '../uploadFirmware.ts'
+import type { Command } from './Command.ts'
+
+export const compileCommand: Command = {
+  flags: {
+    fqbn: { type: 'string', short: 'b' },
+    port: { type: 'string', short: 'p' },
+    upload: { type: 'boolean', short: 'u' },
+    verify: { type: 'boolean', short: 't' },
+    verbose: { type: 'boolean', short: 'v' },
+    'build-path': { type: 'string' },
+    'export-binaries': { type: 'boolean', short: 'e' },
+    'only-compilation-database': { type: 'boolean' },
+  },
+  operands: [0, 1],
+  async run({ operands, has, value }) {
+    const write = (text: string, stream: 'stdout' | 'stderr') => process[stream].write(text)
+    const verbose = has('verbose')
+    const build = await buildSketch({
+      fqbn: value('fqbn') ?? '',
+      sketchPath: resolve(operands[0] ?? '.'),
+      buildPath: value('build-path'),
+      platforms: installedPlatforms(),
+      libraries: userLibraries(),
+      databaseOnly: has('only-compilation-database'),
+      verbose,
+      write,
+    }).catch((error) => {
+      throw new Error(`Error during build: ${errorText(error)}`)
+    })
+    if (has('export-binaries')) exportBinaries(build)
+    if (has('upload'))
+      await uploadFirmware(build, { port: value('port'), verify: has('verify'), verbose, write })
+  },
+}
+
+function exportBinaries({ sketch, board, buildPath }: Build) {
+  const target = join(sketch.folder, 'build', board.fqbn.replaceAll(':', '.'))
+  mkdirSync(target, { recursive: true })
+  for (const ending of ['hex', 'elf', 'eep']) {
+    const name = `${sketch.mainFile}.${ending}`
+    copyFileSync(join(buildPath, name), join(target, name))
+  }
+}

@@ -1,0 +1,48 @@
+/** `lib …`: listing, finding, installing and removing libraries. */
+import { rmSync } from 'node:fs'
+import { userLibraries } from '../catalogue/libraries.ts'
+import { describeInstalled, installLibrary, searchLibraries } from '../catalogue/libraryIndex.ts'
+import { type Command, listOrNull, splitVersion } from './Command.ts'
+
+export const libCommands: Record<string, Command> = {
+  'lib list': {
+    operands: [0, 0],
+    run: () => ({ installed_libraries: listOrNull(userLibraries().map(describeInstalled)) }),
+  },
+
+  'lib search': {
+    operands: [0, Infinity],
+    run: ({ operands }) => ({
+      libraries: listOrNull(searchLibraries(operands.join(' '))),
+      status: 'success',
+    }),
+  },
+
+  'lib install': {
+    operands: [1, Infinity],
+    run({ operands, print }) {
+      for (const [name, version] of operands.map(splitVersion)) {
+        installLibrary(name, version, ({ progress, task_progress }) => {
+          const line = task_progress?.name ?? task_progress?.message ?? progress?.end?.message
+          if (line) print(line)
+        })
+      }
+    },
+  },
+
+  'lib uninstall': {
+    operands: [1, Infinity],
+    run({ operands, print }) {
+      for (const [name] of operands.map(splitVersion)) {
+        const library = userLibraries().find((other) => other.name === name)
+        print(library ? `Uninstalling ${name}@${library.version}...` : `Library ${name} is not installed`)
+        if (library) rmSync(library.folder, { recursive: true })
+      }
+    },
+  },
+
+  'lib update-index': {
+    operands: [0, 0],
+    run: () => ({ libraries_index: { status: 'already-up-to-date' } }),
+  },
+}
