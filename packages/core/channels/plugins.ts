@@ -1,6 +1,19 @@
 /** Plugins, their backends and toolchains, capabilities, device panels, MCP servers and the language server. */
+
+import type { Result } from '../result.ts'
 import type { CapabilityParams, CapabilityResult } from '../types/build.ts'
-import type { BackendStatus, PluginListItem, StartupReport, ToolchainInfo } from '../types/plugin-runtime.ts'
+import type { PluginManifest } from '../types/plugin.ts'
+import type {
+  BackendStatus,
+  InstallProgress,
+  PluginListItem,
+  PluginSettings,
+  RetryDepsResult,
+  SettingsWriteResult,
+  StartupReport,
+  ToolchainInfo,
+  ToolchainStatus,
+} from '../types/plugin-runtime.ts'
 import { anything, event, flag, maybe, number, record, request, shapedEvent, signal, text } from './define.ts'
 
 type Done = { ok: boolean; error?: string }
@@ -30,17 +43,19 @@ export const backendCalls = {
 
 export const plugins = {
   list: request('plugins:list').gives<PluginListItem[]>(),
-  getManifest: request('plugins:getManifest', ['id', text]).gives<any>(),
-  getSettings: request('plugins:getSettings', ['id', text]).gives<Record<string, any>>(),
-  setSettings: request('plugins:setSettings', ['id', text], 'patch').gives<Done & { settings?: any }>(),
-  installFromPath: request('plugins:installFromPath', ['path', text]).gives<any>(),
+  getManifest: request('plugins:getManifest', ['id', text]).gives<PluginManifest | null>(),
+  getSettings: request('plugins:getSettings', ['id', text]).gives<PluginSettings>(),
+  setSettings: request('plugins:setSettings', ['id', text], ['patch', record]).gives<SettingsWriteResult>(),
+  installFromPath: request('plugins:installFromPath', ['path', text]).gives<
+    Result<{ plugin: PluginListItem }>
+  >(),
   uninstall: request('plugins:uninstall', ['id', text]).gives<Done>(),
   setActive: request('plugins:setActive', ['id', text], ['active', flag]).gives<Done>(),
   marketList: request('plugins:marketList').gives<any[]>(),
   marketInstall: request('plugins:marketInstall', ['id', text], ['downloadUrl', maybe(text)]).gives<Done>(),
-  retryDeps: request('plugins:retryDeps', ['id', text]).gives<any>(),
+  retryDeps: request('plugins:retryDeps', ['id', text]).gives<RetryDepsResult>(),
   onChanged: signal('plugins:changed'),
-  onInstallProgress: event<any>()('plugins:installProgress'),
+  onInstallProgress: event<InstallProgress>()('plugins:installProgress'),
 }
 
 export const toolchain = {
@@ -48,11 +63,13 @@ export const toolchain = {
   set: request('toolchain:set', ['projectPath', text], ['pluginId', text]).gives<
     Done & { info?: ToolchainInfo }
   >(),
-  status: request('toolchain:status', ['pluginId', text]).gives<any>(),
-  detect: request('toolchain:detect', ['pluginId', text]).gives<any>(),
-  setPath: request('toolchain:setPath', ['pluginId', text], ['dir', maybe(text)]).gives<any>(),
+  status: request('toolchain:status', ['pluginId', text]).gives<Result<ToolchainStatus>>(),
+  detect: request('toolchain:detect', ['pluginId', text]).gives<Result<ToolchainStatus>>(),
+  setPath: request('toolchain:setPath', ['pluginId', text], ['dir', maybe(text)]).gives<
+    Result<ToolchainStatus>
+  >(),
   install: request('toolchain:install', ['pluginId', text]).gives<any>(),
-  onStatusChanged: event<any>()('toolchain:statusChanged'),
+  onStatusChanged: event<ToolchainStatus & { pluginId: string }>()('toolchain:statusChanged'),
   onInstallProgress: event<any>()('toolchain:installProgress'),
 }
 

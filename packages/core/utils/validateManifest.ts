@@ -251,6 +251,10 @@ function checkOtherLists(manifest: Fields, report: Report): void {
   for (const [{ args }, label] of records(manifest.mcpServers, 'mcpServers', report))
     entries(args, `${label}.args`, report)
   records(fields(manifest.projectDetection).markers, 'projectDetection.markers', report)
+  const { envVars, pathGlobs, installerJson } = fields(manifest.detection)
+  entries(envVars, 'detection.envVars', report)
+  entries(pathGlobs, 'detection.pathGlobs', report)
+  entries(fields(installerJson).paths, 'detection.installerJson.paths', report)
 }
 
 function checkCommand(command: Fields, label: string, report: Report): void {

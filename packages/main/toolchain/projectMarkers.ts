@@ -16,6 +16,13 @@ export function matchProjectDetection(folder: string, manifest: PluginManifest):
   })
 }
 
+/** The project type of the first of these plugins that recognises the folder as one of its type. */
+export function claimedProjectType(folder: string, manifests: PluginManifest[]): string | undefined {
+  return manifests.find(
+    (manifest) => manifest.projectDetection?.type && matchProjectDetection(folder, manifest),
+  )?.projectDetection?.type
+}
+
 /** Whether a sketch or a firmware project's configuration lies anywhere among the folder's sources. */
 export function holdsFirmware(folder: string): boolean {
   const isMarker = (names: string[]) => ['arduino', 'firmware'].includes(detectProjectType(names))

@@ -51,11 +51,6 @@ export const pluginMessages = {
   'plugins.dependency.skipped': ['{name}（{reason}）', '{name}（{reason}）'],
   'plugins.dependency.systemNode': ['系统已装 Node（≥18）', '系统已装 Node（≥18）'],
   'plugins.dependency.sharedNode': ['已有共享便携 node（跨插件复用）', '已有共享便携 node（跨插件复用）'],
-  'plugins.dependency.notNeeded': ['系统已装，无需下载', '系统已装，无需下载'],
-  'plugins.download.hiddenRedirect': [
-    '代理模式下无法校验重定向目标，已拒绝跟随',
-    '代理模式下无法校验重定向目标，已拒绝跟随',
-  ],
   'plugins.download.tooManyRedirects': ['下载重定向次数过多（>{max}）', '下载重定向次数过多（>{max}）'],
   'plugins.download.noLocation': ['下载重定向缺少 Location 头', '下载重定向缺少 Location 头'],
   'plugins.download.badLocation': [
@@ -68,7 +63,6 @@ export const pluginMessages = {
   ],
   'plugins.download.httpStatus': ['下载失败: HTTP {status}', '下载失败: HTTP {status}'],
   'plugins.download.noBody': ['无响应体', '无响应体'],
-  'plugins.settings.notJson': ['设置值必须是 JSON 可序列化数据', '设置值必须是 JSON 可序列化数据'],
   'plugins.settings.tooLarge': ['设置超过 64KB 上限', '设置超过 64KB 上限'],
   'plugins.settings.invalid': ['设置校验失败: {problem}', '设置校验失败: {problem}'],
   'plugins.settings.undeclaredKey': [
