@@ -9,12 +9,7 @@ import { delimiter, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 export const root = fileURLToPath(new URL('..', import.meta.url))
-export const projectNode = join(
-  root,
-  'node_modules',
-  '.bin',
-  process.platform === 'win32' ? 'node.cmd' : 'node',
-)
+export const projectNode = join(root, 'node_modules', 'node', 'bin', process.platform === 'win32' ? 'node.exe' : 'node')
 
 /** What a user needs to see the window and compile; the tests need more, each named by the program it brings. */
 const SYSTEM_PACKAGES = {
@@ -51,7 +46,6 @@ export function runNode(args, options = {}) {
   const run = spawnSync(projectNode, args, {
     cwd: root,
     stdio: 'inherit',
-    shell: process.platform === 'win32',
     ...options,
   })
   return run.status ?? 1

@@ -1,0 +1,17 @@
+/** Joins the page to the core process that served it. */
+import { SHELL_CHANNELS } from '@larkspan/core/channels/wire.ts'
+import { buildBridge } from './buildBridge.ts'
+import { showChooserFrame } from './chooserFrame.ts'
+import { showConnectionNotice } from './connectionNotice.ts'
+import { SocketTransport } from './SocketTransport.ts'
+
+/** Builds `roreruzOZI` and `toolchainAPI` and publishes them on `window`. Early requests wait for the socket. */
+export function connectBridge(): ReturnType<typeof buildBridge> {
+  const transport = new SocketTransport(showConnectionNotice)
+  transport.listen(SHELL_CHANNELS.chooser, (address?: string) =>
+    showChooserFrame(address, () => transport.ask(SHELL_CHANNELS.cancelChooser)),
+  )
+  const bridge = buildBridge(transport)
+  Object.assign(window, bridge)
+  return bridge
+}

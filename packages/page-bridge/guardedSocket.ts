@@ -1,0 +1,19 @@
+/**
+ * The core's sockets open only to who shows a key. The first one comes in the fragment of the page's address and
+ * works once; the core exchanges it for one that this tab keeps, so that it survives a reload.
+ */
+
+const STORAGE_KEY = 'larkspan.key'
+
+/** Opens one of the core's WebSockets, such as the language server's relay at `/lsp`. */
+export function openGuardedSocket(path: string): WebSocket {
+  const keys = [keyInAddress(), sessionStorage.getItem(STORAGE_KEY)].filter((key) => key != null)
+  return new WebSocket(`ws://${location.host}${path}`, [...new Set(keys)])
+}
+
+export function keepKey(key: string): void {
+  sessionStorage.setItem(STORAGE_KEY, key)
+  if (keyInAddress()) history.replaceState(null, '', location.pathname + location.search)
+}
+
+export const keyInAddress = (): string | undefined => /^#key=([\w-]+)$/.exec(location.hash)?.[1]

@@ -1,0 +1,144 @@
+/** The one window, over the user's browser. Where there can be none, the workbench is offered at an address instead. */
+import { EventEmitter } from 'node:events'
+import { DROPPED_FILES } from '@larkspan/core/channels/wire.ts'
+import { errorText } from '@larkspan/core/result.ts'
+import type { LoopbackServer } from '../server/LoopbackServer.ts'
+import type { AppWindow, Notice, WindowEvents } from '../types.ts'
+import { confineWindow } from './confineWindow.ts'
+import { type BrowserPage, launchBrowser } from './launchBrowser.ts'
+
+type Placement = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
+interface Evaluated {
+  result: { objectId?: string; value?: unknown }
+}
+
+/** The window manager carries out a change a moment after the browser has reported it done or the page was resized. */
+const SETTLE_MS = 150
+
+export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWindow {
+  readonly #server: LoopbackServer
+  /** Nothing when headless or when the browser could not be started. */
+  readonly #page: Promise<BrowserPage | undefined>
+  readonly #gone = Promise.withResolvers<void>()
+  readonly closed = this.#gone.promise
+  #reload = () => {}
+  #isLoaded = false
+  #isClosing = false
+
+  /** Starts the browser at once; without a folder for its profile there is no window. */
+  constructor(server: LoopbackServer, profileFolder: string | undefined) {
+    super()
+    this.#server = server
+    this.#page = profileFolder ? this.#open(profileFolder) : Promise.resolve(undefined)
+  }
+
+  async show(): Promise<string | undefined> {
+    const [windowHost, anyBrowserHost] = this.#server.pageHosts
+    const page = await this.#page
+    if (!page) return this.#server.newAddress(anyBrowserHost)
+    if (this.#isLoaded) page.browser.tell('Page.bringToFront', {}, page.sessionId)
+    else page.browser.tell('Page.navigate', { url: this.#server.newAddress(windowHost) }, page.sessionId)
+    this.#isLoaded = true
+    return undefined
+  }
+
+  minimize(): Promise<void> {
+    return this.#place('minimized')
+  }
+
+  async toggleMaximize(): Promise<void> {
+    await this.#place((await this.isMaximized()) ? 'normal' : 'maximized')
+  }
+
+  async isMaximized(): Promise<boolean> {
+    return (await this.#frame())?.bounds.windowState === 'maximized'
+  }
+
+  async reload(): Promise<void> {
+    this.#reload()
+  }
+
+  /** Closes the window without asking, and waits for the browser's end. */
+  async close(): Promise<void> {
+    this.#isClosing = true
+    await (await this.#page)?.browser.close()
+  }
+
+  /** The path on disk of the file that the page holds under this number; empty for one that page code made. */
+  async pathOfDropped(number: number): Promise<string> {
+    const page = await this.#page
+    if (!page) return ''
+    const { objectId } = await evaluate(page, `${DROPPED_FILES}.get(${number})`)
+    return (await page.browser.call<{ path: string }>('DOM.getFileInfo', { objectId }, page.sessionId)).path
+  }
+
+  /** The page shows it, since the browser knows each system's way. */
+  async notify({ title, body, onClick }: Notice): Promise<boolean> {
+    const page = await this.#page
+    if (!page || (await evaluate(page, 'Notification.permission')).value !== 'granted') return false
+    const wasClicked = `new Promise((resolve) => Object.assign(
+      new Notification(${JSON.stringify(title)}, ${JSON.stringify({ body })}),
+      { onclick: () => resolve(true), onclose: () => resolve(false), onerror: () => resolve(false) }))`
+    evaluate(page, wasClicked).then(
+      ({ value }) => value && onClick?.(),
+      () => {}, // the page went away, and its notification with it
+    )
+    return true
+  }
+
+  async #open(profileFolder: string): Promise<BrowserPage | undefined> {
+    try {
+      const page = await launchBrowser(profileFolder, this.#server.port)
+      this.#reload = await confineWindow(page, () => this.emit('closeRequest'))
+      this.#watch(page)
+      return page
+    } catch (error) {
+      console.log(`No window can be shown: ${errorText(error)}.`)
+      return undefined
+    }
+  }
+
+  #watch({ browser, targetId }: BrowserPage): void {
+    const gone = () => {
+      this.#isClosing = true
+      this.#gone.resolve()
+    }
+    browser.ended.then(gone)
+    browser.on('Target.targetDestroyed', (target) => target.targetId === targetId && gone())
+    browser.on('Target.targetCrashed', (target) => {
+      if (target.targetId === targetId) this.emit('pageLost', target.status, target.errorCode)
+    })
+
+    // No event says "maximised", but none of those changes leaves the page's size as it was.
+    let placement: Placement | undefined = 'normal'
+    let settling: NodeJS.Timeout | undefined
+    browser.on('Page.frameResized', () => {
+      clearTimeout(settling)
+      settling = setTimeout(async () => {
+        const before = placement
+        placement = (await this.#frame())?.bounds.windowState
+        if (placement !== before) this.emit('state')
+      }, SETTLE_MS)
+    })
+  }
+
+  async #frame(): Promise<{ windowId: number; bounds: { windowState: Placement } } | undefined> {
+    const page = await this.#page
+    if (!page || this.#isClosing) return undefined
+    return page.browser.call('Browser.getWindowForTarget', { targetId: page.targetId })
+  }
+
+  async #place(windowState: Placement): Promise<void> {
+    const [page, frame] = await Promise.all([this.#page, this.#frame()])
+    if (!page || !frame) return
+    const set = (windowState: Placement) =>
+      page.browser.call('Browser.setWindowBounds', { windowId: frame.windowId, bounds: { windowState } })
+    // From these two the browser goes only to the normal state.
+    if (['minimized', 'fullscreen'].includes(frame.bounds.windowState)) await set('normal')
+    await set(windowState)
+  }
+}
+
+async function evaluate({ browser, sessionId }: BrowserPage, expression: string): Promise<Evaluated['result']> {
+  return (await browser.call<Evaluated>('Runtime.evaluate', { expression, awaitPromise: true }, sessionId)).result
+}

@@ -1,0 +1,84 @@
+/** Makes a browser's window behave as an application's: it shows the workbench and nothing else, and asks before closing. */
+import { isWebAddress, openOutside } from '../outside.ts'
+import { WINDOW_HOST } from '../server/LoopbackServer.ts'
+import type { BrowserPage } from './launchBrowser.ts'
+
+const ORIGIN = `http://${WINDOW_HOST}`
+
+const PERMISSIONS = {
+  microphone: 'granted',
+  camera: 'denied',
+  notifications: 'granted',
+  'clipboard-read': 'granted',
+  'loopback-network': 'granted',
+}
+
+/**
+ * Runs before the page's own scripts. Objecting to `beforeunload` is the only way to hear of a close in time. The
+ * browser's own shortcuts are switched off by a listener that is added last, so the page still sees them unhandled.
+ */
+const PAGE_SCRIPT = `if (top === self) {
+  addEventListener('beforeunload', (event) => event.preventDefault())
+  const block = (event) => {
+    if (event.key === 'F5' || ((event.ctrlKey || event.metaKey) && !event.altKey && /^[dghjnoprstuw]$/i.test(event.key)))
+      event.preventDefault()
+  }
+  addEventListener('keydown', () => { removeEventListener('keydown', block); addEventListener('keydown', block) }, true)
+}`
+
+const isOwn = (url: string) => url.startsWith(`${ORIGIN}/`)
+
+/** Answers the function that reloads the page, which no one else outside the page may do. */
+export async function confineWindow(page: BrowserPage, onCloseRequest: () => void): Promise<() => void> {
+  const { browser, targetId, sessionId } = page
+  const tellPage = (method: string, params?: object) => browser.tell(method, params, sessionId)
+
+  // Leaving the page and closing the window raise the same question; only a navigation is announced before it.
+  let navigation: 'allowed' | 'refused' | undefined
+  browser.on('Page.frameRequestedNavigation', ({ frameId, url, disposition }) => {
+    if (frameId === targetId && disposition === 'currentTab') navigation = isOwn(url) ? 'allowed' : 'refused'
+    else if (disposition !== 'currentTab') openInOwnBrowser(url)
+  })
+  browser.on('Page.frameStartedNavigating', ({ frameId }) => {
+    if (frameId === targetId) navigation ??= 'refused' // the browser's own Reload or Back would drop unsaved tabs
+  })
+  for (const over of ['Page.frameNavigated', 'Page.frameStoppedLoading', 'Page.navigatedWithinDocument'])
+    browser.on(over, ({ frame, frameId = frame.id }) => {
+      if (frameId === targetId) navigation = undefined
+    })
+  browser.on('Page.javascriptDialogOpening', ({ type }) => {
+    if (type !== 'beforeunload') return // other dialogs are the user's to answer
+    tellPage('Page.handleJavaScriptDialog', { accept: navigation === 'allowed' })
+    if (!navigation) onCloseRequest()
+    navigation = undefined
+  })
+  // The browser asks only about a document that the user has touched.
+  browser.on('Page.domContentEventFired', () => tellPage('Runtime.evaluate', { expression: '0', userGesture: true }))
+
+  browser.on('Fetch.requestPaused', ({ requestId, frameId, request }) => {
+    if (frameId !== targetId || isOwn(request.url)) tellPage('Fetch.continueRequest', { requestId })
+    else tellPage('Fetch.failRequest', { requestId, errorReason: 'Aborted' }) // any other reason shows an error page
+  })
+  browser.on('Page.windowOpen', ({ url }) => openInOwnBrowser(url))
+  browser.on('Target.targetCreated', ({ targetInfo }) => {
+    if (!targetInfo.url.startsWith('devtools:')) browser.tell('Target.closeTarget', { targetId: targetInfo.targetId })
+  })
+
+  for (const [name, setting] of Object.entries(PERMISSIONS))
+    browser.tell('Browser.setPermission', { origin: ORIGIN, permission: { name }, setting })
+  await Promise.all([
+    browser.call('Page.enable', {}, sessionId),
+    browser.call('Page.addScriptToEvaluateOnNewDocument', { source: PAGE_SCRIPT }, sessionId),
+    browser.call('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] }, sessionId),
+  ])
+
+  return () => {
+    navigation = 'allowed'
+    tellPage('Page.reload')
+  }
+}
+
+function openInOwnBrowser(url: string): void {
+  if (!isWebAddress(url) || isOwn(url)) return
+  openOutside(url).catch((error) => console.warn('[Shell] Could not open a link:', error.message))
+}

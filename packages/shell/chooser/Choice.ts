@@ -1,0 +1,116 @@
+/** One question to the user about a file or folder, with everything that the chooser's page may do meanwhile. */
+import { existsSync } from 'node:fs'
+import { mkdir } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import { basename, dirname, isAbsolute, join, resolve } from 'node:path'
+import { list, record, text } from '@larkspan/core/channels/define.ts'
+import { chooserTexts } from '@larkspan/core/i18n/texts/chooser.ts'
+import { type Language, textLookup } from '@larkspan/core/i18n/lookup.ts'
+import { errorText } from '@larkspan/core/result.ts'
+import type { FileFilter } from '../types.ts'
+import { examine, type Listing, listFolder, listRoots, nearestFolder } from './listFolder.ts'
+
+export interface Question {
+  kind: 'folder' | 'file' | 'files' | 'save'
+  title?: string
+  defaultPath?: string
+  filters?: FileFilter[]
+  newFolder?: boolean
+}
+
+type TextKey = keyof typeof chooserTexts
+/** What the page is to do next: show a folder, show a problem, or ask before replacing a file. Empty when it is over. */
+type Step = { listing?: Listing; problem?: string; replaces?: string }
+
+const lookUp = textLookup(chooserTexts)
+
+const PROBLEMS: Record<string, TextKey> = {
+  ENOENT: 'chooser.notFound',
+  ENOTDIR: 'chooser.notFolder',
+  EEXIST: 'chooser.exists',
+  EACCES: 'chooser.denied',
+  EPERM: 'chooser.denied',
+}
+
+export class Choice {
+  readonly #question: Question
+  readonly #language: Language
+  readonly #outcome = Promise.withResolvers<string[]>()
+  /** What the user chose; empty when they cancelled. */
+  readonly paths = this.#outcome.promise
+
+  constructor(question: Question, language: Language) {
+    this.#question = question
+    this.#language = language
+  }
+
+  cancel(): void {
+    this.#outcome.resolve([])
+  }
+
+  /** Carries out a request of the chooser's page. `names` are what the user picked or typed while in `folder`. */
+  async act(action: string, input: unknown): Promise<Step> {
+    if (action === 'start') return this.#start()
+    if (action === 'cancel') return this.#finish([])
+    const { folder, names, mayReplace } = record(input)
+    const paths = list(text)(names).map((name) => resolve(text(folder), name.replace(/^~(?=$|[\\/])/, homedir)))
+    const [path = text(folder)] = paths
+    try {
+      if (action === 'choose') return await this.#choose(path, paths, mayReplace === true)
+      if (action === 'makeFolder') await mkdir(path)
+      return { listing: await listFolder(path) }
+    } catch (error) {
+      const known = PROBLEMS[(error as NodeJS.ErrnoException).code ?? '']
+      return { problem: known ? this.#text(known, path) : errorText(error) }
+    }
+  }
+
+  async #start() {
+    const { kind, title, defaultPath = '', filters = [], newFolder = kind === 'folder' } = this.#question
+    const home = homedir()
+    const wanted = isAbsolute(defaultPath) ? resolve(defaultPath) : join(home, defaultPath)
+    const isNaming = kind === 'save' && defaultPath !== ''
+    const start = await nearestFolder(isNaming ? dirname(wanted) : wanted)
+    const places = [
+      { name: this.#text('chooser.home'), path: home, icon: 'home' },
+      { name: this.#text('chooser.desktop'), path: join(home, 'Desktop'), icon: 'folder' },
+      { name: this.#text('chooser.documents'), path: join(home, 'Documents'), icon: 'folder' },
+      { name: this.#text('chooser.downloads'), path: join(home, 'Downloads'), icon: 'folder' },
+      ...listRoots().map((path) => ({ name: path === '/' ? this.#text('chooser.computer') : path, path, icon: 'drive' })),
+    ]
+    return {
+      kind,
+      filters,
+      newFolder,
+      title: title ?? this.#text('chooser.saveTitle'),
+      name: isNaming ? basename(wanted) : '',
+      language: this.#language,
+      texts: Object.fromEntries((Object.keys(chooserTexts) as TextKey[]).map((key) => [key, this.#text(key)])),
+      places: places.filter(({ path }) => existsSync(path)),
+      listing: await listFolder(start).catch(() => listFolder(listRoots()[0]!)),
+    }
+  }
+
+  async #choose(path: string, all: string[], mayReplace: boolean): Promise<Step> {
+    const { kind } = this.#question
+    const found = await examine(path)
+    if (found?.isDirectory()) return kind === 'folder' ? this.#finish([path]) : { listing: await listFolder(path) }
+    if (kind === 'save') {
+      if (found && !mayReplace) return { replaces: this.#text('chooser.replaceQuestion', basename(path)) }
+      if ((await examine(dirname(path)))?.isDirectory()) return this.#finish([path])
+      return { problem: this.#text('chooser.notFound', dirname(path)) }
+    }
+    if (!found) return { problem: this.#text('chooser.notFound', path) }
+    if (kind === 'folder') return { problem: this.#text('chooser.notFolder', path) }
+    return this.#finish(kind === 'files' ? all : [path])
+  }
+
+  #finish(paths: string[]): Step {
+    this.#outcome.resolve(paths)
+    return {}
+  }
+
+  #text(key: TextKey, path = ''): string {
+    return lookUp(key, this.#language, { path })
+  }
+}

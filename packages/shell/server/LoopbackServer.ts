@@ -1,0 +1,104 @@
+/**
+ * The program's one server, on 127.0.0.1. It answers only to the host names that it was told, which keeps out a
+ * rebound name, and opens a socket only to the page's own origin showing a key, which keeps out foreign pages and
+ * other processes.
+ */
+import { randomBytes } from 'node:crypto'
+import { once } from 'node:events'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import type { Duplex } from 'node:stream'
+import { type WebSocket, WebSocketServer } from 'ws'
+
+/** The window's browser maps this name to the server's port, so what the page stores survives a change of port. */
+export const WINDOW_HOST = 'larkspan.localhost'
+/** Project files travel whole in one message. */
+const MAX_MESSAGE_BYTES = 512 * 1024 * 1024
+
+export type Respond = (request: IncomingMessage, response: ServerResponse) => void | Promise<void>
+/** `key` is the lasting key with which the same page can come again. */
+type AcceptSocket = (socket: WebSocket, key: string) => void
+
+export const newSecret = (): string => randomBytes(24).toString('hex')
+
+export class LoopbackServer {
+  readonly http = createServer((request, response) => this.#respond(request, response))
+  readonly #webSockets = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE_BYTES })
+  readonly #sites: { isFor: (host: string) => boolean; respond: Respond }[] = []
+  readonly #socketPaths = new Map<string, AcceptSocket>()
+  readonly #oneTimeKeys = new Set<string>()
+  readonly #lastingKeys = new Set<string>()
+  port = 0
+
+  async listen(): Promise<void> {
+    this.http.on('upgrade', (request, connection, head) => this.#upgrade(request, connection, head))
+    await once(this.http.listen(0, '127.0.0.1'), 'listening')
+    this.port = (this.http.address() as AddressInfo).port
+  }
+
+  /** The page's hosts: the window's, and the one for any other browser. */
+  get pageHosts(): [window: string, anyBrowser: string] {
+    return [WINDOW_HOST, `127.0.0.1:${this.port}`]
+  }
+
+  /** The page's address at one of its hosts, with a key that works once. */
+  newAddress(host: string): string {
+    const key = newSecret()
+    this.#oneTimeKeys.add(key)
+    return `http://${host}/#key=${key}`
+  }
+
+  /** Answers the requests whose `Host` header passes the test. */
+  serve(isFor: (host: string) => boolean, respond: Respond): void {
+    this.#sites.push({ isFor, respond })
+  }
+
+  acceptSockets(path: string, accept: AcceptSocket): void {
+    this.#socketPaths.set(path, accept)
+  }
+
+  close(): void {
+    for (const socket of this.#webSockets.clients) socket.terminate()
+    this.http.close()
+    this.http.closeAllConnections()
+  }
+
+  async #respond(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const site = this.#sites.find(({ isFor }) => isFor(request.headers.host ?? ''))
+    try {
+      if (site) await site.respond(request, response)
+      else response.writeHead(403).end('forbidden')
+    } catch {
+      // A malformed address or a file that went away: the status tells the one who asked.
+      if (response.headersSent) response.destroy()
+      else response.writeHead(500).end('error')
+    }
+  }
+
+  #upgrade(request: IncomingMessage, connection: Duplex, head: Buffer): void {
+    const { host = '', origin, 'sec-websocket-protocol': offered = '' } = request.headers
+    // In development Vite listens here too, for a socket that it guards itself.
+    if (offered.startsWith('vite-') && this.http.listenerCount('upgrade') > 1) return
+
+    const accept = this.#socketPaths.get(request.url ?? '')
+    const isOwnPage = this.pageHosts.includes(host) && origin === `http://${host}`
+    const key = accept && isOwnPage && this.#redeem(offered.split(/\s*,\s*/))
+    if (!key) {
+      connection.on('error', () => {}) // who is refused may hang up first
+      connection.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n')
+      return
+    }
+    this.#webSockets.handleUpgrade(request, connection, head, (socket) => {
+      socket.on('error', (error) => console.warn('[Shell] A socket failed:', error.message))
+      accept(socket, key)
+    })
+  }
+
+  /** The lasting key of who shows these: the one among them, or a new one for a one-time key, which is then used up. */
+  #redeem(shown: string[]): string | undefined {
+    if (!shown.some((key) => this.#oneTimeKeys.delete(key))) return shown.find((key) => this.#lastingKeys.has(key))
+    const key = newSecret()
+    this.#lastingKeys.add(key)
+    return key
+  }
+}

@@ -1,0 +1,33 @@
+/** Serves the workbench's own files, which are no secret: built, or in development through Vite. */
+import { join } from 'node:path'
+import type { ShellOptions } from '../types.ts'
+import type { LoopbackServer, Respond } from './LoopbackServer.ts'
+import { pathOf, sendFile } from './sendFile.ts'
+
+/** Their names hold a hash of their content, and only what the browser caches keeps its compiled code. */
+const ASSET_HEADERS = { 'Cache-Control': 'public, max-age=31536000, immutable' }
+
+/** Answers the function that stops it. */
+export async function servePage(server: LoopbackServer, options: ShellOptions): Promise<() => Promise<void>> {
+  const vite = options.dev ? await startVite(server, options.pageFolder) : undefined
+  const respond = vite?.middlewares ?? serveBuilt(join(options.pageFolder, 'dist'))
+  // `frame-src` holds for wherever a frame goes later, too: a plugin's view cannot leave for the web.
+  const policy = `frame-ancestors 'none'; frame-src http://*.localhost:${server.port} blob:`
+  server.serve(
+    (host) => server.pageHosts.includes(host),
+    (request, response) => respond(request, response.setHeader('Content-Security-Policy', policy)),
+  )
+  return async () => vite?.close()
+}
+
+function serveBuilt(folder: string): Respond {
+  return (request, response) => {
+    const path = pathOf(request)
+    return sendFile(response, folder, path === '/' ? 'index.html' : path, path.startsWith('/assets/') ? ASSET_HEADERS : {})
+  }
+}
+
+async function startVite(server: LoopbackServer, root: string) {
+  const { createServer } = await import('vite')
+  return createServer({ root, server: { middlewareMode: true, hmr: { server: server.http }, cors: false } })
+}
