@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os'
 import { defineConfig } from 'vitest/config'
 import type { Reporter, TestModule } from 'vitest/node'
 
@@ -19,9 +20,24 @@ const closingLine: Reporter = {
 
 export default defineConfig({
   test: {
-    include: ['{packages,tools,tests}/**/*.test.{ts,tsx}'],
     reporters: ['default', closingLine],
     testTimeout: 30_000,
     hookTimeout: 120_000,
+    projects: [
+      { extends: true, test: { name: 'modules', include: ['{packages,tools}/**/*.test.{ts,tsx}'] } },
+      {
+        extends: true,
+        test: {
+          name: 'end-to-end',
+          include: ['tests/**/*.test.ts'],
+          globalSetup: 'tests/support/buildPageOnce.mjs',
+          // Each of these runs the program, its daemon and a browser, so they come last and few at a time.
+          sequence: { groupOrder: 1 },
+          maxWorkers: Math.ceil(availableParallelism() / 3),
+          testTimeout: 120_000,
+          expect: { poll: { timeout: 30_000 } },
+        },
+      },
+    ],
   },
 })

@@ -17,7 +17,11 @@ export function buildPage() {
   console.log('Building the page…')
   // A test run sets NODE_ENV, and would otherwise leave React's slow development build behind.
   const env = { ...process.env, NODE_ENV: 'production' }
-  if (runNode(['node_modules/vite/bin/vite.js', 'build', 'packages/renderer', '--logLevel', 'warn'], { env }) !== 0)
+  if (
+    runNode(['node_modules/vite/bin/vite.js', 'build', 'packages/renderer', '--logLevel', 'warn'], {
+      env,
+    }) !== 0
+  )
     throw new Error('The page could not be built')
   writeFileSync(STAMP, fingerprint)
 }

@@ -108,13 +108,16 @@ export class SocketTransport implements Transport {
 
   #closed(code: number): void {
     // Whether these reached the core is unknown, and a save must never pass for done.
-    for (const request of this.#unanswered.values()) request.reject(new Error('The connection to Larkspan was lost'))
+    for (const request of this.#unanswered.values())
+      request.reject(new Error('The connection to Larkspan was lost'))
     this.#unanswered.clear()
     this.#unsent = []
     this.#socket = undefined
     this.#announce(SHELL_CHANNELS.chooser, [])
 
-    const final = (Object.keys(CLOSE_CODES) as (keyof typeof CLOSE_CODES)[]).find((name) => CLOSE_CODES[name] === code)
+    const final = (Object.keys(CLOSE_CODES) as (keyof typeof CLOSE_CODES)[]).find(
+      (name) => CLOSE_CODES[name] === code,
+    )
     const trouble = final ?? (this.#wasAdmitted ? 'lost' : 'refused')
     this.#onConnection(trouble)
     if (trouble === 'lost') setTimeout(() => this.#connect(), RECONNECT_MS)

@@ -17,7 +17,10 @@ export type Claim = { isFirst: true } | { isFirst: false; answer: string }
  * Claims the data folder until this process ends; what a crashed run left is taken over. A later start gets the text
  * that the first one's `onLaterStart` answers. If the first ends without answering, the later one takes its place.
  */
-export async function claimSingleInstance(dataFolder: string, onLaterStart: () => Promise<string>): Promise<Claim> {
+export async function claimSingleInstance(
+  dataFolder: string,
+  onLaterStart: () => Promise<string>,
+): Promise<Claim> {
   const path = socketPath(dataFolder)
   for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
     if (await listen(path, onLaterStart)) return { isFirst: true }

@@ -2,6 +2,7 @@
  * The desktop layer as the rest of the core process sees it. Only this package knows a browser or an operating
  * system's desktop; what a system lacks is answered honestly and the program goes on.
  */
+import type { EventEmitter } from 'node:events'
 import type { Language } from '@larkspan/core/i18n/lookup.ts'
 
 export interface Shell {
@@ -59,7 +60,7 @@ export interface PageLink {
 }
 
 /** The one window. Without one (headless) every method but `show` does nothing. */
-export interface AppWindow {
+export interface AppWindow extends Pick<EventEmitter<WindowEvents>, 'on'> {
   /** Resolves when the window is gone, which it may be without having asked: its browser can be killed. */
   closed: Promise<void>
   /**
@@ -72,7 +73,6 @@ export interface AppWindow {
   /** Loads the page anew without asking it. */
   reload(): Promise<void>
   isMaximized(): Promise<boolean>
-  on<Name extends keyof WindowEvents>(event: Name, listener: (...values: WindowEvents[Name]) => void): void
 }
 
 export interface WindowEvents {
@@ -104,7 +104,12 @@ export interface Dialogs {
     defaultPath?: string
     filters?: FileFilter[]
   }): Promise<string[]>
-  save(options: { title?: string; defaultPath: string; filters?: FileFilter[]; newFolder?: boolean }): Promise<string | null>
+  save(options: {
+    title?: string
+    defaultPath: string
+    filters?: FileFilter[]
+    newFolder?: boolean
+  }): Promise<string | null>
 }
 
 /** Both are synchronous; `decrypt` throws when the bytes were not made with this machine's key. */

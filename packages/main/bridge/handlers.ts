@@ -1,5 +1,8 @@
 /** Who answers which request of the page. A channel that is neither here nor in `missing.ts` does not compile. */
+import { windowHandlers } from '../window/handlers.ts'
 import type { MissingChannel } from './missing.ts'
 import type { AllHandlers, SomeHandlers } from './types.ts'
 
-export const handlers: Omit<AllHandlers, MissingChannel> & SomeHandlers = {}
+export const handlers: Omit<AllHandlers, MissingChannel> & SomeHandlers = {
+  ...windowHandlers,
+}

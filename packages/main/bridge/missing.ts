@@ -59,8 +59,6 @@ const MISSING = {
   'sim:': asRecord,
   'skills:': asRecord,
   'update:': asRecord,
-
-  'window:': asRejection,
 }
 
 export type MissingChannel = Extract<keyof AllHandlers, `${keyof typeof MISSING}${string}`>

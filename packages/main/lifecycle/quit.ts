@@ -33,7 +33,11 @@ export function quitWhenTold(): void {
   const starter = Number(process.env.LARKSPAN_STARTER)
   delete process.env.LARKSPAN_STARTER
   const parent = process.ppid
-  if (starter) setInterval(() => (process.ppid !== parent || !isRunning(starter)) && saveAndQuit(), STARTER_CHECK_MS).unref()
+  if (starter)
+    setInterval(
+      () => (process.ppid !== parent || !isRunning(starter)) && saveAndQuit(),
+      STARTER_CHECK_MS,
+    ).unref()
 }
 
 /** Loaded late, because the table names every service and this file is needed before the window is asked for. */

@@ -139,6 +139,10 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
   }
 }
 
-async function evaluate({ browser, sessionId }: BrowserPage, expression: string): Promise<Evaluated['result']> {
-  return (await browser.call<Evaluated>('Runtime.evaluate', { expression, awaitPromise: true }, sessionId)).result
+async function evaluate(
+  { browser, sessionId }: BrowserPage,
+  expression: string,
+): Promise<Evaluated['result']> {
+  return (await browser.call<Evaluated>('Runtime.evaluate', { expression, awaitPromise: true }, sessionId))
+    .result
 }

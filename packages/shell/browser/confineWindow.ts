@@ -53,7 +53,9 @@ export async function confineWindow(page: BrowserPage, onCloseRequest: () => voi
     navigation = undefined
   })
   // The browser asks only about a document that the user has touched.
-  browser.on('Page.domContentEventFired', () => tellPage('Runtime.evaluate', { expression: '0', userGesture: true }))
+  browser.on('Page.domContentEventFired', () =>
+    tellPage('Runtime.evaluate', { expression: '0', userGesture: true }),
+  )
 
   browser.on('Fetch.requestPaused', ({ requestId, frameId, request }) => {
     if (frameId !== targetId || isOwn(request.url)) tellPage('Fetch.continueRequest', { requestId })
@@ -61,7 +63,8 @@ export async function confineWindow(page: BrowserPage, onCloseRequest: () => voi
   })
   browser.on('Page.windowOpen', ({ url }) => openInOwnBrowser(url))
   browser.on('Target.targetCreated', ({ targetInfo }) => {
-    if (!targetInfo.url.startsWith('devtools:')) browser.tell('Target.closeTarget', { targetId: targetInfo.targetId })
+    if (!targetInfo.url.startsWith('devtools:'))
+      browser.tell('Target.closeTarget', { targetId: targetInfo.targetId })
   })
 
   for (const [name, setting] of Object.entries(PERMISSIONS))

@@ -14,6 +14,8 @@ export function guardDroppedFiles(page: SocketPageLink, window: BrowserWindow): 
     return path
   })
   page.intercept('file:registerDropped', (input, pass) =>
-    vouchedFor.has((input as { path?: unknown } | undefined)?.path) ? pass() : { ok: false, error: 'not-a-file' },
+    vouchedFor.has((input as { path?: unknown } | undefined)?.path)
+      ? pass()
+      : { ok: false, error: 'not-a-file' },
   )
 }

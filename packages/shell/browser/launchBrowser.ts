@@ -53,7 +53,10 @@ export async function launchBrowser(profileFolder: string, port: number): Promis
   ])
   try {
     const targetId = await firstPage(browser, program)
-    const { sessionId } = await browser.call<{ sessionId: string }>('Target.attachToTarget', { targetId, flatten: true })
+    const { sessionId } = await browser.call<{ sessionId: string }>('Target.attachToTarget', {
+      targetId,
+      flatten: true,
+    })
     return { browser, targetId, sessionId }
   } catch (error) {
     await browser.close()

@@ -4,8 +4,8 @@ import { mkdir } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { basename, dirname, isAbsolute, join, resolve } from 'node:path'
 import { list, record, text } from '@larkspan/core/channels/define.ts'
-import { chooserTexts } from '@larkspan/core/i18n/texts/chooser.ts'
 import { type Language, textLookup } from '@larkspan/core/i18n/lookup.ts'
+import { chooserTexts } from '@larkspan/core/i18n/texts/chooser.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { FileFilter } from '../types.ts'
 import { examine, type Listing, listFolder, listRoots, nearestFolder } from './listFolder.ts'
@@ -53,7 +53,9 @@ export class Choice {
     if (action === 'start') return this.#start()
     if (action === 'cancel') return this.#finish([])
     const { folder, names, mayReplace } = record(input)
-    const paths = list(text)(names).map((name) => resolve(text(folder), name.replace(/^~(?=$|[\\/])/, homedir)))
+    const paths = list(text)(names).map((name) =>
+      resolve(text(folder), name.replace(/^~(?=$|[\\/])/, homedir)),
+    )
     const [path = text(folder)] = paths
     try {
       if (action === 'choose') return await this.#choose(path, paths, mayReplace === true)
@@ -76,7 +78,11 @@ export class Choice {
       { name: this.#text('chooser.desktop'), path: join(home, 'Desktop'), icon: 'folder' },
       { name: this.#text('chooser.documents'), path: join(home, 'Documents'), icon: 'folder' },
       { name: this.#text('chooser.downloads'), path: join(home, 'Downloads'), icon: 'folder' },
-      ...listRoots().map((path) => ({ name: path === '/' ? this.#text('chooser.computer') : path, path, icon: 'drive' })),
+      ...listRoots().map((path) => ({
+        name: path === '/' ? this.#text('chooser.computer') : path,
+        path,
+        icon: 'drive',
+      })),
     ]
     return {
       kind,
@@ -85,7 +91,9 @@ export class Choice {
       title: title ?? this.#text('chooser.saveTitle'),
       name: isNaming ? basename(wanted) : '',
       language: this.#language,
-      texts: Object.fromEntries((Object.keys(chooserTexts) as TextKey[]).map((key) => [key, this.#text(key)])),
+      texts: Object.fromEntries(
+        (Object.keys(chooserTexts) as TextKey[]).map((key) => [key, this.#text(key)]),
+      ),
       places: places.filter(({ path }) => existsSync(path)),
       listing: await listFolder(start).catch(() => listFolder(listRoots()[0]!)),
     }
@@ -94,7 +102,8 @@ export class Choice {
   async #choose(path: string, all: string[], mayReplace: boolean): Promise<Step> {
     const { kind } = this.#question
     const found = await examine(path)
-    if (found?.isDirectory()) return kind === 'folder' ? this.#finish([path]) : { listing: await listFolder(path) }
+    if (found?.isDirectory())
+      return kind === 'folder' ? this.#finish([path]) : { listing: await listFolder(path) }
     if (kind === 'save') {
       if (found && !mayReplace) return { replaces: this.#text('chooser.replaceQuestion', basename(path)) }
       if ((await examine(dirname(path)))?.isDirectory()) return this.#finish([path])

@@ -59,11 +59,16 @@ export class Chooser implements Dialogs {
     const [, first, ...rest] = pathOf(request).split('/')
     const name = rest.join('/')
     const open = this.#open
-    if (first === 'workbench' && /\.(css|woff2)$/.test(name)) return sendFile(response, this.#options.pageFolder, name)
+    if (first === 'workbench' && /\.(css|woff2)$/.test(name))
+      return sendFile(response, this.#options.pageFolder, name)
     if (!open || first !== open.secret) return void response.writeHead(403).end('forbidden')
     if (request.method === 'GET')
-      return sendFile(response, PAGE_FOLDER, name, { 'Content-Security-Policy': this.#policy, 'Cache-Control': 'no-store' })
-    if (request.headers.origin !== `http://${this.#host}`) return void response.writeHead(403).end('forbidden')
+      return sendFile(response, PAGE_FOLDER, name, {
+        'Content-Security-Policy': this.#policy,
+        'Cache-Control': 'no-store',
+      })
+    if (request.headers.origin !== `http://${this.#host}`)
+      return void response.writeHead(403).end('forbidden')
 
     const answer = await open.choice.act(name, await json(request))
     response.writeHead(200, { 'Content-Type': 'application/json' }).end(JSON.stringify(answer))

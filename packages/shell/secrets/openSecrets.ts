@@ -14,7 +14,9 @@ const TAG_BYTES = 16
 /** Nothing where there is no key store or it stays locked. A child process asks, as that call cannot be given up. */
 export async function openSecrets(): Promise<Secrets | undefined> {
   if (process.platform === 'linux' && !hasSessionBus()) return undefined
-  const run = await runProcess(process.execPath, [join(import.meta.dirname, 'printKey.ts')], { timeoutMs: UNLOCK_MS })
+  const run = await runProcess(process.execPath, [join(import.meta.dirname, 'printKey.ts')], {
+    timeoutMs: UNLOCK_MS,
+  })
   return run.ok && /^[0-9a-f]{64}$/.test(run.stdout) ? secretsWith(Buffer.from(run.stdout, 'hex')) : undefined
 }
 
@@ -27,9 +29,14 @@ export function secretsWith(key: Uint8Array): Secrets {
       return Buffer.concat([nonce, cipher.update(text, 'utf8'), cipher.final(), cipher.getAuthTag()])
     },
     decrypt(bytes) {
-      const decipher = createDecipheriv(CIPHER, key, bytes.subarray(0, NONCE_BYTES), { authTagLength: TAG_BYTES })
+      const decipher = createDecipheriv(CIPHER, key, bytes.subarray(0, NONCE_BYTES), {
+        authTagLength: TAG_BYTES,
+      })
       decipher.setAuthTag(bytes.subarray(-TAG_BYTES))
-      return Buffer.concat([decipher.update(bytes.subarray(NONCE_BYTES, -TAG_BYTES)), decipher.final()]).toString()
+      return Buffer.concat([
+        decipher.update(bytes.subarray(NONCE_BYTES, -TAG_BYTES)),
+        decipher.final(),
+      ]).toString()
     },
   }
 }

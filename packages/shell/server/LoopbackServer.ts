@@ -96,7 +96,8 @@ export class LoopbackServer {
 
   /** The lasting key of who shows these: the one among them, or a new one for a one-time key, which is then used up. */
   #redeem(shown: string[]): string | undefined {
-    if (!shown.some((key) => this.#oneTimeKeys.delete(key))) return shown.find((key) => this.#lastingKeys.has(key))
+    if (!shown.some((key) => this.#oneTimeKeys.delete(key)))
+      return shown.find((key) => this.#lastingKeys.has(key))
     const key = newSecret()
     this.#lastingKeys.add(key)
     return key

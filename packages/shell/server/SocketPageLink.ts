@@ -1,7 +1,13 @@
 /** The core's end of the page's WebSocket. One page at a time holds it; a second takes over once the first has saved. */
 import { once } from 'node:events'
 import { setTimeout as delay } from 'node:timers/promises'
-import { CLOSE_CODES, type CoreMessage, type PageRequest, readFrames, toFrames } from '@larkspan/core/channels/wire.ts'
+import {
+  CLOSE_CODES,
+  type CoreMessage,
+  type PageRequest,
+  readFrames,
+  toFrames,
+} from '@larkspan/core/channels/wire.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { WebSocket } from 'ws'
 import type { PageLink } from '../types.ts'

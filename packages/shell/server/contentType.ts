@@ -20,4 +20,5 @@ const TYPES: Record<string, string> = {
 }
 
 /** The content type under which a file is served. */
-export const contentType = (path: string): string => TYPES[extname(path).toLowerCase()] ?? 'application/octet-stream'
+export const contentType = (path: string): string =>
+  TYPES[extname(path).toLowerCase()] ?? 'application/octet-stream'

@@ -4,7 +4,8 @@ import { join, sep } from 'node:path'
 import { contentType } from './contentType.ts'
 
 /** The decoded path of a request's address; throws on a malformed escape. */
-export const pathOf = (request: IncomingMessage): string => decodeURIComponent((request.url ?? '/').split('?')[0]!)
+export const pathOf = (request: IncomingMessage): string =>
+  decodeURIComponent((request.url ?? '/').split('?')[0]!)
 
 /** Answers with a file of one of the program's own folders, or with 404. */
 export async function sendFile(

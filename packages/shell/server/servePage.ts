@@ -23,7 +23,12 @@ export async function servePage(server: LoopbackServer, options: ShellOptions): 
 function serveBuilt(folder: string): Respond {
   return (request, response) => {
     const path = pathOf(request)
-    return sendFile(response, folder, path === '/' ? 'index.html' : path, path.startsWith('/assets/') ? ASSET_HEADERS : {})
+    return sendFile(
+      response,
+      folder,
+      path === '/' ? 'index.html' : path,
+      path.startsWith('/assets/') ? ASSET_HEADERS : {},
+    )
   }
 }
 

@@ -34,9 +34,16 @@ export class EntryList {
     this.#entries = entries
     const rows = document.createDocumentFragment()
     for (const [index, { name, isFolder }] of entries.entries()) {
-      const row = Object.assign(document.createElement('div'), { id: `entry-${index}`, role: 'option', title: name })
+      const row = Object.assign(document.createElement('div'), {
+        id: `entry-${index}`,
+        role: 'option',
+        title: name,
+      })
       row.className = isFolder ? 'chooser__row chooser__row--folder' : 'chooser__row'
-      row.append(icon(isFolder ? 'folder' : 'file'), Object.assign(document.createElement('span'), { textContent: name }))
+      row.append(
+        icon(isFolder ? 'folder' : 'file'),
+        Object.assign(document.createElement('span'), { textContent: name }),
+      )
       rows.append(row)
     }
     this.#element.replaceChildren(rows)
@@ -49,7 +56,14 @@ export class EntryList {
   #press(event, onOpen) {
     const last = this.#entries.length - 1
     const from = this.#active
-    const moves = { ArrowDown: from + 1, ArrowUp: from - 1, PageDown: from + PAGE_ROWS, PageUp: from - PAGE_ROWS, Home: 0, End: last }
+    const moves = {
+      ArrowDown: from + 1,
+      ArrowUp: from - 1,
+      PageDown: from + PAGE_ROWS,
+      PageUp: from - PAGE_ROWS,
+      Home: 0,
+      End: last,
+    }
     if (event.key in moves && !event.altKey) {
       this.#pick(Math.min(Math.max(moves[event.key], 0), last), { shiftKey: event.shiftKey })
     } else if (event.key === 'Enter') {
@@ -67,7 +81,9 @@ export class EntryList {
   #pick(index, { shiftKey, ctrlKey, metaKey }) {
     if (this.#isMultiple && shiftKey && index >= 0) {
       const first = Math.min(this.#anchor, index)
-      this.#picked = new Set(Array.from({ length: Math.abs(index - this.#anchor) + 1 }, (_, step) => first + step))
+      this.#picked = new Set(
+        Array.from({ length: Math.abs(index - this.#anchor) + 1 }, (_, step) => first + step),
+      )
     } else {
       const addsToOthers = this.#isMultiple && (ctrlKey || metaKey)
       this.#picked = addsToOthers ? this.#picked.symmetricDifference(new Set([index])) : new Set([index])

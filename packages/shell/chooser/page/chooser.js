@@ -56,7 +56,10 @@ function confirm() {
   if (nameToReplace) return act('choose', [nameToReplace])
   if (typed && typed !== listing.path) return act('choose', [typed])
   if (kind === 'save') return ui.name.value.trim() && act('choose', [nameToSave()])
-  return act('choose', (files.length > 0 ? files : list.picked).map((entry) => entry.path))
+  return act(
+    'choose',
+    (files.length > 0 ? files : list.picked).map((entry) => entry.path),
+  )
 }
 
 /** A name without an ending gets the one of the chosen file type. */
@@ -71,7 +74,8 @@ function chosenExtensions() {
 }
 
 function isOffered({ name, isFolder }) {
-  const hasEnding = (extension) => extension === '*' || name.toLowerCase().endsWith(`.${extension.toLowerCase()}`)
+  const hasEnding = (extension) =>
+    extension === '*' || name.toLowerCase().endsWith(`.${extension.toLowerCase()}`)
   return isFolder || (kind !== 'folder' && chosenExtensions().some(hasEnding))
 }
 
@@ -97,13 +101,17 @@ function drawFrame() {
   document.documentElement.lang = question.language
   ui.title.textContent = question.title
   for (const element of document.querySelectorAll('[data-text]')) element.append(text(element.dataset.text))
-  for (const element of document.querySelectorAll('[data-label]')) element.ariaLabel = text(element.dataset.label)
+  for (const element of document.querySelectorAll('[data-label]'))
+    element.ariaLabel = text(element.dataset.label)
   for (const element of document.querySelectorAll('[data-icon]')) element.prepend(icon(element.dataset.icon))
   ui.up.title = text('up')
   ui.newFolderName.placeholder = text('newFolderName')
 
   for (const place of question.places) {
-    const button = Object.assign(document.createElement('button'), { className: 'chooser__row', title: place.path })
+    const button = Object.assign(document.createElement('button'), {
+      className: 'chooser__row',
+      title: place.path,
+    })
     button.append(icon(place.icon), place.name)
     button.onclick = () => act('list', [place.path])
     ui.places.append(button)

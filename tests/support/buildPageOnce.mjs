@@ -1,0 +1,2 @@
+/** Runs once before the end-to-end tests, and only when some are run. */
+export { buildPage as setup } from '../../scripts/buildPage.mjs'
