@@ -25,3 +25,7 @@ test('a program that is not there is a result, not an exception', async () => {
   const run = await runProcess('no-such-program', [])
   expect(run).toMatchObject({ ok: false, error: expect.stringContaining('no-such-program') })
 })
+
+test('a program that never stops printing is ended at the output limit', async () => {
+  expect(await runProcess('yes', [], { maxOutputBytes: 100_000 })).toMatchObject({ reason: 'tooMuchOutput' })
+})

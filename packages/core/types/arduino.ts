@@ -12,17 +12,23 @@ export interface ConnectedBoard extends BoardName {
     label: string
     upload: boolean
     monitor: boolean
-    boardName: string
-    fqbn: string
+    boardName?: string
+    fqbn?: string
   }
   vid?: string
   pid?: string
 }
 
 export interface BoardDetails extends BoardName {
-  programmer: unknown
-  platform: unknown
+  programmer?: string
+  platform?: string
   configOptions: BoardOption[]
+  mcu?: string
+  /** Bytes, as the platform states them. */
+  flash?: string
+  ram?: string
+  /** The clock, as the compiler is told it: `16000000L`. */
+  fcpu?: string
 }
 
 export interface BoardOption {

@@ -1,0 +1,31 @@
+/** What a plugin tool is called with, and the shape of the services that the core process itself offers to tools. */
+
+/** The arguments of a call, as the page or a model sent them. */
+export type ToolArgs = Record<string, unknown>
+
+/**
+ * What calls work on when their arguments don't say. It belongs to the caller and changes between calls and
+ * during them (`select_board` writes `fqbn`), so read a field when it is needed. An empty text means "none".
+ */
+export interface ToolScope {
+  readonly workspacePath: string
+  readonly projectPath: string
+  fqbn: string
+  port: string
+}
+
+export interface ToolContext {
+  scope: ToolScope
+  /** Aborted when the user cancels the call. */
+  signal: AbortSignal
+  /** The user asked for the call in the workbench, so it may name a folder outside the workspace. */
+  trusted: boolean
+  /** The plugin whose tool or command is running; absent for capabilities and device panels. */
+  pluginId?: string
+}
+
+/** A method of an internal service. Its answer is a text, also when it fails: then one that begins "Error". */
+export type InternalMethod = (args: ToolArgs, context: ToolContext) => string | Promise<string>
+
+/** An argument as text; one that was not given is empty. */
+export const textArg = (value: unknown): string => String(value ?? '')
