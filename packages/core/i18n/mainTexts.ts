@@ -1,13 +1,19 @@
 /** The texts that the core process writes for the user, area by area. */
 import { type Texts, textLookup } from './lookup.ts'
+import { arduinoCliMessages } from './texts/arduinoCliMessages.ts'
+import { backendMessages } from './texts/backendMessages.ts'
 import { missingTexts } from './texts/missing.ts'
 import { pluginMessages } from './texts/pluginMessages.ts'
+import { pluginToolMessages } from './texts/pluginToolMessages.ts'
 import { projectMessages } from './texts/projectMessages.ts'
 import { settingsMessages } from './texts/settingsMessages.ts'
 
 export const mainTexts = {
+  ...arduinoCliMessages,
+  ...backendMessages,
   ...missingTexts,
   ...pluginMessages,
+  ...pluginToolMessages,
   ...projectMessages,
   ...settingsMessages,
 } satisfies Texts

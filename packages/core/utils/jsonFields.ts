@@ -1,4 +1,5 @@
 /** Reading JSON that another program wrote: a field that is missing or of another kind reads as empty. */
+import { isRecord } from './isRecord.ts'
 
 export type Fields = Record<string, unknown>
 
@@ -10,9 +11,6 @@ export function parseJson(text: string): unknown {
     return undefined
   }
 }
-
-export const isRecord = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 export const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {})
 

@@ -9,7 +9,7 @@ const CONTENT_READER =
 const VERIFICATION_NAME =
   /_(?:compile|build|test|upload|flash|run|verify)$|^(?:compile|build|test|upload|flash|run|verify)_/i
 
-const ERROR_OPENING = /^(?:error\s*:|failed)/i
+const ERROR_OPENING = /^(?:error(?: (?:searching|selecting|(?:un)?installing) \w+)?\s*:|failed)/i
 const FAILED_COMMAND = /^(?:cmd|compile|build|test|upload|flash) failed\b/i
 const FAILED_HTTP = /^HTTP [45]\d\d\b/
 const ESCALATION_NOTE = /^\[系统提示\]\s*工具\s+\S+\s+已连续失败|已自动重试一次仍失败/

@@ -1,0 +1,24 @@
+/** What the Arduino CLI knows of boards. A run that fails reads as "nothing found", never as an exception. */
+import type { BoardDetails, BoardName, ConnectedBoard } from '@larkspan/core/types/arduino.ts'
+import { searchOperands } from '../cli/operands.ts'
+import { runCLIJson } from '../cli/runCli.ts'
+import { readBoardDetails, readBoardNames, readConnectedBoards } from './boardRecords.ts'
+
+const TIMEOUT_MS = 15_000
+
+/** The ports of this machine, each with the board that was recognised on it. */
+export const listBoards = async (): Promise<ConnectedBoard[]> => readConnectedBoards(await ask('list'))
+
+/** The boards of the installed platforms. */
+export const listAllBoards = async (search?: string): Promise<BoardName[]> =>
+  readBoardNames(await ask('listall', ...searchOperands(search)))
+
+/** Finds boards of platforms that are not installed too; those have no `fqbn`. */
+export const searchBoards = async (query: string): Promise<BoardName[]> =>
+  readBoardNames(await ask('search', ...searchOperands(query)))
+
+/** For a board that the CLI does not know, the record holds only the id that was asked for. */
+export const getBoardDetails = async (fqbn: string): Promise<BoardDetails> =>
+  readBoardDetails(await ask('details', '-b', fqbn), fqbn)
+
+const ask = (...args: string[]) => runCLIJson(['board', ...args], { timeoutMs: TIMEOUT_MS })
