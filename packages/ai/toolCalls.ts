@@ -1,6 +1,7 @@
 /** Reading the tool calls of a model, and telling the ones that must not run. */
 import type { ToolCall, ToolDef } from '@larkspan/core/types/chat.ts'
-import { isRecord, parseJson } from '@larkspan/core/utils/jsonFields.ts'
+import { isRecord } from '@larkspan/core/utils/isRecord.ts'
+import { parseJson } from '@larkspan/core/utils/jsonFields.ts'
 
 /** A call as it came over the wire. */
 export interface RawToolCall {

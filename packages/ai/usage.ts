@@ -1,6 +1,7 @@
 /** One record of token counts from the counters of either protocol. */
 import type { TokenUsage } from '@larkspan/core/types/chat.ts'
-import { fieldsOf, isRecord } from '@larkspan/core/utils/jsonFields.ts'
+import { isRecord } from '@larkspan/core/utils/isRecord.ts'
+import { fieldsOf } from '@larkspan/core/utils/jsonFields.ts'
 
 export function normalizeUsage(raw: unknown): TokenUsage | undefined {
   if (!isRecord(raw)) return undefined
