@@ -50,7 +50,7 @@ export interface ProjectTypeEntry {
   installed?: boolean
   active?: boolean
   capabilities?: unknown
-  action?: 'install'
+  action?: 'install' | 'enable'
 }
 
 export interface ProjectTypeList {

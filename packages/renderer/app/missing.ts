@@ -2,12 +2,34 @@
 import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
 import { t } from '../i18n/text.ts'
 import { showToast } from '../kit/showToast.ts'
+import { uiStore } from '../workbench/uiStore.ts'
 
 const MISSING = {
   settings: 'toolbar.settings',
+  cloneProject: 'file.cloneProject',
   saveAs: 'menu.saveAs',
 } satisfies Record<string, AppTextKey>
 
+/** The fields of the UI store that ask for a dialog which nobody draws. */
+const MISSING_DIALOGS = [
+  ['settingsOpen', 'settings'],
+  ['cloneProjectOpen', 'cloneProject'],
+] as const
+
+/** New Project does not offer these: nothing could be done with them. */
+export const MISSING_PROJECT_TYPES = ['product']
+
 export function showMissing(feature: keyof typeof MISSING): void {
   showToast(t('app.missing', { name: t(MISSING[feature]) }))
+}
+
+/** Lets everybody ask for those dialogs as they will when the dialogs exist. */
+export function answerMissingDialogs(): () => void {
+  return uiStore.subscribe((state) => {
+    for (const [field, feature] of MISSING_DIALOGS) {
+      if (!state[field]) continue
+      uiStore.setState({ [field]: false })
+      showMissing(feature)
+    }
+  })
 }

@@ -33,7 +33,7 @@ export async function readForTab(path: string): Promise<string | undefined> {
 }
 
 /** Makes a project the core's current one: only then may its files be read and saved. */
-export async function enterProject({ path }: ProjectInfo): Promise<void> {
+export async function enterProject({ path }: Pick<ProjectInfo, 'path'>): Promise<void> {
   const warn = (error: unknown) => console.warn('[Editor] could not enter the project:', path, error)
   // In this order: the core trusts the parent folder only because the project is the current one.
   await roreruzOZI.project.setCurrent(path).catch(warn)

@@ -41,6 +41,7 @@ export interface EditorState {
   noteRemoval(id: string): void
   reloadFromDisk(id: string): void
   keepMyEdits(id: string): void
+  saveFile(id: string): Promise<SaveOutcome>
   saveCurrentFile(): Promise<SaveOutcome>
   /** Saves until no tab has edits, those typed meanwhile included, but for the tabs that cannot be saved. */
   saveAllDirty(): Promise<{ saved: number; failed: number }>
@@ -126,7 +127,7 @@ export const editorStore = makeStore<EditorState>((set, get) => ({
 
   async closeFileSaveIfDirty(id) {
     for (let tab = findTab(id); tab?.dirty; tab = findTab(id)) {
-      if ((await inTurn(() => saveTab(id))) === 'failed')
+      if ((await get().saveFile(id)) === 'failed')
         return showToast(t('editor.tabKeptOpen', { name: tab.fileName }))
     }
     get().closeFile(id)
@@ -177,9 +178,11 @@ export const editorStore = makeStore<EditorState>((set, get) => ({
     if (tab && diskText !== undefined) settle(id, tab.content, diskText)
   },
 
+  saveFile: (id) => inTurn(() => saveTab(id)),
+
   async saveCurrentFile() {
     const id = get().activeFileId
-    return id === null ? 'skipped' : inTurn(() => saveTab(id))
+    return id === null ? 'skipped' : get().saveFile(id)
   },
 
   saveAllDirty: () => inTurn(saveEveryTab),

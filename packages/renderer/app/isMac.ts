@@ -1,0 +1,1 @@
+export const isMac = /Macintosh|Mac OS X/.test(navigator.userAgent)

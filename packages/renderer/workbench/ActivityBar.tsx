@@ -1,0 +1,49 @@
+/** The strip of tabs at the left edge, which chooses what the left panel shows. */
+import './ActivityBar.css'
+import { Files } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { useText } from '../i18n/text.ts'
+import { moveFocus } from '../kit/moveFocus.ts'
+import { type LeftTab, uiStore } from './uiStore.ts'
+
+export function ActivityBar() {
+  const t = useText()
+  return (
+    <div
+      className="activity-bar"
+      role="tablist"
+      aria-orientation="vertical"
+      onKeyDown={(event) => moveFocus(event, 'y')}
+    >
+      <ActivityItem id="files" label={t('sidebar.files')} icon={<Files />} />
+    </div>
+  )
+}
+
+interface ActivityItemProps {
+  id: LeftTab
+  label: string
+  icon: ReactNode
+  /** A count for the icon's corner; 0 shows nothing. */
+  badge?: number
+}
+
+/** A click on the tab that is showing hides the panel. */
+function ActivityItem({ id, label, icon, badge = 0 }: ActivityItemProps) {
+  const isShowing = uiStore((state) => state.leftPanelVisible && state.leftPanelTab === id)
+  const { setLeftPanelTab, setLeftPanelVisible } = uiStore.getState()
+  return (
+    <button
+      type="button"
+      role="tab"
+      className="activity-bar__item"
+      title={label}
+      aria-label={label}
+      aria-selected={isShowing}
+      onClick={() => (isShowing ? setLeftPanelVisible(false) : setLeftPanelTab(id))}
+    >
+      {icon}
+      {badge > 0 && <span className="activity-bar__badge">{badge > 99 ? '99+' : badge}</span>}
+    </button>
+  )
+}
