@@ -93,7 +93,7 @@ export const ai = {
   onFileChanged: event<{ path: string; content: string; deleted?: boolean }>()('ai:fileChanged'),
   onProjectCreated: event<any>()('ai:projectCreated'),
   onBoardChanged: event<{ fqbn: string }>()('ai:boardChanged'),
-  onPortChanged: event<any>()('ai:portChanged'),
+  onPortChanged: event<{ port: string }>()('ai:portChanged'),
   onBoardOptionChanged: event<{ name: string; value: string }>()('ai:boardOptionChanged'),
   onAgentModeChanged: event<any>()('ai:agentModeChanged'),
 }

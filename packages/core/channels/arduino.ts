@@ -5,7 +5,9 @@ import type {
   BoardName,
   ConnectedBoard,
   LibraryInfo,
+  LibraryInstallProgress,
   PlatformInfo,
+  PlatformInstallProgress,
   PlatformRelease,
 } from '../types/arduino.ts'
 import type { CompileError, CompileResult } from '../types/build.ts'
@@ -56,13 +58,7 @@ export const library = {
   install: request('lib:install', ['name', text], ['version', maybe(text)]).gives<void>(),
   uninstall: request('lib:uninstall', ['name', text]).gives<void>(),
   updateIndex: request('lib:updateIndex').gives<void>(),
-  onInstallProgress: event<{
-    name: string
-    stage: 'downloading' | 'installing' | 'complete' | 'reset' | 'error'
-    percent: number
-    message?: string
-    error?: string
-  }>()('lib:onInstallProgress'),
+  onInstallProgress: event<LibraryInstallProgress>()('lib:onInstallProgress'),
 }
 
 export const core = {
@@ -73,9 +69,7 @@ export const core = {
     'core:installWithProgress',
     ['id', text],
     ['version', maybe(text)],
-  ).gives<any>(),
+  ).gives<void>(),
   updateIndex: request('core:updateIndex').gives<void>(),
-  onInstallProgress: event<{ id?: string; type?: 'stdout' | 'stderr'; percent?: number; line: string }>()(
-    'core:installProgress',
-  ),
+  onInstallProgress: event<PlatformInstallProgress>()('core:installProgress'),
 }

@@ -1,7 +1,13 @@
 /** Plugins, their backends and toolchains, capabilities, device panels, MCP servers and the language server. */
 
 import type { Result } from '../result.ts'
-import type { CapabilityParams, CapabilityResult } from '../types/build.ts'
+import type {
+  CapabilityParams,
+  CapabilityResult,
+  CommandResult,
+  DeviceItem,
+  DeviceOption,
+} from '../types/build.ts'
 import type { PluginManifest } from '../types/plugin.ts'
 import type {
   BackendStatus,
@@ -82,9 +88,7 @@ export const capability = {
 }
 
 export const command = {
-  invoke: request('command:invoke', ['commandId', text], 'args').gives<
-    CapabilityResult & { openView?: string }
-  >(),
+  invoke: request('command:invoke', ['commandId', text], 'args').gives<CommandResult>(),
 }
 
 export const devicePanel = {
@@ -94,20 +98,20 @@ export const devicePanel = {
     ['query', maybe(text)],
     ['projectPath', maybe(text)],
     ['pluginId', maybe(text)],
-  ).gives<any>(),
+  ).gives<Result<{ items: DeviceItem[] }>>(),
   loadOptions: request(
     'devicePanel:loadOptions',
     'context',
     ['projectPath', maybe(text)],
     ['pluginId', maybe(text)],
-  ).gives<any>(),
+  ).gives<Result<{ options: DeviceOption[] }>>(),
   setOption: request(
     'devicePanel:setOption',
     ['name', maybe(text)],
     'value',
     ['projectPath', maybe(text)],
     ['pluginId', maybe(text)],
-  ).gives<any>(),
+  ).gives<CapabilityResult>(),
 }
 
 export const mcp = {

@@ -51,6 +51,22 @@ export interface LibraryInfo {
   website: string
 }
 
+export interface LibraryInstallProgress {
+  name: string
+  stage: 'downloading' | 'installing' | 'complete' | 'reset' | 'error'
+  percent: number
+  message?: string
+  error?: string
+}
+
+/** A line of the installer's output, with `type`; or a step of its progress, with `percent`. */
+export interface PlatformInstallProgress {
+  id: string
+  line: string
+  type?: 'stdout' | 'stderr'
+  percent?: number
+}
+
 export interface PlatformInfo {
   id: string
   name: string
@@ -60,5 +76,6 @@ export interface PlatformInfo {
 }
 
 export interface PlatformRelease extends PlatformInfo {
-  releases: string[]
+  /** By version, as the CLI describes them. */
+  releases: Record<string, unknown> | null
 }

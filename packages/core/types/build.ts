@@ -1,4 +1,5 @@
 /** What a compile or an upload tells the page. */
+import type { PluginView } from './plugin.ts'
 
 export interface CompileError {
   file: string
@@ -24,10 +25,31 @@ export interface CapabilityParams {
   [key: string]: unknown
 }
 
+/** With `error`, nothing ran. With `text`, a binding ran, and `ok` tells whether it succeeded. */
 export interface CapabilityResult {
   ok: boolean
   text?: string
   error?: string
   cancelled?: boolean
-  [key: string]: unknown
+}
+
+export interface CommandResult extends CapabilityResult {
+  openView?: { pluginId: string; view: PluginView }
+}
+
+/** A choice of a device panel's selector. */
+export interface DeviceItem {
+  value: string
+  label: string
+}
+
+/** An option of the chosen board. */
+export interface DeviceOption {
+  id: string
+  name: string
+  title: string
+  type: string
+  /** The choices as the plugin gave them: texts, or records with a `name` or `value` and a `label`. */
+  values?: unknown[]
+  value?: string
 }

@@ -10,3 +10,14 @@ export function arduinoGateError(): string | null {
     pluginManager.getManifest(ARDUINO_PLUGIN_ID) ? 'toolchain.arduinoInactive' : 'toolchain.arduinoMissing',
   )
 }
+
+/** A question that the gate stops gets the empty answer. */
+export const gatedQuery = async <T>(empty: NoInfer<T>, ask: () => Promise<T>): Promise<T> =>
+  arduinoGateError() ? empty : ask()
+
+/** A change that the gate stops is rejected with what the user must do first. */
+export async function gatedChange(change: () => void | Promise<void>): Promise<void> {
+  const refusal = arduinoGateError()
+  if (refusal) throw new Error(refusal)
+  await change()
+}

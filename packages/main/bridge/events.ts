@@ -1,4 +1,5 @@
 /** Events for the page. */
+import type { OutputEvent } from '@larkspan/core/channels/arduino.ts'
 import type { EventPayloads } from '@larkspan/core/channels/index.ts'
 import { desktop, hasDesktop } from '../desktop.ts'
 
@@ -8,4 +9,9 @@ export function sendToPage<Channel extends keyof EventPayloads>(
   ...payload: [EventPayloads[Channel]] extends [undefined] ? [] : [payload: EventPayloads[Channel]]
 ): void {
   if (hasDesktop()) desktop().page.send(channel, ...payload)
+}
+
+/** Sends on a channel that a plugin's manifest names, for the plugin's own views. */
+export function sendToPluginChannel(channel: string, payload: OutputEvent): void {
+  if (hasDesktop()) desktop().page.send(channel, payload)
 }

@@ -1,8 +1,14 @@
 /** Who answers which request of the page. A channel that is neither here nor in `missing.ts` does not compile. */
+import { boardHandlers } from '../arduino/boards/handlers.ts'
+import { libraryHandlers } from '../arduino/libraries/handlers.ts'
+import { backendHandlers } from '../backends/handlers.ts'
 import { windowHandlers } from '../window/handlers.ts'
 import type { MissingChannel } from './missing.ts'
 import type { AllHandlers, SomeHandlers } from './types.ts'
 
 export const handlers: Omit<AllHandlers, MissingChannel> & SomeHandlers = {
+  ...backendHandlers,
+  ...boardHandlers,
+  ...libraryHandlers,
   ...windowHandlers,
 }

@@ -12,8 +12,7 @@ const MISSING = {
   'ai:': asRecord,
   'auth:': asAccountError,
 
-  'backend:': asRecord,
-  'board:': asRejection,
+  'backend:invoke': asRecord,
   'capability:': asRecord,
   'command:': asRecord,
   'devicePanel:': asRecord,
@@ -24,9 +23,6 @@ const MISSING = {
   'compile:exportBinary': asRejection,
 
   'git:': asRecord,
-
-  'core:': asRejection,
-  'lib:': asRejection,
 
   'image:': asRecord,
   'interpreters:': asRecord,

@@ -1,10 +1,20 @@
 /** What stops, and in which order, after the page has saved. */
+import { stopPortPoll } from '../arduino/boards/portPoll.ts'
+import { endCliRuns } from '../arduino/cli/runCli.ts'
+import { stopAllBackends } from '../backends/backendManager.ts'
+import { endAllCalls } from '../pluginTools/workbenchCalls.ts'
 import { flushConfigSave } from '../settings/store.ts'
 import { runSteps, type Step } from './runSteps.ts'
 
 const STEP_LIMIT_MS = 10_000
 
-const shutdownSteps: Step[] = [['配置 flush', flushConfigSave]]
+const shutdownSteps: Step[] = [
+  ['插件命令', endAllCalls],
+  ['Arduino CLI', endCliRuns],
+  ['串口轮询', stopPortPoll],
+  ['后端 daemon', stopAllBackends],
+  ['配置 flush', flushConfigSave],
+]
 
 let running: Promise<void> | undefined
 

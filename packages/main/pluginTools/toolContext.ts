@@ -24,7 +24,7 @@ export interface ToolContext {
   pluginId?: string
 }
 
-/** A method of an internal service. Its answer is a text, also when it fails: then one that begins "Error". */
+/** A method of an internal service. It fails by answering a text that begins "Error:", or by throwing. */
 export type InternalMethod = (args: ToolArgs, context: ToolContext) => string | Promise<string>
 
 /** An argument as text; one that was not given is empty. */

@@ -1,6 +1,7 @@
 /** Which platforms are installed. The CLI's own folders say so, fast enough to be asked at every keystroke. */
-import { globSync, readdirSync } from 'node:fs'
+import { globSync } from 'node:fs'
 import { join, sep } from 'node:path'
+import { listNames } from '@larkspan/system/lookAround.ts'
 import { getArduinoDataDir } from '../location.ts'
 
 /** The platform of a board id, or nothing for a text that is none, such as a board's display name. */
@@ -10,11 +11,7 @@ export function parseFQBN(fqbn: string): { vendor: string; arch: string } | unde
 }
 
 export function isCoreInstalled(vendor: string, arch: string): boolean {
-  try {
-    return readdirSync(join(getArduinoDataDir(), 'packages', vendor, 'hardware', arch)).length > 0
-  } catch {
-    return false
-  }
+  return listNames(join(getArduinoDataDir(), 'packages', vendor, 'hardware', arch)).length > 0
 }
 
 /** The boards of installed platforms. While there is none, all boards: the first compile installs what it needs. */

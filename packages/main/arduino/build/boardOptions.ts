@@ -15,13 +15,14 @@ export function noteDetailsLoaded(projectKey: string, fqbn: string): void {
   shownBoards.set(projectKey, splitFQBN(fqbn).board)
 }
 
-/** Stores an option for the board whose details the project loaded last, else for `currentBoard`. */
-export function storeBoardOption(projectKey: string, name: string, value: string, currentBoard = ''): void {
+/** Stores an option for the board whose details the project loaded last, else for `currentBoard`; answers how many it has. */
+export function storeBoardOption(projectKey: string, name: string, value: string, currentBoard = ''): number {
   const board = shownBoards.get(projectKey) ?? splitFQBN(currentBoard).board
   const options = optionsByProject.get(projectKey) ?? []
   const earlier = options.find((option) => option.board === board && option.name === name)
   if (earlier) earlier.value = value
   else optionsByProject.set(projectKey, [...options, { board, name, value }])
+  return boardOptionsFor(board, projectKey).size
 }
 
 /** The options that hold for a board in a project; those written in the board id win. */

@@ -14,6 +14,8 @@ import { findCLI } from '../location.ts'
 const JSON_TIMEOUT_MS = 30_000
 const MAX_JSON_BYTES = 10 * 1024 * 1024
 
+const programEnd = new AbortController()
+
 export interface CliOptions extends RunOptions {
   /** Hears every line that is not blank, trimmed, as soon as it is complete. */
   onLine?: (line: string, stream: OutputStream) => void
@@ -24,12 +26,13 @@ export async function runCli(args: readonly string[], options: CliOptions = {}):
   const program = findCLI()
   if (!program) return { ok: false, reason: 'notStarted', error: say('arduinoCli.notFound') }
 
-  const { onLine, onOutput } = options
+  const { onLine, onOutput, signal = programEnd.signal } = options
   const linesOf = (stream: OutputStream) =>
     new LineSplitter((line) => line.trim() && onLine?.(line.trim(), stream))
   const lines = { stdout: linesOf('stdout'), stderr: linesOf('stderr') }
   const run = await runProcess(program, args, {
     ...options,
+    signal: AbortSignal.any([signal, programEnd.signal]),
     onOutput: (text, stream) => {
       onOutput?.(text, stream)
       if (onLine) lines[stream].push(text)
@@ -61,3 +64,6 @@ export async function runCLIJson(
   if (document === null) console.error(`[CLI] ${args.join(' ')} FAILED:`, cutText(reason, 500) || '(none)')
   return document
 }
+
+/** For the program's end, so that no install or upload outlives it. */
+export const endCliRuns = (): void => programEnd.abort()

@@ -1,0 +1,17 @@
+/** The page's requests about the backends of plugins. */
+import { getArduinoReadiness } from '../arduino/daemon/daemonBackend.ts'
+import type { SomeHandlers } from '../bridge/types.ts'
+import { ensureBackend, listBackends, restartBackend, stopPluginBackends } from './backendManager.ts'
+
+export const backendHandlers = {
+  'backend:getStatus': () => getArduinoReadiness(),
+  'backend:list': () => listBackends(),
+  'backend:start': ({ pluginId }) => ensureBackend(pluginId),
+  'backend:restart': ({ pluginId, backendId }) => restartBackend(pluginId, backendId),
+  'backend:stop': async ({ pluginId }) => {
+    await stopPluginBackends(pluginId)
+    return { ok: true }
+  },
+  // No backend that talks through its standard streams can be started yet, so none is left to stop.
+  'backend:stopStdio': () => ({ ok: true }),
+} satisfies SomeHandlers

@@ -1,0 +1,150 @@
+/** Runs the command lines of a plugin's `cli` binding, one after the other and without a shell. */
+import { spawn } from 'node:child_process'
+import { resolve } from 'node:path'
+import { errorText } from '@larkspan/core/result.ts'
+import type { CliBlock, CliStep } from '@larkspan/core/types/plugin.ts'
+import { decodeOutput } from '@larkspan/system/decodeOutput.ts'
+import { LineSplitter } from '@larkspan/system/LineSplitter.ts'
+import { runProcess } from '@larkspan/system/runProcess.ts'
+import {
+  expandEnv,
+  expandPlaceholders,
+  findUnresolved,
+  type PlaceholderValues,
+} from './expandPlaceholders.ts'
+
+const DEFAULT_TIMEOUT_MS = 30_000
+/** A detached program that has not ended by then counts as started. */
+const DETACHED_GRACE_MS = 150
+const CANCELLED = '(命令已被用户取消)'
+
+const HINTS: [placeholder: string, hint: string][] = [
+  ['defaultPort', '请先在设备面板选择串口'],
+  ['defaultFQBN', '请先在设备面板选择板卡'],
+  ['projectPath', '请先打开项目'],
+  ['defaultArtifact', '请先编译生成固件产物（build 目录下无 .elf/.hex/.bin）'],
+  [
+    'settings.toolchain.active.path',
+    '未检测到工具链，请到插件的「工具链状态」选项卡安装或手动指定路径（或设置对应环境变量）',
+  ],
+]
+
+export interface CliContext {
+  /** The working folder, and what a relative one starts from. */
+  workspacePath: string
+  values: PlaceholderValues
+  signal: AbortSignal
+  /** Hears each line of standard output as it comes. */
+  onStream?: (line: string) => void
+}
+
+export interface FinishedCommand {
+  succeeded: boolean
+  /** Absent when a signal ended the program. */
+  code?: number
+  stdout: string
+  /** Standard output, then standard error. */
+  output: string
+}
+
+/** The last step's verdict with the output of all that ran, or why a step did not run to its end. */
+export type CliRun = FinishedCommand | { error: string }
+
+interface Command {
+  program: string
+  args: string[]
+  cwd: string
+  env: NodeJS.ProcessEnv
+}
+
+/** Runs the block's `steps`, or else its own command, up to the first that fails. Never throws. */
+export async function runCliSteps(block: CliBlock, context: CliContext): Promise<CliRun> {
+  const runs: FinishedCommand[] = []
+  for (const step of block.steps?.length ? block.steps : [block]) {
+    const run = await runStep(step, context)
+    if ('error' in run) return run
+    runs.push(run)
+    if (!run.succeeded) break
+  }
+  const joined = (part: 'stdout' | 'output') =>
+    runs
+      .map((run) => run[part])
+      .join('\n')
+      .trim()
+  return { ...runs.at(-1)!, stdout: joined('stdout'), output: joined('output') }
+}
+
+async function runStep(step: CliStep, context: CliContext): Promise<CliRun> {
+  if (context.signal.aborted) return { error: CANCELLED }
+  try {
+    const command = prepare(step, context)
+    if ('error' in command) return command
+    return await (step.detached ? launchDetached(command) : runToEnd(command, step, context))
+  } catch (error) {
+    return { error: `Error: 命令启动失败: ${errorText(error)}` }
+  }
+}
+
+function prepare(step: CliStep, { values, workspacePath }: CliContext): Command | { error: string } {
+  const { command = [], cwd = '' } = step
+  if (command.length === 0) return { error: 'Error: cli.command 为空' }
+  const element = findUnresolved(command, values)
+  if (element) {
+    const hint = HINTS.find(([placeholder]) => element.includes(placeholder))?.[1] ?? '缺少所需上下文变量'
+    return { error: `Error: 命令占位符未解析: ${element}（${hint}）` }
+  }
+  const folder = findUnresolved([cwd], values)
+  if (folder) return { error: `Error: cli.cwd 占位符未解析: ${folder}（缺少所需上下文变量）` }
+
+  const expand = (text: string) => expandPlaceholders(text, values)
+  const [program, ...args] = command.map(expand)
+  if (!program) return { error: `Error: 无法解析可执行文件 ${command[0]}` }
+  const env = { ...process.env, ...expandEnv(step.env, expand) }
+  return { program, args, cwd: resolve(workspacePath, expand(cwd)), env }
+}
+
+async function runToEnd(
+  { program, args, cwd, env }: Command,
+  step: CliStep,
+  { signal, onStream }: CliContext,
+): Promise<CliRun> {
+  const timeoutMs = step.timeoutMs || DEFAULT_TIMEOUT_MS
+  const lines = onStream && new LineSplitter(onStream, { keepEmptyLines: true })
+  const run = await runProcess(program, args, {
+    cwd,
+    env,
+    signal,
+    timeoutMs,
+    decode: decodeOutput,
+    onOutput: (text, stream) => stream === 'stdout' && lines?.push(text),
+  })
+  lines?.end()
+  if (!run.ok) {
+    if (run.reason === 'cancelled') return { error: CANCELLED }
+    if (run.reason === 'timedOut') return { error: `Error: 命令超时（${timeoutMs}ms），已终止` }
+    return { error: `Error: 命令执行失败: ${run.error}` }
+  }
+  const code = run.code < 0 ? undefined : run.code
+  return {
+    succeeded: code !== undefined && (step.successCodes ?? [0]).includes(code),
+    code,
+    stdout: run.stdout,
+    output: `${run.stdout}\n${run.stderr}`.trim(),
+  }
+}
+
+/** The program outlives the run and this process. */
+function launchDetached({ program, args, cwd, env }: Command): Promise<CliRun> {
+  const started = (output: string) => ({ succeeded: true, code: 0, stdout: '', output })
+  return new Promise((resolve, reject) => {
+    const child = spawn(program, args, { cwd, env, detached: true, stdio: 'ignore' })
+    child.unref()
+    child.on('error', reject)
+    child.on('exit', (code) => {
+      if (code === 0) resolve(started('(已启动，启动器正常退出)'))
+      if (code)
+        resolve({ error: `Error: 命令启动后立即退出（exit ${code}）——请检查可执行文件路径/运行库是否完整` })
+    })
+    setTimeout(() => resolve(started(`(已启动进程 pid=${child.pid ?? '?'})`)), DETACHED_GRACE_MS)
+  })
+}

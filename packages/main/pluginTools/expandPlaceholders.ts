@@ -1,0 +1,24 @@
+/** The placeholders in plugins' command lines: a dotted name in braces, such as `{settings.toolchain.path}`. */
+
+/** The value of a name, or nothing when it has none. */
+export type PlaceholderValues = (name: string) => string | undefined
+
+const PLACEHOLDER = /\{(\w+(?:\.\w+)*)\}/g
+
+/** Fills in one pass, so braces in a value are plain text. A placeholder without a value stays as it is written. */
+export const expandPlaceholders = (text: string, values: PlaceholderValues): string =>
+  text.replace(PLACEHOLDER, (placeholder, name) => values(name) ?? placeholder)
+
+/** The first of the texts that holds a placeholder without a value, filled as far as it can be. */
+export function findUnresolved(texts: readonly string[], values: PlaceholderValues): string | undefined {
+  const unresolved = texts.find((text) =>
+    [...text.matchAll(PLACEHOLDER)].some(([, name = '']) => values(name) === undefined),
+  )
+  return unresolved && expandPlaceholders(unresolved, values)
+}
+
+export const expandEnv = (
+  env: Record<string, string> | undefined,
+  expand: (text: string) => string,
+): Record<string, string> =>
+  Object.fromEntries(Object.entries(env ?? {}).map(([name, value]) => [name, expand(String(value))]))

@@ -1,0 +1,40 @@
+/** The services that the core process itself offers to plugins, by the names that an `internal` binding uses. */
+import { errorText } from '@larkspan/core/result.ts'
+import { boardTools, setBoardOption } from '../arduino/boards/boardTools.ts'
+import { libraryTools } from '../arduino/libraries/libraryTools.ts'
+import { platformTools } from '../arduino/libraries/platformTools.ts'
+import { say } from '../language/say.ts'
+import { portTools } from '../serial/portTools.ts'
+import { toolchainStatusTool } from '../toolchain/toolchainStatusTool.ts'
+import type { InternalMethod } from './toolContext.ts'
+
+type Service = Record<string, InternalMethod>
+
+const internalServices: Record<string, Service> = {
+  arduinoCli: { ...notBuilt('compile', 'upload'), ...boardTools, ...libraryTools, ...platformTools },
+  toolchain: { status: toolchainStatusTool },
+  serialport: portTools,
+  serialLog: notBuilt('open', 'tail', 'grep', 'send', 'close', 'analyzeCrash'),
+  state: { setBoardOption },
+  skills: notBuilt('list', 'add', 'remove', 'toggle'),
+  pluginDev: notBuilt('scaffold', 'validate', 'install'),
+}
+
+/** The method of exactly these names. What it throws becomes its answer, as a failure. */
+export function findInternalMethod(serviceName: string, methodName: string): InternalMethod | undefined {
+  const method = own(own(internalServices, serviceName) ?? {}, methodName)
+  if (!method) return undefined
+  return async (args, context) => {
+    try {
+      return await method(args, context)
+    } catch (error) {
+      return `Error: ${errorText(error)}`
+    }
+  }
+}
+
+function notBuilt(...methods: string[]): Service {
+  return Object.fromEntries(methods.map((name) => [name, () => `Error: ${say('missing.feature', { name })}`]))
+}
+
+const own = <T>(table: Record<string, T>, key: string) => (Object.hasOwn(table, key) ? table[key] : undefined)

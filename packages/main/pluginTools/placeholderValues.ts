@@ -1,0 +1,53 @@
+/** Where placeholders get their values: the plugin's settings, the environment, a call's arguments, and its scope. */
+import { basename, delimiter } from 'node:path'
+import { firstText } from '@larkspan/core/utils/jsonFields.ts'
+import { resolveDefaultArtifact } from '@larkspan/engine/sketch/defaultArtifact.ts'
+import { pluginManager } from '../plugins/manager.ts'
+import { resolveNodeBin } from '../plugins/placeholders.ts'
+import { dotGetSettings } from '../plugins/settings.ts'
+import { getExtra } from '../settings/store.ts'
+import type { PlaceholderValues } from './expandPlaceholders.ts'
+import { type ToolArgs, type ToolScope, textArg } from './toolContext.ts'
+
+/** The families of the program's own settings that plugins may read; the rest holds the user's keys. */
+const CONFIG_FAMILIES = ['espIdf']
+
+/** Each value is read when it is asked for. An empty text counts as no value. */
+export function placeholderValues(
+  pluginId: string,
+  args: ToolArgs = {},
+  scope?: ToolScope,
+): PlaceholderValues {
+  return (name) => firstText(findValue(name, pluginId, args, scope)) || undefined
+}
+
+function findValue(name: string, pluginId: string, args: ToolArgs, scope?: ToolScope): unknown {
+  const [, family, key = ''] = /^(settings|config|env)\.(.+)/.exec(name) ?? []
+  if (family === 'settings') return dotGetSettings(pluginId, key)
+  if (family === 'config') return CONFIG_FAMILIES.includes(key.split('.')[0]!) && getExtra(key)
+  if (family === 'env') return process.env[key]
+  if (Object.hasOwn(args, name) && args[name] !== undefined && args[name] !== null) return textArg(args[name])
+
+  const projectPath = scope?.projectPath || scope?.workspacePath
+  switch (name) {
+    case 'defaultPort':
+      return textArg(args.port) || scope?.port
+    case 'defaultFQBN':
+    case 'board':
+      return textArg(args.fqbn) || scope?.fqbn
+    case 'projectPath':
+      return projectPath
+    case 'project':
+      return projectPath && basename(projectPath).replace(/^\.\.?$/, '')
+    case 'defaultArtifact':
+      return projectPath && resolveDefaultArtifact(projectPath)
+    case 'pluginDir':
+      return pluginManager.getPluginDir(pluginId)?.replaceAll('\\', '/')
+    case 'nodeBin':
+      return resolveNodeBin()
+    case 'pathSeparator':
+      return delimiter
+    default:
+      return undefined
+  }
+}
