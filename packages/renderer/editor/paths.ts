@@ -19,6 +19,10 @@ export const isSameFile = (a: string, b: string): boolean => fileKey(a) === file
 export const isInside = (folder: string, path: string): boolean =>
   `${fileKey(path)}/`.startsWith(`${fileKey(folder)}/`)
 
+/** The way from a folder to a path inside it, with slashes; empty when the path lies elsewhere. */
+export const relativePath = (folder: string, path: string): string =>
+  isInside(folder, path) ? withSlashes(path).slice(withSlashes(folder).length + 1) : ''
+
 export const baseName = (path: string): string => path.split(/[/\\]/).at(-1)!
 
 /** The folder that holds a path; a drive's root keeps its separator, and what has no parent is its own. */

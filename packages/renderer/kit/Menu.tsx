@@ -20,6 +20,9 @@ export interface MenuItem {
 interface MenuProps {
   /** Where its upper left corner lies, as far as the window has room. */
   at: { x: number; y: number }
+  /** Puts the lower left corner there in its place. */
+  opensUpward?: boolean
+  heading?: string
   /** A line parts each group from the next. */
   groups: readonly (readonly MenuItem[])[]
   ariaLabel?: string
@@ -27,14 +30,15 @@ interface MenuProps {
 }
 
 /** A floating list of commands, open for as long as it is mounted. */
-export function Menu({ at, groups, ariaLabel, onClose }: MenuProps) {
+export function Menu({ at, opensUpward, heading, groups, ariaLabel, onClose }: MenuProps) {
   const menu = useRef<HTMLDivElement>(null)
   useModalFocusTrap(true, onClose, menu)
   useLayoutEffect(() => {
     const { style, offsetWidth, offsetHeight } = menu.current!
     style.left = `${clamp(at.x, WINDOW_MARGIN, innerWidth - offsetWidth - WINDOW_MARGIN)}px`
-    style.top = `${clamp(at.y, WINDOW_MARGIN, innerHeight - offsetHeight - WINDOW_MARGIN)}px`
-  }, [at.x, at.y])
+    const top = opensUpward ? at.y - offsetHeight - WINDOW_MARGIN : at.y
+    style.top = `${clamp(top, WINDOW_MARGIN, innerHeight - offsetHeight - WINDOW_MARGIN)}px`
+  }, [at.x, at.y, opensUpward])
 
   const drawItem = ({ label, icon, shortcut, danger, run }: MenuItem) => (
     <Row
@@ -60,10 +64,11 @@ export function Menu({ at, groups, ariaLabel, onClose }: MenuProps) {
         ref={menu}
         className="menu"
         role="menu"
-        aria-label={ariaLabel}
+        aria-label={ariaLabel ?? heading}
         onKeyDown={(event) => moveFocus(event, 'y')}
         onContextMenu={(event) => event.preventDefault()}
       >
+        {heading && <div className="menu__heading">{heading}</div>}
         {groups.map((items, index) => (
           <Fragment key={items[0]?.label}>
             {index > 0 && <hr />}

@@ -10,6 +10,8 @@ export type { SelectOption } from './selectRows.ts'
 
 interface SelectProps<Value> extends SelectMenuOptions<Value> {
   placeholder?: string
+  /** Shown for a value that is not among the options, as happens when they are the results of a search. */
+  valueLabel?: string
   disabled?: boolean
   size?: ControlSize
   id?: string
@@ -18,6 +20,7 @@ interface SelectProps<Value> extends SelectMenuOptions<Value> {
 
 export function Select<Value>({
   placeholder,
+  valueLabel,
   disabled,
   size = 'md',
   id,
@@ -29,7 +32,7 @@ export function Select<Value>({
   const trigger = useRef<HTMLButtonElement>(null)
   /** Where the trigger was when the menu opened; null while it is closed. */
   const [anchor, setAnchor] = useState<DOMRect | null>(null)
-  const chosen = menu.options.find((option) => option.value === menu.value)
+  const label = menu.options.find((option) => option.value === menu.value)?.label ?? valueLabel
 
   const open = () => setAnchor(trigger.current!.getBoundingClientRect())
   function close() {
@@ -56,8 +59,10 @@ export function Select<Value>({
           open()
         }}
       >
-        <span className={joinClasses('ui-select__value', !chosen && 'ui-select__value--placeholder')}>
-          {chosen ? chosen.label : (placeholder ?? t('select.placeholder'))}
+        <span
+          className={joinClasses('ui-select__value', label === undefined && 'ui-select__value--placeholder')}
+        >
+          {label ?? placeholder ?? t('select.placeholder')}
         </span>
         <ChevronDown />
       </button>

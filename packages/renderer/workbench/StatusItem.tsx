@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import type { MouseEvent, ReactNode } from 'react'
 import { joinClasses } from '../kit/joinClasses.ts'
 
 interface StatusItemProps {
@@ -8,7 +8,7 @@ interface StatusItemProps {
   /** A name, which is cut first when the window is narrow. */
   isName?: boolean
   /** Makes it a button. */
-  onClick?(): void
+  onClick?(click: MouseEvent): void
   children?: ReactNode
 }
 
