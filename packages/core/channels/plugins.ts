@@ -18,6 +18,7 @@ import type {
   SettingsWriteResult,
   StartupReport,
   ToolchainInfo,
+  ToolchainInstallProgress,
   ToolchainStatus,
 } from '../types/plugin-runtime.ts'
 import { anything, event, flag, maybe, number, record, request, shapedEvent, signal, text } from './define.ts'
@@ -76,7 +77,7 @@ export const toolchain = {
   >(),
   install: request('toolchain:install', ['pluginId', text]).gives<any>(),
   onStatusChanged: event<ToolchainStatus & { pluginId: string }>()('toolchain:statusChanged'),
-  onInstallProgress: event<any>()('toolchain:installProgress'),
+  onInstallProgress: event<ToolchainInstallProgress>()('toolchain:installProgress'),
 }
 
 export const capability = {

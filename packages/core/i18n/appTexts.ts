@@ -1,8 +1,11 @@
 /** The texts of the page, area by area. */
 import { type Texts, textLookup } from './lookup.ts'
+import { buildTexts } from './texts/build.ts'
 import { editorTexts } from './texts/editor.ts'
 import { explorerTexts } from './texts/explorer.ts'
 import { newProjectTexts } from './texts/newProject.ts'
+import { pluginPanelTexts } from './texts/pluginPanel.ts'
+import { toolchainTexts } from './texts/toolchain.ts'
 import { workbenchTexts } from './texts/workbench.ts'
 
 export const appTexts = {
@@ -10,6 +13,9 @@ export const appTexts = {
   ...workbenchTexts,
   ...explorerTexts,
   ...newProjectTexts,
+  ...buildTexts,
+  ...toolchainTexts,
+  ...pluginPanelTexts,
 } satisfies Texts
 
 export type AppTextKey = keyof typeof appTexts

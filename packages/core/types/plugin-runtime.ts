@@ -78,6 +78,14 @@ export interface ToolchainStatus {
   error?: string
 }
 
+export interface ToolchainInstallProgress {
+  pluginId: string
+  phase: string
+  /** In bytes, during the download. */
+  received?: number
+  total?: number
+}
+
 export interface ToolchainInfo {
   toolchain: {
     pluginId: string

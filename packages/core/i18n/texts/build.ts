@@ -1,0 +1,66 @@
+import type { Texts } from '../lookup.ts'
+
+/** Compiling and uploading: the buttons, the bottom panel, the results and their repair. */
+export const buildTexts = {
+  'toolbar.compile': ['编译', 'Compile'],
+  'toolbar.upload': ['上传', 'Upload'],
+  'toolbar.cancel': ['取消', 'Cancel'],
+  'toolbar.cancelBuild': ['取消（编译/上传）', 'Cancel (compile/upload)'],
+  'toolbar.selectBoard': ['请先选择开发板', 'Select a board first'],
+  'toolbar.selectPort': ['请先选择端口', 'Select a port first'],
+  'toolbar.saveAbortedCompile': [
+    '保存失败，已中止编译：请检查磁盘空间或文件权限',
+    'Save failed — compile aborted: check disk space / permissions',
+  ],
+  'toolbar.saveAbortedUpload': [
+    '保存失败，已中止上传：请检查磁盘空间或文件权限',
+    'Save failed — upload aborted: check disk space / permissions',
+  ],
+  'toolbar.compileFailed': ['编译失败：{msg}', 'Compile failed: {msg}'],
+  'toolbar.uploadFailed': ['上传失败：{msg}', 'Upload failed: {msg}'],
+  'terminal.unknownError': ['未知错误', 'Unknown error'],
+  'serial.toggleFailed': ['串口操作失败: {msg}', 'Serial operation failed: {msg}'],
+
+  'panel.output': ['输出', 'Output'],
+  'panel.problems': ['问题', 'Problems'],
+  'panel.close': ['Close panel', 'Close panel'],
+  'panel.resize': ['调整底部面板高度', 'Resize the bottom panel'],
+  'problems.none': [
+    '暂无问题，编译后显示错误和警告',
+    'No problems detected. Compile your project to see errors and warnings here.',
+  ],
+
+  'compile.waiting': ['点击 ✓ 编译 来编译项目', 'Click ✓ Verify to compile, or → Upload to compile & upload'],
+  'compile.compiling': ['编译中...', 'Compiling...'],
+  'compile.uploading': ['上传中...', 'Uploading...'],
+  'compile.success': ['编译成功', 'Compilation successful'],
+  'compile.uploaded': ['上传成功', 'Upload successful'],
+  'compile.failed': ['编译失败', 'Compilation failed'],
+  'compile.uploadFailed': ['上传失败', 'Upload failed'],
+  'compile.cancelled': ['编译已取消', 'Compilation Cancelled'],
+  'compile.cancelledLine': ['编译已取消', '编译已取消'],
+  'compile.operationFailed': ['操作失败', '操作失败'],
+  'compile.flash': ['程序存储', 'Program Storage'],
+  'compile.ram': ['动态内存', 'Dynamic Memory'],
+  'compile.verbose': ['详细输出', 'Verbose output'],
+  'compile.warning': ['警告', 'Warning'],
+  'compile.copyError': ['复制错误信息', '复制错误信息'],
+  'compile.moreProblems': ['在“问题”中查看其余 {n} 条', 'Show {n} more in Problems'],
+
+  'aiFix.automatic': ['自动修复', '自动修复'],
+  'aiFix.run': ['AI 修复', 'AI 修复'],
+  'aiFix.busy': ['修复中…', '修复中…'],
+  'aiFix.selectBoard': ['请先选择开发板', '请先选择开发板'],
+  'aiFix.working': ['AI 正在分析并修复编译错误…', 'AI 正在分析并修复编译错误…'],
+  'aiFix.notSaved': [
+    '保存失败，无法基于最新内容修复：请检查磁盘空间或文件权限',
+    '保存失败，无法基于最新内容修复：请检查磁盘空间或文件权限',
+  ],
+  'aiFix.fixed': ['AI 修复完成，编译通过', 'AI 修复完成，编译通过'],
+  'aiFix.stillFailing': [
+    'AI 修复 {rounds} 轮后仍失败，请手动检查',
+    'AI 修复 {rounds} 轮后仍失败，请手动检查',
+  ],
+  'aiFix.cannot': ['无法自动修复该错误', '无法自动修复该错误'],
+  'aiFix.failed': ['修复失败：{msg}', '修复失败：{msg}'],
+} satisfies Texts

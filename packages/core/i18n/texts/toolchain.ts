@@ -1,0 +1,57 @@
+import type { Texts } from '../lookup.ts'
+
+/** A project's toolchain: its picker, the dialog that asks about it, and its installation. */
+export const toolchainTexts = {
+  'toolchain.loading': ['工具链…', '工具链…'],
+  'toolchain.named': ['工具链 {name}', '工具链 {name}'],
+  'toolchain.unset': ['工具链 未选择', '工具链 未选择'],
+  'toolchain.currentHint': ['当前工具链：{name}（点击切换）', '当前工具链：{name}（点击切换）'],
+  'toolchain.unsetHint': ['未确定工具链：点击选择', '未确定工具链：点击选择'],
+  'toolchain.ofProject': ['当前项目工具链', '当前项目工具链'],
+  'toolchain.noCandidates': [
+    '没有已启用且声明能力的工具链插件。请到 设置 → 插件 安装。',
+    '没有已启用且声明能力的工具链插件。请到 设置 → 插件 安装。',
+  ],
+  'toolchain.switchFailed': ['切换工具链失败: {msg}', '切换工具链失败: {msg}'],
+
+  'toolchain.ready': ['工具链已就绪', '工具链已就绪'],
+  'toolchain.notFound': ['未检测到工具链', '未检测到工具链'],
+  'toolchain.install': ['一键安装', '一键安装'],
+  'toolchain.installHint': ['下载最新版工具链到插件目录（免安装）', '下载最新版工具链到插件目录（免安装）'],
+  'toolchain.resolving': ['解析最新版本…', '解析最新版本…'],
+  'toolchain.downloading': ['下载中…', '下载中…'],
+  'toolchain.downloaded': [
+    '下载中 {percent}% ({received}/{total} MB)',
+    '下载中 {percent}% ({received}/{total} MB)',
+  ],
+  'toolchain.extracting': ['解压安装…', '解压安装…'],
+  'toolchain.installIncomplete': ['工具链安装未完成，请检查网络后重试', '工具链安装未完成，请检查网络后重试'],
+  'toolchain.installFailed': ['工具链安装失败: {msg}', '工具链安装失败: {msg}'],
+
+  'toolchainPrompt.enableTitle': ['启用项目工具链', 'Enable project toolchain'],
+  'toolchainPrompt.enableBefore': ['检测到此项目使用', 'This project uses'],
+  'toolchainPrompt.enableAfter': [
+    '工具链，但插件尚未启用。是否启用？启用后其能力 / 活动栏 / AI 工具才会生效。',
+    'toolchain, but the plugin is not enabled. Enable it now? Its capabilities will take effect after enabling.',
+  ],
+  'toolchainPrompt.notNow': ['暂不', 'Not now'],
+  'toolchainPrompt.enable': ['启用', 'Enable'],
+  'toolchainPrompt.matchedTitle': ['已为项目匹配工具链', 'Toolchain matched'],
+  'toolchainPrompt.matchedBefore': [
+    '未找到 .pelorand.json，已按项目文件推断：此项目使用',
+    'No .pelorand.json found — inferred from project files: this project uses',
+  ],
+  'toolchainPrompt.matchedAfter': ['工具链。', 'toolchain.'],
+  'toolchainPrompt.switch': ['切换工具链…', 'Switch toolchain…'],
+  'toolchainPrompt.gotIt': ['知道了', 'Got it'],
+  'toolchainPrompt.selectTitle': ['选择项目工具链', 'Select project toolchain'],
+  'toolchainPrompt.choose': [
+    '无法确定此项目的工具链，请手动选择：',
+    "Cannot determine this project's toolchain — please choose:",
+  ],
+  'toolchainPrompt.noCandidates': [
+    '没有已启用且声明能力的工具链插件。请到 设置 → 插件 安装。',
+    'No enabled toolchain plugin with capabilities found. Install one in Settings → Plugins.',
+  ],
+  'toolchainPrompt.use': ['使用 →', 'Use →'],
+} satisfies Texts

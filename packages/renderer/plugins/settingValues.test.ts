@@ -1,0 +1,22 @@
+import type { PluginSetting } from '@larkspan/core/types/plugin.ts'
+import { expect, test } from 'vitest'
+import { expandDottedKeys, findBadAddress, valuesOf } from './settingValues.ts'
+
+const SETTINGS: PluginSetting[] = [
+  { key: 'proxy.url', title: 'Proxy', type: 'url' },
+  { key: 'proxy.on', title: 'On', type: 'boolean', default: true },
+  { key: 'indexes', title: 'Indexes', type: 'urlArray', default: [] },
+]
+
+test('stored values and defaults make the way through the form and back', () => {
+  const stored = { proxy: { url: 'http://a', on: false } }
+  expect(expandDottedKeys(valuesOf(SETTINGS, stored))).toEqual({ ...stored, indexes: [] })
+})
+
+test.each([
+  [{ indexes: [' HTTPS://a'] }, undefined],
+  [{ indexes: ['https://a', 'ftp://b'] }, 'Indexes'],
+  [{ 'proxy.url': '' }, 'Proxy'],
+])('in %j the bad address is that of %s', (values, title) => {
+  expect(findBadAddress(SETTINGS, values)?.title).toBe(title)
+})
