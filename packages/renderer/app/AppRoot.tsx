@@ -1,5 +1,6 @@
 import { ToastHost } from '../kit/ToastHost.tsx'
 import { NewProjectDialog } from '../newProject/NewProjectDialog.tsx'
+import { ToolchainPrompt } from '../toolchain/ToolchainPrompt.tsx'
 import { WorkbenchLayout } from '../workbench/WorkbenchLayout.tsx'
 
 /** The workbench and all that can lie above it. */
@@ -8,6 +9,7 @@ export function AppRoot() {
     <>
       <WorkbenchLayout />
       <NewProjectDialog />
+      <ToolchainPrompt />
       <ToastHost />
     </>
   )

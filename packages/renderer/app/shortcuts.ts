@@ -1,4 +1,6 @@
 /** The keys that work everywhere in the window. "Mod" is Command on macOS and Ctrl elsewhere. */
+
+import { compileSketch, uploadSketch } from '../build/runBuild.ts'
 import { saveCurrentFileWithToast } from '../editor/editorActions.ts'
 import { closeProject } from '../explorer/closeProject.ts'
 import { openProjectFromDialog } from '../explorer/openProject.ts'
@@ -13,13 +15,15 @@ const SHORTCUTS: Record<string, () => unknown> = {
   'Mod+S': saveCurrentFileWithToast,
   'Mod+Shift+S': () => showMissing('saveAs'),
   'Mod+W': closeProject,
+  'Mod+R': compileSketch,
+  'Mod+U': uploadSketch,
   'Mod+,': () => uiStore.getState().setSettingsOpen(true),
 }
 
 /** The browser would reload the page, and so drop unsaved edits, or print it, or open a window of its own. */
 const BROWSER_KEYS = new Set([
-  ...['F5', 'Shift+F5', 'Mod+F5', 'Mod+R', 'Mod+Shift+R', 'Mod+Shift+W', 'Mod+F4'],
-  ...['Mod+P', 'Mod+Shift+P', 'Mod+U', 'Mod+T', 'Mod+Shift+T', 'Mod+Shift+N', 'Mod+J', 'Mod+D', 'F1'],
+  ...['F5', 'Shift+F5', 'Mod+F5', 'Mod+Shift+R', 'Mod+Shift+W', 'Mod+F4'],
+  ...['Mod+P', 'Mod+Shift+P', 'Mod+T', 'Mod+Shift+T', 'Mod+Shift+N', 'Mod+J', 'Mod+D', 'F1'],
 ])
 
 /** Listens last, so that a key which the editor or the terminal has used is left to them. */

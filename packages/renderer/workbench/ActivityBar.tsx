@@ -4,10 +4,13 @@ import { Files } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useText } from '../i18n/text.ts'
 import { moveFocus } from '../kit/moveFocus.ts'
+import { PluginIcon } from '../plugins/PluginIcon.tsx'
+import { pluginContributionStore } from '../plugins/pluginContributionStore.ts'
 import { type LeftTab, uiStore } from './uiStore.ts'
 
 export function ActivityBar() {
   const t = useText()
+  const pluginItems = pluginContributionStore((state) => state.pluginItems)
   return (
     <div
       className="activity-bar"
@@ -16,6 +19,14 @@ export function ActivityBar() {
       onKeyDown={(event) => moveFocus(event, 'y')}
     >
       <ActivityItem id="files" label={t('sidebar.files')} icon={<Files />} />
+      {pluginItems.map(({ pluginId, pluginName, icon }) => (
+        <ActivityItem
+          key={pluginId}
+          id={`plugin:${pluginId}`}
+          label={pluginName}
+          icon={<PluginIcon icon={icon} size={17} />}
+        />
+      ))}
     </div>
   )
 }

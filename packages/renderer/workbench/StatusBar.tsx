@@ -2,16 +2,22 @@
 import './StatusBar.css'
 import { Globe, Moon, Sun } from 'lucide-react'
 import { roreruzOZI } from '../bridge.ts'
+import { BoardStatusItem } from '../device/BoardStatusItem.tsx'
 import { editorStore } from '../editor/editorStore.ts'
 import { useText } from '../i18n/text.ts'
 import { ignoreFailure } from '../kit/ignoreFailure.ts'
+import { BackendsStatusItem } from '../plugins/BackendsStatusItem.tsx'
+import { ToolchainPicker } from '../toolchain/ToolchainPicker.tsx'
 import { StatusItem } from './StatusItem.tsx'
 import { uiStore } from './uiStore.ts'
 
 export function StatusBar() {
   return (
     <footer className="status-bar">
+      <ToolchainPicker />
+      <BoardStatusItem />
       <span className="status-bar__space" />
+      <BackendsStatusItem />
       <LanguageItem />
       <ThemeItem />
       <CursorItem />

@@ -1,5 +1,6 @@
 import './Toolbar.css'
 import { PanelLeft, Settings } from 'lucide-react'
+import { BuildButtons } from '../build/BuildButtons.tsx'
 import { useText } from '../i18n/text.ts'
 import { IconButton } from '../kit/IconButton.tsx'
 import { uiStore } from './uiStore.ts'
@@ -24,6 +25,7 @@ export function Toolbar() {
         onClick={toggleLeftPanel}
       />
       <span className="toolbar__separator" />
+      <BuildButtons />
       <span className="toolbar__space" />
       <IconButton label={t('toolbar.settings')} icon={<Settings />} onClick={() => setSettingsOpen(true)} />
       <WindowControls />

@@ -1,6 +1,7 @@
 /** The one screen of the window: toolbar, the row of panels, status bar. */
 import './WorkbenchLayout.css'
 import type { ReactNode } from 'react'
+import { BottomPanel } from '../bottomPanel/BottomPanel.tsx'
 import { EditorArea } from '../editor/EditorArea.tsx'
 import { WorktreeBanner } from '../editor/WorktreeBanner.tsx'
 import { useText } from '../i18n/text.ts'
@@ -24,6 +25,7 @@ export function WorkbenchLayout() {
         </LeftColumn>
         <div className="column editor-column">
           <EditorArea />
+          <BottomPanel />
         </div>
       </main>
       <StatusBar />

@@ -1,0 +1,80 @@
+/** The panel under the editor: a strip of tabs, and the view of the chosen one. */
+import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
+import { ofCategory } from '@larkspan/core/utils/errorParser.ts'
+import { X } from 'lucide-react'
+import type { ComponentType } from 'react'
+import { CompileOutput } from '../build/CompileOutput.tsx'
+import { compileStore } from '../build/compileStore.ts'
+import { ProblemsList } from '../build/ProblemsList.tsx'
+import { useText } from '../i18n/text.ts'
+import { clamp } from '../kit/clamp.ts'
+import { IconButton } from '../kit/IconButton.tsx'
+import { Splitter } from '../kit/Splitter.tsx'
+import { Tabs } from '../kit/Tabs.tsx'
+import { BOTTOM_PANEL_MAX_HEIGHT, BOTTOM_PANEL_MIN_HEIGHT } from '../workbench/persistedLayout.ts'
+import { type BottomTab, uiStore } from '../workbench/uiStore.ts'
+import './bottomPanel.css'
+
+interface BottomPanelTab {
+  id: BottomTab
+  label: AppTextKey
+  View: ComponentType
+  /** For a view that holds a connection or a shell: it is only hidden while another tab shows. */
+  staysMounted?: boolean
+}
+
+const BOTTOM_PANEL_TABS: BottomPanelTab[] = [
+  { id: 'output', label: 'panel.output', View: CompileOutput },
+  { id: 'problems', label: 'panel.problems', View: ProblemsList },
+]
+
+/** Stays mounted while it is closed, so that what its views hold lives on. */
+export function BottomPanel() {
+  const t = useText()
+  const isVisible = uiStore((state) => state.bottomPanelVisible)
+  const height = uiStore((state) => state.bottomPanelHeight)
+  const activeTab = uiStore((state) => state.bottomPanelTab)
+  const errorCount = ofCategory(compileStore((state) => state.result?.errors) ?? [], 'error').length
+  const { setBottomPanelTab, setBottomPanelHeight, setBottomPanelVisible } = uiStore.getState()
+
+  const items = BOTTOM_PANEL_TABS.map(({ id, label }) => ({
+    key: id,
+    label: t(label),
+    badge: id === 'problems' && errorCount > 0 ? errorCount : undefined,
+  }))
+  return (
+    <section className="panel bottom-panel" style={{ height }} hidden={!isVisible}>
+      <Splitter
+        axis="y"
+        className="bottom-panel__grip"
+        ariaLabel={t('panel.resize')}
+        getStart={() => height}
+        commit={(delta, start) =>
+          setBottomPanelHeight(clamp(start - delta, BOTTOM_PANEL_MIN_HEIGHT, BOTTOM_PANEL_MAX_HEIGHT))
+        }
+      />
+      <div className="bottom-panel__header">
+        <Tabs items={items} activeKey={activeTab} onChange={setBottomPanelTab} />
+        <IconButton
+          size="sm"
+          label={t('panel.close')}
+          icon={<X />}
+          onClick={() => setBottomPanelVisible(false)}
+        />
+      </div>
+      {BOTTOM_PANEL_TABS.filter(({ id, staysMounted }) => staysMounted || id === activeTab).map(
+        ({ id, label, View }) => (
+          <div
+            key={id}
+            className="bottom-panel__body"
+            role="tabpanel"
+            aria-label={t(label)}
+            hidden={id !== activeTab}
+          >
+            <View />
+          </div>
+        ),
+      )}
+    </section>
+  )
+}

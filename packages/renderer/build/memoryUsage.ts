@@ -1,0 +1,31 @@
+/** Reads how much of the board's flash and RAM a sketch takes out of the size report of its build. */
+
+export interface Usage {
+  used: number
+  capacity: number
+}
+
+// The capacities of an Uno stand in for a line that the report lacks.
+const NO_FLASH: Usage = { used: 0, capacity: 32256 }
+const NO_RAM: Usage = { used: 0, capacity: 2048 }
+const FLASH_LINE = /\b(\d+) bytes.*?program.*?\b(\d+) bytes/i
+const RAM_LINE = /Global variables.*?\b(\d+) bytes.*\b(\d+) bytes/i
+
+/** Null when the output holds no size report. */
+export function readMemoryUsage(output: string): { flash: Usage; ram: Usage } | null {
+  const flash = readLine(FLASH_LINE, output) ?? NO_FLASH
+  const ram = readLine(RAM_LINE, output) ?? NO_RAM
+  return flash.used > 0 || ram.used > 0 ? { flash, ram } : null
+}
+
+export const usagePercent = ({ used, capacity }: Usage): number => (capacity ? (used * 100) / capacity : 0)
+
+export function usageTone(percent: number): 'success' | 'warning' | 'error' {
+  if (percent > 95) return 'error'
+  return percent > 80 ? 'warning' : 'success'
+}
+
+function readLine(pattern: RegExp, output: string): Usage | null {
+  const match = pattern.exec(output)
+  return match && { used: Number(match[1]), capacity: Number(match[2]) }
+}
