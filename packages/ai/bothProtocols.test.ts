@@ -30,6 +30,7 @@ const stall = over({ breakOff: { afterPieces: 1, how: 'stall' } })
 const answers: [what: string, Answer, Partial<AIToolChatResponse>][] = [
   ['reasoning and text', { think: 'Let me see…', say: SAY }, { ...whole, reasoning: 'Let me see…' }],
   ['an empty answer', {}, { ...whole, content: '' }],
+  ['thousands of pieces', { say: SAY.repeat(1000) }, { content: SAY.repeat(1000) }],
   ['packets of one byte', over({ packetBytes: 1 }), whole],
   ['lines that are no events', over({ junk: ': ping\r\ndata: keep-alive\ndata: null' }), whole],
   ['no blank after "data:"', over({ noBlankAfterData: true }), whole],

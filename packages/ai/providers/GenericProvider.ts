@@ -96,12 +96,15 @@ export class GenericProvider extends BaseAIProvider {
   }
 }
 
-/** Without the engine's marks and the other protocol's thinking blocks: strict services refuse unknown keys. */
-export function cleanOutboundMessages(messages: readonly ChatMessage[]): ChatMessage[] {
-  return messages.map(
-    ({ _fullContent, compacted, _recentReads, isPlanContext, _isSummary, thinkingBlocks, ...message }) =>
-      message,
-  )
+/** Only what the protocol defines: strict services refuse the engine's marks, and every other key they do not know. */
+function cleanOutboundMessages(messages: readonly ChatMessage[]): ChatMessage[] {
+  return messages.map(({ role, content, tool_calls, tool_call_id, reasoning_content }) => ({
+    role,
+    content,
+    tool_calls,
+    tool_call_id,
+    reasoning_content,
+  }))
 }
 
 function toFunctionTool({ name, description, parameters }: ToolDef) {

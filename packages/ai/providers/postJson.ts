@@ -15,7 +15,8 @@ export function postJson(
   const dispatcher = getGlobalDispatcher().compose(
     (dispatch) => (options, handler) => dispatch({ ...options, headersTimeout: 0, bodyTimeout: 0 }, handler),
   )
-  return fetch(url, { method: 'POST', headers, body: toWellFormedJson(body), signal, dispatcher })
+  const request = { method: 'POST', headers, body: toWellFormedJson(body), signal, dispatcher }
+  return fetch(url, request)
 }
 
 /** Half an emoji in one old message would have every later request refused. */

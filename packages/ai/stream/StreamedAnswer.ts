@@ -7,6 +7,7 @@ import type {
   ToolDef,
 } from '@larkspan/core/types/chat.ts'
 import { type RawToolCall, toToolCall } from '../toolCalls.ts'
+import { GrowingText } from './GrowingText.ts'
 
 export class StreamedAnswer {
   readonly calls: RawToolCall[] = []
@@ -16,8 +17,8 @@ export class StreamedAnswer {
   /** The service has sent all that is worth waiting for. */
   isEnded = false
 
-  #content = ''
-  #reasoning = ''
+  readonly #content = new GrowingText()
+  readonly #reasoning = new GrowingText()
   readonly #onChunk: (chunk: StreamChunk) => void
 
   constructor(onChunk: (chunk: StreamChunk) => void) {
@@ -26,13 +27,13 @@ export class StreamedAnswer {
 
   addText(piece: string): void {
     if (!piece) return
-    this.#content += piece
+    this.#content.append(piece)
     this.#onChunk({ content: piece, done: false })
   }
 
   addReasoning(piece: string): void {
     if (!piece) return
-    this.#reasoning += piece
+    this.#reasoning.append(piece)
     this.#onChunk({ content: '', done: false, reasoning: piece })
   }
 
@@ -46,8 +47,8 @@ export class StreamedAnswer {
     const hasCalls = this.calls.length > 0
     const thinkingBlocks = this.thinkingBlocks.filter(isCompleteThinkingBlock)
     return {
-      content: this.#content || (hasCalls ? null : ''),
-      reasoning: this.#reasoning || undefined,
+      content: this.#content.toString() || (hasCalls ? null : ''),
+      reasoning: this.#reasoning.toString() || undefined,
       toolCalls: hasCalls ? this.calls.map((call) => toToolCall(call, tools)) : undefined,
       // A finish reason is enough: some gateways never send the end marker, and a retry would double the cost.
       streamInterrupted: !this.isEnded && !this.finishReason,
