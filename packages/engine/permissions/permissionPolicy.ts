@@ -1,0 +1,86 @@
+/** The two questions before every tool call: does plan mode bar it, and must the user confirm it? */
+import { isAbsolute, relative, sep } from 'node:path'
+import type { AgentMode, ToolCategory } from '@larkspan/core/types/permissions.ts'
+import { isRiskyCommand } from '../commands/commandRisk.ts'
+import { isProtectedPath, writesProtectedPathInCommand } from '../commands/commandWrites.ts'
+import { getTerminalPrefix } from '../commands/getTerminalPrefix.ts'
+import { isReadOnlyCommand } from '../commands/isReadOnlyCommand.ts'
+
+export interface PermissionInput {
+  /** Without a mode, everything that changes something is asked. */
+  mode?: AgentMode
+  category: ToolCategory
+  toolName: string
+  /** As they will run, after the hooks. */
+  args: Record<string, unknown>
+  planApproved: boolean
+  /** How often the user has refused calls with this call's denial key in this run. */
+  denialHits: number
+  projectPath?: string
+  /** The canonical path that the call will write, where the host could resolve one. */
+  targetPath?: string | null
+  forceConfirm?: boolean
+}
+
+export const PLAN_GATE_REJECTION =
+  'Error: 当前处于 PLAN 模式（只读）。只能调用只读查询工具；请先产出计划并等待用户批准，再执行修改/删除/执行类操作。'
+
+const PROJECT_EDIT_TOOLS = new Set(['write_file', 'edit_file', 'add_file'])
+const FILE_TOOLS = new Set([...PROJECT_EDIT_TOOLS, 'delete_file', 'delete_folder'])
+const COMMAND_TOOLS = new Set(['terminal', 'run_test'])
+const DENIALS_BEFORE_ALWAYS_ASKING = 3
+
+/** Whether the call is refused without asking, because no plan has been approved yet. */
+export function isPlanGated(input: PermissionInput): boolean {
+  return !input.planApproved && !onlyReads(input)
+}
+
+export function computeNeedsConfirm(input: PermissionInput): boolean {
+  const { mode, category, denialHits, forceConfirm } = input
+  if (forceConfirm || category === 'delete' || editsOutsideProject(input)) return true
+  if (category !== 'query' && denialHits >= DENIALS_BEFORE_ALWAYS_ASKING) return true
+  if (mode === 'auto') return runsRiskyCommand(input) || writesProtectedFile(input)
+  return !onlyReads(input) && !isAutoProjectEdit(input)
+}
+
+/** An edit that `default` mode makes unasked, since the user can undo it. What cannot be established is asked. */
+export function isAutoProjectEdit({ mode, toolName, targetPath, projectPath }: PermissionInput): boolean {
+  if (mode !== 'default' || !PROJECT_EDIT_TOOLS.has(toolName) || !targetPath) return false
+  return isInsideProject(targetPath, projectPath) && !isProtectedPath(targetPath)
+}
+
+/** Letter case counts wherever the system's paths do. */
+export function isInsideProject(targetPath = '', projectPath = ''): boolean {
+  if (!targetPath || !projectPath) return false
+  const route = relative(projectPath, targetPath)
+  return !isAbsolute(route) && route.split(sep)[0] !== '..'
+}
+
+/** The key under which the user's refusals are counted: refusing `git push` does not count against `rm`. */
+export function denialKeyFor(toolName: string, args: Record<string, unknown>): string {
+  return toolName === 'terminal' ? `terminal:${getTerminalPrefix(commandOf(args))}` : toolName
+}
+
+function onlyReads({ category, toolName, args }: PermissionInput): boolean {
+  return category === 'query' || (toolName === 'terminal' && isReadOnlyCommand(commandOf(args)))
+}
+
+function editsOutsideProject({ toolName, targetPath, projectPath }: PermissionInput): boolean {
+  if (!PROJECT_EDIT_TOOLS.has(toolName) || !targetPath || !projectPath) return false
+  return !isInsideProject(targetPath, projectPath)
+}
+
+function runsRiskyCommand({ toolName, args }: PermissionInput): boolean {
+  if (!COMMAND_TOOLS.has(toolName)) return false
+  const command = commandOf(args)
+  return isRiskyCommand(command) || writesProtectedPathInCommand(command) !== undefined
+}
+
+/** The target is tested too, because other arguments and links also decide where a file lands. */
+function writesProtectedFile({ toolName, args, targetPath, projectPath }: PermissionInput): boolean {
+  if (!FILE_TOOLS.has(toolName)) return false
+  const target = targetPath && projectPath ? relative(projectPath, targetPath) : targetPath
+  return isProtectedPath(String(args.file_path || args.folder || '')) || isProtectedPath(target ?? '')
+}
+
+const commandOf = (args: Record<string, unknown>) => String(args.command ?? '')
