@@ -1,0 +1,32 @@
+/** Reading a title and steps out of the Markdown in which a model, or the user, wrote a plan. */
+import { cutText } from '@larkspan/core/cutText.ts'
+
+const MAX_TITLE_CHARS = 40
+const TITLE_MARKS = /^(?:#{1,6}\s*)?(?:[-*]\s*(?:\[[ xX]\]\s*)?)?(?:\d+[.)]\s*)?/
+const BATCH_HEADER = /^#{2,4}\s*(?:阶段|批次|batch|stage|step)\s*(\d+)/i
+const STEP_LINE = /^(?:[-*]\s*(?:\[[ xX]\])?|\d+[.)])(.*)/
+
+/** The first line, without its heading, list or number marks. */
+export function derivePlanTitle(planText: string, fallback: string): string {
+  const [firstLine = ''] = linesOf(planText)
+  return cutText(firstLine.replace(TITLE_MARKS, ''), MAX_TITLE_CHARS) || fallback
+}
+
+/** Every list item is a step, in the batch of the last heading like "## Stage 2" above it. */
+export function parseStepsFromPlan(planText: string): { steps: { title: string; batch: number }[] } {
+  const steps = []
+  let batch = 1
+  for (const line of linesOf(planText)) {
+    batch = Number(BATCH_HEADER.exec(line)?.[1]) || batch
+    const title = STEP_LINE.exec(line)?.[1]?.trim()
+    if (title) steps.push({ title, batch })
+  }
+  return { steps }
+}
+
+function linesOf(text: string): string[] {
+  return text
+    .split('\n')
+    .map((line) => line.trim())
+    .filter(Boolean)
+}
