@@ -5,8 +5,9 @@
 import { createHash, randomInt } from 'node:crypto'
 import * as fs from 'node:fs'
 import { homedir } from 'node:os'
-import { join, resolve, sep } from 'node:path'
+import { join, resolve } from 'node:path'
 import { cutText, cutTextFromEnd } from '@larkspan/core/cutText.ts'
+import { within } from '@larkspan/system/pathGuard.ts'
 
 const DAY_MS = 86_400_000
 const MAX_REMEMBERED = 200
@@ -56,9 +57,7 @@ export function truncateToolOutput(text: string, maxChars: number, label?: strin
 
 /** Whether the path is the folder of saved outputs or lies inside it, whatever its letter case. */
 export function isManagedOutputPath(path: string): boolean {
-  const folder = outputsFolder().toLowerCase()
-  const target = resolve(path).toLowerCase()
-  return target === folder || target.startsWith(folder + sep)
+  return within(outputsFolder(), resolve(path))
 }
 
 /** Deletes the folder's files that are older than `maxAgeMs`; folders inside it stay. */
