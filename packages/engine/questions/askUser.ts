@@ -1,0 +1,112 @@
+/** The two ends of an `ask_user` call: checking what the model asks, and telling it what the user answered. */
+import { cutText } from '@larkspan/core/cutText.ts'
+import type { Result } from '@larkspan/core/result.ts'
+import type {
+  AskUserAnswer,
+  AskUserAnswers,
+  AskUserPayload,
+  AskUserQuestion,
+} from '@larkspan/core/types/askUser.ts'
+import { isRecord } from '@larkspan/core/utils/isRecord.ts'
+import { fieldsOf, firstText, listOf } from '@larkspan/core/utils/jsonFields.ts'
+
+export const MAX_QUESTIONS = 4
+export const MIN_OPTIONS = 2
+export const MAX_OPTIONS = 4
+export const MAX_QUESTION_CHARS = 200
+export const MAX_HEADER_CHARS = 12
+export const MAX_LABEL_CHARS = 60
+export const MAX_DESC_CHARS = 120
+export const MAX_OTHER_CHARS = 200
+const MAX_RESULT_CHARS = 600
+
+const NO_ANSWER =
+  '用户取消了本次提问（未作回答）。请基于已有信息自行决策，并在回复中说明你的假设；对删除/覆写/安装等不可逆操作，若仍不确定用户意图则先说明而不执行。'
+
+/** The error is the tool's result: it tells the model the first thing that it must correct. */
+export function validateAskUserPayload(args: unknown): Result<{ payload: AskUserPayload }> {
+  const questions = listOf(fieldsOf(args).questions)
+  const fault = findFault(questions)
+  if (fault) return { ok: false, error: `Error: 工具 ask_user 参数无效：${fault}。请修正后重试。` }
+  return { ok: true, payload: { questions: questions.map(readQuestion) } }
+}
+
+/** One line for each answered question. Where room is short the repeated questions give way, not the answers. */
+export function formatAskUserResult(
+  { answers }: AskUserAnswers,
+  questions: readonly AskUserQuestion[],
+): string {
+  if (!answers) return NO_ANSWER
+  const format = (questionChars: number) =>
+    questions
+      .flatMap(({ header, question }, index) => {
+        const answer = answers[index]
+        const heading = `Q${index + 1}. ${header ? `${header}：` : ''}`
+        return answer ? `${heading}${shorten(question, questionChars)} → ${describeAnswer(answer)}` : []
+      })
+      .join('\n')
+
+  let questionChars = MAX_QUESTION_CHARS
+  while (questionChars > 0 && format(questionChars).length > MAX_RESULT_CHARS) questionChars--
+  return shorten(format(questionChars), MAX_RESULT_CHARS)
+}
+
+function findFault(questions: unknown[]): string | undefined {
+  if (questions.length === 0) return `缺少 questions（1-${MAX_QUESTIONS} 个问题）`
+  if (questions.length > MAX_QUESTIONS)
+    return `questions 数量应为 1-${MAX_QUESTIONS} 个（当前 ${questions.length} 个）`
+  for (const [index, question] of questions.entries()) {
+    const fault = findQuestionFault(question)
+    if (fault) return `第 ${index + 1} 个问题${fault}`
+  }
+  return undefined
+}
+
+function findQuestionFault(raw: unknown): string | undefined {
+  if (!isRecord(raw)) return '不是对象'
+  const question = trimmed(raw.question)
+  const options = listOf(raw.options)
+  if (!question) return '缺少 question 文本'
+  if (question.length > MAX_QUESTION_CHARS) return `文本超过 ${MAX_QUESTION_CHARS} 字`
+  if (options.length < MIN_OPTIONS) return `需要至少 ${MIN_OPTIONS} 个选项（当前 ${options.length} 个）`
+  if (options.length > MAX_OPTIONS)
+    return `选项数应为 ${MIN_OPTIONS}-${MAX_OPTIONS} 个（当前 ${options.length} 个）`
+  return options.map(findOptionFault).find(Boolean)
+}
+
+function findOptionFault(raw: unknown): string | undefined {
+  if (!isRecord(raw)) return '的选项不是对象'
+  const label = trimmed(raw.label)
+  if (!label) return '存在空选项 label'
+  if (label.length > MAX_LABEL_CHARS) return `选项 label 超过 ${MAX_LABEL_CHARS} 字`
+  return trimmed(raw.description).length > MAX_DESC_CHARS ? `选项描述超过 ${MAX_DESC_CHARS} 字` : undefined
+}
+
+function readQuestion(raw: unknown): AskUserQuestion {
+  const fields = fieldsOf(raw)
+  const header = cutText(trimmed(fields.header), MAX_HEADER_CHARS)
+  const options = listOf(fields.options)
+    .map(fieldsOf)
+    .map(({ label, description }) => ({
+      label: trimmed(label),
+      ...(trimmed(description) && { description: trimmed(description) }),
+    }))
+  return {
+    question: trimmed(fields.question),
+    options,
+    ...(header && { header }),
+    ...(fields.multiSelect === true && { multiSelect: true }),
+  }
+}
+
+function describeAnswer({ selected, other }: AskUserAnswer): string {
+  const picks = listOf(selected).map((label) => cutText(firstText(label), MAX_LABEL_CHARS))
+  const ownWords = cutText(trimmed(other), MAX_OTHER_CHARS)
+  if (ownWords) picks.push(`用户自定义: "${ownWords}"`)
+  return picks.join('、') || '（未选择）'
+}
+
+const trimmed = (value: unknown) => firstText(value).trim()
+
+const shorten = (text: string, maxChars: number) =>
+  text.length > maxChars ? `${cutText(text, maxChars)}…` : text
