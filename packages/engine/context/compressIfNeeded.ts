@@ -1,0 +1,116 @@
+/** Keeps a run's messages within a budget, by the cheapest loss that suffices: snip, then prune, then fold. */
+import { cutText } from '@larkspan/core/cutText.ts'
+import type { ChatMessage } from '@larkspan/core/types/chat.ts'
+import { estimateMessage, estimateMessages } from '@larkspan/core/utils/estimateTokens.ts'
+import { CONTEXT_BUDGET } from './contextWindow.ts'
+import {
+  foldText,
+  MAX_FOLD_TEXT_CHARS,
+  type Summarize,
+  toSummaryMessage,
+  writeSummary,
+} from './historySummary.ts'
+import { PRUNE_PROTECT_TURNS, pruneOldToolOutputs } from './pruneOldToolOutputs.ts'
+import { snipLowValueMessages } from './snipLowValueMessages.ts'
+
+const FORCED_FOLDS = 4
+const MEMORY_HEADING = '## MEMORY'
+const MIN_CUT_MEMORY_CHARS = 2000
+const MEMORY_OMITTED = '[长期记忆部分已省略（上下文高压下截断）——需要时用 list_memories 检索]'
+
+/**
+ * The list to send; the very same list when nothing changes. The first system message, the last user message and
+ * the user messages that stay are never touched.
+ *
+ * `actualTokens` is the input that the service reported for the last request: above the budget it forces a fold,
+ * whatever the estimate says. Between `proactiveBudget` and the budget, only snipping and pruning are done.
+ */
+export async function compressIfNeeded(
+  messages: ChatMessage[],
+  maxTokens = CONTEXT_BUDGET,
+  summarize?: Summarize,
+  actualTokens = 0,
+  proactiveBudget = maxTokens,
+): Promise<ChatMessage[]> {
+  const estimate = estimateMessages(messages)
+  const isForced = actualTokens > maxTokens
+  if (estimate <= maxTokens && !isForced) {
+    if (estimate <= proactiveBudget) return messages
+    const lighter = pruneBeyondHalf(snipLowValueMessages(messages), proactiveBudget)
+    return estimateMessages(lighter) < estimate ? lighter : messages
+  }
+
+  const fits = (list: ChatMessage[]) => !isForced && estimateMessages(list) <= maxTokens
+  const snipped = snipLowValueMessages(messages)
+  if (snipped.length < messages.length && fits(snipped)) return snipped
+  const pruned = pruneBeyondHalf(snipped, maxTokens)
+  if (fits(pruned)) return pruned
+  const folded = await fold(pruned, maxTokens, isForced ? FORCED_FOLDS : 0, summarize)
+  return isSameList(folded, messages) ? messages : folded
+}
+
+function pruneBeyondHalf(messages: ChatMessage[], budget: number): ChatMessage[] {
+  return pruneOldToolOutputs(messages, PRUNE_PROTECT_TURNS, Math.floor(budget / 2))
+}
+
+async function fold(
+  messages: ChatMessage[],
+  maxTokens: number,
+  minSegments: number,
+  summarize?: Summarize,
+): Promise<ChatMessage[]> {
+  const system = messages
+    .filter(({ role }) => role === 'system')
+    .map((message, index) => (index === 0 ? message : compactDynamicSystem(message)))
+  const conversation = messages.filter(({ role }) => role !== 'system')
+  const folded = conversation.slice(0, countToFold(conversation, maxTokens, minSegments))
+  if (folded.length === 0) return [...system, ...conversation]
+  const summary = await writeSummary(keyLinesOf(folded), summarize, { messages: folded })
+  return [...system, toSummaryMessage(summary), ...conversation.slice(folded.length)]
+}
+
+/** A segment ends with a user message, so a call is never parted from its result. */
+function countToFold(conversation: ChatMessage[], maxTokens: number, minSegments: number): number {
+  const lastRequest = conversation.findLastIndex(({ role }) => role === 'user')
+  let remaining = estimateMessages(conversation)
+  let segments = 0
+  let count = 0
+  for (let index = 0; index < lastRequest && (remaining > maxTokens || segments < minSegments); index++) {
+    if (conversation[index]?.role !== 'user') continue
+    while (count <= index) remaining -= estimateMessage(conversation[count++]!)
+    segments++
+  }
+  return count
+}
+
+function keyLinesOf(folded: ChatMessage[]): string {
+  let text = ''
+  for (const message of folded) {
+    if (text.length > MAX_FOLD_TEXT_CHARS) break
+    const line = keyLineOf(message)
+    if (line) text += text ? `\n${line}` : line
+  }
+  return cutText(text, MAX_FOLD_TEXT_CHARS)
+}
+
+function keyLineOf({ role, content, tool_calls = [] }: ChatMessage): string {
+  if (role === 'user') return foldText('用户', content ?? '')
+  const text = content?.trim()
+  if (text) return foldText(role === 'tool' ? '工具' : '助手', text)
+  const tools = new Set(tool_calls.map((call) => call.function.name).filter(Boolean))
+  return tools.size > 0 ? `助手: 调用工具 ${[...tools].join('、')}` : ''
+}
+
+/** The memories are background; the state that stands before them must stay. */
+function compactDynamicSystem(message: ChatMessage): ChatMessage {
+  const text = message.content ?? ''
+  const start = text.indexOf(MEMORY_HEADING)
+  // A file or a plan may hold the same heading, and a cut there would leave its frame open.
+  const isFrame = message._recentReads || message.isPlanContext
+  if (isFrame || start <= 0 || text.length - start < MIN_CUT_MEMORY_CHARS) return message
+  return { ...message, content: `${text.slice(0, start)}\n\n${MEMORY_OMITTED}` }
+}
+
+function isSameList(a: ChatMessage[], b: ChatMessage[]): boolean {
+  return a.length === b.length && a.every((message, index) => message === b[index])
+}
