@@ -3,3 +3,12 @@ export type Result<T extends object = object> = ({ ok: true } & T) | { ok: false
 
 /** The message of anything that was thrown. */
 export const errorText = (error: unknown): string => (error instanceof Error ? error.message : String(error))
+
+/** Runs work that throws and answers a result: for the edge at which a caller expects `ok` and `error`. */
+export async function attempt<T extends object>(work: () => T | Promise<T>): Promise<Result<T>> {
+  try {
+    return { ok: true, ...(await work()) }
+  } catch (error) {
+    return { ok: false, error: errorText(error) }
+  }
+}

@@ -1,0 +1,98 @@
+/** Watches a folder tree with one system watch for each folder, however many files there are. */
+import { type FSWatcher, lstatSync, readdirSync, watch } from 'node:fs'
+import { basename, join, sep } from 'node:path'
+
+/** A path is looked at when it has been quiet for this long, so that no half-written file is reported. */
+const SETTLE_MS = 200
+
+export type FolderEvent = 'add' | 'change' | 'unlink' | 'addDir' | 'unlinkDir'
+
+export interface FolderWatchOptions {
+  isIgnored(name: string, isFolder: boolean): boolean
+  onEvent(event: FolderEvent, path: string): void
+}
+
+/** What is there at the start is not reported. Links count as files; what cannot be watched is passed over. */
+export class FolderWatch {
+  #options: FolderWatchOptions
+  #folders = new Map<string, FSWatcher>()
+  #files = new Set<string>()
+  #settling = new Map<string, NodeJS.Timeout>()
+
+  constructor(root: string, options: FolderWatchOptions) {
+    this.#options = options
+    this.#enter(root, () => {})
+  }
+
+  close(): void {
+    for (const watcher of this.#folders.values()) watcher.close()
+    for (const timer of this.#settling.values()) clearTimeout(timer)
+  }
+
+  #enter(folder: string, onFound: (path: string, isFolder: boolean) => void): void {
+    try {
+      const watcher = watch(folder, (kind, name) => name && this.#touched(join(folder, name), kind))
+      this.#folders.set(folder, watcher)
+      watcher.on('error', () => watcher.close())
+      for (const entry of readdirSync(folder, { withFileTypes: true })) {
+        this.#take(join(folder, entry.name), entry.isDirectory(), onFound)
+      }
+    } catch {
+      // unreadable, gone again, or beyond the number of watches that the system allows
+    }
+  }
+
+  #take(path: string, isFolder: boolean, onFound: (path: string, isFolder: boolean) => void): void {
+    if (this.#options.isIgnored(basename(path), isFolder)) return
+    onFound(path, isFolder)
+    if (isFolder) this.#enter(path, onFound)
+    else this.#files.add(path)
+  }
+
+  #touched(path: string, kind: 'rename' | 'change'): void {
+    // Windows says of a folder that it changed whenever something in it does.
+    if (kind === 'change' && this.#folders.has(path)) return
+    clearTimeout(this.#settling.get(path))
+    this.#settling.set(
+      path,
+      setTimeout(() => this.#compare(path), SETTLE_MS),
+    )
+  }
+
+  /** Forgets what was known at and below the path, looks again, and reports the difference. */
+  #compare(path: string): void {
+    const { onEvent } = this.#options
+    this.#settling.delete(path)
+    const { files, folders } = this.#forget(path)
+    const isFolder = isFolderOrGone(path)
+    if (isFolder !== undefined) {
+      this.#take(path, isFolder, (found, isFolder) => {
+        if (!isFolder) onEvent(files.delete(found) ? 'change' : 'add', found)
+        else if (!folders.delete(found)) onEvent('addDir', found)
+      })
+    }
+    for (const file of files) onEvent('unlink', file)
+    for (const folder of folders) onEvent('unlinkDir', folder)
+  }
+
+  #forget(path: string): { files: Set<string>; folders: Set<string> } {
+    if (!this.#folders.has(path)) return { files: new Set(this.#files.delete(path) ? [path] : []), folders: new Set() }
+    const isBelow = (other: string) => other === path || other.startsWith(path + sep)
+    const files = new Set([...this.#files].filter(isBelow))
+    const folders = new Set([...this.#folders.keys()].filter(isBelow))
+    for (const file of files) this.#files.delete(file)
+    for (const folder of folders) {
+      this.#folders.get(folder)?.close()
+      this.#folders.delete(folder)
+    }
+    return { files, folders }
+  }
+}
+
+function isFolderOrGone(path: string): boolean | undefined {
+  try {
+    return lstatSync(path).isDirectory()
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,53 @@
+/** Text files that are not UTF-8: read in the system's legacy encoding, and saved in it for as long as they fit. */
+import { statSync } from 'node:fs'
+import { resolve, sep } from 'node:path'
+import iconv from 'iconv-lite'
+
+export type Encoding = 'utf-8' | 'gbk' | 'latin1'
+
+/** The files last read or written in a legacy encoding, each with what shows that it is still that file. */
+const legacyFiles = new Map<string, { encoding: Encoding; stamp: string }>()
+
+/** Strict UTF-8 without its byte-order mark; else GBK on Windows and Windows-1252 elsewhere. */
+export function decodeText(bytes: Uint8Array): { text: string; encoding: Encoding } {
+  try {
+    return { text: new TextDecoder('utf-8', { fatal: true }).decode(bytes), encoding: 'utf-8' }
+  } catch {
+    const encoding = process.platform === 'win32' ? 'gbk' : 'latin1'
+    return { text: new TextDecoder(encoding).decode(bytes), encoding }
+  }
+}
+
+/** To be called right after a read or a write. */
+export function rememberEncoding(path: string, encoding: Encoding): void {
+  const stamp = encoding === 'utf-8' ? undefined : stampOf(path)
+  if (stamp) legacyFiles.set(resolve(path), { encoding, stamp })
+  else legacyFiles.delete(resolve(path))
+}
+
+/** A renamed file keeps its encoding, and so do the files of a renamed folder. */
+export function moveEncodings(from: string, to: string): void {
+  for (const [path, known] of [...legacyFiles]) {
+    if (path !== from && !path.startsWith(from + sep)) continue
+    legacyFiles.delete(path)
+    legacyFiles.set(to + path.slice(from.length), known)
+  }
+}
+
+/** The bytes to write: UTF-8 when the text no longer fits the file's encoding or another program has changed the file. */
+export function encodeForWrite(path: string, text: string): { bytes: Uint8Array; encoding: Encoding } {
+  const known = legacyFiles.get(resolve(path))
+  if (known && known.stamp === stampOf(path)) {
+    const bytes = iconv.encode(text, known.encoding)
+    if (iconv.decode(bytes, known.encoding) === text) return { bytes, encoding: known.encoding }
+    if (known.encoding === 'gbk') {
+      console.warn(`[project-fs] ${path} 是 GBK 编码，但新内容含 GBK 无法表示的字符 → 本次改以 UTF-8 保存`)
+    }
+  }
+  return { bytes: Buffer.from(text), encoding: 'utf-8' }
+}
+
+function stampOf(path: string): string | undefined {
+  const stat = statSync(path, { throwIfNoEntry: false })
+  return stat && `${stat.mtimeMs}:${stat.size}`
+}

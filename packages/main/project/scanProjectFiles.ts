@@ -1,0 +1,46 @@
+/** The files of a project as the explorer lists them. */
+import { type Stats, statSync } from 'node:fs'
+import { readdir } from 'node:fs/promises'
+import { sep } from 'node:path'
+import type { ProjectFileEntry } from '@larkspan/core/types/project.ts'
+
+const GENERATED_FOLDERS = new Set(['build', 'node_modules', 'dist'])
+const byName = new Intl.Collator().compare
+
+export const isHiddenFolder = (name: string): boolean => name.startsWith('.') || GENERATED_FOLDERS.has(name)
+export const isHiddenFile = (name: string): boolean => name === 'compile_commands.json'
+
+/**
+ * Sketches first, then headers, then the rest, each by name; a folder stands in the list only when it is empty.
+ * What cannot be examined is left out. Rejects only when the project's own folder cannot be listed.
+ */
+export async function scanProjectFiles(folder: string): Promise<ProjectFileEntry[]> {
+  const entries = await scanFolder(folder.endsWith(sep) ? folder : folder + sep, '')
+  return entries.sort((one, other) => rank(one.name) - rank(other.name) || byName(one.name, other.name))
+}
+
+async function scanFolder(root: string, prefix: string): Promise<ProjectFileEntry[]> {
+  const found: ProjectFileEntry[][] = []
+  for (const child of await readdir(root + prefix, { withFileTypes: true })) {
+    const { name } = child
+    const relativePath = prefix + name
+    const path = root + relativePath
+    const stat = examine(path)
+    if (!stat || (stat.isDirectory() ? isHiddenFolder(name) : isHiddenFile(name))) continue
+    // A link to a folder is shown but never entered: it may lead out of the project, or in a circle.
+    const inside = child.isDirectory() ? await scanFolder(root, relativePath + sep).catch(() => []) : []
+    const isDir = stat.isDirectory()
+    found.push(inside.length > 0 ? inside : [{ name, path, relativePath, size: isDir ? 0 : stat.size, isDir }])
+  }
+  return found.flat()
+}
+
+function examine(path: string): Stats | undefined {
+  try {
+    return statSync(path)
+  } catch {
+    return undefined // a dangling link, or a file that a build has just removed
+  }
+}
+
+const rank = (name: string) => (name.endsWith('.ino') ? 0 : name.endsWith('.h') ? 1 : 2)

@@ -1,0 +1,57 @@
+/** What new projects and new files hold before the user has typed anything. */
+import { posix } from 'node:path'
+
+const EMPTY_SKETCH = `void setup() {
+  // put your setup code here
+}
+
+void loop() {
+  // put your main code here
+}
+`
+
+const FIRST_SKETCH = `void setup() {
+  // Initialize your code here
+  Serial.begin(9600);
+}
+
+void loop() {
+  // Main loop
+}
+`
+
+/** The files of a new project of a built-in type, by their relative paths. An unknown type gets a sketch. */
+export function getStarterFiles(name: string, type: string): Record<string, string> {
+  const greeting = JSON.stringify(`Hello from ${name}`)
+  switch (type) {
+    case 'firmware':
+      return {
+        'platformio.ini': '[env]\nplatform = atmelavr\nboard = uno\nframework = arduino\n',
+        'src/main.cpp': `// ${name} — PlatformIO firmware\n#include <Arduino.h>\n\n${EMPTY_SKETCH}`,
+      }
+    case 'node':
+      return { 'index.js': `// ${name}\nconsole.log(${greeting});\n` }
+    case 'python':
+      return { 'main.py': `# ${name}\nprint(${greeting})\n` }
+    case 'rust':
+      return { 'main.rs': `fn main() {\n    println!(${greeting.replace(/[{}]/g, '$&$&')});\n}\n` }
+    case 'cpp':
+      return {
+        'main.cpp': `#include <iostream>\n\nint main() {\n    std::cout << ${greeting} << std::endl;\n    return 0;\n}\n`,
+      }
+    case 'generic':
+      return { 'README.md': `# ${name}\n` }
+    default:
+      return { [`${name}.ino`]: FIRST_SKETCH }
+  }
+}
+
+/** The first text of a file that is added to a project. */
+export function getStarterText(relativePath: string): string {
+  const name = posix.basename(relativePath)
+  if (/\.ino$/i.test(name)) return EMPTY_SKETCH
+  if (/\.(h|hpp)$/i.test(name)) return '#pragma once\n\n'
+  if (/\.py$/i.test(name)) return `# ${name}\n`
+  if (/\.([jt]sx?|c|cpp|cxx|cc|rs)$/i.test(name)) return `// ${name}\n`
+  return ''
+}
