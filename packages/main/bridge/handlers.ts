@@ -1,7 +1,13 @@
 /** Who answers which request of the page. A channel that is neither here nor in `missing.ts` does not compile. */
+
+import { appHandlers } from '../app/handlers.ts'
 import { boardHandlers } from '../arduino/boards/handlers.ts'
 import { libraryHandlers } from '../arduino/libraries/handlers.ts'
 import { backendHandlers } from '../backends/handlers.ts'
+import { projectHandlers } from '../project/handlers.ts'
+import { pickedFileHandlers } from '../project/pickedFileHandlers.ts'
+import { workspaceHandlers } from '../project/workspaceHandlers.ts'
+import { settingsHandlers } from '../settings/handlers.ts'
 import { windowHandlers } from '../window/handlers.ts'
 import type { MissingChannel } from './missing.ts'
 import type { AllHandlers, SomeHandlers } from './types.ts'
@@ -11,4 +17,9 @@ export const handlers: Omit<AllHandlers, MissingChannel> & SomeHandlers = {
   ...boardHandlers,
   ...libraryHandlers,
   ...windowHandlers,
+  ...appHandlers,
+  ...settingsHandlers,
+  ...projectHandlers,
+  ...pickedFileHandlers,
+  ...workspaceHandlers,
 }

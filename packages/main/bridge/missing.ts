@@ -44,13 +44,7 @@ const MISSING = {
   'proxy:': asRejection,
   'pty:': asRecord,
 
-  'app:': asRejection,
-  'config:': asRejection,
-  'dialog:': asRejection,
-  'file:': asRejection,
-  'project:': asRejection,
-  'workspace:': asRejection,
-
+  'project:detectRunCommand': asRecord,
   'schedule:': asRecord,
   'sim:': asRecord,
   'skills:': asRecord,

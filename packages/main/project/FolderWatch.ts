@@ -76,7 +76,8 @@ export class FolderWatch {
   }
 
   #forget(path: string): { files: Set<string>; folders: Set<string> } {
-    if (!this.#folders.has(path)) return { files: new Set(this.#files.delete(path) ? [path] : []), folders: new Set() }
+    if (!this.#folders.has(path))
+      return { files: new Set(this.#files.delete(path) ? [path] : []), folders: new Set() }
     const isBelow = (other: string) => other === path || other.startsWith(path + sep)
     const files = new Set([...this.#files].filter(isBelow))
     const folders = new Set([...this.#folders.keys()].filter(isBelow))

@@ -4,7 +4,13 @@ import { join } from 'node:path'
 import type { FileFilter } from '@larkspan/core/channels/settings.ts'
 import { desktop } from '../desktop.ts'
 import { say } from '../language/say.ts'
-import { chosenFolders, getCurrentProjectPath, getCurrentWorkspacePath, pickedFiles, saveAsTargets } from './trust.ts'
+import {
+  chosenFolders,
+  getCurrentProjectPath,
+  getCurrentWorkspacePath,
+  pickedFiles,
+  saveAsTargets,
+} from './trust.ts'
 
 /** Where a chooser opens: `null` leaves it to the chooser, no path means near the user's work. */
 type StartPath = string | null | undefined
@@ -22,7 +28,12 @@ export async function chooseFiles(
   start: StartPath,
 ): Promise<string[] | null> {
   const defaultPath = firstExisting(start, getCurrentProjectPath(), getCurrentWorkspacePath())
-  const files = await desktop().dialogs.open({ title: say('project.chooser.file'), kind, filters, defaultPath })
+  const files = await desktop().dialogs.open({
+    title: say('project.chooser.file'),
+    kind,
+    filters,
+    defaultPath,
+  })
   if (files.length === 0) return null
   pickedFiles.add(...files)
   return files

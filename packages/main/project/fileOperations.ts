@@ -54,7 +54,8 @@ function assertSafeRelativePath(path: string): string {
   return tidy
 }
 
-const targetIn = (folder: string, path: string) => validateWithin(folder, join(folder, assertSafeRelativePath(path)))
+const targetIn = (folder: string, path: string) =>
+  validateWithin(folder, join(folder, assertSafeRelativePath(path)))
 
 function entryIn(folder: string, path: string): string {
   const target = targetIn(folder, path)

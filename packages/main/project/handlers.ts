@@ -13,11 +13,17 @@ import { readDataUrl, readFile, writeFile } from './fileContent.ts'
 import { addFile, addFolder, deleteFile, renameFile } from './fileOperations.ts'
 import { loadProject } from './loadProject.ts'
 import { addRecentProject, getRecentProjects, removeRecentProject } from './recentProjects.ts'
-import { isTrustedProjectFolder, isTrustedWorkspaceAnchor, setCurrentProjectPath, validateProjectPath } from './trust.ts'
+import {
+  isTrustedProjectFolder,
+  isTrustedWorkspaceAnchor,
+  setCurrentProjectPath,
+  validateProjectPath,
+} from './trust.ts'
 import { startProjectWatcher } from './watcher.ts'
 
 export const projectHandlers = {
-  'project:new': ({ name, path, type }) => createProject(name, trustedPlace(path, 'project.badCreatePlace'), type || undefined),
+  'project:new': ({ name, path, type }) =>
+    createProject(name, trustedPlace(path, 'project.badCreatePlace'), type || undefined),
 
   'project:open': async () => {
     const folder = await chooseFolder(say('project.chooser.open'))
@@ -37,10 +43,12 @@ export const projectHandlers = {
   'project:save': save,
   'project:writeFile': save,
 
-  'project:addFile': ({ projectPath, relPath, content }) => addFile(validateProjectPath(projectPath), relPath, content),
+  'project:addFile': ({ projectPath, relPath, content }) =>
+    addFile(validateProjectPath(projectPath), relPath, content),
   'project:addFolder': ({ projectPath, relPath }) => addFolder(validateProjectPath(projectPath), relPath),
   'project:deleteFile': ({ projectPath, relPath }) => deleteFile(validateProjectPath(projectPath), relPath),
-  'project:renameFile': ({ projectPath, oldRel, newRel }) => renameFile(validateProjectPath(projectPath), oldRel, newRel),
+  'project:renameFile': ({ projectPath, oldRel, newRel }) =>
+    renameFile(validateProjectPath(projectPath), oldRel, newRel),
 
   'project:revealInFolder': async (input): Promise<true> => {
     const path = validateProjectPath(input.path)
@@ -52,7 +60,9 @@ export const projectHandlers = {
   'project:saveAs': ({ defaultName }) => chooseProjectCopyPlace(defaultName || 'MyProject'),
   'project:saveAsCopy': async ({ projectPath, newFolderPath }) => {
     const target = trustedPlace(newFolderPath, 'project.badCopyPlace')
-    const { pelorandConfig: _, ...copy } = remember(await saveAsProject(validateProjectPath(projectPath), target))
+    const { pelorandConfig: _, ...copy } = remember(
+      await saveAsProject(validateProjectPath(projectPath), target),
+    )
     return withForwardSlashes(copy)
   },
   'project:archive': ({ projectPath, outputPath }) =>

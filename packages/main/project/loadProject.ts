@@ -52,7 +52,10 @@ async function readBoardDefaults(folder: string) {
 }
 
 /** The descriptor holds over a plugin's claim, and that over the guess from the file names. */
-function resolveType(folder: string, files: ProjectFileEntry[]): Pick<ProjectInfo, 'projectType' | 'pelorandConfig'> {
+function resolveType(
+  folder: string,
+  files: ProjectFileEntry[],
+): Pick<ProjectInfo, 'projectType' | 'pelorandConfig'> {
   const descriptor = readDescriptor(folder)
   if (descriptor?.projectType && DESCRIBED_TYPES.includes(descriptor.projectType)) {
     return { projectType: descriptor.projectType, pelorandConfig: descriptor }

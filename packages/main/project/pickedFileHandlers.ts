@@ -1,8 +1,8 @@
 /** Files outside the workspace that the user picked or dropped: the only ones there that the page may read. */
 import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
-import { buffer } from 'node:stream/consumers'
 import { resolve } from 'node:path'
+import { buffer } from 'node:stream/consumers'
 import { cutText } from '@larkspan/core/cutText.ts'
 import { attempt } from '@larkspan/core/result.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
@@ -19,7 +19,8 @@ const EXCERPT_LENGTH = 6000
 
 export const pickedFileHandlers = {
   'dialog:pickDirectory': ({ defaultPath }) => chooseFolder(say('project.chooser.workspace'), defaultPath),
-  'dialog:pickFile': async ({ filters, defaultPath }) => (await chooseFiles('file', filters, defaultPath))?.[0] ?? null,
+  'dialog:pickFile': async ({ filters, defaultPath }) =>
+    (await chooseFiles('file', filters, defaultPath))?.[0] ?? null,
   'dialog:pickFiles': ({ filters, defaultPath }) => chooseFiles('files', filters, defaultPath),
 
   'file:registerDropped': ({ path }) =>

@@ -30,7 +30,9 @@ async function scanFolder(root: string, prefix: string): Promise<ProjectFileEntr
     // A link to a folder is shown but never entered: it may lead out of the project, or in a circle.
     const inside = child.isDirectory() ? await scanFolder(root, relativePath + sep).catch(() => []) : []
     const isDir = stat.isDirectory()
-    found.push(inside.length > 0 ? inside : [{ name, path, relativePath, size: isDir ? 0 : stat.size, isDir }])
+    found.push(
+      inside.length > 0 ? inside : [{ name, path, relativePath, size: isDir ? 0 : stat.size, isDir }],
+    )
   }
   return found.flat()
 }

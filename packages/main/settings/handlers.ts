@@ -3,7 +3,16 @@ import { isRecord } from '@larkspan/core/utils/isRecord.ts'
 import type { SomeHandlers } from '../bridge/types.ts'
 import { say } from '../language/say.ts'
 import { isTrustedWorkspaceAnchor } from '../project/trust.ts'
-import { getAllExtra, getExtra, getLanguage, getTheme, getWorkspacePath, setExtra, setLanguage, setTheme } from './store.ts'
+import {
+  getAllExtra,
+  getExtra,
+  getLanguage,
+  getTheme,
+  getWorkspacePath,
+  setExtra,
+  setLanguage,
+  setTheme,
+} from './store.ts'
 
 interface Setting {
   /** What is stored for the value that the page sent; that value itself unless given. */
