@@ -1,0 +1,48 @@
+import { symlinkSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { makePathHelpers } from './makePathHelpers.ts'
+import { validateWithin } from './pathGuard.ts'
+import { tempFolder } from './testing/tempFolder.ts'
+
+const cases: [what: string, links: Record<string, string>, path: string, refusal?: string][] = [
+  ['a file that is still to be made', {}, 'new/file.h'],
+  ['a link that stays inside', { lib: 'src' }, 'lib/a.h'],
+  ['a link that goes out and comes back', { lib: '../work/src' }, 'lib/a.h'],
+  ['dots', {}, '../outside/key', 'path outside workspace'],
+  ['a sibling whose name begins alike', {}, '../work2/a', 'path outside workspace'],
+  ['a link to outside', { b: '../outside' }, 'b/key', 'symlink escapes workspace'],
+  ['a dangling link to outside', { b: '../outside/new' }, 'b', 'symlink escapes workspace'],
+  [
+    'a link through another link',
+    { readme: 'b/key', b: '../outside' },
+    'readme',
+    'symlink escapes workspace',
+  ],
+  ['dots after a link', { b: '../outside', c: 'b/../secret' }, 'c', 'symlink escapes workspace'],
+  ['a link whose name begins with dots', { '..x': '../outside' }, '..x/key', 'symlink escapes workspace'],
+  ['links in a circle', { a: 'b', b: 'a' }, 'a', 'too many symlink hops'],
+]
+for (const [what, links, path, refusal] of cases) {
+  test(`${what} is ${refusal ? 'refused' : 'allowed'}`, () => {
+    const root = join(tempFolder({ 'work/src/a.h': '', 'outside/key': '' }), 'work')
+    for (const [name, target] of Object.entries(links)) symlinkSync(target, join(root, name))
+    const validate = () => validateWithin(root, `${root}/${path}`)
+    if (refusal) expect(validate).toThrow(`Access denied: ${refusal}`)
+    else expect(validate()).toBe(join(root, path))
+  })
+}
+
+test("a model's paths are tidied, repaired and kept inside", () => {
+  const root = tempFolder({ 'ArduinoProjects/blink/blink.ino': '' })
+  const sketch = join(root, 'ArduinoProjects/blink/blink.ino')
+  const { resolvePath, resolveProjectName } = makePathHelpers(root)
+  expect(resolvePath(' ArduinoProjects \\ blink// blink.ino')).toBe(sketch)
+  expect(resolvePath(`/mnt${sketch}`)).toBe(sketch)
+  expect(() => resolvePath('a/../../b')).toThrow('path outside workspace (a/../../b)')
+  expect(['blink', 'other', '../..'].map(resolveProjectName)).toEqual([
+    join(sketch, '..'),
+    undefined,
+    undefined,
+  ])
+})
