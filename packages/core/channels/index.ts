@@ -2,6 +2,7 @@
  * Every channel between page and core. `roreruzOZI` and `toolchainAPI` are the two objects that the page holds,
  * namespace by namespace; `coreOnly` are the channels that the core serves and no method of the page uses.
  */
+import type { PluginSettings } from '../types/plugin-runtime.ts'
 import { auth, payment } from './account.ts'
 import { agents } from './agents.ts'
 import { ai } from './ai.ts'
@@ -87,5 +88,5 @@ export const coreOnly = {
 export type EventPayloads = Events<typeof roreruzOZI> &
   Events<typeof toolchainAPI> &
   Events<typeof coreOnly> & { [menu: `menu:${string}`]: any } & {
-    [settings: `pluginSettings:${string}:changed`]: any
+    [settings: `pluginSettings:${string}:changed`]: PluginSettings
   }

@@ -36,9 +36,9 @@ const MISSING = {
   'mqtt:': asRecord,
   'payment:': asAccountError,
 
-  'plugins:': asRejection,
-  'projectTypes:': asRejection,
-  'toolchain:': asRejection,
+  'plugins:marketList': asRejection,
+  'plugins:marketInstall': asRecord,
+  'toolchain:install': asRecord,
 
   'product:': asRecord,
   'proxy:': asRejection,

@@ -1,21 +1,35 @@
 /** What starts, and in which order, once the settings are loaded and the window is on its way. */
 import { setHooksConfigSource } from '@larkspan/engine/hooks/toolHooks.ts'
 import { cleanupToolOutputs } from '@larkspan/engine/results/toolOutput.ts'
+import { refreshPathFromRegistry } from '@larkspan/system/searchPath.ts'
 import { startPortPoll } from '../arduino/boards/portPoll.ts'
+import { applyEnvContributions, ensureWorkspaceDirs } from '../arduino/cliConfig.ts'
 import { endLeftoverBackends, startAllEnabled } from '../backends/backendManager.ts'
 import { answerRequest } from '../bridge/answerRequest.ts'
 import { desktop } from '../desktop.ts'
+import { cleanupLegacy } from '../plugins/cleanupLegacy.ts'
+import { pluginManager } from '../plugins/manager.ts'
+import { provideShippedPlugin } from '../plugins/shippedPlugin.ts'
 import { getExtra } from '../settings/store.ts'
+import { detectActiveToolchains } from '../toolchain/detect.ts'
 import { runSteps, type Step } from './runSteps.ts'
 
 const STEP_LIMIT_MS = 30_000
+const DETECTION_DELAY_MS = 1_500
 
 /** The page's requests wait for 'page requests': above it stands only what is quick and what answers need. */
 const startupSteps: Step[] = [
   ['leftover backends', () => void endLeftoverBackends()],
   ['tool hooks', () => setHooksConfigSource(getExtra)],
+  ['search path', () => void refreshPathFromRegistry()],
+  ['legacy plugins', cleanupLegacy],
+  ['session plugins', pluginManager.resetSessionActivated],
+  ['shipped plugin', provideShippedPlugin],
+  ['Arduino CLI configuration', applyEnvContributions],
+  ['workspace folders', ensureWorkspaceDirs],
   ['page requests', () => desktop().page.onRequest(answerRequest)],
   ['backends', startAllEnabled],
+  ['toolchain detection', () => void setTimeout(detectActiveToolchains, DETECTION_DELAY_MS).unref()],
   ['port poll', startPortPoll],
   ['old tool outputs', () => cleanupToolOutputs()],
 ]

@@ -1,6 +1,7 @@
 /** Whether a change that the page asks for fits the settings that a plugin declares or uses. */
 import type { PluginManifest, PluginSetting } from '@larkspan/core/types/plugin.ts'
 import type { PluginSettings } from '@larkspan/core/types/plugin-runtime.ts'
+import { declaredSettings } from '@larkspan/core/utils/declaredSettings.ts'
 import { flattenPatchLeaves } from '@larkspan/core/utils/nestedRecords.ts'
 import { isHttpUrl } from '@larkspan/core/utils/validateManifest.ts'
 import { say } from '../language/say.ts'
@@ -25,10 +26,6 @@ export function needsRestart(manifest: PluginManifest, patch: PluginSettings): b
   const isTouched = (key: string) =>
     Object.keys(patch).some((top) => top === key || top === key.split('.')[0])
   return declaredSettings(manifest).some(({ key, restartRequired }) => restartRequired && isTouched(key))
-}
-
-function declaredSettings(manifest: PluginManifest): PluginSetting[] {
-  return (manifest.settings ?? []).flatMap((group) => group.settings ?? [])
 }
 
 function referencedSettingsKeys(manifest: PluginManifest): string[] {

@@ -19,6 +19,10 @@ export function unregisterCapabilities(pluginId: string): void {
   removeEntries('mcpServers', capPrefix(pluginId))
 }
 
+export function mcpServerId(pluginId: string, serverName: string): string {
+  return capPrefix(pluginId) + serverName
+}
+
 /** Drops the entries whose id begins so; a list without any is not written. */
 export function removeEntries(setting: ListSetting, idPrefix: string): void {
   const all = storedList(setting)
@@ -29,7 +33,7 @@ export function removeEntries(setting: ListSetting, idPrefix: string): void {
 function toServerConfig(plugin: PluginManifest, server: PluginMCPServer): MCPServerConfig {
   const expand = (text: unknown) => resolveMcpPlaceholders(plugin.id, String(text))
   return {
-    id: capPrefix(plugin.id) + server.name,
+    id: mcpServerId(plugin.id, server.name),
     name: `${plugin.name} · ${server.name}`,
     command: expand(server.command ?? ''),
     args: (server.args ?? []).map(expand),

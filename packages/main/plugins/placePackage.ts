@@ -1,8 +1,9 @@
 /** Copies a plugin's package to its place among the installed plugins. */
 import { existsSync } from 'node:fs'
-import { cp, realpath } from 'node:fs/promises'
+import { realpath } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
+import { copyDir } from '@larkspan/system/copyDir.ts'
 import { writeStoredJson } from '@larkspan/system/writeStoredFile.ts'
 import { pluginFolder } from './folders.ts'
 import { MANIFEST_FILE } from './readManifest.ts'
@@ -17,7 +18,7 @@ export async function placePackage(
 ): Promise<void> {
   assertRegistryWritable()
   await replaceWhole(pluginFolder(manifest.id), async (staged) => {
-    await cp(await realpath(source), staged, { recursive: true, verbatimSymlinks: true })
+    await copyDir(await realpath(source), staged)
     if (!existsSync(join(staged, MANIFEST_FILE))) writeStoredJson(join(staged, MANIFEST_FILE), manifest)
     await beforeSwap?.()
   })

@@ -6,6 +6,7 @@ import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import { say } from '../language/say.ts'
 import { writePelorandDescriptor } from './descriptor.ts'
 import { loadProject } from './loadProject.ts'
+import { pluginTemplate } from './pluginTemplate.ts'
 import { getStarterFiles } from './starterFiles.ts'
 
 interface Template {
@@ -19,7 +20,7 @@ export async function createProject(name: string, parent: string, type = 'arduin
   assertSafeProjectName(name)
   const folder = join(parent, name)
   if (existsSync(folder)) throw new Error(say('project.exists', { path: folder }))
-  const { files, toolchain } = builtInTemplate(name, type)
+  const { files, toolchain } = pluginTemplate(name, type) ?? builtInTemplate(name, type)
 
   mkdirSync(parent, { recursive: true })
   mkdirSync(folder)

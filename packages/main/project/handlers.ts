@@ -6,6 +6,7 @@ import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import type { SomeHandlers } from '../bridge/types.ts'
 import { desktop } from '../desktop.ts'
 import { say } from '../language/say.ts'
+import { activatePluginOfType, ensureProjectPluginsActive } from '../plugins/activation.ts'
 import { chooseFolder, chooseProjectCopyPlace } from './choosers.ts'
 import { archiveProject, saveAsProject } from './copyProject.ts'
 import { createProject } from './createProject.ts'
@@ -22,8 +23,11 @@ import {
 import { startProjectWatcher } from './watcher.ts'
 
 export const projectHandlers = {
-  'project:new': ({ name, path, type }) =>
-    createProject(name, trustedPlace(path, 'project.badCreatePlace'), type || undefined),
+  'project:new': ({ name, path, type }) => {
+    const parent = trustedPlace(path, 'project.badCreatePlace')
+    if (type) activatePluginOfType(type)
+    return createProject(name, parent, type || undefined)
+  },
 
   'project:open': async () => {
     const folder = await chooseFolder(say('project.chooser.open'))
@@ -34,6 +38,7 @@ export const projectHandlers = {
     const folder = isTrustedProjectFolder(path.trim()) ? resolve(path.trim()) : ''
     setCurrentProjectPath(folder)
     startProjectWatcher(folder)
+    if (folder) void ensureProjectPluginsActive(folder)
     return folder
   },
 

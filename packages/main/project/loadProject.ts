@@ -4,6 +4,8 @@ import { basename, dirname, join, resolve } from 'node:path'
 import type { ProjectFileEntry, ProjectInfo } from '@larkspan/core/types/project.ts'
 import { detectProjectType } from '@larkspan/core/utils/detectProjectType.ts'
 import { say } from '../language/say.ts'
+import { pluginManager } from '../plugins/manager.ts'
+import { claimedProjectType } from '../toolchain/projectMarkers.ts'
 import { readDescriptor } from './descriptor.ts'
 import { scanProjectFiles } from './scanProjectFiles.ts'
 
@@ -57,8 +59,11 @@ function resolveType(
   files: ProjectFileEntry[],
 ): Pick<ProjectInfo, 'projectType' | 'pelorandConfig'> {
   const descriptor = readDescriptor(folder)
-  if (descriptor?.projectType && DESCRIBED_TYPES.includes(descriptor.projectType)) {
+  const plugins = pluginManager.listActiveManifests()
+  const pluginTypes = plugins.flatMap(({ projectTypes }) => projectTypes ?? []).map(({ id }) => id)
+  if (descriptor?.projectType && [...DESCRIBED_TYPES, ...pluginTypes].includes(descriptor.projectType)) {
     return { projectType: descriptor.projectType, pelorandConfig: descriptor }
   }
-  return { projectType: detectProjectType(files.filter((file) => !file.isDir).map((file) => file.name)) }
+  const names = files.filter((file) => !file.isDir).map((file) => file.name)
+  return { projectType: claimedProjectType(folder, plugins) ?? detectProjectType(names) }
 }

@@ -1,8 +1,13 @@
 /** The settings that the page may see and change, and what a change sets off. All others stay in the core process. */
+import { resolve } from 'node:path'
 import { isRecord } from '@larkspan/core/utils/isRecord.ts'
+import { ensureWorkspaceDirs } from '../arduino/cliConfig.ts'
+import { reconfigureArduinoCli } from '../arduino/reconfigureArduinoCli.ts'
 import type { SomeHandlers } from '../bridge/types.ts'
+import { defaultWorkspacePath } from '../folders.ts'
 import { say } from '../language/say.ts'
 import { isTrustedWorkspaceAnchor } from '../project/trust.ts'
+import { gateCommandExec, gateHooks, gateMcpServers } from './commandGate.ts'
 import {
   getAllExtra,
   getExtra,
@@ -43,8 +48,10 @@ const PAGE_SETTINGS: Record<string, Setting> = {
   editorTabSize: asIs,
   editorWordWrap: asIs,
   gitPath: { tidy: trimmed },
+  hooks: { refuse: gateHooks },
   interpreters: asIs,
   mcpEnabled: { tidy: Boolean },
+  mcpServers: { refuse: gateMcpServers },
   proxy: { refuse: (proxy) => (isValidProxy(proxy) ? undefined : say('settings.badProxy')) },
   reducedMotion: asIs,
   scheduleDailyCreditCap: asIs,
@@ -58,6 +65,7 @@ const PAGE_SETTINGS: Record<string, Setting> = {
   sttProtocol: asIs,
   sttProvider: asIs,
   symbolTranslate: asIs,
+  terminalShell: { refuse: (shell) => gateCommandExec(shell, [], say('settings.label.terminalShell')) },
   thinkingLevels: asIs,
   visionSelfCheck: asIs,
   webSearchApiKey: asIs,
@@ -65,6 +73,7 @@ const PAGE_SETTINGS: Record<string, Setting> = {
   workspacePath: {
     tidy: trimmed,
     refuse: (path) => (isTrustedWorkspaceAnchor(path) ? undefined : say('settings.badWorkspace')),
+    apply: moveLibrariesFolder,
   },
 }
 
@@ -104,6 +113,13 @@ async function change(key: string, sent: unknown) {
   setExtra(key, value)
   await apply?.(previous)
   return { ok: true }
+}
+
+/** The Arduino CLI keeps libraries in the workspace. Saving the same path again must not end a running compile. */
+async function moveLibrariesFolder(previous: unknown): Promise<void> {
+  if (resolve(trimmed(previous) || defaultWorkspacePath()) === resolve(getWorkspacePath())) return
+  ensureWorkspaceDirs()
+  await reconfigureArduinoCli()
 }
 
 function isValidProxy(proxy: unknown): boolean {

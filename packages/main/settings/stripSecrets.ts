@@ -1,7 +1,9 @@
 /** The settings without their secrets: what may be written where no key store can encrypt them. */
 import type { AppConfig } from '@larkspan/core/types/settings.ts'
+import { declaredSettings } from '@larkspan/core/utils/declaredSettings.ts'
 import { isRecord } from '@larkspan/core/utils/isRecord.ts'
 import { isSensitiveSettingKey } from '@larkspan/core/utils/isSensitiveSettingKey.ts'
+import { loadRegistry } from '../plugins/registry.ts'
 
 const SECRET_KEYS = ['accountToken', 'webSearchApiKey', 'sttApiKey', 'gitCredentials']
 
@@ -14,7 +16,7 @@ const STRIPPERS = new Map<string, (value: unknown) => unknown>([
     (proxy) => mapValues(proxy, (value, key) => (/^https?Proxy$/.test(key) ? redactUrlCreds(value) : value)),
   ],
   // The first level is plugin ids, and a plugin may well be called "token-ring".
-  ['pluginSettings', (byPlugin) => mapValues(byPlugin, stripSecretsDeep)],
+  ['pluginSettings', (byPlugin) => mapValues(byPlugin, stripPluginSecrets)],
 ])
 
 /** A copy; the document in memory keeps everything. */
@@ -38,9 +40,17 @@ export function redactUrlCreds(address: unknown): unknown {
   return url.href
 }
 
-function stripSecretsDeep(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(stripSecretsDeep)
-  return mapValues(value, (inner, key) => (isSensitiveSettingKey(key) ? '' : stripSecretsDeep(inner)))
+/** A secret is known by its key's name, or by the plugin's declaring it a password. */
+function stripPluginSecrets(settings: unknown, pluginId: string): unknown {
+  const manifest = loadRegistry().get(pluginId)?.manifest
+  const passwords = manifest ? declaredSettings(manifest).filter(({ type }) => type === 'password') : []
+  const isSecret = (key: string, prefix: string) =>
+    isSensitiveSettingKey(key) || passwords.some((setting) => setting.key === prefix + key)
+  const strip = (value: unknown, prefix: string): unknown =>
+    Array.isArray(value)
+      ? value.map((entry) => strip(entry, prefix))
+      : mapValues(value, (inner, key) => (isSecret(key, prefix) ? '' : strip(inner, `${prefix}${key}.`)))
+  return strip(settings, '')
 }
 
 function eachRecord(change: (entry: Record<string, unknown>) => unknown) {
