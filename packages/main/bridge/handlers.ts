@@ -5,6 +5,7 @@ import { boardHandlers } from '../arduino/boards/handlers.ts'
 import { libraryHandlers } from '../arduino/libraries/handlers.ts'
 import { backendHandlers } from '../backends/handlers.ts'
 import { pluginHandlers } from '../plugins/handlers.ts'
+import { pluginToolHandlers } from '../pluginTools/handlers.ts'
 import { projectHandlers } from '../project/handlers.ts'
 import { pickedFileHandlers } from '../project/pickedFileHandlers.ts'
 import { workspaceHandlers } from '../project/workspaceHandlers.ts'
@@ -20,6 +21,7 @@ export const handlers: Omit<AllHandlers, MissingChannel> & SomeHandlers = {
   ...backendHandlers,
   ...boardHandlers,
   ...libraryHandlers,
+  ...pluginToolHandlers,
   ...windowHandlers,
   ...appHandlers,
   ...settingsHandlers,

@@ -13,13 +13,9 @@ const MISSING = {
   'auth:': asAccountError,
 
   'backend:invoke': asRecord,
-  'capability:': asRecord,
-  'command:': asRecord,
-  'devicePanel:': asRecord,
 
   'compile:aiFix': asRecord,
 
-  'compile:cancel': asRejection,
   'compile:exportBinary': asRejection,
 
   'git:': asRecord,
