@@ -1,0 +1,54 @@
+import { once } from 'node:events'
+import { promisify } from 'node:util'
+import { SerialPort } from 'serialport'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { freshHome } from '../tools/arduino-cli/testing.ts'
+import { startVirtualBoard } from '../tools/virtual-board/startVirtualBoard.ts'
+
+// It never falls silent by itself, and an uploader waits for silence.
+const SKETCH = `
+void setup() { Serial.begin(115200); Serial.println("hello"); }
+void loop() {
+  if (Serial.available()) Serial.println(Serial.readStringUntil('\\n').toInt() * 2);
+  Serial.print('.');
+  delay(20);
+}`
+
+async function listen(path: string) {
+  const port = new SerialPort({ path, baudRate: 115200 })
+  let text = ''
+  port.on('data', (bytes) => {
+    text += bytes
+  })
+  await once(port, 'open')
+  const hears = (part: string) => vi.waitFor(() => expect(text).toContain(part), 60_000)
+  return { port, hears }
+}
+
+test('the board is listed, takes uploads, talks, and survives its cable being pulled', {
+  timeout: 180_000,
+}, async () => {
+  const board = await startVirtualBoard()
+  onTestFinished(board.stop)
+  const { cli, json, env } = freshHome({ 'Double/Double.ino': SKETCH })
+  Object.assign(env, board.env)
+  expect((await json('board', 'list')).detected_ports).toMatchObject([
+    { port: { address: board.port }, matching_boards: [{ fqbn: 'arduino:avr:uno' }] },
+  ])
+
+  for (const fqbn of ['arduino:avr:uno', 'arduino:avr:nano:cpu=atmega328old']) {
+    const upload = await cli('compile', '-u', '-t', '-v', '-b', fqbn, '-p', board.port, 'Double')
+    expect(upload).toMatchObject({ code: 0, stderr: expect.stringContaining('bytes of flash verified') })
+  }
+  const first = await listen(board.port)
+  await first.hears('hello')
+  first.port.write('21\n')
+  await first.hears('42')
+
+  await Promise.all([once(first.port, 'close'), board.unplug()])
+  expect(await json('board', 'list')).toEqual({ detected_ports: null })
+  await board.plugIn()
+  const second = await listen(board.port)
+  await second.hears('hello')
+  await promisify(second.port.close).call(second.port)
+})
