@@ -2,6 +2,7 @@
 import { type Texts, textLookup } from './lookup.ts'
 import { arduinoCliMessages } from './texts/arduinoCliMessages.ts'
 import { backendMessages } from './texts/backendMessages.ts'
+import { buildMessages } from './texts/buildMessages.ts'
 import { missingTexts } from './texts/missing.ts'
 import { pluginMessages } from './texts/pluginMessages.ts'
 import { pluginToolMessages } from './texts/pluginToolMessages.ts'
@@ -11,6 +12,7 @@ import { settingsMessages } from './texts/settingsMessages.ts'
 export const mainTexts = {
   ...arduinoCliMessages,
   ...backendMessages,
+  ...buildMessages,
   ...missingTexts,
   ...pluginMessages,
   ...pluginToolMessages,

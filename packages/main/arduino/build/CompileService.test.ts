@@ -1,0 +1,135 @@
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { Server, ServerCredentials, type ServerWritableStream, status } from '@grpc/grpc-js'
+import { arduinoCoreService } from '@larkspan/grpc/ArduinoCoreClient.ts'
+import { GRPCConnection } from '@larkspan/grpc/GRPCConnection.ts'
+import { listNames } from '@larkspan/system/lookAround.ts'
+import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { CompileService } from './CompileService.ts'
+
+type Call = ServerWritableStream<object, object>
+
+const WARNING = '/项目/S.ino:1:2: warning: unused\n'
+const ERROR = '/项目/S.ino:3:4: error: lost\n'
+
+/** A service on a daemon whose `Compile` and `Init` the test plays. */
+async function setUp(Compile: (call: Call) => void, Init = (call: Call): unknown => call.end()) {
+  const server = new Server()
+  const Create = (_: unknown, answer: (error: null, response: object) => void) => answer(null, {})
+  server.addService(arduinoCoreService, { Create, Init, Compile })
+  const port = await promisify(server.bindAsync).call(
+    server,
+    '127.0.0.1:0',
+    ServerCredentials.createInsecure(),
+  )
+  const connection = new GRPCConnection()
+  onTestFinished(() => {
+    connection.disconnect()
+    server.forceShutdown()
+    vi.restoreAllMocks()
+  })
+  await connection.connectToBackend(port, { initTimeoutMs: 1 })
+
+  const project = join(tempFolder({ 'S/S.ino': '' }), 'S')
+  const validate = vi.fn()
+  const service = new CompileService(connection, validate)
+  const heard: string[] = []
+  const compile = (signal = new AbortController().signal) =>
+    service.compile({
+      fqbn: 'a:b:c',
+      projectPath: project,
+      artifactsRoot: project,
+      signal,
+      onProgress: () => {},
+      onOutput: ({ line }) => heard.push(line),
+    })
+  return { compile, heard, project, validate, server }
+}
+
+const verdicts: [what: string, output: string, refusal: string, success: boolean, messages: string[]][] = [
+  ['warnings do not fail a build', WARNING, '', true, ['unused']],
+  ['an error fails it whatever the daemon says', ERROR.trim(), '', false, ['lost']],
+  ["the compiler's errors stand alone", WARNING + ERROR, 'exit status 1', false, ['unused', 'lost']],
+  [
+    "without one, the daemon's reason is the error",
+    WARNING,
+    'Sketch too big',
+    false,
+    ['unused', 'Sketch too big'],
+  ],
+  ['also when there is no output at all', '', 'board not found', false, ['board not found']],
+]
+for (const [what, output, refusal, success, messages] of verdicts) {
+  test(what, async () => {
+    const { compile, heard } = await setUp((call) => {
+      for (const byte of Buffer.from(output)) call.write({ err_stream: Buffer.of(byte) })
+      if (refusal) call.emit('error', { code: status.UNKNOWN, details: refusal })
+      else call.end()
+    })
+    const result = await compile()
+    expect([result.success, result.errors.map(({ message }) => message)]).toEqual([success, messages])
+    expect(result.outputLines).toEqual(heard)
+    expect(heard).toEqual(messages.map((message) => expect.stringContaining(message)))
+    expect(heard.join('')).toContain(output)
+  })
+}
+
+test('firmware is copied only into a project that passes the path check', async () => {
+  const buildPath = tempFolder({ 'S.ino.hex': ':' })
+  const { compile, project, validate } = await setUp((call) =>
+    call.end({ result: { build_path: buildPath } }),
+  )
+  validate.mockThrowOnce(new Error('Access denied'))
+  expect(await compile()).toMatchObject({
+    success: true,
+    outputLines: [expect.stringContaining('不在允许范围内')],
+  })
+  expect(listNames(join(project, 'build'))).toEqual([])
+  expect((await compile()).outputLines).toEqual(['\n已复制固件产物到 build/（1 个）\n'])
+  expect(listNames(join(project, 'build'))).toEqual(['S.ino.hex'])
+})
+
+test('a newer build ends the running one', async () => {
+  const calls: Call[] = []
+  const { compile } = await setUp((call) => calls.push(call))
+  const first = compile()
+  await expect.poll(() => calls.length).toBe(1)
+  const second = compile()
+  expect(await first).toMatchObject({ success: false, cancelled: true, errors: [] })
+  await expect.poll(() => calls.map((call) => call.cancelled)).toEqual([true, false])
+  calls[1]!.end()
+  expect(await second).toMatchObject({ success: true })
+})
+
+test('a build waits for Init, and one that is cancelled meanwhile is never sent', async () => {
+  const init = Promise.withResolvers<Call>()
+  const build = vi.fn((call: Call) => call.end())
+  const { compile } = await setUp(build, init.resolve)
+  const cancel = new AbortController()
+  const cancelled = compile(cancel.signal)
+  cancel.abort()
+  expect(await cancelled).toMatchObject({ cancelled: true, outputLines: ['编译已取消'] })
+
+  const waiting = compile()
+  const initCall = await init.promise
+  expect(build).not.toHaveBeenCalled()
+  initCall.end()
+  expect([(await waiting).success, build.mock.calls.length]).toEqual([true, 1])
+})
+
+test('a build that passes its time limit fails, and does not count as cancelled', async () => {
+  const timeLimit = new AbortController()
+  const { compile } = await setUp(() => timeLimit.abort())
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValue(timeLimit.signal)
+  expect(await compile()).toMatchObject({
+    cancelled: false,
+    errors: [{ message: '编译超时（120s），已终止' }],
+  })
+})
+
+test('a daemon that is gone is no verdict on the sketch', async () => {
+  const { compile, server } = await setUp((call) => call.end())
+  server.forceShutdown()
+  await expect(compile()).rejects.toThrow('守护进程未连接')
+})

@@ -1,0 +1,23 @@
+import { join } from 'node:path'
+import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
+import { expect, test } from 'vitest'
+import { resolveFQBN, resolveProjectDir } from './resolveTarget.ts'
+
+test('only the user may build a folder outside the workspace', () => {
+  const [workspacePath, outside] = [tempFolder({ 'Open/': '', 'Other/': '' }), tempFolder()]
+  const scope = { workspacePath, projectPath: join(workspacePath, 'Open'), fqbn: '', port: '' }
+  const resolve = (path: string, trusted: boolean) =>
+    resolveProjectDir(path, { scope, trusted, signal: new AbortController().signal })
+  expect([resolve('', false), resolve('Other', false), resolve(outside, true)]).toEqual([
+    scope.projectPath,
+    join(workspacePath, 'Other'),
+    outside,
+  ])
+  for (const path of [outside, '..'])
+    expect(() => resolve(path, false)).toThrow(`Project path not found: ${path}`)
+})
+
+test("without a daemon, a common board's name still gives its id", async () => {
+  const names = [' ARDUINO Mega ADK ', 'x:y:z', 'Arduino Pro Mini']
+  expect(await Promise.all(names.map(resolveFQBN))).toEqual(['arduino:avr:megaADK', 'x:y:z', undefined])
+})

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { followUpload } from './uploadSketch.ts'
+
+const bar = (phase: string, percent: number) => `${phase} | ### | ${percent}% 0.06s`
+
+const cases: [what: string, lines: string[], percents: number[]][] = [
+  [
+    'the phases before writing',
+    ['Compiling sketch...', 'Linking', 'avrdude: AVR device initialized and ready'],
+    [10, 35],
+  ],
+  [
+    'writing, then verifying',
+    [bar('Writing', 0), bar('Writing', 51), bar('Writing', 100), bar('Reading', 0), bar('Reading', 100)],
+    [40, 66, 90, 100],
+  ],
+  ['a second memory does not set the bar back', [bar('Writing', 100), bar('Writing', 10)], [90]],
+]
+for (const [what, lines, percents] of cases) {
+  test(`upload progress: ${what}`, () => {
+    const heard: number[] = []
+    lines.forEach(followUpload((percent) => heard.push(percent)))
+    expect(heard).toEqual(percents)
+  })
+}

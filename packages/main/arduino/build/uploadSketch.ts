@@ -1,0 +1,59 @@
+/** Building a sketch and writing it to a board, in one run of the Arduino CLI. */
+import { resolveSketchDir, sketchNamingError } from '@larkspan/engine/sketch/sketchPaths.ts'
+import { appLanguage, say } from '../../language/say.ts'
+import { runCli } from '../cli/runCli.ts'
+
+const UPLOAD_TIMEOUT_MS = 120_000
+const BAR = /(Writing|Reading)\s*\|.*\|\s*(\d+)%/
+
+export interface UploadParams {
+  /** With the board's options. */
+  fqbn: string
+  port: string
+  projectPath: string
+}
+
+export interface UploadResult {
+  success: boolean
+  /** Both streams, in the order of their arrival. */
+  output: string
+}
+
+/** Uploads and verifies. The user cannot cancel it: a board whose writing is broken off is left with half a sketch. */
+export async function uploadSketch(
+  { fqbn, port, projectPath }: UploadParams,
+  onProgress: (percent: number) => void,
+): Promise<UploadResult> {
+  const sketchDir = resolveSketchDir(projectPath)
+  const namingError = sketchNamingError(sketchDir, appLanguage())
+  if (namingError) return { success: false, output: namingError }
+
+  console.log('[UploadService] Starting upload to', port)
+  let output = ''
+  const run = await runCli(['compile', '-u', '-b', fqbn, '-p', port, '-t', '-v', sketchDir], {
+    timeoutMs: UPLOAD_TIMEOUT_MS,
+    onOutput: (text) => {
+      output += text
+    },
+    onLine: followUpload(onProgress),
+  })
+  const success = run.ok && run.code === 0
+  console.log('[UploadService]', success ? 'SUCCESS' : 'FAILED')
+  if (run.ok) return { success, output }
+  return { success, output: run.reason === 'timedOut' ? `${output}\n${say('upload.timedOut')}` : run.error }
+}
+
+/** Reads the uploader's lines as progress: compiling 10, device found 35, writing 40 to 90, verifying to 100. */
+export function followUpload(onProgress: (percent: number) => void): (line: string) => void {
+  let highest = 0
+  return (line) => {
+    const bar = BAR.exec(line)
+    if (bar) {
+      const done = Number(bar[2])
+      const percent = Math.round(bar[1] === 'Writing' ? 40 + done / 2 : 90 + done / 10)
+      if (percent > highest) onProgress(percent)
+      highest = Math.max(highest, percent)
+    } else if (line.includes('Compiling')) onProgress(10)
+    else if (line.includes('AVR device initialized')) onProgress(35)
+  }
+}
