@@ -98,5 +98,9 @@ export class ArduinoCoreClient {
   }
 }
 
+/** A daemon that shuts down cancels its calls; our own cancels never get this far. */
 const toDaemonError = (error: ServiceError) =>
-  new DaemonError(error.details || error.message, error.code === status.UNAVAILABLE)
+  new DaemonError(
+    error.details || error.message,
+    error.code === status.UNAVAILABLE || error.code === status.CANCELLED,
+  )

@@ -2,6 +2,7 @@
 
 import { appHandlers } from '../app/handlers.ts'
 import { boardHandlers } from '../arduino/boards/handlers.ts'
+import { buildHandlers } from '../arduino/build/handlers.ts'
 import { libraryHandlers } from '../arduino/libraries/handlers.ts'
 import { backendHandlers } from '../backends/handlers.ts'
 import { pluginHandlers } from '../plugins/handlers.ts'
@@ -20,6 +21,7 @@ export const handlers: Omit<AllHandlers, MissingChannel> & SomeHandlers = {
   ...toolchainHandlers,
   ...backendHandlers,
   ...boardHandlers,
+  ...buildHandlers,
   ...libraryHandlers,
   ...pluginToolHandlers,
   ...windowHandlers,

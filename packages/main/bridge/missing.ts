@@ -16,8 +16,6 @@ const MISSING = {
 
   'compile:aiFix': asRecord,
 
-  'compile:exportBinary': asRejection,
-
   'git:': asRecord,
 
   'image:': asRecord,

@@ -1,6 +1,8 @@
 /** The services that the core process itself offers to plugins, by the names that an `internal` binding uses. */
 import { errorText } from '@larkspan/core/result.ts'
 import { boardTools, setBoardOption } from '../arduino/boards/boardTools.ts'
+import { compileTool } from '../arduino/build/compileTool.ts'
+import { uploadTool } from '../arduino/build/uploadTool.ts'
 import { libraryTools } from '../arduino/libraries/libraryTools.ts'
 import { platformTools } from '../arduino/libraries/platformTools.ts'
 import { say } from '../language/say.ts'
@@ -11,7 +13,7 @@ import type { InternalMethod } from './toolContext.ts'
 type Service = Record<string, InternalMethod>
 
 const internalServices: Record<string, Service> = {
-  arduinoCli: { ...notBuilt('compile', 'upload'), ...boardTools, ...libraryTools, ...platformTools },
+  arduinoCli: { compile: compileTool, upload: uploadTool, ...boardTools, ...libraryTools, ...platformTools },
   toolchain: { status: toolchainStatusTool },
   serialport: portTools,
   serialLog: notBuilt('open', 'tail', 'grep', 'send', 'close', 'analyzeCrash'),

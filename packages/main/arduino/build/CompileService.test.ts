@@ -78,7 +78,7 @@ for (const [what, output, refusal, success, messages] of verdicts) {
 test('firmware is copied only into a project that passes the path check', async () => {
   const buildPath = tempFolder({ 'S.ino.hex': ':' })
   const { compile, project, validate } = await setUp((call) =>
-    call.end({ result: { build_path: buildPath } }),
+    call.write({ result: { build_path: buildPath } }, () => call.end()),
   )
   validate.mockThrowOnce(new Error('Access denied'))
   expect(await compile()).toMatchObject({

@@ -13,7 +13,7 @@ test('only the user may build a folder outside the workspace', () => {
     join(workspacePath, 'Other'),
     outside,
   ])
-  for (const path of [outside, '..'])
+  for (const path of [outside, '../..'])
     expect(() => resolve(path, false)).toThrow(`Project path not found: ${path}`)
 })
 
