@@ -1,6 +1,7 @@
 /** The buttons that plugins add to the workbench, each addressed as `<plugin id>.<command id>`. */
 import type { CommandResult } from '@larkspan/core/types/build.ts'
 import type { CapabilityBinding } from '@larkspan/core/types/plugin.ts'
+import { sendToPage } from '../bridge/events.ts'
 import { pluginManager } from '../plugins/manager.ts'
 import { refusal, runBinding } from './runBinding.ts'
 import { type ToolArgs, type ToolContext, textArg } from './toolContext.ts'
@@ -42,5 +43,8 @@ export async function runCommand(
     args,
     context: { ...context, pluginId },
   })
+  // It may have written where the project's watcher does not look, such as into `build`.
+  if (transport === 'cli' && result.ok)
+    sendToPage('project:fsChanged', { structural: true, changed: [], removed: [] })
   return result
 }

@@ -2,6 +2,7 @@
 import type { Result } from '@larkspan/core/result.ts'
 import type { CapabilityResult, DeviceItem, DeviceOption } from '@larkspan/core/types/build.ts'
 import type { CapabilityBinding, DevicePanel } from '@larkspan/core/types/plugin.ts'
+import { devicePanelOf } from '@larkspan/core/utils/devicePanelOf.ts'
 import { say } from '../language/say.ts'
 import { pluginManager } from '../plugins/manager.ts'
 import { resolveActiveToolchainId } from '../toolchain/resolve.ts'
@@ -71,7 +72,7 @@ function findPanel(request: PanelRequest): Result<Panel> {
   if (!pluginId) return { ok: false, error: say('devicePanel.noPlugin') }
   if (!pluginManager.isActive(pluginId))
     return { ok: false, error: say('pluginTools.pluginOff', { pluginId }) }
-  const panel = pluginManager.getManifest(pluginId)?.devicePanel
+  const panel = devicePanelOf(pluginManager.getManifest(pluginId))
   return panel
     ? { ok: true, pluginId, panel }
     : { ok: false, error: say('devicePanel.undeclared', { pluginId }) }

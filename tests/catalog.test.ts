@@ -1,0 +1,68 @@
+/** Boards, libraries and platforms: what is installed or removed counts for the very next compile. */
+import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
+import { expect, test } from 'vitest'
+import type { App } from './support/App.ts'
+import { testApp } from './support/testApp.ts'
+
+const compile = ({ page }: App, projectPath: string, fqbn: string) =>
+  page.evaluate((params) => toolchainAPI.capability.run('compile', params), { projectPath, fqbn })
+
+test('a library is found, installed in the chosen version, built with, and removed', async () => {
+  const app = await testApp()
+  const { page, home } = app
+  const project = home.makeProject('Key', {
+    'Key.ino': '#include <Debounce.h>\nvoid setup() {}\nvoid loop() {}\n',
+  })
+  const installed = async () =>
+    (await page.evaluate(() => roreruzOZI.library.list())).map(
+      (each) => `${each.name}@${each.installedVersion}`,
+    )
+
+  // Once through the daemon, once through the command line alone.
+  for (const backend of ['start', 'stop'] as const) {
+    await page.evaluate(([verb, id]) => roreruzOZI.backend[verb](id), [backend, ARDUINO_PLUGIN_ID] as const)
+    const found = await page.evaluate(() => roreruzOZI.library.search('debounce'))
+    expect(found).toMatchObject([{ name: 'Debounce', latestVersion: '1.1.0' }])
+    await page.evaluate(() => roreruzOZI.library.install('Debounce', '1.0.0'))
+    expect(await installed()).toContain('Debounce@1.0.0')
+    expect(await compile(app, project, 'arduino:avr:uno')).toMatchObject({ ok: true })
+
+    await page.evaluate(() => roreruzOZI.library.uninstall('Debounce'))
+    expect(await installed()).not.toContain('Debounce@1.0.0')
+    expect(await compile(app, project, 'arduino:avr:uno')).toMatchObject({
+      text: expect.stringContaining('No such file'),
+    })
+  }
+  await expect(page.evaluate(() => roreruzOZI.library.uninstall('--help'))).rejects.toThrow(
+    'Not a valid name',
+  )
+})
+
+test('a compile installs its board’s platform; the board manager installs a chosen version', async () => {
+  const app = await testApp()
+  const { page, home } = app
+  const boards = () => page.evaluate(() => toolchainAPI.devicePanel.listItems('board', 'bare'))
+  const project = home.makeProject('Blink')
+  expect(await boards()).toEqual({ ok: true, items: [] })
+  expect(await compile(app, project, 'larkspan:avr:bare328')).toMatchObject({ ok: true })
+  expect(await boards()).toMatchObject({ items: [{ value: 'larkspan:avr:bare328' }] })
+  expect(await compile(app, project, 'arduino:samd:mkr1000')).toMatchObject({ ok: false })
+
+  await page.evaluate(() => roreruzOZI.core.installWithProgress('larkspan:avr', '1.0.0'))
+  expect(await page.evaluate(() => roreruzOZI.core.list())).toContainEqual(
+    expect.objectContaining({ id: 'larkspan:avr', installed: '1.0.0', latest: '1.1.0' }),
+  )
+})
+
+test('a failed board search offers nothing to choose, and with the plugin off nothing is asked or changed', async () => {
+  const { page, home } = await testApp()
+  expect(await page.evaluate(() => toolchainAPI.devicePanel.listItems('board', 'u'))).toMatchObject({
+    ok: false,
+  })
+  expect(await page.evaluate(() => roreruzOZI.board.search('uno'))).not.toEqual([])
+
+  await page.evaluate((id) => roreruzOZI.plugins.setActive(id, false), ARDUINO_PLUGIN_ID)
+  expect(await page.evaluate(() => roreruzOZI.board.search('uno'))).toEqual([])
+  const attach = page.evaluate((path) => roreruzOZI.board.attach(path, 'a:b:c'), home.makeProject('Blink'))
+  await expect(attach).rejects.toThrow('Arduino 工具链插件已停用')
+})

@@ -1,0 +1,105 @@
+/** What a plugin binds to capabilities, commands and its device panel, run as the workbench asks for it. */
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { PluginCommand } from '@larkspan/core/types/plugin.ts'
+import { isAlive } from '@larkspan/main/backends/processes.ts'
+import { expect, test } from 'vitest'
+import { installPlugin } from './support/installPlugin.ts'
+import { testApp } from './support/testApp.ts'
+
+const sh = (script: string, ...args: string[]) => ({ command: ['sh', '-c', script, ...args] })
+const button = (id: string, rest: Partial<PluginCommand>): PluginCommand => ({
+  id,
+  title: id,
+  kind: 'action',
+  placement: 'plugin.panel',
+  ...rest,
+})
+
+async function appWithToolchain() {
+  const app = await testApp()
+  await installPlugin(app, {
+    id: 'demo',
+    capabilities: {
+      compile: {
+        transport: 'cli',
+        stream: true,
+        ...sh('echo $$ > "$0/pid"; exec sleep 600', '{projectPath}'),
+      },
+      upload: { transport: 'cli', command: ['echo', '{defaultPort}'] },
+      debug: { transport: 'http', url: 'http://127.0.0.1:1/' },
+      'board-manage': { transport: 'internal', service: 'arduinoCli', method: 'constructor' },
+      'platform-install': null,
+    },
+    tools: [
+      { name: 'core.list', transport: 'internal', internal: { service: 'arduinoCli', method: 'core.list' } },
+    ],
+    commands: [
+      button('show.model', {
+        filePattern: '\\.scad$',
+        transport: 'cli',
+        cli: { command: ['echo', '{activeFile}'] },
+      }),
+      button('skills', { transport: 'internal', internal: { service: 'skills', method: 'list' } }),
+    ],
+    devicePanel: {
+      id: 'panel',
+      selectors: [
+        { id: 'many', title: 'Many', source: { transport: 'cli', ...sh('seq 2000; echo careful >&2') } },
+        { id: 'broken', title: 'Broken', source: { transport: 'cli', ...sh('echo no driver; exit 1') } },
+      ],
+    },
+  })
+  const projectPath = app.home.makeProject('Thing', { '.pelorand.json': '{"version":1,"toolchain":"demo"}' })
+  const run = (cap: string, more = {}) =>
+    app.page.evaluate(({ cap, params }) => toolchainAPI.capability.run(cap, params), {
+      cap,
+      params: { projectPath, ...more },
+    })
+  const invoke = (id: string, args = {}) =>
+    app.page.evaluate(({ id, args }) => toolchainAPI.command.invoke(id, args), { id, args })
+  return { ...app, projectPath, run, invoke }
+}
+
+test('bindings run, and what cannot run is refused with its reason', async () => {
+  const { page, projectPath, run, invoke } = await appWithToolchain()
+  const items = (selector: string) =>
+    page.evaluate(([id, path]) => toolchainAPI.devicePanel.listItems(id, '', path), [selector, projectPath])
+  const refused = (error: string) => ({ ok: false, error: expect.stringContaining(error) })
+  const answers: [answer: Promise<unknown>, expected: unknown][] = [
+    [run('upload', { port: 'COM3' }), { ok: true, text: 'OK (exit 0):\nCOM3' }],
+    [run('upload'), refused('能力命令占位符未解析（缺少上下文变量）: {defaultPort}')],
+    [run('platform-install'), { ok: true, text: expect.stringMatching(/^1\. Arduino AVR Boards.* v\d/) }],
+    [run('flash'), refused('插件 demo 未声明能力 flash')],
+    [run('build'), refused('未知能力: build')],
+    [run('debug'), refused('does not offer that yet')],
+    [run('board-manage'), refused('宿主未注册 internal 标准服务 arduinoCli.constructor')],
+    [invoke('demo.show.model', { activeFile: 'x.SCAD' }), { ok: true, text: 'OK (exit 0):\nx.SCAD' }],
+    [invoke('demo.show.model'), refused('当前文件不是模型')],
+    [invoke('demo.skills'), { ok: false, text: expect.stringContaining('does not offer that yet') }],
+    [invoke('ghost.run'), refused('无法解析命令 ghost.run')],
+    [items('many'), { ok: true, items: expect.objectContaining({ length: 2000 }) }],
+    [items('broken'), refused('no driver')],
+  ]
+  for (const [answer, expected] of answers) expect(await answer).toEqual(expected)
+})
+
+test('Cancel ends the running command and no later one; so does quitting', async () => {
+  const { page, program, projectPath, run, invoke } = await appWithToolchain()
+  const pidfile = join(projectPath, 'pid')
+  const pid = () => (existsSync(pidfile) ? Number(readFileSync(pidfile, 'utf8')) : 0)
+  const completion = page.evaluate(() => new Promise((resolve) => roreruzOZI.compile.onComplete(resolve)))
+  const compile = run('compile')
+  await expect.poll(pid).toBeGreaterThan(0)
+  await page.evaluate(() => roreruzOZI.compile.cancel())
+  expect(await compile).toMatchObject({ ok: false, cancelled: true })
+  expect(await completion).toMatchObject({ success: false, cancelled: true, operation: 'compile' })
+  const cancelled = pid()
+  expect(isAlive(cancelled)).toBe(false)
+  expect(await invoke('demo.show.model', { activeFile: 'x.scad' })).toMatchObject({ ok: true })
+
+  run('compile').catch(() => {}) // the program ends under it
+  await expect.poll(() => pid() > 0 && pid() !== cancelled).toBe(true)
+  await program.stop()
+  await expect.poll(() => isAlive(pid())).toBe(false)
+})
