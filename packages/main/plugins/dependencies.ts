@@ -12,7 +12,7 @@ import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import { sendToPage } from '../bridge/events.ts'
 import { say } from '../language/say.ts'
 import { registerCapabilities } from './contributions.ts'
-import { downloadVerified, type OnProgress } from './download.ts'
+import { type DownloadOptions, downloadVerified } from './download.ts'
 import { extractArchive } from './extractArchive.ts'
 import { dependencyPath, getDependencyBinPath, pluginFolder } from './folders.ts'
 import { pluginManager } from './manager.ts'
@@ -20,12 +20,13 @@ import { isSystemNodeAvailable, portableNodeBin } from './placeholders.ts'
 import { changeEntry } from './registry.ts'
 import { discard, removePath, replaceWhole, temporarySibling } from './replaceWhole.ts'
 
-const retries = new Map<string, Promise<RetryDepsResult>>()
+const retries = new Map<string, { result: Promise<RetryDepsResult>; stop: AbortController }>()
 
 /** Fetches them one after the other and tells the page how it goes. False when one failed; the others go on. */
 export async function installDependencies(
   pluginId: string,
   dependencies: PluginDependency[],
+  signal?: AbortSignal,
 ): Promise<boolean> {
   let areReady = true
   for (const dependency of dependencies) {
@@ -35,9 +36,14 @@ export async function installDependencies(
     try {
       const reason = name === 'node' && (await nodeDownloadSkipReason())
       if (reason) console.log(`[Plugins] ${reason}，跳过便携 node 下载`)
-      else await installDependency(pluginId, dependency, (percent) => report({ percent }))
+      else
+        await installDependency(pluginId, dependency, {
+          signal,
+          onProgress: (percent) => report({ percent }),
+        })
       report({ percent: 100, name: reason ? say('plugins.dependency.skipped', { name, reason }) : name })
     } catch (error) {
+      if (signal?.aborted) return false
       areReady = false
       console.warn(`[Plugins] 依赖 ${name} 下载失败: ${errorText(error)}`)
       report({ phase: 'error', error: errorText(error) })
@@ -46,11 +52,12 @@ export async function installDependencies(
   return areReady
 }
 
-/** Fetches what is missing or outdated. Callers that ask meanwhile share the one attempt. */
-export function retryDeps(pluginId: string): Promise<RetryDepsResult> {
-  const retry = retries.get(pluginId) ?? fetchMissing(pluginId).finally(() => retries.delete(pluginId))
-  retries.set(pluginId, retry)
-  return retry
+/** Fetches what is missing or outdated. Callers that ask meanwhile share the one attempt, and any of them can end it. */
+export function retryDeps(pluginId: string, signal?: AbortSignal): Promise<RetryDepsResult> {
+  const { result, stop } = retries.get(pluginId) ?? beginRetry(pluginId)
+  const abort = () => stop.abort()
+  signal?.addEventListener('abort', abort)
+  return result.finally(() => signal?.removeEventListener('abort', abort))
 }
 
 /** Removes those of a plugin's dependencies that no other plugin declares. */
@@ -65,12 +72,19 @@ export async function removeUnsharedDependencies({ id, dependencies }: PluginMan
   }
 }
 
-async function fetchMissing(pluginId: string): Promise<RetryDepsResult> {
+function beginRetry(pluginId: string) {
+  const stop = new AbortController()
+  const result = fetchMissing(pluginId, stop.signal).finally(() => retries.delete(pluginId))
+  retries.set(pluginId, { result, stop })
+  return { result, stop }
+}
+
+async function fetchMissing(pluginId: string, signal: AbortSignal): Promise<RetryDepsResult> {
   const manifest = pluginManager.getManifest(pluginId)
   if (!manifest) return { ok: false, depsReady: false, error: say('plugins.dependency.pluginMissing') }
   if (!manifest.dependencies?.length) return { ok: true, depsReady: true }
   const missing = manifest.dependencies.filter((dependency) => !isDepInstalled(dependency))
-  const depsReady = await installDependencies(pluginId, missing)
+  const depsReady = await installDependencies(pluginId, missing, signal)
   changeEntry(pluginId, { depsReady })
   // The command lines of its MCP servers may name what has only now arrived.
   if (depsReady && pluginManager.isActive(pluginId)) registerCapabilities(manifest)
@@ -81,14 +95,14 @@ async function fetchMissing(pluginId: string): Promise<RetryDepsResult> {
 async function installDependency(
   pluginId: string,
   dependency: PluginDependency,
-  onProgress: OnProgress,
+  options: DownloadOptions,
 ): Promise<void> {
   const { name, path } = dependency
   if (!isDependencyName(name)) throw new Error(say('plugins.dependency.badName', { name }))
   await replaceWhole(dependencyPath(name), (staged) =>
     path
       ? stageLocalFile(dependency, resolve(pluginFolder(pluginId), path), staged)
-      : stageDownload(dependency, staged, onProgress),
+      : stageDownload(dependency, staged, options),
   )
   writeStoredFile(digestFile(name), declaredDigest(dependency))
 }
@@ -108,7 +122,7 @@ async function stageLocalFile(dependency: PluginDependency, path: string, staged
 async function stageDownload(
   dependency: PluginDependency,
   staged: string,
-  onProgress: OnProgress,
+  options: DownloadOptions,
 ): Promise<void> {
   const { name } = dependency
   const { url, mirrorUrl, sha256 } = downloadForThisMachine(dependency)
@@ -116,10 +130,10 @@ async function stageDownload(
   if (!sha256) throw new Error(say('plugins.dependency.noDigest', { name }))
   const file = temporarySibling(dependencyPath(name))
   try {
-    await downloadVerified(url, sha256, file, onProgress).catch((error) => {
-      if (!mirrorUrl) throw error
+    await downloadVerified(url, sha256, file, options).catch((error) => {
+      if (!mirrorUrl || options.signal?.aborted) throw error
       console.warn(`[Plugins] ${name} 从 ${url.slice(0, 60)}… 下载失败，回退下一源: ${errorText(error)}`)
-      return downloadVerified(mirrorUrl, sha256, file, onProgress)
+      return downloadVerified(mirrorUrl, sha256, file, options)
     })
     await stageFile(dependency, file, staged)
   } finally {

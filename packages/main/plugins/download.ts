@@ -1,7 +1,6 @@
 /** The one road by which programs come from the network into our folders. Failures are thrown as messages for the user. */
 import { createHash } from 'node:crypto'
-import { createWriteStream } from 'node:fs'
-import { pipeline } from 'node:stream/promises'
+import { open } from 'node:fs/promises'
 import { say } from '../language/say.ts'
 
 const MAX_REDIRECTS = 5
@@ -15,17 +14,20 @@ const RELEASE_FILE_HOSTS = [
   'github-releases.githubusercontent.com',
 ]
 
-/** `percent` is absent when the server does not tell the size. */
-export type OnProgress = (percent: number | undefined) => void
+export interface DownloadOptions {
+  signal?: AbortSignal
+  /** `percent` is absent when the server does not tell the size. */
+  onProgress(percent: number | undefined): void
+}
 
 /** Streams the body into `file` and throws unless it has this digest. The caller removes the file. */
 export async function downloadVerified(
   url: string,
   sha256: string,
   file: string,
-  onProgress: OnProgress,
+  { signal, onProgress }: DownloadOptions,
 ): Promise<void> {
-  const response = await followRedirects(new URL(url))
+  const response = await followRedirects(new URL(url), signal)
   if (!response.ok) {
     await response.body?.cancel()
     throw new Error(say('plugins.download.httpStatus', { status: response.status }))
@@ -34,17 +36,12 @@ export async function downloadVerified(
 
   const hash = createHash('sha256')
   const count = progressCounter(Number(response.headers.get('content-length')), onProgress)
-  await pipeline(
-    response.body,
-    async function* (chunks: AsyncIterable<Uint8Array>) {
-      for await (const chunk of chunks) {
-        hash.update(chunk)
-        count(chunk.length)
-        yield chunk
-      }
-    },
-    createWriteStream(file),
-  )
+  await using output = await open(file, 'w')
+  for await (const chunk of response.body) {
+    hash.update(chunk)
+    await output.appendFile(chunk)
+    count(chunk.length)
+  }
   const actual = hash.digest('hex')
   if (actual !== sha256.toLowerCase()) {
     throw new Error(
@@ -59,8 +56,12 @@ export function isAllowedRedirectTarget(from: URL, { protocol, hostname }: URL):
   return protocol === 'https:' && (isOwn || RELEASE_FILE_HOSTS.includes(hostname))
 }
 
-async function followRedirects(url: URL, followed = 0): Promise<Response> {
-  const response = await fetch(url, { redirect: 'manual', signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS) })
+async function followRedirects(url: URL, signal?: AbortSignal, followed = 0): Promise<Response> {
+  const timeout = AbortSignal.timeout(REQUEST_TIMEOUT_MS)
+  const response = await fetch(url, {
+    redirect: 'manual',
+    signal: signal ? AbortSignal.any([signal, timeout]) : timeout,
+  })
   if (response.status < 300 || response.status >= 400) return response
   await response.body?.cancel()
   if (followed === MAX_REDIRECTS)
@@ -71,10 +72,10 @@ async function followRedirects(url: URL, followed = 0): Promise<Response> {
   if (!target) throw new Error(say('plugins.download.badLocation', { location: location.slice(0, 80) }))
   if (!isAllowedRedirectTarget(url, target))
     throw new Error(say('plugins.download.foreignHost', { host: target.hostname }))
-  return followRedirects(target, followed + 1)
+  return followRedirects(target, signal, followed + 1)
 }
 
-function progressCounter(total: number, onProgress: OnProgress): (bytes: number) => void {
+function progressCounter(total: number, onProgress: DownloadOptions['onProgress']): (bytes: number) => void {
   let received = 0
   let reportedAt = 0
   return (bytes) => {

@@ -36,11 +36,12 @@ function zipOf(files: Record<string, string>): Promise<Buffer> {
   return buffer(zip.outputStream)
 }
 
-/** Serves these files by name; `/moved` redirects to the first of them. */
+/** Serves these files by name; `/moved` redirects to the first of them. One whose content is "…" never ends. */
 async function serve(files: Record<string, string | Buffer>): Promise<string> {
   const server = createServer(({ url = '' }, response) => {
     const file = files[url.slice(1)]
     if (url === '/moved') response.writeHead(302, { location: `/${Object.keys(files)[0]}` }).end()
+    else if (file === '…') response.write(file)
     else response.writeHead(file ? 200 : 404).end(file)
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
@@ -198,6 +199,23 @@ describe('dependencies', () => {
     expect(await retryDeps('p')).toMatchObject({ ok: true })
     expect(read(dependencyPath('tool'))).toBe('new')
     expect(pluginManager.list()[0]?.depsReady).toBe(true)
+  })
+
+  test("switching a plugin off ends the download of its backend's program", async () => {
+    const { sent } = freshProfile()
+    const files: Record<string, string> = {}
+    const dependencies = [{ name: 'slow-tool', url: `${await serve(files)}/slow`, sha256: digestOf('') }]
+    await installFromDir(
+      packageOf('p', { dependencies, backends: [{ type: 'process', command: 'slow-tool' }] }),
+    )
+    files.slow = '…'
+    const switchingOn = setPluginActive('p', true)
+    await expect
+      .poll(() => sent('plugins:installProgress').at(-1).phase, { timeout: 20_000 })
+      .toBe('dependency')
+
+    await Promise.all([switchingOn, setPluginActive('p', false)])
+    expect(readdirSync(dirname(dependencyPath('slow-tool')))).toEqual([])
   })
 
   test('a program that two plugins carry goes with the second of them', async () => {
