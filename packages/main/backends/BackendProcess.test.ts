@@ -119,6 +119,13 @@ const failures: [
     {},
     '进程未存活',
   ],
+  [
+    'a death during the handshake',
+    `${SERVE}.on('connection', () => setTimeout(process.exit, 100))`,
+    {},
+    { onReady: () => new Promise(() => {}) },
+    '握手期间退出',
+  ],
   ['a refused handshake', SERVE, {}, { onReady: refuse }, '就绪握手失败: no'],
   ['a program that cannot be started', '', { command: '/no/such/program' }, {}, '启动失败: '],
   [

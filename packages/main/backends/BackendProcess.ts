@@ -168,16 +168,23 @@ export class BackendProcess {
     // The declared arguments: filled in, they may hold a password from the plugin's settings.
     this.#log(`spawn: ${plan.program} ${(this.#options.def.args ?? []).join(' ')} (pid ${launch.pid})`)
     this.#setState('starting', { pid: launch.pid })
+    const settled = new AbortController()
+    const attempt = AbortSignal.any([signal, settled.signal])
     try {
       await launch.waitUntilUp(signal)
       const claim = isPortFree ? launch.claimListener(port) : undefined
       const failure = port ? 'backend.handshakeFailed' : 'backend.readyCallbackFailed'
-      await this.#shakeHands(port, failure, signal).finally(() => claim)
+      // A handshake keeps trying for minutes; nobody is to wait that long for a daemon that is dead.
+      await Promise.race([this.#shakeHands(port, failure, attempt), launch.failWhenDown(attempt)]).finally(
+        () => claim,
+      )
       signal.throwIfAborted()
     } catch (error) {
+      settled.abort()
       await this.#endLaunch()
       throw error
     }
+    settled.abort()
     this.#log(port ? `daemon 就绪 127.0.0.1:${port}（pid ${launch.pid}）` : `进程就绪（pid ${launch.pid}）`)
     this.#becomeReady({ port, pid: launch.pid, owned: true })
   }

@@ -81,6 +81,12 @@ export class Launch {
     }
   }
 
+  /** Throws when the backend that was up has gone again. Otherwise it only ends through the signal. */
+  async failWhenDown(signal: AbortSignal): Promise<never> {
+    while (this.isRunning || (await this.#isUp())) await delay(READINESS_POLL_MS, undefined, { signal })
+    throw new Error(say('backend.diedEarly'))
+  }
+
   /** Takes whoever listens on the port for this run's daemon: it is recorded, and ended with the run. */
   async claimListener(port: number): Promise<void> {
     const pid = await getListeningPid(port)

@@ -30,6 +30,7 @@ export const backendMessages = {
     '崩溃重启中（{n}/{total}，{delayMs}ms 后）',
     '崩溃重启中（{n}/{total}，{delayMs}ms 后）',
   ],
+  'backend.diedEarly': ['进程在就绪握手期间退出', 'The process ended during the handshake'],
   'backend.noneToStart': [
     '插件 {pluginId} 没有可启动的后端',
     'The plugin {pluginId} has no backend to start',
