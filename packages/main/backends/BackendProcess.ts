@@ -27,7 +27,7 @@ export interface BackendProcessOptions {
   /** The definition with its placeholders filled and its program found; nothing while the program is missing. */
   resolve(): Promise<PluginBackend | undefined>
   /** Fetches the plugin's missing programs, and tells whether all are there. */
-  downloadDeps(signal: AbortSignal): Promise<boolean>
+  downloadDeps(): Promise<boolean>
   /** The handshake: resolves when the backend that answers is usable, and rejects when it is not. */
   onReady?(port: number | undefined): Promise<void>
   /** Releases what the handshake attached. */
@@ -152,7 +152,7 @@ export class BackendProcess {
     signal.throwIfAborted()
     this.#log('二进制未找到，触发依赖下载…')
     this.#setState('downloading')
-    if (!(await downloadDeps(signal).catch(() => false))) throw new Error(say('backend.downloadFailed'))
+    if (!(await downloadDeps().catch(() => false))) throw new Error(say('backend.downloadFailed'))
     const downloaded = await resolve()
     if (!downloaded) throw new Error(say('backend.programMissing'))
     return downloaded

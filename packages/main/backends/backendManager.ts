@@ -101,7 +101,7 @@ function supervisorOf(pluginId: string, def: PluginBackend): BackendProcess {
       def,
       pidfilePath: join(pidfileFolder(), `${pluginId}-${encodeURIComponent(backendId)}.pid`),
       resolve: () => resolveBackendDef(def, pluginId),
-      downloadDeps: async (signal) => (await retryDeps(pluginId, signal)).depsReady,
+      downloadDeps: async () => (await retryDeps(pluginId)).depsReady,
       ...daemonHandshake(pluginId, def),
       emit: (status) => {
         sendToPage('backend:onChanged', status)

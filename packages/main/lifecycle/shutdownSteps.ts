@@ -2,6 +2,7 @@
 import { stopPortPoll } from '../arduino/boards/portPoll.ts'
 import { endCliRuns } from '../arduino/cli/runCli.ts'
 import { stopAllBackends } from '../backends/backendManager.ts'
+import { cancelRetries } from '../plugins/dependencies.ts'
 import { endAllCalls } from '../pluginTools/workbenchCalls.ts'
 import { flushConfigSave } from '../settings/store.ts'
 import { runSteps, type Step } from './runSteps.ts'
@@ -13,6 +14,7 @@ const shutdownSteps: Step[] = [
   ['Arduino CLI', endCliRuns],
   ['串口轮询', stopPortPoll],
   ['后端 daemon', stopAllBackends],
+  ['插件依赖下载', cancelRetries],
   ['配置 flush', flushConfigSave],
 ]
 

@@ -52,12 +52,21 @@ export async function installDependencies(
   return areReady
 }
 
-/** Fetches what is missing or outdated. Callers that ask meanwhile share the one attempt, and any of them can end it. */
-export function retryDeps(pluginId: string, signal?: AbortSignal): Promise<RetryDepsResult> {
-  const { result, stop } = retries.get(pluginId) ?? beginRetry(pluginId)
-  const abort = () => stop.abort()
-  signal?.addEventListener('abort', abort)
-  return result.finally(() => signal?.removeEventListener('abort', abort))
+/** Fetches what is missing or outdated. Callers that ask meanwhile share the one attempt. */
+export function retryDeps(pluginId: string): Promise<RetryDepsResult> {
+  const running = retries.get(pluginId)
+  if (running) return running.result
+  const stop = new AbortController()
+  const result = fetchMissing(pluginId, stop.signal).finally(() => retries.delete(pluginId))
+  retries.set(pluginId, { result, stop })
+  return result
+}
+
+/** Ends the attempts under way, of these plugins or of all, and waits until their partial files are gone. */
+export async function cancelRetries(pluginIds = [...retries.keys()]): Promise<void> {
+  const running = pluginIds.flatMap((id) => retries.get(id) ?? [])
+  for (const { stop } of running) stop.abort()
+  await Promise.allSettled(running.map(({ result }) => result))
 }
 
 /** Removes those of a plugin's dependencies that no other plugin declares. */
@@ -70,13 +79,6 @@ export async function removeUnsharedDependencies({ id, dependencies }: PluginMan
     await removePath(digestFile(name))
     console.log(`[Plugins] 卸载 ${id} 已清理依赖二进制: ${name}`)
   }
-}
-
-function beginRetry(pluginId: string) {
-  const stop = new AbortController()
-  const result = fetchMissing(pluginId, stop.signal).finally(() => retries.delete(pluginId))
-  retries.set(pluginId, { result, stop })
-  return { result, stop }
 }
 
 async function fetchMissing(pluginId: string, signal: AbortSignal): Promise<RetryDepsResult> {

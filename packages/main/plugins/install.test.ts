@@ -201,7 +201,7 @@ describe('dependencies', () => {
     expect(pluginManager.list()[0]?.depsReady).toBe(true)
   })
 
-  test("switching a plugin off ends the download of its backend's program", async () => {
+  test("uninstalling ends the download of its backend's program", async () => {
     const { sent } = freshProfile()
     const files: Record<string, string> = {}
     const dependencies = [{ name: 'slow-tool', url: `${await serve(files)}/slow`, sha256: digestOf('') }]
@@ -214,7 +214,7 @@ describe('dependencies', () => {
       .poll(() => sent('plugins:installProgress').at(-1).phase, { timeout: 20_000 })
       .toBe('dependency')
 
-    await Promise.all([switchingOn, setPluginActive('p', false)])
+    await Promise.all([switchingOn, uninstallPlugin('p')])
     expect(readdirSync(dirname(dependencyPath('slow-tool')))).toEqual([])
   })
 

@@ -11,7 +11,7 @@ import { sendToPage } from '../bridge/events.ts'
 import { say } from '../language/say.ts'
 import { syncArduinoEnvAfterPluginChange } from './activation.ts'
 import { registerCapabilities, unregisterCapabilities } from './contributions.ts'
-import { installDependencies, removeUnsharedDependencies } from './dependencies.ts'
+import { cancelRetries, installDependencies, removeUnsharedDependencies } from './dependencies.ts'
 import { extractArchive } from './extractArchive.ts'
 import { pluginFolder } from './folders.ts'
 import { pluginManager, toListItem } from './manager.ts'
@@ -63,6 +63,7 @@ export async function uninstallPlugin(id: string): Promise<void> {
   pluginManager.deactivate(id)
   unregisterCapabilities(id)
   await forgetPluginBackends(id)
+  await cancelRetries([id])
   await removePath(pluginFolder(id))
   await removeUnsharedDependencies(manifest)
   saveEntry(id, undefined)
