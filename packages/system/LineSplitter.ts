@@ -6,22 +6,25 @@ const MAX_LINE_LENGTH = 64 * 1024
 
 /**
  * A line ends at any run of carriage returns and line feeds, so a progress bar that redraws itself gives a line
- * for each state, and there are no empty lines. With `keepEmptyLines` only a line feed ends a line.
+ * for each state, and there are no empty lines. With `keepEmptyLines` only a line feed ends a line, and
+ * `keepReturns` then leaves a carriage return before it in the line.
  */
 export class LineSplitter {
   readonly #decoder = new StringDecoder('utf8')
   readonly #onLine: (line: string) => void
   readonly #keepEmptyLines: boolean
+  readonly #ending: RegExp
   #tail = ''
 
-  constructor(onLine: (line: string) => void, { keepEmptyLines = false } = {}) {
+  constructor(onLine: (line: string) => void, { keepEmptyLines = false, keepReturns = false } = {}) {
     this.#onLine = onLine
     this.#keepEmptyLines = keepEmptyLines
+    this.#ending = !keepEmptyLines ? /[\r\n]+/ : keepReturns ? /\n/ : /\r?\n/
   }
 
   push(chunk: Uint8Array | string): void {
     const text = this.#tail + (typeof chunk === 'string' ? chunk : this.#decoder.write(chunk))
-    const lines = text.split(this.#keepEmptyLines ? /\r?\n/ : /[\r\n]+/)
+    const lines = text.split(this.#ending)
     this.#tail = lines.pop() ?? ''
     for (const line of lines) if (line || this.#keepEmptyLines) this.#onLine(line)
     if (this.#tail.length > MAX_LINE_LENGTH) this.#flush()

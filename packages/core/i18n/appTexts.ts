@@ -5,6 +5,7 @@ import { editorTexts } from './texts/editor.ts'
 import { explorerTexts } from './texts/explorer.ts'
 import { newProjectTexts } from './texts/newProject.ts'
 import { pluginPanelTexts } from './texts/pluginPanel.ts'
+import { serialTexts } from './texts/serialTexts.ts'
 import { toolchainTexts } from './texts/toolchain.ts'
 import { workbenchTexts } from './texts/workbench.ts'
 
@@ -16,6 +17,7 @@ export const appTexts = {
   ...buildTexts,
   ...toolchainTexts,
   ...pluginPanelTexts,
+  ...serialTexts,
 } satisfies Texts
 
 export type AppTextKey = keyof typeof appTexts

@@ -7,6 +7,7 @@ import { missingTexts } from './texts/missing.ts'
 import { pluginMessages } from './texts/pluginMessages.ts'
 import { pluginToolMessages } from './texts/pluginToolMessages.ts'
 import { projectMessages } from './texts/projectMessages.ts'
+import { serialMessages } from './texts/serialMessages.ts'
 import { settingsMessages } from './texts/settingsMessages.ts'
 
 export const mainTexts = {
@@ -17,6 +18,7 @@ export const mainTexts = {
   ...pluginMessages,
   ...pluginToolMessages,
   ...projectMessages,
+  ...serialMessages,
   ...settingsMessages,
 } satisfies Texts
 

@@ -10,6 +10,7 @@ import { pluginToolHandlers } from '../pluginTools/handlers.ts'
 import { projectHandlers } from '../project/handlers.ts'
 import { pickedFileHandlers } from '../project/pickedFileHandlers.ts'
 import { workspaceHandlers } from '../project/workspaceHandlers.ts'
+import { monitorHandlers } from '../serial/handlers.ts'
 import { settingsHandlers } from '../settings/handlers.ts'
 import { toolchainHandlers } from '../toolchain/handlers.ts'
 import { windowHandlers } from '../window/handlers.ts'
@@ -26,6 +27,7 @@ export const handlers: Omit<AllHandlers, MissingChannel> & SomeHandlers = {
   ...pluginToolHandlers,
   ...windowHandlers,
   ...appHandlers,
+  ...monitorHandlers,
   ...settingsHandlers,
   ...projectHandlers,
   ...pickedFileHandlers,

@@ -25,8 +25,6 @@ const MISSING = {
 
   'mcp:': asRecord,
 
-  'monitor:': asRejection,
-
   'mqtt:': asRecord,
   'payment:': asAccountError,
 

@@ -4,6 +4,8 @@ import { endCliRuns } from '../arduino/cli/runCli.ts'
 import { stopAllBackends } from '../backends/backendManager.ts'
 import { cancelRetries } from '../plugins/dependencies.ts'
 import { endAllCalls } from '../pluginTools/workbenchCalls.ts'
+import { monitorService } from '../serial/MonitorService.ts'
+import { serialLogService } from '../serial/SerialLogService.ts'
 import { flushConfigSave } from '../settings/store.ts'
 import { runSteps, type Step } from './runSteps.ts'
 
@@ -13,8 +15,10 @@ const shutdownSteps: Step[] = [
   ['插件命令', endAllCalls],
   ['Arduino CLI', endCliRuns],
   ['串口轮询', stopPortPoll],
+  ['串口日志', () => serialLogService.stopAll()],
   ['后端 daemon', stopAllBackends],
   ['插件依赖下载', cancelRetries],
+  ['串口监视器', () => monitorService.close()],
   ['配置 flush', flushConfigSave],
 ]
 

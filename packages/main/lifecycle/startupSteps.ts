@@ -10,6 +10,7 @@ import { desktop } from '../desktop.ts'
 import { cleanupLegacy } from '../plugins/cleanupLegacy.ts'
 import { pluginManager } from '../plugins/manager.ts'
 import { provideShippedPlugin } from '../plugins/shippedPlugin.ts'
+import { monitorService } from '../serial/MonitorService.ts'
 import { getExtra } from '../settings/store.ts'
 import { detectActiveToolchains } from '../toolchain/detect.ts'
 import { runSteps, type Step } from './runSteps.ts'
@@ -30,6 +31,7 @@ const startupSteps: Step[] = [
   ['page requests', () => desktop().page.onRequest(answerRequest)],
   ['backends', startAllEnabled],
   ['toolchain detection', () => void setTimeout(detectActiveToolchains, DETECTION_DELAY_MS).unref()],
+  ['serial monitor', () => desktop().page.onDisconnect(() => monitorService.close())],
   ['port poll', startPortPoll],
   ['old tool outputs', () => cleanupToolOutputs()],
 ]

@@ -7,6 +7,7 @@ import { libraryTools } from '../arduino/libraries/libraryTools.ts'
 import { platformTools } from '../arduino/libraries/platformTools.ts'
 import { say } from '../language/say.ts'
 import { portTools } from '../serial/portTools.ts'
+import { serialLogTools } from '../serial/serialLogTools.ts'
 import { toolchainStatusTool } from '../toolchain/toolchainStatusTool.ts'
 import type { InternalMethod } from './toolContext.ts'
 
@@ -16,7 +17,7 @@ const internalServices: Record<string, Service> = {
   arduinoCli: { compile: compileTool, upload: uploadTool, ...boardTools, ...libraryTools, ...platformTools },
   toolchain: { status: toolchainStatusTool },
   serialport: portTools,
-  serialLog: notBuilt('open', 'tail', 'grep', 'send', 'close', 'analyzeCrash'),
+  serialLog: serialLogTools,
   state: { setBoardOption },
   skills: notBuilt('list', 'add', 'remove', 'toggle'),
   pluginDev: notBuilt('scaffold', 'validate', 'install'),

@@ -4,12 +4,13 @@ import { type CapabilityBinding, type CliBlock, TOOL_TRANSPORTS } from '@larkspa
 import { isFailedToolResultText } from '@larkspan/core/utils/toolResultFailure.ts'
 import { sendToPage, sendToPluginChannel } from '../bridge/events.ts'
 import { say } from '../language/say.ts'
+import { withSerialPause } from '../serial/withSerialPause.ts'
 import { runCliSteps } from './cliDriver.ts'
 import { describeCliRun } from './describeCliRun.ts'
 import { findUnresolved } from './expandPlaceholders.ts'
 import { findInternalMethod } from './internalServices.ts'
 import { placeholderValues } from './placeholderValues.ts'
-import type { ToolArgs, ToolContext } from './toolContext.ts'
+import { type ToolArgs, type ToolContext, textArg } from './toolContext.ts'
 
 export interface BindingCall {
   pluginId: string
@@ -50,12 +51,15 @@ async function runCommandLines(block: CliBlock, call: BindingCall): Promise<Bind
     return refusal('pluginTools.terminalFailed', { error: say('missing.feature', { name: 'pty' }) })
   const { pluginId, name, args, context } = call
   const channel = block.streamChannel ?? (block.stream ? 'compile:onOutput' : undefined)
-  const run = await runCliSteps(block, {
-    workspacePath: context.scope.workspacePath,
-    values: placeholderValues(pluginId, args, context.scope),
-    signal: context.signal,
-    onStream: channel ? (line) => sendToPluginChannel(channel, { type: 'stdout', line }) : undefined,
-  })
+  const runSteps = () =>
+    runCliSteps(block, {
+      workspacePath: context.scope.workspacePath,
+      values: placeholderValues(pluginId, args, context.scope),
+      signal: context.signal,
+      onStream: channel ? (line) => sendToPluginChannel(channel, { type: 'stdout', line }) : undefined,
+    })
+  const port = textArg(args.port) || context.scope.port
+  const run = await (block.pauseSerialPort ? withSerialPause(port, runSteps) : runSteps())
   const text = describeCliRun(run, block, pluginId)
   const result = judge(text, call)
   if (channel) {

@@ -7,6 +7,7 @@ import type { SomeHandlers } from '../bridge/types.ts'
 import { desktop } from '../desktop.ts'
 import { say } from '../language/say.ts'
 import { activatePluginOfType, ensureProjectPluginsActive } from '../plugins/activation.ts'
+import { noteFailedSave } from '../window/letPageSave.ts'
 import { chooseFolder, chooseProjectCopyPlace } from './choosers.ts'
 import { archiveProject, saveAsProject } from './copyProject.ts'
 import { createProject } from './createProject.ts'
@@ -84,7 +85,12 @@ export const projectHandlers = {
 } satisfies SomeHandlers
 
 function save({ path, content }: { path: string; content: string }): void {
-  writeFile(validateProjectPath(path), content)
+  try {
+    writeFile(validateProjectPath(path), content)
+  } catch (error) {
+    noteFailedSave()
+    throw error
+  }
 }
 
 function trustedPlace(path: string, refusal: MainTextKey): string {

@@ -5,6 +5,7 @@ import { saveCurrentFileWithToast } from '../editor/editorActions.ts'
 import { closeProject } from '../explorer/closeProject.ts'
 import { openProjectFromDialog } from '../explorer/openProject.ts'
 import { isModalOpen } from '../kit/modalStack.ts'
+import { toggleSerialMonitor } from '../serial/monitorConnection.ts'
 import { uiStore } from '../workbench/uiStore.ts'
 import { isMac } from './isMac.ts'
 import { showMissing } from './missing.ts'
@@ -17,6 +18,7 @@ const SHORTCUTS: Record<string, () => unknown> = {
   'Mod+W': closeProject,
   'Mod+R': compileSketch,
   'Mod+U': uploadSketch,
+  'Mod+Shift+M': toggleSerialMonitor,
   'Mod+,': () => uiStore.getState().setSettingsOpen(true),
 }
 

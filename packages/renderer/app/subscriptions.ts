@@ -8,6 +8,7 @@ import { followDisk } from '../editor/followDisk.ts'
 import { preloadMonaco } from '../editor/loadMonaco.ts'
 import { followAgentEdits, resetExplorerOnSwitch } from '../explorer/explorerStore.ts'
 import { followBackends } from '../plugins/backendStatusStore.ts'
+import { followMonitor } from '../serial/followMonitor.ts'
 import { followToolchain } from '../toolchain/followToolchain.ts'
 import { keepLayout } from '../workbench/uiStore.ts'
 import { followAppearance } from './followAppearance.ts'
@@ -30,6 +31,7 @@ export const subscriptions: (() => () => void)[] = [
   followBackends,
   followDevices,
   followBuildEvents,
+  followMonitor,
   startAutomaticAiFix,
   preloadMonaco,
 ]

@@ -11,6 +11,8 @@ import { clamp } from '../kit/clamp.ts'
 import { IconButton } from '../kit/IconButton.tsx'
 import { Splitter } from '../kit/Splitter.tsx'
 import { Tabs } from '../kit/Tabs.tsx'
+import { SerialMonitor } from '../serial/SerialMonitor.tsx'
+import { SerialPlotter } from '../serial/SerialPlotter.tsx'
 import { BOTTOM_PANEL_MAX_HEIGHT, BOTTOM_PANEL_MIN_HEIGHT } from '../workbench/persistedLayout.ts'
 import { type BottomTab, uiStore } from '../workbench/uiStore.ts'
 import './bottomPanel.css'
@@ -26,6 +28,8 @@ interface BottomPanelTab {
 const BOTTOM_PANEL_TABS: BottomPanelTab[] = [
   { id: 'output', label: 'panel.output', View: CompileOutput },
   { id: 'problems', label: 'panel.problems', View: ProblemsList },
+  { id: 'monitor', label: 'panel.monitor', View: SerialMonitor, staysMounted: true },
+  { id: 'plotter', label: 'panel.plotter', View: SerialPlotter },
 ]
 
 /** Stays mounted while it is closed, so that what its views hold lives on. */

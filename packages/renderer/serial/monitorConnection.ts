@@ -3,10 +3,24 @@ import { errorText } from '@larkspan/core/result.ts'
 import { roreruzOZI } from '../bridge.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
 import { t } from '../i18n/text.ts'
-import { ignoreFailure } from '../kit/ignoreFailure.ts'
 import { showToast } from '../kit/showToast.ts'
 import { ensureEditorVisible, uiStore } from '../workbench/uiStore.ts'
 import { serialMonitorStore } from './serialMonitorStore.ts'
+
+const REOPEN_TRIES = 6
+const REOPEN_PAUSE_MS = 400
+
+/** Opens the monitor on a port, at the chosen rate; a failure is a toast. */
+export async function connectMonitor(port: string): Promise<void> {
+  await openMonitor(port).catch((error) => showToast(t('serial.openFailed', { msg: errorText(error) })))
+}
+
+/** An open port is opened again, so that the rate shown is always the rate in use. */
+export async function chooseBaudRate(baudRate: number): Promise<void> {
+  const { connected, port, baudRate: before, setConfig } = serialMonitorStore.getState()
+  setConfig(port, baudRate)
+  if (connected && baudRate !== before) await connectMonitor(port)
+}
 
 /** Does nothing without a selected port; a failure is a toast. */
 export async function toggleSerialMonitor(): Promise<void> {
@@ -33,8 +47,14 @@ export async function withMonitorClosed(work: () => Promise<void>): Promise<void
   try {
     await work()
   } finally {
-    // A board that does not come back leaves the monitor disconnected, which its tab shows.
-    await openMonitor(reopenOn).catch(ignoreFailure)
+    await reopenMonitor(reopenOn)
+  }
+}
+
+/** A board that restarts can be off the bus for a moment. One that stays away leaves the monitor disconnected. */
+async function reopenMonitor(port: string): Promise<void> {
+  for (let tries = 0; tries < REOPEN_TRIES && !serialMonitorStore.getState().connected; tries++) {
+    await openMonitor(port).catch(() => new Promise((resolve) => setTimeout(resolve, REOPEN_PAUSE_MS)))
   }
 }
 
@@ -45,7 +65,7 @@ async function openMonitor(port: string): Promise<void> {
   setConnected(true)
 }
 
-async function closeMonitor(): Promise<void> {
+export async function closeMonitor(): Promise<void> {
   await roreruzOZI.monitor.close()
   serialMonitorStore.getState().setConnected(false)
 }

@@ -1,20 +1,22 @@
 /** The serial monitor's connection and the lines that it has received. */
 import { makeStore } from '../kit/makeStore.ts'
 
-export type MonitorSource = 'hardware' | 'simulation'
+const MAX_LINES = 5000
 
 interface SerialMonitorStore {
   connected: boolean
-  /** Port and rate of the last open request or status report. */
+  /** The port of the last open request or status report. */
   port: string
   baudRate: number
+  showsTimes: boolean
+  /** The newest lines as they are shown: perhaps a time, then the text with its line break. */
   outputLines: string[]
-  maxLines: number
-  source: MonitorSource
-  setSource(source: MonitorSource): void
+  /** How many lines came before those. With it a line keeps its number while older ones leave. */
+  droppedCount: number
   setConnected(connected: boolean): void
   setConfig(port: string, baudRate: number): void
-  addOutput(line: string): void
+  toggleTimes(): void
+  addOutput(...lines: string[]): void
   clearOutput(): void
 }
 
@@ -22,13 +24,18 @@ export const serialMonitorStore = makeStore<SerialMonitorStore>((set) => ({
   connected: false,
   port: '',
   baudRate: 115200,
+  showsTimes: false,
   outputLines: [],
-  maxLines: 5000,
-  source: 'hardware',
-  setSource: (source) => set({ source }),
+  droppedCount: 0,
   setConnected: (connected) => set({ connected }),
   setConfig: (port, baudRate) => set({ port, baudRate }),
-  addOutput: (line) =>
-    set(({ outputLines, maxLines }) => ({ outputLines: [...outputLines, line].slice(-maxLines) })),
-  clearOutput: () => set({ outputLines: [] }),
+  toggleTimes: () => set(({ showsTimes }) => ({ showsTimes: !showsTimes })),
+  addOutput: (...lines) =>
+    set((state) => keepNewest(MAX_LINES, state.outputLines.concat(lines), state.droppedCount)),
+  clearOutput: () => set((state) => keepNewest(0, state.outputLines, state.droppedCount)),
 }))
+
+function keepNewest(count: number, lines: string[], droppedBefore: number) {
+  const dropped = Math.max(0, lines.length - count)
+  return { outputLines: lines.slice(dropped), droppedCount: droppedBefore + dropped }
+}

@@ -1,5 +1,6 @@
 import './Toolbar.css'
-import { PanelLeft, Settings } from 'lucide-react'
+import { Activity, PanelLeft, Settings } from 'lucide-react'
+import { toggleBottomTab } from '../bottomPanel/toggleBottomTab.ts'
 import { BuildButtons } from '../build/BuildButtons.tsx'
 import { useText } from '../i18n/text.ts'
 import { IconButton } from '../kit/IconButton.tsx'
@@ -26,6 +27,7 @@ export function Toolbar() {
       />
       <span className="toolbar__separator" />
       <BuildButtons />
+      <IconButton label={t('panel.monitor')} icon={<Activity />} onClick={() => toggleBottomTab('monitor')} />
       <span className="toolbar__space" />
       <IconButton label={t('toolbar.settings')} icon={<Settings />} onClick={() => setSettingsOpen(true)} />
       <WindowControls />

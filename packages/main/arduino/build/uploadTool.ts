@@ -3,6 +3,7 @@ import { errorText } from '@larkspan/core/result.ts'
 import { findProjectRoot } from '@larkspan/engine/sketch/sketchPaths.ts'
 import { say } from '../../language/say.ts'
 import { type ToolArgs, type ToolContext, textArg } from '../../pluginTools/toolContext.ts'
+import { withSerialPause } from '../../serial/withSerialPause.ts'
 import { BuildReport } from './BuildReport.ts'
 import { effectiveFQBN } from './boardOptions.ts'
 import { resolveFQBN, resolveProjectDir } from './resolveTarget.ts'
@@ -15,7 +16,11 @@ export async function uploadTool(args: ToolArgs, context: ToolContext): Promise<
   try {
     const params = await readParams(args, context)
     report.begin(5, say('upload.started', { port: params.port }))
-    const { success, output } = await uploadSketch(params, (percent) => report.progress(percent))
+    const { success, output } = await withSerialPause(
+      params.port,
+      () => uploadSketch(params, (percent) => report.progress(percent)),
+      (line) => report.output({ type: 'stdout', line }),
+    )
     report.progress(100)
     return report.finish({ success, errors: [], outputLines: output.split('\n') })
   } catch (error) {

@@ -1,0 +1,98 @@
+/** Background recordings of serial ports, apart from the user's monitor. Its replies are written for a model. */
+import { TRIES_AFTER_UPLOAD } from './openLinePort.ts'
+import { SerialLogSession } from './SerialLogSession.ts'
+
+const MAX_TAIL = 500
+
+export interface SerialLogReply {
+  ok: boolean
+  message: string
+}
+
+class SerialLogService {
+  /** By the port's name in lower case; the port itself is opened as it was spelt. */
+  readonly #sessions = new Map<string, SerialLogSession>()
+
+  /** A session that has lost its port, or never got it, starts again and keeps its lines. */
+  async open(port: string, baud: number): Promise<SerialLogReply> {
+    const known = this.#find(port)
+    if (known && (known.paused || !known.error)) {
+      return { ok: true, message: `串口 ${port} 的日志会话已在运行（已缓冲 ${known.lines.length} 行）` }
+    }
+    const session = known ?? new SerialLogSession(port, baud)
+    this.#sessions.set(port.toLowerCase(), session)
+    session.baud = baud
+    await session.start()
+    if (!session.error) return { ok: true, message: `已打开串口 ${port} @ ${baud} baud，日志后台记录中` }
+    return { ok: false, message: `打开串口失败: ${session.error}` }
+  }
+
+  tail(port: string, count: number): string[] {
+    return this.#read(port, (lines) => lines.slice(-Math.max(1, Math.min(count, MAX_TAIL))))
+  }
+
+  /** The first lines that hold the pattern as it stands, or match it as a regular expression. */
+  grep(port: string, pattern: string, max: number): string[] {
+    const expression = toExpression(pattern)
+    const matches = (line: string) =>
+      line.toLowerCase().includes(pattern.toLowerCase()) || expression?.test(line)
+    return this.#read(port, (lines) => lines.filter(matches).slice(0, Math.max(1, max)))
+  }
+
+  async send(port: string, data: string): Promise<SerialLogReply> {
+    const session = this.#find(port)
+    if (!session) return { ok: false, message: `串口 ${port} 未打开日志会话，先 serial_log_open` }
+    if (await session.write(data)) return { ok: true, message: `已发送 ${data.length} 字符` }
+    return { ok: false, message: `串口 ${port} 未连接（${session.error ?? '未知错误'}）` }
+  }
+
+  /** Answers whether there was a session. */
+  async close(port: string): Promise<boolean> {
+    const session = this.#find(port)
+    this.#sessions.delete(port.toLowerCase())
+    await session?.stop()
+    return session !== undefined
+  }
+
+  /** Answers, once the port is free, whether a running session has been paused. */
+  async pause(port: string): Promise<boolean> {
+    const session = this.#find(port)
+    if (!session || session.paused) return false
+    session.paused = true
+    await session.stop()
+    return true
+  }
+
+  /** Answers whether a paused session is recording again. */
+  async resume(port: string): Promise<boolean> {
+    const session = this.#find(port)
+    if (!session?.paused) return false
+    session.paused = false
+    await session.start(TRIES_AFTER_UPLOAD)
+    return !session.error
+  }
+
+  async stopAll(): Promise<void> {
+    await Promise.all([...this.#sessions.keys()].map((port) => this.close(port)))
+  }
+
+  #find(port: string): SerialLogSession | undefined {
+    return this.#sessions.get(port.toLowerCase())
+  }
+
+  #read(port: string, pick: (lines: string[]) => string[]): string[] {
+    const session = this.#find(port)
+    if (!session) return []
+    return session.error ? [`[串口错误] ${session.error}`] : pick(session.lines)
+  }
+}
+
+export const serialLogService = new SerialLogService()
+
+function toExpression(pattern: string): RegExp | undefined {
+  try {
+    return new RegExp(pattern, 'i')
+  } catch {
+    return undefined // then it counts as plain text only
+  }
+}

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { analyzeCrash } from './analyzeCrash.ts'
+
+test.each([
+  ["Guru Meditation Error: Core  1 panic'ed (LoadProhibited)", 'ESP32 Guru Meditation'],
+  ['rst:0x8 (TG1WDT_SYS_RESET),boot:0x13', 'ESP32 Reset Reason'],
+  ['assertion "pin < 40" failed: file gpio.c', '断言失败'],
+  ["thread 'main' panicked at src/main.rs:4", 'Panic'],
+  ['Stack canary watchpoint triggered', '栈溢出'],
+  ['E (5123) task_wdt: Task watchdog got triggered', '看门狗超时'],
+  ['malloc(512) failed', '堆损坏'],
+  ['a hispanic backtrace: none', undefined],
+])('"%s" counts as %s', (line, name) => {
+  expect(analyzeCrash([line])[0]?.name).toBe(name)
+})
+
+test('a run of lines of one kind is one match', () => {
+  const run = [...'12345'].map((n) => `Backtrace: ${n}`)
+  const matches = analyzeCrash([...'abcd', ...run, ...'efgh', 'out of memory', 'i'])
+  expect(matches.map(({ context }) => context)).toEqual([
+    [...'bcd', ...run.slice(0, 4), ...run.slice(1)],
+    [...'fgh', 'out of memory', 'i'],
+  ])
+})

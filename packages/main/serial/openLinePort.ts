@@ -1,0 +1,58 @@
+/** A serial port that gives lines: what the monitor and the background logs both stand on. */
+import { setTimeout as delay } from 'node:timers/promises'
+import { promisify } from 'node:util'
+import { LineSplitter } from '@larkspan/system/LineSplitter.ts'
+
+const RETRY_PAUSE_MS = 400
+/** A board that restarts after an upload can be off the bus for a second or two. */
+export const TRIES_AFTER_UPLOAD = 6
+
+export interface LinePort {
+  write(data: string): Promise<void>
+  /** Resolves when the system has let go of the port, so that an uploader can take it. Never rejects. */
+  close(): Promise<void>
+}
+
+export interface LinePortOptions {
+  path: string
+  baudRate: number
+  tries?: number
+  /** Without its line feed; a carriage return before that stays. */
+  onLine(line: string): void
+  /** Once, whoever closed the port; with an error when the device went away. */
+  onClose(error?: Error): void
+}
+
+/** Rejects with the system's reason when the port is missing, busy or not ours to open. */
+export async function openLinePort(options: LinePortOptions): Promise<LinePort> {
+  const { path, baudRate, tries = 1, onLine, onClose } = options
+  // Native code, which the program's start does not have to wait for.
+  const { SerialPort } = await import('serialport')
+  const port = new SerialPort({ path, baudRate, autoOpen: false })
+  try {
+    await promisify(port.open).call(port)
+  } catch (error) {
+    if (tries <= 1) throw error
+    await delay(RETRY_PAUSE_MS)
+    return openLinePort({ ...options, tries: tries - 1 })
+  }
+
+  const lines = new LineSplitter(onLine, { keepEmptyLines: true, keepReturns: true })
+  const closed = Promise.withResolvers<void>()
+  port.on('data', (chunk: Buffer) => lines.push(chunk))
+  port.on('error', (error) => console.warn(`[Serial] ${path}:`, error.message))
+  port.once('close', (error?: Error | null) => {
+    // The last words of a board that crashed often have no line feed.
+    lines.end()
+    onClose(error ?? undefined)
+    closed.resolve()
+  })
+  return {
+    write: (data) =>
+      new Promise((resolve, reject) => port.write(data, (error) => (error ? reject(error) : resolve()))),
+    close() {
+      if (port.isOpen) port.close((error) => error && closed.resolve())
+      return closed.promise
+    },
+  }
+}

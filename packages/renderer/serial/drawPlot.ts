@@ -1,0 +1,118 @@
+/** Paints a plot on its canvas, as sharp as the screen allows. */
+import { MAX_POINTS, type Plot } from './Plot.ts'
+
+export const MARGIN = { left: 35, right: 6, top: 20, bottom: 20 }
+const SERIES_COLORS = ['#00979D', '#f59e0b', '#3b82f6', '#ef4444', '#06b6d4', '#10b981']
+
+interface Sheet {
+  pen: CanvasRenderingContext2D
+  width: number
+  height: number
+  baseline: number
+  textColor: string
+  mono: string
+  xOf(index: number): number
+  yOf(value: number): number
+}
+
+export function drawPlot(canvas: HTMLCanvasElement, plot: Plot, hoverX: number | undefined): void {
+  const sheet = startSheet(canvas, plot)
+  if (plot.series.length === 0) return
+  for (const [column, values] of plot.series.entries()) {
+    if (values.length >= 2) drawSeries(sheet, values, colorOf(column))
+  }
+  drawAxis(sheet, plot)
+  if (hoverX !== undefined) drawReadings(sheet, plot, hoverX)
+}
+
+/** Sizes the canvas and lays the ground and the grid. */
+function startSheet(canvas: HTMLCanvasElement, plot: Plot): Sheet {
+  const { clientWidth: width, clientHeight: height } = canvas
+  const [pixelsWide, pixelsHigh] = [
+    Math.round(width * devicePixelRatio),
+    Math.round(height * devicePixelRatio),
+  ]
+  if (canvas.width !== pixelsWide) canvas.width = pixelsWide
+  if (canvas.height !== pixelsHigh) canvas.height = pixelsHigh
+  const style = getComputedStyle(canvas)
+  const pen = canvas.getContext('2d')!
+  pen.setTransform(devicePixelRatio, 0, 0, devicePixelRatio, 0, 0)
+
+  pen.fillStyle = style.getPropertyValue('--surface-0')
+  pen.fillRect(0, 0, width, height)
+  pen.fillStyle = style.getPropertyValue('--border')
+  for (let row = 0; row < 5; row++) pen.fillRect(0, (row * height) / 5, width, 0.5)
+  for (let column = 0; column < 8; column++) pen.fillRect((column * width) / 8, 0, 0.5, height)
+
+  const { yCenter, halfRange } = plot.range
+  const baseline = height - MARGIN.bottom
+  return {
+    pen,
+    width,
+    height,
+    baseline,
+    textColor: style.getPropertyValue('--text-3'),
+    mono: style.getPropertyValue('--mono'),
+    xOf: (index) => MARGIN.left + (index / (MAX_POINTS - 1)) * (width - MARGIN.left - MARGIN.right),
+    yOf: (value) => baseline - ((value - yCenter + halfRange) / (2 * halfRange)) * (baseline - MARGIN.top),
+  }
+}
+
+function drawSeries({ pen, width, baseline, mono, xOf, yOf }: Sheet, values: number[], color: string): void {
+  pen.beginPath()
+  for (const [index, value] of values.entries()) pen.lineTo(xOf(index), yOf(value))
+  pen.strokeStyle = color
+  pen.lineWidth = 1.5
+  pen.lineJoin = 'bevel'
+  pen.stroke()
+
+  const shade = pen.createLinearGradient(0, MARGIN.top, 0, baseline)
+  shade.addColorStop(0, `${color}38`)
+  shade.addColorStop(1, `${color}05`)
+  pen.lineTo(xOf(values.length - 1), baseline)
+  pen.lineTo(xOf(0), baseline)
+  pen.fillStyle = shade
+  pen.fill()
+
+  const newest = values.at(-1)!
+  pen.fillStyle = color
+  pen.font = `bold 10px ${mono}`
+  pen.textAlign = 'right'
+  pen.fillText(newest.toFixed(2), width - 5, yOf(newest) - 4)
+}
+
+function drawAxis({ pen, textColor, mono, yOf }: Sheet, { range }: Plot): void {
+  const room = MARGIN.left - 5
+  pen.fillStyle = textColor
+  pen.font = `9px ${mono}`
+  pen.textAlign = 'right'
+  for (const share of [-1, -0.5, 0, 0.5, 1]) {
+    const value = range.yCenter + share * range.halfRange
+    // Squeezed rather than cut off: "1023.0" without its first digit is another number.
+    pen.fillText(value.toFixed(1), room, yOf(value) + 3, room)
+  }
+}
+
+function drawReadings({ pen, baseline, textColor, mono, xOf }: Sheet, plot: Plot, hoverX: number): void {
+  pen.beginPath()
+  pen.moveTo(hoverX, MARGIN.top)
+  pen.lineTo(hoverX, baseline)
+  pen.strokeStyle = textColor
+  pen.lineWidth = 0.5
+  pen.setLineDash([3, 3])
+  pen.stroke()
+  pen.setLineDash([])
+
+  const index = Math.round((hoverX - xOf(0)) / (xOf(1) - xOf(0)))
+  let y = 26
+  pen.font = `10px ${mono}`
+  pen.textAlign = 'left'
+  for (const [column, values] of plot.series.entries()) {
+    if (values[index] === undefined) continue
+    pen.fillStyle = colorOf(column)
+    pen.fillText(`#${column + 1} ${values[index].toFixed(2)}`, MARGIN.left + 4, y)
+    y += 12
+  }
+}
+
+const colorOf = (column: number) => SERIES_COLORS[column % SERIES_COLORS.length]!
