@@ -59,7 +59,8 @@ function BuildProgress({ isUploading }: { isUploading: boolean }) {
 function useFollowOutput(scroller: RefObject<HTMLDivElement | null>, state: BuildState): void {
   useLayoutEffect(() => {
     const view = scroller.current!
-    if (!isUnderWay(state)) return view.scrollTo(0, 0)
+    // Newer browsers answer `scrollTo` with a promise, which React would call as the clean-up.
+    if (!isUnderWay(state)) return void view.scrollTo(0, 0)
     let isFollowing = true
     let followedTo = 0
     const growth = new ResizeObserver(() => {
