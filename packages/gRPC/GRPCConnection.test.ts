@@ -1,33 +1,7 @@
-import { promisify } from 'node:util'
-import {
-  Server,
-  ServerCredentials,
-  type ServerWritableStream,
-  status,
-  type UntypedServiceImplementation,
-} from '@grpc/grpc-js'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { status } from '@grpc/grpc-js'
+import { expect, test, vi } from 'vitest'
 import { arduinoCoreService } from './ArduinoCoreClient.ts'
-import { GRPCConnection } from './GRPCConnection.ts'
-
-type Stream = ServerWritableStream<object, object>
-
-async function startDaemon(methods: UntypedServiceImplementation = {}) {
-  const server = new Server()
-  const created = vi.fn((_call, answer) => answer(null, { instance: { id: 7 } }))
-  server.addService(arduinoCoreService, { Create: created, Init: (call: Stream) => call.end(), ...methods })
-  const port = await promisify(server.bindAsync).call(
-    server,
-    '127.0.0.1:0',
-    ServerCredentials.createInsecure(),
-  )
-  const connection = new GRPCConnection()
-  onTestFinished(() => {
-    connection.disconnect()
-    server.forceShutdown()
-  })
-  return { connection, port, created, server }
-}
+import { type Stream, startDaemon } from './testing.ts'
 
 test('a compile request has the bytes that the Arduino CLI expects', () => {
   const request = { instance: { id: 7 }, fqbn: 'a', sketch_path: 'b', verbose: true }

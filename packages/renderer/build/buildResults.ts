@@ -38,6 +38,8 @@ export function capabilityFailureResult({ text, error }: CapabilityResult): Comp
 
 /** The outcome of one request. Its completion event, when there was one, knows more than its answer's summary. */
 export function resultOf(answer: CapabilityResult, completion: CompileResult | undefined): CompileResult {
+  // An upload runs to its end whatever the user presses; when it worked, the board has the new sketch.
+  if (completion?.success && completion.operation === 'upload') return completion
   if (answer.cancelled || completion?.cancelled) return CANCELLED_RESULT
   if (answer.ok) return completion ?? compileResultFromText(answer.text ?? '')
   return completion && !completion.success && firstError(completion)

@@ -7,6 +7,8 @@ import { expandRecipe, type Literals, type Properties } from '../properties.ts'
 import { makeUnlessFresh, readDependencies, stateOf, writeIfChanged } from './makeUnlessFresh.ts'
 import { finishAll, type Runner } from './Runner.ts'
 
+const SOURCE_KINDS = ['S', 'c', 'cpp']
+
 /** One source file and how it becomes an object. */
 export interface Unit {
   source: string
@@ -29,17 +31,19 @@ export class Toolchain {
     this.literals = { 'build.path': buildPath, 'build.project_name': projectName, archive_file: 'core.a' }
   }
 
-  /** The units of the sources among `files`, in the order of Arduino's own builds, on which the firmware's bytes depend. */
+  /**
+   * The units of the sources among `files`: folder by folder, and in each kind by kind. That is the order of
+   * Arduino's own builds, and the firmware's bytes depend on it.
+   */
   units(files: string[], root: string, objectFolder: string, includes: string[]): Unit[] {
-    return ['S', 'c', 'cpp'].flatMap((kind) =>
-      files
-        .filter((source) => extname(source) === `.${kind}`)
-        .map((source) => {
-          const object = join(this.#buildPath, objectFolder, `${relative(root, source)}.o`)
-          const literals = { ...includeFlags(includes), source_file: source, object_file: object }
-          return { source, object, command: this.#recipe(`${kind}.o.pattern`, literals) }
-        }),
+    const sources = [...Map.groupBy(files, (file) => dirname(file)).values()].flatMap((ofFolder) =>
+      SOURCE_KINDS.flatMap((kind) => ofFolder.filter((file) => kindOf(file) === kind)),
     )
+    return sources.map((source) => {
+      const object = join(this.#buildPath, objectFolder, `${relative(root, source)}.o`)
+      const literals = { ...includeFlags(includes), source_file: source, object_file: object }
+      return { source, object, command: this.#recipe(`${kindOf(source)}.o.pattern`, literals) }
+    })
   }
 
   /** Brings a unit's object up to date and answers the files that went into it. */
@@ -73,7 +77,7 @@ export class Toolchain {
   /** Where the core's archive for this board is kept; all sketches share it. */
   coreArchivePath(coreFolders: string[]): string {
     const placeholders = { ...includeFlags(coreFolders), source_file: '', object_file: '' }
-    const commands = ['S', 'c', 'cpp'].map((kind) => this.#recipe(`${kind}.o.pattern`, placeholders))
+    const commands = SOURCE_KINDS.map((kind) => this.#recipe(`${kind}.o.pattern`, placeholders))
     const files = coreFolders.flatMap(filesBelow).map((file) => [file, stateOf(file)])
     const key = createHash('md5').update(JSON.stringify([commands, files, stateOf(commands[0]![0]!)]))
     return join(cacheFolder, 'cores', `${key.digest('hex')}.a`)
@@ -112,4 +116,5 @@ export class Toolchain {
   }
 }
 
+const kindOf = (file: string) => extname(file).slice(1)
 const includeFlags = (folders: string[]) => ({ includes: folders.map((folder) => `-I${folder}`) })

@@ -95,14 +95,12 @@ void later() {}`
 
 test('two builds in one folder take turns, and a sketch that is too big fails', async () => {
   const { cli } = freshHome({
-    'S/S.ino': 'volatile char big[1500];\nvoid setup() { big[PINB]++; }\nvoid loop() {}',
+    'S/S.ino':
+      'const char big[31000] PROGMEM = {1};\nvoid setup() { PORTB = pgm_read_byte(big + PINB); }\nvoid loop() {}',
   })
-  const [uno, small] = await Promise.all([
-    cli(...UNO, 'S'),
-    cli('compile', '-b', 'arduino:avr:nano:cpu=atmega168', 'S'),
-  ])
+  const [uno, small] = await Promise.all([cli(...UNO, 'S'), cli('compile', '-b', 'arduino:avr:nano', 'S')])
   expect(uno.code).toBe(0)
-  expect(small.code).toBe(1)
+  expect(small).toMatchObject({ code: 1, stderr: expect.stringContaining('text section exceeds') })
 })
 
 test('the compilation database has the merged source and no tab', async () => {

@@ -4,6 +4,8 @@ import type { CompileError, CompileResult } from '@larkspan/core/types/build.ts'
 import { parseCompileErrors } from '@larkspan/core/utils/errorParser.ts'
 import { generalError, isError } from './buildResults.ts'
 
+const LINKER_COMPLAINT = /(?<=[\\/]ld(?:\.exe)?: ).+/g
+
 export interface BuildOutput {
   type: 'stdout' | 'stderr'
   /** One or more whole lines. */
@@ -40,12 +42,14 @@ export class BuildLog {
     return parseCompileErrors(this.chunks.join(''))
   }
 
-  /** The result of a build that failed. Where the compiler has named no error, `reason` is all that the user has. */
+  /** The result of a build that failed. Where the compiler has named no error, the linker's or the daemon's reason is one. */
   failure(reason: string): CompileResult {
     const errors = this.end()
     if (!errors.some(isError)) {
-      errors.push(generalError(reason))
-      if (!this.chunks.some((chunk) => chunk.includes(reason))) this.add('stderr', reason)
+      const output = this.chunks.join('')
+      // After the linker has refused a sketch that does not fit, the daemon only says "exit status 1".
+      errors.push(generalError(output.match(LINKER_COMPLAINT)?.at(-1) ?? reason))
+      if (!output.includes(reason)) this.add('stderr', reason)
     }
     return { success: false, errors, outputLines: this.chunks }
   }

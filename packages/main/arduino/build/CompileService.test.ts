@@ -1,34 +1,16 @@
 import { join } from 'node:path'
-import { promisify } from 'node:util'
-import { Server, ServerCredentials, type ServerWritableStream, status } from '@grpc/grpc-js'
-import { arduinoCoreService } from '@larkspan/grpc/ArduinoCoreClient.ts'
-import { GRPCConnection } from '@larkspan/grpc/GRPCConnection.ts'
+import { type Stream, startDaemon } from '@larkspan/grpc/testing.ts'
 import { listNames } from '@larkspan/system/lookAround.ts'
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { CompileService } from './CompileService.ts'
 
-type Call = ServerWritableStream<object, object>
-
 const WARNING = '/项目/S.ino:1:2: warning: unused\n'
 const ERROR = '/项目/S.ino:3:4: error: lost\n'
 
 /** A service on a daemon whose `Compile` and `Init` the test plays. */
-async function setUp(Compile: (call: Call) => void, Init = (call: Call): unknown => call.end()) {
-  const server = new Server()
-  const Create = (_: unknown, answer: (error: null, response: object) => void) => answer(null, {})
-  server.addService(arduinoCoreService, { Create, Init, Compile })
-  const port = await promisify(server.bindAsync).call(
-    server,
-    '127.0.0.1:0',
-    ServerCredentials.createInsecure(),
-  )
-  const connection = new GRPCConnection()
-  onTestFinished(() => {
-    connection.disconnect()
-    server.forceShutdown()
-    vi.restoreAllMocks()
-  })
+async function setUp(Compile: (call: Stream) => void, Init = (call: Stream): unknown => call.end()) {
+  const { connection, port, server } = await startDaemon({ Init, Compile })
   await connection.connectToBackend(port, { initTimeoutMs: 1 })
 
   const project = join(tempFolder({ 'S/S.ino': '' }), 'S')
@@ -64,7 +46,7 @@ for (const [what, output, refusal, success, messages] of verdicts) {
   test(what, async () => {
     const { compile, heard } = await setUp((call) => {
       for (const byte of Buffer.from(output)) call.write({ err_stream: Buffer.of(byte) })
-      if (refusal) call.emit('error', { code: status.UNKNOWN, details: refusal })
+      if (refusal) call.emit('error', new Error(refusal))
       else call.end()
     })
     const result = await compile()
@@ -91,7 +73,7 @@ test('firmware is copied only into a project that passes the path check', async 
 })
 
 test('a newer build ends the running one', async () => {
-  const calls: Call[] = []
+  const calls: Stream[] = []
   const { compile } = await setUp((call) => calls.push(call))
   const first = compile()
   await expect.poll(() => calls.length).toBe(1)
@@ -103,8 +85,8 @@ test('a newer build ends the running one', async () => {
 })
 
 test('a build waits for Init, and one that is cancelled meanwhile is never sent', async () => {
-  const init = Promise.withResolvers<Call>()
-  const build = vi.fn((call: Call) => call.end())
+  const init = Promise.withResolvers<Stream>()
+  const build = vi.fn((call: Stream) => call.end())
   const { compile } = await setUp(build, init.resolve)
   const cancel = new AbortController()
   const cancelled = compile(cancel.signal)
@@ -121,7 +103,8 @@ test('a build waits for Init, and one that is cancelled meanwhile is never sent'
 test('a build that passes its time limit fails, and does not count as cancelled', async () => {
   const timeLimit = new AbortController()
   const { compile } = await setUp(() => timeLimit.abort())
-  vi.spyOn(AbortSignal, 'timeout').mockReturnValue(timeLimit.signal)
+  const timeout = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(timeLimit.signal)
+  onTestFinished(() => timeout.mockRestore())
   expect(await compile()).toMatchObject({
     cancelled: false,
     errors: [{ message: '编译超时（120s），已终止' }],

@@ -1,0 +1,151 @@
+/** The core's side of compiling, uploading and exporting, through the real program with the real tools. */
+import { execFileSync, spawnSync } from 'node:child_process'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import type { CapabilityParams, CompileResult } from '@larkspan/core/types/build.ts'
+import type { Page } from 'playwright-core'
+import { SerialPort } from 'serialport'
+import { expect, onTestFinished, test } from 'vitest'
+import { startVirtualBoard } from '../tools/virtual-board/startVirtualBoard.ts'
+import type { App } from './support/App.ts'
+import type { Files } from './support/Home.ts'
+import { testApp } from './support/testApp.ts'
+
+const UNO = 'arduino:avr:uno'
+const NANO = 'arduino:avr:nano'
+const sketch = (setup = '') => `void setup() {\n  ${setup}\n}\n\nvoid loop() {}\n`
+
+/** Makes a project the current one, once the first start has brought the toolchain. */
+async function useProject({ home, page }: App, name: string, files: Files): Promise<string> {
+  const descriptor = '{"version":1,"projectType":"arduino","toolchain":"arduino-cli"}'
+  const path = home.makeProject(name, { '.pelorand.json': descriptor, ...files })
+  await page.evaluate(async (path) => void (await roreruzOZI.project.setCurrent(path)), path)
+  const hasToolchain = () =>
+    page.evaluate(async (path) => !!(await toolchainAPI.toolchain.resolve(path)).toolchain, path)
+  await expect.poll(hasToolchain).toBe(true)
+  return path
+}
+
+/** Runs a capability, and answers with all that the page heard meanwhile. */
+function run(page: Page, capability: 'compile' | 'upload', params: CapabilityParams) {
+  return page.evaluate(
+    async ([capability, params]) => {
+      const heard = { output: [] as string[], percents: [] as number[], result: {} as CompileResult }
+      const stops = [
+        roreruzOZI.compile.onOutput((event) => 'line' in event && heard.output.push(event.line)),
+        roreruzOZI[capability].onProgress(({ percent }) => heard.percents.push(percent)),
+        roreruzOZI.compile.onComplete((result) => (heard.result = result)),
+      ]
+      const answer = await toolchainAPI.capability.run(capability, params)
+      for (const stop of stops) stop()
+      return { ...heard, answer }
+    },
+    [capability, params] as const,
+  )
+}
+
+const setProcessor = (page: Page, projectPath: string, value: string) =>
+  page.evaluate(
+    ([value, path]) => toolchainAPI.devicePanel.setOption('cpu', value, path),
+    [value, projectPath],
+  )
+
+test('a failure without a compiler error still tells its reason', async () => {
+  const app = await testApp()
+  const projectPath = await useProject(app, 'Big', {
+    'Big.ino': `volatile char big[1900];\n${sketch('big[PINB]++; Serial.begin(9600);')}`,
+  })
+  const cases: [params: CapabilityParams, reason: string][] = [
+    [{ fqbn: 'arduino UNO' }, 'is not within region `data'],
+    [{ fqbn: 'arduino:avr:nope' }, 'board arduino:avr:nope not found'],
+    [{ fqbn: 'Arduino Pro Mini' }, '无效 FQBN「Arduino Pro Mini」'],
+    [{ fqbn: 'Arduino MKR Zero' }, '所需核心安装失败'],
+    [{ fqbn: UNO, sketch_path: 'Nowhere' }, 'Project path not found: Nowhere'],
+    [{ fqbn: UNO, sketch_path: app.home.makeProject('Named', { 'other.ino': '' }) }, '改名为 Named.ino'],
+  ]
+  for (const [params, reason] of cases) {
+    const { answer, result } = await run(app.page, 'compile', { projectPath, ...params })
+    expect(answer).toMatchObject({ ok: false, text: expect.stringContaining(reason) })
+    expect(result).toMatchObject({ success: false, errors: [{ message: expect.stringContaining(reason) }] })
+  }
+  expect(existsSync(join(projectPath, 'build'))).toBe(false)
+})
+
+test('a newer compile ends the compiler of the running one, and builds in the same folder', async () => {
+  const app = await testApp()
+  // The compiler waits for ever at a pipe that nobody writes to. The sketch's name marks its processes.
+  const pipe = join(app.home.path, 'never.h')
+  execFileSync('mkfifo', [pipe])
+  const name = basename(app.home.path)
+  const isCompiling = () => spawnSync('pgrep', ['-f', `cc1plus.*${name}`]).status === 0
+  const projectPath = await useProject(app, name, {
+    [`${name}.ino`]: `#define NEVER "${pipe}"\n#include NEVER\n`,
+  })
+
+  const first = run(app.page, 'compile', { projectPath, fqbn: UNO })
+  await expect.poll(isCompiling).toBe(true)
+  writeFileSync(join(projectPath, `${name}.ino`), sketch())
+  const second = run(app.page, 'compile', { projectPath, fqbn: UNO })
+  expect((await first).result).toMatchObject({ success: false, cancelled: true, errors: [] })
+  expect((await second).answer).toEqual({ ok: true, text: 'COMPILE OK.' })
+  expect(isCompiling()).toBe(false)
+})
+
+test('a flood of compiler output arrives whole, in few events', async () => {
+  const app = await testApp()
+  const lines = 20_000
+  const projectPath = await useProject(app, '噪 音', {
+    '噪 音.ino': `${'#error 太吵\n'.repeat(lines)}${sketch()}`,
+  })
+  const { output, result } = await run(app.page, 'compile', { projectPath, fqbn: UNO })
+  expect(result.errors).toHaveLength(lines)
+  expect(result.errors.at(-1)).toMatchObject({
+    file: join(projectPath, '噪 音.ino'),
+    line: lines,
+    message: '#error 太吵',
+  })
+  expect(output.join('').match(/error: #error 太吵\n/g)).toHaveLength(lines)
+  expect(output.length).toBeLessThan(lines / 20)
+})
+
+test("a sketch in the project's firmware folder is uploaded and exported with the project's options", async () => {
+  const board = await startVirtualBoard()
+  onTestFinished(board.stop)
+  const app = await testApp({ env: board.env })
+  const { page } = app
+  const projectPath = await useProject(app, 'Lamp', {
+    'firmware/firmware.ino': sketch('Serial.begin(9600); Serial.println(FLASHEND);'),
+  })
+  const params = { projectPath, sketch_path: join(projectPath, 'firmware'), port: board.port }
+
+  await setProcessor(page, projectPath, 'atmega328old')
+  const upload = await run(page, 'upload', { ...params, fqbn: NANO })
+  expect(upload.answer).toEqual({ ok: true, text: 'UPLOAD OK.' })
+  expect(upload.result).toMatchObject({
+    operation: 'upload',
+    outputLines: expect.arrayContaining([expect.stringContaining('-b57600')]),
+  })
+  expect([upload.percents[0], upload.percents.at(-1)]).toEqual([5, 100])
+
+  const port = new SerialPort({ path: board.port, baudRate: 9600 })
+  let said = ''
+  port.on('data', (bytes) => (said += bytes))
+  await expect.poll(() => said).toBe('32767\r\n')
+  port.close()
+
+  const firmware = async () => {
+    const exported = await page.evaluate(([path, fqbn]) => roreruzOZI.project.exportBinary(path, fqbn), [
+      projectPath,
+      NANO,
+    ] as const)
+    expect(exported).toEqual({
+      buildPath: join(projectPath, 'build'),
+      files: ['firmware.ino.elf', 'firmware.ino.hex'],
+    })
+    return readFileSync(join(exported.buildPath, 'firmware.ino.hex'), 'utf8')
+  }
+  const forOldBootloader = await firmware()
+  await setProcessor(page, projectPath, 'atmega168')
+  expect(await firmware()).not.toBe(forOldBootloader)
+  expect(existsSync(join(projectPath, '.tmp_build'))).toBe(false)
+})
