@@ -1,36 +1,5 @@
 import { expect, test } from 'vitest'
-import { findPrototypes } from './prototypes.ts'
 import { mergeTabs } from './sketch.ts'
-
-const cases: [what: string, code: string, prototypes: string[]][] = [
-  [
-    'plain functions',
-    'char *name() { return 0; }\nunsigned long\nnow(void)\n{\n}',
-    ['char *name();', 'unsigned long now(void);'],
-  ],
-  ['a function as parameter', 'static int f(int (*g)(int)) {}', ['static int f(int (*g)(int));']],
-  [
-    'not members',
-    'struct A { int f() {} } a;\nvoid A::g() {}\nA::A() : x(1) {}\nA h(A *a) {}',
-    ['A h(A *a);'],
-  ],
-  [
-    'not defaults, templates or operators',
-    "void f(char c = '{') {}\ntemplate <class T> T g(T t) {}\nbool operator==(A a, A b) {}",
-    [],
-  ],
-  ['not inside blocks', 'extern "C" { void f() {} }\nnamespace n { void g() {} }\nISR(INT0_vect) {}', []],
-  ['not data', 'int t[] = { 1, 2 };\nauto f = [](int a) { return a; };\nFoo foo(1, 2);', []],
-  ['not what is declared already', 'static void f();\nvoid f() {}', []],
-  [
-    'not what only looks like code',
-    '// void a() {\n/* void b() {\n*/ char *s = "void c() {";\n#define X /* {\n */ void d() {\nvoid e() {}',
-    ['void e();'],
-  ],
-]
-for (const [what, code, prototypes] of cases)
-  test(`prototypes: ${what}`, () =>
-    expect(findPrototypes(code)?.list.map(({ text }) => text) ?? []).toEqual(prototypes))
 
 test('prototypes stand below the types, above the first use, and keep every line its number', async () => {
   const tabs = [

@@ -4,9 +4,9 @@
  */
 import { existsSync, readFileSync, rmSync } from 'node:fs'
 import { basename, join, relative } from 'node:path'
+import { findPrototypes } from '@larkspan/core/utils/sketchPrototypes.ts'
 import { filesBelow, filesIn, subfolders } from '../folders.ts'
 import { writeIfChanged } from './makeUnlessFresh.ts'
-import { findPrototypes } from './prototypes.ts'
 
 export const CODE_FILE = /\.(c|cpp|S|h|hh|hpp|tpp|ipp)$/
 
