@@ -3,6 +3,7 @@ import './WorkbenchLayout.css'
 import type { ReactNode } from 'react'
 import { BottomPanel } from '../bottomPanel/BottomPanel.tsx'
 import { EditorArea } from '../editor/EditorArea.tsx'
+import { NoToolchainBanner } from '../editor/NoToolchainBanner.tsx'
 import { WorktreeBanner } from '../editor/WorktreeBanner.tsx'
 import { useText } from '../i18n/text.ts'
 import { Splitter } from '../kit/Splitter.tsx'
@@ -17,6 +18,7 @@ export function WorkbenchLayout() {
   return (
     <div className="workbench">
       <Toolbar />
+      <NoToolchainBanner />
       <WorktreeBanner />
       <main className="workbench__row">
         <ActivityBar />
