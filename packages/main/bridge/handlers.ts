@@ -5,6 +5,7 @@ import { boardHandlers } from '../arduino/boards/handlers.ts'
 import { buildHandlers } from '../arduino/build/handlers.ts'
 import { libraryHandlers } from '../arduino/libraries/handlers.ts'
 import { backendHandlers } from '../backends/handlers.ts'
+import { lspHandlers } from '../lsp/handlers.ts'
 import { pluginHandlers } from '../plugins/handlers.ts'
 import { pluginToolHandlers } from '../pluginTools/handlers.ts'
 import { projectHandlers } from '../project/handlers.ts'
@@ -24,6 +25,7 @@ export const handlers: Omit<AllHandlers, MissingChannel> & SomeHandlers = {
   ...boardHandlers,
   ...buildHandlers,
   ...libraryHandlers,
+  ...lspHandlers,
   ...pluginToolHandlers,
   ...windowHandlers,
   ...appHandlers,

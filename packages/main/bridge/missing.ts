@@ -21,8 +21,6 @@ const MISSING = {
   'image:': asRecord,
   'interpreters:': asRecord,
 
-  'lsp:': asRejection,
-
   'mcp:': asRecord,
 
   'mqtt:': asRecord,

@@ -2,6 +2,7 @@
 import { stopPortPoll } from '../arduino/boards/portPoll.ts'
 import { endCliRuns } from '../arduino/cli/runCli.ts'
 import { stopAllBackends } from '../backends/backendManager.ts'
+import { languageServer } from '../lsp/LanguageServerBridge.ts'
 import { cancelRetries } from '../plugins/dependencies.ts'
 import { endAllCalls } from '../pluginTools/workbenchCalls.ts'
 import { monitorService } from '../serial/MonitorService.ts'
@@ -12,6 +13,7 @@ import { runSteps, type Step } from './runSteps.ts'
 const STEP_LIMIT_MS = 10_000
 
 const shutdownSteps: Step[] = [
+  ['语言服务器', () => languageServer.stop()],
   ['插件命令', endAllCalls],
   ['Arduino CLI', endCliRuns],
   ['串口轮询', stopPortPoll],

@@ -7,6 +7,7 @@ import { applyEnvContributions, ensureWorkspaceDirs } from '../arduino/cliConfig
 import { endLeftoverBackends, startAllEnabled } from '../backends/backendManager.ts'
 import { answerRequest } from '../bridge/answerRequest.ts'
 import { desktop } from '../desktop.ts'
+import { languageServer } from '../lsp/LanguageServerBridge.ts'
 import { cleanupLegacy } from '../plugins/cleanupLegacy.ts'
 import { pluginManager } from '../plugins/manager.ts'
 import { provideShippedPlugin } from '../plugins/shippedPlugin.ts'
@@ -20,6 +21,7 @@ const DETECTION_DELAY_MS = 1_500
 
 /** The page's requests wait for 'page requests': above it stands only what is quick and what answers need. */
 const startupSteps: Step[] = [
+  ['language server', () => desktop().acceptSockets('/lsp', (socket) => languageServer.connect(socket))],
   ['leftover backends', () => void endLeftoverBackends()],
   ['tool hooks', () => setHooksConfigSource(getExtra)],
   ['search path', () => void refreshPathFromRegistry()],

@@ -1,5 +1,6 @@
 /** Makes the editor widget. All that it does beyond editing is an attachment; a new feature adds its line. */
 import { followSettings } from './followSettings.ts'
+import { attachLanguageHelp } from './lsp/attachLanguageHelp.ts'
 import { type Editor, monaco } from './monaco.ts'
 import { offerActions } from './offerActions.ts'
 import { showActiveTab } from './showActiveTab.ts'
@@ -8,7 +9,13 @@ import { keepTabModels } from './tabModels.ts'
 /** Starts something on the widget and answers how to stop it. */
 type Attachment = (editor: Editor) => () => void
 
-const ATTACHMENTS: Attachment[] = [followSettings, keepTabModels, showActiveTab, offerActions]
+const ATTACHMENTS: Attachment[] = [
+  followSettings,
+  keepTabModels,
+  showActiveTab,
+  offerActions,
+  attachLanguageHelp,
+]
 
 /** Answers the function that takes the widget down again. */
 export function createEditor(container: HTMLElement): () => void {

@@ -1,4 +1,5 @@
 /** Shows the active tab's model where the user left it, moves the caret on request, and reports where it is. */
+import { isModalOpen } from '../../kit/modalStack.ts'
 import { activeFileOf, activeViewOf, editorStore, onProjectSwitch } from '../editorStore.ts'
 import { jumpStore } from '../openPath.ts'
 import type { Editor, Model, monaco } from './monaco.ts'
@@ -40,7 +41,7 @@ export function showActiveTab(editor: Editor): () => void {
   /** Once more after the next drawing: until then the widget may be covered, or a closing dialog may hold the keys. */
   function takeKeyboard() {
     const focus = () => {
-      if (!document.querySelector('[aria-modal="true"]')) editor.focus()
+      if (!isModalOpen()) editor.focus()
     }
     focus()
     requestAnimationFrame(focus)

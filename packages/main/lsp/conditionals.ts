@@ -1,0 +1,52 @@
+/** The `#if` … `#endif` stretches of a source, found without knowing which of their branches hold. */
+
+interface Directive {
+  /** On one line, without comments. */
+  text: string
+  line: number
+  /** The first line after it; it may be continued with backslashes. */
+  nextLine: number
+}
+
+/** The `#if`, then each `#elif` and `#else`, then the `#endif`. */
+export type Conditional = Directive[]
+
+/** In the order in which they begin. One that is not closed yet is left out. */
+export function findConditionals(lines: string[]): Conditional[] {
+  const all: Conditional[] = []
+  const open: Conditional[] = []
+  for (const [line, first] of lines.entries()) {
+    const kind = /^\s*#\s*(if|el|endif)/.exec(first)?.[1]
+    if (!kind) continue
+    let nextLine = line + 1
+    while (lines[nextLine - 1]?.endsWith('\\')) nextLine++
+    const text = lines
+      .slice(line, nextLine)
+      .join(' ')
+      .replace(/\\ |\/\*.*?(\*\/|$)|\/\/.*/g, ' ')
+    if (kind === 'if') {
+      open.push([])
+      all.push(open.at(-1)!)
+    }
+    open.at(-1)?.push({ text, line, nextLine })
+    if (kind === 'endif') open.pop()
+  }
+  return all.filter((conditional) => !open.includes(conditional))
+}
+
+/** Those that enclose a line, the outermost first. */
+export const conditionalsAt = (conditionals: Conditional[], line: number): Conditional[] =>
+  conditionals.filter((marks) => marks[0]!.line < line && line < marks.at(-1)!.line)
+
+/** Where each branch opens the same block in its own way, all but the first are blanked, so that the braces pair. */
+export function withBalancedBranches(lines: string[], conditionals: Conditional[]): string[] {
+  const balanced = [...lines]
+  for (const marks of conditionals.toReversed()) {
+    for (let branch = 1; branch < marks.length - 1; branch++) {
+      const [from, to] = [marks[branch]!.nextLine, marks[branch + 1]!.line]
+      const code = balanced.slice(from, to).join('')
+      if (code.split('{').length !== code.split('}').length) balanced.fill('', from, to)
+    }
+  }
+  return balanced
+}

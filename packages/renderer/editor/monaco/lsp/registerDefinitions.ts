@@ -1,0 +1,65 @@
+/** Go to definition: into the project's files, and read-only into those of the board's core and the libraries. */
+import { type Location, READ_SOURCE } from '@larkspan/core/types/lsp.ts'
+import { editorStore } from '../../editorStore.ts'
+import { jumpTo, openPath } from '../../openPath.ts'
+import { isInside } from '../../paths.ts'
+import { type Model, monaco } from '../monaco.ts'
+import { toEditorRange } from './convert.ts'
+import type { LspClient } from './LspClient.ts'
+import { LSP_LANGUAGES, placeIn } from './registerLspProviders.ts'
+
+/** Monaco shows a glimpse of a definition only from a model: for a file without one, it gets a copy under this scheme. */
+const GLIMPSE = 'glimpse'
+
+export function registerDefinitions(client: LspClient): monaco.IDisposable[] {
+  const glimpses = new Set<Model>()
+
+  async function modelFor(uri: monaco.Uri): Promise<Model | undefined> {
+    const ofTab = monaco.editor.getModel(uri)
+    if (ofTab) return ofTab
+    const text = await client.request<string>(READ_SOURCE, { uri: uri.toString() })
+    if (text === undefined) return undefined
+    const glimpseUri = uri.with({ scheme: GLIMPSE })
+    const glimpse = monaco.editor.getModel(glimpseUri) ?? monaco.editor.createModel(text, 'cpp', glimpseUri)
+    if (glimpse.getValue() !== text) glimpse.setValue(text)
+    glimpses.add(glimpse)
+    return glimpse
+  }
+
+  return [
+    monaco.languages.registerDefinitionProvider(LSP_LANGUAGES, {
+      async provideDefinition(model, position) {
+        const [first] =
+          (await client.request<Location[]>('textDocument/definition', placeIn(model, position))) ?? []
+        const target = first && (await modelFor(monaco.Uri.parse(first.uri)))
+        return target && { uri: target.uri, range: toEditorRange(first.range) }
+      },
+    }),
+
+    monaco.editor.registerEditorOpener({
+      async openCodeEditor(_source, uri, at) {
+        const model = monaco.editor.getModel(uri)
+        if (!model) return false
+        const position = at && ('lineNumber' in at ? at : monaco.Range.getStartPosition(at))
+        const place = position && { line: position.lineNumber, column: position.column }
+        const path = uri.with({ scheme: 'file' }).fsPath
+        const { project, openFile } = editorStore.getState()
+        if (project && isInside(project.path, path)) return openPath(path, place)
+        openFile(path, model.getValue(), { readOnly: true })
+        jumpTo(place)
+        return true
+      },
+    }),
+
+    // "Peek definition" opens an editor of its own; what was typed into a copy there would be lost.
+    monaco.editor.onDidCreateEditor((peek) =>
+      peek.onDidChangeModel(() => peek.updateOptions({ readOnly: true })),
+    ),
+
+    {
+      dispose() {
+        for (const glimpse of glimpses) glimpse.dispose()
+      },
+    },
+  ]
+}

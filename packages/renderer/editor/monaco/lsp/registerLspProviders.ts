@@ -1,0 +1,63 @@
+/** Hover, completion and formatting from the language server. */
+import { COMPLETION_TRIGGERS, type TextEdit } from '@larkspan/core/types/lsp.ts'
+import { type Model, monaco } from '../monaco.ts'
+import {
+  type CompletionItem,
+  type Markup,
+  toEditorCompletion,
+  toEditorRange,
+  toLspPosition,
+} from './convert.ts'
+import type { LspClient } from './LspClient.ts'
+
+export const LSP_LANGUAGES = ['arduino-cpp', 'cpp', 'c']
+
+export const placeIn = (model: Model, position: monaco.IPosition) => ({
+  textDocument: { uri: model.uri.toString() },
+  position: toLspPosition(position),
+})
+
+export function registerLspProviders(client: LspClient): monaco.IDisposable[] {
+  return [
+    monaco.languages.registerHoverProvider(LSP_LANGUAGES, {
+      async provideHover(model, position) {
+        const place = placeIn(model, position)
+        const hover = await client.request<{ contents: Markup | Markup[] }>('textDocument/hover', place)
+        const texts = [hover?.contents ?? []]
+          .flat()
+          .map((item) => (typeof item === 'string' ? item : item.value))
+        return { contents: texts.filter(Boolean).map((value) => ({ value })) }
+      },
+    }),
+
+    monaco.languages.registerCompletionItemProvider(LSP_LANGUAGES, {
+      triggerCharacters: COMPLETION_TRIGGERS,
+      async provideCompletionItems(model, position, { triggerKind, triggerCharacter }) {
+        const { lineNumber, column } = position
+        const word = new monaco.Range(
+          lineNumber,
+          model.getWordUntilPosition(position).startColumn,
+          lineNumber,
+          column,
+        )
+        const list = await client.request<{ isIncomplete: boolean; items: CompletionItem[] }>(
+          'textDocument/completion',
+          // Told the character, the server keeps quiet after "a <" and "case 1:".
+          { ...placeIn(model, position), context: { triggerKind: triggerKind + 1, triggerCharacter } },
+        )
+        const suggestions = list?.items.map((item) => toEditorCompletion(item, word)) ?? []
+        return { suggestions, incomplete: list?.isIncomplete }
+      },
+    }),
+
+    monaco.languages.registerDocumentFormattingEditProvider(LSP_LANGUAGES, {
+      async provideDocumentFormattingEdits(model, { tabSize, insertSpaces }) {
+        const edits = await client.request<TextEdit[]>('textDocument/formatting', {
+          textDocument: { uri: model.uri.toString() },
+          options: { tabSize, insertSpaces },
+        })
+        return edits?.map(({ range, newText }) => ({ range: toEditorRange(range), text: newText }))
+      },
+    }),
+  ]
+}
