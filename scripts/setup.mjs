@@ -32,6 +32,7 @@ const SYSTEM_PACKAGES = {
     Xvfb: 'xvfb',
     openbox: 'openbox',
     wmctrl: 'wmctrl',
+    xprop: 'x11-utils',
     udevadm: 'udev',
     'arduino-builder': 'arduino-builder',
     '/usr/share/fonts/opentype/noto/NotoSansCJK-Regular.ttc': 'fonts-noto-cjk',
