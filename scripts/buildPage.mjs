@@ -1,29 +1,38 @@
-/** Builds the page with Vite, unless nothing that it is made from has changed since the last time. */
+/** Builds what the browser runs, unless nothing that it is made from has changed since the last time. */
 import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { root, runNode } from './setup.mjs'
 
-const SOURCES = ['package-lock.json', 'packages/renderer', 'packages/page-bridge', 'packages/core']
+const SOURCES = ['package-lock.json', 'scripts', 'packages/renderer', 'packages/page-bridge', 'packages/core']
 const NOT_SOURCES = /^(dist|node_modules)$|\.test\.tsx?$/
-const STAMP = join(root, 'packages/renderer/dist/.built-from')
 
-/** Throws when the build fails; Vite has then said why. */
-export function buildPage() {
+const WORKBENCH = {
+  name: 'the page',
+  folder: 'packages/renderer/dist',
+  command: ['node_modules/vite/bin/vite.js', 'build', 'packages/renderer', '--logLevel', 'warn'],
+}
+const ARDUINO_VIEWS = {
+  name: "the Arduino plugin's views",
+  folder: 'resources/plugins/arduino-cli-toolchain/ui',
+  command: ['scripts/buildArduinoViews.mjs'],
+}
+
+/** In development the workbench is served from its sources. Throws when a build fails; Vite has then said why. */
+export function buildPage({ isDevelopment = false } = {}) {
   const fingerprint = createHash('sha256')
     .update(SOURCES.flatMap((source) => describe(join(root, source))).join('\n'))
     .digest('hex')
-  if (existsSync(STAMP) && readFileSync(STAMP, 'utf8') === fingerprint) return
-  console.log('Building the page…')
   // A test run sets NODE_ENV, and would otherwise leave React's slow development build behind.
   const env = { ...process.env, NODE_ENV: 'production' }
-  if (
-    runNode(['node_modules/vite/bin/vite.js', 'build', 'packages/renderer', '--logLevel', 'warn'], {
-      env,
-    }) !== 0
-  )
-    throw new Error('The page could not be built')
-  writeFileSync(STAMP, fingerprint)
+
+  for (const { name, folder, command } of isDevelopment ? [ARDUINO_VIEWS] : [WORKBENCH, ARDUINO_VIEWS]) {
+    const stamp = join(root, folder, '.built-from')
+    if (existsSync(stamp) && readFileSync(stamp, 'utf8') === fingerprint) continue
+    console.log(`Building ${name}…`)
+    if (runNode(command, { env }) !== 0) throw new Error(`Could not build ${name}`)
+    writeFileSync(stamp, fingerprint)
+  }
 }
 
 function describe(path) {

@@ -13,7 +13,7 @@ import { projectNode, root, setUp } from './setup.mjs'
 if (process.env.npm_lifecycle_event) process.env.LARKSPAN_STARTER ??= String(process.ppid)
 
 setUp('start')
-if (!process.argv.includes('--dev')) buildPage()
+buildPage({ isDevelopment: process.argv.includes('--dev') })
 
 if (realpathSync(process.execPath) === realpathSync(projectNode)) {
   module.enableCompileCache(join(root, '.cache', 'node'))

@@ -18,6 +18,8 @@ export type Disconnection = keyof typeof CLOSE_CODES | 'refused' | 'lost'
 const RECONNECT_MS = 1_000
 
 export class SocketTransport implements Transport {
+  /** Known before any request is answered. */
+  viewOrigins = ''
   readonly #onConnection: (trouble?: Disconnection) => void
   readonly #listeners = new Map<string, Set<(...values: unknown[]) => void>>()
   readonly #unanswered = new Map<number, PromiseWithResolvers<unknown>>()
@@ -76,6 +78,7 @@ export class SocketTransport implements Transport {
         break
       case 'ready':
         this.#socket = socket
+        this.viewOrigins = message.viewOrigins
         this.#onConnection()
         this.#flush()
         break

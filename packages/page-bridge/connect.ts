@@ -6,12 +6,17 @@ import { showConnectionNotice } from './connectionNotice.ts'
 import { SocketTransport } from './SocketTransport.ts'
 
 /** Builds `roreruzOZI` and `toolchainAPI` and publishes them on `window`. Early requests wait for the socket. */
-export function connectBridge(): ReturnType<typeof buildBridge> {
+export function connectBridge() {
   const transport = new SocketTransport(showConnectionNotice)
   transport.listen(SHELL_CHANNELS.chooser, (address?: string) =>
     showChooserFrame(address, () => transport.ask(SHELL_CHANNELS.cancelChooser)),
   )
   const bridge = buildBridge(transport)
   Object.assign(window, bridge)
-  return bridge
+  return {
+    ...bridge,
+    /** Where a `pelorand-plugin://` address is served in this run. */
+    toServedAddress: (url: string) =>
+      url.replace(/^pelorand-plugin:\/\/([^/]+)/, (_, pluginId) => transport.viewOrigins.replace('*', pluginId)),
+  }
 }

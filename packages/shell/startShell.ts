@@ -10,6 +10,7 @@ import { LoopbackServer } from './server/LoopbackServer.ts'
 import { SocketPageLink } from './server/SocketPageLink.ts'
 import { servePage } from './server/servePage.ts'
 import { toRelaySocket } from './server/toRelaySocket.ts'
+import { ViewHost } from './server/ViewHost.ts'
 import type { Shell, ShellOptions } from './types.ts'
 
 /** Starts the server and, unless headless, the browser. The workbench itself is loaded by `window.show()`. */
@@ -19,7 +20,8 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
   // The browser takes longest, so it starts first and comes up while everything else does.
   const window = new BrowserWindow(server, options.headless ? undefined : join(options.dataFolder, 'browser'))
 
-  const page = new SocketPageLink()
+  const views = new ViewHost(server)
+  const page = new SocketPageLink(views.origins)
   server.acceptSockets(CHANNELS_PATH, (socket, key) => page.admit(socket, key))
   guardDroppedFiles(page, window)
   const dialogs = new Chooser(server, page, options)
@@ -32,6 +34,7 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
     secrets,
     port: server.port,
     acceptSockets: (path, accept) => server.acceptSockets(path, (socket) => accept(toRelaySocket(socket))),
+    serveViews: (findFile) => views.serve(findFile),
     notify: (notice) => window.notify(notice),
     openOutside,
     showInFolder,

@@ -15,6 +15,8 @@ export interface Shell {
   port: number
   /** Takes the page's WebSockets at another path of that server, such as the language server's relay at `/lsp`. */
   acceptSockets(path: string, accept: (socket: RelaySocket) => void): void
+  /** Sets what answers for plugins' views, each plugin's from a host of its own. What it throws is answered with 500. */
+  serveViews(findFile: FindViewFile): void
   /** Shows a system notification; false when the system offers none. */
   notify(notice: Notice): Promise<boolean>
   /** Opens an http(s) address in the user's own browser; rejects for any other. */
@@ -37,6 +39,9 @@ export interface ShellOptions {
   /** The language of the chooser, asked for each time one opens. */
   language: () => Language
 }
+
+/** `path` is decoded, unchecked, and meant from the plugin's folder. Answers the file to serve, or why there is none. */
+export type FindViewFile = (pluginId: string, path: string) => Promise<string | { status: number; reason: string }>
 
 /** A guarded WebSocket that carries text both ways. */
 export interface RelaySocket {

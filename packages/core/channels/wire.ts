@@ -14,8 +14,8 @@ export interface PageRequest {
 export type CoreMessage =
   /** The key that the page shows from now on; the one in its address is used up. */
   | { kind: 'key'; key: string }
-  /** No other page holds the core any more: requests may be sent. */
-  | { kind: 'ready' }
+  /** No other page holds the core any more: requests may be sent. A plugin's id in place of the `*` gives its views' origin. */
+  | { kind: 'ready'; viewOrigins: string }
   | { kind: 'answer'; id: number; value: unknown }
   | { kind: 'failure'; id: number; message: string }
   | { kind: 'event'; channel: string; values: unknown[] }

@@ -44,6 +44,8 @@ export interface LibraryInfo {
   description: string
   installedVersion: string
   latestVersion: string
+  /** Oldest first. Only a search tells them. */
+  availableVersions: string[]
   category: string
   dependencies: unknown[]
   examples: unknown[]

@@ -14,6 +14,7 @@ import { provideShippedPlugin } from '../plugins/shippedPlugin.ts'
 import { monitorService } from '../serial/MonitorService.ts'
 import { getExtra } from '../settings/store.ts'
 import { detectActiveToolchains } from '../toolchain/detect.ts'
+import { findViewFile } from '../pluginViews/findViewFile.ts'
 import { runSteps, type Step } from './runSteps.ts'
 
 const STEP_LIMIT_MS = 30_000
@@ -30,6 +31,7 @@ const startupSteps: Step[] = [
   ['shipped plugin', provideShippedPlugin],
   ['Arduino CLI configuration', applyEnvContributions],
   ['workspace folders', ensureWorkspaceDirs],
+  ['plugin views', () => desktop().serveViews(findViewFile)],
   ['page requests', () => desktop().page.onRequest(answerRequest)],
   ['backends', startAllEnabled],
   ['toolchain detection', () => void setTimeout(detectActiveToolchains, DETECTION_DELAY_MS).unref()],

@@ -9,6 +9,7 @@ import { useText } from '../i18n/text.ts'
 import { EmptyPanel } from '../kit/EmptyPanel.tsx'
 import { PanelHeader } from '../kit/PanelHeader.tsx'
 import { Tabs } from '../kit/Tabs.tsx'
+import { PluginViewFrame } from '../pluginViews/PluginViewFrame.tsx'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
 import { uiStore } from '../workbench/uiStore.ts'
 import { CommandButton } from './CommandButton.tsx'
@@ -43,11 +44,11 @@ export function PluginPanel({ pluginId }: { pluginId: string }) {
   if (manifest === undefined) return <PanelHeader title={pluginName} />
 
   const views = [...activitybar, ...sidebar].filter((entry) => entry.pluginId === pluginId)
-  const tabs: PluginTab[] = views.map(({ view }) => ({
-    id: view.id,
-    title: view.title ?? view.id,
-    icon: view.icon,
-    content: <EmptyPanel desc={t('plugin.viewMissing')} />,
+  const tabs: PluginTab[] = views.map((entry) => ({
+    id: entry.view.id,
+    title: entry.view.title ?? entry.view.id,
+    icon: entry.view.icon,
+    content: <PluginViewFrame key={entry.viewId} entry={entry} />,
   }))
   if (hasDevicePanel) {
     tabs.unshift({

@@ -13,18 +13,8 @@ const PERMISSIONS = {
   'loopback-network': 'granted',
 }
 
-/**
- * Runs before the page's own scripts. Objecting to `beforeunload` is the only way to hear of a close in time. The
- * browser's own shortcuts are switched off by a listener that is added last, so the page still sees them unhandled.
- */
-const PAGE_SCRIPT = `if (top === self) {
-  addEventListener('beforeunload', (event) => event.preventDefault())
-  const block = (event) => {
-    if (event.key === 'F5' || ((event.ctrlKey || event.metaKey) && !event.altKey && /^[dghjnoprstuw]$/i.test(event.key)))
-      event.preventDefault()
-  }
-  addEventListener('keydown', () => { removeEventListener('keydown', block); addEventListener('keydown', block) }, true)
-}`
+/** Runs before the page's own scripts. Objecting to `beforeunload` is the only way to hear of a close in time. */
+const PAGE_SCRIPT = `if (top === self) addEventListener('beforeunload', (event) => event.preventDefault())`
 
 const isOwn = (url: string) => url.startsWith(`${ORIGIN}/`)
 

@@ -20,6 +20,7 @@ type Answer = (channel: string, input: unknown) => unknown
 type Interceptor = (input: unknown, pass: () => unknown) => unknown
 
 export class SocketPageLink implements PageLink {
+  readonly #viewOrigins: string
   readonly #interceptors = new Map<string, Interceptor>()
   readonly #disconnectListeners = new Set<() => void>()
   #socket: WebSocket | undefined
@@ -27,6 +28,10 @@ export class SocketPageLink implements PageLink {
   #admissions = Promise.resolve()
   #letPageSave = async () => true
   readonly #answer = Promise.withResolvers<Answer>()
+
+  constructor(viewOrigins: string) {
+    this.#viewOrigins = viewOrigins
+  }
 
   onRequest(answer: Answer): void {
     this.#answer.resolve(answer)
@@ -85,7 +90,7 @@ export class SocketPageLink implements PageLink {
     })
     socket.on('close', () => socket === this.#socket && this.#dismiss())
     this.#socket = socket
-    post(socket, { kind: 'ready' })
+    post(socket, { kind: 'ready', viewOrigins: this.#viewOrigins })
   }
 
   #dismiss(code?: number): void {

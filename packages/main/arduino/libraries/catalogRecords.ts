@@ -25,6 +25,7 @@ function readLibrary(value: unknown): LibraryInfo {
       field('latest_version'),
       entry.latestVersion,
     ),
+    availableVersions: listOf(entry.available_versions).filter((version) => typeof version === 'string'),
     category: field('category'),
     dependencies: listOf(library.dependencies ?? entry.dependencies),
     examples: listOf(library.examples ?? entry.examples),

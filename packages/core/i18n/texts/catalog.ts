@@ -1,0 +1,43 @@
+/** The Arduino plugin's pages for libraries and platforms. */
+import type { Texts } from '../lookup.ts'
+
+export const catalogTexts = {
+  'catalog.libraries.search': ['搜索库', 'Search libraries'],
+  'catalog.libraries.none': ['还没有安装库', 'No libraries yet'],
+  'catalog.libraries.purpose': [
+    '库为传感器、显示屏和电机提供现成的代码。',
+    'A library is ready-made code for a sensor, a display or a motor.',
+  ],
+  'catalog.libraries.find': ['查找库', 'Find a library'],
+
+  'catalog.platforms.search': ['搜索开发板或平台', 'Search boards and platforms'],
+  'catalog.platforms.none': ['还没有安装平台', 'No platforms yet'],
+  'catalog.platforms.purpose': [
+    '平台包含为一类开发板编译和上传所需的工具。',
+    'A platform has the tools to compile for a family of boards and upload to them.',
+  ],
+  'catalog.platforms.find': ['查找平台', 'Find a platform'],
+
+  'catalog.installed': ['已安装', 'Installed'],
+  'catalog.all': ['全部', 'All'],
+  'catalog.results': ['搜索结果', 'Results'],
+  'catalog.browse': ['浏览全部', 'Browse all'],
+  'catalog.showInstalled': ['查看已安装', 'Show installed'],
+  'catalog.more': ['显示更多', 'Show more'],
+  'catalog.loading': ['正在加载', 'Loading'],
+  'catalog.noMatch': ['没有找到', 'Nothing found'],
+  'catalog.tryOther': ['试试更短的词，或芯片的名称。', 'Try a shorter word, or the name of the chip.'],
+  'catalog.unreadable': ['无法读取索引', 'The index could not be read'],
+  'catalog.checkNetwork': ['请检查网络连接。', 'Check your network connection.'],
+  'catalog.retry': ['重试', 'Try again'],
+
+  'catalog.installedVersion': ['已安装 {version}', '{version} installed'],
+  'catalog.version': ['版本', 'Version'],
+  'catalog.website': ['打开网站', 'Open website'],
+  'catalog.install': ['安装', 'Install'],
+  'catalog.update': ['更新', 'Update'],
+  'catalog.remove': ['卸载', 'Remove'],
+  'catalog.keep': ['保留', 'Keep'],
+  'catalog.installing': ['正在安装…', 'Installing…'],
+  'catalog.removing': ['正在卸载…', 'Removing…'],
+} satisfies Texts

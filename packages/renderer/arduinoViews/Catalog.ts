@@ -1,0 +1,38 @@
+/** What the libraries and the platforms have in common: things with versions that are searched, installed and removed. */
+import type { ReactNode } from 'react'
+
+export interface CatalogItem {
+  id: string
+  name: string
+  /** The author, or a platform's id. */
+  byline: string
+  description: string
+  website?: string
+  /** Empty when it is not installed. */
+  installed: string
+  versions: string[]
+}
+
+export type Job =
+  | { kind: 'installing'; percent?: number; line?: string }
+  | { kind: 'removing' }
+  | { kind: 'failed'; error: string }
+
+export interface Catalog {
+  kind: 'libraries' | 'platforms'
+  icon: ReactNode
+  search(query: string): Promise<CatalogItem[]>
+  listInstalled(): Promise<CatalogItem[]>
+  install(id: string, version?: string): Promise<unknown>
+  remove(id: string): Promise<unknown>
+  /** Reports every install, also one that was begun before this page opened; without a job, that it has ended well. */
+  watchInstalls(report: (id: string, job?: Job) => void): void
+}
+
+/** Newest first, each once; a release comes before its own pre-releases. */
+export function newestFirst(versions: string[]): string[] {
+  const sortKey = (version: string) => (version.includes('-') ? version : `${version}-zzz`)
+  return [...new Set(versions)]
+    .filter(Boolean)
+    .sort((a, b) => sortKey(b).localeCompare(sortKey(a), 'en', { numeric: true }))
+}

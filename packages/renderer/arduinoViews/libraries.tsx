@@ -1,0 +1,30 @@
+/** The entry of the Arduino plugin's `ui/libraries.html`. */
+import type { LibraryInfo, LibraryInstallProgress } from '@larkspan/core/types/arduino.ts'
+import { BookOpen } from 'lucide-react'
+import type { CatalogItem } from './Catalog.ts'
+import { invoke, onEvent } from './host.ts'
+import { showCatalog } from './showCatalog.tsx'
+
+const toItem = (library: LibraryInfo): CatalogItem => ({
+  id: library.name,
+  name: library.name,
+  byline: library.author,
+  description: library.description,
+  website: library.website,
+  installed: library.installedVersion,
+  versions: [...library.availableVersions, library.latestVersion],
+})
+
+void showCatalog({
+  kind: 'libraries',
+  icon: <BookOpen />,
+  search: async (query) => (await invoke('library:search', { query })).map(toItem),
+  listInstalled: async () => (await invoke('library:list')).map(toItem),
+  install: (name, version) => invoke('library:install', { name, version }),
+  remove: (name) => invoke('library:uninstall', { name }),
+  watchInstalls: (report) =>
+    onEvent<LibraryInstallProgress>('lib:installProgress', ({ name, stage, percent, message, error = '' }) => {
+      if (stage === 'complete') report(name)
+      else report(name, stage === 'error' ? { kind: 'failed', error } : { kind: 'installing', percent, line: message })
+    }),
+})

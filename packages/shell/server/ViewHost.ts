@@ -1,0 +1,51 @@
+/**
+ * Serves plugins' views. Each plugin has a host of its own, apart from the page's site so that its frame gets a
+ * process of its own, and under a label that is new at each start so that nobody else can ask for its files.
+ */
+import { readFile } from 'node:fs/promises'
+import type { FindViewFile } from '../types.ts'
+import { contentType } from './contentType.ts'
+import { type LoopbackServer, newSecret } from './LoopbackServer.ts'
+import { pathOf } from './sendFile.ts'
+
+export class ViewHost {
+  /** A plugin's id in place of the `*` gives the origin of its views. */
+  readonly origins: string
+  readonly #server: LoopbackServer
+  readonly #beforeId = `${newSecret()}.`
+  readonly #afterId: string
+
+  constructor(server: LoopbackServer) {
+    this.#server = server
+    this.#afterId = `.larkspan-view.localhost:${server.port}`
+    this.origins = `http://${this.#beforeId}*${this.#afterId}`
+  }
+
+  serve(findFile: FindViewFile): void {
+    this.#server.serve(
+      (host) => host.startsWith(this.#beforeId) && host.endsWith(this.#afterId),
+      async (request, response) => {
+        const pluginId = request.headers.host!.slice(this.#beforeId.length, -this.#afterId.length)
+        const file = await findFile(pluginId, pathOf(request).replace(/^\/+/, ''))
+        if (typeof file !== 'string') return void response.writeHead(file.status).end(file.reason)
+        const body = await readFile(file)
+        response.writeHead(200, this.#headersFor(contentType(file))).end(body)
+      },
+    )
+  }
+
+  #headersFor(type: string) {
+    const ownFiles = `data: http://*${this.#afterId}`
+    const policy =
+      `default-src 'none'; script-src 'unsafe-inline'; style-src 'unsafe-inline'; img-src ${ownFiles}; ` +
+      `font-src ${ownFiles}; connect-src 'none'; base-uri 'none'; form-action 'none'`
+    return {
+      'Content-Type': type,
+      'Cache-Control': 'no-store',
+      'X-Content-Type-Options': 'nosniff',
+      ...(type.startsWith('text/html') && { 'Content-Security-Policy': policy }),
+      // A sandboxed frame has no origin, so even its own fonts come to it from another.
+      ...(type.startsWith('font/') && { 'Access-Control-Allow-Origin': 'null' }),
+    }
+  }
+}
