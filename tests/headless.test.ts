@@ -33,7 +33,10 @@ test('a second start prints a new address, whose page takes over after the first
 })
 
 test('a signal to npm ends the program, though npm does not pass it on', async () => {
-  const program = new Program(testHome(), { command: ['npm', 'start', '--'], env: { LARKSPAN_STARTER: undefined } })
+  const program = new Program(testHome(), {
+    command: ['npm', 'start', '--'],
+    env: { LARKSPAN_STARTER: undefined },
+  })
   const address = await program.address()
   await program.stop()
   await expect(fetch(address)).rejects.toThrow()
@@ -64,7 +67,10 @@ test('the chooser makes a folder, filters and picks files, asks before replacing
   await page.keyboard.press('Enter')
   expect(await made).toBe(join(folder, '新 folder'))
 
-  const picked = page.evaluate((start) => roreruzOZI.config.pickFiles([{ name: 'Notes', extensions: ['md'] }], start), folder)
+  const picked = page.evaluate(
+    (start) => roreruzOZI.config.pickFiles([{ name: 'Notes', extensions: ['md'] }], start),
+    folder,
+  )
   await chooser.getByRole('option', { name: 'a.md' }).click()
   await page.keyboard.press('Shift+End')
   await page.keyboard.press('Enter')

@@ -10,7 +10,8 @@ import { openProject, typeAtEnd } from './support/userActions.ts'
 
 async function openWindow() {
   const [home, display] = [new Home(), await Display.start()]
-  const start = () => new Program(home, { hasWindow: true, env: { ...display.env, PATH: withFakeOpener(home) } })
+  const start = () =>
+    new Program(home, { hasWindow: true, env: { ...display.env, PATH: withFakeOpener(home) } })
   const program = start()
   onTestFailed(() => console.log(program.output))
   onTestFinished(async () => {
@@ -102,7 +103,9 @@ describe.runIf(Display.isAvailable)('the window', () => {
     await page.evaluate(() => void window.open('http://127.0.0.1:9/docs'))
     await expect.poll(() => readFileSync(join(home.path, 'opened'), 'utf8')).toBe('http://127.0.0.1:9/docs\n')
     await expect.poll(() => display.windows()).toHaveLength(1)
-    expect(await page.evaluate(() => roreruzOZI.app.getVersion().then(() => location.href))).toBe('http://larkspan.localhost/')
+    expect(await page.evaluate(() => roreruzOZI.app.getVersion().then(() => location.href))).toBe(
+      'http://larkspan.localhost/',
+    )
   })
 
   test('the path of a dropped file comes from the browser; a file made by the page has none', async () => {

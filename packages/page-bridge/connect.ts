@@ -17,6 +17,8 @@ export function connectBridge() {
     ...bridge,
     /** Where a `pelorand-plugin://` address is served in this run. */
     toServedAddress: (url: string) =>
-      url.replace(/^pelorand-plugin:\/\/([^/]+)/, (_, pluginId) => transport.viewOrigins.replace('*', pluginId)),
+      url.replace(/^pelorand-plugin:\/\/([^/]+)/, (_, pluginId) =>
+        transport.viewOrigins.replace('*', pluginId),
+      ),
   }
 }

@@ -15,7 +15,13 @@ const until = <T>(read: () => T | undefined | false) => vi.waitUntil(read, { tim
 
 async function start() {
   const folder = tempFolder({ 'dist/index.html': 'the page', 'beside.txt': 'private', 'Blink/Blink.ino': '' })
-  const shell = await startShell({ dataFolder: folder, pageFolder: folder, headless: true, dev: false, language: () => 'en' })
+  const shell = await startShell({
+    dataFolder: folder,
+    pageFolder: folder,
+    headless: true,
+    dev: false,
+    language: () => 'en',
+  })
   onTestFinished(shell.stop)
   return { shell, folder }
 }
@@ -25,10 +31,13 @@ const newKey = async (shell: Shell) => (await shell.window.show())!.split('#key=
 /** A page as the server sees it; rejects when the upgrade is refused. */
 async function connect(shell: Shell, key?: string, headers: Record<string, string> = {}, path = '/channels') {
   const own = `127.0.0.1:${shell.port}`
-  const socket = new WebSocket(`ws://${own}${path}`, key ?? [], { headers: { origin: `http://${own}`, ...headers } })
+  const socket = new WebSocket(`ws://${own}${path}`, key ?? [], {
+    headers: { origin: `http://${own}`, ...headers },
+  })
   const heard: CoreMessage[] = []
   const read = readFrames((message) => heard.push(message as CoreMessage))
-  if (path === '/channels') socket.on('message', (data: Buffer, isBinary) => read(isBinary ? data : String(data)))
+  if (path === '/channels')
+    socket.on('message', (data: Buffer, isBinary) => read(isBinary ? data : String(data)))
   const closed = new Promise((resolve) => socket.on('close', resolve))
   await once(socket, 'open')
   const hears = <Kind extends CoreMessage['kind']>(kind: Kind) =>
@@ -64,7 +73,8 @@ describe.each(['/channels', '/lsp'])('the socket at %s', (path) => {
       [key, { origin: 'null' }],
       [key, { host: rebound, origin: `http://${rebound}` }],
     ]
-    for (const [shown, headers] of strangers) await expect(connect(shell, shown, headers, path)).rejects.toThrow('403')
+    for (const [shown, headers] of strangers)
+      await expect(connect(shell, shown, headers, path)).rejects.toThrow('403')
     await connect(shell, key, {}, path)
   })
 })

@@ -41,7 +41,10 @@ export interface ShellOptions {
 }
 
 /** `path` is decoded, unchecked, and meant from the plugin's folder. Answers the file to serve, or why there is none. */
-export type FindViewFile = (pluginId: string, path: string) => Promise<string | { status: number; reason: string }>
+export type FindViewFile = (
+  pluginId: string,
+  path: string,
+) => Promise<string | { status: number; reason: string }>
 
 /** A guarded WebSocket that carries text both ways. */
 export interface RelaySocket {

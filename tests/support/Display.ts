@@ -13,7 +13,9 @@ import type { Home } from './Home.ts'
 const WAIT_MS = 60_000
 
 export class Display {
-  static readonly isAvailable = ['Xvfb', 'openbox', 'wmctrl', 'xprop'].every((program) => findProgram(program))
+  static readonly isAvailable = ['Xvfb', 'openbox', 'wmctrl', 'xprop'].every((program) =>
+    findProgram(program),
+  )
 
   /** What a program needs in its environment to open its window here, so that `attachToWindow` can reach it. */
   readonly env: NodeJS.ProcessEnv
@@ -30,7 +32,10 @@ export class Display {
     })
     const [number] = await once(server.stdio[3] as Readable, 'data')
     const display = new Display(server, `:${Number(number)}`)
-    spawn('openbox', { env: { PATH: process.env.PATH, HOME: '/nonexistent', ...display.env }, stdio: 'ignore' })
+    spawn('openbox', {
+      env: { PATH: process.env.PATH, HOME: '/nonexistent', ...display.env },
+      stdio: 'ignore',
+    })
     await until('a window manager', () => display.#run('wmctrl', '-m').catch(() => undefined))
     return display
   }
@@ -63,13 +68,19 @@ export class Display {
 /** The page in the real window of the program that lives in this home. */
 export async function attachToWindow(home: Home): Promise<Page> {
   const portFile = join(home.dataFolder, 'browser', 'DevToolsActivePort')
-  const port = await until('the browser', () => existsSync(portFile) && parseInt(readFileSync(portFile, 'utf8'), 10))
+  const port = await until(
+    'the browser',
+    () => existsSync(portFile) && parseInt(readFileSync(portFile, 'utf8'), 10),
+  )
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
   const page = await until('its page', () => browser.contexts()[0]?.pages()[0])
   return page.on('dialog', () => {}) // without a listener Playwright would answer the question before closing
 }
 
-async function until<T>(what: string, read: () => T | undefined | false | Promise<T | undefined>): Promise<T> {
+async function until<T>(
+  what: string,
+  read: () => T | undefined | false | Promise<T | undefined>,
+): Promise<T> {
   for (const deadline = Date.now() + WAIT_MS; Date.now() < deadline; await delay(20)) {
     const value = await read()
     if (value) return value

@@ -12,9 +12,9 @@ import { cleanupLegacy } from '../plugins/cleanupLegacy.ts'
 import { pluginManager } from '../plugins/manager.ts'
 import { provideShippedPlugin } from '../plugins/shippedPlugin.ts'
 import { monitorService } from '../serial/MonitorService.ts'
+import { findViewFile } from '../pluginViews/findViewFile.ts'
 import { getExtra } from '../settings/store.ts'
 import { detectActiveToolchains } from '../toolchain/detect.ts'
-import { findViewFile } from '../pluginViews/findViewFile.ts'
 import { runSteps, type Step } from './runSteps.ts'
 
 const STEP_LIMIT_MS = 30_000

@@ -9,7 +9,8 @@ const FORBIDDEN = { status: 403, reason: 'forbidden' }
 
 export const findViewFile: FindViewFile = async (pluginId, path) => {
   const pluginFolder = pluginManager.getPluginDir(pluginId)
-  if (!pluginFolder || !pluginManager.isActive(pluginId)) return { status: 404, reason: 'plugin not found or inactive' }
+  if (!pluginFolder || !pluginManager.isActive(pluginId))
+    return { status: 404, reason: 'plugin not found or inactive' }
 
   const file = join(pluginFolder, path)
   const viewsFolder = join(pluginFolder, 'ui', sep)

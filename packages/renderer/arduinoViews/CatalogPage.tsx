@@ -51,7 +51,18 @@ export function CatalogPage({ catalog, useCatalog }: CatalogProps) {
 
 function CatalogList({ catalog, useCatalog }: CatalogProps) {
   const t = useCatalogText()
-  const { query, isBrowsing, isLoading, items = [], error, jobs, load, install, remove, setBrowsing } = useCatalog()
+  const {
+    query,
+    isBrowsing,
+    isLoading,
+    items = [],
+    error,
+    jobs,
+    load,
+    install,
+    remove,
+    setBrowsing,
+  } = useCatalog()
   const [shownCount, setShownCount] = useState(ROWS_AT_A_TIME)
 
   if (items.length > 0) {
@@ -63,7 +74,9 @@ function CatalogList({ catalog, useCatalog }: CatalogProps) {
               key={item.id}
               item={item}
               job={jobs[item.id]}
-              findVersions={async () => (await catalog.search(item.id)).find(({ id }) => id === item.id)?.versions}
+              findVersions={async () =>
+                (await catalog.search(item.id)).find(({ id }) => id === item.id)?.versions
+              }
               onInstall={(version) => install(item.id, version)}
               onRemove={() => remove(item.id)}
             />
@@ -78,9 +91,17 @@ function CatalogList({ catalog, useCatalog }: CatalogProps) {
   if (isLoading) return null
   if (error || (isBrowsing && !query.trim())) {
     const retry = <Button onClick={load}>{t('catalog.retry')}</Button>
-    return <EmptyPanel icon={<CircleAlert />} title={t('catalog.unreadable')} desc={error || t('catalog.checkNetwork')} action={retry} />
+    return (
+      <EmptyPanel
+        icon={<CircleAlert />}
+        title={t('catalog.unreadable')}
+        desc={error || t('catalog.checkNetwork')}
+        action={retry}
+      />
+    )
   }
-  if (query.trim()) return <EmptyPanel icon={<Search />} title={t('catalog.noMatch')} desc={t('catalog.tryOther')} />
+  if (query.trim())
+    return <EmptyPanel icon={<Search />} title={t('catalog.noMatch')} desc={t('catalog.tryOther')} />
   return (
     <EmptyPanel
       icon={catalog.icon}

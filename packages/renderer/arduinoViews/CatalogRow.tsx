@@ -31,7 +31,12 @@ export function CatalogRow(props: CatalogRowProps) {
       <p className="catalog-row__byline">
         <span title={byline}>{byline}</span>
         {website && (
-          <IconButton size="sm" label={t('catalog.website')} icon={<ExternalLink />} onClick={() => invoke('app:openExternal', { url: website })} />
+          <IconButton
+            size="sm"
+            label={t('catalog.website')}
+            icon={<ExternalLink />}
+            onClick={() => invoke('app:openExternal', { url: website })}
+          />
         )}
       </p>
       {description && (
@@ -95,7 +100,9 @@ function Actions({ item, findVersions, onInstall, onRemove }: CatalogRowProps) {
           {t(isNewer ? 'catalog.update' : 'catalog.install')}
         </Button>
       )}
-      {item.installed && <IconButton size="sm" label={t('catalog.remove')} icon={<Trash2 />} onClick={() => setAsking(true)} />}
+      {item.installed && (
+        <IconButton size="sm" label={t('catalog.remove')} icon={<Trash2 />} onClick={() => setAsking(true)} />
+      )}
     </div>
   )
 }

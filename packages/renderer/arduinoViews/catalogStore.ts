@@ -93,7 +93,8 @@ async function findItems(catalog: Catalog, query: string, isSearch: boolean): Pr
   if (!found) return installed
   const installedVersions = new Map(installed.map((item) => [item.id, item.installed]))
   const wanted = query.toLowerCase()
-  const rankOf = ({ name }: CatalogItem) => Number(name.toLowerCase() === wanted) + Number(name.toLowerCase().includes(wanted))
+  const rankOf = ({ name }: CatalogItem) =>
+    Number(name.toLowerCase() === wanted) + Number(name.toLowerCase().includes(wanted))
   return found
     .map((item) => ({ ...item, installed: installedVersions.get(item.id) ?? '' }))
     .sort((a, b) => rankOf(b) - rankOf(a))

@@ -23,8 +23,15 @@ void showCatalog({
   install: (name, version) => invoke('library:install', { name, version }),
   remove: (name) => invoke('library:uninstall', { name }),
   watchInstalls: (report) =>
-    onEvent<LibraryInstallProgress>('lib:installProgress', ({ name, stage, percent, message, error = '' }) => {
-      if (stage === 'complete') report(name)
-      else report(name, stage === 'error' ? { kind: 'failed', error } : { kind: 'installing', percent, line: message })
-    }),
+    onEvent<LibraryInstallProgress>(
+      'lib:installProgress',
+      ({ name, stage, percent, message, error = '' }) => {
+        if (stage === 'complete') report(name)
+        else
+          report(
+            name,
+            stage === 'error' ? { kind: 'failed', error } : { kind: 'installing', percent, line: message },
+          )
+      },
+    ),
 })

@@ -15,7 +15,8 @@ void showCatalog({
   kind: 'platforms',
   icon: <Cpu />,
   search: async (query) => (await invoke('core:search', { query })).map(toItem),
-  listInstalled: async () => (await invoke('core:list')).map((platform) => toItem({ ...platform, releases: null })),
+  listInstalled: async () =>
+    (await invoke('core:list')).map((platform) => toItem({ ...platform, releases: null })),
 
   async install(id, version) {
     installs.delete(id)
@@ -36,11 +37,23 @@ void showCatalog({
       installs.set(id, install)
       install.percent = percent ?? install.percent
       if (type === 'stderr') install.complaint = line
-      report(id, percent === 100 && line === 'Done' ? undefined : { kind: 'installing', percent: install.percent, line })
+      report(
+        id,
+        percent === 100 && line === 'Done'
+          ? undefined
+          : { kind: 'installing', percent: install.percent, line },
+      )
     }),
 })
 
 function toItem({ id, name, installed, latest, releases }: PlatformRelease): CatalogItem {
   const boards = listOf(fieldsOf(releases?.[latest]).boards).map((board) => firstText(fieldsOf(board).name))
-  return { id, name, byline: id, description: boards.join(', '), installed, versions: [...Object.keys(releases ?? {}), latest] }
+  return {
+    id,
+    name,
+    byline: id,
+    description: boards.join(', '),
+    installed,
+    versions: [...Object.keys(releases ?? {}), latest],
+  }
 }

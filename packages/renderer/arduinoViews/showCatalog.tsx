@@ -11,6 +11,8 @@ import { connectToHost } from './host.ts'
 export async function showCatalog(catalog: Catalog): Promise<void> {
   const useCatalog = makeCatalogStore(catalog)
   await connectToHost()
-  createRoot(document.getElementById('root')!).render(<CatalogPage catalog={catalog} useCatalog={useCatalog} />)
+  createRoot(document.getElementById('root')!).render(
+    <CatalogPage catalog={catalog} useCatalog={useCatalog} />,
+  )
   await useCatalog.getState().load()
 }

@@ -7,7 +7,11 @@ import { ViewSession } from './ViewSession.ts'
 import { viewAddress } from './viewAddress.ts'
 import './pluginViews.css'
 
-export function PluginViewFrame({ entry: { pluginId, pluginName, viewId, view } }: { entry: PluginViewEntry }) {
+export function PluginViewFrame({
+  entry: { pluginId, pluginName, viewId, view },
+}: {
+  entry: PluginViewEntry
+}) {
   const frame = useRef<HTMLIFrameElement>(null)
   // A later theme arrives as a message; in the address it would reload the page.
   const address = useMemo(
@@ -16,19 +20,29 @@ export function PluginViewFrame({ entry: { pluginId, pluginName, viewId, view } 
   )
   // The frame has no origin that could be named as the target.
   const session = useMemo(
-    () => new ViewSession({ pluginId, viewId }, (message) => frame.current?.contentWindow?.postMessage(message, '*')),
+    () =>
+      new ViewSession({ pluginId, viewId }, (message) =>
+        frame.current?.contentWindow?.postMessage(message, '*'),
+      ),
     [pluginId, viewId],
   )
 
   // Before the frame can load, or its "ready" might find nobody listening.
   useLayoutEffect(() => {
-    const hear = ({ source, data }: MessageEvent) => source === frame.current?.contentWindow && session.receive(data)
+    const hear = ({ source, data }: MessageEvent) =>
+      source === frame.current?.contentWindow && session.receive(data)
     window.addEventListener('message', hear)
     return () => window.removeEventListener('message', hear)
   }, [session])
   useEffect(() => session.watch(view.events ?? []), [session, view.events])
 
   return (
-    <iframe ref={frame} className="plugin-view" sandbox="allow-scripts" src={address} title={`${pluginName} · ${view.title ?? view.id}`} />
+    <iframe
+      ref={frame}
+      className="plugin-view"
+      sandbox="allow-scripts"
+      src={address}
+      title={`${pluginName} · ${view.title ?? view.id}`}
+    />
   )
 }

@@ -10,7 +10,9 @@ beforeEach(() => fakeCore.reset())
 
 function openView(events: string[] = []) {
   const posted: HostMessage[] = []
-  const session = new ViewSession({ pluginId: 'mine', viewId: 'plugin:mine:main' }, (message) => posted.push(message))
+  const session = new ViewSession({ pluginId: 'mine', viewId: 'plugin:mine:main' }, (message) =>
+    posted.push(message),
+  )
   onTestFinished(session.watch(events))
   return { session, posted }
 }
@@ -35,16 +37,24 @@ test('a failure of the core comes back under the id of its call', async () => {
   fakeCore.answer('plugins:getSettings', () => Promise.reject(new Error('no disk')))
   const { session, posted } = openView()
   session.receive({ type: 'host.invoke', id: 'a', method: 'plugins:getSettings', args: { id: 'mine' } })
-  await expect.poll(() => posted).toEqual([{ type: 'host.invoke.result', id: 'a', ok: false, error: 'no disk' }])
+  await expect
+    .poll(() => posted)
+    .toEqual([{ type: 'host.invoke.result', id: 'a', ok: false, error: 'no disk' }])
 })
 
 test('a view hears only its own plugin’s events', () => {
-  const { posted } = openView(['core:installProgress', 'toolchain:installProgress', 'pluginSettings:other:changed'])
+  const { posted } = openView([
+    'core:installProgress',
+    'toolchain:installProgress',
+    'pluginSettings:other:changed',
+  ])
   fakeCore.send('core:installProgress', { id: 'arduino:avr', line: 'Done' })
   fakeCore.send('pluginSettings:other:changed', { token: 'secret' })
-  fakeCore.send('toolchain:installProgress', { pluginId: 'other' })
-  fakeCore.send('toolchain:installProgress', { pluginId: 'mine' })
-  expect(posted).toEqual([{ type: 'state.push', key: 'toolchain:installProgress', value: { pluginId: 'mine' } }])
+  fakeCore.send('toolchain:installProgress', { pluginId: 'other', phase: 'download' })
+  fakeCore.send('toolchain:installProgress', { pluginId: 'mine', phase: 'download' })
+  expect(posted).toEqual([
+    { type: 'state.push', key: 'toolchain:installProgress', value: { pluginId: 'mine', phase: 'download' } },
+  ])
 })
 
 test('the device context comes once asked for, and only while the selection is this plugin’s', () => {
@@ -55,11 +65,15 @@ test('the device context comes once asked for, and only while the selection is t
   session.receive({ type: 'state.subscribe' })
   expect(posted).toEqual([])
   setPlugin('mine')
-  expect(posted).toMatchObject([{ key: 'deviceContext', value: { pluginId: 'mine', fullFQBN: 'arduino:avr:uno' } }])
+  expect(posted).toMatchObject([
+    { key: 'deviceContext', value: { pluginId: 'mine', fullFQBN: 'arduino:avr:uno' } },
+  ])
 })
 
 test.each([
   ['/ui/a.html#top#2', 'pelorand-plugin://mine/ui/a.html?theme=dark#top#2'],
   ['ui/a.html?tab=1', 'pelorand-plugin://mine/ui/a.html?tab=1&theme=dark'],
   [undefined, 'pelorand-plugin://mine/ui/index.html?theme=dark'],
-])('the address of the entry %s', (entry, address) => expect(viewAddress('mine', entry, 'dark')).toBe(address))
+])('the address of the entry %s', (entry, address) =>
+  expect(viewAddress('mine', entry, 'dark')).toBe(address),
+)

@@ -14,7 +14,10 @@ export class ViewSession {
   readonly #post: (message: HostMessage) => void
   #wantsDevice = false
 
-  constructor({ pluginId, viewId }: Pick<PluginViewEntry, 'pluginId' | 'viewId'>, post: (message: HostMessage) => void) {
+  constructor(
+    { pluginId, viewId }: Pick<PluginViewEntry, 'pluginId' | 'viewId'>,
+    post: (message: HostMessage) => void,
+  ) {
     this.#pluginId = pluginId
     this.#viewId = viewId
     this.#post = post
@@ -46,7 +49,8 @@ export class ViewSession {
         if (language !== before.language) this.#post({ type: 'host.language', language })
       }),
       deviceSelectionStore.subscribe((now, before) => {
-        if ((['pluginId', 'selected', 'optionValues'] as const).some((key) => now[key] !== before[key])) this.#sendDevice()
+        if ((['pluginId', 'selected', 'optionValues'] as const).some((key) => now[key] !== before[key]))
+          this.#sendDevice()
       }),
       ...events.map((key) => sources.get(key)?.((value) => this.#post({ type: 'state.push', key, value }))),
     ]

@@ -15,7 +15,10 @@ export function eventSourcesFor(pluginId: string): Map<string, Subscribe> {
   const sources = new Map<string, Subscribe>([
     ['toolchain:statusChanged', ownOnly(toolchain.onStatusChanged)],
     ['toolchain:installProgress', ownOnly(toolchain.onInstallProgress)],
-    [`pluginSettings:${pluginId}:changed`, (forward) => roreruzOZI.plugins.onSettingsChanged(pluginId, forward)],
+    [
+      `pluginSettings:${pluginId}:changed`,
+      (forward) => roreruzOZI.plugins.onSettingsChanged(pluginId, forward),
+    ],
   ])
   if (pluginId === ARDUINO_PLUGIN_ID) {
     sources.set('core:installProgress', roreruzOZI.core.onInstallProgress)

@@ -20,12 +20,29 @@ export const PLUGIN_HOST_METHODS = {
   'capability:run': [always, (args) => capability.run(args.cap, args.params)],
   'app:openExternal': [always, (args) => app.openExternal(String(args.url ?? ''))],
   'command:invoke': [ownCommand, (args) => command.invoke(args.commandId, args.args)],
-  'devicePanel:listItems': [ownPlugin, (args) => devicePanel.listItems(args.selectorId, args.query, args.projectPath, args.pluginId)],
-  'devicePanel:loadOptions': [ownPlugin, (args) => devicePanel.loadOptions(args.context, args.projectPath, args.pluginId)],
-  'devicePanel:setOption': [ownPlugin, (args) => devicePanel.setOption(args.name, args.value, args.projectPath, args.pluginId)],
+  'devicePanel:listItems': [
+    ownPlugin,
+    (args) => devicePanel.listItems(args.selectorId, args.query, args.projectPath, args.pluginId),
+  ],
+  'devicePanel:loadOptions': [
+    ownPlugin,
+    (args) => devicePanel.loadOptions(args.context, args.projectPath, args.pluginId),
+  ],
+  'devicePanel:setOption': [
+    ownPlugin,
+    (args) => devicePanel.setOption(args.name, args.value, args.projectPath, args.pluginId),
+  ],
   'backend:invoke': [
     ownPlugin,
-    (args) => backend.invoke(args.pluginId, args.backendId, args.method, args.params, args.projectPath, args.timeoutMs),
+    (args) =>
+      backend.invoke(
+        args.pluginId,
+        args.backendId,
+        args.method,
+        args.params,
+        args.projectPath,
+        args.timeoutMs,
+      ),
   ],
   'plugins:getSettings': [ownSettings, (args) => plugins.getSettings(args.id)],
   'plugins:setSettings': [ownSettings, (args) => plugins.setSettings(args.id, args.patch)],
@@ -46,7 +63,12 @@ export type HostMethod = keyof typeof PLUGIN_HOST_METHODS
 
 /** The call that a "host.invoke" message asks for; nothing when it is malformed or names no method. */
 export function parseHostInvoke({ id, method, args }: Record<string, unknown>) {
-  if (typeof id !== 'string' || !id || typeof method !== 'string' || !Object.hasOwn(PLUGIN_HOST_METHODS, method))
+  if (
+    typeof id !== 'string' ||
+    !id ||
+    typeof method !== 'string' ||
+    !Object.hasOwn(PLUGIN_HOST_METHODS, method)
+  )
     return undefined
   return { id, method: method as HostMethod, args: isRecord(args) ? args : {} }
 }

@@ -12,6 +12,9 @@ export type HostMessage =
   | { type: 'host.ready'; instanceId: string }
   | { type: 'host.theme'; theme: string }
   | { type: 'host.language'; language: Language }
-  | ({ type: 'host.invoke.result'; id: string } & ({ ok: true; data: unknown } | { ok: false; error: string }))
+  | ({ type: 'host.invoke.result'; id: string } & (
+      | { ok: true; data: unknown }
+      | { ok: false; error: string }
+    ))
   /** `key` is "deviceContext" or the name of an event. */
   | { type: 'state.push'; key: string; value: unknown }

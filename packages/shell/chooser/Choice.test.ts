@@ -8,11 +8,29 @@ const FILES = { 'pin10.h': '', 'pin2.h': '', 'src/a.cpp': '', '.hidden': '' }
 const cases: [what: string, kind: Question['kind'], names: string[], step: object, chosen: string[]][] = [
   ['nothing picked is the folder that is shown', 'folder', [], {}, ['']],
   ['a file is no folder', 'folder', ['pin2.h'], { problem: expect.stringContaining('not a folder') }, []],
-  ['what does not exist cannot be opened', 'file', ['gone.h'], { problem: expect.stringContaining('nothing at') }, []],
-  ['a folder is entered', 'file', ['src'], { listing: expect.objectContaining({ entries: [expect.anything()] }) }, []],
+  [
+    'what does not exist cannot be opened',
+    'file',
+    ['gone.h'],
+    { problem: expect.stringContaining('nothing at') },
+    [],
+  ],
+  [
+    'a folder is entered',
+    'file',
+    ['src'],
+    { listing: expect.objectContaining({ entries: [expect.anything()] }) },
+    [],
+  ],
   ['several files', 'files', ['pin2.h', 'src/a.cpp'], {}, ['pin2.h', 'src/a.cpp']],
   ['a new name is saved to', 'save', ['new.md'], {}, ['new.md']],
-  ['an existing file is asked about', 'save', ['pin2.h'], { replaces: expect.stringContaining('pin2.h') }, []],
+  [
+    'an existing file is asked about',
+    'save',
+    ['pin2.h'],
+    { replaces: expect.stringContaining('pin2.h') },
+    [],
+  ],
   ['nothing is saved into a missing folder', 'save', ['no/new.md'], { problem: expect.any(String) }, []],
 ]
 test.each(cases)('%s', async (_what, kind, names, step, chosen) => {
@@ -25,7 +43,10 @@ test.each(cases)('%s', async (_what, kind, names, step, chosen) => {
 
 test('saving starts in the nearest folder that exists, listed as a person would sort it', async () => {
   const folder = tempFolder(FILES)
-  const start = await new Choice({ kind: 'save', defaultPath: join(folder, 'gone', 'Copy') }, 'en').act('start', {})
+  const start = await new Choice({ kind: 'save', defaultPath: join(folder, 'gone', 'Copy') }, 'en').act(
+    'start',
+    {},
+  )
   expect(start).toMatchObject({ name: 'Copy', listing: { path: folder } })
   expect(start.listing?.entries.map(({ name }) => name)).toEqual(['src', 'pin2.h', 'pin10.h'])
 })

@@ -33,7 +33,6 @@ export const pluginPanelTexts = {
 
   'plugin.settings': ['设置', '设置'],
   'plugin.nothing': ['该插件未提供可配置区块', '该插件未提供可配置区块'],
-  'plugin.viewMissing': ['此版本尚不能显示插件视图', 'This version cannot show plugin views yet'],
   'pluginSettings.none': ['该插件未声明设置项', '该插件未声明设置项'],
   'pluginSettings.loadFailed': ['加载设置失败', '加载设置失败'],
   'pluginSettings.needsRestart': ['需重启生效', '需重启生效'],
