@@ -6,7 +6,7 @@ import { untilReady } from './support/App.ts'
 import { Home } from './support/Home.ts'
 import { Program } from './support/Program.ts'
 import { testApp } from './support/testApp.ts'
-import { choose, chooserOf, openProject, typeAtEnd } from './support/userActions.ts'
+import { choose, chooserOf, closeChooserWith, openProject, typeAtEnd } from './support/userActions.ts'
 
 function testHome(): Home {
   const home = new Home()
@@ -16,7 +16,7 @@ function testHome(): Home {
 
 test('a second start prints a new address, whose page takes over after the first has saved', async () => {
   const { home, browser, page } = await testApp()
-  const folder = home.makeProject('Blink')
+  const folder = home.makeSketch('Blink')
   await openProject(page, folder)
   await typeAtEnd(page, '// unsaved')
 
@@ -64,7 +64,7 @@ test('the chooser makes a folder, filters and picks files, asks before replacing
   await chooser.getByRole('button', { name: 'New folder' }).click()
   await page.keyboard.type('新 folder\n')
   await expect.poll(() => chooser.getByLabel('Path').inputValue()).toContain('新 folder')
-  await page.keyboard.press('Enter')
+  await closeChooserWith(page, 'Enter')
   expect(await made).toBe(join(folder, '新 folder'))
 
   const picked = page.evaluate(
@@ -73,7 +73,7 @@ test('the chooser makes a folder, filters and picks files, asks before replacing
   )
   await chooser.getByRole('option', { name: 'a.md' }).click()
   await page.keyboard.press('Shift+End')
-  await page.keyboard.press('Enter')
+  await closeChooserWith(page, 'Enter')
   expect(await picked).toEqual([join(folder, 'a.md'), join(folder, 'b.md')])
 
   const saved = page.evaluate(() => roreruzOZI.file.saveText('export.md', 'new'))
@@ -86,6 +86,6 @@ test('the chooser makes a folder, filters and picks files, asks before replacing
 
   const cancelled = page.evaluate(() => roreruzOZI.config.pickFile())
   await chooser.getByLabel('Path').waitFor()
-  await page.keyboard.press('Escape')
+  await closeChooserWith(page, 'Escape')
   expect(await cancelled).toBeNull()
 })

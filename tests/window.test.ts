@@ -26,7 +26,7 @@ async function openWindow() {
 
 async function openWindowWithEdit() {
   const window = await openWindow()
-  const folder = window.home.makeProject('Blink')
+  const folder = window.home.makeSketch('Blink')
   await openProject(window.page, folder)
   await typeAtEnd(window.page, '// unsaved')
   return { ...window, sketch: join(folder, 'Blink.ino') }

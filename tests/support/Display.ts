@@ -72,8 +72,13 @@ export async function attachToWindow(home: Home): Promise<Page> {
     'the browser',
     () => existsSync(portFile) && parseInt(readFileSync(portFile, 'utf8'), 10),
   )
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
-  const page = await until('its page', () => browser.contexts()[0]?.pages()[0])
+  // A connection that meets the page while its process is dead never sees it, even after the reload.
+  const page = await until('its page', async () => {
+    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+    const [found] = browser.contexts()[0]?.pages() ?? []
+    if (!found) await browser.close()
+    return found
+  })
   return page.on('dialog', () => {}) // without a listener Playwright would answer the question before closing
 }
 

@@ -8,10 +8,13 @@ export const chooserOf = (page: Page): FrameLocator => page.frameLocator(CHOOSER
 
 /** Types a path into the chooser that is opening, presses Enter, and waits until it has closed. */
 export async function choose(page: Page, path: string): Promise<void> {
-  const field = chooserOf(page).locator('#path')
-  await field.fill(path)
-  // The frame may be gone before the key is up again, which a locator would take for a failure.
-  await page.keyboard.press('Enter')
+  await chooserOf(page).locator('#path').fill(path)
+  await closeChooserWith(page, 'Enter')
+}
+
+export async function closeChooserWith(page: Page, key: 'Enter' | 'Escape'): Promise<void> {
+  // Not awaited: when the frame goes before the key is up again, the browser never confirms the key.
+  page.keyboard.press(key).catch(() => {})
   await page.locator(CHOOSER).waitFor({ state: 'detached' })
 }
 

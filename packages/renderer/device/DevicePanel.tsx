@@ -12,6 +12,7 @@ import { CommandButton, MoreMenu } from '../plugins/CommandButton.tsx'
 import { runPluginCommand } from '../plugins/pluginCommands.ts'
 import { commandEntry, type PluginCommandEntry, usePluginName } from '../plugins/pluginContributionStore.ts'
 import { evaluateWhenClause } from '../plugins/whenClause.ts'
+import { PluginViewFrame } from '../pluginViews/PluginViewFrame.tsx'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
 import { uiStore } from '../workbench/uiStore.ts'
 import { DeviceOptions } from './DeviceOptions.tsx'
@@ -47,6 +48,19 @@ export function DevicePanel({ pluginId }: { pluginId: string }) {
       </section>
       <DeviceOptions />
       <ActionsSection entries={actions.map((action) => commandEntry({ pluginId, pluginName }, action))} />
+      {panel.detailView && <PluginDetailView pluginId={pluginId} detailView={panel.detailView} />}
+    </div>
+  )
+}
+
+function PluginDetailView({
+  pluginId,
+  detailView,
+}: { pluginId: string } & Required<Pick<Description, 'detailView'>>) {
+  const view = { id: 'detail', slot: 'sidebar', ...detailView } as const
+  return (
+    <div className="device-panel__detail">
+      <PluginViewFrame entry={{ pluginId, pluginName: '', viewId: `plugin:${pluginId}:${view.id}`, view }} />
     </div>
   )
 }

@@ -1,0 +1,114 @@
+/** Plugins' own pages in the workbench, and the two that the Arduino plugin brings. */
+import { symlinkSync } from 'node:fs'
+import { request } from 'node:http'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { installPlugin } from './support/installPlugin.ts'
+import { testApp } from './support/testApp.ts'
+
+const viewOf = (page: Page) => page.frameLocator('.plugin-view')
+
+async function openArduinoView(page: Page, tab: RegExp) {
+  await page
+    .getByRole('button', { name: /Arduino/ })
+    .first()
+    .click()
+  await page.getByRole('tab', { name: tab }).click()
+  return viewOf(page)
+}
+
+const compiles = async (page: Page, projectPath: string, fqbn: string) =>
+  (await page.evaluate((params) => toolchainAPI.capability.run('compile', params), { projectPath, fqbn })).ok
+
+test('a library is searched, installed in a chosen version, built with at once, updated and removed', async () => {
+  const { page, home, pageErrors } = await testApp()
+  const sketch = home.makeSketch('Key', {
+    'Key.ino': '#include <Debounce.h>\nvoid setup() {}\nvoid loop() {}\n',
+  })
+  const view = await openArduinoView(page, /库|Libraries/)
+  await view.getByRole('searchbox', { name: 'Search libraries' }).fill('debou')
+  const row = view.getByRole('listitem', { name: 'Debounce' })
+  await row.getByLabel('Version').selectOption('1.0.0')
+  await row.getByRole('button', { name: 'Install' }).click()
+  await row.getByText('1.0.0 installed').waitFor()
+  expect(await compiles(page, sketch, 'arduino:avr:uno')).toBe(true)
+
+  await view.getByRole('button', { name: 'Show installed' }).click()
+  await row.getByRole('button', { name: 'Update' }).click()
+  await row.getByText('1.1.0 installed').waitFor()
+  await row.getByRole('button', { name: 'Remove' }).click()
+  await row.getByRole('button', { name: 'Remove' }).click()
+  await view.getByText('No libraries yet').waitFor()
+  expect(pageErrors).toEqual([])
+})
+
+test('a platform is installed, built for and removed; one that fails says why', async () => {
+  const { page, home } = await testApp()
+  const view = await openArduinoView(page, /开发板管理器|Boards/)
+  await view.getByRole('button', { name: 'Browse all' }).click()
+  const rowOf = (id: string) => view.getByRole('listitem').filter({ hasText: id })
+  await rowOf('arduino:samd').getByRole('button', { name: 'Install' }).click()
+  await rowOf('arduino:samd').getByRole('progressbar').waitFor()
+
+  const row = rowOf('larkspan:avr')
+  await row.getByLabel('Version').selectOption('1.0.0')
+  await row.getByRole('button', { name: 'Install' }).click()
+  await row.getByText('1.0.0 installed').waitFor()
+  expect(await compiles(page, home.makeSketch('Bare'), 'larkspan:avr:bare328')).toBe(true)
+  await row.getByRole('button', { name: 'Remove' }).click()
+  await row.getByRole('button', { name: 'Remove' }).click()
+  await row.getByText('1.0.0 installed').waitFor({ state: 'detached' })
+
+  expect(await rowOf('arduino:samd').getByRole('alert').textContent()).toMatch(/^Error/)
+})
+
+const PROBE = `<script>
+  const reaches = (attempt) => new Promise((resolve) => resolve(attempt())).then(() => true, () => false)
+  addEventListener('message', async ({ data }) => {
+    if (data.type !== 'host.theme') return
+    const escapes = await Promise.all([() => parent.roreruzOZI, () => localStorage, () => fetch('a.png', { mode: 'no-cors' })].map(reaches))
+    document.body.textContent = [data.theme, document.images[0].naturalWidth, ...escapes].join(' ')
+  })
+  onload = () => parent.postMessage({ type: 'ready' }, '*')
+</script><img src="dot.svg">`
+
+test('a view shows its own files, and reaches neither the workbench, the network nor any other file', async () => {
+  const app = await testApp({ settings: { theme: 'dark' } })
+  const { page, home } = app
+  await installPlugin(
+    app,
+    { id: 'probe', views: [{ id: 'main', slot: 'activitybar', type: 'webview', entry: 'ui/index.html' }] },
+    {
+      'ui/index.html': PROBE,
+      'ui/dot.svg': '<svg xmlns="http://www.w3.org/2000/svg" width="7" height="7"/>',
+    },
+  )
+  await page.getByRole('button', { name: 'probe' }).click()
+  await viewOf(page).getByText('dark 7 false false false').waitFor()
+
+  const { host, port } = new URL((await page.locator('.plugin-view').getAttribute('src'))!)
+  const statusOf = (path: string, asHost = host) =>
+    new Promise((resolve) =>
+      request({ host: '127.0.0.1', port, path, headers: { host: asHost } }, (response) =>
+        resolve(response.resume().statusCode),
+      ).end(),
+    )
+  symlinkSync(
+    join(home.dataFolder, 'config.json'),
+    join(home.dataFolder, 'plugins', 'probe', 'ui', 'link.json'),
+  )
+  const statuses = {
+    '/ui/index.html': 200,
+    '/ui/gone.html': 404,
+    '/ui/': 403,
+    '/plugin.json': 403,
+    '/ui/..%2Fplugin.json': 403,
+    '/ui/link.json': 403,
+    '/ui/%zz': 500,
+  }
+  for (const [path, status] of Object.entries(statuses)) expect(await statusOf(path), path).toBe(status)
+  expect(await statusOf('/ui/index.html', host.replace(/^\w+/, 'guessed'))).toBe(403)
+  await page.evaluate(() => roreruzOZI.plugins.setActive('probe', false))
+  expect(await statusOf('/ui/index.html')).toBe(404)
+})
