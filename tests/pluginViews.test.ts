@@ -10,10 +10,7 @@ import { testApp } from './support/testApp.ts'
 const viewOf = (page: Page) => page.frameLocator('.plugin-view')
 
 async function openArduinoView(page: Page, tab: RegExp) {
-  await page
-    .getByRole('button', { name: /Arduino/ })
-    .first()
-    .click()
+  await page.getByRole('tab', { name: /Arduino/ }).click()
   await page.getByRole('tab', { name: tab }).click()
   return viewOf(page)
 }
@@ -84,7 +81,7 @@ test('a view shows its own files, and reaches neither the workbench, the network
       'ui/dot.svg': '<svg xmlns="http://www.w3.org/2000/svg" width="7" height="7"/>',
     },
   )
-  await page.getByRole('button', { name: 'probe' }).click()
+  await page.getByRole('tab', { name: 'probe' }).click()
   await viewOf(page).getByText('dark 7 false false false').waitFor()
 
   const { host, port } = new URL((await page.locator('.plugin-view').getAttribute('src'))!)

@@ -37,12 +37,10 @@ void showCatalog({
       installs.set(id, install)
       install.percent = percent ?? install.percent
       if (type === 'stderr') install.complaint = line
-      report(
-        id,
-        percent === 100 && line === 'Done'
-          ? undefined
-          : { kind: 'installing', percent: install.percent, line },
-      )
+      if (percent === 100 && line === 'Done') report(id)
+      // No event says that an install has failed, and only the page that asked for it gets the answer.
+      else if (type === 'stderr' && line.startsWith('Error')) report(id, { kind: 'failed', error: line })
+      else report(id, { kind: 'installing', percent: install.percent, line })
     }),
 })
 
