@@ -3,6 +3,7 @@ import { type Texts, textLookup } from './lookup.ts'
 import { buildTexts } from './texts/build.ts'
 import { editorTexts } from './texts/editor.ts'
 import { explorerTexts } from './texts/explorer.ts'
+import { gitTexts } from './texts/git.ts'
 import { newProjectTexts } from './texts/newProject.ts'
 import { pluginPanelTexts } from './texts/pluginPanel.ts'
 import { serialTexts } from './texts/serialTexts.ts'
@@ -18,6 +19,7 @@ export const appTexts = {
   ...toolchainTexts,
   ...pluginPanelTexts,
   ...serialTexts,
+  ...gitTexts,
 } satisfies Texts
 
 export type AppTextKey = keyof typeof appTexts

@@ -1,0 +1,44 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { fakeCore } from '../testing/fakeBridge.ts'
+import { uiStore } from '../workbench/uiStore.ts'
+import { loadSettings } from './loadSettings.ts'
+
+vi.mock('../bridge.ts', () => import('../testing/fakeBridge.ts'))
+beforeEach(fakeCore.reset)
+
+test('a senseless value or a failed request costs only its own setting', async () => {
+  const stored = {
+    theme: 'dark',
+    language: 'fr',
+    editorFontSize: 0,
+    editorTabSize: 4,
+    workspacePath: '/saved',
+  }
+  fakeCore.answer('config:getAll', () => stored)
+  fakeCore.answer('config:get', () => '/resolved')
+  fakeCore.answer('workspace:getCurrent', () => Promise.reject(new Error('gone')))
+  await loadSettings()
+  const taken = { theme: 'dark', editorTabSize: 4, workspacePath: '/resolved' }
+  expect(uiStore.getState()).toEqual({ ...uiStore.getInitialState(), ...taken })
+})
+
+const migrations: [what: string, stored: object, written: object | undefined][] = [
+  ['of today are left alone', { 'acme-one': 'low' }, undefined],
+  [
+    'of custom models get their model’s key',
+    { custom_1: 'high', custom_gone: 'low' },
+    { 'acme-one': 'high' },
+  ],
+  ['never replace one of today', { custom_1: 'high', 'acme-one': 'low' }, { 'acme-one': 'low' }],
+  [
+    'of retired models go to the successor, the older first',
+    { 'minimax-MiniMax-M2.7': 'low', 'minimax-MiniMax-M2.5': 'high' },
+    { 'minimax-MiniMax-M3.1-Flash': 'high' },
+  ],
+]
+test.each(migrations)('thinking levels %s', async (_what, thinkingLevels, written) => {
+  const customModels = [{ id: 'custom_1', provider: 'acme', model: 'one' }]
+  fakeCore.answer('config:getAll', () => ({ thinkingLevels, customModels }))
+  await loadSettings()
+  expect(fakeCore.requests.find(({ channel }) => channel === 'config:set')?.input.value).toEqual(written)
+})

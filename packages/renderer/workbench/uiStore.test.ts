@@ -1,0 +1,115 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { fakeCore } from '../testing/fakeBridge.ts'
+import { type Columns, defaultEditorWidth, maxEditorWidth, resizeLeftPanel } from './columnWidths.ts'
+import { loadPersistedLayout } from './persistedLayout.ts'
+import { ensureEditorVisible, keepLayout, uiStore } from './uiStore.ts'
+
+vi.mock('../bridge.ts', () => import('../testing/fakeBridge.ts'))
+
+const localStorage = { getItem: vi.fn(), setItem: vi.fn() }
+const columns: Columns = { leftPanelVisible: true, leftPanelWidth: 260, editorWidth: 700, editorMinWidth: 0 }
+const ui = uiStore.getState
+
+beforeEach(() => {
+  vi.resetAllMocks()
+  vi.stubGlobal('window', Object.assign(new EventTarget(), { localStorage }))
+  uiStore.setState(uiStore.getInitialState())
+})
+afterEach(() => vi.unstubAllGlobals())
+
+test.each([
+  [1400, true, 788, 762],
+  [1400, false, 1051, 946],
+  [1000, true, 388, 388],
+  [500, true, 0, 0],
+])(
+  'in a window of %i px (left panel: %s) the editor gets at most %i, by default %i',
+  (window, shown, most, usual) => {
+    const left = { leftPanelVisible: shown, leftPanelWidth: 260 }
+    expect([maxEditorWidth(left, window), defaultEditorWidth(left, window)]).toEqual([most, usual])
+  },
+)
+
+const drags: [
+  what: string,
+  before: Partial<Columns>,
+  wish: number,
+  window: number,
+  after: Partial<Columns>,
+][] = [
+  ['takes from the editor', {}, 300, 1400, { leftPanelWidth: 300, editorWidth: 660 }],
+  ['stops at its narrowest', {}, 140, 1400, { leftPanelWidth: 200, editorWidth: 760 }],
+  ['hides below that', {}, 139, 1400, { leftPanelVisible: false, editorWidth: 963 }],
+  ['leaves a hidden editor hidden', { editorWidth: 0 }, 139, 1400, { leftPanelVisible: false }],
+  [
+    'stops where the editor does',
+    { editorMinWidth: 560 },
+    480,
+    1400,
+    { leftPanelWidth: 400, editorWidth: 560 },
+  ],
+  ['can squeeze the editor out', { editorWidth: 100 }, 480, 1400, { leftPanelWidth: 360, editorWidth: 0 }],
+  ['stops at its widest', { editorWidth: 0 }, 900, 1400, { leftPanelWidth: 480 }],
+  ['leaves the AI column its room', { editorWidth: 0 }, 480, 700, { leftPanelWidth: 348 }],
+]
+test.each(drags)('the dragged left panel %s', (_what, before, wish, window, after) => {
+  expect(resizeLeftPanel({ ...columns, ...before }, wish, window)).toEqual({
+    ...columns,
+    ...before,
+    ...after,
+  })
+})
+
+test('the editor column follows its minimum and the window, and never widens by itself', () => {
+  keepLayout()
+  ui().setEditorMinWidth(560)
+  expect(ui().editorWidth).toBe(0)
+  ui().setLeftPanelVisible(false)
+  ensureEditorVisible()
+  expect(ui().editorWidth).toBe(946)
+  ui().setLeftPanelTab('git')
+  expect(ui()).toMatchObject({ leftPanelVisible: true, editorWidth: 788 })
+  ui().setEditorWidth(10)
+  expect(ui().editorWidth).toBe(560)
+
+  for (const width of [1000, 1400]) {
+    vi.stubGlobal('innerWidth', width)
+    window.dispatchEvent(new Event('resize'))
+    expect(ui().editorWidth).toBe(388)
+  }
+})
+
+test('the layout is stored when it changes, and comes back', () => {
+  keepLayout()
+  ui().focusAI()
+  expect(localStorage.setItem).not.toHaveBeenCalled()
+  ui().setLeftPanelTab('plugin:x')
+  ui().setBottomPanelHeight(333)
+  const [key, json] = localStorage.setItem.mock.lastCall!
+  localStorage.getItem.mockReturnValue(json)
+  expect(key).toBe('pelorand.layout.v1')
+  expect(loadPersistedLayout()).toMatchObject({ leftPanelTab: 'plugin:x', bottomPanelHeight: 333 })
+})
+
+test.each([
+  ['{not json', {}],
+  ['null', {}],
+  [
+    '{"leftPanelWidth":500,"leftPanelTab":"settings","bottomPanelTab":"monitor"}',
+    { bottomPanelTab: 'monitor' },
+  ],
+  ['{"bottomPanelHeight":"300","bottomPanelVisible":false}', { bottomPanelVisible: false }],
+])('of the stored layout %s only what makes sense is taken', (json, taken) => {
+  const defaults = loadPersistedLayout()
+  localStorage.getItem.mockReturnValue(json)
+  expect(loadPersistedLayout()).toEqual({ ...defaults, ...taken })
+})
+
+test('neither a full storage nor a failing core process keeps a change from showing', () => {
+  keepLayout()
+  localStorage.setItem.mockThrow(new Error('full'))
+  fakeCore.answer('config:set', () => Promise.reject(new Error('gone')))
+  ui().setBottomPanelTab('problems')
+  ui().setTheme('dark')
+  expect(ui()).toMatchObject({ bottomPanelTab: 'problems', theme: 'dark' })
+})
