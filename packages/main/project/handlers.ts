@@ -24,10 +24,10 @@ import {
 import { startProjectWatcher } from './watcher.ts'
 
 export const projectHandlers = {
-  'project:new': ({ name, path, type }) => {
+  'project:new': async ({ name, path, type }) => {
     const parent = trustedPlace(path, 'project.badCreatePlace')
     if (type) activatePluginOfType(type)
-    return createProject(name, parent, type || undefined)
+    return remember(await createProject(name, parent, type || undefined))
   },
 
   'project:open': async () => {

@@ -16,9 +16,6 @@ const MISSING_DIALOGS = [
   ['cloneProjectOpen', 'cloneProject'],
 ] as const
 
-/** New Project does not offer these: nothing could be done with them. */
-export const MISSING_PROJECT_TYPES = ['product']
-
 export function showMissing(feature: keyof typeof MISSING): void {
   showToast(t('app.missing', { name: t(MISSING[feature]) }))
 }

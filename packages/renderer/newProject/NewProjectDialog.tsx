@@ -2,7 +2,6 @@ import './NewProjectDialog.css'
 import type { ProjectTypeEntry } from '@larkspan/core/types/project.ts'
 import { FolderOpen } from 'lucide-react'
 import { type SubmitEvent, useEffect, useId, useState } from 'react'
-import { MISSING_PROJECT_TYPES } from '../app/missing.ts'
 import { roreruzOZI, toolchainAPI } from '../bridge.ts'
 import { jumpTo } from '../editor/openPath.ts'
 import { useText } from '../i18n/text.ts'
@@ -149,8 +148,7 @@ function closeFor(next: () => void): void {
 
 async function listProjectTypes(): Promise<ProjectTypeEntry[]> {
   const lists = await toolchainAPI.projectTypes.list().catch(ignoreFailure)
-  const all = lists ? [...lists.plugins, ...lists.builtin, ...lists.knownUninstalled] : []
-  return all.filter(({ id }) => !MISSING_PROJECT_TYPES.includes(id))
+  return lists ? [...lists.plugins, ...lists.builtin, ...lists.knownUninstalled] : []
 }
 
 function preselect(types: ProjectTypeEntry[]): ProjectTypeEntry | undefined {

@@ -1,6 +1,6 @@
 import type { ProjectTypeEntry } from '@larkspan/core/types/project.ts'
-import { Folder } from 'lucide-react'
 import { useText } from '../i18n/text.ts'
+import { PluginIcon } from '../plugins/PluginIcon.tsx'
 
 /** What a type is, and the files that a project of this name would start with. */
 export function ProjectTypeDetails({ type, name }: { type: ProjectTypeEntry; name: string }) {
@@ -9,7 +9,7 @@ export function ProjectTypeDetails({ type, name }: { type: ProjectTypeEntry; nam
   return (
     <>
       <header>
-        <Folder size={20} />
+        <PluginIcon icon={type.icon} size={20} />
         <h3>{type.title}</h3>
         <small>{type.pluginName}</small>
       </header>

@@ -1,11 +1,11 @@
 import type { ProjectTypeEntry } from '@larkspan/core/types/project.ts'
-import { Folder } from 'lucide-react'
 import { useState } from 'react'
 import { useText } from '../i18n/text.ts'
 import { Badge } from '../kit/Badge.tsx'
 import { Input } from '../kit/Input.tsx'
 import { moveFocus } from '../kit/moveFocus.ts'
 import { Row } from '../kit/Row.tsx'
+import { PluginIcon } from '../plugins/PluginIcon.tsx'
 
 interface ProjectTypeListProps {
   /** Absent until the core process has answered. */
@@ -30,7 +30,7 @@ export function ProjectTypeList({ types, chosen, onChoose, onNeedsPlugin }: Proj
       key={`${type.pluginId}:${type.id}`}
       role="option"
       aria-selected={type === chosen}
-      icon={<Folder />}
+      icon={<PluginIcon icon={type.icon} />}
       trailing={type.pluginName && <small>{type.pluginName}</small>}
       onClick={() => onChoose(type)}
     >
@@ -45,7 +45,7 @@ export function ProjectTypeList({ types, chosen, onChoose, onNeedsPlugin }: Proj
         key={`${type.pluginId}:${type.id}`}
         className="is-unready"
         title={t('newProject.availableAfter', { action, plugin: type.pluginName ?? '' })}
-        icon={<Folder />}
+        icon={<PluginIcon icon={type.icon} />}
         trailing={<Badge>{action}</Badge>}
         onClick={onNeedsPlugin}
       >

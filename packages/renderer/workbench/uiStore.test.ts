@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { fakeCore } from '../testing/fakeBridge.ts'
 import { type Columns, defaultEditorWidth, maxEditorWidth, resizeLeftPanel } from './columnWidths.ts'
 import { loadPersistedLayout } from './persistedLayout.ts'
@@ -12,10 +12,11 @@ const ui = uiStore.getState
 
 beforeEach(() => {
   vi.resetAllMocks()
+  vi.stubGlobal('innerWidth', 1400)
   vi.stubGlobal('window', Object.assign(new EventTarget(), { localStorage }))
   uiStore.setState(uiStore.getInitialState())
+  return keepLayout()
 })
-afterEach(() => vi.unstubAllGlobals())
 
 test.each([
   [1400, true, 788, 762],
@@ -61,7 +62,6 @@ test.each(drags)('the dragged left panel %s', (_what, before, wish, window, afte
 })
 
 test('the editor column follows its minimum and the window, and never widens by itself', () => {
-  keepLayout()
   ui().setEditorMinWidth(560)
   expect(ui().editorWidth).toBe(0)
   ui().setLeftPanelVisible(false)
@@ -80,7 +80,6 @@ test('the editor column follows its minimum and the window, and never widens by 
 })
 
 test('the layout is stored when it changes, and comes back', () => {
-  keepLayout()
   ui().focusAI()
   expect(localStorage.setItem).not.toHaveBeenCalled()
   ui().setLeftPanelTab('plugin:x')
@@ -106,7 +105,6 @@ test.each([
 })
 
 test('neither a full storage nor a failing core process keeps a change from showing', () => {
-  keepLayout()
   localStorage.setItem.mockThrow(new Error('full'))
   fakeCore.answer('config:set', () => Promise.reject(new Error('gone')))
   ui().setBottomPanelTab('problems')
