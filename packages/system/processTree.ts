@@ -1,6 +1,9 @@
 /** Ending a process together with everything that it started. */
 import { spawnSync } from 'node:child_process'
 
+/** A process of another user, such as one started through `sudo`, cannot be frozen and may keep starting others. */
+const MAX_FREEZE_ROUNDS = 5
+
 /**
  * Kills a process and its descendants at once. Children are found by asking the system, so that a shell's
  * jobs in process groups of their own end too. A process that is already gone is no failure.
@@ -10,9 +13,22 @@ export function endProcessTree(pid: number, signal: NodeJS.Signals = 'SIGKILL'):
     spawnSync('taskkill', ['/pid', String(pid), '/T', '/F'], { windowsHide: true })
     return
   }
-  for (const member of [pid, ...listDescendants(pid)]) {
+  // The tree is frozen first: a compiler started between the listing and the kill would live on as an orphan.
+  const members = new Set<number>()
+  let found = [pid]
+  for (let round = 0; round < MAX_FREEZE_ROUNDS && found.length > 0; round++) {
+    for (const member of found) members.add(member)
+    signalEach(found, 'SIGSTOP')
+    found = listDescendants(pid).filter((each) => !members.has(each))
+  }
+  signalEach(members, signal)
+  if (signal !== 'SIGKILL') signalEach(members, 'SIGCONT')
+}
+
+function signalEach(pids: Iterable<number>, signal: NodeJS.Signals): void {
+  for (const pid of pids) {
     try {
-      process.kill(member, signal)
+      process.kill(pid, signal)
     } catch {
       // it ended by itself in the meantime
     }
