@@ -36,11 +36,12 @@ export class Wire {
     }
   }
 
-  write(bytes: number[]): void {
+  /** Answers how many of the bytes found room. */
+  write(bytes: number[] | Uint8Array): number {
     try {
-      writeSync(this.#master, Uint8Array.from(bytes))
+      return writeSync(this.#master, Uint8Array.from(bytes))
     } catch {
-      // nobody reads: as on a real line, the bytes are lost
+      return 0 // nobody reads
     }
   }
 

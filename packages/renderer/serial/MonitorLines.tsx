@@ -50,7 +50,7 @@ export function MonitorLines({ isFollowing, onFollow }: MonitorLinesProps) {
       return
     }
     if (!movesDown) onFollow(false)
-    if (held && scrollTop < NEAR_TOP_PX && first > oldest) {
+    if (!movesDown && scrollTop < NEAR_TOP_PX && first > oldest) {
       // At the very top a browser does not keep the lines in place when others are put before them.
       area.current!.scrollTop ||= 1
       setHeld({ first: first - PAGE_LINES, count: count + PAGE_LINES })

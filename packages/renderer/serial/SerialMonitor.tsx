@@ -52,7 +52,7 @@ export function SerialMonitor() {
       <div className="monitor__tools">
         <Badge tone={connected ? 'success' : 'neutral'} dot pulse={connected}>
           <span className="monitor__port" title={port}>
-            {port || '—'}
+            <bdi>{port || '—'}</bdi>
           </span>
         </Badge>
         <Select

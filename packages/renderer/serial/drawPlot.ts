@@ -38,7 +38,7 @@ function startSheet(canvas: HTMLCanvasElement, plot: Plot): Sheet {
   const pen = canvas.getContext('2d')!
   pen.setTransform(devicePixelRatio, 0, 0, devicePixelRatio, 0, 0)
 
-  pen.fillStyle = style.getPropertyValue('--surface-0')
+  pen.fillStyle = style.getPropertyValue('--surface')
   pen.fillRect(0, 0, width, height)
   pen.fillStyle = style.getPropertyValue('--border')
   for (let row = 0; row < 5; row++) pen.fillRect(0, (row * height) / 5, width, 0.5)
@@ -51,7 +51,7 @@ function startSheet(canvas: HTMLCanvasElement, plot: Plot): Sheet {
     width,
     height,
     baseline,
-    textColor: style.getPropertyValue('--text-3'),
+    textColor: style.getPropertyValue('--text-2'),
     mono: style.getPropertyValue('--mono'),
     xOf: (index) => MARGIN.left + (index / (MAX_POINTS - 1)) * (width - MARGIN.left - MARGIN.right),
     yOf: (value) => baseline - ((value - yCenter + halfRange) / (2 * halfRange)) * (baseline - MARGIN.top),
