@@ -96,7 +96,7 @@ describe.runIf(Display.isAvailable)('the window', () => {
   })
 
   test('it goes nowhere else, and links open in the user’s own browser', async () => {
-    const { home, display, page } = await openWindow()
+    const { home, display, program, page } = await openWindow()
     const asked = page.waitForEvent('dialog')
     await page.evaluate(() => void location.assign('http://127.0.0.1:9/elsewhere'))
     await asked
@@ -106,6 +106,10 @@ describe.runIf(Display.isAvailable)('the window', () => {
     expect(await page.evaluate(() => roreruzOZI.app.getVersion().then(() => location.href))).toBe(
       'http://larkspan.localhost/',
     )
+
+    // A refused navigation is not mistaken for a close, nor the next close for a navigation.
+    await display.clickClose()
+    expect(await program.ended).toBe(0)
   })
 
   test('the path of a dropped file comes from the browser; a file made by the page has none', async () => {

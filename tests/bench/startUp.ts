@@ -1,34 +1,55 @@
-/** From the start of the core process to a start screen that answers the keyboard, and the cost of a request. */
+/**
+ * From the start of the core process to a start screen that answers the keyboard, and the cost of a request. Playwright
+ * slows a page that it watches, most of all its sockets, so it is not attached while anything is timed.
+ */
 import { once } from 'node:events'
 import { rmSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
 import { launchBrowser } from '@larkspan/shell/browser/launchBrowser.ts'
-import { startApp } from '../support/App.ts'
 import { attachToWindow, Display } from '../support/Display.ts'
 import { type Figure, median } from '../support/figures.ts'
 import { Home } from '../support/Home.ts'
 import { Program } from '../support/Program.ts'
 
 const STARTS = 7
-const REQUESTS = 1_000
+const SETTLE_MS = 2_500
+
+const PAINTED_AT = `new Promise((resolve) =>
+  new PerformanceObserver((paints) => resolve(performance.timeOrigin + paints.getEntries().at(-1).startTime))
+    .observe({ type: 'largest-contentful-paint', buffered: true }))`
+
+/** 1,000 requests, timed ten at a time because the page's clock ticks in tenths of a millisecond. */
+const REQUEST_TIMES = `(async () => {
+  await new Promise((resolve) => setTimeout(resolve, ${SETTLE_MS}))
+  const times = []
+  while (times.length < 100) {
+    const start = performance.now()
+    for (let request = 0; request < 10; request++) await roreruzOZI.config.get('theme')
+    times.push((performance.now() - start) / 10)
+  }
+  return times
+})()`
 
 export async function measure(): Promise<Figure[]> {
-  return [await measureStart(), await measureRequests()]
-}
-
-async function measureStart(): Promise<Figure> {
   const [display, home] = [await Display.start(), new Home()]
-  const [starts, floors]: [number[], number[]] = [[], []]
+  process.env.DISPLAY = display.env.DISPLAY
   try {
-    for (let round = 0; round <= STARTS; round++) {
-      starts.push(await timeProgram(home, display))
-      floors.push(await timeEmptyPage(home, display))
-    }
+    return [await measureStart(home, display), await measureRequests(home)]
   } finally {
+    delete process.env.DISPLAY
     display.stop()
     home.remove()
+  }
+}
+
+async function measureStart(home: Home, display: Display): Promise<Figure> {
+  const [starts, floors]: [number[], number[]] = [[], []]
+  for (let round = 0; round <= STARTS; round++) {
+    starts.push(await timeProgram(home, display))
+    floors.push(await timeEmptyPage(home))
   }
   // The first round makes the browser's profile and fills the caches.
   const floor = { what: 'the same browser showing an empty page', value: median(floors.slice(1)) }
@@ -40,73 +61,52 @@ async function measureStart(): Promise<Figure> {
   }
 }
 
-/** The page's own clock tells when it was painted, so attaching to it afterwards costs the figure nothing. */
 async function timeProgram(home: Home, display: Display): Promise<number> {
   rmSync(join(home.dataFolder, 'browser', 'DevToolsActivePort'), { force: true })
   const startedAt = Date.now()
-  const program = new Program(home, {
-    hasWindow: true,
-    env: display.env,
-    command: [process.execPath, 'scripts/start.mjs'],
-  })
+  const program = new Program(home, { hasWindow: true, env: display.env })
   try {
-    await program.printed(/Init complete/)
+    await delay(SETTLE_MS)
     const page = await attachToWindow(home)
     await page.getByRole('button', { name: 'New Project' }).first().waitFor()
-    const paintedAt = await page.evaluate(PAINTED_AT)
+    const paintedAt = await page.evaluate<number>(PAINTED_AT)
     await page.keyboard.press('Control+n')
     await page.getByRole('dialog').waitFor()
-    return Number(paintedAt) - startedAt
+    return paintedAt - startedAt
   } finally {
     await program.stop()
   }
 }
 
-const PAINTED_AT = `new Promise((resolve) => new PerformanceObserver((list) =>
-  resolve(performance.timeOrigin + list.getEntries().at(-1).startTime)).observe({ type: 'largest-contentful-paint', buffered: true }))`
-
-async function timeEmptyPage(home: Home, display: Display): Promise<number> {
+async function timeEmptyPage(home: Home): Promise<number> {
   const server = createServer((_request, response) =>
     response.setHeader('Content-Type', 'text/html').end('empty'),
   )
   await once(server.listen(0, '127.0.0.1'), 'listening')
-  process.env.DISPLAY = display.env.DISPLAY
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
   const startedAt = Date.now()
-  const { browser, sessionId } = await launchBrowser(
-    join(home.path, 'bare'),
-    (server.address() as AddressInfo).port,
-  )
+  const paintedAt = await evaluateInNewWindow<number>(home, address, PAINTED_AT).finally(() => server.close())
+  return paintedAt - startedAt
+}
+
+async function measureRequests(home: Home): Promise<Figure> {
+  const program = new Program(home)
   try {
-    await browser.call('Page.navigate', { url: 'http://larkspan.localhost/' }, sessionId)
-    const evaluation = { expression: PAINTED_AT, awaitPromise: true }
-    const { result } = await browser.call<{ result: { value: number } }>(
-      'Runtime.evaluate',
-      evaluation,
-      sessionId,
-    )
-    return result.value - startedAt
+    const times = await evaluateInNewWindow<number[]>(home, await program.address(), REQUEST_TIMES)
+    return { what: 'a small request over the bridge', value: median(times), limit: 0.5 }
   } finally {
-    await browser.close()
-    server.close()
+    await program.stop()
   }
 }
 
-async function measureRequests(): Promise<Figure> {
-  const app = await startApp()
+async function evaluateInNewWindow<Value>(home: Home, url: string, expression: string): Promise<Value> {
+  const { browser, sessionId } = await launchBrowser(join(home.path, 'bare'), Number(new URL(url).port))
   try {
-    await app.program.printed(/Init complete/)
-    // The page's clock ticks in tenths of a millisecond, so requests are timed ten at a time.
-    const times = await app.page.evaluate(async (count) => {
-      const times: number[] = []
-      while (times.length < count / 10) {
-        const start = performance.now()
-        for (let request = 0; request < 10; request++) await roreruzOZI.config.get('theme')
-        times.push((performance.now() - start) / 10)
-      }
-      return times
-    }, REQUESTS)
-    return { what: 'a small request over the bridge', value: median(times), limit: 0.5 }
+    await browser.call('Page.navigate', { url }, sessionId)
+    const evaluation = { expression, awaitPromise: true, returnByValue: true }
+    return (await browser.call<{ result: { value: Value } }>('Runtime.evaluate', evaluation, sessionId))
+      .result.value
   } finally {
-    await app.stop()
+    await browser.close()
   }
 }

@@ -58,6 +58,16 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
     this.#reload()
   }
 
+  /**
+   * Makes the document that is loaded now object to being unloaded, the only way to hear of a close in time. The
+   * browser heeds that only in a document that the user has touched, so it counts as a touch too.
+   */
+  async askBeforeClosing(): Promise<void> {
+    const page = await this.#page
+    const expression = `addEventListener('beforeunload', (event) => event.preventDefault())`
+    page?.browser.tell('Runtime.evaluate', { expression, userGesture: true }, page.sessionId)
+  }
+
   /** Closes the window without asking, and waits for the browser's end. */
   async close(): Promise<void> {
     this.#isClosing = true
@@ -89,7 +99,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
   async #open(profileFolder: string): Promise<BrowserPage | undefined> {
     try {
       const page = await launchBrowser(profileFolder, this.#server.port)
-      this.#reload = await confineWindow(page, () => this.emit('closeRequest'))
+      this.#reload = confineWindow(page, () => this.emit('closeRequest'))
       this.#watch(page)
       return page
     } catch (error) {

@@ -13,13 +13,10 @@ const PERMISSIONS = {
   'loopback-network': 'granted',
 }
 
-/** Runs before the page's own scripts. Objecting to `beforeunload` is the only way to hear of a close in time. */
-const PAGE_SCRIPT = `if (top === self) addEventListener('beforeunload', (event) => event.preventDefault())`
-
 const isOwn = (url: string) => url.startsWith(`${ORIGIN}/`)
 
 /** Answers the function that reloads the page, which no one else outside the page may do. */
-export async function confineWindow(page: BrowserPage, onCloseRequest: () => void): Promise<() => void> {
+export function confineWindow(page: BrowserPage, onCloseRequest: () => void): () => void {
   const { browser, targetId, sessionId } = page
   const tellPage = (method: string, params?: object) => browser.tell(method, params, sessionId)
 
@@ -42,10 +39,6 @@ export async function confineWindow(page: BrowserPage, onCloseRequest: () => voi
     if (!navigation) onCloseRequest()
     navigation = undefined
   })
-  // The browser asks only about a document that the user has touched.
-  browser.on('Page.domContentEventFired', () =>
-    tellPage('Runtime.evaluate', { expression: '0', userGesture: true }),
-  )
 
   browser.on('Fetch.requestPaused', ({ requestId, frameId, request }) => {
     if (frameId !== targetId || isOwn(request.url)) tellPage('Fetch.continueRequest', { requestId })
@@ -59,11 +52,9 @@ export async function confineWindow(page: BrowserPage, onCloseRequest: () => voi
 
   for (const [name, setting] of Object.entries(PERMISSIONS))
     browser.tell('Browser.setPermission', { origin: ORIGIN, permission: { name }, setting })
-  await Promise.all([
-    browser.call('Page.enable', {}, sessionId),
-    browser.call('Page.addScriptToEvaluateOnNewDocument', { source: PAGE_SCRIPT }, sessionId),
-    browser.call('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] }, sessionId),
-  ])
+  // Not awaited: the browser takes commands in order, and the answers would wait for the empty page's process.
+  tellPage('Page.enable')
+  tellPage('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] })
 
   return () => {
     navigation = 'allowed'

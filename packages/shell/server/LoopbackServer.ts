@@ -5,10 +5,14 @@
  */
 import { randomBytes } from 'node:crypto'
 import { once } from 'node:events'
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Duplex } from 'node:stream'
-import { type WebSocket, WebSocketServer } from 'ws'
+import type { WebSocket, WebSocketServer } from 'ws'
+
+// The browser cannot start before the port is known, so all that is loaded until then delays the window.
+// An `import` of this module would read each of its exports, and so load Node's whole HTTP client.
+const { createServer } = process.getBuiltinModule('node:http')
 
 /** The window's browser maps this name to the server's port, so what the page stores survives a change of port. */
 export const WINDOW_HOST = 'larkspan.localhost'
@@ -23,11 +27,11 @@ export const newSecret = (): string => randomBytes(24).toString('hex')
 
 export class LoopbackServer {
   readonly http = createServer((request, response) => this.#respond(request, response))
-  readonly #webSockets = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE_BYTES })
   readonly #sites: { isFor: (host: string) => boolean; respond: Respond }[] = []
   readonly #socketPaths = new Map<string, AcceptSocket>()
   readonly #oneTimeKeys = new Set<string>()
   readonly #lastingKeys = new Set<string>()
+  #webSockets: WebSocketServer | undefined
   port = 0
 
   async listen(): Promise<void> {
@@ -58,7 +62,7 @@ export class LoopbackServer {
   }
 
   close(): void {
-    for (const socket of this.#webSockets.clients) socket.terminate()
+    for (const socket of this.#webSockets?.clients ?? []) socket.terminate()
     this.http.close()
     this.http.closeAllConnections()
   }
@@ -75,7 +79,7 @@ export class LoopbackServer {
     }
   }
 
-  #upgrade(request: IncomingMessage, connection: Duplex, head: Buffer): void {
+  async #upgrade(request: IncomingMessage, connection: Duplex, head: Buffer): Promise<void> {
     const { host = '', origin, 'sec-websocket-protocol': offered = '' } = request.headers
     // In development Vite listens here too, for a socket that it guards itself.
     if (offered.startsWith('vite-') && this.http.listenerCount('upgrade') > 1) return
@@ -83,11 +87,13 @@ export class LoopbackServer {
     const accept = this.#socketPaths.get(request.url ?? '')
     const isOwnPage = this.pageHosts.includes(host) && origin === `http://${host}`
     const key = accept && isOwnPage && this.#redeem(offered.split(/\s*,\s*/))
+    connection.on('error', () => {}) // the other side may hang up before it is answered
     if (!key) {
-      connection.on('error', () => {}) // who is refused may hang up first
       connection.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n')
       return
     }
+    const { WebSocketServer } = await import('ws')
+    this.#webSockets ??= new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE_BYTES })
     this.#webSockets.handleUpgrade(request, connection, head, (socket) => {
       socket.on('error', (error) => console.warn('[Shell] A socket failed:', error.message))
       accept(socket, key)
