@@ -35,7 +35,7 @@ test('a second start prints a new address, whose page takes over after the first
 test('a signal to npm ends the program, though npm does not pass it on', async () => {
   const program = new Program(testHome(), {
     command: ['npm', 'start', '--'],
-    env: { LARKSPAN_STARTER: undefined },
+    env: { LARKSPAN_STARTER: undefined, npm_config_update_notifier: 'false' },
   })
   const address = await program.address()
   await program.stop()
