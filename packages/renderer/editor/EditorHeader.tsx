@@ -1,10 +1,9 @@
-/** The strip of tabs, with the preview's switch and the button that folds the editor away. */
-import { Code, Eye, Lock, PanelRightClose, X } from 'lucide-react'
+/** The strip of tabs, with the preview's switch. */
+import { Code, Eye, Lock, X } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { useText } from '../i18n/text.ts'
 import { IconButton } from '../kit/IconButton.tsx'
-import { uiStore } from '../workbench/uiStore.ts'
 import { activeViewOf, editorStore } from './editorStore.ts'
 import { jumpTo } from './openPath.ts'
 import { baseName } from './paths.ts'
@@ -27,12 +26,6 @@ export function EditorHeader() {
         ))}
       </div>
       <PreviewToggle />
-      <IconButton
-        label={t('editor.collapse')}
-        icon={<PanelRightClose />}
-        size="sm"
-        onClick={uiStore.getState().toggleEditor}
-      />
     </div>
   )
 }

@@ -24,6 +24,7 @@ export function createEditor(container: HTMLElement): () => void {
     automaticLayout: true,
     lineNumbersMinChars: 3,
     glyphMargin: true,
+    overviewRulerBorder: false,
     padding: { top: 8, bottom: 8 },
     bracketPairColorization: { enabled: true },
     autoIndent: 'full',

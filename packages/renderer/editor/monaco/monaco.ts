@@ -23,6 +23,12 @@ self.MonacoEnvironment = {
   getWorker: (_id, label) => new (WORKERS.find(([labels]) => labels.includes(label))?.[1] ?? EditorWorker)(),
 }
 
+// This key uploads the sketch, wherever the keyboard is.
+monaco.editor.addKeybindingRule({
+  keybinding: monaco.KeyMod.CtrlCmd | monaco.KeyCode.KeyU,
+  command: '-cursorUndo',
+})
+
 monaco.languages.register({ id: 'arduino-cpp', extensions: ['.ino', '.pde'], aliases: ['Arduino'] })
 monaco.languages.setMonarchTokensProvider('arduino-cpp', arduinoTokens)
 monaco.languages.setLanguageConfiguration('arduino-cpp', arduinoConfiguration)

@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest'
+import { moveCaret, showFile, shownText, tabOf } from './support/editorActions.ts'
+import { testApp } from './support/testApp.ts'
+import { openProject, typeAtEnd } from './support/userActions.ts'
+
+const SKETCH = `#include "pins.h"
+void setup() {
+pump(PUMP_PIN);
+  Serial.begin(9600);
+}
+
+void loop() {}
+`
+
+test('clangd helps with a sketch, and with nothing else', async () => {
+  const { page, home, pageErrors } = await testApp()
+  const folder = home.makeProject('浇 水', {
+    '浇 水.ino': SKETCH,
+    'pump.ino': '// Runs the pump.\nvoid pump(int pin) { digitalWrite(pin, HIGH); }\n',
+    'pins.h': '#pragma once\nconst byte PUMP_PIN = 4;\n',
+    '.pelorand.json': JSON.stringify({ version: 1, projectType: 'arduino', toolchain: 'arduino-cli' }),
+    'README.md': '# No C++ here\n',
+  })
+  await openProject(page, folder)
+  await showFile(page, '浇 水.ino')
+  const underlines = () => expect.poll(() => page.locator('.squiggly-error, .squiggly-warning').count())
+
+  // The one error is the one that was typed, so all the rest has been found correct.
+  await typeAtEnd(page, '#include <Wire.h>\nint wrong = Wire.read() + oops;\n')
+  await underlines().toBe(1)
+  await page.keyboard.press('F8')
+  await page.getByText("Use of undeclared identifier 'oops'").first().waitFor()
+  await page.keyboard.press('Escape')
+
+  await typeAtEnd(page, 'int waiting = Serial')
+  await page.keyboard.type('.availableF')
+  await page.locator('.suggest-widget .focused', { hasText: 'availableForWrite()' }).waitFor()
+  await page.keyboard.press('Enter')
+  await expect.poll(() => shownText(page)).toContain('Serial.availableForWrite()')
+
+  await moveCaret(page, 3, 8)
+  await page.keyboard.press('ControlOrMeta+k')
+  await page.keyboard.press('ControlOrMeta+i')
+  await page.locator('.monaco-hover', { hasText: 'const byte PUMP_PIN = 4' }).waitFor()
+  await page.keyboard.press('F12')
+  await tabOf(page, 'pins.h').waitFor()
+  await page.getByText('Ln 2, Col 12').waitFor()
+
+  await showFile(page, '浇 水.ino')
+  await moveCaret(page, 4, 4)
+  await page.keyboard.press('F12')
+  await tabOf(page, 'HardwareSerial').waitFor()
+  await page.keyboard.type('x')
+  await page.locator('.monaco-editor-overlaymessage', { hasText: 'can only be read' }).waitFor()
+
+  await tabOf(page, '浇 水.ino').click()
+  await page.keyboard.press(process.platform === 'linux' ? 'Control+Shift+i' : 'Shift+Alt+f')
+  await expect.poll(() => shownText(page)).toContain('{\n  pump(PUMP_PIN);')
+
+  await showFile(page, 'README.md')
+  await underlines().toBe(0)
+  expect(pageErrors).toEqual([])
+})
