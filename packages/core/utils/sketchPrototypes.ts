@@ -39,8 +39,9 @@ export function findPrototypes(code: string): Prototypes | undefined {
     const name = isFunction && !NEEDS_NO_PROTOTYPE.test(head) && PLAIN_FUNCTION.exec(head)?.[1]
     return name && !declared.has(signature(head)) ? { name, text: `${head};`, offset } : []
   })
+  const names = new Set(functions.map(({ name }) => name))
   const pointsToFunction = ({ head }: Statement) =>
-    functions.some(({ name }) => new RegExp(`[(,=] ?&?${name} ?([,)]|$)`).test(head))
+    [...head.matchAll(/[(,=] ?&?(\w+) ?(?=[,)]|$)/g)].some(([, name]) => names.has(name!))
   const first = statements.find((statement) => statement.isFunction || pointsToFunction(statement))
   return first && { offset: first.offset, list: functions.map(({ text, offset }) => ({ text, offset })) }
 }

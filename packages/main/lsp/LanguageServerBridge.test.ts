@@ -115,7 +115,7 @@ ISR(TIMER1_COMPA_vect) {}
   expect(readdirSync(project).sort()).toEqual(['plain.c', 'pump.ino', 'src', 'unguarded.h', MAIN])
 })
 
-test('a library is known as soon as its include is typed, and a saved header as soon as it is saved', async () => {
+test('a library is known once it is included or installed, and a header once it is saved', async () => {
   const project = makeProject({ [MAIN]: EMPTY, 'pins.h': '' })
   const editor = await edit(project)
   editor.open(MAIN, EMPTY)
@@ -125,6 +125,11 @@ test('a library is known as soon as its include is typed, and a saved header as 
 
   editor.change(MAIN, `#include <Nowhere.h>\n${EMPTY}`)
   await editor.errorsOf(MAIN).toEqual(["0: 'Nowhere.h' file not found"])
+  const library = join(process.env.HOME!, 'Arduino', 'libraries', 'Nowhere')
+  mkdirSync(library, { recursive: true })
+  writeFileSync(join(library, 'Nowhere.h'), '')
+  editor.caller.notify('workspace/didChangeWatchedFiles', {})
+  await editor.errorsOf(MAIN).toEqual([])
 
   editor.change(MAIN, `#include "pins.h"\nint pin = PUMP;\n${EMPTY}`)
   await editor.errorsOf(MAIN).toHaveLength(1)

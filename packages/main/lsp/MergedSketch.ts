@@ -27,7 +27,10 @@ export class MergedSketch {
   /** The tabs in the build's order, the main one first. */
   constructor(tabs: [Tab, ...Tab[]]) {
     const written = tabs.flatMap(({ path, text }) =>
-      text.split(/\r\n|\r|\n/).map((text, line) => ({ path, line, text, isGenerated: false })),
+      text
+        .replace(/^\uFEFF/, '')
+        .split(/\r\n|\r|\n/)
+        .map((text, line) => ({ path, line, text, isGenerated: false })),
     )
     const head = { path: tabs[0].path, line: 0, text: '#include <Arduino.h>', isGenerated: true }
     this.#lines = [head, ...withPrototypes(written)]

@@ -25,6 +25,7 @@ const MAX_SOURCE_DEPTH = 4
 const WARNINGS = [
   '-Wall',
   '-Wno-unused',
+  '-Wno-register',
   '-Wno-unknown-attributes',
   '-Wno-unknown-warning-option',
   '-Wno-error=return-type',

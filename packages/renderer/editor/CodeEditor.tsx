@@ -27,7 +27,8 @@ export function CodeEditor({ hidden }: { hidden: boolean }) {
 
   return (
     <div className="code-editor" inert={hidden}>
-      <div className="code-editor__widget" ref={container} />
+      {/* The context menu lies beside the widget, and gets the theme's colours only through this class. */}
+      <div className="code-editor__widget monaco-component" ref={container} />
       {loading !== 'done' && (
         <div className="editor-cover">
           {loading.error ? t('editor.loadFailed', { msg: loading.error }) : t('editor.loading')}

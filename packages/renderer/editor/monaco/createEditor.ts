@@ -24,6 +24,8 @@ export function createEditor(container: HTMLElement): () => void {
     automaticLayout: true,
     lineNumbersMinChars: 3,
     glyphMargin: true,
+    stickyScroll: { enabled: false },
+    defaultColorDecorators: 'never',
     overviewRulerBorder: false,
     padding: { top: 8, bottom: 8 },
     bracketPairColorization: { enabled: true },
