@@ -1,8 +1,8 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ToolHookConfig } from '@larkspan/core/types/hooks.ts'
+import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { useTemporaryFolder } from '../testing/useTemporaryFolder.ts'
 import {
   type PreToolUseOutcome,
   runPostToolUseHooks,
@@ -83,7 +83,7 @@ test.each<[what: string, setting: unknown, PreToolUseOutcome]>([
 })
 
 test('Stop kills a running hook and lets nothing through', async () => {
-  const pidFile = join(useTemporaryFolder(), 'pid')
+  const pidFile = join(tempFolder(), 'pid')
   setHooksConfigSource(() => [
     hook(`fs.writeFileSync(${JSON.stringify(pidFile)}, String(process.pid)); ${HANG}`, {
       timeoutMs: 600_000,
@@ -98,7 +98,7 @@ test('Stop kills a running hook and lets nothing through', async () => {
 })
 
 test('after a call, hooks get its result, even when one before them fails without reading it', async () => {
-  const seenFile = join(useTemporaryFolder(), 'seen')
+  const seenFile = join(tempFolder(), 'seen')
   const result = '灯'.repeat(300_000)
   const codes = ['process.exit(1)', `fs.writeFileSync(${JSON.stringify(seenFile)}, JSON.stringify(input()))`]
   setHooksConfigSource(() => codes.map((code) => hook(code, { event: 'PostToolUse', failMode: 'block' })))

@@ -1,7 +1,7 @@
 import * as fs from 'node:fs'
 import { basename, join } from 'node:path'
-import { beforeEach, expect, test } from 'vitest'
-import { useTemporaryFolder } from '../testing/useTemporaryFolder.ts'
+import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
+import { beforeEach, expect, test, vi } from 'vitest'
 import {
   cleanupToolOutputs,
   getToolOutputsDir,
@@ -12,7 +12,9 @@ import {
 
 let dataFolder: string
 beforeEach(() => {
-  dataFolder = useTemporaryFolder()
+  dataFolder = tempFolder()
+  vi.stubEnv('APPDATA', dataFolder)
+  return vi.unstubAllEnvs
 })
 const savedFiles = () => fs.readdirSync(getToolOutputsDir())
 
