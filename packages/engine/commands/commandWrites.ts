@@ -45,7 +45,7 @@ export function writesProtectedPathInCommand(command: string): string | undefine
 }
 
 function readCalls(command: string): { verb: string; words: string[] }[] {
-  return command.split(/&&|[|;\n]/).map((segment) => {
+  return command.split(/[&|;\n]/).map((segment) => {
     const [program = '', ...words] = segment.trim().split(/\s+/)
     return { verb: program.toLowerCase().replace(/\.exe$/, ''), words }
   })
