@@ -6,8 +6,11 @@ const MAX_ARGUMENT_CHARS = 200_000
 
 const [FREE, WORD, OTHER, CJK] = [0, 1, 2, 3]
 
-/** The kind of each UTF-16 code unit. A table, because whole histories are counted several times in a turn. */
+/** The kind of each UTF-16 code unit. A table, because a history has millions of them. */
 let kinds: Uint8Array | undefined
+
+/** A history is counted several times in every turn, and hardly any of its messages is new. */
+const counted = new WeakMap<ChatMessage, { texts: string[]; tokens: number }>()
 
 /** A Chinese character is one token, four word characters are one, two of anything else are one; blanks are free. */
 export function estimateTokens(text: string): number {
@@ -26,13 +29,18 @@ export function estimateMessages(messages: readonly ChatMessage[] = []): number 
   return messages.reduce((sum, message) => sum + estimateMessage(message), 0)
 }
 
-export function estimateMessage({ content, tool_calls = [], reasoning_content }: ChatMessage): number {
+export function estimateMessage(message: ChatMessage): number {
+  const { content, tool_calls = [], reasoning_content } = message
   let callArguments = ''
   for (const call of tool_calls) {
     if (callArguments.length <= MAX_ARGUMENT_CHARS) callArguments += call.function.arguments
   }
   const texts = [content ?? '', callArguments, reasoning_content ?? '']
-  return texts.reduce((sum, text) => sum + estimateTokens(text), TOKENS_PER_MESSAGE)
+  const known = counted.get(message)
+  if (known?.texts.every((text, index) => text === texts[index])) return known.tokens
+  const tokens = texts.reduce((sum, text) => sum + estimateTokens(text), TOKENS_PER_MESSAGE)
+  counted.set(message, { texts, tokens })
+  return tokens
 }
 
 /** One tool, as it travels in a request. */
