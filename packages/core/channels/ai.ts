@@ -1,4 +1,5 @@
 /** The agent: turns, sessions, decisions of the user, plans and memories. Its family reads the records itself. */
+import type { PlanEvent, ToolStepEvent } from '../types/agentRun.ts'
 import { anything, event, request, requestBy, requestWith } from './define.ts'
 
 export const ai = {
@@ -83,11 +84,11 @@ export const ai = {
   planArtifactReveal: request('ai:planArtifactReveal', 'sessionId').gives<any>(),
   answerUserQuestion: request('ai:userQuestionDecision', 'decisionId', 'answers').gives<any>(),
   onAgentStream: event<any>()('ai:onAgentStream'),
-  onToolStep: event<any>()('ai:toolStep'),
+  onToolStep: event<ToolStepEvent>()('ai:toolStep'),
   onToolPending: event<any>()('ai:toolPending'),
   onToolDetail: event<any>()('ai:toolDetail'),
   onToolProgress: event<{ tool: string; status: 'running' | 'done'; message: string }>()('ai:toolProgress'),
-  onPlan: event<any>()('ai:plan'),
+  onPlan: event<PlanEvent>()('ai:plan'),
   onPlanUpdate: event<any>()('ai:planUpdate'),
   onUserQuestion: event<any>()('ai:userQuestion'),
   onFileChanged: event<{ path: string; content: string; deleted?: boolean }>()('ai:fileChanged'),

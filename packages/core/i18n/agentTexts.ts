@@ -1,9 +1,11 @@
 /** The texts that the model clients and the agent's engine write for the user. */
 import { type Texts, type TextValues, textLookup } from './lookup.ts'
+import { agentRunTexts } from './texts/agentRun.ts'
 import { modelCallTexts } from './texts/modelCalls.ts'
 import { planTexts } from './texts/plans.ts'
 
 export const agentTexts = {
+  ...agentRunTexts,
   ...modelCallTexts,
   ...planTexts,
 } satisfies Texts

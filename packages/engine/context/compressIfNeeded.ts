@@ -10,7 +10,7 @@ import {
   toSummaryMessage,
   writeSummary,
 } from './historySummary.ts'
-import { PRUNE_PROTECT_TURNS, pruneOldToolOutputs } from './pruneOldToolOutputs.ts'
+import { PRUNE_PROTECT_TURNS, pruneOldToolOutputs, startOfLastTokens } from './pruneOldToolOutputs.ts'
 import { snipLowValueMessages } from './snipLowValueMessages.ts'
 
 const FORCED_FOLDS = 4
@@ -45,25 +45,42 @@ export async function compressIfNeeded(
   if (snipped.length < messages.length && fits(snipped)) return snipped
   const pruned = pruneBeyondHalf(snipped, maxTokens)
   if (fits(pruned)) return pruned
-  const folded = await fold(pruned, maxTokens, isForced ? FORCED_FOLDS : 0, summarize)
+  const count = countToFold(conversationOf(pruned), maxTokens, isForced ? FORCED_FOLDS : 0)
+  const folded = await fold(pruned, count, summarize)
   return isSameList(folded, messages) ? messages : folded
+}
+
+/**
+ * The last resort, for a job so long that its own calls fill the window: everything before the answers that make up
+ * the last `keepTokens` is folded, the last user message too. The newest answer and its results always stay.
+ */
+export async function foldOldRounds(
+  messages: ChatMessage[],
+  keepTokens: number,
+  summarize?: Summarize,
+): Promise<ChatMessage[]> {
+  const conversation = conversationOf(messages)
+  const answers = conversation.flatMap(({ role }, index) => (role === 'assistant' ? index : []))
+  const tailStart = startOfLastTokens(conversation, keepTokens)
+  const firstKept = answers.find((index) => index >= tailStart) ?? answers.at(-1)
+  return firstKept && firstKept !== answers[0] ? fold(messages, firstKept, summarize) : messages
+}
+
+export function conversationOf(messages: ChatMessage[]): ChatMessage[] {
+  return messages.filter(({ role }) => role !== 'system')
 }
 
 function pruneBeyondHalf(messages: ChatMessage[], budget: number): ChatMessage[] {
   return pruneOldToolOutputs(messages, PRUNE_PROTECT_TURNS, Math.floor(budget / 2))
 }
 
-async function fold(
-  messages: ChatMessage[],
-  maxTokens: number,
-  minSegments: number,
-  summarize?: Summarize,
-): Promise<ChatMessage[]> {
+/** Puts one summary in place of the first `count` messages of the conversation. */
+async function fold(messages: ChatMessage[], count: number, summarize?: Summarize): Promise<ChatMessage[]> {
   const system = messages
     .filter(({ role }) => role === 'system')
     .map((message, index) => (index === 0 ? message : compactDynamicSystem(message)))
-  const conversation = messages.filter(({ role }) => role !== 'system')
-  const folded = conversation.slice(0, countToFold(conversation, maxTokens, minSegments))
+  const conversation = conversationOf(messages)
+  const folded = conversation.slice(0, count)
   if (folded.length === 0) return [...system, ...conversation]
   const summary = await writeSummary(keyLinesOf(folded), summarize, { messages: folded })
   return [...system, toSummaryMessage(summary), ...conversation.slice(folded.length)]

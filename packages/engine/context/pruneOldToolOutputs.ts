@@ -46,7 +46,8 @@ export function startOfLastTurns(messages: readonly { role: string }[], turns: n
   return starts.at(-Math.max(1, turns)) ?? 0
 }
 
-function startOfLastTokens(messages: ChatMessage[], tokens: number): number {
+/** The position at which the last `tokens` tokens begin, but never within the last four messages. */
+export function startOfLastTokens(messages: ChatMessage[], tokens: number): number {
   let start = messages.length
   for (let sum = 0; sum < tokens && start > 0; ) sum += estimateMessage(messages[--start]!)
   return Math.min(start, messages.length - ALWAYS_PROTECTED_MESSAGES)

@@ -1,0 +1,59 @@
+/** What a run of the agent tells the page while it works, and what the user answers. */
+import type { TokenUsage, ToolRender } from './chat.ts'
+import type { PlanPayload } from './plan.ts'
+
+/** What the engine itself streams. The pieces of an answer come from the host, which makes the model call. */
+export type AgentStreamEvent =
+  /** With `toolCall` another turn follows. `content` is a closing text, or empty when the host has streamed it. */
+  | { content: string; done: boolean; toolCall?: true; usage?: TokenUsage; status?: undefined }
+  | { content: ''; done: false; status: 'retrying'; retryCount: number; retryMax: number; delayMs: number }
+  /** `turn` counts from 1; `from` is the old limit. */
+  | { content: ''; done: false; status: 'turn_extended'; turn: number; from: number; turnLimit: number }
+
+/** One tool call as the page shows it. A step that was `running` always gets `done` or `interrupted`. */
+export type ToolStepEvent = {
+  id: string
+  tool: string
+  /** The step under which the steps of a nested run are shown. */
+  groupId?: string
+} & (
+  | { status: 'running'; args: Record<string, unknown> }
+  | { status: 'done'; summary: string; failed?: boolean; render?: ToolRender }
+  | { status: 'denied' | 'interrupted' }
+)
+
+/** A run without a session has only the plan's text. The user's answer must carry the `decisionId`. */
+export type PlanEvent = Pick<PlanPayload, 'plan'> & Partial<PlanPayload> & { decisionId: string }
+
+export interface ToolDecision {
+  /** With "feedback" the call does not run, and the user's text is its result. */
+  action: 'approve' | 'reject' | 'feedback'
+  feedback?: string
+}
+
+export interface PlanDecision extends ToolDecision {
+  /** On an approval: the run goes on in auto mode. */
+  mode?: 'auto'
+}
+
+/** Only "answered" says that the model finished by itself. */
+export type RunOutcome =
+  | 'answered'
+  /** The turns were used up; the content is the model's summary of what is done and what is not. */
+  | 'summarized'
+  /** By the user's Stop, or because the plan was rejected. */
+  | 'stopped'
+  | 'over-budget'
+  /** The answer broke off again and again; the content holds its last attempt. */
+  | 'cut-off'
+  /** The service refused the call; the content is what the model could say without tools. */
+  | 'refused'
+  | 'failed'
+
+export interface RunResult {
+  outcome: RunOutcome
+  /** The answer, or the text that says why there is none. */
+  content: string
+  /** Of the one call that gave the answer. */
+  usage?: TokenUsage
+}

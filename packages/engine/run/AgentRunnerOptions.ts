@@ -1,0 +1,112 @@
+/** Everything that differs between the hosts of a run: the model, the tools, the user, and where news goes. */
+import type { AgentStreamEvent, PlanDecision, ToolDecision } from '@larkspan/core/types/agentRun.ts'
+import type { AskUserAnswers, AskUserPayload } from '@larkspan/core/types/askUser.ts'
+import type {
+  AIToolChatResponse,
+  ChatMessage,
+  ToolCall,
+  ToolCallResult,
+  ToolDef,
+} from '@larkspan/core/types/chat.ts'
+import type { AgentMode, ToolCategory } from '@larkspan/core/types/permissions.ts'
+import type { Fields } from '@larkspan/core/utils/jsonFields.ts'
+import type { LoopBudget } from './budget/BudgetTracker.ts'
+import type { InjectionKind } from './notes.ts'
+
+export interface AgentRunnerOptions {
+  /** Keep it the same from request to request, so that the service can cache it. */
+  systemPrompt: string
+  /** The part of the prompt that changes: the current state, the memories. */
+  systemState?: string
+  /** The conversation, ending with the user's new request. Never changed. */
+  messages: readonly ChatMessage[]
+  /** For services that want the reasoning of earlier answers back. */
+  keepHistoryReasoning?: boolean
+  /** Without a session the run keeps no plan or task list. */
+  sessionId?: string
+
+  /** One request. It streams its text to the user itself, ends on Stop, and throws when it fails. */
+  callModel(messages: ChatMessage[], toolDefs: ToolDef[]): Promise<AIToolChatResponse>
+  /** Writes the summary of folded messages; without it their key lines stand in for them. */
+  summarize?(foldedText: string, context: SummaryContext): Promise<string | null | undefined>
+  /** A warning for the model when its answer claims what none of the called tools did. */
+  checkHallucination(text: string, calledTools: ReadonlySet<string>): string | null | undefined
+
+  toolDefs: ToolDef[]
+  /** Offered in place of `toolDefs` once a plan is approved. */
+  allToolDefs?: ToolDef[]
+  /** What it throws becomes a failed result. */
+  executeTool(name: string, args: Fields, event: AgentEventTarget): Promise<ToolCallResult>
+  getToolCategory(name: string): ToolCategory
+  /** True asks the user in every mode. */
+  getToolForceConfirm?(name: string): boolean
+  /** Decides in place of the definitions' `concurrencySafe`. */
+  getToolConcurrencySafe?(name: string): boolean
+  /** The canonical path that a call would write. */
+  resolveToolPath?(name: string, args: Fields): string | null | undefined
+  projectPath?: string
+  /** Takes the calls of `task`, which otherwise go to `executeTool`. */
+  runSubAgent?(task: string, scope: RunnerScope): Promise<string>
+  /** Checks tasks that the model has marked as done; without it the model is reminded to. */
+  runVerifier?(task: string, scope: RunnerScope): Promise<string>
+
+  agentMode?: AgentMode
+  /** Only reading is allowed until a plan is approved. */
+  isPlanMode?: boolean
+  awaitDecision: HostInteraction['requestToolDecision']
+  /** Without it every plan is approved. */
+  awaitPlanApproval?: HostInteraction['requestPlanApproval']
+  askUser?: HostInteraction['requestUserAnswers']
+  /** The user's Stop. The run ends within half a second of it, whatever it waits for. */
+  isCancelled?(): boolean
+
+  /** 20 when absent. Retries use up turns too. */
+  maxTurns?: number
+  /** While the run makes progress, its limit grows up to this. */
+  maxTurnsCeiling?: number
+  /** The input budget, 30,000 when absent; 0 switches compaction off. */
+  maxContextTokens?: number
+  budget?: LoopBudget
+
+  event: AgentEventTarget
+  /** Takes the stream events in place of `event`. */
+  onStream?(event: AgentStreamEvent): void
+  /** Each message that the run adds to the conversation, uncut. */
+  onHistoryMessage?(message: ChatMessage): void
+  /** The beginning of each new text, for the search index. */
+  onSessionMessage?(message: { role: 'assistant' | 'tool'; content: string }): void
+  onInjection?(injection: AgentInjection): void
+  /** Marks this as a nested run. */
+  stepScope?: RunnerScope
+}
+
+/** The three waits for the user. Only Stop limits them here, so a host must answer each in bounded time. */
+export interface HostInteraction {
+  /** The call has the arguments with which it would run, after the hooks. */
+  requestToolDecision(call: ToolCall, stepId: string, category: ToolCategory): Promise<ToolDecision>
+  requestPlanApproval(planText: string, decisionId: string): Promise<PlanDecision>
+  requestUserAnswers(payload: AskUserPayload): Promise<AskUserAnswers>
+}
+
+/** Where the events `ai:onAgentStream`, `ai:toolStep` and `ai:plan` go. Without a sender the run is silent. */
+export interface AgentEventTarget {
+  sender?: { send(channel: string, payload: unknown): void; isDestroyed(): boolean }
+}
+
+/** Puts the steps of a nested run under the step that started it, with ids that cannot collide. */
+export interface RunnerScope {
+  idPrefix: string
+  groupId: string
+}
+
+/** The folded messages with the run's own prefix, which a summarizer may repeat to use the service's cache. */
+export interface SummaryContext
+  extends Pick<AgentRunnerOptions, 'systemPrompt' | 'systemState' | 'toolDefs' | 'sessionId'> {
+  messages: ChatMessage[]
+}
+
+/** For the log: the engine has told the model something. `detail` is the beginning of the text. */
+export interface AgentInjection {
+  kind: InjectionKind
+  detail: string
+}

@@ -1,0 +1,124 @@
+/** All that one run knows. Nothing of it outlives the run; "never" is the turn minus infinity. */
+import type { ChatMessage, ToolDef } from '@larkspan/core/types/chat.ts'
+import type { AgentMode } from '@larkspan/core/types/permissions.ts'
+import { CONTEXT_BUDGET } from '../context/contextWindow.ts'
+import { toModelMessages } from '../context/toModelMessages.ts'
+import type { ToolPipeline } from '../pipeline/toolPipeline.ts'
+import type { AgentRunnerOptions } from './AgentRunnerOptions.ts'
+import { BudgetTracker } from './budget/BudgetTracker.ts'
+import { createRunPipeline } from './calls/createRunPipeline.ts'
+import type { InjectionKind } from './notes.ts'
+
+const DEFAULT_MAX_TURNS = 20
+const DEFAULT_WALL_TIME_MS = 120 * 60_000
+
+export interface Run {
+  readonly options: AgentRunnerOptions
+  /** Once true it stays true, even when the host clears its flag for the next run. */
+  readonly isCancelled: () => boolean
+
+  /** Counted from 0; it rises with every pass of the loop, retries included. */
+  turn: number
+  turnLimit: number
+  readonly tracker: BudgetTracker
+  /** The model was told that the present limit is near. */
+  budgetHinted: boolean
+  /** Retries of the model call since the last completed turn. */
+  streamRetries: number
+
+  msgs: ChatMessage[]
+  /** What the user asked for, and the message of `msgs` that holds it now. */
+  readonly request?: { readonly text: string; holder: ChatMessage }
+  readonly maxContextTokens: number
+  /** The input that the service counted in the last request; 0 when that says nothing about `msgs`. */
+  lastActualTokens: number
+  /** The beginnings of files by their paths, oldest first. */
+  readonly recentReads: Map<string, string>
+  /** What the engine has told the model so far. */
+  readonly injections: { kind: InjectionKind; turn: number }[]
+
+  currentMode?: AgentMode
+  planApproved: boolean
+  activeToolDefs: ToolDef[]
+  readonly pipeline: ToolPipeline
+  /** The user's refusals by their denial key. */
+  readonly denialHits: Map<string, number>
+  /** The tools that really ran. */
+  readonly calledTools: Set<string>
+  /** Failures in a row, by tool. */
+  readonly failedTools: Map<string, number>
+  /** How an action failed the first time, by its key. */
+  readonly failureLedger: Map<string, string>
+  /** The tools of the steps that the page shows as running, by step id. */
+  readonly startedSteps: Map<string, string>
+  /** Numbers the calls that came without an id. */
+  toolIdSeq: number
+
+  lastProgressTurn: number
+  /** Turns with failures since the last successful action. */
+  noProgressRounds: number
+  lastFileModTurn: number
+  fileModCount: number
+  /** Some change wrote content, and did not only delete. */
+  modifiedNonMechanical: boolean
+  lastVerifyTurn: number
+  /** The last verification printed nothing that proves anything. */
+  placeholderVerify: boolean
+  lastTodoWriteTurn?: number
+}
+
+/** Calls nothing of the host; the run's clock starts here. */
+export function createRun(options: AgentRunnerOptions): Run {
+  const { systemPrompt, systemState, budget } = options
+  const conversation = toModelMessages(options.messages, {
+    keepReasoning: options.keepHistoryReasoning === true,
+  })
+  const system = systemState ? [systemPrompt, systemState] : [systemPrompt]
+  const request = conversation.findLast(({ role }) => role === 'user')
+  const turnLimit = Math.max(1, options.maxTurns ?? DEFAULT_MAX_TURNS)
+  const tracker = new BudgetTracker({
+    ...budget,
+    maxIterations: budget?.maxIterations ?? turnLimit,
+    maxWallTimeMs: budget?.maxWallTimeMs ?? DEFAULT_WALL_TIME_MS,
+  })
+  tracker.start()
+  let wasCancelled = false
+  const isCancelled = () => (wasCancelled ||= options.isCancelled?.() ?? false)
+
+  return {
+    options,
+    isCancelled,
+
+    turn: 0,
+    turnLimit,
+    tracker,
+    budgetHinted: false,
+    streamRetries: 0,
+
+    msgs: [...system.map((content) => ({ role: 'system' as const, content })), ...conversation],
+    request: request && { text: request.content ?? '', holder: request },
+    maxContextTokens: options.maxContextTokens ?? CONTEXT_BUDGET,
+    lastActualTokens: 0,
+    recentReads: new Map(),
+    injections: [],
+
+    currentMode: options.agentMode,
+    planApproved: !options.isPlanMode,
+    activeToolDefs: options.toolDefs,
+    pipeline: createRunPipeline(options, isCancelled),
+    denialHits: new Map(),
+    calledTools: new Set(),
+    failedTools: new Map(),
+    failureLedger: new Map(),
+    startedSteps: new Map(),
+    toolIdSeq: 0,
+
+    lastProgressTurn: -Infinity,
+    noProgressRounds: 0,
+    lastFileModTurn: -Infinity,
+    fileModCount: 0,
+    modifiedNonMechanical: false,
+    lastVerifyTurn: -Infinity,
+    placeholderVerify: false,
+  }
+}

@@ -1,0 +1,23 @@
+/** The policies that every run adds to the global ones: the permission decision, and the user's hooks after a call. */
+import { runPostToolUseHooks } from '../../hooks/toolHooks.ts'
+import { computeNeedsConfirm, isPlanGated, PLAN_GATE_REJECTION } from '../../permissions/permissionPolicy.ts'
+import { createToolPipeline, type ToolPipeline } from '../../pipeline/toolPipeline.ts'
+import { normalizeToolResult } from '../../results/normalizeToolResult.ts'
+import type { AgentRunnerOptions } from '../AgentRunnerOptions.ts'
+import { resultNotes } from '../notes.ts'
+
+export function createRunPipeline(options: AgentRunnerOptions, isCancelled: () => boolean): ToolPipeline {
+  const pipeline = createToolPipeline()
+  pipeline.registerPre(({ name, ...context }) => {
+    const input = { ...context, toolName: name, forceConfirm: options.getToolForceConfirm?.(name) }
+    if (isPlanGated(input)) return { action: 'reject', reason: PLAN_GATE_REJECTION }
+    return computeNeedsConfirm(input)
+      ? { action: 'confirm', reason: resultNotes.needsConfirm }
+      : { action: 'allow' }
+  })
+  pipeline.registerPost(async ({ name, args, effectiveArgs = args }, result) => {
+    await runPostToolUseHooks(name, effectiveArgs, normalizeToolResult(result).text, isCancelled)
+    return result
+  })
+  return pipeline
+}

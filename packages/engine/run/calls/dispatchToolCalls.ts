@@ -1,0 +1,143 @@
+/**
+ * Running the calls of one reply. All are decided before any runs; then those that ask or write go one at a time, so
+ * that dialogs never overlap and writes never race; then the others go side by side.
+ */
+import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
+import type { ToolCall, ToolRender } from '@larkspan/core/types/chat.ts'
+import { firstText } from '@larkspan/core/utils/jsonFields.ts'
+import { isFailedToolResultText, USER_REJECTION } from '@larkspan/core/utils/toolResultFailure.ts'
+import { recordApprovalOutcome } from '../../permissions/approvalAudit.ts'
+import { denialKeyFor } from '../../permissions/permissionPolicy.ts'
+import { formatAskUserResult, validateAskUserPayload } from '../../questions/askUser.ts'
+import { actionKey } from '../budget/actionKey.ts'
+import { resultNotes } from '../notes.ts'
+import type { Run } from '../Run.ts'
+import { sendStep } from '../report.ts'
+import { RunStopped, throwIfStopped, unlessStopped } from '../stop.ts'
+import { type PreparedCall, prepareCall } from './prepareCall.ts'
+import { runToolWithRecovery } from './runTool.ts'
+
+export interface ToolResult {
+  id: string
+  /** As the model sent it. */
+  call: ToolCall
+  text: string
+  failed: boolean
+  /** The tool ran and did not fail. A call that a hook or the user's feedback held back has done neither. */
+  succeeded: boolean
+}
+
+const PARALLEL_LIMIT = 5
+/** These change shared state, open dialogs or start nested runs, whatever their definitions say. */
+const SERIAL_EXCLUDES = ['ask_user', 'open_project', 'open_sketch', 'todo_write', 'task', 'submit_plan']
+
+/** One result for each complete call, in the model's order. Throws `RunStopped` when a Stop leaves some without. */
+export async function dispatchToolCalls(run: Run, calls: ToolCall[]): Promise<ToolResult[]> {
+  const prepared: PreparedCall[] = []
+  for (const call of calls) if (!call.argumentsIncomplete) prepared.push(await prepareCall(run, call))
+  const parallel = prepared.filter(
+    ({ name, decision }) => decision.action === 'allow' && isConcurrencySafe(run, name),
+  )
+
+  const results: ToolResult[] = []
+  for (const [index, call] of prepared.entries())
+    if (!parallel.includes(call)) results[index] = await runSerially(run, call)
+  await inPool(parallel, async (call) => {
+    results[prepared.indexOf(call)] = await execute(run, call)
+  })
+  return results
+}
+
+function isConcurrencySafe({ options }: Run, name: string): boolean {
+  if (SERIAL_EXCLUDES.includes(name)) return false
+  if (options.getToolConcurrencySafe) return options.getToolConcurrencySafe(name)
+  return options.toolDefs.some((tool) => tool.name === name && tool.concurrencySafe)
+}
+
+/** Fails only when every worker has ended, so that no step reports after the end of the run. */
+async function inPool<T>(items: T[], work: (item: T) => Promise<void>): Promise<void> {
+  const queue = items.values()
+  const workers = items.slice(0, PARALLEL_LIMIT).map(async () => {
+    for (const item of queue) await work(item)
+  })
+  await Promise.allSettled(workers)
+  await Promise.all(workers)
+}
+
+async function runSerially(run: Run, call: PreparedCall): Promise<ToolResult> {
+  const { action, reason } = call.decision
+  if (run.isCancelled()) cancel(run, call)
+  if (action === 'reject') return finishStep(run, call, resultOf(call, reason || resultNotes.policyRejected))
+  if (call.name === 'ask_user') return resultOf(call, await askUser(run, call))
+  return action === 'confirm' ? executeIfApproved(run, call) : execute(run, call)
+}
+
+async function askUser(run: Run, call: PreparedCall): Promise<string> {
+  const { id, name: tool, args } = call
+  const ask = run.options.askUser
+  const checked = validateAskUserPayload(args)
+  if (!checked.ok) return checked.error
+  if (!ask) return resultNotes.cannotAsk
+
+  sendStep(run, { id, tool, status: 'running', args })
+  const answers = await unlessStopped(run, () => ask(checked.payload), {})
+  if (run.isCancelled()) cancel(run, call, agentText('run.stoppedAtQuestion'))
+  sendStep(run, { id, tool, status: 'done', summary: agentText('step.answered') })
+  return formatAskUserResult(answers, checked.payload.questions)
+}
+
+/** A refusal is only this call's result: the model may go on another way. */
+async function executeIfApproved(run: Run, call: PreparedCall): Promise<ToolResult> {
+  const { id, name, args, category } = call
+  const ask = () => run.options.awaitDecision({ ...call.call, arguments: args }, id, category)
+  const { action, feedback } = await unlessStopped(run, ask, { action: 'reject' })
+  recordApprovalOutcome(call.auditEntry, action)
+  if (action === 'approve') return execute(run, call)
+  if (action === 'feedback') return finishStep(run, call, resultOf(call, resultNotes.feedback(feedback)))
+
+  const key = denialKeyFor(name, args)
+  run.denialHits.set(key, (run.denialHits.get(key) ?? 0) + 1)
+  console.warn(`[Agent] The user refused ${name}`)
+  sendStep(run, { id, tool: name, status: 'denied' })
+  return resultOf(call, USER_REJECTION)
+}
+
+async function execute(run: Run, call: PreparedCall): Promise<ToolResult> {
+  const { id, name, args, category } = call
+  throwIfStopped(run)
+  // Reading the same file again and again is debugging, not a loop.
+  if (category !== 'query') run.tracker.recordAction(actionKey(name, args))
+  sendStep(run, { id, tool: name, status: 'running', args })
+  const { text, render } = await runToolWithRecovery(run, call)
+  run.calledTools.add(name)
+  const result = resultOf(call, text, { hasRun: true })
+  if (name === 'set_agent_mode' && result.succeeded) applyModeChange(run, firstText(args.mode).trim())
+  return finishStep(run, call, result, render)
+}
+
+function applyModeChange(run: Run, mode: string): void {
+  if (mode !== 'auto' && mode !== 'default' && mode !== 'plan') return
+  run.currentMode = mode
+  run.planApproved = mode !== 'plan'
+}
+
+function resultOf({ id, call }: PreparedCall, text: string, { hasRun = false } = {}): ToolResult {
+  const failed = isFailedToolResultText(text, call.name)
+  return { id, call, text, failed, succeeded: hasRun && !failed }
+}
+
+function finishStep(
+  run: Run,
+  { id, name }: PreparedCall,
+  result: ToolResult,
+  render?: ToolRender,
+): ToolResult {
+  const { text: summary, failed } = result
+  sendStep(run, { id, tool: name, status: 'done', summary, failed, ...(render && { render }) })
+  return result
+}
+
+function cancel(run: Run, { id, name }: PreparedCall, closingText?: string): never {
+  sendStep(run, { id, tool: name, status: 'done', summary: agentText('step.cancelled') })
+  throw new RunStopped(closingText)
+}

@@ -1,0 +1,69 @@
+/** Deciding about a call before it runs. The hooks come first, so the decision, the user and the tool see the same. */
+import type { ToolCall } from '@larkspan/core/types/chat.ts'
+import type { ToolCategory } from '@larkspan/core/types/permissions.ts'
+import type { Fields } from '@larkspan/core/utils/jsonFields.ts'
+import { type PreToolUseOutcome, runPreToolUseHooks } from '../../hooks/toolHooks.ts'
+import {
+  type ApprovalAuditEntry,
+  recordApprovalDecision,
+  recordApprovalOutcome,
+} from '../../permissions/approvalAudit.ts'
+import { denialKeyFor } from '../../permissions/permissionPolicy.ts'
+import type { PolicyDecision, ToolCallContext } from '../../pipeline/toolPipeline.ts'
+import { resultNotes } from '../notes.ts'
+import type { Run } from '../Run.ts'
+import { ignoringFailure } from '../report.ts'
+
+export interface PreparedCall {
+  /** Of the call and of its step. */
+  id: string
+  name: string
+  /** As they will run. */
+  args: Fields
+  /** As the model sent it. */
+  call: ToolCall
+  category: ToolCategory
+  decision: PolicyDecision
+  auditEntry: ApprovalAuditEntry
+}
+
+export async function prepareCall(run: Run, call: ToolCall): Promise<PreparedCall> {
+  const { name } = call
+  const id = call.id || `call_${++run.toolIdSeq}`
+  // Without its arguments, which may hold a password or a key.
+  console.log(`[Agent] Call ${id}: ${name}`)
+  const hooks: PreToolUseOutcome =
+    name === 'ask_user' ? { allow: true } : await runPreToolUseHooks(name, call.arguments, run.isCancelled)
+  const context = buildCtx(run, name, (hooks.allow && hooks.args) || call.arguments)
+  const decision: PolicyDecision = hooks.allow
+    ? await run.pipeline.decide(context)
+    : { action: 'reject', reason: resultNotes.hookRejected(hooks.reason) }
+
+  const { args, category, mode, planApproved } = context
+  const auditEntry = recordApprovalDecision({
+    sessionId: run.options.sessionId,
+    tool: name,
+    category,
+    mode,
+    planApproved,
+    decision: decision.action,
+  })
+  if (decision.action !== 'confirm')
+    recordApprovalOutcome(auditEntry, decision.action === 'allow' ? 'approve' : 'reject')
+  return { id, name, args, call, category, decision, auditEntry }
+}
+
+/** What the policies get to know of a call, as things stand now. */
+export function buildCtx(run: Run, name: string, args: Fields): ToolCallContext {
+  const { options } = run
+  return {
+    name,
+    args,
+    category: options.getToolCategory(name),
+    mode: run.currentMode,
+    planApproved: run.planApproved,
+    denialHits: run.denialHits.get(denialKeyFor(name, args)) ?? 0,
+    projectPath: options.projectPath,
+    targetPath: ignoringFailure(() => options.resolveToolPath?.(name, args)),
+  }
+}

@@ -1,0 +1,71 @@
+/** What a turn's results say about the job: whether it moves, what has changed, and whether that was verified. */
+import { type Fields, fieldsOf, firstText, listOf } from '@larkspan/core/utils/jsonFields.ts'
+import { isVerificationTool } from '@larkspan/core/utils/toolResultFailure.ts'
+import { EMPTY_TOOL_RESULT } from '../../context/snipLowValueMessages.ts'
+import { isVerificationCommand } from '../../verification/verificationCommands.ts'
+import { toolOfAction } from '../budget/actionKey.ts'
+import { injectUserMsg } from '../injectUserMsg.ts'
+import { turnNotes } from '../notes.ts'
+import type { Run } from '../Run.ts'
+import type { ToolResult } from './dispatchToolCalls.ts'
+import { isActionProgress, isFileModificationTool, isFileWritingTool } from './toolKinds.ts'
+
+const MAX_FAILING_TURNS = 3
+const PLACEHOLDER_OUTPUT = /^(?:|ok|done|success|already +ok|echo +(?:ok|done|success|yes) *["']?)$/i
+
+/** Counts turns that only failed, and at the third tells the model to change course. Reading neither counts nor helps. */
+export function warnIfStuck(run: Run, results: ToolResult[]): boolean {
+  if (results.some(({ call, succeeded }) => succeeded && isActionProgress(call.name, call.arguments)))
+    run.noProgressRounds = 0
+  else if (results.some(({ failed }) => failed)) run.noProgressRounds++
+  if (run.noProgressRounds < MAX_FAILING_TURNS) return false
+  run.noProgressRounds = 0
+  injectUserMsg(run, 'progress-gate', turnNotes.noProgress)
+  return true
+}
+
+export function recordProgress(run: Run, results: ToolResult[]): void {
+  for (const result of results.filter(({ succeeded }) => succeeded)) {
+    const { name } = result.call
+    if (isVerification(result)) recordVerification(run, result.text.trim())
+    if (isFileModificationTool(name)) recordModification(run, name)
+    if (name === 'todo_write') run.lastTodoWriteTurn = run.turn
+    if (isProgress(result)) run.lastProgressTurn = run.turn
+  }
+}
+
+export function hasUnverifiedChanges(run: Run): boolean {
+  return run.lastFileModTurn > run.lastVerifyTurn
+}
+
+/** The items that this call has marked as done. */
+export function completedTodos({ call, succeeded }: ToolResult): Fields[] {
+  if (!succeeded || call.name !== 'todo_write') return []
+  return listOf(call.arguments.todos)
+    .map(fieldsOf)
+    .filter(({ status }) => status === 'completed')
+}
+
+function isVerification({ call: { name, arguments: args } }: ToolResult): boolean {
+  return name === 'terminal' ? isVerificationCommand(firstText(args.command)) : isVerificationTool(name)
+}
+
+function isProgress(result: ToolResult): boolean {
+  const { name, arguments: args } = result.call
+  if (name === 'todo_write') return completedTodos(result).length > 0
+  return isVerification(result) || isActionProgress(name, args)
+}
+
+function recordVerification(run: Run, output: string): void {
+  run.lastVerifyTurn = run.turn
+  run.placeholderVerify = output === EMPTY_TOOL_RESULT || PLACEHOLDER_OUTPUT.test(output)
+}
+
+function recordModification(run: Run, tool: string): void {
+  run.lastFileModTurn = run.turn
+  run.fileModCount++
+  run.modifiedNonMechanical ||= isFileWritingTool(tool)
+  // The same test after a change is what the model is asked for, not a loop.
+  for (const key of run.tracker.snapshot().sterileHits.keys())
+    if (isVerificationTool(toolOfAction(key))) run.tracker.clearAction(key)
+}

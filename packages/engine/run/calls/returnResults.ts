@@ -1,0 +1,67 @@
+/** Putting a reply and the results of its calls into the conversation, framed so that no result can pose as an order. */
+import type { AIToolChatResponse, ChatMessage, ToolCallRequest } from '@larkspan/core/types/chat.ts'
+import { firstText } from '@larkspan/core/utils/jsonFields.ts'
+import { EMPTY_TOOL_RESULT } from '../../context/snipLowValueMessages.ts'
+import { escapeClosingTag, wrapUntrustedFrame } from '../../context/untrusted.ts'
+import { recordRecentRead } from '../compaction.ts'
+import { injectUserMsg } from '../injectUserMsg.ts'
+import { toAssistantMessage } from '../modelCall.ts'
+import { resultNotes, turnNotes } from '../notes.ts'
+import type { Run } from '../Run.ts'
+import { historyMsg, indexMsg } from '../report.ts'
+import type { ToolResult } from './dispatchToolCalls.ts'
+import { isFileModificationTool } from './toolKinds.ts'
+
+/** Their outputs are long, so the model is shown where each ends. */
+const WRAP_RESULT_TOOLS = ['terminal', 'read_file', 'search_files', 'run_test', 'code_symbols', 'web_fetch']
+const FILE_READERS = ['read_file', 'read_pdf']
+
+/** Incomplete calls are left out, so that every id has its result, and the model is asked to make them again. */
+export function returnResults(run: Run, reply: AIToolChatResponse, results: ToolResult[]): void {
+  append(run, { ...toAssistantMessage(reply), ...(results.length > 0 && callsOf(reply, results)) })
+  indexMsg(run, 'assistant', reply.content ?? '')
+  for (const result of results) {
+    updateRecentReads(run, result)
+    append(run, { role: 'tool', content: frame(result), tool_call_id: result.id })
+    indexMsg(run, 'tool', result.text)
+  }
+
+  const dropped = reply.toolCalls?.filter((call) => call.argumentsIncomplete).map(({ name }) => name) ?? []
+  const describe = results.length > 0 ? turnNotes.someCallsMalformed : turnNotes.allCallsMalformed
+  if (dropped.length > 0) injectUserMsg(run, 'malformed-calls', describe(dropped))
+}
+
+function append(run: Run, message: ChatMessage): void {
+  run.msgs.push(message)
+  historyMsg(run, message)
+}
+
+/** Anthropic wants its thinking blocks back with the calls that they led to. */
+function callsOf({ thinkingBlocks }: AIToolChatResponse, results: ToolResult[]): Partial<ChatMessage> {
+  const tool_calls = results.map(
+    ({ id, call }): ToolCallRequest => ({
+      id,
+      type: 'function',
+      function: { name: call.name, arguments: JSON.stringify(call.arguments) },
+    }),
+  )
+  return thinkingBlocks?.length ? { thinkingBlocks, tool_calls } : { tool_calls }
+}
+
+function updateRecentReads(run: Run, { call, text, succeeded }: ToolResult): void {
+  const { file_path, folder, path } = call.arguments
+  if (succeeded && FILE_READERS.includes(call.name)) recordRecentRead(run, firstText(file_path, path), text)
+  // A change that failed may still have got halfway.
+  if (isFileModificationTool(call.name)) run.recentReads.delete(firstText(file_path, folder, path))
+}
+
+function frame({ call: { name }, text, failed }: ToolResult): string {
+  // Some models take an empty result for the end of their answer.
+  const body = text.trim() || EMPTY_TOOL_RESULT
+  if (name === 'task')
+    return `${wrapUntrustedFrame('untrusted-subagent-report', body)}\n\n${resultNotes.fromSubAgent}`
+  if (name.startsWith('mcp__'))
+    return `${wrapUntrustedFrame('untrusted-mcp-tool-result', body)}\n\n${resultNotes.fromMcpServer}`
+  if (!WRAP_RESULT_TOOLS.includes(name)) return body
+  return `<tool_result name="${name}" success="${!failed}">\n${escapeClosingTag(body, 'tool_result')}\n</tool_result>`
+}

@@ -1,0 +1,104 @@
+/** Executing one call, and helping the model when it fails: a second try where that is safe, or else advice. */
+import { cutText } from '@larkspan/core/cutText.ts'
+import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
+import { errorText } from '@larkspan/core/result.ts'
+import type { ToolCallResult, ToolDef, ToolRender } from '@larkspan/core/types/chat.ts'
+import { type Fields, firstText } from '@larkspan/core/utils/jsonFields.ts'
+import { isFailedToolResultText } from '@larkspan/core/utils/toolResultFailure.ts'
+import { type NormalizedToolResult, normalizeToolResult } from '../../results/normalizeToolResult.ts'
+import { classifyToolFailure, toolFailureHint } from '../../results/toolFailure.ts'
+import { actionKey } from '../budget/actionKey.ts'
+import { resultNotes } from '../notes.ts'
+import type { Run } from '../Run.ts'
+import { scopeUnder } from '../report.ts'
+import { sleep, unlessStopped } from '../stop.ts'
+import { buildCtx, type PreparedCall } from './prepareCall.ts'
+
+/** How much of a nested run's report its card shows; the model gets all of it. */
+export const SUBAGENT_CARD_CHARS = 900
+const FAILURES_BEFORE_ESCALATION = 3
+const RETRY_DELAY_MS = 1200
+const LEDGER_CHARS = 120
+
+const TRANSIENT_FAILURE =
+  /timeout|超时|timed ?out|econnreset|econnrefused|fetch failed|network|网络|rate ?limit|429|temporar|暂时|服务器繁忙|overload|过载|50[23]/i
+
+export async function runToolWithRecovery(run: Run, call: PreparedCall): Promise<NormalizedToolResult> {
+  const result = await runTool(run, call)
+  const final = isFailedToolResultText(result.text, call.name) ? await recover(run, call, result) : result
+  if (!isFailedToolResultText(final.text, call.name)) run.failedTools.delete(call.name)
+  return final
+}
+
+async function recover(
+  run: Run,
+  call: PreparedCall,
+  failure: NormalizedToolResult,
+): Promise<NormalizedToolResult> {
+  const { name, args, category } = call
+  const count = (run.failedTools.get(name) ?? 0) + 1
+  run.failedTools.set(name, count)
+  const key = actionKey(name, args)
+  const earlier = run.failureLedger.get(key)
+  if (!earlier) run.failureLedger.set(key, summarizeFailure(failure.text))
+  const hint = toolFailureHint(classifyToolFailure(failure.text, name))
+  const withNote = (note: string) => ({ ...failure, text: `${failure.text}\n\n${note}` })
+
+  if (count >= FAILURES_BEFORE_ESCALATION) {
+    console.warn(`[Agent] ${name} has failed ${count} times in a row`)
+    const prior = earlier ? resultNotes.triedBefore(earlier) : ''
+    return withNote(resultNotes.keepsFailing(name, count, hint) + prior)
+  }
+  if (count > 1 || !TRANSIENT_FAILURE.test(failure.text)) return failure
+  // Any other call may have done its work before it timed out, and the user allowed it only once.
+  if (category !== 'query') return withNote(resultNotes.mayPass(hint))
+
+  console.warn(`[Agent] ${name} failed for a reason that may pass; it runs once more`)
+  await sleep(run, RETRY_DELAY_MS)
+  const second = await runTool(run, call)
+  return isFailedToolResultText(second.text, name) ? withNote(resultNotes.failedAgain(hint)) : second
+}
+
+async function runTool(run: Run, call: PreparedCall): Promise<NormalizedToolResult> {
+  const context = buildCtx(run, call.name, call.args)
+  const raw = await unlessStopped(run, () =>
+    run.pipeline.execute(context, (args) => callHost(run, call, args)),
+  )
+  const result = normalizeToolResult(raw)
+  for (const tool of result.addTools ?? []) offerTool(run, tool)
+  return result
+}
+
+async function callHost({ options }: Run, { id, name }: PreparedCall, args: Fields): Promise<ToolCallResult> {
+  try {
+    if (name !== 'task' || !options.runSubAgent) return await options.executeTool(name, args, options.event)
+    const task = firstText(args.description).trim() || resultNotes.noTask
+    const report = await options.runSubAgent(task, scopeUnder(id))
+    return { text: report, render: subAgentRender(report) }
+  } catch (error) {
+    console.warn(`[Agent] ${name} threw: ${errorText(error)}`)
+    return resultNotes.threw(errorText(error))
+  }
+}
+
+/** At the end of the list, so that the cached beginning of the request stays as it is. */
+function offerTool(run: Run, tool: ToolDef): void {
+  if (typeof tool?.name !== 'string' || run.activeToolDefs.some(({ name }) => name === tool.name)) return
+  run.activeToolDefs = [...run.activeToolDefs, tool]
+}
+
+function subAgentRender(report: string): ToolRender {
+  const opening = cutText(report, SUBAGENT_CARD_CHARS)
+  const detail = opening === report ? report : `${opening}\n${agentText('subAgent.cut')}`
+  return {
+    kind: 'meta',
+    title: agentText('subAgent.title'),
+    detail: detail || agentText('subAgent.noReport'),
+    tags: [agentText('subAgent.tag')],
+  }
+}
+
+function summarizeFailure(text: string): string {
+  const [firstLine = ''] = text.trim().split('\n', 1)
+  return cutText(firstLine.trim(), LEDGER_CHARS)
+}

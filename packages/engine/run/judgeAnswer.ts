@@ -1,0 +1,52 @@
+/** The gates that a text must pass to be the final answer. Each objects only a few times in a run, then lets it by. */
+import type { RunResult } from '@larkspan/core/types/agentRun.ts'
+import type { AIToolChatResponse } from '@larkspan/core/types/chat.ts'
+import { hasUnverifiedChanges } from './calls/progress.ts'
+import { endWithAnswer } from './endings.ts'
+import { injectUserMsg, turnsTold } from './injectUserMsg.ts'
+import { answerNotes, type InjectionKind } from './notes.ts'
+import { openSteps } from './plan.ts'
+import type { Run } from './Run.ts'
+import { sendContinue } from './report.ts'
+
+const MAX_HALLUCINATION_CORRECTIONS = 3
+const MAX_TODO_CLOSE_NUDGES = 2
+const MAX_VERIFY_NUDGES = 2
+
+const ASKS_THE_USER = /[?？]$|请问|是否应该|要不要我|需不需要|你觉得|可以吗|是否先|是否需要/
+
+type Objection = { kind: InjectionKind; note: string } | undefined
+
+/** Ends the run with the answer, or tells the model what is wrong with it and gives nothing. */
+export function judgeAnswer(run: Run, { content, usage }: AIToolChatResponse): RunResult | undefined {
+  const answer = content ?? ''
+  const objection = claimsTooMuch(run, answer) ?? leavesStepsOpen(run) ?? lacksProof(run, answer)
+  if (!objection) return endWithAnswer(run, 'answered', answer, usage)
+  injectUserMsg(run, objection.kind, objection.note, answer)
+  sendContinue(run)
+  return undefined
+}
+
+function claimsTooMuch(run: Run, answer: string): Objection {
+  if (turnsTold(run, 'hallucination').length >= MAX_HALLUCINATION_CORRECTIONS) return undefined
+  const note = run.options.checkHallucination(answer, run.calledTools)
+  return note ? { kind: 'hallucination', note } : undefined
+}
+
+function leavesStepsOpen(run: Run): Objection {
+  const steps = openSteps(run)
+  if (steps.length === 0 || turnsTold(run, 'wrapup-todo').length >= MAX_TODO_CLOSE_NUDGES) return undefined
+  return { kind: 'wrapup-todo', note: answerNotes.openSteps(steps) }
+}
+
+function lacksProof(run: Run, answer: string): Objection {
+  const nudgesLeft = MAX_VERIFY_NUDGES - turnsTold(run, 'wrapup-verify', 'placeholder-verify').length
+  if (nudgesLeft === 0 || ASKS_THE_USER.test(answer.trim())) return undefined
+  if (hasUnverifiedChanges(run)) {
+    const note = answerNotes.unverified + (nudgesLeft === 1 ? answerNotes.stillUnverified : '')
+    return { kind: 'wrapup-verify', note }
+  }
+  return run.placeholderVerify
+    ? { kind: 'placeholder-verify', note: answerNotes.placeholderOutput }
+    : undefined
+}

@@ -1,0 +1,140 @@
+import { estimateMessages } from '@larkspan/core/utils/estimateTokens.ts'
+import type { Answer, Script } from '@larkspan/model-server/script.ts'
+import { expect, test, vi } from 'vitest'
+import { buildAdhocPlan } from '../plans/buildPlan.ts'
+import { planStore } from '../plans/planStore.ts'
+import { call, inBothProtocols, type Setup, together } from '../testing/inBothProtocols.ts'
+
+const ORDER = `Build a greenhouse controller 🌱.
+Water below 31 % of moisture, for 12 s at most.
+Open the vent above 28.5 °C.
+Never use pin 13, and fix every error in main.ino.
+Answer in German.`
+const SUMMARY = 'Half of it is done.'
+const BUDGET = 30_000
+
+/** Always another call, and a summary when no tools are offered. */
+const endless =
+  (reply: (turn: number) => Answer): Script =>
+  ({ body }, turn) =>
+    body.tools ? reply(turn) : { say: SUMMARY }
+
+/** The edits' own arguments, which no pruning shortens, are more than the window holds. */
+const editAndTest = endless((turn) => {
+  if (turn === 0) return call('read_file', { file_path: 'pins.h' })
+  if (turn % 2 === 0) return call('run_test')
+  return {
+    think: 'Next.',
+    ...call('edit_file', { file_path: 'main.ino', text: `${turn} ${'code '.repeat(600)}` }),
+  }
+})
+
+const greeting = [
+  { role: 'user', content: 'Hello' },
+  { role: 'assistant', content: 'Hello!' },
+] as const
+const bigJob: Setup = {
+  messages: [...greeting, { role: 'user', content: ORDER }],
+  tools: { run_test: () => 'test passes\n'.repeat(500), read_file: () => '#define VENT 9' },
+  maxContextTokens: BUDGET,
+  server: { contextWindow: 45_000 },
+}
+
+inBothProtocols((play) => {
+  test.each<[what: string, Setup, limits: number[]]>([
+    [
+      'gains its turns twenty at a time',
+      { maxTurnsCeiling: 200 },
+      [40, 60, 80, 100, 120, 140, 160, 180, 200],
+    ],
+    ['has all its turns from the start', { maxTurns: 200, summarize: async () => 'Work went on.' }, []],
+  ])(
+    'a job of two hundred turns that %s keeps the request, stays in its window and ends with a summary',
+    async (_what, setup, limits) => {
+      const run = await play(editAndTest, { ...bigJob, ...setup })
+      expect(run.result).toMatchObject({ outcome: 'summarized', content: SUMMARY })
+      expect(run.events.at(-1)).toEqual({ content: SUMMARY, done: true })
+      expect([run.executed.length, run.requests.length]).toEqual([200, 201])
+      expect(
+        run.events.flatMap((event) => (event.status === 'turn_extended' ? event.turnLimit : [])),
+      ).toEqual(limits)
+      expect(run.injections).not.toContain('sterile-recovery')
+
+      for (const { body, refusal } of run.requests) {
+        expect(refusal).toBeUndefined()
+        const afterFrame = JSON.stringify(body.messages).split('</history-summary>').at(-1)!
+        expect(afterFrame.split(JSON.stringify(ORDER).slice(1, -1))).toHaveLength(2)
+      }
+      expect(Math.max(...run.calls.map(({ messages }) => estimateMessages(messages)))).toBeLessThan(
+        BUDGET * 1.01,
+      )
+      expect(run.lastMessages.filter(({ _recentReads }) => _recentReads)).toMatchObject([
+        { content: expect.stringContaining('## pins.h\n#define VENT 9') },
+      ])
+    },
+    120_000,
+  )
+
+  test('after a fold the model gets its plan back, and the last five files that it read and has not changed', async () => {
+    planStore.upsertPlan('folded', buildAdhocPlan('folded', [{ title: 'Wire' }]))
+    const read = (file_path: string, text = `text of ${file_path}`) => call('read_file', { file_path, text })
+    const script = [
+      together(...[...'abcde'].map((path) => read(path))),
+      together(read('a', '（文件 a 自上次读取后未变（9 字节）'), read('c', 'Error: locked'), read('f')),
+      { ...call('edit_file', { file_path: 'e' }), usage: { input: BUDGET + 1, cached: 9, output: 1 } },
+      { say: SUMMARY },
+    ]
+    const summarize = vi.fn(async () => 'They said hello.')
+    const run = await play(script, {
+      messages: [...greeting, ...greeting, { role: 'user', content: ORDER }],
+      sessionId: 'folded',
+      maxTurns: 3,
+      tools: { read_file: ({ text }) => String(text) },
+      summarize,
+    })
+    expect(summarize.mock.calls).toMatchObject([
+      ['用户: Hello\n助手: Hello!\n用户: Hello', { sessionId: 'folded', systemPrompt: expect.any(String) }],
+    ])
+    const [reads, plan] = run.lastMessages.filter(({ role }) => role === 'system').slice(1)
+    expect(reads?.content?.match(/text of ./g)?.join()).toBe('text of f,text of a,text of d,text of c')
+    expect(plan?.content).toContain('s1 Wire')
+    expect(run.lastMessages.at(-1)?.content).toMatch(
+      /任务清单还有 1 项未标记完成（s1）.*有文件修改尚未运行验证/,
+    )
+  })
+
+  test('a job that only reads gains no turns, and is warned in time', async () => {
+    const run = await play(
+      endless(() => call('read_file')),
+      { maxTurnsCeiling: 200 },
+    )
+    expect([run.result.outcome, run.executed.length]).toEqual(['summarized', 20])
+    expect(run.injections).toEqual(['budget-wrapup', 'wrapup-ask'])
+    expect(run.calls[15]?.messages.at(-1)?.content).toContain('迭代 15 次')
+  })
+
+  test('the request for a summary joins a note that was given in the last turn', async () => {
+    const run = await play([call('edit_file'), { say: 'Done.' }, { say: SUMMARY }], { maxTurns: 2 })
+    expect(run.injections).toEqual(['wrapup-verify'])
+    expect(run.lastMessages.at(-1)?.content).toMatch(/^（你有文件修改.*\n\n（工具调用已全部完成/)
+  })
+
+  test.each<[Setup['budget'], calls: number, text: string]>([
+    [{ maxIterations: 2 }, 2, '本轮已达到最大工具调用次数（2）'],
+    [{ maxTokens: 300 }, 3, '本次任务 token 用量已达上限（330）'],
+    [{ maxCostUsd: 0 }, 0, '本次任务成本已达上限（$0）'],
+    [{ maxWallTimeMs: 0 }, 0, '任务已运行 0 分钟，达到时长上限'],
+    [{}, 8, '检测到工具调用陷入循环（工具 "run_test::{}" 重复调用 4 次（≥ 4））'],
+  ])('the budget %o ends the job with its own message', async (budget, calls, text) => {
+    const run = await play(
+      endless(() => ({ ...call('run_test'), usage: { input: 100, output: 10 } })),
+      { budget },
+    )
+    expect(run.result).toEqual({ outcome: 'over-budget', content: expect.stringContaining(text) })
+    expect(run.result.content).toContain('**不必重新提问**')
+    expect([run.requests.length, run.events.at(-1)]).toEqual([
+      calls,
+      { content: run.result.content, done: true },
+    ])
+  })
+})

@@ -1,0 +1,125 @@
+/** A turn's model call, and what is tried when it fails or breaks off. */
+import { isDeterministicError, isRetryableError } from '@larkspan/ai/errorClassification.ts'
+import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
+import { errorText } from '@larkspan/core/result.ts'
+import type { RunResult } from '@larkspan/core/types/agentRun.ts'
+import type { AIToolChatResponse, ChatMessage, ToolDef } from '@larkspan/core/types/chat.ts'
+import { fieldsOf } from '@larkspan/core/utils/jsonFields.ts'
+import { shrinkAfterRefusal } from './compaction.ts'
+import { endWithAnswer, endWithText } from './endings.ts'
+import { injectUserMsg } from './injectUserMsg.ts'
+import { turnNotes } from './notes.ts'
+import type { Run } from './Run.ts'
+import { send } from './report.ts'
+import { sleep, throwIfStopped, unlessStopped } from './stop.ts'
+
+/** In a row, of all kinds together. */
+const MAX_RETRIES = 2
+const BACKOFF_STEP_MS = 1500
+/** A service that asks for more patience than this is better reported than waited for. */
+const MAX_RETRY_WAIT_MS = 5 * 60_000
+
+const SURELY_TOO_LONG = /context.?length|prompt(?:_| is )too.long|exceeds? context limit|上下文.*超/i
+/** A rate limit may be worded like this too. */
+const PERHAPS_TOO_LONG = /too (?:long|many) tokens|token.*limit/i
+const BAD_CREDENTIALS =
+  /40[13]|invalid api key|unauthorized|authentication|forbidden|认证失败|未授权|api.?key.*invalid|密钥.*无效|无效.*密钥/i
+
+export function callModel(run: Run, toolDefs: ToolDef[]): Promise<AIToolChatResponse> {
+  return unlessStopped(run, () => run.options.callModel([...run.msgs], toolDefs))
+}
+
+export function recordReply(run: Run, reply: AIToolChatResponse): void {
+  const { content, toolCalls, streamInterrupted, finishReason, usage } = reply
+  const end = streamInterrupted ? 'interrupted' : finishReason
+  console.log(
+    `[Agent] Turn ${run.turn}: ${content?.length ?? 0} chars, ${toolCalls?.length ?? 0} calls, ${end}`,
+  )
+  if (!usage) return
+  run.tracker.recordUsage({ inputTokens: usage.promptTokens, outputTokens: usage.completionTokens })
+  run.lastActualTokens = usage.promptTokens + (usage.cacheReadInPromptTokens ? 0 : usage.cacheReadTokens)
+}
+
+/** The reply as a message of the conversation, without its calls. */
+export function toAssistantMessage({ content, reasoning }: AIToolChatResponse): ChatMessage {
+  return { role: 'assistant', content: content ?? '', ...(reasoning && { reasoning_content: reasoning }) }
+}
+
+/** Gives nothing when the next turn is to try again; throws the error when nothing helps. */
+export async function recoverFromFailedCall(run: Run, error: unknown): Promise<RunResult | undefined> {
+  throwIfStopped(run)
+  const mayRetry = run.streamRetries < MAX_RETRIES
+  if (mayRetry && isWorthWaitingOut(error))
+    return retryWithBackoff(run, ++run.streamRetries, errorText(error), error)
+  if (isContextLengthError(error)) {
+    if (!mayRetry || !run.maxContextTokens || !(await shrinkAfterRefusal(run))) throw error
+    sendRetrying(run, ++run.streamRetries, MAX_RETRIES, 0)
+    return undefined
+  }
+  if (isDeterministicError(error) && !isAboutCredentials(error)) return answerWithoutTools(run, error)
+  throw error
+}
+
+/** A reply with calls is never repeated: those that are whole run, and the model is asked for the others. */
+export function isCutOff({ toolCalls, streamInterrupted, finishReason }: AIToolChatResponse): boolean {
+  return !toolCalls?.length && (streamInterrupted || finishReason === 'length')
+}
+
+/** A text that met the output limit is continued; one that the connection lost is asked for again. */
+export async function recoverFromCutOff(run: Run, reply: AIToolChatResponse): Promise<RunResult | undefined> {
+  const warning = agentText(reply.streamInterrupted ? 'run.interrupted' : 'run.truncated')
+  if (run.streamRetries >= MAX_RETRIES)
+    return endWithText(run, 'cut-off', `${reply.content ?? ''}\n\n${warning}`, warning)
+  if (reply.finishReason === 'length') {
+    run.msgs.push(toAssistantMessage(reply))
+    injectUserMsg(run, 'truncation-continue', turnNotes.truncated)
+  }
+  return retryWithBackoff(run, ++run.streamRetries, warning)
+}
+
+/** Waits before retry number `count`: longer each time, and never less than the service asked for in its `error`. */
+export async function retryWithBackoff(
+  run: Run,
+  count: number,
+  reason: string,
+  error?: unknown,
+): Promise<undefined> {
+  const delayMs = Math.max(BACKOFF_STEP_MS * count, retryAfterMsOf(error))
+  console.warn(`[Agent] ${reason}（${count}/${MAX_RETRIES}），${(delayMs / 1000).toFixed(1)}s 后重试`)
+  sendRetrying(run, count, MAX_RETRIES, delayMs)
+  await sleep(run, delayMs)
+}
+
+export function isWorthWaitingOut(error: unknown): boolean {
+  // An error inside a stream has no status, and a token count such as 1050000 makes it look like a 500.
+  const isTooLong = !fieldsOf(error).status && SURELY_TOO_LONG.test(errorText(error))
+  return isRetryableError(error) && !isTooLong && retryAfterMsOf(error) <= MAX_RETRY_WAIT_MS
+}
+
+export function isContextLengthError(error: unknown): boolean {
+  const text = errorText(error)
+  return SURELY_TOO_LONG.test(text) || PERHAPS_TOO_LONG.test(text)
+}
+
+/** A refusal may be about the tools alone, so the model gets one chance to say in plain text where things stand. */
+async function answerWithoutTools(run: Run, refusal: unknown): Promise<RunResult> {
+  injectUserMsg(run, 'call-rejected', turnNotes.callRejected)
+  sendRetrying(run, 1, 1, 0)
+  const reply = await callModel(run, []).catch(() => {
+    const reason = errorText(refusal) || agentText('run.refusalReason')
+    throw new Error(agentText('run.refused', { reason }), { cause: refusal })
+  })
+  throwIfStopped(run)
+  return endWithAnswer(run, 'refused', reply.content?.trim() || agentText('run.refusedSilently'), reply.usage)
+}
+
+function sendRetrying(run: Run, retryCount: number, retryMax: number, delayMs: number): void {
+  send(run, { content: '', done: false, status: 'retrying', retryCount, retryMax, delayMs })
+}
+
+function isAboutCredentials(error: unknown): boolean {
+  const { status } = fieldsOf(error)
+  return status === 401 || status === 403 || BAD_CREDENTIALS.test(errorText(error))
+}
+
+const retryAfterMsOf = (error: unknown) => Number(fieldsOf(error).retryAfterMs) || 0

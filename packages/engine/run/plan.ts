@@ -1,0 +1,96 @@
+/** The run's side of plans: putting one to the user, and keeping the approved one before the model's eyes. */
+import { randomInt } from 'node:crypto'
+import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
+import type { PlanDecision, RunResult } from '@larkspan/core/types/agentRun.ts'
+import type { AIToolChatResponse } from '@larkspan/core/types/chat.ts'
+import type { AgentPlan, PlanStep } from '@larkspan/core/types/plan.ts'
+import { type Fields, firstText } from '@larkspan/core/utils/jsonFields.ts'
+import { wrapUntrustedFrame } from '../context/untrusted.ts'
+import { buildPlanFromSubmission, planStore } from '../plans/planStore.ts'
+import { endAsStopped } from './endings.ts'
+import { planNotes } from './notes.ts'
+import type { Run } from './Run.ts'
+import { send, sendContinue, sendPlan } from './report.ts'
+import { unlessStopped } from './stop.ts'
+
+interface Submission {
+  text: string
+  args?: Fields
+  /** The other tools that the same reply called; they do not run. */
+  dropped: string[]
+}
+
+/** The plan in a reply: a call of `submit_plan` in any mode, or a plain text while no plan is approved. */
+export function findPlan(run: Run, { content, toolCalls = [] }: AIToolChatResponse): Submission | undefined {
+  if (toolCalls.length === 0) return run.planApproved ? undefined : { text: planTextOf(content), dropped: [] }
+  const complete = toolCalls.filter((call) => !call.argumentsIncomplete)
+  const submit = complete.find(({ name }) => name === 'submit_plan')
+  if (!submit) return undefined
+  const dropped = complete.filter((call) => call !== submit).map(({ name }) => name)
+  return { text: planTextOf(submit.arguments.plan), args: submit.arguments, dropped }
+}
+
+/** An approval and a wish for changes both lead to another turn; anything else ends the run. */
+export async function seekPlanApproval(run: Run, submission: Submission): Promise<RunResult | undefined> {
+  const { sessionId, allToolDefs, toolDefs } = run.options
+  // As plain text, so that no tool result is owed.
+  run.msgs.push({ role: 'assistant', content: submission.text })
+  const { action, feedback, mode } = await putToUser(run, submission)
+  const dropped = submission.dropped.length > 0 ? planNotes.droppedCalls(submission.dropped) : ''
+
+  if (action === 'feedback') {
+    run.msgs.push({ role: 'user', content: planNotes.revise(feedback) + dropped })
+    return undefined
+  }
+  if (action !== 'approve') {
+    if (sessionId) planStore.rejectPlan(sessionId)
+    return endAsStopped(run)
+  }
+  if (sessionId) planStore.approvePlan(sessionId)
+  run.planApproved = true
+  run.activeToolDefs = allToolDefs ?? toolDefs
+  run.currentMode = mode === 'auto' ? 'auto' : 'default'
+  run.msgs.push({ role: 'user', content: planNotes.approved + dropped })
+  sendContinue(run)
+  return undefined
+}
+
+/** A plan that has not changed stays where it stands, or the service's prompt cache would miss in every turn. */
+export function refreshActivePlan(run: Run): void {
+  const plan = describePlan(run)
+  const content = plan ? `${wrapUntrustedFrame('active-plan', plan)}\n\n${planNotes.active}` : undefined
+  if (content === run.msgs.find(({ isPlanContext }) => isPlanContext)?.content) return
+  run.msgs = run.msgs.filter(({ isPlanContext }) => !isPlanContext)
+  if (content) run.msgs.push({ role: 'system', content, isPlanContext: true })
+}
+
+export function describePlan({ options: { sessionId } }: Run): string {
+  return sessionId ? planStore.toContextString(sessionId) : ''
+}
+
+export function sessionPlan({ options: { sessionId } }: Run): AgentPlan | null {
+  return sessionId ? planStore.getPlan(sessionId) : null
+}
+
+/** The plan that the model is working through; one that is only proposed is not yet its to update. */
+export function activePlan(run: Run): AgentPlan | null {
+  const plan = sessionPlan(run)
+  return plan?.status === 'approved' || plan?.status === 'executing' ? plan : null
+}
+
+export function openSteps(run: Run): PlanStep[] {
+  return activePlan(run)?.steps.filter(({ status }) => status === 'pending' || status === 'in_progress') ?? []
+}
+
+function putToUser(run: Run, { text, args }: Submission): Promise<PlanDecision> {
+  const { sessionId, awaitPlanApproval } = run.options
+  // With it the host can tell a late answer to an older plan from the answer to this one.
+  const decisionId = `planDec_${Date.now().toString(36)}${randomInt(36 ** 3, 36 ** 4).toString(36)}`
+  const payload = sessionId ? buildPlanFromSubmission(sessionId, text, args).payload : { plan: text }
+  send(run, { content: '', done: true })
+  sendPlan(run, { ...payload, decisionId })
+  if (!awaitPlanApproval) return Promise.resolve({ action: 'approve' })
+  return unlessStopped(run, () => awaitPlanApproval(text, decisionId), { action: 'reject' })
+}
+
+const planTextOf = (text: unknown) => firstText(text).trim() || agentText('run.noPlanText')

@@ -1,0 +1,172 @@
+import { randomUUID } from 'node:crypto'
+import type { PlanDecision } from '@larkspan/core/types/agentRun.ts'
+import type { StepUpdate } from '@larkspan/core/types/plan.ts'
+import type { Fields } from '@larkspan/core/utils/jsonFields.ts'
+import type { Answer } from '@larkspan/model-server/script.ts'
+import { expect, test, vi } from 'vitest'
+import { buildAdhocPlan } from '../plans/buildPlan.ts'
+import { planStore } from '../plans/planStore.ts'
+import {
+  call,
+  inBothProtocols,
+  REQUEST,
+  type Setup,
+  TOOL_DEFS,
+  together,
+} from '../testing/inBothProtocols.ts'
+
+const done = { say: 'Done.' }
+const edit = (file_path = 'a') => call('edit_file', { file_path })
+const complete = (...ids: string[]) =>
+  call('todo_write', { todos: ids.map((id) => ({ id, status: 'completed' })) })
+const reads = (count: number): Answer[] => Array(count).fill(call('read_file'))
+
+/** A session, with a task list if titles are given, and a `todo_write` that marks its steps. */
+function session(...titles: string[]) {
+  const sessionId = randomUUID()
+  const steps = titles.map((title) => ({ title }))
+  if (steps.length > 0) planStore.upsertPlan(sessionId, buildAdhocPlan(sessionId, steps))
+  const todo_write = ({ todos }: Fields) => `ok: ${planStore.markSteps(sessionId, todos as StepUpdate[]).ok}`
+  return { sessionId, tools: { todo_write } }
+}
+
+inBothProtocols((play) => {
+  test('in plan mode nothing is changed until a plan, called or written, is approved', async () => {
+    const decisions: PlanDecision[] = [
+      { action: 'feedback', feedback: 'Use pin 9' },
+      { action: 'approve', mode: 'auto' },
+    ]
+    const awaitPlanApproval = vi.fn(async (_plan: string, _decisionId: string) => decisions.shift()!)
+    const script = [
+      edit('early'),
+      together(call('submit_plan', { plan: '- Wire pin 13' }), edit('beside')),
+      { say: '- Wire pin 9' },
+      together(edit('late'), call('run_test')),
+      complete('s1'),
+      done,
+    ]
+    const run = await play(script, {
+      ...session(),
+      agentMode: 'plan',
+      isPlanMode: true,
+      toolDefs: TOOL_DEFS.slice(0, 5),
+      allToolDefs: TOOL_DEFS,
+      awaitPlanApproval,
+      awaitDecision: async () => ({ action: 'reject' }),
+    })
+    expect(run.executed.map(([tool, args]) => args.file_path ?? tool)).toEqual([
+      'late',
+      'run_test',
+      'todo_write',
+    ])
+    expect(run.calls.map(({ tools }) => tools.length > 5)).toEqual([false, false, false, true, true, true])
+    expect(awaitPlanApproval.mock.calls).toEqual(run.plans.map(({ plan, decisionId }) => [plan, decisionId]))
+    expect(run.plans[1]).toMatchObject({
+      steps: [{ title: 'Wire pin 9' }],
+      decisionId: expect.stringMatching(/^planDec_/),
+    })
+    expect(run.lastMessages.filter(({ role }) => role === 'user').map(({ content }) => content)).toEqual([
+      REQUEST,
+      expect.stringMatching(/^用户要求修改计划：Use pin 9（注意.* edit_file，/),
+      '计划已批准，请按计划执行。',
+    ])
+
+    // The plan stands once, keeps its place while it does not change, and goes when it is done.
+    const places = run.calls.map(({ messages }) =>
+      messages.flatMap((message, at) => (message.isPlanContext ? at : [])),
+    )
+    expect(places).toEqual([[], [], [6], [8], [8], []])
+    expect([run.result.outcome, run.injections]).toEqual(['answered', []])
+  })
+
+  test('a rejected plan ends the run and is not shown to the next one', async () => {
+    const setup = session()
+    const awaitPlanApproval = async (): Promise<PlanDecision> => ({ action: 'reject' })
+    const run = await play([call('submit_plan', { plan: '- Erase' })], { ...setup, awaitPlanApproval })
+    expect(run.result).toEqual({ outcome: 'stopped', content: '已停止。' })
+    expect((await play([done], setup)).lastMessages).toHaveLength(2)
+  })
+
+  const terminal = (command: string) => call('terminal', { command })
+  test.each<[what: string, script: Answer[], injections: string[], Setup?]>([
+    ['a tested change', [edit(), terminal('cd app && npm test'), done], []],
+    ['a question about an untested change', [edit(), { say: '要不要我先测试' }], []],
+    ['a change that is tested when asked', [edit(), done, call('run_test'), done], ['wrapup-verify']],
+    [
+      'a change that is only looked at',
+      [edit(), terminal('ls'), done, done, done],
+      ['wrapup-verify', 'wrapup-verify'],
+    ],
+    [
+      'a change whose test failed',
+      [edit(), call('run_test'), done, { say: 'Go on?' }],
+      ['wrapup-verify'],
+      { tools: { run_test: () => '2 failed' } },
+    ],
+    [
+      'a test that printed only "OK"',
+      [call('run_test'), done, terminal('make'), done],
+      ['placeholder-verify'],
+      { tools: { run_test: () => 'OK' } },
+    ],
+    [
+      'claims without tools',
+      Array(4).fill(done),
+      Array(3).fill('hallucination'),
+      { checkHallucination: (_text, tools) => `${tools.size} tools` },
+    ],
+    ['open tasks', [done, done, done], ['wrapup-todo', 'wrapup-todo'], session('Wire')],
+    ['three deletions', [together(...Array(3).fill(call('delete_file'))), call('run_test'), done], []],
+    [
+      'three changes and a long way without a list',
+      [together(edit('a'), edit('b'), edit('c')), ...reads(31), call('run_test'), done],
+      ['todo-nudge', 'todo-reminder', 'todo-reminder'],
+      { maxTurns: 99 },
+    ],
+    ['a list left alone for nine turns', [...reads(10), complete('s1'), done], [], session('Wire')],
+    ['three tasks done and tested', [together(complete('s1', 's2', 's3'), call('run_test')), done], []],
+    [
+      'three tasks done twice, without a verifier',
+      [complete('a', 'b', 'c'), complete('d', 'e', 'f'), done],
+      ['verify-missing'],
+    ],
+  ])('the answer after %s', async (_what, script, injections, setup) => {
+    const run = await play(script, setup)
+    expect(run.injections).toEqual(injections)
+    expect([run.result.outcome, run.requests.length]).toEqual(['answered', script.length])
+  })
+
+  test('the model sees the answer that is objected to, and the second objection is sharper', async () => {
+    const run = await play([edit(), done, { say: 'Really done.' }, done])
+    expect(run.lastMessages.slice(-3).map(({ content }) => content)).toEqual([
+      expect.not.stringContaining('硬性要求'),
+      'Really done.',
+      expect.stringContaining('硬性要求'),
+    ])
+  })
+
+  test('a list that the model forgets is shown to it again', async () => {
+    const run = await play([...reads(11), complete('s1'), done], session('Wire'))
+    expect(JSON.stringify(run.lastMessages)).toMatch(/你已 10 轮未更新任务清单.*\[ \] s1 Wire/)
+  })
+
+  test.each<[report: string | Error, card: object, injection: string]>([
+    [
+      'VERDICT: PASS? No. Verdict：**fail**',
+      { failed: true, render: { title: '验证结论：FAIL' } },
+      'verify-agent',
+    ],
+    ['VERDICT: PARTIAL', { failed: false, render: { tags: ['PARTIAL', '独立验证代理'] } }, 'verify-agent'],
+    ['VERDICT: PASSED', { failed: false, render: { tags: ['独立验证代理'] } }, 'verify-agent'],
+    [new Error('busy'), { failed: true, summary: '验证代理未完成：busy' }, 'verify-missing'],
+  ])('three tasks done in one turn go to the verifier, which gives %s', async (report, card, injection) => {
+    const runVerifier = vi.fn(() =>
+      typeof report === 'string' ? Promise.resolve(report) : Promise.reject(report),
+    )
+    const run = await play([complete('s1', 's2', 'x'), done], { ...session('Wire', 'Flash'), runVerifier })
+    const scope = { groupId: 'verify_0_1', idPrefix: 'verify_0_1:' }
+    expect(runVerifier.mock.calls).toEqual([[expect.stringMatching(/：Wire；Flash；x$/), scope]])
+    expect(run.steps.at(-1)).toMatchObject({ id: 'verify_0_1', tool: 'verification_agent', ...card })
+    expect([run.injections, run.result.outcome]).toEqual([[injection], 'answered'])
+  })
+})
