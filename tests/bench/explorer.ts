@@ -14,7 +14,8 @@ const WATCHER_WAITS_MS = 450
 export async function measure(): Promise<Figure[]> {
   const { page, home, stop } = await startApp()
   try {
-    const files = Array.from({ length: FILES }, (_, n) => [`part${n % 50}/unit${n}.cpp`, `// ${n}`])
+    // The project's descriptor is one of them.
+    const files = Array.from({ length: FILES - 1 }, (_, n) => [`part${n % 50}/unit${n}.cpp`, `// ${n}`])
     const folder = home.makeSketch('Large', Object.fromEntries(files))
     await openProject(page, folder)
     await page.locator('.monaco-editor').waitFor()

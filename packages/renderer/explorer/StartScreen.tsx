@@ -21,7 +21,7 @@ export function StartScreen() {
       <FolderOpen />
       <div className="start-screen__title">
         {t('files.empty.title')}
-        <InfoTip text={t('files.empty.desc')} />
+        <InfoTip align="left" text={t('files.empty.desc')} />
       </div>
       <Button variant="primary" size="lg" icon={<Plus />} onClick={() => setNewProjectOpen(true)}>
         {t('file.newProject')}
