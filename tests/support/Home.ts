@@ -48,7 +48,7 @@ export class Home {
 
   /** A project that is bound to the Arduino toolchain already, so that opening it asks no question. */
   makeSketch(name: string, files?: Files): string {
-    const descriptor = { version: 1, projectType: 'arduino', toolchain: 'arduino-cli' }
+    const descriptor = { version: 1, projectType: 'arduino', toolchain: 'arduino-cli-toolchain' }
     this.makeProject(name, { '.pelorand.json': JSON.stringify(descriptor) })
     return this.makeProject(name, files)
   }
