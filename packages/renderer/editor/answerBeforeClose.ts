@@ -6,10 +6,20 @@ import { showToast } from '../kit/showToast.ts'
 import { editorStore } from './editorStore.ts'
 
 export function answerBeforeClose(): () => void {
-  return roreruzOZI.app.onBeforeClose(async () => {
+  window.addEventListener('beforeunload', objectWhileUnsaved)
+  const stopAnswering = roreruzOZI.app.onBeforeClose(async () => {
     const { failed } = await editorStore.getState().saveAllDirty()
     if (failed > 0) return showToast(t('ai.file.saveFailedClose', { n: failed }))
     // The window may be gone before the answer comes.
     await roreruzOZI.windowControls.closeNow().catch(ignoreFailure)
   })
+  return () => {
+    window.removeEventListener('beforeunload', objectWhileUnsaved)
+    stopAnswering()
+  }
+}
+
+/** In a tab of the user's own browser nobody asks the page to save, so the browser has to ask the user. */
+function objectWhileUnsaved(event: BeforeUnloadEvent): void {
+  if (editorStore.getState().openFiles.some((tab) => tab.dirty)) event.preventDefault()
 }

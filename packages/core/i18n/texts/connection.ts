@@ -2,10 +2,7 @@
 import type { Texts } from '../lookup.ts'
 
 export const connectionTexts = {
-  'connection.displaced': [
-    'Larkspan 已在另一个页面中打开。此页面的修改已保存。',
-    'Larkspan is now open in another page. Your work here was saved first.',
-  ],
+  'connection.displaced': ['Larkspan 已在另一个页面中打开。', 'Larkspan is now open in another page.'],
   'connection.otherPageUnsaved': [
     '另一个页面有无法保存的修改，因此它仍保持打开。请先在那里保存。',
     'Another page has edits that could not be saved, so it stays open. Save them there first.',
