@@ -44,7 +44,7 @@ const cases: [what: string, script: Reply[], RunOutcome, content: RegExp, delays
     'failed',
     /^AI 响应超时，请重试$/,
     [1500, 3000],
-    { idleTimeoutMs: 2000 },
+    { idleTimeoutMs: 300 },
   ],
   ['a wrong key', [{ status: 401, error: 'No' }], 'failed', /401/, []],
   ['a stream that stops once', [broken('close'), fine], 'answered', /^Fine\.$/, [1500]],
@@ -141,5 +141,7 @@ inBothProtocols((play) => {
     const [refused = '', accepted = ''] = run.requests.slice(-2).map(({ body }) => JSON.stringify(body))
     expect(accepted.length).toBeLessThan(refused.length * 0.8)
     expect(accepted).toContain(REQUEST)
+    // Where shortening old results is enough, nothing is folded away.
+    expect(accepted.includes('<history-summary>')).toBe(!setup.tools)
   })
 })
