@@ -1,25 +1,26 @@
 /** A configured MCP server: an entry of the setting `mcpServers`, added by the user or by an active plugin. */
-import { isRecord } from '../utils/isRecord.ts'
 
+export const TOOL_RULE_ACTIONS = ['allow', 'ask', 'deny'] as const
+
+export interface MCPToolRule {
+  /** A tool's name, `*` for all, or a beginning followed by `*`. */
+  tool: string
+  action: (typeof TOOL_RULE_ACTIONS)[number]
+}
+
+/** Stored entries may lack fields; `normalizeMCPServerConfig` completes them each time they are read. */
 export interface MCPServerConfig {
   /** Begins with `plugin_<plugin id>_` when a plugin contributed the server. */
   id: string
   /** Unique in the list: statuses and tool names go by it. */
   name: string
-  /** "stdio" when absent. */
-  type?: 'stdio' | 'http' | 'sse'
+  type: 'stdio' | 'http' | 'sse'
   command?: string
   args: string[]
+  /** Only for "http" and "sse". */
   url?: string
   enabled: boolean
   autoApprove: boolean
+  toolRules?: MCPToolRule[]
   env?: Record<string, string>
-}
-
-/** The members of a server's `env` that are texts; nothing when it is not a record. */
-export function normalizeServerEnv(env: unknown): MCPServerConfig['env'] {
-  if (!isRecord(env)) return undefined
-  return Object.fromEntries(
-    Object.entries(env).filter((member): member is [string, string] => typeof member[1] === 'string'),
-  )
 }

@@ -1,7 +1,9 @@
 /** The entries that an active plugin has in the user's settings. Their ids begin with `plugin_<id>_`. */
-import { type MCPServerConfig, normalizeServerEnv } from '@larkspan/core/types/mcp.ts'
+import type { MCPServerConfig } from '@larkspan/core/types/mcp.ts'
 import type { PluginManifest, PluginMCPServer } from '@larkspan/core/types/plugin.ts'
 import { isRecord } from '@larkspan/core/utils/isRecord.ts'
+import { listOf } from '@larkspan/core/utils/jsonFields.ts'
+import { normalizeServerEnv } from '@larkspan/core/utils/normalizeMCPServerConfig.ts'
 import { getExtra, setExtra } from '../settings/store.ts'
 import { resolveMcpPlaceholders } from './placeholders.ts'
 
@@ -11,7 +13,7 @@ type ListSetting = 'mcpServers' | 'skills'
 export function registerCapabilities(manifest: PluginManifest): void {
   removeEntries('mcpServers', capPrefix(manifest.id))
   const servers = (manifest.mcpServers ?? []).map((server) => toServerConfig(manifest, server))
-  if (servers.length > 0) setExtra('mcpServers', [...storedList('mcpServers'), ...servers])
+  if (servers.length > 0) setExtra('mcpServers', [...listOf(getExtra('mcpServers')), ...servers])
 }
 
 export function unregisterCapabilities(pluginId: string): void {
@@ -25,12 +27,12 @@ export function mcpServerId(pluginId: string, serverName: string): string {
 
 /** Drops the entries whose id begins so; a list without any is not written. */
 export function removeEntries(setting: ListSetting, idPrefix: string): void {
-  const all = storedList(setting)
+  const all = listOf(getExtra(setting))
   const kept = all.filter((entry) => !(isRecord(entry) && String(entry.id).startsWith(idPrefix)))
   if (kept.length < all.length) setExtra(setting, kept)
 }
 
-function toServerConfig(plugin: PluginManifest, server: PluginMCPServer): MCPServerConfig {
+function toServerConfig(plugin: PluginManifest, server: PluginMCPServer): Omit<MCPServerConfig, 'type'> {
   const expand = (text: unknown) => resolveMcpPlaceholders(plugin.id, String(text))
   return {
     id: mcpServerId(plugin.id, server.name),
@@ -41,11 +43,6 @@ function toServerConfig(plugin: PluginManifest, server: PluginMCPServer): MCPSer
     autoApprove: server.autoApprove === true,
     env: normalizeServerEnv(server.env),
   }
-}
-
-function storedList(setting: ListSetting): unknown[] {
-  const list = getExtra(setting)
-  return Array.isArray(list) ? list : []
 }
 
 function capPrefix(pluginId: string): string {

@@ -113,4 +113,11 @@ export const pluginMessages = {
     '{label} 命令属高风险（内联代码执行/系统变更），不允许配置',
     '{label} 命令属高风险（内联代码执行/系统变更），不允许配置',
   ],
+
+  'mcp.unnamed': ['(未命名)', '(未命名)'],
+  'mcp.noUrl': [
+    'MCP 服务器 {name} 缺少 url（{type} 类型必需）',
+    'MCP 服务器 {name} 缺少 url（{type} 类型必需）',
+  ],
+  'mcp.badUrl': ['MCP 服务器 {name} 的 url 非法: {url}', 'MCP 服务器 {name} 的 url 非法: {url}'],
 } satisfies Texts
