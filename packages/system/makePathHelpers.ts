@@ -23,9 +23,9 @@ export function makePathHelpers(workspace: string) {
     return rest && existsSync(join(root, rest)) ? join(root, rest) : undefined
   }
 
-  /** The folder of the project of that name, or nothing. */
+  /** The folder of the project of that name or full path, or nothing. */
   function resolveProjectName(name: string): string | undefined {
-    for (const candidate of [join(root, name), join(root, 'ArduinoProjects', name)]) {
+    for (const candidate of [join(root, name), join(root, 'ArduinoProjects', name), name]) {
       try {
         const folder = resolvePath(candidate)
         if (statSync(folder).isDirectory()) return folder

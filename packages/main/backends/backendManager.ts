@@ -134,7 +134,7 @@ function appendLog(pluginId: string, line: string): void {
 }
 
 function activeManifest(pluginId: string) {
-  return isShutDown ? undefined : pluginManager.listActiveManifests().find(({ id }) => id === pluginId)
+  return isShutDown ? null : pluginManager.getActiveManifest(pluginId)
 }
 
 /** Backends that talk through their standard streams are started by their first request, not from here. */

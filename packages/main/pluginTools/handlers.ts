@@ -1,6 +1,7 @@
 /** The page's requests to run what plugins provide: capabilities, commands and device panels. */
 import { isCapabilityId } from '@larkspan/core/utils/capabilities.ts'
 import { fieldsOf } from '@larkspan/core/utils/jsonFields.ts'
+import { cancelCompile } from '../arduino/build/compileTool.ts'
 import { sendToPage } from '../bridge/events.ts'
 import type { SomeHandlers } from '../bridge/types.ts'
 import { say } from '../language/say.ts'
@@ -23,6 +24,7 @@ export const pluginToolHandlers = {
   'compile:cancel': () => {
     sendToPage('compile:onOutput', { type: 'stdout', line: say('pluginTools.cancelNotice') })
     cancelRuns()
+    cancelCompile()
   },
 
   'devicePanel:listItems': (request) => listDeviceItems(request, queryContext()),

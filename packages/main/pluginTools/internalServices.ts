@@ -23,6 +23,8 @@ const internalServices: Record<string, Service> = {
   pluginDev: notBuilt('scaffold', 'validate', 'install'),
 }
 
+export const SERVICE_NAMES = Object.keys(internalServices)
+
 /** The method of exactly these names. What it throws becomes its answer, as a failure. */
 export function findInternalMethod(serviceName: string, methodName: string): InternalMethod | undefined {
   const method = own(own(internalServices, serviceName) ?? {}, methodName)

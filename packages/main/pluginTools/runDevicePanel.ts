@@ -70,9 +70,9 @@ export async function setDeviceOption(
 function findPanel(request: PanelRequest): Result<Panel> {
   const pluginId = request.pluginId || resolveActiveToolchainId(request.projectPath ?? '')
   if (!pluginId) return { ok: false, error: say('devicePanel.noPlugin') }
-  if (!pluginManager.isActive(pluginId))
-    return { ok: false, error: say('pluginTools.pluginOff', { pluginId }) }
-  const panel = devicePanelOf(pluginManager.getManifest(pluginId))
+  const manifest = pluginManager.getActiveManifest(pluginId)
+  if (!manifest) return { ok: false, error: say('pluginTools.pluginOff', { pluginId }) }
+  const panel = devicePanelOf(manifest)
   return panel
     ? { ok: true, pluginId, panel }
     : { ok: false, error: say('devicePanel.undeclared', { pluginId }) }

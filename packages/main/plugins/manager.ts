@@ -20,6 +20,8 @@ export const pluginManager = {
   listActiveManifests: (): PluginManifest[] =>
     entries().flatMap(({ manifest, active }) => (active ? manifest : [])),
   getManifest: (id: string): PluginManifest | null => loadRegistry().get(id)?.manifest ?? null,
+  getActiveManifest: (id: string): PluginManifest | null =>
+    pluginManager.isActive(id) ? pluginManager.getManifest(id) : null,
   isActive: (id: string): boolean => loadRegistry().get(id)?.active === true,
   getPluginDir: (id: string): string | null =>
     isPluginId(id) && existsSync(pluginFolder(id)) ? pluginFolder(id) : null,

@@ -1,4 +1,5 @@
 /** The internal service `serialport`: the ports for a model to read, or with `raw` for the device panel. */
+import { attempt } from '@larkspan/core/result.ts'
 import { sendToPage } from '../bridge/events.ts'
 import { type InternalMethod, textArg } from '../pluginTools/toolContext.ts'
 import { listSerialPorts, type SerialPortInfo } from './listSerialPorts.ts'
@@ -18,7 +19,9 @@ export const portTools = {
 
   select: async (args, { scope }) => {
     const query = textArg(args.query).toLowerCase()
-    const ports = await listSerialPorts()
+    const listing = await attempt(async () => ({ ports: await listSerialPorts() }))
+    if (!listing.ok) return `Error selecting port: ${listing.error}`
+    const { ports } = listing
     if (ports.length === 0) return NO_PORTS
     const port =
       ports.find(({ path }) => path.toLowerCase() === query) ??

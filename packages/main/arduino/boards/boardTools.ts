@@ -61,6 +61,8 @@ export const boardTools = {
     if (!board) return `No boards found matching "${query}".`
     if (!board.fqbn) return `Board "${board.name}" has no FQBN.`
     scope.fqbn = board.fqbn
+    // The options that are set next are this board's, not those of the one whose details were read last.
+    noteDetailsLoaded(scope.projectPath, board.fqbn)
     sendToPage('ai:boardChanged', { fqbn: board.fqbn })
     return `Selected board: ${board.name}. Use get_board_info to see its details and configurable options.`
   },

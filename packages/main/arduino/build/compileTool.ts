@@ -17,6 +17,9 @@ import { resolveFQBN, resolveProjectDir } from './resolveTarget.ts'
 
 const compileService = new CompileService(grpcConnection, validateProjectPath)
 
+/** Ends the build under way, also one that the agent started: the page shows the same Cancel for it. */
+export const cancelCompile = (): void => compileService.cancel()
+
 /** Takes `sketch_path` and `fqbn` (an id or a board's name); without them, the open project and the chosen board. */
 export async function compileTool(args: ToolArgs, context: ToolContext): Promise<string> {
   if (context.signal.aborted) return 'Cancelled.'

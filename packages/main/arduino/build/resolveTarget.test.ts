@@ -13,6 +13,8 @@ test('only the user may build a folder outside the workspace', () => {
     join(workspacePath, 'Other'),
     outside,
   ])
+  for (const path of [scope.projectPath, join(workspacePath, 'Other')])
+    expect(resolve(path, false)).toBe(path)
   for (const path of [outside, '../..'])
     expect(() => resolve(path, false)).toThrow(`Project path not found: ${path}`)
 })

@@ -8,12 +8,13 @@ import { searchBoards } from '../boards/boardService.ts'
 import { grpcConnection } from '../daemon/grpcConnection.ts'
 import { lookupBoardFqbn } from './lookupBoardFqbn.ts'
 
-/** The folder of that name in the workspace, or the open project's; only the user may name any other. Throws for none. */
+/** The open project, or the folder of that name or path in the workspace; only the user may name another. Throws for none. */
 export function resolveProjectDir(sketchPath: string, { scope, trusted }: ToolContext): string {
   if (trusted && isAbsolute(sketchPath) && isFolder(sketchPath)) return sketchPath
-  const folder = sketchPath
-    ? makePathHelpers(scope.workspacePath).resolveProjectName(sketchPath)
-    : scope.projectPath
+  const folder =
+    sketchPath && sketchPath !== scope.projectPath
+      ? makePathHelpers(scope.workspacePath).resolveProjectName(sketchPath)
+      : scope.projectPath
   if (folder && isFolder(folder)) return folder
   throw new Error(say('build.projectNotFound', { path: folder || sketchPath || '(none)' }))
 }
