@@ -2,6 +2,8 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import { LineSplitter } from '@larkspan/system/LineSplitter.ts'
+import { say } from '../language/say.ts'
+import { isLent } from './portLoans.ts'
 
 const RETRY_PAUSE_MS = 400
 /** A board that restarts after an upload can be off the bus for a second or two. */
@@ -26,6 +28,7 @@ export interface LinePortOptions {
 /** Rejects with the system's reason when the port is missing, busy or not ours to open. */
 export async function openLinePort(options: LinePortOptions): Promise<LinePort> {
   const { path, baudRate, tries = 1, onLine, onClose } = options
+  if (isLent(path)) throw new Error(say('serial.lent', { port: path }))
   // Native code, which the program's start does not have to wait for.
   const { SerialPort } = await import('serialport')
   const port = new SerialPort({ path, baudRate, autoOpen: false })

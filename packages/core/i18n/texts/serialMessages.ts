@@ -3,6 +3,10 @@ import type { Texts } from '../lookup.ts'
 export const serialMessages = {
   'monitor.notConnected': ['Monitor not connected', 'Monitor not connected'],
   'ai.progress.serialLogOpened': ['串口 {port} 日志已开启', 'Serial log for {port} opened'],
+  'serial.lent': [
+    '串口 {port} 正在烧录，请稍后再连接',
+    '{port} is being uploaded to; connect when that is done',
+  ],
   'serialLog.paused': [
     '>>> 烧录需占用串口 {port}，已暂停后台串口日志，烧录完成后自动恢复 <<<',
     '>>> 烧录需占用串口 {port}，已暂停后台串口日志，烧录完成后自动恢复 <<<',
