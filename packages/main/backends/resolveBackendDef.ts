@@ -26,7 +26,7 @@ export async function resolveBackendDef(
   return {
     ...def,
     command,
-    args: def.args?.map(expand),
+    args: def.args?.map(String).map(expand),
     env: expandEnv(def.env, expand),
     cwd: def.cwd ? expand(def.cwd) : (pluginManager.getPluginDir(pluginId) ?? undefined),
   }

@@ -12,7 +12,13 @@ vi.mock('../settings/store.ts', () => ({
 }))
 afterEach(() => vi.unstubAllEnvs())
 
-const ARGS = { code: 'f"{x}"; rm -rf $HOME', empty: '', fqbn: 'a:b:c', 'settings.sdk.path': '/forged' }
+const ARGS = {
+  code: 'f"{x}"; rm -rf $HOME',
+  empty: '',
+  fqbn: 'a:b:c',
+  'settings.sdk.path': '/forged',
+  nodeBin: '/forged',
+}
 const sh = (script: string) => ({ command: ['sh', '-c', script] })
 
 async function answerOf(block: CliBlock, context: Partial<CliContext> = {}): Promise<string> {
@@ -48,6 +54,8 @@ const cases: [what: string, block: CliBlock, answer: string | RegExp][] = [
     { command: ['echo', '-p{defaultPort}'] },
     'Error: 命令占位符未解析: -p{defaultPort}（请先在设备面板选择串口）',
   ],
+  ['an argument cannot choose the program', { command: ['echo', '{nodeBin}'] }, 'OK (exit 0):\nnode'],
+  ['a number in a manifest', { command: JSON.parse('["echo", 115200]') }, 'OK (exit 0):\n115200'],
   ['an empty argument', { command: ['echo', '{empty}'] }, /^Error: 命令占位符未解析/],
   ['a setting that is not for plugins', { command: ['echo', '{config.apiKey}'] }, /^Error: 命令占位符未解析/],
   ['a folder without a value', { command: ['ls'], cwd: '{nowhere}' }, /^Error: cli.cwd 占位符未解析/],

@@ -2,6 +2,7 @@
 import { cutText } from '@larkspan/core/cutText.ts'
 import type { CliBlock } from '@larkspan/core/types/plugin.ts'
 import { parseJson } from '@larkspan/core/utils/jsonFields.ts'
+import { dotGet } from '@larkspan/core/utils/nestedRecords.ts'
 import { writeToolOutput } from '@larkspan/engine/results/toolOutput.ts'
 import type { CliRun, FinishedCommand } from './cliDriver.ts'
 
@@ -41,9 +42,7 @@ function firstLines(text: string, limit: number): string {
 
 function pickFrom(document: unknown, pick: string | undefined): string {
   if (!pick) return JSON.stringify(document, null, 2)
-  const value = pick
-    .split('.')
-    .reduce((parent, key) => (Object.hasOwn(Object(parent), key) ? Object(parent)[key] : undefined), document)
+  const value = dotGet(document, pick)
   if (value === undefined || value === null) return `(字段 ${pick} 不存在)`
   return typeof value === 'object' ? JSON.stringify(value, null, 2) : String(value)
 }

@@ -26,6 +26,10 @@ function findValue(name: string, pluginId: string, args: ToolArgs, scope?: ToolS
   if (family === 'settings') return dotGetSettings(pluginId, key)
   if (family === 'config') return CONFIG_FAMILIES.includes(key.split('.')[0]!) && getExtra(key)
   if (family === 'env') return process.env[key]
+  // No argument may stand in for these: a model would choose the program that a harmless tool runs.
+  if (name === 'pluginDir') return pluginManager.getPluginDir(pluginId)?.replaceAll('\\', '/')
+  if (name === 'nodeBin') return resolveNodeBin()
+  if (name === 'pathSeparator') return delimiter
   if (Object.hasOwn(args, name) && args[name] !== undefined && args[name] !== null) return textArg(args[name])
 
   const projectPath = scope?.projectPath || scope?.workspacePath
@@ -41,12 +45,6 @@ function findValue(name: string, pluginId: string, args: ToolArgs, scope?: ToolS
       return projectPath && basename(projectPath).replace(/^\.\.?$/, '')
     case 'defaultArtifact':
       return projectPath && resolveDefaultArtifact(projectPath)
-    case 'pluginDir':
-      return pluginManager.getPluginDir(pluginId)?.replaceAll('\\', '/')
-    case 'nodeBin':
-      return resolveNodeBin()
-    case 'pathSeparator':
-      return delimiter
     default:
       return undefined
   }
