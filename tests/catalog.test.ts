@@ -48,6 +48,9 @@ test('a compile installs its board’s platform; the board manager installs a ch
   expect(await boards()).toMatchObject({ items: [{ value: 'larkspan:avr:bare328' }] })
   expect(await compile(app, project, 'arduino:samd:mkr1000')).toMatchObject({ ok: false })
 
+  const unknown = page.evaluate(() => roreruzOZI.core.install('no:such'))
+  await expect(unknown).rejects.toThrow(/执行失败：[^{]*no:such/)
+
   await page.evaluate(() => roreruzOZI.core.installWithProgress('larkspan:avr', '1.0.0'))
   expect(await page.evaluate(() => roreruzOZI.core.list())).toContainEqual(
     expect.objectContaining({ id: 'larkspan:avr', installed: '1.0.0', latest: '1.1.0' }),

@@ -31,6 +31,8 @@ export function applyEnvContributions(): void {
       lines.push('board_manager:', '  additional_urls:', ...urls.map((url) => `    - ${yamlValue(url)}`))
     writeStoredFile(getOurArduinoConfigPath(), `${lines.join('\n')}\n`)
     process.env.ARDUINO_CONFIG_FILE = getOurArduinoConfigPath()
+    // Left to itself the CLI speaks the system's language; sizes and progress are read from its English lines.
+    process.env.ARDUINO_LOCALE ??= 'en'
     console.log(`[env-config] 自有 arduino-cli.yaml 已更新（user=${workspace}，urls=${urls.length}）`)
   } catch (error) {
     console.warn('[env-config] 写 arduino-cli.yaml 失败:', errorText(error))

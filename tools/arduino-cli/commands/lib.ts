@@ -11,11 +11,14 @@ export const libCommands: Record<string, Command> = {
   },
 
   'lib search': {
+    flags: { 'omit-releases-details': { type: 'boolean' } },
     operands: [0, Infinity],
-    run: ({ operands }) => ({
-      libraries: listOrNull(searchLibraries(operands.join(' '))),
-      status: 'success',
-    }),
+    run({ operands, has }) {
+      const found = searchLibraries(operands.join(' ')).map((library) =>
+        has('omit-releases-details') ? { ...library, releases: undefined } : library,
+      )
+      return { libraries: listOrNull(found), status: 'success' }
+    },
   },
 
   'lib install': {

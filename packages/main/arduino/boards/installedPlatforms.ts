@@ -1,7 +1,7 @@
 /** Which platforms are installed. The CLI's own folders say so, fast enough to be asked at every keystroke. */
 import { globSync } from 'node:fs'
 import { join, sep } from 'node:path'
-import { listNames } from '@larkspan/system/lookAround.ts'
+import { getWorkspacePath } from '../../settings/store.ts'
 import { getArduinoDataDir } from '../location.ts'
 
 /** The platform of a board id, or nothing for a text that is none, such as a board's display name. */
@@ -11,7 +11,7 @@ export function parseFQBN(fqbn: string): { vendor: string; arch: string } | unde
 }
 
 export function isCoreInstalled(vendor: string, arch: string): boolean {
-  return listNames(join(getArduinoDataDir(), 'packages', vendor, 'hardware', arch)).length > 0
+  return getInstalledPlatforms().includes(`${vendor}:${arch}`)
 }
 
 /** The boards of installed platforms. While there is none, all boards: the first compile installs what it needs. */
@@ -21,10 +21,14 @@ export function filterByInstalledPlatforms<Board extends { fqbn: string }>(board
   return boards.filter(({ fqbn }) => platforms.some((platform) => fqbn.startsWith(`${platform}:`)))
 }
 
-/** As `vendor:arch`. An uninstalled platform leaves its empty folder behind, so only one with a version counts. */
+/** As `vendor:arch`: those that the CLI has installed, and those that the user has put into the workspace by hand. */
 function getInstalledPlatforms(): string[] {
-  return globSync('*/hardware/*/*', { cwd: join(getArduinoDataDir(), 'packages') })
-    .map((path) => path.split(sep))
+  // An uninstalled platform leaves its empty folder behind, so only one with a version counts.
+  const managed = pathsIn(join(getArduinoDataDir(), 'packages'), '*/hardware/*/*')
     .filter(([vendor]) => vendor !== 'builtin')
     .map(([vendor, , arch]) => `${vendor}:${arch}`)
+  const byHand = pathsIn(join(getWorkspacePath(), 'hardware'), '*/*/boards.txt')
+  return [...managed, ...byHand.map(([vendor, arch]) => `${vendor}:${arch}`)]
 }
+
+const pathsIn = (cwd: string, pattern: string) => globSync(pattern, { cwd }).map((path) => path.split(sep))

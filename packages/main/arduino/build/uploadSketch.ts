@@ -49,6 +49,8 @@ export function followUpload(onProgress: (percent: number) => void): (line: stri
   return (line) => {
     const bar = BAR.exec(line)
     if (bar) {
+      // The avrdude of Arduino's own AVR core draws a full reading bar for the chip's signature, before it writes.
+      if (bar[1] === 'Reading' && highest === 0) return
       const done = Number(bar[2])
       const percent = Math.round(bar[1] === 'Writing' ? 40 + done / 2 : 90 + done / 10)
       if (percent > highest) onProgress(percent)

@@ -1,6 +1,6 @@
 /** One-shot runs of the Arduino CLI. It is looked up for every run, so one that was just installed is used at once. */
 import { cutText } from '@larkspan/core/cutText.ts'
-import { parseJson } from '@larkspan/core/utils/jsonFields.ts'
+import { fieldsOf, firstText, parseJson } from '@larkspan/core/utils/jsonFields.ts'
 import { LineSplitter } from '@larkspan/system/LineSplitter.ts'
 import {
   type OutputStream,
@@ -55,7 +55,7 @@ export async function runCLIJson(
   const document = (run.ok ? parseJson(run.stdout) : null) ?? null
   if (run.ok && run.code === 0) return document
 
-  const reason = run.ok ? run.stderr.trim() || run.stdout.trim() : run.error
+  const reason = run.ok ? reasonIn(run.stderr.trim() || run.stdout.trim()) : run.error
   if (strict) {
     throw new Error(
       reason ? say('arduinoCli.failed', { reason: cutText(reason, 300) }) : say('arduinoCli.failedSilently'),
@@ -67,3 +67,6 @@ export async function runCLIJson(
 
 /** For the program's end, so that no install or upload outlives it. */
 export const endCliRuns = (): void => programEnd.abort()
+
+/** Under `--json` the CLI wraps its reason in a record. */
+const reasonIn = (output: string) => firstText(fieldsOf(parseJson(output)).error, output)

@@ -15,8 +15,9 @@ import { installLibrary, type LibraryChoice, listLibraries, searchLibraries } fr
 const STEP_PERCENT = 5
 const MAX_GUESSED_PERCENT = 90
 
+/** With every release of every match, the command line's answer to a short query would pass its output limit. */
 export const findLibraries = (query: string): Promise<LibraryInfo[]> =>
-  searchLibraries(query).catch(() => askCli('search', ...searchOperands(query)))
+  searchLibraries(query).catch(() => askCli('search', '--omit-releases-details', ...searchOperands(query)))
 
 export const installedLibraries = (): Promise<LibraryInfo[]> => listLibraries().catch(() => askCli('list'))
 
