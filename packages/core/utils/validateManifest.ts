@@ -16,8 +16,8 @@ import {
 } from '../types/plugin.ts'
 import { isCapabilityId } from './capabilities.ts'
 import { isRecord } from './isRecord.ts'
+import { type Fields, fieldsOf } from './jsonFields.ts'
 
-type Fields = Record<string, unknown>
 type Report = (problem: string) => void
 
 const PLUGIN_ID = /^[a-z0-9]+(-[a-z0-9]+)*$/
@@ -71,13 +71,13 @@ function checkIdentity({ id, name, version }: Fields, report: Report): void {
 }
 
 function checkCapabilities({ capabilities }: Fields, report: Report): void {
-  for (const [id, binding] of Object.entries(fields(capabilities))) {
+  for (const [id, binding] of Object.entries(fieldsOf(capabilities))) {
     if (!isCapabilityId(id))
       report(`capabilities 含未知能力 id「${id}」（必须 ∈ ${CAPABILITY_IDS.join('|')}）`)
     else if (binding) {
-      const { transport } = fields(binding)
+      const { transport } = fieldsOf(binding)
       if (isOneOf(CAPABILITY_TRANSPORTS, transport))
-        checkBlock(transport, fields(binding), `capabilities.${id}`, report)
+        checkBlock(transport, fieldsOf(binding), `capabilities.${id}`, report)
       else report(`capabilities.${id} 未知 transport「${transport}」`)
     }
   }
@@ -91,7 +91,7 @@ function checkTools({ tools }: Fields, report: Report): void {
       report(`${label}.transport 未知「${transport}」`)
       continue
     }
-    const block = fields(tool[transport])
+    const block = fieldsOf(tool[transport])
     checkBlock(transport, block, label, report)
     if (transport === 'backend' && !block.method) report(`${label}.backend 需 method`)
     if (transport !== 'mqtt') continue
@@ -132,7 +132,7 @@ function checkMqttServers({ mqttServers, backends }: Fields, report: Report): vo
 function checkMqttTools({ tools, mqttServers }: Fields, report: Report): void {
   const connections = records(mqttServers, 'mqttServers', report).map(([connection]) => connection)
   for (const [tool, label] of records(tools, 'tools', report)) {
-    const { server, op } = fields(tool.mqtt)
+    const { server, op } = fieldsOf(tool.mqtt)
     if (tool.transport !== 'mqtt' || !server) continue
     const connection = connections.find(({ name }) => name === server)
     if (!connection) report(`${label}.mqtt.server「${server}」未声明于 mqttServers`)
@@ -168,7 +168,7 @@ function checkProjectTypes({ projectTypes }: Fields, report: Report): void {
 }
 
 function checkActivation({ activation }: Fields, report: Report): void {
-  for (const [type, label] of entries(fields(activation).projectTypes, 'activation.projectTypes', report)) {
+  for (const [type, label] of entries(fieldsOf(activation).projectTypes, 'activation.projectTypes', report)) {
     if (!matches(ELEMENT_ID, type)) report(`${label} 非法「${type ?? ''}」`)
   }
 }
@@ -185,7 +185,7 @@ function checkViews({ views }: Fields, report: Report): void {
 
 function checkDevicePanel({ devicePanel }: Fields, report: Report): void {
   if (!devicePanel) return
-  const { id, selectors, optionLoader, optionSet, options, actions, detailView } = fields(devicePanel)
+  const { id, selectors, optionLoader, optionSet, options, actions, detailView } = fieldsOf(devicePanel)
   if (!id) report('devicePanel.id 必填')
   if (!isFilledList(selectors)) report('devicePanel.selectors 至少一个')
   else
@@ -200,7 +200,7 @@ function checkDevicePanel({ devicePanel }: Fields, report: Report): void {
     if (action.placement !== 'device-panel.action') report(`${label}.placement 必须为 device-panel.action`)
   }
   if (!detailView) return
-  const { type, entry } = fields(detailView)
+  const { type, entry } = fieldsOf(detailView)
   if (type !== 'webview') report('devicePanel.detailView.type 必须为 webview')
   if (!isSafePath(entry)) report('devicePanel.detailView.entry 必填且路径安全')
 }
@@ -250,11 +250,11 @@ function checkOtherLists(manifest: Fields, report: Report): void {
   for (const key of ['dependencies', 'skills']) records(manifest[key], key, report)
   for (const [{ args }, label] of records(manifest.mcpServers, 'mcpServers', report))
     entries(args, `${label}.args`, report)
-  records(fields(manifest.projectDetection).markers, 'projectDetection.markers', report)
-  const { envVars, pathGlobs, installerJson } = fields(manifest.detection)
+  records(fieldsOf(manifest.projectDetection).markers, 'projectDetection.markers', report)
+  const { envVars, pathGlobs, installerJson } = fieldsOf(manifest.detection)
   entries(envVars, 'detection.envVars', report)
   entries(pathGlobs, 'detection.pathGlobs', report)
-  entries(fields(installerJson).paths, 'detection.installerJson.paths', report)
+  entries(fieldsOf(installerJson).paths, 'detection.installerJson.paths', report)
 }
 
 function checkCommand(command: Fields, label: string, report: Report): void {
@@ -271,7 +271,7 @@ function checkCommand(command: Fields, label: string, report: Report): void {
     report(`${label}.action 需 transport（grpc/cli/http/mcp/internal/mqtt）`)
     return
   }
-  const block = fields(command[transport])
+  const block = fieldsOf(command[transport])
   if (transport === 'http' && !isHttpUrl(block.url)) report(`${label}.http.url 必须为 http(s)://`)
   else if (transport === 'mqtt' && !(block.server && isOneOf(MQTT_OPS, block.op))) {
     report(`${label}.mqtt 需 server + op（${MQTT_OPS.join('/')}）`)
@@ -299,7 +299,7 @@ function checkBlock(transport: string, block: Fields, label: string, report: Rep
 function hasCliCommand({ command, steps }: Fields): boolean {
   return (
     isFilledList(command) ||
-    (isFilledList(steps) && steps.every((step) => isFilledList(fields(step).command)))
+    (isFilledList(steps) && steps.every((step) => isFilledList(fieldsOf(step).command)))
   )
 }
 
@@ -317,10 +317,6 @@ function records(list: unknown, label: string, report: Report): [entry: Fields, 
     report(`${at} 必须为对象`)
     return []
   })
-}
-
-function fields(value: unknown): Fields {
-  return isRecord(value) ? value : {}
 }
 
 function matches(pattern: RegExp, value: unknown): boolean {

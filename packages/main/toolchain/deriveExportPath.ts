@@ -3,6 +3,7 @@ import { delimiter, dirname, join } from 'node:path'
 import type { ToolchainDetection } from '@larkspan/core/types/plugin.ts'
 import type { ToolchainCandidate } from '@larkspan/core/types/plugin-runtime.ts'
 import { isRecord } from '@larkspan/core/utils/isRecord.ts'
+import { listOf } from '@larkspan/core/utils/jsonFields.ts'
 import { dotGet } from '@larkspan/core/utils/nestedRecords.ts'
 import { isFolder, jsonOf } from '@larkspan/system/lookAround.ts'
 
@@ -16,24 +17,20 @@ export function deriveExportPath(
   if (!derive?.exportPathFrom) return undefined
   const file = join(path, derive.exportPathFrom)
   const base = toolsPath ? join(toolsPath, dirname(derive.exportPathFrom)) : dirname(dirname(file))
-  const tools = asList(dotGet(jsonOf(file), 'tools')).filter(isRecord)
+  const tools = listOf(dotGet(jsonOf(file), 'tools')).filter(isRecord)
   return tools.flatMap((tool) => foldersOfTool(tool, base)).join(delimiter) || undefined
 }
 
 function foldersOfTool(tool: Record<string, unknown>, base: string): string[] {
-  const version = asList(tool.versions)
+  const version = listOf(tool.versions)
     .map((entry) => dotGet(entry, 'name'))
     .find((name) => typeof name === 'string')
   if (typeof tool.name !== 'string' || !version) return []
   const folder = join(base, tool.name, version)
   if (!isFolder(folder)) return []
-  const overrides = asList(tool.platform_overrides)
+  const overrides = listOf(tool.platform_overrides)
     .filter(isRecord)
-    .filter(({ platforms }) => asList(platforms).some((name) => HOST_NAMES.includes(name)))
+    .filter(({ platforms }) => listOf(platforms).some((name) => HOST_NAMES.includes(name)))
   const paths = [tool, ...overrides].map((entry) => entry.export_paths).findLast(Array.isArray) ?? [[]]
-  return paths.map((segments) => join(folder, ...asList(segments).map(String)))
-}
-
-function asList(value: unknown): unknown[] {
-  return Array.isArray(value) ? value : []
+  return paths.map((segments) => join(folder, ...listOf(segments).map(String)))
 }
