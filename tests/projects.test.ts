@@ -92,16 +92,16 @@ test('files and folders are added, renamed and deleted, and their tabs follow', 
   expect(read(folder, 'core/motor.cpp')).toBe('// motor edited')
   await typeAtEnd(page, ' again')
 
-  const questions: string[] = []
-  page.on('dialog', (box) => (questions.push(box.message()) === 1 ? box.dismiss() : box.accept()))
   await fromMenu(page, 'motor.h', 'Delete')
-  expect(await rows(page)).toContain('motor.h')
+  await page.getByText('Delete "motor.h"?').waitFor()
+  await page.keyboard.press('Escape')
   await fromMenu(page, 'core', 'Delete')
-  await expect.poll(() => rows(page)).toEqual(['docs', 'Pump.ino'])
-  expect(questions).toEqual([
-    'Delete "motor.h"?',
+  expect(await page.getByRole('dialog').getByRole('alert').textContent()).toBe(
     'Delete folder "core" and all its contents?\n\n注意：motor.cpp 在编辑器中有未保存的编辑，删除后这些编辑将丢失！',
-  ])
+  )
+  expect(existsSync(join(folder, 'core/motor.h'))).toBe(true)
+  await page.keyboard.press('Enter')
+  await expect.poll(() => rows(page)).toEqual(['docs', 'Pump.ino'])
 
   await button(page, 'Close Project').click()
   await button(page, 'Open Project').waitFor()

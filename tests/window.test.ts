@@ -53,6 +53,15 @@ describe.runIf(Display.isAvailable)('the window', () => {
     expect(readFileSync(sketch, 'utf8')).toContain('// unsaved')
   })
 
+  test('closing it saves while a question is open, too', async () => {
+    const { display, program, page, sketch } = await openWindowWithEdit()
+    await page.getByRole('tree').press('Delete')
+    await page.getByText('Delete "Blink.ino"?').waitFor()
+    await display.clickClose()
+    expect(await program.ended).toBe(0)
+    expect(readFileSync(sketch, 'utf8')).toContain('// unsaved')
+  })
+
   test('a signal saves, quits and leaves no window', async () => {
     const { display, program, sketch } = await openWindowWithEdit()
     program.process.kill('SIGINT')

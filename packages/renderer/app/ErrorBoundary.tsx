@@ -3,6 +3,7 @@ import { errorText } from '@larkspan/core/result.ts'
 import { Component, type ErrorInfo, type ReactNode } from 'react'
 import { editorStore } from '../editor/editorStore.ts'
 import { t } from '../i18n/text.ts'
+import { askToConfirm } from '../kit/askToConfirm.ts'
 import { Button } from '../kit/Button.tsx'
 
 /** Fills the window when a component throws while drawing. The stores live on, and with them the unsaved edits. */
@@ -33,5 +34,6 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, { message?
 
 async function saveAndReload(): Promise<void> {
   const { failed } = await editorStore.getState().saveAllDirty()
-  if (failed === 0 || confirm(t('app.reloadUnsaved', { n: failed }))) location.reload()
+  if (failed === 0 || (await askToConfirm(t('app.reload'), t('app.reloadUnsaved', { n: failed }))))
+    location.reload()
 }

@@ -2,6 +2,7 @@
 import '../styles/base.css'
 import '../kit/kit.css'
 import { createRoot } from 'react-dom/client'
+import { ConfirmHost } from '../kit/ConfirmHost.tsx'
 import { AppRoot } from './AppRoot.tsx'
 import { ErrorBoundary } from './ErrorBoundary.tsx'
 import { loadSettings } from './loadSettings.ts'
@@ -19,8 +20,11 @@ for (const start of subscriptions) start()
 
 Promise.race([settingsLoaded, new Promise((resolve) => setTimeout(resolve, SETTINGS_WAIT_MS))]).then(() =>
   createRoot(root).render(
-    <ErrorBoundary>
-      <AppRoot />
-    </ErrorBoundary>,
+    <>
+      <ErrorBoundary>
+        <AppRoot />
+      </ErrorBoundary>
+      <ConfirmHost />
+    </>,
   ),
 )

@@ -6,6 +6,7 @@ import { inTurn } from '../editor/disk.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { isInside } from '../editor/paths.ts'
 import { t } from '../i18n/text.ts'
+import { askToConfirm } from '../kit/askToConfirm.ts'
 import { showToast } from '../kit/showToast.ts'
 import { slashParent, type TreeNode, toSlashes } from './buildFileTree.ts'
 import { explorerStore } from './explorerStore.ts'
@@ -49,10 +50,13 @@ export async function deleteEntry(node: TreeNode): Promise<boolean> {
   const question = t(node.children ? 'explorer.confirmDeleteFolder' : 'explorer.confirmDeleteFile', {
     name: node.name,
   })
-  if (!confirm(names ? `${question}\n\n${t('explorer.deleteLosesEdits', { names })}` : question)) return false
+  const warning = names && `\n\n${t('explorer.deleteLosesEdits', { names })}`
+  const { project } = editorStore.getState()
+  if (!project || !(await askToConfirm(t('explorer.delete'), question + warning))) return false
 
-  return changeFiles('toast.deleteFailed', async (projectPath) => {
-    await roreruzOZI.project.deleteFile(projectPath, node.relPath)
+  return changeFiles('toast.deleteFailed', async () => {
+    // In the project that was asked about, whichever is open by now.
+    await roreruzOZI.project.deleteFile(project.path, node.relPath)
     for (const { id } of tabsOf(node)) editorStore.getState().closeFile(id)
   })
 }

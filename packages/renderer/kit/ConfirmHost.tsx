@@ -1,0 +1,28 @@
+import { useText } from '../i18n/text.ts'
+import { confirmStore } from './askToConfirm.ts'
+import { Button } from './Button.tsx'
+import { Dialog } from './Dialog.tsx'
+
+export function ConfirmHost() {
+  const t = useText()
+  const open = confirmStore((state) => state.open)
+  if (!open) return null
+  const { action, question, answer } = open
+  const footer = (
+    <>
+      <Button variant="ghost" onClick={() => answer(false)}>
+        {t('dialog.cancel')}
+      </Button>
+      <Button variant="danger" data-autofocus onClick={() => answer(true)}>
+        {action}
+      </Button>
+    </>
+  )
+  return (
+    <Dialog open title={action} width={400} footer={footer} onClose={() => answer(false)}>
+      <div className="ui-dialog__question" role="alert">
+        {question}
+      </div>
+    </Dialog>
+  )
+}
