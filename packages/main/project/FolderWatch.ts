@@ -1,6 +1,7 @@
 /** Watches a folder tree with one system watch for each folder, however many files there are. */
-import { type FSWatcher, lstatSync, readdirSync, watch } from 'node:fs'
-import { basename, join, sep } from 'node:path'
+import { type FSWatcher, lstatSync, type WatchEventType, watch } from 'node:fs'
+import { basename, dirname, join, sep } from 'node:path'
+import { listFolder } from '@larkspan/system/lookAround.ts'
 
 /** A path is looked at when it has been quiet for this long, so that no half-written file is reported. */
 const SETTLE_MS = 200
@@ -14,42 +15,42 @@ export interface FolderWatchOptions {
 
 /** What is there at the start is not reported. Links count as files; what cannot be watched is passed over. */
 export class FolderWatch {
+  #root: string
   #options: FolderWatchOptions
+  #around: FSWatcher | undefined
   #folders = new Map<string, FSWatcher>()
   #files = new Set<string>()
   #settling = new Map<string, NodeJS.Timeout>()
 
   constructor(root: string, options: FolderWatchOptions) {
+    this.#root = root
     this.#options = options
+    // Only the folder around it hears that the root is moved away or made again, as a fresh clone does.
+    this.#around = tryToWatch(dirname(root), (path, kind) => path === root && this.#touched(root, kind))
     this.#enter(root, () => {})
   }
 
   close(): void {
+    this.#around?.close()
     for (const watcher of this.#folders.values()) watcher.close()
     for (const timer of this.#settling.values()) clearTimeout(timer)
   }
 
   #enter(folder: string, onFound: (path: string, isFolder: boolean) => void): void {
-    try {
-      const watcher = watch(folder, (kind, name) => name && this.#touched(join(folder, name), kind))
-      this.#folders.set(folder, watcher)
-      watcher.on('error', () => watcher.close())
-      for (const entry of readdirSync(folder, { withFileTypes: true })) {
-        this.#take(join(folder, entry.name), entry.isDirectory(), onFound)
-      }
-    } catch {
-      // unreadable, gone again, or beyond the number of watches that the system allows
-    }
+    const watcher = tryToWatch(folder, (path, kind) => this.#touched(path, kind))
+    if (!watcher) return
+    this.#folders.set(folder, watcher)
+    for (const entry of listFolder(folder)) this.#take(join(folder, entry.name), entry.isDirectory(), onFound)
   }
 
   #take(path: string, isFolder: boolean, onFound: (path: string, isFolder: boolean) => void): void {
-    if (this.#options.isIgnored(basename(path), isFolder)) return
+    if (path !== this.#root && this.#options.isIgnored(basename(path), isFolder)) return
     onFound(path, isFolder)
     if (isFolder) this.#enter(path, onFound)
     else this.#files.add(path)
   }
 
-  #touched(path: string, kind: 'rename' | 'change'): void {
+  #touched(path: string, kind: WatchEventType): void {
     // Windows says of a folder that it changed whenever something in it does.
     if (kind === 'change' && this.#folders.has(path)) return
     clearTimeout(this.#settling.get(path))
@@ -87,6 +88,18 @@ export class FolderWatch {
       this.#folders.delete(folder)
     }
     return { files, folders }
+  }
+}
+
+function tryToWatch(
+  folder: string,
+  onTouch: (path: string, kind: WatchEventType) => void,
+): FSWatcher | undefined {
+  try {
+    const watcher = watch(folder, (kind, name) => name && onTouch(join(folder, name), kind))
+    return watcher.on('error', () => watcher.close())
+  } catch {
+    return undefined // unreadable, gone again, or beyond the number of watches that the system allows
   }
 }
 

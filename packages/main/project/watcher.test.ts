@@ -43,3 +43,13 @@ test('folders that are renamed, or deleted and made again, stay watched', async 
   writeFileSync(at('lib/.env'), '')
   expect(await nextBatch()).toEqual({ structural: true, changed: ['lib/.env'], removed: [] })
 })
+
+test('so does the project’s own folder', async () => {
+  const { at, nextBatch } = watchProject()
+  renameSync(at(''), join(tempFolder(), 'away'))
+  expect(await nextBatch()).toEqual({ structural: true, changed: [], removed: ['a.ino', 'b.h', 'src/c.cpp'] })
+
+  mkdirSync(at(''))
+  writeFileSync(at('a.ino'), '')
+  expect(await nextBatch()).toEqual({ structural: true, changed: ['a.ino'], removed: [] })
+})

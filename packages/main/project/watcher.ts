@@ -59,7 +59,10 @@ function queue(event: FolderEvent, path: string): void {
   if (consumeSelfWrite(path) && event === 'change') return
   batch.structural ||= event !== 'change'
   if (event === 'add' || event === 'change') batch.changed.add(path)
-  if (event === 'unlink') batch.removed.add(path)
+  if (event === 'unlink') {
+    batch.changed.delete(path) // in both lists it would count as written again
+    batch.removed.add(path)
+  }
   clearTimeout(flushTimer)
   flushTimer = setTimeout(flush, FLUSH_DELAY_MS)
 }
