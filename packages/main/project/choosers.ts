@@ -1,5 +1,5 @@
 /** The choosers that the page may open. What the user picks in one becomes a path that the page may name. */
-import { existsSync } from 'node:fs'
+import { existsSync, lstatSync, realpathSync } from 'node:fs'
 import { join } from 'node:path'
 import type { FileFilter } from '@larkspan/core/channels/settings.ts'
 import { desktop } from '../desktop.ts'
@@ -20,6 +20,15 @@ export async function chooseFolder(title: string, start?: StartPath): Promise<st
   const folders = await desktop().dialogs.open({ title, kind: 'folder', defaultPath })
   chosenFolders.add(...folders)
   return folders[0] ?? null
+}
+
+/** A link stands for the folder that it leads to: through the link, every file would count as leaving the workspace. */
+export async function chooseProjectFolder(): Promise<string | null> {
+  const chosen = await chooseFolder(say('project.chooser.open'))
+  if (chosen === null || !lstatSync(chosen).isSymbolicLink()) return chosen
+  const folder = realpathSync(chosen)
+  chosenFolders.add(folder)
+  return folder
 }
 
 export async function chooseFiles(

@@ -8,7 +8,7 @@ import { desktop } from '../desktop.ts'
 import { say } from '../language/say.ts'
 import { activatePluginOfType, ensureProjectPluginsActive } from '../plugins/activation.ts'
 import { noteFailedSave } from '../window/letPageSave.ts'
-import { chooseFolder, chooseProjectCopyPlace } from './choosers.ts'
+import { chooseProjectCopyPlace, chooseProjectFolder } from './choosers.ts'
 import { archiveProject, saveAsProject } from './copyProject.ts'
 import { createProject } from './createProject.ts'
 import { readDataUrl, readFile, writeFile } from './fileContent.ts'
@@ -31,7 +31,7 @@ export const projectHandlers = {
   },
 
   'project:open': async () => {
-    const folder = await chooseFolder(say('project.chooser.open'))
+    const folder = await chooseProjectFolder()
     return folder === null ? null : remember(await loadProject(folder))
   },
 
