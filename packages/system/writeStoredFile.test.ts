@@ -19,6 +19,12 @@ test('a script stays executable and a link stays a link', () => {
   expect(fs.statSync(script).mode & 0o777).toBe(0o755)
 })
 
+test('a file with the longest possible name can be written', () => {
+  const path = join(folder, '长'.repeat(85))
+  writeStoredFile(path, 'text')
+  expect(fs.readFileSync(path, 'utf8')).toBe('text')
+})
+
 test('a write that fails leaves the old file and no litter', () => {
   fs.mkdirSync(join(folder, 'taken', 'inside'), { recursive: true })
   expect(() => writeStoredFile(join(folder, 'taken'), 'text')).toThrow()

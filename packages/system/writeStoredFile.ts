@@ -1,7 +1,7 @@
 /** Writing a stored file: the old content stays whole until the new one is on the disk, whatever happens between. */
 import { randomBytes } from 'node:crypto'
 import * as fs from 'node:fs'
-import { basename, dirname, join } from 'node:path'
+import { dirname, join } from 'node:path'
 
 export interface StoredFileOptions {
   /** Rights of a file that is new, or that must be private whatever it was before. */
@@ -20,7 +20,8 @@ export function writeStoredFile(
   const target = realTarget(path)
   fs.mkdirSync(dirname(target), { recursive: true })
   const mode = options.mode ?? existingMode(target)
-  const sibling = join(dirname(target), `.${basename(target)}.${randomBytes(4).toString('hex')}.tmp`)
+  // Without the file's own name, which may be as long as a name can be.
+  const sibling = join(dirname(target), `.${randomBytes(8).toString('hex')}.tmp`)
   try {
     const file = fs.openSync(sibling, 'wx', mode ?? 0o666)
     try {

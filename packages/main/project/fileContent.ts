@@ -42,7 +42,9 @@ export function writeFile(path: string, text: string): void {
     writeStoredFile(path, bytes)
   } catch (error) {
     // Windows refuses to replace a file that another program holds open, but lets us write into it.
-    if ((error as NodeJS.ErrnoException).syscall !== 'rename') throw error
+    // Not so when the disk is what failed: writing into the file would empty it first.
+    const { syscall, code = '' } = error as NodeJS.ErrnoException
+    if (syscall !== 'rename' || !['EPERM', 'EACCES', 'EBUSY'].includes(code)) throw error
     writeFileSync(path, bytes)
   }
   markProjectWritten(path)

@@ -29,7 +29,7 @@ export async function deleteFile(folder: string, relativePath: string): Promise<
 }
 
 export function renameFile(folder: string, oldPath: string, newPath: string): string {
-  const [source, target] = [entryIn(folder, oldPath), entryIn(folder, newPath)]
+  const [source, target] = [entryIn(folder, oldPath), entryIn(folder, newPath.trim())]
   const [moved, inTheWay] = [examine(source), examine(target)]
   if (!moved) throw new Error(say('file.sourceGone'))
   // Where the disk ignores letter case, "main.cpp" is itself in the way of "Main.cpp".
@@ -57,8 +57,10 @@ function assertSafeRelativePath(path: string): string {
 const targetIn = (folder: string, path: string) =>
   validateWithin(folder, join(folder, assertSafeRelativePath(path)))
 
+/** The name counts with its blanks: "src " may stand beside "src". */
 function entryIn(folder: string, path: string): string {
-  const target = targetIn(folder, path)
+  assertSafeRelativePath(path)
+  const target = validateWithin(folder, join(folder, path.replaceAll('\\', '/')))
   if (target === resolve(folder)) throw new Error(say('file.pathIsProject'))
   return target
 }

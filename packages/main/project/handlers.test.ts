@@ -136,6 +136,12 @@ describe('files', () => {
     ])
   })
 
+  test('deleting a name that ends in a blank leaves its neighbour without one', async () => {
+    const { projectPath } = setUp({ 'src/a.h': '', 'src /b.h': '' })
+    await ask('project:deleteFile', { projectPath, relPath: 'src ' })
+    expect(fs.readdirSync(projectPath)).toEqual(['src'])
+  })
+
   test('a copy keeps links as links, and cannot lie inside its source', async () => {
     const { workspace, projectPath, at } = setUp({ 'lib/a.h': '' })
     fs.symlinkSync('lib', at('lib64'))
