@@ -26,8 +26,12 @@ export function readProperties(...files: string[]): Properties {
 
 /** The entries whose keys begin with `prefix.`, without that beginning. */
 export function subtree(properties: Properties, prefix: string): Properties {
-  const below = [...properties].filter(([key]) => key.startsWith(`${prefix}.`))
-  return new Map(below.map(([key, value]) => [key.slice(prefix.length + 1), value]))
+  const beginning = `${prefix}.`
+  const below: Properties = new Map()
+  properties.forEach((value, key) => {
+    if (key.startsWith(beginning)) below.set(key.slice(beginning.length), value)
+  })
+  return below
 }
 
 /** A recipe as program and arguments. The literals go in after the split, so no path or port can become an option. */

@@ -28,13 +28,13 @@ export class Runner {
     if (this.#options.verbose) this.#options.write(`${line}\n`, 'stdout')
   }
 
-  /** Runs a command and answers its output. Its messages are printed when it ends, so that no two are mixed. */
-  async run(command: string[]): Promise<string> {
+  /** Runs commands one after the other and answers their output. Messages are printed at the end, never mixed with others. */
+  async run(...commands: string[][]): Promise<string> {
     if (this.#freeSlots > 0) this.#freeSlots--
     else await new Promise<void>((resolve) => this.#waiting.push(resolve))
     try {
       if (this.#failure) throw this.#failure
-      const run = await this.attempt(command)
+      const run = await this.attempt(...commands)
       if (run.ok && run.stderr) this.#options.write(run.stderr, 'stderr')
       if (run.ok && run.code === 0) return run.stdout
       this.#failure ??= new Error(run.ok ? `exit status ${run.code}` : run.error)
@@ -46,11 +46,22 @@ export class Runner {
     }
   }
 
-  /** Runs a command whose failure and messages are the caller's business. */
-  attempt(command: string[]) {
-    this.log(quoteCommand(command))
-    return runProcess(command[0]!, command.slice(1), { signal: this.#options.signal })
+  /** The same for commands whose failure and messages are the caller's business. */
+  attempt(...commands: string[][]) {
+    this.log(commands.map(quoteCommand).join('\n'))
+    const [program, ...args] = commands.length === 1 ? commands[0]! : chain(commands)
+    return runProcess(program!, args, { signal: this.#options.signal })
   }
+}
+
+/**
+ * Several commands as one: Node.js needs longer to start a process than `objcopy` needs to run. The words
+ * reach the shell as its parameters, so it interprets none of them.
+ */
+function chain(commands: string[][]): string[] {
+  let position = 0
+  const script = commands.map((words) => words.map(() => `"\${${++position}}"`).join(' ')).join(' && ')
+  return ['/bin/sh', '-c', script, 'sh', ...commands.flat()]
 }
 
 export const quoteCommand = (command: string[]): string =>

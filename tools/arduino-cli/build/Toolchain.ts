@@ -1,11 +1,20 @@
 /** A platform's recipes, run for one build: compiling, preprocessing, archiving the core, linking. */
 import { createHash } from 'node:crypto'
-import { copyFileSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  realpathSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { dirname, extname, join, relative } from 'node:path'
 import { cacheFolder, filesBelow } from '../folders.ts'
 import { expandRecipe, type Literals, type Properties } from '../properties.ts'
 import { makeUnlessFresh, readDependencies, stateOf, writeIfChanged } from './makeUnlessFresh.ts'
-import { finishAll, type Runner } from './Runner.ts'
+import type { Runner } from './Runner.ts'
 
 const SOURCE_KINDS = ['S', 'c', 'cpp']
 
@@ -96,16 +105,16 @@ export class Toolchain {
   /** Brings the firmware files up to date and answers the size program's report on them. */
   async link(units: Unit[], archive: string): Promise<string> {
     const objects = units.map(({ object }) => object)
-    const link = this.#recipe('c.combine.pattern', { object_files: objects })
-    const readers = ['size', 'objcopy.eep', 'objcopy.hex'].map((name) => this.#recipe(`${name}.pattern`))
+    // The recipe looks for the archive relative to the build folder.
+    const archive_file = relative(realpathSync(this.#buildPath), archive)
+    const commands = ['c.combine', 'objcopy.eep', 'objcopy.hex', 'size'].map((name) =>
+      this.#recipe(`${name}.pattern`, { object_files: objects, archive_file }),
+    )
     const sizeReport = `${this.#output}.size`
     if (!['hex', 'elf', 'eep'].every((ending) => existsSync(`${this.#output}.${ending}`)))
       rmSync(sizeReport, { force: true })
-    await makeUnlessFresh(sizeReport, [...link, ...readers.flat(), archive], async () => {
-      copyFileSync(archive, join(this.#buildPath, 'core.a'))
-      await this.#runner.run(link)
-      const [sizes] = await finishAll(readers.map((command) => this.#runner.run(command)))
-      writeFileSync(sizeReport, sizes!)
+    await makeUnlessFresh(sizeReport, commands.flat(), async () => {
+      writeFileSync(sizeReport, await this.#runner.run(...commands))
       return objects
     })
     return readFileSync(sizeReport, 'utf8')

@@ -40,7 +40,7 @@ interface Plan {
   libraries: Library[]
   unitsOf(library: Library): Unit[]
   core(): Unit[]
-  coreArchive: string
+  coreArchive(): string
 }
 
 export async function buildSketch(request: BuildRequest): Promise<Build> {
@@ -66,9 +66,9 @@ export async function buildSketch(request: BuildRequest): Promise<Build> {
       return build
     }
     runner.log('Compiling sketch...')
-    const units = await compileAll(plan, toolchain, runner, request.onProgress)
+    const { units, archive } = await compileAll(plan, toolchain, runner, request.onProgress)
     runner.log('Linking everything together...')
-    reportSizes(await toolchain.link(units, plan.coreArchive), properties, request.write)
+    reportSizes(await toolchain.link(units, archive), properties, request.write)
     request.onProgress?.(100)
     return build
   } finally {
@@ -104,17 +104,17 @@ async function planBuild(
       return toolchain.units(libraryFiles(library), library.sourceFolder, objects, withUtility)
     },
     core: () => toolchain.units(filesBelow(core), core, 'core', coreFolders),
-    coreArchive: toolchain.coreArchivePath(coreFolders),
+    coreArchive: () => toolchain.coreArchivePath(coreFolders),
   }
 }
 
-/** Compiles the sketch, each library as soon as a header of it has been read, and the core. Answers the units to link. */
+/** Compiles the sketch, each library as soon as a header of it has been read, and the core. Answers what to link. */
 async function compileAll(
   plan: Plan,
   toolchain: Toolchain,
   runner: Runner,
   onProgress?: (percent: number) => void,
-): Promise<Unit[]> {
+): Promise<{ units: Unit[]; archive: string }> {
   const used = new Map<Library, Unit[]>()
   const count = { known: 0, done: 0, percent: 0 }
 
@@ -135,16 +135,18 @@ async function compileAll(
     onProgress?.(count.percent)
     await rest
   }
+  let archive = ''
   const compileCore = async () => {
-    if (existsSync(plan.coreArchive)) return runner.log(`Using precompiled core: ${plan.coreArchive}`)
+    archive = plan.coreArchive()
+    if (existsSync(archive)) return runner.log(`Using precompiled core: ${archive}`)
     runner.log('Compiling core...')
     const units = plan.core()
     await compile(units)
-    await toolchain.archive(units, plan.coreArchive)
+    await toolchain.archive(units, archive)
   }
 
   await finishAll([compile(plan.own), compileCore()])
-  return [...plan.own, ...plan.libraries.flatMap((library) => used.get(library) ?? [])]
+  return { units: [...plan.own, ...plan.libraries.flatMap((library) => used.get(library) ?? [])], archive }
 }
 
 function writeDatabase(plan: Plan, buildPath: string) {
