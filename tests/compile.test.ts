@@ -1,7 +1,6 @@
 /** The core's side of compiling, uploading and exporting, through the real program with the real tools. */
-import { execFileSync, spawnSync } from 'node:child_process'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
-import { basename, join } from 'node:path'
+import { join } from 'node:path'
 import type { CapabilityParams, CompileResult } from '@larkspan/core/types/build.ts'
 import type { Page } from 'playwright-core'
 import { SerialPort } from 'serialport'
@@ -9,20 +8,17 @@ import { expect, onTestFinished, test } from 'vitest'
 import { startVirtualBoard } from '../tools/virtual-board/startVirtualBoard.ts'
 import type { App } from './support/App.ts'
 import type { Files } from './support/Home.ts'
+import { stuckSketch } from './support/stuckSketch.ts'
 import { testApp } from './support/testApp.ts'
 
 const UNO = 'arduino:avr:uno'
 const NANO = 'arduino:avr:nano'
 const sketch = (setup = '') => `void setup() {\n  ${setup}\n}\n\nvoid loop() {}\n`
 
-/** Makes a project the current one, once the first start has brought the toolchain. */
+/** Makes a project the current one. */
 async function useProject({ home, page }: App, name: string, files: Files): Promise<string> {
-  const descriptor = '{"version":1,"projectType":"arduino","toolchain":"arduino-cli"}'
-  const path = home.makeProject(name, { '.pelorand.json': descriptor, ...files })
+  const path = home.makeSketch(name, files)
   await page.evaluate(async (path) => void (await roreruzOZI.project.setCurrent(path)), path)
-  const hasToolchain = () =>
-    page.evaluate(async (path) => !!(await toolchainAPI.toolchain.resolve(path)).toolchain, path)
-  await expect.poll(hasToolchain).toBe(true)
   return path
 }
 
@@ -73,22 +69,16 @@ test('a failure without a compiler error still tells its reason', async () => {
 
 test('a newer compile ends the compiler of the running one, and builds in the same folder', async () => {
   const app = await testApp()
-  // The compiler waits for ever at a pipe that nobody writes to. The sketch's name marks its processes.
-  const pipe = join(app.home.path, 'never.h')
-  execFileSync('mkfifo', [pipe])
-  const name = basename(app.home.path)
-  const isCompiling = () => spawnSync('pgrep', ['-f', `cc1plus.*${name}`]).status === 0
-  const projectPath = await useProject(app, name, {
-    [`${name}.ino`]: `#define NEVER "${pipe}"\n#include NEVER\n`,
-  })
+  const { source, countCompilers } = stuckSketch(app.home)
+  const projectPath = await useProject(app, 'Slow', { 'Slow.ino': source })
 
   const first = run(app.page, 'compile', { projectPath, fqbn: UNO })
-  await expect.poll(isCompiling).toBe(true)
-  writeFileSync(join(projectPath, `${name}.ino`), sketch())
+  await expect.poll(countCompilers).toBe(1)
+  writeFileSync(join(projectPath, 'Slow.ino'), sketch())
   const second = run(app.page, 'compile', { projectPath, fqbn: UNO })
   expect((await first).result).toMatchObject({ success: false, cancelled: true, errors: [] })
   expect((await second).answer).toEqual({ ok: true, text: 'COMPILE OK.' })
-  expect(isCompiling()).toBe(false)
+  expect(countCompilers()).toBe(0)
 })
 
 test('a flood of compiler output arrives whole, in few events', async () => {
