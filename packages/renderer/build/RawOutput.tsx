@@ -4,7 +4,8 @@ import { memo, useState } from 'react'
 import { useText } from '../i18n/text.ts'
 import { compileStore, type OutputEntry } from './compileStore.ts'
 
-/** The browser lays out only the blocks in view, so a chunk of many lines is cut into several. */
+/** The browser lays out only the blocks in view. Single lines are joined into blocks, and long chunks cut into several. */
+const ENTRIES_PER_GROUP = 50
 const LINES_PER_BLOCK = 100
 
 export function RawOutput({ startsOpen }: { startsOpen: boolean }) {
@@ -19,8 +20,8 @@ export function RawOutput({ startsOpen }: { startsOpen: boolean }) {
       </button>
       {isOpen && (
         <div className="raw-output">
-          {entries.map((entry) => (
-            <Entry key={entry.id} entry={entry} />
+          {[...Map.groupBy(entries, ({ id }) => Math.floor(id / ENTRIES_PER_GROUP))].map(([key, group]) => (
+            <Group key={key} entries={group} />
           ))}
         </div>
       )}
@@ -28,16 +29,28 @@ export function RawOutput({ startsOpen }: { startsOpen: boolean }) {
   )
 }
 
-const Entry = memo(({ entry: { type, line } }: { entry: OutputEntry }) => {
-  const lines = line.replace(/\r?\n$/, '').split('\n')
-  const blocks = []
-  for (let first = 0; first < lines.length; first += LINES_PER_BLOCK) {
-    const block = lines.slice(first, first + LINES_PER_BLOCK)
-    blocks.push(
-      <div key={first} className={`is-${type}`} style={{ containIntrinsicHeight: `auto ${block.length}lh` }}>
-        {block.join('\n')}
-      </div>,
-    )
+/** A group only gains entries at its end or loses them at its start. */
+const Group = memo(
+  ({ entries }: { entries: OutputEntry[] }) =>
+    blocksOf(entries).map(({ key, type, lines }) => (
+      <div key={key} className={`is-${type}`} style={{ containIntrinsicHeight: `auto ${lines.length}lh` }}>
+        {lines.join('\n')}
+      </div>
+    )),
+  ({ entries: before }, { entries: now }) => before[0] === now[0] && before.length === now.length,
+)
+
+function blocksOf(entries: OutputEntry[]) {
+  const blocks: { key: string; type: OutputEntry['type']; lines: string[] }[] = []
+  for (const { id, type, line: chunk } of entries) {
+    for (const [index, line] of chunk
+      .replace(/\r?\n$/, '')
+      .split('\n')
+      .entries()) {
+      const last = blocks.at(-1)
+      if (last?.type === type && last.lines.length < LINES_PER_BLOCK) last.lines.push(line)
+      else blocks.push({ key: `${id}:${index}`, type, lines: [line] })
+    }
   }
   return blocks
-})
+}
