@@ -10,7 +10,7 @@ import type {
   PlatformInstallProgress,
   PlatformRelease,
 } from '../types/arduino.ts'
-import type { CompileError, CompileResult } from '../types/build.ts'
+import type { AiFixResult, CompileError, CompileResult } from '../types/build.ts'
 import { anything, event, list, maybe, number, request, requestWith, signal, text } from './define.ts'
 
 export const board = {
@@ -30,7 +30,7 @@ export const compile = {
   aiFix: requestWith<'compile:aiFix', { projectPath: string; fqbn: string; errors: CompileError[] }>(
     'compile:aiFix',
     anything,
-  ).gives<any>(),
+  ).gives<AiFixResult>(),
   onProgress: event<{ percent: number }>()('compile:onProgress'),
   onOutput: event<OutputEvent>()('compile:onOutput'),
   onComplete: event<CompileResult>()('compile:onComplete'),

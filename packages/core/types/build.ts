@@ -17,6 +17,13 @@ export interface CompileResult {
   operation?: 'compile' | 'upload'
 }
 
+/** How the AI's repair of a failed compile ended; with `error` it could not run. */
+export interface AiFixResult {
+  fixed?: boolean
+  rounds?: number
+  error?: string
+}
+
 export interface CapabilityParams {
   projectPath?: string
   fqbn?: string

@@ -1,6 +1,6 @@
 /** The AI's repair of a failed compile: asked for by its button, or started by itself once for each failure. */
 import { errorText } from '@larkspan/core/result.ts'
-import type { CompileResult } from '@larkspan/core/types/build.ts'
+import type { AiFixResult, CompileResult } from '@larkspan/core/types/build.ts'
 import { ofCategory } from '@larkspan/core/utils/errorParser.ts'
 import { roreruzOZI } from '../bridge.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
@@ -42,7 +42,7 @@ export async function runAiFix(): Promise<void> {
       ? neutral(t('aiFix.notSaved'))
       : await roreruzOZI.compile
           .aiFix({ projectPath: project.path, fqbn, errors: failed?.errors ?? [] })
-          .then(noticeOf, (error) => neutral(t('aiFix.failed', { msg: errorText(error) })))
+          .then(noticeOf, (error) => noticeOf({ error: errorText(error) }))
 
   // A repair that gives up after compiling again sends no completion.
   const { state, setResult } = compileStore.getState()
@@ -84,7 +84,8 @@ function signatureOf(result: CompileResult | null): string {
     .join('|')
 }
 
-function noticeOf({ fixed, rounds = 0 }: { fixed: boolean; rounds?: number }): FixNotice {
+function noticeOf({ fixed, rounds = 0, error }: AiFixResult): FixNotice {
+  if (error) return neutral(t('aiFix.failed', { msg: error }))
   if (fixed) return { tone: 'success', text: t('aiFix.fixed') }
   return rounds > 0
     ? { tone: 'warning', text: t('aiFix.stillFailing', { rounds }) }

@@ -118,6 +118,13 @@ describe('a build that the user starts', () => {
     expect(build()).toMatchObject({ state: 'success', lastOp: 'upload' })
   })
 
+  test('uploads through a toolchain that only knows how to flash', async () => {
+    toolchainStore.setState(({ info }) => ({ info: { ...info!, capabilities: ['compile', 'flash'] } }))
+    fakeCore.answer('capability:run', () => complete({ success: true }))
+    await uploadSketch()
+    expect(asked()).toEqual(['compile', 'flash'])
+  })
+
   test('does not upload after a cancel that the compile came too late to see', async () => {
     fakeCore.answer('capability:run', () => cancelBuild().then(() => complete({ success: true })))
     await uploadSketch()

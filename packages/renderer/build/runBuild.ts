@@ -87,7 +87,7 @@ async function runBuild(operation: BuildOperation): Promise<void> {
       setState('idle')
       showToast(t(TEXTS[operation].notSaved))
     } else if (operation === 'compile') end(run, await request(run, 'compile', params))
-    else await withMonitorClosed(async () => end(run, await compileAndUpload(run, params)))
+    else end(run, await withMonitorClosed(() => compileAndUpload(run, params)))
   } catch (error) {
     end(run, { ...resultOf(refusal(error), undefined), operation })
   }
@@ -116,7 +116,7 @@ async function request(run: OwnRun, step: BuildOperation, params: CapabilityPara
   if (run.isCancelled) return CANCELLED_RESULT
   run.step = step
   run.completion = undefined
-  const answer = await toolchainAPI.capability.run(step, params).catch(refusal)
+  const answer = await toolchainAPI.capability.run(capabilityFor(step), params).catch(refusal)
   run.step = undefined
   const result = resultOf(answer, run.completion)
   // An uploader's output is not streamed: its end comes with the answer.
@@ -124,6 +124,12 @@ async function request(run: OwnRun, step: BuildOperation, params: CapabilityPara
     for (const line of result.outputLines) compileStore.getState().addOutput({ type: 'stderr', line })
   }
   return result
+}
+
+/** Some toolchains call their upload "flash". */
+function capabilityFor(step: BuildOperation): string {
+  const offered = toolchainStore.getState().info?.capabilities ?? []
+  return step === 'upload' && !offered.includes('upload') && offered.includes('flash') ? 'flash' : step
 }
 
 function end(run: OwnRun, result: CompileResult): void {

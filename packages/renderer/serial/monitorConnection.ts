@@ -39,13 +39,13 @@ export async function toggleSerialMonitor(): Promise<void> {
 }
 
 /** Frees the port for an upload, and afterwards listens again where the monitor listened before. */
-export async function withMonitorClosed(work: () => Promise<void>): Promise<void> {
+export async function withMonitorClosed<Outcome>(work: () => Promise<Outcome>): Promise<Outcome> {
   const { connected, port } = serialMonitorStore.getState()
   if (!connected) return work()
   const reopenOn = port || selectedPort()
   await closeMonitor()
   try {
-    await work()
+    return await work()
   } finally {
     await reopenMonitor(reopenOn)
   }
