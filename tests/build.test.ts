@@ -1,0 +1,135 @@
+/** From the toolbar to firmware on a board, with the real compiler and uploader. */
+import { execFileSync, spawnSync } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { startVirtualBoard } from '../tools/virtual-board/startVirtualBoard.ts'
+import type { App } from './support/App.ts'
+import {
+  build,
+  outputTab,
+  pickBoard,
+  pickDevice,
+  showPluginPanel,
+  toolbarButton,
+  verboseOutput,
+  verdict,
+} from './support/buildActions.ts'
+import type { Files } from './support/Home.ts'
+import { testApp } from './support/testApp.ts'
+import { openProject } from './support/userActions.ts'
+
+const DESCRIPTOR = { '.pelorand.json': '{"version":1,"projectType":"arduino","toolchain":"arduino-cli"}' }
+const sketch = (setup = '') => `void setup() {\n  ${setup}\n}\n\nvoid loop() {}\n`
+
+async function openForUno({ home, page }: App, name: string, files: Files): Promise<void> {
+  await openProject(page, home.makeProject(name, { ...DESCRIPTOR, ...files }))
+  await pickBoard(page, 'Arduino UNO')
+}
+
+test('at the first start a new project compiles, and the rings show what avr-size says', async () => {
+  const { page, home, pageErrors } = await testApp()
+  await page.getByRole('tab', { name: 'Arduino CLI' }).waitFor()
+  await page.keyboard.press('ControlOrMeta+n')
+  await page.getByRole('dialog').getByRole('button', { name: '创建' }).click()
+  await toolbarButton(page, 'Compile').click()
+  await page.getByText('Select a board first').waitFor()
+
+  await pickBoard(page, 'Arduino UNO')
+  await page.keyboard.press('ControlOrMeta+r')
+  expect(await verdict(page)).toBe('Compilation successful')
+
+  const firmware = join(home.workspace, 'MySketch', 'build', 'MySketch.ino')
+  expect(existsSync(`${firmware}.hex`)).toBe(true)
+  const sizes = execFileSync('avr-size', [`${firmware}.elf`], { encoding: 'utf8' }).match(/\d+/g)!
+  const [text, data, bss] = sizes.map(Number) as [number, number, number]
+  expect(await page.locator('.usage > div > b').allInnerTexts()).toEqual([
+    `${(text + data).toLocaleString('en')} / 32,256`,
+    `${(data + bss).toLocaleString('en')} / 2,048`,
+  ])
+  expect(await page.locator('.ui-btn--primary:visible').allInnerTexts()).toEqual(['Upload'])
+  expect(pageErrors).toEqual([])
+})
+
+test('a mistake is listed, a click leads to it, and the corrected sketch compiles', async () => {
+  const app = await testApp()
+  const { page } = app
+  await openForUno(app, 'Pump', {
+    'Pump.ino': sketch(),
+    'src/valve.cpp': '#include <Arduino.h>\n\nvoid shut() { igitalWrite(4, LOW); }\n',
+  })
+  expect(await build(page, 'Compile')).toBe('Compilation failed')
+  await page.getByText(/^Compile failed: .igitalWrite. was not declared/).waitFor()
+  await page.getByRole('button', { name: 'AI 修复' }).click()
+  await outputTab(page).getByText('修复失败：This version does not offer that yet').waitFor()
+
+  await page.getByRole('tab', { name: 'Problems 1' }).click()
+  const problem = page.getByRole('button', { name: /^ERROR src\/valve\.cpp:3:\d+ .igitalWrite/ })
+  const [, column] = /:3:(\d+)/.exec(await problem.innerText())!
+  await problem.click()
+  await page.getByText(`Ln 3, Col ${column}`).waitFor()
+
+  await page.keyboard.press('Home')
+  await page.keyboard.insertText('// ')
+  expect(await build(page, 'Compile')).toBe('Compilation successful')
+  await page.getByRole('tab', { name: 'Problems', exact: true }).waitFor()
+})
+
+test('a cancelled build leaves no compiler behind and starts no repair', async () => {
+  const app = await testApp({ settings: { extra: { autoAiFix: true } } })
+  const { page, home } = app
+  // The compiler waits for ever at a pipe that nobody writes to. The sketch's name marks its processes.
+  const pipe = join(home.path, 'never.h')
+  execFileSync('mkfifo', [pipe])
+  const name = basename(home.path)
+  const isCompiling = () => spawnSync('pgrep', ['-f', `cc1plus.*${name}`]).status === 0
+  await openForUno(app, name, { [`${name}.ino`]: `#define NEVER "${pipe}"\n#include NEVER\n${sketch()}` })
+
+  await toolbarButton(page, 'Compile').click()
+  await expect.poll(isCompiling).toBe(true)
+  expect(await toolbarButton(page, 'Upload').isDisabled()).toBe(true)
+  await toolbarButton(page, 'Cancel').click()
+  expect(await verdict(page)).toBe('Compilation Cancelled')
+  await expect.poll(isCompiling).toBe(false)
+  await toolbarButton(page, 'Compile').waitFor()
+  expect(await page.locator('.toast, .compile__notice').count()).toBe(0)
+})
+
+test('each board is built with its own options', async () => {
+  const { page, home } = await testApp()
+  await openProject(page, home.makeProject('Two', { ...DESCRIPTOR, 'Two.ino': sketch() }))
+  await pickBoard(page, 'Arduino Nano')
+  await pickDevice(page, 'Processor', 'ATmega328P (Old Bootloader)')
+  expect(await build(page, 'Compile')).toBe('Compilation successful')
+  expect(await verboseOutput(page)).toContain('for arduino:avr:nano:cpu=atmega328old <<<')
+
+  await pickBoard(page, 'Arduino UNO')
+  expect(await build(page, 'Compile')).toBe('Compilation successful')
+  expect(await verboseOutput(page)).toContain('for arduino:avr:uno <<<')
+
+  await pickBoard(page, 'Arduino Nano')
+  await page.getByRole('tab', { name: 'Files' }).click()
+  await showPluginPanel(page)
+  await page.getByRole('button', { name: 'Processor' }).getByText('Old Bootloader').waitFor()
+})
+
+test("a sketch is uploaded to the board, and without the board the uploader's reason is told", async () => {
+  const board = await startVirtualBoard()
+  onTestFinished(board.stop)
+  const app = await testApp({ env: board.env })
+  const { page } = app
+  await openForUno(app, 'Hello', { 'Hello.ino': sketch('Serial.begin(9600);') })
+  await pickDevice(page, '端口', /ttyACM0/)
+  await page.locator('.status-bar').getByText(`Arduino UNO on ${board.port}`).waitFor()
+  expect(await build(page, 'Upload')).toBe('Upload successful')
+
+  await board.unplug()
+  expect(await build(page, 'Upload')).toBe('Upload failed')
+  expect(await page.locator('.compile__error').innerText()).toContain(
+    `${board.port}: No such file or directory`,
+  )
+  await page
+    .locator('.toast')
+    .getByText(/^Upload failed: avrdude/)
+    .waitFor()
+})

@@ -1,0 +1,80 @@
+/** A toolchain plugin that the program has never heard of gets its panel, and builds its projects. */
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
+import { expect, test } from 'vitest'
+import { build, pickDevice, showPluginPanel, verboseOutput } from './support/buildActions.ts'
+import { installPlugin } from './support/installPlugin.ts'
+import { testApp } from './support/testApp.ts'
+import { openProject } from './support/userActions.ts'
+
+const echo = (...words: string[]) => [process.execPath, '-p', 'process.argv.slice(1).join("\\n")', ...words]
+
+const PLUGIN: PluginManifest = {
+  id: 'tiny',
+  name: 'Tiny Chips',
+  version: '1.0.0',
+  projectDetection: { type: 'firmware', markers: [{ file: 'tiny.toml' }] },
+  capabilities: { compile: { transport: 'cli', command: echo('building for {chip}'), stream: true } },
+  devicePanel: {
+    id: 'chips',
+    selectors: [{ id: 'chip', title: 'Chip', source: { transport: 'cli', command: echo('t13', 't85') } }],
+    actions: [
+      {
+        id: 'erase',
+        title: 'Erase',
+        kind: 'action',
+        placement: 'device-panel.action',
+        transport: 'cli',
+        cli: { command: echo('erased {chip}') },
+      },
+    ],
+  },
+  settings: [
+    { id: 'net', title: 'Network', settings: [{ key: 'net.mirrors', title: 'Mirrors', type: 'urlArray' }] },
+  ],
+}
+
+test('its project is matched, and its selector, action and compiler work together', async () => {
+  const app = await testApp()
+  const { page, home } = app
+  await installPlugin(app, PLUGIN)
+  const project = home.makeProject('Lamp', { 'tiny.toml': '' })
+  await openProject(page, project)
+  await page.getByRole('dialog').getByText('this project uses Tiny Chips toolchain').waitFor()
+  await page.getByRole('button', { name: 'Got it' }).click()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  expect(JSON.parse(readFileSync(join(project, '.pelorand.json'), 'utf8')).toolchain).toBe('tiny')
+
+  await showPluginPanel(page, 'Tiny Chips')
+  await pickDevice(page, 'Chip', 't85')
+  await page.getByRole('button', { name: 'Erase' }).click()
+  await page.getByText('erased t85').waitFor()
+  expect(await build(page, 'Compile')).toBe('Compilation successful')
+  expect(await verboseOutput(page)).toContain('building for t85')
+
+  await page.getByRole('button', { name: '工具链 Tiny Chips' }).click()
+  await page.getByRole('menuitem', { name: 'Arduino CLI' }).click()
+  await page.getByText('No board selected').waitFor()
+})
+
+test('its settings are checked and stored', async () => {
+  const app = await testApp()
+  const { page } = app
+  await installPlugin(app, PLUGIN)
+  await showPluginPanel(page, 'Tiny Chips')
+  await page.getByRole('tab', { name: '设置' }).click()
+  async function addAndSave(address: string) {
+    await page.getByRole('textbox', { name: 'Mirrors' }).fill(address)
+    await page.keyboard.press('Enter')
+    await page.getByRole('button', { name: '保存' }).click()
+  }
+
+  await addAndSave('ftp://mirror.test')
+  await page.getByText('「Mirrors」的 URL 必须以 http(s):// 开头').waitFor()
+  await page.getByRole('button', { name: 'Remove' }).click()
+  await addAndSave('https://mirror.test')
+  await page.getByText('已保存').waitFor()
+  const stored = await page.evaluate(() => roreruzOZI.plugins.getSettings('tiny'))
+  expect(stored).toEqual({ net: { mirrors: ['https://mirror.test'] } })
+})
