@@ -1,7 +1,7 @@
 /** From the toolbar to firmware on a board, with the real compiler and uploader. */
-import { execFileSync, spawnSync } from 'node:child_process'
+import { execFileSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
-import { basename, join } from 'node:path'
+import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { startVirtualBoard } from '../tools/virtual-board/startVirtualBoard.ts'
 import type { App } from './support/App.ts'
@@ -16,6 +16,7 @@ import {
   verdict,
 } from './support/buildActions.ts'
 import type { Files } from './support/Home.ts'
+import { stuckSketch } from './support/stuckSketch.ts'
 import { testApp } from './support/testApp.ts'
 import { openProject } from './support/userActions.ts'
 
@@ -77,20 +78,16 @@ test('a mistake is listed, a click leads to it, and the corrected sketch compile
 
 test('a cancelled build leaves no compiler behind and starts no repair', async () => {
   const app = await testApp({ settings: { extra: { autoAiFix: true } } })
-  const { page, home } = app
-  // The compiler waits for ever at a pipe that nobody writes to. The sketch's name marks its processes.
-  const pipe = join(home.path, 'never.h')
-  execFileSync('mkfifo', [pipe])
-  const name = basename(home.path)
-  const isCompiling = () => spawnSync('pgrep', ['-f', `cc1plus.*${name}`]).status === 0
-  await openForUno(app, name, { [`${name}.ino`]: `#define NEVER "${pipe}"\n#include NEVER\n${sketch()}` })
+  const { page } = app
+  const { source, countCompilers } = stuckSketch(app.home)
+  await openForUno(app, 'Stuck', { 'Stuck.ino': source + sketch() })
 
   await toolbarButton(page, 'Compile').click()
-  await expect.poll(isCompiling).toBe(true)
+  await expect.poll(countCompilers).toBeGreaterThan(0)
   expect(await toolbarButton(page, 'Upload').isDisabled()).toBe(true)
   await toolbarButton(page, 'Cancel').click()
   expect(await verdict(page)).toBe('Compilation Cancelled')
-  await expect.poll(isCompiling).toBe(false)
+  await expect.poll(countCompilers).toBe(0)
   await toolbarButton(page, 'Compile').waitFor()
   expect(await page.locator('.toast, .compile__notice').count()).toBe(0)
 })
