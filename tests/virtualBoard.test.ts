@@ -1,7 +1,5 @@
-import { once } from 'node:events'
-import { promisify } from 'node:util'
-import { SerialPort } from 'serialport'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { openLinePort } from '@larkspan/main/serial/openLinePort.ts'
+import { expect, onTestFinished, test } from 'vitest'
 import { freshHome } from '../tools/arduino-cli/testing.ts'
 import { startVirtualBoard } from '../tools/virtual-board/startVirtualBoard.ts'
 
@@ -15,14 +13,17 @@ void loop() {
 }`
 
 async function listen(path: string) {
-  const port = new SerialPort({ path, baudRate: 115200 })
-  let text = ''
-  port.on('data', (bytes) => {
-    text += bytes
+  const lines: string[] = []
+  const closed = Promise.withResolvers<Error | undefined>()
+  const port = await openLinePort({
+    path,
+    baudRate: 115200,
+    onLine: (line) => lines.push(line),
+    onClose: closed.resolve,
   })
-  await once(port, 'open')
-  const hears = (part: string) => vi.waitFor(() => expect(text).toContain(part), 60_000)
-  return { port, hears }
+  onTestFinished(port.close)
+  const hears = (part: string) => expect.poll(() => lines.join()).toContain(part)
+  return { port, hears, closed: closed.promise }
 }
 
 test('the board is listed, takes uploads, talks, and survives its cable being pulled', {
@@ -42,13 +43,13 @@ test('the board is listed, takes uploads, talks, and survives its cable being pu
   }
   const first = await listen(board.port)
   await first.hears('hello')
-  first.port.write('21\n')
+  await first.port.write('21\n')
   await first.hears('42')
 
-  await Promise.all([once(first.port, 'close'), board.unplug()])
+  await board.unplug()
+  expect(await first.closed).toBeInstanceOf(Error)
   expect(await json('board', 'list')).toEqual({ detected_ports: null })
   await board.plugIn()
   const second = await listen(board.port)
   await second.hears('hello')
-  await promisify(second.port.close).call(second.port)
 })

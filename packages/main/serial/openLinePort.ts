@@ -6,6 +6,7 @@ import { say } from '../language/say.ts'
 import { isLent } from './portLoans.ts'
 
 const RETRY_PAUSE_MS = 400
+const PRESENCE_CHECK_MS = 500
 /** A board that restarts after an upload can be off the bus for a second or two. */
 export const TRIES_AFTER_UPLOAD = 6
 
@@ -44,7 +45,14 @@ export async function openLinePort(options: LinePortOptions): Promise<LinePort> 
   const closed = Promise.withResolvers<void>()
   port.on('data', (chunk: Buffer) => lines.push(chunk))
   port.on('error', (error) => console.warn(`[Serial] ${path}:`, error.message))
+  // When the cable is pulled between two reads, Linux answers every further read with no bytes, and the
+  // library reads on for ever. Asking for the port's settings fails then.
+  const checkPresence = () =>
+    port.port?.getBaudRate().catch((error: Error) => port.isOpen && port.close(undefined, error))
+  const presence =
+    process.platform === 'linux' ? setInterval(checkPresence, PRESENCE_CHECK_MS).unref() : undefined
   port.once('close', (error?: Error | null) => {
+    clearInterval(presence)
     // The last words of a board that crashed often have no line feed.
     lines.end()
     onClose(error ?? undefined)
