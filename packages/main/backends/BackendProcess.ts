@@ -1,5 +1,6 @@
 /** Keeps one backend of a plugin running: starts it, watches it, relaunches it after a crash, and stops it. */
 import { setTimeout as delay } from 'node:timers/promises'
+import { cutText } from '@larkspan/core/cutText.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { PluginBackend } from '@larkspan/core/types/plugin.ts'
 import type { BackendState, BackendStatus } from '@larkspan/core/types/plugin-runtime.ts'
@@ -17,6 +18,8 @@ const CRASH_COOLDOWN_MS = 10_000
 const WATCHDOG_MS = 3_000
 const PROBE_TIMEOUT_MS = 1_000
 const SHOWN_LOG_LINES = 50
+/** A "line" is whatever the program wrote at once, and every status carries the lines to the page. */
+const SHOWN_LINE_LENGTH = 2_000
 
 export interface BackendProcessOptions {
   pluginId: string
@@ -260,7 +263,7 @@ export class BackendProcess {
   }
 
   #log(line: string): void {
-    if (this.#logs.push(line) > SHOWN_LOG_LINES) this.#logs.shift()
+    if (this.#logs.push(cutText(line, SHOWN_LINE_LENGTH)) > SHOWN_LOG_LINES) this.#logs.shift()
     this.#options.logSink(line)
   }
 }

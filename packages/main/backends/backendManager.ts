@@ -1,5 +1,4 @@
 /** The backends of all active plugins: one supervisor for each, made when it is first needed. */
-import { appendFileSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { Result } from '@larkspan/core/result.ts'
@@ -11,6 +10,7 @@ import { getUserDataPath } from '../folders.ts'
 import { say } from '../language/say.ts'
 import { retryDeps } from '../plugins/dependencies.ts'
 import { pluginManager } from '../plugins/manager.ts'
+import { appendLog } from './appendLog.ts'
 import { BackendProcess } from './BackendProcess.ts'
 import { cleanupStalePids } from './pidfiles.ts'
 import { resolveBackendDef } from './resolveBackendDef.ts'
@@ -107,7 +107,10 @@ function supervisorOf(pluginId: string, def: PluginBackend): BackendProcess {
         sendToPage('backend:onChanged', status)
         noteBackendStatus(status)
       },
-      logSink: (line) => appendLog(pluginId, line),
+      logSink: (line) => {
+        console.log(`[backend:${pluginId}] ${line}`)
+        appendLog(pluginId, line)
+      },
     })
   supervisors.set(key, supervisor)
   return supervisor
@@ -120,17 +123,6 @@ function sendStartupReport(): void {
     failed: among('failed', 'crashed'),
     pending: among('idle', 'resolving', 'downloading', 'starting', 'stopping'),
   })
-}
-
-function appendLog(pluginId: string, line: string): void {
-  console.log(`[backend:${pluginId}] ${line}`)
-  const folder = join(getUserDataPath(), 'backends')
-  try {
-    mkdirSync(folder, { recursive: true })
-    appendFileSync(join(folder, `${pluginId}.log`), `[${new Date().toISOString()}] ${line}\n`)
-  } catch {
-    // The line is on the console and in the backend's status all the same.
-  }
 }
 
 function activeManifest(pluginId: string) {
