@@ -124,6 +124,15 @@ const cases: [what: string, manifest: Record<string, unknown>, problems: string[
     { tools: [null], views: {}, dependencies: 'node' },
     ['tools[0] 必须为对象', 'views 必须为数组', 'dependencies 必须为数组'],
   ],
+  [
+    'what is shown or searched must be a text',
+    { name: { en: 'Mine' }, projectTypes: [{ id: 't', title: { en: 'T' } }], detection: { pathGlobs: [1] } },
+    [
+      'detection.pathGlobs[0] 必须为字符串',
+      'manifest.name 必须为字符串',
+      'projectTypes[0].title 必须为字符串',
+    ],
+  ],
 ]
 
 test.each(cases)('%s', (_, manifest, problems) => {

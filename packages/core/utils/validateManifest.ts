@@ -16,7 +16,7 @@ import {
 } from '../types/plugin.ts'
 import { isCapabilityId } from './capabilities.ts'
 import { isRecord } from './isRecord.ts'
-import { type Fields, fieldsOf } from './jsonFields.ts'
+import { type Fields, fieldsOf, listOf } from './jsonFields.ts'
 
 type Report = (problem: string) => void
 
@@ -62,6 +62,7 @@ const RULES: ((manifest: Fields, report: Report) => void)[] = [
   checkDevicePanel,
   checkSettings,
   checkOtherLists,
+  checkShownTexts,
 ]
 
 function checkIdentity({ id, name, version }: Fields, report: Report): void {
@@ -252,9 +253,35 @@ function checkOtherLists(manifest: Fields, report: Report): void {
     entries(args, `${label}.args`, report)
   records(fieldsOf(manifest.projectDetection).markers, 'projectDetection.markers', report)
   const { envVars, pathGlobs, installerJson } = fieldsOf(manifest.detection)
-  entries(envVars, 'detection.envVars', report)
-  entries(pathGlobs, 'detection.pathGlobs', report)
-  entries(fieldsOf(installerJson).paths, 'detection.installerJson.paths', report)
+  const places = { envVars, pathGlobs, 'installerJson.paths': fieldsOf(installerJson).paths }
+  for (const [key, list] of Object.entries(places)) {
+    for (const [place, label] of entries(list, `detection.${key}`, report)) {
+      if (typeof place !== 'string') report(`${label} 必须为字符串`)
+    }
+  }
+}
+
+/** The page draws these as they are: a record, such as one text for each language, would take the whole page down. */
+function checkShownTexts(manifest: Fields, report: Report): void {
+  const check = (owner: Fields, label: string, keys: string[]) => {
+    for (const key of keys)
+      if (owner[key] && typeof owner[key] === 'object') report(`${label}.${key} 必须为字符串`)
+  }
+  const checkEach = (list: unknown, label: string, ...keys: string[]) => {
+    for (const [index, entry] of listOf(list).entries())
+      check(fieldsOf(entry), `${label}[${index}]`, ['title', ...keys])
+  }
+  const panel = fieldsOf(manifest.devicePanel)
+  check(manifest, 'manifest', ['name', 'version', 'description', 'developer', 'icon', 'category'])
+  checkEach(manifest.commands, 'commands', 'icon')
+  checkEach(manifest.projectTypes, 'projectTypes', 'icon', 'description')
+  checkEach(manifest.views, 'views', 'icon')
+  check(panel, 'devicePanel', ['title'])
+  checkEach(panel.selectors, 'devicePanel.selectors', 'placeholder')
+  checkEach(panel.actions, 'devicePanel.actions', 'icon')
+  checkEach(manifest.settings, 'settings')
+  for (const [index, group] of listOf(manifest.settings).entries())
+    checkEach(fieldsOf(group).settings, `settings[${index}].settings`, 'description', 'placeholder')
 }
 
 function checkCommand(command: Fields, label: string, report: Report): void {
