@@ -41,6 +41,7 @@ export const buildMessages = {
     '已复制固件产物到 build/（{count} 个，缓存命中，取的是构建目录里最新的一组）',
   ],
   'firmware.skipped': ['固件产物跳过 {count} 个（{list}）', '固件产物跳过 {count} 个（{list}）'],
+  'firmware.skip.noProject': ['缺少构建目录或项目路径', '缺少构建目录或项目路径'],
   'firmware.skip.folderGone': ['构建目录不存在（daemon 可能已清理）', '构建目录不存在（daemon 可能已清理）'],
   'firmware.skip.notFolder': ['构建路径不是目录', '构建路径不是目录'],
   'firmware.skip.sameFolder': ['构建目录已经是项目 build/，无需复制', '构建目录已经是项目 build/，无需复制'],

@@ -44,3 +44,9 @@ test('skips what is too big, and writes nothing through a link that leaves the p
   )
   expect(listNames(outside)).toEqual([])
 })
+
+test('does not bring back a project that has gone during the build', () => {
+  const workspace = tempFolder()
+  expect(copyFirmwareArtifacts(builtAt({ 'a.hex': 1 }), join(workspace, 'Gone')).skipped).toHaveLength(1)
+  expect(listNames(workspace)).toEqual([])
+})

@@ -2,7 +2,7 @@
 import { copyFileSync, mkdirSync, renameSync, rmSync, utimesSync } from 'node:fs'
 import { basename, dirname, extname, join, relative, resolve, sep } from 'node:path'
 import { errorText } from '@larkspan/core/result.ts'
-import { statOf, walkFiles } from '@larkspan/system/lookAround.ts'
+import { isFolder, statOf, walkFiles } from '@larkspan/system/lookAround.ts'
 import { assertNoSymlinkEscape } from '@larkspan/system/pathGuard.ts'
 import { say } from '../../language/say.ts'
 
@@ -69,6 +69,8 @@ export function describeCopy({ copied, skipped, usedCacheFallback }: ArtifactCop
 }
 
 function folderObstacle(buildDir: string, targetDir: string): string | undefined {
+  // A project that was renamed or deleted during the build must not come back as a folder with only firmware in it.
+  if (!isFolder(dirname(targetDir))) return say('firmware.skip.noProject')
   const stat = statOf(buildDir)
   if (!stat) return say('firmware.skip.folderGone')
   if (!stat.isDirectory()) return say('firmware.skip.notFolder')
