@@ -2,6 +2,7 @@
 import { sendToPage } from '../../bridge/events.ts'
 import { type InternalMethod, type ToolArgs, type ToolScope, textArg } from '../../pluginTools/toolContext.ts'
 import { boardOptionsFor, effectiveFQBN, noteDetailsLoaded, storeBoardOption } from '../build/boardOptions.ts'
+import { lookupBoardFqbn } from '../build/lookupBoardFqbn.ts'
 import { isDaemonConnected, NOT_CONNECTED } from '../daemon/ensureArduinoBackend.ts'
 import { getBoardDetails, searchBoards } from './boardService.ts'
 import { filterByInstalledPlatforms } from './installedPlatforms.ts'
@@ -11,7 +12,9 @@ const MAX_LISTED = 20
 
 export const boardTools = {
   'board.details': async (args, { scope }) => {
-    const fqbn = textArg(args.fqbn) || scope.fqbn
+    const board = textArg(args.fqbn) || scope.fqbn
+    // A board that was chosen before its platform was installed is known only by its name.
+    const fqbn = lookupBoardFqbn(board) || board
     if (!fqbn) return 'No board selected. Please select a board first.'
     const projectKey = projectKeyOf(args, scope)
     // Before the wait: of two boards chosen in quick succession, the later one counts whichever answers first.
