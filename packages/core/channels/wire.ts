@@ -52,8 +52,10 @@ export function toFrames(message: PageRequest | CoreMessage): Frame[] {
 export function readFrames(onMessage: (message: unknown) => void): (frame: Frame) => void {
   const attachments: Uint8Array[] = []
   return (frame) => {
-    if (typeof frame === 'string') onMessage(unpack(JSON.parse(frame), attachments.splice(0)))
-    else attachments.push(frame)
+    if (typeof frame !== 'string') return void attachments.push(frame)
+    const [message, bytes] = [JSON.parse(frame), attachments.splice(0)]
+    // Most messages hold no tag, and rebuilding a long list, such as a build's errors, would cost the page frames.
+    onMessage(frame.includes('"$":') ? unpack(message, bytes) : message)
   }
 }
 
