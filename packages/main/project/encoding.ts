@@ -5,6 +5,12 @@ import iconv from 'iconv-lite'
 
 export type Encoding = 'utf-8' | 'gbk' | 'latin1'
 
+/**
+ * Such runs are GBK or its like. Read as Windows-1252, some of their bytes would no longer fit Latin-1, and a save
+ * would write the garbled letters as UTF-8 for good.
+ */
+const NO_WESTERN_TEXT = /[\x80-\xff]{4}/
+
 /** The files last read or written in a legacy encoding, each with what shows that it is still that file. */
 const legacyFiles = new Map<string, { encoding: Encoding; stamp: string }>()
 
@@ -13,8 +19,12 @@ export function decodeText(bytes: Uint8Array): { text: string; encoding: Encodin
   try {
     return { text: new TextDecoder('utf-8', { fatal: true }).decode(bytes), encoding: 'utf-8' }
   } catch {
-    const encoding = process.platform === 'win32' ? 'gbk' : 'latin1'
-    return { text: new TextDecoder(encoding).decode(bytes), encoding }
+    if (process.platform === 'win32') return { text: new TextDecoder('gbk').decode(bytes), encoding: 'gbk' }
+    const byteForByte = Buffer.from(bytes).toString('latin1')
+    const text = NO_WESTERN_TEXT.test(byteForByte)
+      ? byteForByte
+      : new TextDecoder('windows-1252').decode(bytes)
+    return { text, encoding: 'latin1' }
   }
 }
 

@@ -101,6 +101,15 @@ describe('files', () => {
     expect(fs.readFileSync(path, 'utf8')).toBe('// été 茶')
   })
 
+  test.skipIf(process.platform === 'win32').each([
+    ['GBK keeps its bytes', 'ced282839db2', 'ced282839db221'],
+    ['Windows-1252 with a euro sign becomes UTF-8', '3580', '35e282ac21'],
+  ])('after an edit, %s', async (_what, before, after) => {
+    const path = setUp({ 'a.h': Buffer.from(before, 'hex') }).at('a.h')
+    await ask('project:save', { path, content: `${await ask('project:readFile', { path })}!` })
+    expect(fs.readFileSync(path, 'hex')).toBe(after)
+  })
+
   test('on Windows a GBK file is read and saved as GBK', async () => {
     const { at } = setUp({ 'a.h': Buffer.from('d6d0', 'hex') })
     vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')
