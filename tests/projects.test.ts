@@ -109,6 +109,19 @@ test('files and folders are added, renamed and deleted, and their tabs follow', 
   expect(pageErrors).toEqual([])
 })
 
+test('a file cannot take the name of a tab whose edits have lost their file', async () => {
+  const { page, home } = await testApp()
+  const folder = home.makeProject('Notes', { 'a.txt': 'first', 'b.txt': 'second' })
+  await openProject(page, folder)
+  await typeAtEnd(page, ' edited')
+  rmSync(join(folder, 'a.txt'))
+  await row(page, 'a.txt').waitFor({ state: 'detached' })
+  await fromMenu(page, 'b.txt', 'Rename')
+  await page.keyboard.type('a\n')
+  await toast(page, '目标已存在')
+  expect([read(folder, 'a.txt'), read(folder, 'b.txt')]).toEqual(['first edited', 'second'])
+})
+
 test('a project that is chosen through a link can be edited', async () => {
   const { page, home } = await testApp()
   const [folder, link] = [home.makeSketch('Far'), join(home.path, 'links', 'Far')]
