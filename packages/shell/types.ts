@@ -65,6 +65,8 @@ export interface PageLink {
   /** Sends an event in order with the answers; dropped when no page is connected. */
   send(channel: string, ...values: unknown[]): void
   isConnected(): boolean
+  /** Resolves as soon as a page is connected, and after `limitMs` in any case. */
+  untilConnected(limitMs: number): Promise<void>
 }
 
 /** The one window. Without one (headless) every method but `show` does nothing. */

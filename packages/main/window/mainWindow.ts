@@ -6,6 +6,7 @@ import { quit } from '../lifecycle/quit.ts'
 import { letPageSave } from './letPageSave.ts'
 
 const SILENT_PAGE_MS = 32_000
+const RECONNECTION_MS = 10_000
 const RELOAD_DELAY_MS = 500
 
 export function watchMainWindow(): void {
@@ -28,6 +29,8 @@ export async function showOrCreateMainWindow(): Promise<string | undefined> {
 
 /** Lets the page save, then quits. When a file cannot be saved the window stays, and the next request asks again. */
 export async function closeMainWindow(): Promise<void> {
+  // Only a living page raises a close request: without a socket it still holds its edits, and is on its way back.
+  await desktop().page.untilConnected(RECONNECTION_MS)
   if (await letPageSave(SILENT_PAGE_MS)) quit()
 }
 

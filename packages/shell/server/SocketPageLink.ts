@@ -24,6 +24,7 @@ export class SocketPageLink implements PageLink {
   readonly #interceptors = new Map<string, Interceptor>()
   readonly #disconnectListeners = new Set<() => void>()
   #socket: WebSocket | undefined
+  #nextConnection = Promise.withResolvers<void>()
   /** Newcomers are admitted one after another. */
   #admissions = Promise.resolve()
   #letPageSave = async () => true
@@ -52,6 +53,10 @@ export class SocketPageLink implements PageLink {
 
   isConnected(): boolean {
     return this.#socket !== undefined
+  }
+
+  async untilConnected(limitMs: number): Promise<void> {
+    if (!this.#socket) await Promise.race([this.#nextConnection.promise, delay(limitMs)])
   }
 
   /** Lets the desktop layer see a channel's requests before the core's handlers do. */
@@ -91,6 +96,8 @@ export class SocketPageLink implements PageLink {
     socket.on('close', () => socket === this.#socket && this.#dismiss())
     this.#socket = socket
     post(socket, { kind: 'ready', viewOrigins: this.#viewOrigins })
+    this.#nextConnection.resolve()
+    this.#nextConnection = Promise.withResolvers()
   }
 
   #dismiss(code?: number): void {
