@@ -1,12 +1,11 @@
 import * as fs from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
+import { tempFolder } from './testing/tempFolder.ts'
 import { writeStoredFile } from './writeStoredFile.ts'
 
 let folder: string
-beforeEach(() => (folder = fs.mkdtempSync(join(tmpdir(), 'stored-'))))
-afterEach(() => fs.rmSync(folder, { recursive: true, force: true }))
+beforeEach(() => void (folder = tempFolder()))
 
 test('a script stays executable and a link stays a link', () => {
   const script = join(folder, 'tool.sh')

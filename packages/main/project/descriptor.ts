@@ -1,20 +1,15 @@
 /** `.pelorand.json`: the type and the toolchain that were chosen for a project. */
-import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ProjectDescriptor } from '@larkspan/core/types/project.ts'
 import { isRecord } from '@larkspan/core/utils/isRecord.ts'
+import { jsonOf } from '@larkspan/system/lookAround.ts'
 import { writeStoredJson } from '@larkspan/system/writeStoredFile.ts'
 
 export const descriptorPath = (folder: string): string => join(folder, '.pelorand.json')
 
 /** Nothing when the file is missing or damaged; a field that is no text is left out. */
 export function readDescriptor(folder: string): ProjectDescriptor | undefined {
-  let stored: unknown
-  try {
-    stored = JSON.parse(readFileSync(descriptorPath(folder), 'utf8'))
-  } catch {
-    return undefined
-  }
+  const stored = jsonOf(descriptorPath(folder))
   if (!isRecord(stored)) return undefined
   const texts = Object.entries(stored).filter(([, value]) => typeof value === 'string')
   return { ...Object.fromEntries(texts), version: 1 }

@@ -1,8 +1,8 @@
 /** The files of a project as the explorer lists them. */
-import { type Stats, statSync } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { sep } from 'node:path'
 import type { ProjectFileEntry } from '@larkspan/core/types/project.ts'
+import { statOf } from '@larkspan/system/lookAround.ts'
 
 const GENERATED_FOLDERS = new Set(['build', 'node_modules', 'dist'])
 const byName = new Intl.Collator().compare
@@ -25,7 +25,7 @@ async function scanFolder(root: string, prefix: string): Promise<ProjectFileEntr
     const { name } = child
     const relativePath = prefix + name
     const path = root + relativePath
-    const stat = examine(path)
+    const stat = statOf(path) // nothing for a dangling link, or a file that a build has just removed
     if (!stat || (stat.isDirectory() ? isHiddenFolder(name) : isHiddenFile(name))) continue
     // A link to a folder is shown but never entered: it may lead out of the project, or in a circle.
     const inside = child.isDirectory() ? await scanFolder(root, relativePath + sep).catch(() => []) : []
@@ -35,14 +35,6 @@ async function scanFolder(root: string, prefix: string): Promise<ProjectFileEntr
     )
   }
   return found.flat()
-}
-
-function examine(path: string): Stats | undefined {
-  try {
-    return statSync(path)
-  } catch {
-    return undefined // a dangling link, or a file that a build has just removed
-  }
 }
 
 const rank = (name: string) => (name.endsWith('.ino') ? 0 : name.endsWith('.h') ? 1 : 2)

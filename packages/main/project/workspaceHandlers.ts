@@ -1,7 +1,8 @@
 /** The workspace in use: the folder inside which the page may read and write. */
-import { existsSync, mkdirSync, statSync } from 'node:fs'
+import { existsSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { attempt } from '@larkspan/core/result.ts'
+import { isFolder } from '@larkspan/system/lookAround.ts'
 import type { SomeHandlers } from '../bridge/types.ts'
 import { say } from '../language/say.ts'
 import { getWorkspacePath } from '../settings/store.ts'
@@ -29,5 +30,3 @@ export const workspaceHandlers = {
       return { path }
     }),
 } satisfies SomeHandlers
-
-const isFolder = (path: string) => existsSync(path) && statSync(path).isDirectory()

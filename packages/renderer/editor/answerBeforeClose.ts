@@ -3,7 +3,7 @@ import { roreruzOZI } from '../bridge.ts'
 import { t } from '../i18n/text.ts'
 import { ignoreFailure } from '../kit/ignoreFailure.ts'
 import { showToast } from '../kit/showToast.ts'
-import { editorStore } from './editorStore.ts'
+import { editorStore, hasEdits } from './editorStore.ts'
 
 export function answerBeforeClose(): () => void {
   window.addEventListener('beforeunload', objectWhileUnsaved)
@@ -21,5 +21,5 @@ export function answerBeforeClose(): () => void {
 
 /** In a tab of the user's own browser nobody asks the page to save, so the browser has to ask the user. */
 function objectWhileUnsaved(event: BeforeUnloadEvent): void {
-  if (editorStore.getState().openFiles.some((tab) => tab.dirty)) event.preventDefault()
+  if (hasEdits()) event.preventDefault()
 }

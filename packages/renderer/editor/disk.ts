@@ -1,6 +1,7 @@
 /** The editor's way to the files, through the core process. */
 import { errorText } from '@larkspan/core/result.ts'
 import type { ProjectFileEntry, ProjectInfo } from '@larkspan/core/types/project.ts'
+import { oneAtATime } from '@larkspan/core/utils/oneAtATime.ts'
 import { roreruzOZI } from '../bridge.ts'
 import { t } from '../i18n/text.ts'
 import { showToast } from '../kit/showToast.ts'
@@ -8,17 +9,11 @@ import { uiStore } from '../workbench/uiStore.ts'
 import { baseName, parentDir } from './paths.ts'
 import { isImage } from './tabs.ts'
 
-let lastTurn: Promise<unknown> = Promise.resolve()
-
 /**
  * Runs work on the tabs' files one after another. Otherwise a slow read could put an older text over one that
  * has been saved since, and a save could meet a workspace that is just being moved.
  */
-export function inTurn<T>(work: () => Promise<T>): Promise<T> {
-  const turn = lastTurn.then(work)
-  lastTurn = turn.catch(() => {}) // Whoever asked for the work hears of its failure.
-  return turn
-}
+export const inTurn = oneAtATime()
 
 /** The text for a tab, or nothing after a toast that says why: a tab with a wrong text would be saved over the file. */
 export async function readForTab(path: string): Promise<string | undefined> {
