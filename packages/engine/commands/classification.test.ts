@@ -11,6 +11,8 @@ test.each<[NodeJS.Platform, command: string, reason?: string]>([
   ['linux', ''],
   ['linux', 'echo "rm -rf /"'],
   ['linux', 'RM  -rf / & echo ok', 'rm -rf /'],
+  ['linux', 'echo "$(rm -rf /)"', 'rm -rf /'],
+  ['linux', `git commit -m "$(cat <<'EOF'\nFix the shutdown\nEOF\n)"`],
   ['linux', 'sfdisk /dev/sda', 'fdisk'],
   ['linux', 'python shutdown_check.py', 'shutdown'],
   ['linux', 'dotnet user-secrets list'],
@@ -34,6 +36,14 @@ test.each([
   ['git commit -m "fix \\"x\\"" && rm -r src', true],
   ['echo start\nrm -r src', true],
   ["# don't keep it\nrm -r src", true],
+  ["# don't keep it\nrm -r src\n# it's gone", true],
+  ["cat <<EOF\nit's\nEOF\nrm -r src\necho 'done'", true],
+  ['for f in src/*; do rm $f; done', true],
+  ['(A=1 /bin/rm -r src)', true],
+  ['ls | xargs -n1 rm', true],
+  ['echo "`rm -r src`"', true],
+  ['git -C "my app" reset --hard', true],
+  ['bash -lc "x"', true],
   ['/usr/bin/python3.11 -X utf8 -c "print(1)"', true],
   ['node -r ./hook.js -e "x"', true],
   ['pwsh -Version 2.0 -Command x', true],
@@ -41,6 +51,9 @@ test.each([
   ['npx -y some-server', true],
   ['git commit -m "first\nrm -r src"', false],
   ['echo a \\; rm b', false],
+  ['echo \'$(rm x)\' "\\`rm x\\`"', false],
+  ['git -C app status', false],
+  ['./scripts/format src', false],
   ['node server.js -p 3000', false],
   ['python -m pytest -c setup.cfg', false],
   ['python tool.py -c config', false],
@@ -57,6 +70,13 @@ test('package runners are told from other risky commands', () => {
 test.each([
   ...['ls', 'git status 2>&1', 'dir x 2>nul', 'python -V', 'git remote -v', 'git log --oneline', 'tree -L 2'],
   ...['git branch', 'git branch -avv', 'git branch --contains abc', 'git branch --list "fix/*"'],
+  ...[
+    'echo $PATH',
+    'git diff HEAD@{1}..HEAD^',
+    'git branch -a 2>&1',
+    'python -m pip list --outdated',
+    'npm ls -g',
+  ],
 ])('%j only reads', (command) => expect(isReadOnlyCommand(command)).toBe(true))
 
 test.each([
@@ -64,6 +84,14 @@ test.each([
   ...['cat ~/.ssh/id_rsa', 'type .env.local', 'python -v tool.py', 'git remote -v add a b'],
   ...['git diff --output=main.ino', 'git log "--output=a"', 'tree -o a', 'tree . -ao a'],
   ...['git branch new', 'git branch -v new', 'git branch -D old', 'git branch --unset-upstream'],
+  ...[
+    'git diff --out\\put=a',
+    'git diff --out$1put=a',
+    'git diff {--output=a,HEAD}',
+    'echo $[x]',
+    'cat .e""nv',
+  ],
+  ...['pip list --log main.ino', 'npm ls --logs-dir=src', 'ls >nul.ino', 'dir >nul\\..\\main.ino', 'ls >&1x'],
 ])('%j does not count as only reading', (command) => expect(isReadOnlyCommand(command)).toBe(false))
 
 test.each<[command: string, writes: boolean, protectedPath?: string]>([
@@ -73,6 +101,8 @@ test.each<[command: string, writes: boolean, protectedPath?: string]>([
   ['echo a > notes.env.txt', true],
   ['echo KEY=abc>.env', true, '.env'],
   ['echo a >> "my app/.env.local"', true, 'my app/.env.local'],
+  ['(echo a >| "$PWD"/.env)', true, '$PWD/.env'],
+  ['if true; then /bin/rm .env; fi', true, '.env'],
   ['DEL.exe /q .git\\config', true, '.git\\config'],
   ['echo a | tee -a /home/me/.bashrc', true, '/home/me/.bashrc'],
 ])('%j writes: %s, to the protected path %s', (command, writes, protectedPath) => {

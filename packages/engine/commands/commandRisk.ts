@@ -1,5 +1,5 @@
 /** Which shell commands are refused outright, and which need the user's consent even in auto mode. */
-import { normalizeCommand, splitSegments } from './splitSegments.ts'
+import { commandsIn, normalizeCommand, splitSegments } from './splitSegments.ts'
 
 /** A text matches anywhere in a segment; a rule's source is the reason that the user is shown. */
 type Pattern = string | RegExp
@@ -35,13 +35,15 @@ const RISKY_PATTERNS: Pattern[] = [
   ...['perl -e', 'ruby -e', 'php -r', 'php -f'],
   ...['certutil -urlcache', 'bitsadmin /transfer', 'curl -o', 'wget -o', 'iwr -outfile', 'invoke-webrequest'],
   ...PACKAGE_RUNNER_PATTERNS,
-  /^format(?: |$)/,
-  /^(?:del|erase|rmdir|rd|rm|mv|cp) /,
+  /^(?:format|del|erase|rmdir|rd|rm|mv|cp)(?: |$)/,
   /(?:^|[ \\/])cmd(?:\.exe)? (?:.* )?\/c\b/,
 ]
 
 const DOWNLOAD_THEN_RUN =
   /(?:curl|wget|iwr|invoke-webrequest|powershell)[^|&;]{0,80}\| ?(?:bash|sh|zsh|iex|invoke-expression|cmd|powershell)/
+
+/** Options of git itself, which stand before what it is to do. */
+const GIT_OPTIONS = /^git(?: -c \S+| --\S+)+/
 
 /** Names this short also end other words: `dotnet user-secrets` is no `net user`, `board /s` no `rd /s`. */
 const SHORT_PROGRAM = /^(?:rd|del|net|py|sh|node|python3?) /
@@ -52,7 +54,7 @@ const INTERPRETERS = [
   { name: /^(?:powershell|pwsh)$/, codeFlag: /^-(?:c|command|e|ec|enc\w*)\b/ },
   { name: /^(?:python(?:3(?:\.\d+)?)?|py(?:\d+(?:\.\d+)?)?)$/, codeFlag: /^-c\b/, moduleFlag: '-m' },
   { name: /^node(?:js)?$/, codeFlag: /^-(?:e|p|eval|print)\b/ },
-  { name: /^(?:ba|z|k)?sh$/, codeFlag: /^-c\b/ },
+  { name: /^(?:ba|z|k)?sh$/, codeFlag: /^-[a-z]*c\b/ },
   { name: /^(?:perl|ruby|php)$/, codeFlag: /^-[erf]\b/ },
 ]
 const SCRIPT_NAME = /^[^-].*\.[a-z]\w*$/
@@ -71,7 +73,11 @@ export function checkDangerous(command: string): string | undefined {
 /** Whether the command deletes, publishes, downloads or runs inline code. */
 export function isRiskyCommand(command: string): boolean {
   if (DOWNLOAD_THEN_RUN.test(normalizeCommand(command))) return true
-  return normalSegments(command).some(
+  const commands = normalSegments(command).flatMap((segment) => [
+    segment,
+    ...commandsIn(segment).map((inner) => inner.replace(GIT_OPTIONS, 'git')),
+  ])
+  return commands.some(
     (segment) => RISKY_PATTERNS.some((pattern) => matches(segment, pattern)) || runsInlineCode(segment),
   )
 }

@@ -1,4 +1,5 @@
 /** What a shell command writes, and the paths that the agent may not change without asking. */
+import { commandsIn } from './splitSegments.ts'
 
 const PROTECTED_PATH_RE =
   /(?:^|\/)(?:\.(?:git|claude|cursor)(?:\/|$)|(?:\.env(?:\.[\w.-]+)?|\.npmrc|\.yarnrc|package-lock\.json|yarn\.lock|pnpm-lock\.yaml|\.gitignore|CLAUDE\.md|AGENTS\.md|\.bashrc|\.zshrc|\.profile|settings\.json)$)/i
@@ -9,8 +10,8 @@ const WRITE_VERBS = new Set([
 ])
 const CREATE_VERBS = new Set(['mkdir', 'md', 'touch'])
 
-const NULL_REDIRECT = /\d?>>?\s*(?:nul|\/dev\/null)\b/gi
-const REDIRECT_TARGET = />>?\s*(?:"([^"]*)"|'([^']*)'|([^\s&|;<>]+))/g
+const NULL_REDIRECT = /\d?>>?\s*(?:nul|\/dev\/null)(?![^\s&|;)])/gi
+const REDIRECT_TARGET = />[>|]?\s*((?:"[^"]*"|'[^']*'|[^\s&|;<>)"'])+)/g
 
 /** Version control, secrets, lock files and the instructions of agents. */
 export function isProtectedPath(path: string): boolean {
@@ -19,7 +20,7 @@ export function isProtectedPath(path: string): boolean {
 
 /** The command without `2>&1` and its like, which neither write a file nor chain commands. */
 export function withoutStreamJoins(command: string): string {
-  return command.replace(/\d*>&\d/g, '')
+  return command.replace(/\d?>&\d(?![^\s&|;)<>])/g, '')
 }
 
 /** Whether output goes to a file. Quotes are not looked at, so in doubt the answer is yes. */
@@ -34,19 +35,26 @@ export function hasWriteRedirectOrVerb(command: string): boolean {
 
 /** The first protected path that the command plainly writes, as it is written there. Reading one never counts. */
 export function writesProtectedPathInCommand(command: string): string | undefined {
-  const redirectTargets = [...command.matchAll(REDIRECT_TARGET)].map(
-    ([, doubleQuoted, singleQuoted, bare]) => doubleQuoted ?? singleQuoted ?? bare ?? '',
+  const redirectTargets = [...command.matchAll(REDIRECT_TARGET)].map(([, target = '']) =>
+    withoutQuotes(target),
   )
   const operands = readCalls(command)
     .filter(({ verb }) => WRITE_VERBS.has(verb))
-    .flatMap(({ words }) => words.map((word) => word.replace(/^["']|["']$/g, '')))
+    .flatMap(({ words }) => words.map(withoutQuotes))
     .filter((word) => !word.startsWith('-'))
   return [...redirectTargets, ...operands].find(isProtectedPath)
 }
 
+export function withoutQuotes(text: string): string {
+  return text.replace(/["']/g, '')
+}
+
 function readCalls(command: string): { verb: string; words: string[] }[] {
-  return command.split(/[&|;\n]/).map((segment) => {
-    const [program = '', ...words] = segment.trim().split(/\s+/)
-    return { verb: program.toLowerCase().replace(/\.exe$/, ''), words }
-  })
+  return command
+    .split(/[&|;\n]/)
+    .flatMap(commandsIn)
+    .map((call) => {
+      const [program = '', ...words] = call.split(/\s+/)
+      return { verb: program.toLowerCase().replace(/\.exe$/, ''), words }
+    })
 }

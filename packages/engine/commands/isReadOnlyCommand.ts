@@ -1,5 +1,5 @@
 /** The shell commands that only look, and therefore run without asking, even before a plan is approved. */
-import { hasWriteRedirect, withoutStreamJoins } from './commandWrites.ts'
+import { hasWriteRedirect, withoutQuotes, withoutStreamJoins } from './commandWrites.ts'
 import { isCompoundCommand, normalizeCommand } from './splitSegments.ts'
 
 const READONLY_CMD_PREFIXES = [
@@ -13,6 +13,17 @@ const READONLY_WHOLE_COMMANDS = ['node -v', 'python -v', 'python --version', 'gi
 const WRITE_CMD_RE = /^(?:echo|type|cat)\b.*>| --output|^tree(?: .*)? -[a-z]*o/
 const SENSITIVE_PATH_RE = /\.(?:ssh|aws|gnupg)[\\/]|id_(?:rsa|ed25519|dsa|ecdsa)|\.pem\b|credentials|\.env\b/i
 
+/** An assignment inside `${…}` can run a command, whatever the program. */
+const EVALUATED_BY_SHELL = /\$[{[]/
+/** These have options that write, so no word of theirs may be one that only the shell will know. */
+const HAS_WRITING_OPTIONS = /^(?:git|tree|python|pip|npm|pnpm|yarn) /
+const EXPANDED_BY_SHELL = /\$|%\w+:~|\{[^{}]*(?:,|\.\.)/
+
+/** Package managers take too many options that write or run something, such as `pip list --log main.ino`. */
+const PACKAGE_QUERY = /^(?:python -m pip|pip|npm|pnpm|yarn) /
+const PACKAGE_DISPLAY =
+  /^(?:-[aefglouv]+|--(?:all|global|local|user|outdated|files|verbose|long|json|format|parseable|depth|pattern|omit|prod|dev))(?:=|$)/
+
 /** After one of these, further words are patterns or commits; without one, a word names a new branch. */
 const BRANCH_FILTER = /^(?:-l|--list|--(?:no-)?(?:contains|merged)|--points-at)(?:=|$)/
 const BRANCH_DISPLAY =
@@ -21,21 +32,27 @@ const BRANCH_DISPLAY =
 /** Whether the command is a single, known query that touches no credentials. */
 export function isReadOnlyCommand(command: string): boolean {
   const single = withoutStreamJoins(command)
-  if (isCompoundCommand(single) || hasWriteRedirect(command) || SENSITIVE_PATH_RE.test(command)) return false
-  // The shell removes quotes before the program sees an option.
-  if (WRITE_CMD_RE.test(normalizeCommand(command).replace(/["']/g, ''))) return false
+  if (isCompoundCommand(single) || hasWriteRedirect(command) || EVALUATED_BY_SHELL.test(command)) return false
+  // The shell removes quotes and escapes before the program sees a word.
+  const received = withoutQuotes(normalizeCommand(command)).replace(/[\\^]/g, '')
+  if ([command, received].some((form) => SENSITIVE_PATH_RE.test(form)) || WRITE_CMD_RE.test(received))
+    return false
 
   const normal = normalizeCommand(single)
-  if (normal.startsWith('git branch ')) return listsBranches(normal.split(' ').slice(2))
-  return (
-    READONLY_WHOLE_COMMANDS.includes(normal) ||
-    READONLY_CMD_PREFIXES.some((prefix) => `${normal} `.startsWith(`${prefix} `))
-  )
+  if (HAS_WRITING_OPTIONS.test(normal) && EXPANDED_BY_SHELL.test(normal)) return false
+  if (READONLY_WHOLE_COMMANDS.includes(normal)) return true
+  const words = normalizeCommand(withoutStreamJoins(received)).replace(PACKAGE_QUERY, '').split(' ')
+  if (normal.startsWith('git branch ')) return listsBranches(words.slice(2))
+  if (PACKAGE_QUERY.test(normal) && words.some((word) => isOption(word) && !PACKAGE_DISPLAY.test(word)))
+    return false
+  return READONLY_CMD_PREFIXES.some((prefix) => `${normal} `.startsWith(`${prefix} `))
 }
 
 function listsBranches(words: string[]): boolean {
   const takesNames = words.some((word) => BRANCH_FILTER.test(word))
   return words.every(
-    (word) => BRANCH_FILTER.test(word) || BRANCH_DISPLAY.test(word) || (takesNames && !/^["']*-/.test(word)),
+    (word) => BRANCH_FILTER.test(word) || BRANCH_DISPLAY.test(word) || (takesNames && !isOption(word)),
   )
 }
+
+const isOption = (word: string) => word.startsWith('-')
