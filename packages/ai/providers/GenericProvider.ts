@@ -76,7 +76,7 @@ export class GenericProvider extends BaseAIProvider {
   protected buildRequestBody({ messages, tools, stream }: ModelRequest): RequestFields {
     const body: RequestFields = {
       model: this.config.model,
-      messages: cleanOutboundMessages(messages),
+      messages: joinUserMessages(cleanOutboundMessages(messages)),
       stream,
       ...(stream && { stream_options: { include_usage: true } }),
       ...getProviderEntry(this.type)?.requestParams,
@@ -105,6 +105,21 @@ function cleanOutboundMessages(messages: readonly ChatMessage[]): ChatMessage[] 
     tool_call_id,
     reasoning_content,
   }))
+}
+
+/** Strict services refuse two in a row, which a request that was stopped or failed leaves behind. */
+function joinUserMessages(messages: ChatMessage[]): ChatMessage[] {
+  const joined: ChatMessage[] = []
+  for (const message of messages) {
+    const last = joined.at(-1)
+    if (last?.role !== 'user' || message.role !== 'user') joined.push(message)
+    else
+      joined[joined.length - 1] = {
+        role: 'user',
+        content: `${last.content ?? ''}\n\n${message.content ?? ''}`,
+      }
+  }
+  return joined
 }
 
 function toFunctionTool({ name, description, parameters }: ToolDef) {

@@ -85,6 +85,15 @@ test("a call goes through the process's dispatcher, whose own time limits do not
   expect(limits).toEqual([0, 0])
 })
 
+test.each(['openai', 'claude'])(
+  '%s gets a request that was never answered together with the next',
+  async (type) => {
+    const { provider, requests } = await connect({ type })
+    await provider.chat([user('stopped'), user('next')])
+    expect(requests[0]?.body.messages).toEqual([user('stopped\n\nnext')])
+  },
+)
+
 test('Anthropic may cache the tools and the first system text', async () => {
   const { provider, requests } = await connect({ type: 'claude' })
   await provider.streamChatWithTools(

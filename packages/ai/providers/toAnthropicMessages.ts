@@ -40,7 +40,11 @@ function appendAssistant(converted: AnthropicMessage[], message: ChatMessage): v
 }
 
 function appendToolResult(converted: AnthropicMessage[], { tool_call_id = '', content }: ChatMessage): void {
-  const result: Block = { type: 'tool_result', tool_use_id: tool_call_id, ...(content && { content }) }
+  const result: Block = {
+    type: 'tool_result',
+    tool_use_id: toToolUseId(tool_call_id),
+    ...(content && { content }),
+  }
   const lastContent = converted.at(-1)?.content
   const lastBlocks = Array.isArray(lastContent) ? lastContent : []
   const lastType = lastBlocks.at(-1)?.type
@@ -58,10 +62,15 @@ function appendUserText(converted: AnthropicMessage[], text: string): void {
   else last.content.push({ type: 'text', text })
 }
 
+/** A conversation may have begun with another service, whose ids look like `functions.read_file:0`. */
+function toToolUseId(id: string): string {
+  return id.replace(/[^\w-]/g, '_')
+}
+
 function toToolUse({ id, function: call }: ToolCallRequest): Block {
   return {
     type: 'tool_use',
-    id: id || `toolu_${randomBytes(5).toString('hex')}`,
+    id: toToolUseId(id) || `toolu_${randomBytes(5).toString('hex')}`,
     name: call.name,
     input: fieldsOf(parseJson(call.arguments)),
   }
