@@ -25,6 +25,8 @@ export interface Run {
   budgetHinted: boolean
   /** Retries of the model call since the last completed turn. */
   streamRetries: number
+  /** The messages of an answer that met the output limit and is being continued. */
+  readonly answerParts: ChatMessage[]
 
   msgs: ChatMessage[]
   /** What the user asked for, and the message of `msgs` that holds it now. */
@@ -51,8 +53,8 @@ export interface Run {
   readonly failureLedger: Map<string, string>
   /** The tools of the steps that the page shows as running, by step id. */
   readonly startedSteps: Map<string, string>
-  /** Numbers the calls that came without an id. */
-  toolIdSeq: number
+  /** Of every call in the conversation, also of those that were folded away. */
+  readonly callIds: Set<string>
 
   lastProgressTurn: number
   /** Turns with failures since the last successful action. */
@@ -94,6 +96,7 @@ export function createRun(options: AgentRunnerOptions): Run {
     tracker,
     budgetHinted: false,
     streamRetries: 0,
+    answerParts: [],
 
     msgs: [...system.map((content) => ({ role: 'system' as const, content })), ...conversation],
     request: request && { text: request.content ?? '', holder: request },
@@ -111,7 +114,7 @@ export function createRun(options: AgentRunnerOptions): Run {
     failedTools: new Map(),
     failureLedger: new Map(),
     startedSteps: new Map(),
-    toolIdSeq: 0,
+    callIds: new Set(conversation.flatMap(({ tool_calls }) => tool_calls ?? []).map(({ id }) => id)),
 
     lastProgressTurn: -Infinity,
     noProgressRounds: 0,

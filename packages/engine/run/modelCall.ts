@@ -52,7 +52,7 @@ export async function recoverFromFailedCall(run: Run, error: unknown): Promise<R
   if (mayRetry && isWorthWaitingOut(error))
     return retryWithBackoff(run, ++run.streamRetries, errorText(error), error)
   if (isContextLengthError(error)) {
-    if (!mayRetry || !run.maxContextTokens || !(await shrinkAfterRefusal(run))) throw error
+    if (!mayRetry || !(await shrinkAfterRefusal(run))) throw error
     sendRetrying(run, ++run.streamRetries, MAX_RETRIES, 0)
     return undefined
   }
@@ -69,12 +69,25 @@ export function isCutOff({ toolCalls, streamInterrupted, finishReason }: AIToolC
 export async function recoverFromCutOff(run: Run, reply: AIToolChatResponse): Promise<RunResult | undefined> {
   const warning = agentText(reply.streamInterrupted ? 'run.interrupted' : 'run.truncated')
   if (run.streamRetries >= MAX_RETRIES)
-    return endWithText(run, 'cut-off', `${reply.content ?? ''}\n\n${warning}`, warning)
+    return endWithText(run, 'cut-off', `${joinAnswerParts(run, reply).content ?? ''}\n\n${warning}`, warning)
   if (reply.finishReason === 'length') {
-    run.msgs.push(toAssistantMessage(reply))
+    const part = toAssistantMessage(reply)
+    run.answerParts.push(part)
+    run.msgs.push(part)
     injectUserMsg(run, 'truncation-continue', turnNotes.truncated)
   }
   return retryWithBackoff(run, ++run.streamRetries, warning)
+}
+
+/** The reply as if it had come in one piece. Its earlier parts leave the conversation, each with its note to go on. */
+export function joinAnswerParts(run: Run, reply: AIToolChatResponse): AIToolChatResponse {
+  const parts = run.answerParts.splice(0)
+  if (parts.length === 0) return reply
+  for (const part of parts) {
+    const index = run.msgs.indexOf(part)
+    if (index >= 0) run.msgs.splice(index, 2)
+  }
+  return { ...reply, content: [...parts, reply].map(({ content }) => content ?? '').join('') }
 }
 
 /** Waits before retry number `count`: longer each time, and never less than the service asked for in its `error`. */

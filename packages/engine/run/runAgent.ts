@@ -4,13 +4,20 @@ import type { AIToolChatResponse } from '@larkspan/core/types/chat.ts'
 import type { AgentRunnerOptions } from './AgentRunnerOptions.ts'
 import { evaluateStop } from './budget/evaluateStop.ts'
 import { answerBreach, extendTurnLimit, hintAtBudget } from './budget/limits.ts'
-import { dispatchToolCalls } from './calls/dispatchToolCalls.ts'
+import { dispatchToolCalls, type ToolResult } from './calls/dispatchToolCalls.ts'
 import { recordProgress, warnIfStuck } from './calls/progress.ts'
-import { returnResults } from './calls/returnResults.ts'
+import { askAgainForIncompleteCalls, returnResults } from './calls/returnResults.ts'
 import { compressWithReinject, pruneUnderPressure } from './compaction.ts'
 import { endAsCancelled, endInFailure } from './endings.ts'
 import { judgeAnswer } from './judgeAnswer.ts'
-import { callModel, isCutOff, recordReply, recoverFromCutOff, recoverFromFailedCall } from './modelCall.ts'
+import {
+  callModel,
+  isCutOff,
+  joinAnswerParts,
+  recordReply,
+  recoverFromCutOff,
+  recoverFromFailedCall,
+} from './modelCall.ts'
 import { findPlan, refreshActivePlan, seekPlanApproval } from './plan.ts'
 import { createRun, type Run } from './Run.ts'
 import { interruptOpenSteps, send, sendContinue } from './report.ts'
@@ -56,6 +63,7 @@ async function takeTurn(run: Run): Promise<RunResult | undefined> {
   throwIfStopped(run)
 
   if (isCutOff(reply)) return recoverFromCutOff(run, reply)
+  reply = joinAnswerParts(run, reply)
   const plan = findPlan(run, reply)
   if (plan) return seekPlanApproval(run, plan)
   if (!reply.toolCalls?.length) return judgeAnswer(run, reply)
@@ -64,8 +72,11 @@ async function takeTurn(run: Run): Promise<RunResult | undefined> {
 }
 
 async function useTools(run: Run, reply: AIToolChatResponse): Promise<void> {
-  const results = await dispatchToolCalls(run, reply.toolCalls ?? [])
-  returnResults(run, reply, results)
+  // What was done before a Stop stays done, so the next run must know of it.
+  const keep = (results: ToolResult[]) => returnResults(run, reply, results)
+  const results = await dispatchToolCalls(run, reply.toolCalls ?? [], keep)
+  keep(results)
+  askAgainForIncompleteCalls(run, reply, results)
   pruneUnderPressure(run)
   if (warnIfStuck(run, results)) return sendContinue(run)
   run.streamRetries = 0

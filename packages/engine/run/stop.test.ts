@@ -150,6 +150,18 @@ inBothProtocols((play) => {
     expect(run.steps.at(-1)).toMatchObject({ status: 'done', summary: '已取消' })
   })
 
+  test('what was done before a Stop is in the history, and the next run can send it', async () => {
+    const { isCancelled, pressAndHang } = stopButton()
+    const first = await play([together(call('read_file'), edit, call('terminal'))], {
+      isCancelled,
+      tools: { terminal: pressAndHang },
+    })
+    expect([first.result, first.toolTexts]).toEqual([stopped, ['edit_file ran']])
+    const user = { role: 'user', content: 'Go on.' } as const
+    const next = await play([{ say: 'Done.' }], { messages: [user, ...first.history, user] })
+    expect(next.result.outcome).toBe('answered')
+  })
+
   test('the results that come after the end of a stopped run are dropped, and waiting calls never start', async () => {
     const { isCancelled, press } = stopButton()
     const late = Promise.withResolvers<string>()

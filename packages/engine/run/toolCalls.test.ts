@@ -18,6 +18,28 @@ function useHook(event: string, code: string) {
 }
 
 inBothProtocols((play) => {
+  test.each(['', 'call_1', 'functions.read_file:0'])(
+    'calls that all come with the id %j are told apart',
+    async (id) => {
+      const twice = { calls: Array(2).fill({ name: 'read_file', id }) }
+      const user = { role: 'user', content: 'Again.' } as const
+      const first = await play([twice, twice, done])
+      const next = await play([twice, done], { messages: [user, ...first.history, user] })
+      expect(new Set([...first.steps, ...next.steps].map((step) => step.id)).size).toBe(6)
+    },
+  )
+
+  test.each(['terminal', 'mcp__github__create_issue'])(
+    '%s is not repeated, even as a query',
+    async (name) => {
+      const run = await play([call(name), done], {
+        getToolCategory: () => 'query',
+        tools: { [name]: () => 'Error: timeout' },
+      })
+      expect(run.executed).toHaveLength(1)
+    },
+  )
+
   test('the answer is streamed by the host alone, and the history holds the whole exchange', async () => {
     const onSessionMessage = vi.fn()
     const run = await play([{ say: 'A look.', think: 'Hm.', ...read('a') }, { say: 'Pin 13.' }], {

@@ -5,10 +5,10 @@ import type { RunResult } from '@larkspan/core/types/agentRun.ts'
 import type { AIToolChatResponse } from '@larkspan/core/types/chat.ts'
 import { progressOf } from '../plans/buildPlan.ts'
 import { hasUnverifiedChanges } from './calls/progress.ts'
-import { compressWithReinject } from './compaction.ts'
+import { compressWithReinject, shrinkAfterRefusal } from './compaction.ts'
 import { endWithAnswer, endWithText } from './endings.ts'
 import { extendClosingUserMessage, injectUserMsg } from './injectUserMsg.ts'
-import { callModel, isWorthWaitingOut, retryWithBackoff } from './modelCall.ts'
+import { callModel, isContextLengthError, isWorthWaitingOut, retryWithBackoff } from './modelCall.ts'
 import { wrapUpNotes } from './notes.ts'
 import { openSteps, refreshActivePlan, sessionPlan } from './plan.ts'
 import type { Run } from './Run.ts'
@@ -43,8 +43,10 @@ async function askForSummaryTwice(run: Run): Promise<AIToolChatResponse> {
   try {
     return await askForSummary(run)
   } catch (error) {
-    if (run.isCancelled() || !isWorthWaitingOut(error)) throw error
-    await retryWithBackoff(run, Math.max(1, run.streamRetries), `收尾总结失败（${reasonOf(error)}）`, error)
+    throwIfStopped(run)
+    if (isWorthWaitingOut(error))
+      await retryWithBackoff(run, Math.max(1, run.streamRetries), `收尾总结失败（${reasonOf(error)}）`, error)
+    else if (!isContextLengthError(error) || !(await shrinkAfterRefusal(run))) throw error
     return askForSummary(run)
   }
 }

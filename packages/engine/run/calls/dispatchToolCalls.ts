@@ -31,21 +31,31 @@ const PARALLEL_LIMIT = 5
 /** These change shared state, open dialogs or start nested runs, whatever their definitions say. */
 const SERIAL_EXCLUDES = ['ask_user', 'open_project', 'open_sketch', 'todo_write', 'task', 'submit_plan']
 
-/** One result for each complete call, in the model's order. Throws `RunStopped` when a Stop leaves some without. */
-export async function dispatchToolCalls(run: Run, calls: ToolCall[]): Promise<ToolResult[]> {
+/**
+ * One result for each complete call, in the model's order. Throws `RunStopped` when a Stop leaves some without; the
+ * results that there are by then go to `onBreak`.
+ */
+export async function dispatchToolCalls(
+  run: Run,
+  calls: ToolCall[],
+  onBreak: (finished: ToolResult[]) => void,
+): Promise<ToolResult[]> {
   const prepared: PreparedCall[] = []
   for (const call of calls) if (!call.argumentsIncomplete) prepared.push(await prepareCall(run, call))
   const parallel = prepared.filter(
     ({ name, decision }) => decision.action === 'allow' && isConcurrencySafe(run, name),
   )
 
-  const results: ToolResult[] = []
-  for (const [index, call] of prepared.entries())
-    if (!parallel.includes(call)) results[index] = await runSerially(run, call)
-  await inPool(parallel, async (call) => {
-    results[prepared.indexOf(call)] = await execute(run, call)
-  })
-  return results
+  const results = new Map<PreparedCall, ToolResult>()
+  const finished = () => prepared.flatMap((call) => results.get(call) ?? [])
+  try {
+    for (const call of prepared) if (!parallel.includes(call)) results.set(call, await runSerially(run, call))
+    await inPool(parallel, async (call) => void results.set(call, await execute(run, call)))
+  } catch (error) {
+    if (results.size > 0) onBreak(finished())
+    throw error
+  }
+  return finished()
 }
 
 function isConcurrencySafe({ options }: Run, name: string): boolean {

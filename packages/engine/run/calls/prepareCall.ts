@@ -29,7 +29,7 @@ export interface PreparedCall {
 
 export async function prepareCall(run: Run, call: ToolCall): Promise<PreparedCall> {
   const { name } = call
-  const id = call.id || `call_${++run.toolIdSeq}`
+  const id = claimCallId(run, call.id)
   // Without its arguments, which may hold a password or a key.
   console.log(`[Agent] Call ${id}: ${name}`)
   const hooks: PreToolUseOutcome =
@@ -51,6 +51,14 @@ export async function prepareCall(run: Run, call: ToolCall): Promise<PreparedCal
   if (decision.action !== 'confirm')
     recordApprovalOutcome(auditEntry, decision.action === 'allow' ? 'approve' : 'reject')
   return { id, name, args, call, category, decision, auditEntry }
+}
+
+/** Some services give no ids or count them anew in each reply; others refuse a conversation that has one twice. */
+function claimCallId({ callIds }: Run, given = ''): string {
+  let id = given
+  for (let number = 1; !id || callIds.has(id); number++) id = `call_${number}`
+  callIds.add(id)
+  return id
 }
 
 /** What the policies get to know of a call, as things stand now. */

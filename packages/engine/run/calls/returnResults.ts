@@ -16,7 +16,7 @@ import { isFileModificationTool } from './toolKinds.ts'
 const WRAP_RESULT_TOOLS = ['terminal', 'read_file', 'search_files', 'run_test', 'code_symbols', 'web_fetch']
 const FILE_READERS = ['read_file', 'read_pdf']
 
-/** Incomplete calls are left out, so that every id has its result, and the model is asked to make them again. */
+/** Calls without a result are left out: services refuse an id that nothing answers. */
 export function returnResults(run: Run, reply: AIToolChatResponse, results: ToolResult[]): void {
   append(run, { ...toAssistantMessage(reply), ...(results.length > 0 && callsOf(reply, results)) })
   indexMsg(run, 'assistant', reply.content ?? '')
@@ -25,7 +25,9 @@ export function returnResults(run: Run, reply: AIToolChatResponse, results: Tool
     append(run, { role: 'tool', content: frame(result), tool_call_id: result.id })
     indexMsg(run, 'tool', result.text)
   }
+}
 
+export function askAgainForIncompleteCalls(run: Run, reply: AIToolChatResponse, results: ToolResult[]): void {
   const dropped = reply.toolCalls?.filter((call) => call.argumentsIncomplete).map(({ name }) => name) ?? []
   const describe = results.length > 0 ? turnNotes.someCallsMalformed : turnNotes.allCallsMalformed
   if (dropped.length > 0) injectUserMsg(run, 'malformed-calls', describe(dropped))

@@ -4,7 +4,7 @@ import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { ToolCallResult, ToolDef, ToolRender } from '@larkspan/core/types/chat.ts'
 import { type Fields, firstText } from '@larkspan/core/utils/jsonFields.ts'
-import { isFailedToolResultText } from '@larkspan/core/utils/toolResultFailure.ts'
+import { isFailedToolResultText, isVerificationTool } from '@larkspan/core/utils/toolResultFailure.ts'
 import { type NormalizedToolResult, normalizeToolResult } from '../../results/normalizeToolResult.ts'
 import { classifyToolFailure, toolFailureHint } from '../../results/toolFailure.ts'
 import { actionKey } from '../budget/actionKey.ts'
@@ -35,7 +35,7 @@ async function recover(
   call: PreparedCall,
   failure: NormalizedToolResult,
 ): Promise<NormalizedToolResult> {
-  const { name, args, category } = call
+  const { name, args } = call
   const count = (run.failedTools.get(name) ?? 0) + 1
   run.failedTools.set(name, count)
   const key = actionKey(name, args)
@@ -50,13 +50,17 @@ async function recover(
     return withNote(resultNotes.keepsFailing(name, count, hint) + prior)
   }
   if (count > 1 || !TRANSIENT_FAILURE.test(failure.text)) return failure
-  // Any other call may have done its work before it timed out, and the user allowed it only once.
-  if (category !== 'query') return withNote(resultNotes.mayPass(hint))
+  if (!isSafeToRepeat(call)) return withNote(resultNotes.mayPass(hint))
 
   console.warn(`[Agent] ${name} failed for a reason that may pass; it runs once more`)
   await sleep(run, RETRY_DELAY_MS)
   const second = await runTool(run, call)
   return isFailedToolResultText(second.text, name) ? withNote(resultNotes.failedAgain(hint)) : second
+}
+
+/** Any other call may have done its work before it timed out. A host without dialogs calls every tool a query. */
+function isSafeToRepeat({ name, category }: PreparedCall): boolean {
+  return category === 'query' && !isVerificationTool(name) && !name.startsWith('mcp__')
 }
 
 async function runTool(run: Run, call: PreparedCall): Promise<NormalizedToolResult> {
