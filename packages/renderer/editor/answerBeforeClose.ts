@@ -9,7 +9,7 @@ export function answerBeforeClose(): () => void {
   window.addEventListener('beforeunload', objectWhileUnsaved)
   const stopAnswering = roreruzOZI.app.onBeforeClose(async () => {
     const { failed } = await editorStore.getState().saveAllDirty()
-    if (failed > 0) return showToast(t('ai.file.saveFailedClose', { n: failed }))
+    if (failed > 0) return showToast(`${t('ai.file.saveFailedClose', { n: failed })} (${unsavedNames()})`)
     // The window may be gone before the answer comes.
     await roreruzOZI.windowControls.closeNow().catch(ignoreFailure)
   })
@@ -17,6 +17,11 @@ export function answerBeforeClose(): () => void {
     window.removeEventListener('beforeunload', objectWhileUnsaved)
     stopAnswering()
   }
+}
+
+function unsavedNames(): string {
+  const unsaved = editorStore.getState().openFiles.filter((tab) => tab.dirty)
+  return unsaved.map((tab) => tab.fileName).join(', ')
 }
 
 /** In a tab of the user's own browser nobody asks the page to save, so the browser has to ask the user. */
