@@ -105,7 +105,7 @@ async function compile(page: Page): Promise<{ ms: number; commands: string[] }> 
     const start = performance.now()
     button.click()
     const headline = await new Promise<Element>((resolve, reject) => {
-      setTimeout(() => reject(new Error(`No verdict: ${document.body.innerText}`)), 60_000)
+      setTimeout(() => reject(new Error(`No verdict: ${document.body.textContent}`)), 60_000)
       const watch = new MutationObserver(() => {
         const shown = document.querySelector('.compile__state:is(.is-success, .is-error)')
         if (!shown || output.length === 0) return

@@ -11,33 +11,24 @@ const MISSING = {
   'agents:': asRecord,
   'ai:': asRecord,
   'auth:': asAccountError,
-
   'backend:invoke': asRecord,
-
   'compile:aiFix': asRecord,
-
   'git:': asRecord,
-
   'image:': asRecord,
   'interpreters:': asRecord,
-
   'mcp:': asRecord,
-
   'mqtt:': asRecord,
   'payment:': asAccountError,
-
-  'plugins:marketList': asRejection,
   'plugins:marketInstall': asRecord,
-  'toolchain:install': asRecord,
-
+  'plugins:marketList': asRejection,
   'product:': asRecord,
+  'project:detectRunCommand': asRecord,
   'proxy:': asRejection,
   'pty:': asRecord,
-
-  'project:detectRunCommand': asRecord,
   'schedule:': asRecord,
   'sim:': asRecord,
   'skills:': asRecord,
+  'toolchain:install': asRecord,
   'update:': asRecord,
 }
 
