@@ -44,5 +44,7 @@ export function verdict(page: Page): Promise<string> {
 export async function verboseOutput(page: Page): Promise<string> {
   const heading = page.getByRole('button', { name: 'Verbose output' })
   if ((await heading.getAttribute('aria-expanded')) === 'false') await heading.click()
-  return (await page.locator('.raw-output > div').allTextContents()).join('\n')
+  const blocks = page.locator('.raw-output > div')
+  await blocks.first().waitFor()
+  return (await blocks.allTextContents()).join('\n')
 }

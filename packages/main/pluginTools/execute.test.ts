@@ -66,7 +66,7 @@ test('a streamed tool reports as a build, and only a success refreshes the explo
   const { call, sent } = turnWithPlugins()
   await call('plugin_esp-idf_flash')
   expect(sent('compile:onOutput')).toEqual([
-    { type: 'stdout', line: 'writing' },
+    { type: 'stdout', line: 'writing\n' },
     { done: true, ok: false },
   ])
   expect(sent('compile:onComplete')).toMatchObject([{ success: false, operation: 'upload' }])

@@ -2,7 +2,7 @@
 import type { CapabilityResult } from '@larkspan/core/types/build.ts'
 import { type CapabilityBinding, type CliBlock, TOOL_TRANSPORTS } from '@larkspan/core/types/plugin.ts'
 import { isFailedToolResultText } from '@larkspan/core/utils/toolResultFailure.ts'
-import { sendToPage, sendToPluginChannel } from '../bridge/events.ts'
+import { sendToPage } from '../bridge/events.ts'
 import { say } from '../language/say.ts'
 import { withSerialPause } from '../serial/withSerialPause.ts'
 import { runCliSteps } from './cliDriver.ts'
@@ -10,6 +10,7 @@ import { describeCliRun } from './describeCliRun.ts'
 import { findUnresolved } from './expandPlaceholders.ts'
 import { findInternalMethod } from './internalServices.ts'
 import { placeholderValues } from './placeholderValues.ts'
+import { BUILD_OUTPUT_CHANNEL, streamLines } from './streamLines.ts'
 import { type ToolArgs, type ToolContext, textArg } from './toolContext.ts'
 
 export interface BindingCall {
@@ -50,20 +51,21 @@ async function runCommandLines(block: CliBlock, call: BindingCall): Promise<Bind
   if (block.pty)
     return refusal('pluginTools.terminalFailed', { error: say('missing.feature', { name: 'pty' }) })
   const { pluginId, name, args, context } = call
-  const channel = block.streamChannel ?? (block.stream ? 'compile:onOutput' : undefined)
+  const channel = block.streamChannel ?? (block.stream ? BUILD_OUTPUT_CHANNEL : undefined)
+  const stream = channel ? streamLines(channel) : undefined
   const runSteps = () =>
     runCliSteps(block, {
       workspacePath: context.scope.workspacePath,
       values: placeholderValues(pluginId, args, context.scope),
       signal: context.signal,
-      onStream: channel ? (line) => sendToPluginChannel(channel, { type: 'stdout', line }) : undefined,
+      onStream: stream?.send,
     })
   const port = textArg(args.port) || context.scope.port
   const run = await (block.pauseSerialPort ? withSerialPause(port, runSteps) : runSteps())
   const text = describeCliRun(run, block, pluginId)
   const result = judge(text, call)
-  if (channel) {
-    sendToPluginChannel(channel, { done: true, ok: result.ok })
+  if (stream) {
+    stream.end(result.ok)
     sendToPage('compile:onComplete', {
       success: result.ok,
       cancelled: context.signal.aborted,

@@ -3,7 +3,7 @@ import { cutText } from '@larkspan/core/cutText.ts'
 import type { CompileError } from '@larkspan/core/types/build.ts'
 import { ofCategory } from '@larkspan/core/utils/errorParser.ts'
 import { CircleCheck, CircleX, Copy, Sparkles } from 'lucide-react'
-import type { ComponentType } from 'react'
+import { type ComponentType, useDeferredValue } from 'react'
 import { useText } from '../i18n/text.ts'
 import { Badge } from '../kit/Badge.tsx'
 import { Button } from '../kit/Button.tsx'
@@ -82,7 +82,12 @@ interface CardProps {
 
 function Cards({ category, Card }: { category: CompileError['category']; Card: ComponentType<CardProps> }) {
   const t = useText()
-  const problems = ofCategory(compileStore((state) => state.result?.errors) ?? [], category)
+  // The verdict shows first; the cards are drawn in the background.
+  const all = useDeferredValue(
+    compileStore((state) => state.result?.errors),
+    [],
+  )
+  const problems = ofCategory(all ?? [], category)
   return (
     <>
       {problems.slice(0, MAX_CARDS).map((problem, index) => (

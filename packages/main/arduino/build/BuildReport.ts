@@ -9,6 +9,8 @@ import { failedBuild } from './buildResults.ts'
 
 const BATCH_MS = 30
 const ANSWERED_OUTPUT_LENGTH = 500
+/** The page has had a compile's output as it came; megabytes of it a second time would hold the page up. */
+const REPEATED_OUTPUT_LENGTH = 100_000
 
 const OPERATIONS = {
   compile: {
@@ -70,7 +72,8 @@ export class BuildReport {
   #complete(result: CompileResult) {
     const operation = this.#operation
     this.#flush()
-    sendToPage('compile:onComplete', operation === 'upload' ? { ...result, operation } : result)
+    const outputLines = lastChunks(result.outputLines, REPEATED_OUTPUT_LENGTH)
+    sendToPage('compile:onComplete', { ...result, outputLines, ...(operation === 'upload' && { operation }) })
     sendToolProgress(operation, 'done', say(OPERATIONS[operation][result.success ? 'done' : 'failed']))
   }
 
@@ -85,4 +88,11 @@ export class BuildReport {
     this.#timer = undefined
     this.#percent = undefined
   }
+}
+
+/** Whole chunks from the end, until they come to `length` characters. */
+function lastChunks(chunks: string[], length: number): string[] {
+  let left = length
+  const first = chunks.findLastIndex((chunk) => (left -= chunk.length) <= 0)
+  return chunks.slice(Math.max(0, first))
 }
