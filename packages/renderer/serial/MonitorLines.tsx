@@ -1,12 +1,13 @@
 /** The received lines. Only some hundred are drawn: the newest, or those round the place that the user scrolled to. */
-import { memo, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, memo, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { useText } from '../i18n/text.ts'
+import { continues, type HeldLines, holdLines, PAGE_LINES, takeNewLines } from './heldLines.ts'
 import { parseAnsi } from './parseAnsi.ts'
 import { serialMonitorStore } from './serialMonitorStore.ts'
 
-const PAGE_LINES = 300
 const NEAR_END_PX = 30
 const NEAR_TOP_PX = 60
+const UPWARD_KEYS = ['ArrowUp', 'PageUp', 'Home']
 
 interface MonitorLinesProps {
   isFollowing: boolean
@@ -20,17 +21,19 @@ export function MonitorLines({ isFollowing, onFollow }: MonitorLinesProps) {
   const connected = serialMonitorStore((state) => state.connected)
   const area = useRef<HTMLDivElement>(null)
   const lastScrollTop = useRef(0)
-  const end = oldest + lines.length
+  // A press may begin a selection or a drag of the scroll bar; neither can be done on lines that run away.
+  const [isPressed, setPressed] = useState(false)
+  const isMoving = isFollowing && !isPressed
+  const live = { lines, oldest }
 
-  // While the user reads, the drawn lines stay what they are, so that nothing moves under the eyes.
-  const [held, setHeld] = useState<{ first: number; count: number } | null>(null)
-  if (isFollowing && held) setHeld(null)
-  if (!isFollowing && !held) setHeld({ first: end - PAGE_LINES, count: 2 * PAGE_LINES })
-  const first = Math.max(oldest, held?.first ?? end - PAGE_LINES)
-  const count = held?.count ?? PAGE_LINES
+  const [lastHeld, setHeld] = useState<HeldLines | null>(null)
+  const isCleared = lines.length === 0 && !!lastHeld?.lines.length
+  const held = isMoving ? null : takeNewLines(lastHeld && !isCleared ? lastHeld : holdLines(live), live)
+  if (held !== lastHeld) setHeld(held)
+  const drawn = held ?? holdLines(live)
 
   const keepAtEnd = useEffectEvent(() => {
-    if (isFollowing) area.current!.scrollTop = area.current!.scrollHeight
+    if (isMoving) area.current!.scrollTop = area.current!.scrollHeight
   })
   useLayoutEffect(() => keepAtEnd())
   useEffect(() => {
@@ -39,21 +42,51 @@ export function MonitorLines({ isFollowing, onFollow }: MonitorLinesProps) {
     return () => resizing.disconnect()
   }, [])
 
+  const release = useEffectEvent(() => {
+    const selection = getSelection()
+    if (selection?.type === 'Range' && area.current!.contains(selection.anchorNode)) onFollow(false)
+    setPressed(false)
+  })
+  useEffect(() => {
+    if (!isPressed) return
+    const pressing = new AbortController()
+    for (const type of ['pointerup', 'pointercancel', 'blur']) {
+      window.addEventListener(type, () => release(), { signal: pressing.signal })
+    }
+    return () => pressing.abort()
+  }, [isPressed])
+
   function onScroll() {
     const { scrollTop, scrollHeight, clientHeight } = area.current!
     const movesDown = scrollTop > lastScrollTop.current
     lastScrollTop.current = scrollTop
     if (scrollHeight - scrollTop - clientHeight < NEAR_END_PX) {
       if (!held || !movesDown) return
-      if (first + count < end) setHeld({ first, count: count + PAGE_LINES })
+      if (continues(held, live)) setHeld({ ...held, to: held.to + PAGE_LINES })
       else onFollow(true)
       return
     }
-    if (!movesDown) onFollow(false)
-    if (!movesDown && scrollTop < NEAR_TOP_PX && first > oldest) {
+    if (movesDown) return
+    onFollow(false)
+    if (scrollTop < NEAR_TOP_PX && drawn.from > drawn.oldest) {
       // At the very top a browser does not keep the lines in place when others are put before them.
       area.current!.scrollTop ||= 1
-      setHeld({ first: first - PAGE_LINES, count: count + PAGE_LINES })
+      setHeld({ ...drawn, from: Math.max(drawn.oldest, drawn.from - PAGE_LINES) })
+    }
+  }
+
+  /** A fast stream would pull the view back to the end before a wheel or a key has moved it far enough. */
+  function leaveEnd() {
+    if (area.current!.scrollTop > 0) onFollow(false)
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    if (UPWARD_KEYS.includes(event.key)) leaveEnd()
+    else if (event.key === 'End') onFollow(true)
+    else if (event.key === 'a' && (event.ctrlKey || event.metaKey)) {
+      event.preventDefault()
+      onFollow(false)
+      getSelection()?.selectAllChildren(area.current!)
     }
   }
 
@@ -64,16 +97,19 @@ export function MonitorLines({ isFollowing, onFollow }: MonitorLinesProps) {
       role="log"
       aria-live="off"
       aria-label={t('panel.monitor')}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: it is scrolled and selected from the keyboard
+      tabIndex={0}
       onScroll={onScroll}
-      // A fast stream would pull the view back to the end before the wheel has moved it far enough.
-      onWheel={({ deltaY }) => deltaY < 0 && area.current!.scrollTop > 0 && onFollow(false)}
+      onWheel={({ deltaY }) => deltaY < 0 && leaveEnd()}
+      onKeyDown={onKeyDown}
+      onPointerDown={({ button }) => setPressed(button === 0)}
     >
       {lines.length === 0 && (
         <p className="monitor__hint">{t(connected ? 'monitor.waiting' : 'monitor.connectHint')}</p>
       )}
-      {lines.slice(first - oldest, first - oldest + count).map((line, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: with `first` it is the line's number, which never changes
-        <Line key={first + index} line={line} />
+      {drawn.lines.slice(drawn.from - drawn.oldest).map((line, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: with `from` it is the line's number, which never changes
+        <Line key={drawn.from + index} line={line} />
       ))}
     </div>
   )

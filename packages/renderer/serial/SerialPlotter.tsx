@@ -23,7 +23,13 @@ function Chart({ connected }: { connected: boolean }) {
 
   return (
     <div className="plotter">
-      <canvas ref={canvas} role="img" aria-label={t('panel.plotter')} />
+      <canvas
+        ref={canvas}
+        role="img"
+        tabIndex={0}
+        aria-label={t('panel.plotter')}
+        aria-description={t('plotter.keys')}
+      />
       {!hasData && (
         <p className="monitor__hint">{t(connected ? 'plotter.waiting' : 'plotter.connectHint')}</p>
       )}

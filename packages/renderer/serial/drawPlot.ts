@@ -2,6 +2,7 @@
 import { MAX_POINTS, type Plot } from './Plot.ts'
 
 export const MARGIN = { left: 35, right: 6, top: 20, bottom: 20 }
+const LABEL_HEIGHT = 12
 const SERIES_COLORS = ['#00979D', '#f59e0b', '#3b82f6', '#ef4444', '#06b6d4', '#10b981']
 
 interface Sheet {
@@ -9,6 +10,7 @@ interface Sheet {
   width: number
   height: number
   baseline: number
+  groundColor: string
   textColor: string
   mono: string
   xOf(index: number): number
@@ -22,6 +24,7 @@ export function drawPlot(canvas: HTMLCanvasElement, plot: Plot, hoverX: number |
     if (values.length >= 2) drawSeries(sheet, values, colorOf(column))
   }
   drawAxis(sheet, plot)
+  drawNewestValues(sheet, plot)
   if (hoverX !== undefined) drawReadings(sheet, plot, hoverX)
 }
 
@@ -38,7 +41,8 @@ function startSheet(canvas: HTMLCanvasElement, plot: Plot): Sheet {
   const pen = canvas.getContext('2d')!
   pen.setTransform(devicePixelRatio, 0, 0, devicePixelRatio, 0, 0)
 
-  pen.fillStyle = style.getPropertyValue('--surface')
+  const groundColor = style.getPropertyValue('--surface')
+  pen.fillStyle = groundColor
   pen.fillRect(0, 0, width, height)
   pen.fillStyle = style.getPropertyValue('--border')
   for (let row = 0; row < 5; row++) pen.fillRect(0, (row * height) / 5, width, 0.5)
@@ -51,6 +55,7 @@ function startSheet(canvas: HTMLCanvasElement, plot: Plot): Sheet {
     width,
     height,
     baseline,
+    groundColor,
     textColor: style.getPropertyValue('--text-2'),
     mono: style.getPropertyValue('--mono'),
     xOf: (index) => MARGIN.left + (index / (MAX_POINTS - 1)) * (width - MARGIN.left - MARGIN.right),
@@ -58,7 +63,7 @@ function startSheet(canvas: HTMLCanvasElement, plot: Plot): Sheet {
   }
 }
 
-function drawSeries({ pen, width, baseline, mono, xOf, yOf }: Sheet, values: number[], color: string): void {
+function drawSeries({ pen, baseline, xOf, yOf }: Sheet, values: number[], color: string): void {
   pen.beginPath()
   for (const [index, value] of values.entries()) pen.lineTo(xOf(index), yOf(value))
   pen.strokeStyle = color
@@ -73,12 +78,30 @@ function drawSeries({ pen, width, baseline, mono, xOf, yOf }: Sheet, values: num
   pen.lineTo(xOf(0), baseline)
   pen.fillStyle = shade
   pen.fill()
+}
 
-  const newest = values.at(-1)!
-  pen.fillStyle = color
+/** Each stands beside its series, or just below another that has taken the place. */
+function drawNewestValues(sheet: Sheet, { series }: Plot): void {
+  const { pen, width, mono, yOf } = sheet
   pen.font = `bold 10px ${mono}`
   pen.textAlign = 'right'
-  pen.fillText(newest.toFixed(2), width - 5, yOf(newest) - 4)
+  const newest = series.flatMap((values, column) =>
+    values.length >= 2 ? { column, value: values.at(-1)! } : [],
+  )
+  let y = Number.NEGATIVE_INFINITY
+  for (const { column, value } of newest.sort((a, b) => b.value - a.value)) {
+    y = Math.max(yOf(value) - 4, y + LABEL_HEIGHT)
+    drawLabel(sheet, value.toFixed(2), colorOf(column), width - 5, y)
+  }
+}
+
+/** On a patch of ground: a figure cannot be read over a line of its own colour. */
+function drawLabel({ pen, groundColor }: Sheet, text: string, color: string, x: number, y: number): void {
+  const { width } = pen.measureText(text)
+  pen.fillStyle = groundColor
+  pen.fillRect((pen.textAlign === 'right' ? x - width : x) - 2, y - LABEL_HEIGHT + 3, width + 4, LABEL_HEIGHT)
+  pen.fillStyle = color
+  pen.fillText(text, x, y)
 }
 
 function drawAxis({ pen, textColor, mono, yOf }: Sheet, { range }: Plot): void {
@@ -93,7 +116,8 @@ function drawAxis({ pen, textColor, mono, yOf }: Sheet, { range }: Plot): void {
   }
 }
 
-function drawReadings({ pen, baseline, textColor, mono, xOf }: Sheet, plot: Plot, hoverX: number): void {
+function drawReadings(sheet: Sheet, plot: Plot, hoverX: number): void {
+  const { pen, baseline, textColor, mono, xOf } = sheet
   pen.beginPath()
   pen.moveTo(hoverX, MARGIN.top)
   pen.lineTo(hoverX, baseline)
@@ -109,9 +133,8 @@ function drawReadings({ pen, baseline, textColor, mono, xOf }: Sheet, plot: Plot
   pen.textAlign = 'left'
   for (const [column, values] of plot.series.entries()) {
     if (values[index] === undefined) continue
-    pen.fillStyle = colorOf(column)
-    pen.fillText(`#${column + 1} ${values[index].toFixed(2)}`, MARGIN.left + 4, y)
-    y += 12
+    drawLabel(sheet, `#${column + 1} ${values[index].toFixed(2)}`, colorOf(column), MARGIN.left + 4, y)
+    y += LABEL_HEIGHT
   }
 }
 

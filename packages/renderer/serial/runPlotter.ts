@@ -1,4 +1,4 @@
-/** Keeps a canvas showing the numbers that the board prints, and lets the pointer zoom, drag and read them. */
+/** Keeps a canvas showing the numbers that the board prints, and lets the user zoom, drag and read them. */
 import { roreruzOZI } from '../bridge.ts'
 import { clamp } from '../kit/clamp.ts'
 import { uiStore } from '../workbench/uiStore.ts'
@@ -7,6 +7,16 @@ import { Plot } from './Plot.ts'
 
 const ZOOM_OUT = 1.15
 const ZOOM_IN = 0.87
+const KEY_PAN = 0.2
+
+const KEYS: Record<string, (plot: Plot) => void> = {
+  '+': (plot) => plot.zoom(ZOOM_IN, 0.5),
+  '=': (plot) => plot.zoom(ZOOM_IN, 0.5),
+  '-': (plot) => plot.zoom(ZOOM_OUT, 0.5),
+  '0': (plot) => plot.resetRange(),
+  ArrowUp: (plot) => plot.pan(-KEY_PAN),
+  ArrowDown: (plot) => plot.pan(KEY_PAN),
+}
 
 /** Starts with an empty plot and runs until `signal` ends it. It draws at most once a frame, and only after a change. */
 export function runPlotter(
@@ -41,6 +51,8 @@ export function runPlotter(
 
   on('wheel', (event) => {
     event.preventDefault()
+    // A touchpad also reports its sideways moves as a wheel.
+    if (event.deltaY === 0) return
     plot.zoom(event.deltaY > 0 ? ZOOM_OUT : ZOOM_IN, clamp((event.offsetY - MARGIN.top) / plotHeight(), 0, 1))
   })
   on('pointerdown', ({ button, pointerId, clientY }) => {
@@ -59,6 +71,7 @@ export function runPlotter(
   on('lostpointercapture', () => (dragY = undefined))
   on('pointerleave', () => (hoverX = undefined))
   on('dblclick', () => plot.resetRange())
+  on('keydown', ({ key, ctrlKey, metaKey }) => ctrlKey || metaKey || KEYS[key]?.(plot))
 
   const resizing = new ResizeObserver(redraw)
   resizing.observe(canvas)

@@ -31,6 +31,7 @@ export const serialTexts = {
   'monitor.crash.close': ['关闭', '关闭'],
   'plotter.waiting': ['Waiting for data...', 'Waiting for data...'],
   'plotter.connectHint': ['Connect serial port to see plot', 'Connect serial port to see plot'],
+  'plotter.keys': ['+ 和 - 缩放，↑ 和 ↓ 移动，0 复位', '+ and - zoom, ↑ and ↓ move, 0 resets'],
   'serial.openFailed': ['串口打开失败：{msg}', 'Could not open the serial port: {msg}'],
   'serial.sendFailed': ['发送失败：{msg}', 'Send failed: {msg}'],
 } satisfies Texts

@@ -1,0 +1,35 @@
+/**
+ * The lines that a reader has stopped at. They are a copy: a fast board pushes all that the monitor keeps out within
+ * a second. Lines are known by their number since the page started.
+ */
+export const PAGE_LINES = 300
+
+export interface Lines {
+  lines: string[]
+  /** The number of the first of them. */
+  oldest: number
+}
+
+export interface HeldLines extends Lines {
+  /** The numbers of the first drawn line and of the one after the last. */
+  from: number
+  to: number
+}
+
+export const endOf = ({ lines, oldest }: Lines): number => oldest + lines.length
+
+/** Holds the newest page, and leaves room below it for one more. */
+export function holdLines(live: Lines): HeldLines {
+  return { ...live, from: Math.max(live.oldest, endOf(live) - PAGE_LINES), to: endOf(live) + PAGE_LINES }
+}
+
+/** Whether more lines have come that join the held ones without a gap. */
+export const continues = (held: Lines, live: Lines): boolean =>
+  live.oldest <= endOf(held) && endOf(held) < endOf(live)
+
+/** Fills the room below with what has come since; the same record when there is nothing to take. */
+export function takeNewLines(held: HeldLines, live: Lines): HeldLines {
+  if (endOf(held) >= held.to || !continues(held, live)) return held
+  const added = live.lines.slice(endOf(held) - live.oldest, held.to - live.oldest)
+  return { ...held, lines: held.lines.concat(added) }
+}
