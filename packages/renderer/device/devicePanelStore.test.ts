@@ -47,6 +47,12 @@ test("a board's options join its id, and go with it", async () => {
   await panel().setOption('cpu', 'old')
   expect(selection().getFullFQBN()).toBe('a:b:nano:cpu=old')
 
+  for (const shownPlugin of ['another', ARDUINO_PLUGIN_ID]) {
+    await panel().refresh(shownPlugin)
+    await panel().restoreOptions()
+  }
+  expect([selection().getFullFQBN(), panel().options.length]).toEqual(['a:b:nano:cpu=old', 2])
+
   selection().select('board', 'a:b:uno')
   await panel().loadOptions()
   expect([selection().getFullFQBN(), panel().options]).toEqual(['a:b:uno', []])

@@ -30,6 +30,8 @@ interface DevicePanelStore {
   loadSelector(selectorId: string, query?: string): Promise<void>
   /** Loads the options of the chosen board; their values replace those of the selection. */
   loadOptions(): Promise<void>
+  /** Brings back the list of options that a refresh has forgotten; the values that the user chose stay. */
+  restoreOptions(): Promise<void>
   setOption(optionId: string, value: string): Promise<void>
 }
 
@@ -41,6 +43,23 @@ let latestRefresh = 0
 export const devicePanelStore = makeStore<DevicePanelStore>((set, get) => {
   const setSelector = (id: string, state: SelectorState) =>
     set({ selectors: { ...get().selectors, [id]: state } })
+
+  /** Nothing when a newer request has overtaken this one. */
+  async function listOptions(): Promise<DeviceOption[] | undefined> {
+    const mine = ++latestOptions
+    const { pluginId, panel } = get()
+    let options: DeviceOption[] = []
+    if (pluginId && panel?.optionLoader && !lacksBoard(panel)) {
+      set({ optionLoading: true })
+      const answer = await toolchainAPI.devicePanel
+        .loadOptions(contextOf(panel), projectPath(), pluginId)
+        .catch(ignoreFailure)
+      if (mine !== latestOptions) return undefined
+      if (answer?.ok) options = answer.options
+    }
+    set({ options, optionLoading: false })
+    return options
+  }
 
   return {
     panel: null,
@@ -80,20 +99,14 @@ export const devicePanelStore = makeStore<DevicePanelStore>((set, get) => {
     },
 
     async loadOptions() {
-      const mine = ++latestOptions
-      const { pluginId, panel } = get()
-      let options: DeviceOption[] = []
-      if (pluginId && panel?.optionLoader && !lacksBoard(panel)) {
-        set({ optionLoading: true })
-        const answer = await toolchainAPI.devicePanel
-          .loadOptions(contextOf(panel), projectPath(), pluginId)
-          .catch(ignoreFailure)
-        if (mine !== latestOptions) return
-        if (answer?.ok) options = answer.options
-      }
+      const options = await listOptions()
+      if (!options) return
       const values = options.flatMap(({ id, value }) => (value === undefined ? [] : [[id, value]]))
       deviceSelectionStore.getState().setOptionValues(Object.fromEntries(values))
-      set({ options, optionLoading: false })
+    },
+
+    async restoreOptions() {
+      if (!get().optionLoading) await listOptions()
     },
 
     async setOption(optionId, value) {

@@ -22,6 +22,7 @@ import {
   pluginContributionStore,
   usePluginName,
 } from './pluginContributionStore.ts'
+import { shippedTitle } from './shippedTitle.ts'
 import { ToolchainRow } from './ToolchainRow.tsx'
 import './plugins.css'
 
@@ -46,7 +47,7 @@ export function PluginPanel({ pluginId }: { pluginId: string }) {
   const views = [...activitybar, ...sidebar].filter((entry) => entry.pluginId === pluginId)
   const tabs: PluginTab[] = views.map((entry) => ({
     id: entry.view.id,
-    title: entry.view.title ?? entry.view.id,
+    title: shippedTitle(pluginId, entry.view.id) ?? entry.view.title ?? entry.view.id,
     icon: entry.view.icon,
     content: <PluginViewFrame key={entry.viewId} entry={entry} />,
   }))
@@ -114,9 +115,8 @@ function CommandBar({ entries }: { entries: PluginCommandEntry[] }) {
 function useManifest(pluginId: string): PluginManifest | null | undefined {
   const [manifest, setManifest] = useState<PluginManifest | null>()
   useEffect(() => {
-    const { refresh, loadOptions } = devicePanelStore.getState()
-    // A refresh forgets the options of a board that was chosen earlier.
-    void refresh(pluginId).then(loadOptions)
+    const { refresh, restoreOptions } = devicePanelStore.getState()
+    void refresh(pluginId).then(restoreOptions)
     roreruzOZI.plugins.getManifest(pluginId).then(setManifest, () => setManifest(null))
   }, [pluginId])
   return manifest

@@ -9,6 +9,7 @@ import { Button } from '../kit/Button.tsx'
 import { EmptyPanel } from '../kit/EmptyPanel.tsx'
 import { SettingControl } from './SettingControl.tsx'
 import { expandDottedKeys, findBadAddress, type SettingValues, valuesOf } from './settingValues.ts'
+import { shippedTitle } from './shippedTitle.ts'
 
 export function PluginSettingsForm({
   pluginId,
@@ -61,7 +62,8 @@ export function PluginSettingsForm({
           {group.settings?.map((setting) => (
             <div key={setting.key} className="plugin-setting">
               <div className="plugin-setting__name">
-                {setting.title} {setting.restartRequired && <Badge>{t('pluginSettings.needsRestart')}</Badge>}
+                {shippedTitle(pluginId, setting.key) ?? setting.title}{' '}
+                {setting.restartRequired && <Badge>{t('pluginSettings.needsRestart')}</Badge>}
                 {setting.description && <small>{setting.description}</small>}
               </div>
               <SettingControl

@@ -32,6 +32,9 @@ export const pluginPanelTexts = {
   'command.rightFile': ['正确', '正确'],
 
   'plugin.settings': ['设置', '设置'],
+  'plugin.arduino.libraries': ['库', 'Libraries'],
+  'plugin.arduino.platforms': ['开发板管理器', 'Boards'],
+  'plugin.arduino.additionalUrls': ['附加开发板管理器网址', 'Additional board index URLs'],
   'plugin.nothing': ['该插件未提供可配置区块', '该插件未提供可配置区块'],
   'pluginSettings.none': ['该插件未声明设置项', '该插件未声明设置项'],
   'pluginSettings.loadFailed': ['加载设置失败', '加载设置失败'],
