@@ -2,7 +2,7 @@
 import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
 import { ofCategory } from '@larkspan/core/utils/errorParser.ts'
 import { X } from 'lucide-react'
-import type { ComponentType } from 'react'
+import { type ComponentType, useRef } from 'react'
 import { CompileOutput } from '../build/CompileOutput.tsx'
 import { compileStore } from '../build/compileStore.ts'
 import { ProblemsList } from '../build/ProblemsList.tsx'
@@ -35,6 +35,7 @@ const BOTTOM_PANEL_TABS: BottomPanelTab[] = [
 /** Stays mounted while it is closed, so that what its views hold lives on. */
 export function BottomPanel() {
   const t = useText()
+  const panel = useRef<HTMLElement>(null)
   const isVisible = uiStore((state) => state.bottomPanelVisible)
   const height = uiStore((state) => state.bottomPanelHeight)
   const activeTab = uiStore((state) => state.bottomPanelTab)
@@ -47,12 +48,13 @@ export function BottomPanel() {
     badge: id === 'problems' && errorCount > 0 ? errorCount : undefined,
   }))
   return (
-    <section className="panel bottom-panel" style={{ height }} hidden={!isVisible}>
+    <section ref={panel} className="panel bottom-panel" style={{ height }} hidden={!isVisible}>
       <Splitter
         axis="y"
         className="bottom-panel__grip"
         ariaLabel={t('panel.resize')}
-        getStart={() => height}
+        // In a low window the panel is lower than its stored height.
+        getStart={() => panel.current?.offsetHeight ?? height}
         commit={(delta, start) =>
           setBottomPanelHeight(clamp(start - delta, BOTTOM_PANEL_MIN_HEIGHT, BOTTOM_PANEL_MAX_HEIGHT))
         }
