@@ -34,6 +34,8 @@ export function createEditor(container: HTMLElement): () => void {
     detectIndentation: false,
     formatOnPaste: false,
     renderWhitespace: 'selection',
+    // By default the number of an empty last line is too faint to read.
+    renderFinalNewline: 'on',
     scrollBeyondLastLine: false,
     mouseWheelZoom: true,
     smoothScrolling: true,
