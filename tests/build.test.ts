@@ -130,3 +130,26 @@ test("a sketch is uploaded to the board, and without the board the uploader's re
     .getByText(/^Upload failed: avrdude/)
     .waitFor()
 })
+
+test('an upload ends when its cable is pulled, and the next one works', async () => {
+  const board = await startVirtualBoard()
+  onTestFinished(board.stop)
+  const app = await testApp({ env: board.env })
+  const { page } = app
+  const large = 'static const char table[28000] PROGMEM = {1}; PORTB = pgm_read_byte(table + millis());'
+  await openForUno(app, 'Large', { 'Large.ino': sketch(large) })
+  await pickDevice(page, '端口', /ttyACM0/)
+  const writing = await page.evaluateHandle(() => {
+    const writing = Promise.withResolvers<void>()
+    roreruzOZI.upload.onProgress(({ percent }) => percent > 40 && writing.resolve())
+    return writing
+  })
+  await toolbarButton(page, 'Upload').click()
+  await writing.evaluate(({ promise }) => promise)
+  await board.unplug()
+  expect(await verdict(page)).toBe('Upload failed')
+  expect(await page.locator('.compile__error').innerText()).not.toMatch(/TIOCMGET|Timeout/)
+
+  await board.plugIn()
+  expect(await build(page, 'Upload')).toBe('Upload successful')
+})

@@ -6,6 +6,8 @@ import { t } from '../i18n/text.ts'
 
 const FAILED_TEXT = /^(Error:|COMPILE FAILED|UPLOAD FAILED|FAILED \(exit)/i
 const UPLOAD_REASON = /\berror\b|can't|cannot|unable|denied|not in sync|not responding|failed|timeout|超时/i
+/** avrdude prints these in uploads that work too: a row of its table of settings, and a port without a reset line. */
+const UPLOAD_NOISE = /^\s*Timeout\s*:|TIOCMGET/
 const MAX_MESSAGE_LENGTH = 500
 const MAX_REASON_LINES = 4
 
@@ -50,7 +52,8 @@ export function resultOf(answer: CapabilityResult, completion: CompileResult | u
 /** An uploader has no diagnostics: the lines of its output that tell what went wrong become the error. */
 export function withUploadReason(result: CompileResult, output = result.outputLines): CompileResult {
   if (result.success || result.cancelled) return { ...result, operation: 'upload' }
-  const reasons = [...new Set(output.filter((line) => UPLOAD_REASON.test(line)).map((line) => line.trim()))]
+  const telling = output.filter((line) => UPLOAD_REASON.test(line) && !UPLOAD_NOISE.test(line))
+  const reasons = [...new Set(telling.map((line) => line.trim()))]
   const message = cutText(reasons.slice(0, MAX_REASON_LINES).join('\n'), MAX_MESSAGE_LENGTH)
   return { ...(message ? failedCompileResult(message, result.outputLines) : result), operation: 'upload' }
 }

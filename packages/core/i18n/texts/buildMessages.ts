@@ -65,5 +65,9 @@ export const buildMessages = {
     '无效 FQBN「{fqbn}」——应为 vendor:arch:board 格式（如 arduino:avr:uno），不是板子显示名。请先用 select_board 选择板子（会自动设置标准 FQBN），再上传（fqbn 可省略）。',
   ],
   'upload.started': ['>>> AI Agent: Uploading to {port}... <<<', '>>> AI Agent: Uploading to {port}... <<<'],
+  'upload.portGone': [
+    '{port} 在上传途中断开。请重新插好开发板，再上传一次。',
+    '{port} went away during the upload. Plug the board in and upload again.',
+  ],
   'upload.timedOut': ['上传超时，已终止', '上传超时，已终止'],
 } satisfies Texts

@@ -14,6 +14,7 @@ const cases: [what: string, lines: string[], percents: number[]][] = [
     [bar('Writing', 0), bar('Writing', 51), bar('Writing', 100), bar('Reading', 0), bar('Reading', 100)],
     [40, 66, 90, 100],
   ],
+  ['a bar that is still growing', ['Writing | #####', 'Writing | ##########'], [45, 50]],
   ['reading the signature is not verifying', [bar('Reading', 100), bar('Writing', 50)], [65]],
   ['a second memory does not set the bar back', [bar('Writing', 100), bar('Writing', 10)], [90]],
 ]

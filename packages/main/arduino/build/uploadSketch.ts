@@ -2,9 +2,11 @@
 import { resolveSketchDir, sketchNamingError } from '@larkspan/engine/sketch/sketchPaths.ts'
 import { appLanguage, say } from '../../language/say.ts'
 import { runCli } from '../cli/runCli.ts'
+import { CableWatch } from './CableWatch.ts'
 
 const UPLOAD_TIMEOUT_MS = 120_000
-const BAR = /(Writing|Reading)\s*\|.*\|\s*(\d+)%/
+/** Outside a terminal avrdude adds a mark for every two percent, and the figure only at the end. */
+const BAR = /(Writing|Reading)\s*\|(?:.*\|\s*(\d+)%| (#+)$)/
 
 export interface UploadParams {
   /** With the board's options. */
@@ -30,16 +32,26 @@ export async function uploadSketch(
 
   console.log('[UploadService] Starting upload to', port)
   let output = ''
+  const follow = followUpload(onProgress)
+  const cable = new CableWatch()
   const run = await runCli(['compile', '-u', '-b', fqbn, '-p', port, '-t', '-v', sketchDir], {
     timeoutMs: UPLOAD_TIMEOUT_MS,
+    signal: cable.signal,
     onOutput: (text) => {
       output += text
+      if (text.endsWith('#')) follow(output.slice(output.lastIndexOf('\n') + 1))
     },
-    onLine: followUpload(onProgress),
+    onLine: (line) => {
+      follow(line)
+      cable.hear(line)
+    },
   })
+  cable.stop()
   const success = run.ok && run.code === 0
   console.log('[UploadService]', success ? 'SUCCESS' : 'FAILED')
   if (run.ok) return { success, output }
+  if (cable.signal.aborted)
+    return { success, output: `${output}\nError: ${say('upload.portGone', { port })}` }
   return { success, output: run.reason === 'timedOut' ? `${output}\n${say('upload.timedOut')}` : run.error }
 }
 
@@ -51,7 +63,7 @@ export function followUpload(onProgress: (percent: number) => void): (line: stri
     if (bar) {
       // The avrdude of Arduino's own AVR core draws a full reading bar for the chip's signature, before it writes.
       if (bar[1] === 'Reading' && highest === 0) return
-      const done = Number(bar[2])
+      const done = bar[3] ? 2 * bar[3].length : Number(bar[2])
       const percent = Math.round(bar[1] === 'Writing' ? 40 + done / 2 : 90 + done / 10)
       if (percent > highest) onProgress(percent)
       highest = Math.max(highest, percent)
