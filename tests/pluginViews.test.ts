@@ -4,13 +4,15 @@ import { request } from 'node:http'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { pickBoard, showPluginPanel, verdict } from './support/buildActions.ts'
 import { installPlugin } from './support/installPlugin.ts'
 import { testApp } from './support/testApp.ts'
+import { openProject } from './support/userActions.ts'
 
 const viewOf = (page: Page) => page.frameLocator('.plugin-view')
 
-async function openArduinoView(page: Page, tab: RegExp) {
-  await page.getByRole('tab', { name: /Arduino/ }).click()
+async function openArduinoView(page: Page, tab: string) {
+  await showPluginPanel(page)
   await page.getByRole('tab', { name: tab }).click()
   return viewOf(page)
 }
@@ -23,13 +25,16 @@ test('a library is searched, installed in a chosen version, built with at once, 
   const sketch = home.makeSketch('Key', {
     'Key.ino': '#include <Debounce.h>\nvoid setup() {}\nvoid loop() {}\n',
   })
-  const view = await openArduinoView(page, /库|Libraries/)
+  await openProject(page, sketch)
+  await pickBoard(page, 'Arduino UNO')
+  const view = await openArduinoView(page, 'Libraries')
   await view.getByRole('searchbox', { name: 'Search libraries' }).fill('debou')
   const row = view.getByRole('listitem', { name: 'Debounce' })
   await row.getByLabel('Version').selectOption('1.0.0')
   await row.getByRole('button', { name: 'Install' }).click()
   await row.getByText('1.0.0 installed').waitFor()
-  expect(await compiles(page, sketch, 'arduino:avr:uno')).toBe(true)
+  await view.getByRole('searchbox').press('ControlOrMeta+r')
+  expect(await verdict(page)).toBe('Compilation successful')
 
   await view.getByRole('button', { name: 'Show installed' }).click()
   await row.getByRole('button', { name: 'Update' }).click()
@@ -42,7 +47,7 @@ test('a library is searched, installed in a chosen version, built with at once, 
 
 test('a platform is installed, built for and removed; one that fails says why', async () => {
   const { page, home } = await testApp()
-  const view = await openArduinoView(page, /开发板管理器|Boards/)
+  const view = await openArduinoView(page, 'Boards')
   await view.getByRole('button', { name: 'Browse all' }).click()
   const rowOf = (id: string) => view.getByRole('listitem').filter({ hasText: id })
   await rowOf('arduino:samd').getByRole('button', { name: 'Install' }).click()

@@ -8,6 +8,8 @@ import type { HostMessage, ViewMessage } from '../pluginViews/messages.ts'
 type AnswerOf<Method extends HostMethod> = Awaited<ReturnType<(typeof PLUGIN_HOST_METHODS)[Method][1]>>
 export type TextKey = keyof typeof catalogTexts
 
+const WORKBENCH_KEY = /^(?![acvxyz])[a-z,]$/i
+
 const lookUp = textLookup(catalogTexts)
 const languageStore = makeStore<{ language: Language }>(() => ({ language: 'en' }))
 const unanswered = new Map<string, PromiseWithResolvers<any>>()
@@ -18,6 +20,7 @@ let lastId = 0
 export function connectToHost(): Promise<void> {
   const { dataset } = document.documentElement
   dataset.theme = new URLSearchParams(location.search).get('theme') ?? 'light'
+  window.addEventListener('keydown', passShortcutOn)
   return new Promise((resolve) => {
     window.addEventListener('message', ({ source, data: message }: MessageEvent<HostMessage>) => {
       if (source !== parent) return
@@ -56,6 +59,14 @@ export function onEvent<Payload>(name: string, listener: (payload: Payload) => v
 export function useCatalogText(): (key: TextKey, values?: TextValues) => string {
   const language = languageStore((state) => state.language)
   return (key, values) => lookUp(key, language, values)
+}
+
+/** So that Ctrl+R compiles here too, straight after an install. The keys that edit text stay with the page. */
+function passShortcutOn(event: KeyboardEvent): void {
+  const { key, code, ctrlKey, metaKey, shiftKey, altKey, repeat } = event
+  if (!(ctrlKey || metaKey) || altKey || !WORKBENCH_KEY.test(key)) return
+  event.preventDefault()
+  post({ type: 'host.shortcut', press: { key, code, ctrlKey, metaKey, shiftKey, repeat } })
 }
 
 const post = (message: ViewMessage) => parent.postMessage(message, '*')

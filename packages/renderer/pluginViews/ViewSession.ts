@@ -1,5 +1,6 @@
 /** The workbench's side of the conversation with one plugin view. */
 import { errorText } from '@larkspan/core/result.ts'
+import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
 import { isRecord } from '@larkspan/core/utils/isRecord.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
 import type { PluginViewEntry } from '../plugins/pluginContributionStore.ts'
@@ -37,6 +38,8 @@ export class ViewSession {
     } else if (message.type === 'state.subscribe') {
       this.#wantsDevice = true
       this.#sendDevice()
+    } else if (message.type === 'host.shortcut' && this.#pluginId === ARDUINO_PLUGIN_ID) {
+      if (isRecord(message.press)) window.dispatchEvent(new KeyboardEvent('keydown', message.press))
     }
   }
 

@@ -7,6 +7,8 @@ export type ViewMessage =
   | { type: 'state.subscribe' }
   /** A call that is malformed or not allowed gets no answer. */
   | { type: 'host.invoke'; id: string; method: string; args?: object }
+  /** A key with Ctrl or Command, which the frame would keep to itself. Taken only from the shipped plugin. */
+  | { type: 'host.shortcut'; press: KeyboardEventInit }
 
 export type HostMessage =
   | { type: 'host.ready'; instanceId: string }

@@ -44,7 +44,11 @@ export function attachLanguageHelp(editor: Editor): () => void {
     // Whoever comes back to the editor may have installed the library that was missing.
     editor.onDidFocusEditorText(recheck),
   ]
-  const stops = [deviceSelectionStore.subscribe(prepare), roreruzOZI.project.onFsChanged(recheck)]
+  const stops = [
+    deviceSelectionStore.subscribe(prepare),
+    roreruzOZI.project.onFsChanged(recheck),
+    roreruzOZI.library.onInstallProgress(({ stage }) => stage === 'complete' && recheck()),
+  ]
   window.addEventListener('pelorand:file-saved', recheck)
   return () => {
     window.removeEventListener('pelorand:file-saved', recheck)
