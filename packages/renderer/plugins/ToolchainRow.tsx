@@ -21,6 +21,12 @@ export function ToolchainRow({ pluginId, canInstall }: { pluginId: string; canIn
 
   useEffect(() => {
     toolchainAPI.toolchain.status(pluginId).then((answer) => answer.ok && setStatus(answer), ignoreFailure)
+    return toolchainAPI.toolchain.onStatusChanged((event) => {
+      if (event.pluginId === pluginId) setStatus(event)
+    })
+  }, [pluginId])
+
+  useEffect(() => {
     return toolchainAPI.toolchain.onInstallProgress((event) => {
       if (event.pluginId === pluginId && SHOWN_PHASES.includes(event.phase))
         setProgress((old) => old && event)

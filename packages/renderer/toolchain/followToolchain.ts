@@ -2,13 +2,20 @@
 import { roreruzOZI } from '../bridge.ts'
 import { editorStore, onProjectSwitch } from '../editor/editorStore.ts'
 import { pluginContributionStore } from '../plugins/pluginContributionStore.ts'
+import { uiStore } from '../workbench/uiStore.ts'
 import { toolchainStore } from './toolchainStore.ts'
 
 export function followToolchain(): () => void {
   reload()
   const stopProjects = onProjectSwitch(reload)
   const stopPlugins = roreruzOZI.plugins.onChanged(reload)
+  const stopItems = pluginContributionStore.subscribe(({ pluginItems }, before) => {
+    for (const { pluginId } of before.pluginItems) {
+      if (!pluginItems.some((item) => item.pluginId === pluginId)) leavePanelOf(pluginId)
+    }
+  })
   return () => {
+    stopItems()
     stopProjects()
     stopPlugins()
   }
@@ -17,4 +24,9 @@ export function followToolchain(): () => void {
 function reload(): void {
   void toolchainStore.getState().loadForProject(editorStore.getState().project?.path)
   void pluginContributionStore.getState().refresh()
+}
+
+/** The panel of a plugin that was switched off would stay, with controls that no longer work. */
+function leavePanelOf(pluginId: string): void {
+  if (uiStore.getState().leftPanelTab === `plugin:${pluginId}`) uiStore.setState({ leftPanelTab: 'files' })
 }
