@@ -21,8 +21,6 @@ export const themes: Record<string, editor.IStandaloneThemeData> = {
       'editorLineNumber.foreground': '#6f6a62',
       'editorLineNumber.activeForeground': '#1e1e1e',
       'editorBracketHighlight.foreground2': '#1f7a1f',
-      'editorSuggestWidget.focusHighlightForeground': '#00666b',
-      'editorSuggestWidget.highlightForeground': '#00666b',
     },
   },
   'arduino-dark': {
