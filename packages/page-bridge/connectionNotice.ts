@@ -1,6 +1,6 @@
 /** Tells the user that the page has no core process, and what to do. It needs nothing of the workbench but its tokens. */
 import { languageOfLocale, textLookup } from '@larkspan/core/i18n/lookup.ts'
-import { connectionTexts } from '@larkspan/core/i18n/texts/connection.ts'
+import { connectionTexts } from '@larkspan/core/i18n/texts/connectionTexts.ts'
 import type { Disconnection } from './SocketTransport.ts'
 
 const STYLE = `position:fixed;inset:56px 0 auto;z-index:2147483647;margin:0 auto;max-width:520px;padding:12px 16px;

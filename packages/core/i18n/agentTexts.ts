@@ -1,8 +1,8 @@
 /** The texts that the model clients and the agent's engine write for the user. */
 import { type Texts, type TextValues, textLookup } from './lookup.ts'
-import { agentRunTexts } from './texts/agentRun.ts'
-import { modelCallTexts } from './texts/modelCalls.ts'
-import { planTexts } from './texts/plans.ts'
+import { agentRunTexts } from './texts/agentRunTexts.ts'
+import { modelCallTexts } from './texts/modelCallTexts.ts'
+import { planTexts } from './texts/planTexts.ts'
 
 export const agentTexts = {
   ...agentRunTexts,

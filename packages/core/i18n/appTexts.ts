@@ -1,14 +1,14 @@
 /** The texts of the page, area by area. */
 import { type Texts, textLookup } from './lookup.ts'
-import { buildTexts } from './texts/build.ts'
-import { editorTexts } from './texts/editor.ts'
-import { explorerTexts } from './texts/explorer.ts'
-import { gitTexts } from './texts/git.ts'
-import { newProjectTexts } from './texts/newProject.ts'
-import { pluginPanelTexts } from './texts/pluginPanel.ts'
+import { buildTexts } from './texts/buildTexts.ts'
+import { editorTexts } from './texts/editorTexts.ts'
+import { explorerTexts } from './texts/explorerTexts.ts'
+import { gitTexts } from './texts/gitTexts.ts'
+import { newProjectTexts } from './texts/newProjectTexts.ts'
+import { pluginPanelTexts } from './texts/pluginPanelTexts.ts'
 import { serialTexts } from './texts/serialTexts.ts'
-import { toolchainTexts } from './texts/toolchain.ts'
-import { workbenchTexts } from './texts/workbench.ts'
+import { toolchainTexts } from './texts/toolchainTexts.ts'
+import { workbenchTexts } from './texts/workbenchTexts.ts'
 
 export const appTexts = {
   ...editorTexts,

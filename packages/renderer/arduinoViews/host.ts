@@ -1,6 +1,6 @@
 /** The workbench as a page of the Arduino plugin reaches it from its frame: by messages, like any plugin's. */
 import { type Language, type TextValues, textLookup } from '@larkspan/core/i18n/lookup.ts'
-import { catalogTexts } from '@larkspan/core/i18n/texts/catalog.ts'
+import { catalogTexts } from '@larkspan/core/i18n/texts/catalogTexts.ts'
 import { makeStore } from '../kit/makeStore.ts'
 import type { HostMethod, PLUGIN_HOST_METHODS } from '../pluginViews/hostMethods.ts'
 import type { HostMessage, ViewMessage } from '../pluginViews/messages.ts'
