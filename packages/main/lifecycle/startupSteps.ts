@@ -1,4 +1,5 @@
 /** What starts, and in which order, once the settings are loaded and the window is on its way. */
+import { setTimeout as delay } from 'node:timers/promises'
 import { setHooksConfigSource } from '@larkspan/engine/hooks/toolHooks.ts'
 import { cleanupToolOutputs } from '@larkspan/engine/results/toolOutput.ts'
 import { refreshPathFromRegistry } from '@larkspan/system/searchPath.ts'
@@ -18,6 +19,8 @@ import { detectActiveToolchains } from '../toolchain/detect.ts'
 import { runSteps, type Step } from './runSteps.ts'
 
 const STEP_LIMIT_MS = 30_000
+/** Daemons that start meanwhile would slow the first screen down. Whoever needs one sooner starts it. */
+const FIRST_SCREEN_MS = 500
 const DETECTION_DELAY_MS = 1_500
 
 /** The page's requests wait for 'page requests': above it stands only what is quick and what answers need. */
@@ -32,10 +35,11 @@ const startupSteps: Step[] = [
   ['Arduino CLI configuration', applyEnvContributions],
   ['workspace folders', ensureWorkspaceDirs],
   ['plugin views', () => desktop().serveViews(findViewFile)],
+  ['serial monitor', () => desktop().page.onDisconnect(() => monitorService.close())],
   ['page requests', () => desktop().page.onRequest(answerRequest)],
+  ['first screen', () => delay(FIRST_SCREEN_MS)],
   ['backends', startAllEnabled],
   ['toolchain detection', () => void setTimeout(detectActiveToolchains, DETECTION_DELAY_MS).unref()],
-  ['serial monitor', () => desktop().page.onDisconnect(() => monitorService.close())],
   ['port poll', startPortPoll],
   ['old tool outputs', () => cleanupToolOutputs()],
 ]
