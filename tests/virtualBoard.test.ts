@@ -6,7 +6,9 @@ import { startVirtualBoard } from '../tools/virtual-board/startVirtualBoard.ts'
 // It never falls silent by itself, and an uploader waits for silence.
 const SKETCH = `
 void setup() { Serial.begin(115200); Serial.println("hello"); }
+void countWhileTalking() { for (int n = 0;; Serial.println(n)) while (Serial.read() == 'x') n++; }
 void loop() {
+  if (Serial.peek() == '#') { Serial.println("counting"); countWhileTalking(); }
   if (Serial.available()) Serial.println(Serial.readStringUntil('\\n').toInt() * 2);
   Serial.print('.');
   delay(20);
@@ -45,6 +47,10 @@ test('the board is listed, takes uploads, talks, and survives its cable being pu
   await first.hears('hello')
   await first.port.write('21\n')
   await first.hears('42')
+  first.port.write('#')
+  await first.hears('counting')
+  first.port.write('x'.repeat(3000))
+  await first.hears('\n3000\r')
 
   await board.unplug()
   expect(await first.closed).toBeInstanceOf(Error)

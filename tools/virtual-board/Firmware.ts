@@ -25,6 +25,7 @@ export class Firmware {
     this.#cpu = cpu
     this.#usart = new avr.AVRUSART(cpu, avr.usart0Config, CLOCK_HZ)
     this.#usart.onByteTransmit = (byte) => this.#sent.push(byte)
+    keepUnreadByte(cpu, this.#usart)
   }
 
   /** Takes bytes for its serial port, runs up to the present, and answers what it has sent. */
@@ -44,5 +45,19 @@ export class Firmware {
 
   #feed() {
     if (this.#usart.writeByte(this.#received[0]!)) this.#received.shift()
+  }
+}
+
+/** The emulator forgets a received byte when a control register is written, which every `Serial.print` does. */
+function keepUnreadByte(cpu: avr.CPU, usart: avr.AVRUSART): void {
+  const received = usart['RXC']
+  for (const register of [avr.usart0Config.UCSRA, avr.usart0Config.UCSRB]) {
+    const write = cpu.writeHooks[register]!
+    cpu.writeHooks[register] = (...args) => {
+      const isUnread = cpu.data[received.flagRegister]! & received.flagMask
+      const isHandled = write(...args)
+      if (isUnread && usart.rxEnable) cpu.setInterruptFlag(received)
+      return isHandled
+    }
   }
 }
