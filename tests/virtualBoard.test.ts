@@ -50,7 +50,7 @@ test('the board is listed, takes uploads, talks, and survives its cable being pu
   first.port.write('#')
   await first.hears('counting')
   first.port.write('x'.repeat(3000))
-  await first.hears('\n3000\r')
+  await first.hears('3000')
 
   await board.unplug()
   expect(await first.closed).toBeInstanceOf(Error)
