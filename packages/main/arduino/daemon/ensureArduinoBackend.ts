@@ -23,10 +23,10 @@ export async function ensureArduinoBackend(signal: AbortSignal): Promise<Result>
   return backend?.ok ? backend : { ok: false, error: say('arduinoCli.backendNotReady') }
 }
 
-/** Whether the daemon is connected, once a launch under way has ended. One that is stopped stays stopped. */
+/** Whether the daemon is connected, once a launch that is due or under way has ended. One that is stopped stays stopped. */
 export async function isDaemonConnected(signal: AbortSignal): Promise<boolean> {
-  const state = listBackends().find(({ pluginId }) => pluginId === ARDUINO_PLUGIN_ID)?.state
-  if (!grpcConnection.isConnected() && (state === 'idle' || state === 'starting'))
+  const state = listBackends().find(({ pluginId }) => pluginId === ARDUINO_PLUGIN_ID)?.state ?? 'idle'
+  if (!grpcConnection.isConnected() && ['idle', 'resolving', 'starting'].includes(state))
     await ensureArduinoBackend(signal)
   return grpcConnection.isConnected()
 }
