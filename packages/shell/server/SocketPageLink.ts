@@ -9,6 +9,7 @@ import {
   toFrames,
 } from '@larkspan/core/channels/wire.ts'
 import { errorText } from '@larkspan/core/result.ts'
+import { oneAtATime } from '@larkspan/core/utils/oneAtATime.ts'
 import type { WebSocket } from 'ws'
 import type { PageLink } from '../types.ts'
 
@@ -26,7 +27,7 @@ export class SocketPageLink implements PageLink {
   #socket: WebSocket | undefined
   #nextConnection = Promise.withResolvers<void>()
   /** Newcomers are admitted one after another. */
-  #admissions = Promise.resolve()
+  readonly #inTurn = oneAtATime()
   #letPageSave = async () => true
   readonly #answer = Promise.withResolvers<Answer>()
 
@@ -67,7 +68,7 @@ export class SocketPageLink implements PageLink {
   /** Takes a socket that has passed the server's guard. */
   admit(socket: WebSocket, key: string): void {
     post(socket, { kind: 'key', key })
-    this.#admissions = this.#admissions.then(async () => {
+    void this.#inTurn(async () => {
       if (socket.readyState !== socket.OPEN) return
       if (this.#socket && !(await this.#letPageSave())) return socket.close(CLOSE_CODES.otherPageUnsaved)
       if (socket.readyState !== socket.OPEN) return
