@@ -1,5 +1,5 @@
 /**
- * Builds the Arduino plugin's pages from `packages/renderer/arduinoViews`, so that they share the workbench's kit and
+ * Builds the Arduino plugin's pages from `packages/renderer/features/arduinoViews`, so that they share the workbench's kit and
  * tokens. A plugin's page may load no script or style sheet, so each becomes one file with everything inside.
  */
 import { mkdirSync, writeFileSync } from 'node:fs'
@@ -8,7 +8,7 @@ import react from '@vitejs/plugin-react'
 import { build } from 'vite'
 import { root } from './setup.mjs'
 
-const SOURCES = join(root, 'packages/renderer/arduinoViews')
+const SOURCES = join(root, 'packages/renderer/features/arduinoViews')
 const TARGET = join(root, 'resources/plugins/arduino-cli-toolchain/ui')
 
 mkdirSync(TARGET, { recursive: true })

@@ -17,7 +17,7 @@ buildPage({ isDevelopment: process.argv.includes('--dev') })
 
 if (realpathSync(process.execPath) === realpathSync(projectNode)) {
   module.enableCompileCache(join(root, '.cache', 'node'))
-  await import('../packages/main/index.ts')
+  await import('../packages/main/app/index.ts')
 } else {
   // In a fresh clone npm could find only the machine's own Node.js.
   const core = spawn(projectNode, process.argv.slice(1), { stdio: 'inherit' })

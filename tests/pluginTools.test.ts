@@ -2,7 +2,7 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { PluginCommand } from '@larkspan/core/types/plugin.ts'
-import { isAlive } from '@larkspan/main/backends/processes.ts'
+import { isAlive } from '@larkspan/main/toolchain/backends/processes.ts'
 import { expect, test } from 'vitest'
 import { installPlugin } from './support/installPlugin.ts'
 import { testApp } from './support/testApp.ts'

@@ -1,4 +1,4 @@
-import { openLinePort } from '@larkspan/main/serial/openLinePort.ts'
+import { openLinePort } from '@larkspan/main/toolchain/serial/openLinePort.ts'
 import { expect, onTestFinished, test } from 'vitest'
 import { freshHome } from '../tools/arduino-cli/testing.ts'
 import { startVirtualBoard } from '../tools/virtual-board/startVirtualBoard.ts'

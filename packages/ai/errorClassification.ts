@@ -1,5 +1,5 @@
 /** The one rule that says whether a failed model call is worth repeating, and how long the service asks to wait. */
-import { fieldsOf } from '@larkspan/core/utils/jsonFields.ts'
+import { fieldsOf } from '@larkspan/core/json/jsonFields.ts'
 
 export interface ErrorClass {
   kind: 'transient' | 'deterministic' | 'unknown'

@@ -1,7 +1,8 @@
 /** Reading the tool calls of a model, and telling the ones that must not run. */
+
+import { isRecord } from '@larkspan/core/json/isRecord.ts'
+import { parseJson } from '@larkspan/core/json/jsonFields.ts'
 import type { ToolCall, ToolDef } from '@larkspan/core/types/chat.ts'
-import { isRecord } from '@larkspan/core/utils/isRecord.ts'
-import { parseJson } from '@larkspan/core/utils/jsonFields.ts'
 
 /** A call as it came over the wire. */
 export interface RawToolCall {

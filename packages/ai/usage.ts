@@ -1,7 +1,8 @@
 /** One record of token counts from the counters of either protocol. */
+
+import { isRecord } from '@larkspan/core/json/isRecord.ts'
+import { fieldsOf } from '@larkspan/core/json/jsonFields.ts'
 import type { TokenUsage } from '@larkspan/core/types/chat.ts'
-import { isRecord } from '@larkspan/core/utils/isRecord.ts'
-import { fieldsOf } from '@larkspan/core/utils/jsonFields.ts'
 
 export function normalizeUsage(raw: unknown): TokenUsage | undefined {
   if (!isRecord(raw)) return undefined

@@ -1,8 +1,8 @@
 /** How soon a keystroke is on the screen, and how soon the first errors are known. */
 import { join } from 'node:path'
-import { Clangd } from '@larkspan/main/lsp/Clangd.ts'
-import { findClangd } from '@larkspan/main/lsp/findClangd.ts'
-import { ProjectDatabase } from '@larkspan/main/lsp/ProjectDatabase.ts'
+import { Clangd } from '@larkspan/main/toolchain/lsp/Clangd.ts'
+import { findClangd } from '@larkspan/main/toolchain/lsp/findClangd.ts'
+import { ProjectDatabase } from '@larkspan/main/toolchain/lsp/ProjectDatabase.ts'
 import type { Page } from 'playwright-core'
 import { type App, startApp } from '../support/App.ts'
 import { moveCaret } from '../support/editorActions.ts'

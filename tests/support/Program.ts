@@ -2,7 +2,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { join } from 'node:path'
-import { appRoot } from '@larkspan/main/folders.ts'
+import { appRoot } from '@larkspan/main/base/folders.ts'
 import { endProcessTree } from '@larkspan/system/processTree.ts'
 import type { Home } from './Home.ts'
 
@@ -24,7 +24,7 @@ export class Program {
   output = ''
 
   constructor(home: Home, { hasWindow, env, command }: ProgramOptions = {}) {
-    const [program, ...args] = command ?? [process.execPath, 'packages/main/index.ts']
+    const [program, ...args] = command ?? [process.execPath, 'packages/main/app/index.ts']
     this.process = spawn(program, hasWindow ? args : [...args, '--headless'], {
       cwd: appRoot,
       stdio: ['ignore', 'pipe', 'pipe'],

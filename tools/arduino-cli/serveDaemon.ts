@@ -11,7 +11,7 @@ import {
 } from '@grpc/grpc-js'
 import { loadSync } from '@grpc/proto-loader'
 import { errorText } from '@larkspan/core/result.ts'
-import { buildSketch } from './build/buildSketch.ts'
+import { buildSketch } from './builder/buildSketch.ts'
 import { type Library, userLibraries } from './catalogue/libraries.ts'
 import { describeInstalled, installLibrary, searchLibraries } from './catalogue/libraryIndex.ts'
 import { installedPlatforms, type Platform } from './catalogue/platforms.ts'

@@ -1,7 +1,7 @@
 /** Writing a built sketch to a board, with the upload recipe of the board's platform. */
 import { runProcess } from '@larkspan/system/runProcess.ts'
-import type { Build } from './build/buildSketch.ts'
-import { quoteCommand, type Write } from './build/Runner.ts'
+import type { Build } from './builder/buildSketch.ts'
+import { quoteCommand, type Write } from './builder/Runner.ts'
 import { expandRecipe, subtree } from './properties.ts'
 
 interface UploadOptions {

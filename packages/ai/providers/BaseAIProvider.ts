@@ -2,9 +2,11 @@
  * What the clients of both protocols share: every call that a host makes, and how it fails. A failed call throws;
  * an error from the service has the user's key removed and carries its status and the delay that was asked for.
  */
-import { cutText } from '@larkspan/core/cutText.ts'
+
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
+import { type Fields, fieldsOf, firstText } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
 import type {
   AIChatResponse,
   AIToolChatResponse,
@@ -13,7 +15,6 @@ import type {
   ToolDef,
 } from '@larkspan/core/types/chat.ts'
 import type { AIProviderConfig, RequestFields } from '@larkspan/core/types/provider.ts'
-import { type Fields, fieldsOf, firstText } from '@larkspan/core/utils/jsonFields.ts'
 import { annotateError, parseRetryAfter } from '../errorClassification.ts'
 import { getProviderDisplayName, getProviderModels } from '../registry/providerRegistry.ts'
 import { type EventReader, readStream, type StreamOptions } from '../stream/readStream.ts'

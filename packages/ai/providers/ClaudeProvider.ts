@@ -1,6 +1,7 @@
 /** The client of Anthropic's Messages protocol. */
+
+import { type Fields, fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
 import type { ProviderSettings, RequestFields } from '@larkspan/core/types/provider.ts'
-import { type Fields, fieldsOf, firstText, listOf } from '@larkspan/core/utils/jsonFields.ts'
 import { CLAUDE } from '../registry/builtInProviders.ts'
 import { anthropicReader } from '../stream/anthropicReader.ts'
 import { BaseAIProvider, DEFAULT_TIMEOUT_MS, type ModelRequest } from './BaseAIProvider.ts'

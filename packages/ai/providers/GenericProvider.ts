@@ -1,7 +1,8 @@
 /** The client of every OpenAI-compatible service. What differs between them comes from the registry, not from code. */
+
+import { type Fields, fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
 import type { AIToolChatResponse, ChatMessage, ToolDef } from '@larkspan/core/types/chat.ts'
 import type { ProviderSettings, RequestFields, ThinkingLevel } from '@larkspan/core/types/provider.ts'
-import { type Fields, fieldsOf, firstText, listOf } from '@larkspan/core/utils/jsonFields.ts'
 import { getModelConfig, getProviderEntry } from '../registry/providerRegistry.ts'
 import {
   chatCompletionsReader,

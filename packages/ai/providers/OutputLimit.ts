@@ -1,9 +1,10 @@
 /** The `max_tokens` of a request: what the model allows, what the window leaves, and what the service has taught us. */
+
+import { estimateMessages, estimateTools } from '@larkspan/core/agent/estimateTokens.ts'
+import { fieldsOf, firstText, parseJson } from '@larkspan/core/json/jsonFields.ts'
+import { knownContextWindow, maxOutputOf } from '@larkspan/core/models/modelSpecs.ts'
 import type { ChatMessage, ToolDef } from '@larkspan/core/types/chat.ts'
 import type { AIProviderConfig, RequestFields } from '@larkspan/core/types/provider.ts'
-import { estimateMessages, estimateTools } from '@larkspan/core/utils/estimateTokens.ts'
-import { fieldsOf, firstText, parseJson } from '@larkspan/core/utils/jsonFields.ts'
-import { knownContextWindow, maxOutputOf } from '@larkspan/core/utils/modelSpecs.ts'
 
 export const DEFAULT_MAX_TOKENS = 32_768
 const MIN_MAX_TOKENS = 1024

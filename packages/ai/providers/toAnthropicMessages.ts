@@ -1,7 +1,7 @@
 /** Turns a conversation into Anthropic's messages, leaving out what the service would refuse. */
 import { randomBytes } from 'node:crypto'
+import { type Fields, fieldsOf, parseJson } from '@larkspan/core/json/jsonFields.ts'
 import type { ChatMessage, ThinkingBlock, ToolCallRequest } from '@larkspan/core/types/chat.ts'
-import { type Fields, fieldsOf, parseJson } from '@larkspan/core/utils/jsonFields.ts'
 import { isCompleteThinkingBlock } from '../stream/StreamedAnswer.ts'
 
 type Block =

@@ -1,6 +1,7 @@
 /** Reads the events of an Anthropic Messages stream into an answer. */
+
+import { type Fields, fieldsOf, firstText, parseJson } from '@larkspan/core/json/jsonFields.ts'
 import type { ThinkingBlock } from '@larkspan/core/types/chat.ts'
-import { type Fields, fieldsOf, firstText, parseJson } from '@larkspan/core/utils/jsonFields.ts'
 import type { RawToolCall } from '../toolCalls.ts'
 import { mergeUsageDelta, normalizeUsage } from '../usage.ts'
 import type { EventReader } from './readStream.ts'

@@ -1,5 +1,5 @@
 /** Reads the chunks of an OpenAI-compatible stream into an answer. */
-import { type Fields, fieldsOf, firstText, listOf, parseJson } from '@larkspan/core/utils/jsonFields.ts'
+import { type Fields, fieldsOf, firstText, listOf, parseJson } from '@larkspan/core/json/jsonFields.ts'
 import type { RawToolCall } from '../toolCalls.ts'
 import { normalizeUsage } from '../usage.ts'
 import type { EventReader } from './readStream.ts'

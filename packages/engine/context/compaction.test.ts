@@ -1,5 +1,5 @@
+import { estimateMessages } from '@larkspan/core/agent/estimateTokens.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
-import { estimateMessages } from '@larkspan/core/utils/estimateTokens.ts'
 import { expect, test, vi } from 'vitest'
 import { compressIfNeeded } from './compressIfNeeded.ts'
 import { foldTurnsToSummary } from './foldTurnsToSummary.ts'

@@ -1,7 +1,8 @@
 /** Keeps a run's messages within a budget, by the cheapest loss that suffices: snip, then prune, then fold. */
-import { cutText } from '@larkspan/core/cutText.ts'
+
+import { estimateMessage, estimateMessages } from '@larkspan/core/agent/estimateTokens.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
-import { estimateMessage, estimateMessages } from '@larkspan/core/utils/estimateTokens.ts'
 import { CONTEXT_BUDGET } from './contextWindow.ts'
 import {
   foldText,

@@ -1,7 +1,8 @@
 /** How much a model can take in, and how much of that a request uses. */
+
+import { estimateMessages, estimateTokens, estimateTools } from '@larkspan/core/agent/estimateTokens.ts'
+import { inputBudgetOf, knownContextWindow } from '@larkspan/core/models/modelSpecs.ts'
 import type { ChatMessage, ToolDef } from '@larkspan/core/types/chat.ts'
-import { estimateMessages, estimateTokens, estimateTools } from '@larkspan/core/utils/estimateTokens.ts'
-import { inputBudgetOf, knownContextWindow } from '@larkspan/core/utils/modelSpecs.ts'
 
 /** The default input budget, and the window of a model that nothing describes. */
 export const CONTEXT_BUDGET = 30_000

@@ -1,5 +1,5 @@
 /** The compaction that the user asks for: all but the last turns of a chat become one summary. */
-import { cutText } from '@larkspan/core/cutText.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
 import {
   buildHistorySummaryMessage,

@@ -1,6 +1,7 @@
 /** The summary that stands in for folded messages: written by the host's model, or else made of their key lines. */
-import { cutText } from '@larkspan/core/cutText.ts'
+
 import { errorText } from '@larkspan/core/result.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
 import { wrapUntrustedFrame } from './untrusted.ts'
 

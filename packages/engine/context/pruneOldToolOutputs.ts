@@ -1,7 +1,8 @@
 /** Shortening long tool outputs that the model no longer works with to their head and tail. */
-import { cutText, cutTextFromEnd } from '@larkspan/core/cutText.ts'
+
+import { estimateMessage } from '@larkspan/core/agent/estimateTokens.ts'
+import { cutText, cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
-import { estimateMessage } from '@larkspan/core/utils/estimateTokens.ts'
 
 export const PRUNE_PROTECT_TURNS = 3
 const ALWAYS_PROTECTED_MESSAGES = 4

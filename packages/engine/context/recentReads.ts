@@ -1,5 +1,5 @@
 /** The files that the model read last, given back to it after a compaction took their results away. */
-import { estimateTokens } from '@larkspan/core/utils/estimateTokens.ts'
+import { estimateTokens } from '@larkspan/core/agent/estimateTokens.ts'
 import { wrapUntrustedFrame } from './untrusted.ts'
 
 export const RECENT_READS_MAX_ENTRIES = 5

@@ -1,9 +1,9 @@
 /** Four tools that are just enough to repair a Node.js project. None of the file tools reaches outside its folder. */
 import { readdir, readFile } from 'node:fs/promises'
 import { resolve } from 'node:path'
+import type { Fields } from '@larkspan/core/json/jsonFields.ts'
 import type { ToolDef } from '@larkspan/core/types/chat.ts'
 import type { ToolCategory } from '@larkspan/core/types/permissions.ts'
-import type { Fields } from '@larkspan/core/utils/jsonFields.ts'
 import { validateWithin } from '@larkspan/system/pathGuard.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import { execCommand } from '../commands/execCommand.ts'

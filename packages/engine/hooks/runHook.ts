@@ -1,10 +1,10 @@
 /** One run of a hook's program: a JSON document goes in, one comes out. Nothing that the program does throws here. */
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process'
 import type { Readable } from 'node:stream'
-import { cutText } from '@larkspan/core/cutText.ts'
+import { type Fields, fieldsOf, parseJson } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ToolHookConfig } from '@larkspan/core/types/hooks.ts'
-import { type Fields, fieldsOf, parseJson } from '@larkspan/core/utils/jsonFields.ts'
 
 export const DEFAULT_HOOK_TIMEOUT_MS = 10_000
 const MAX_HOOK_OUTPUT = 512 * 1024

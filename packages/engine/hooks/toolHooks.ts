@@ -1,7 +1,7 @@
 /** The user's programs around every tool call: before it they may refuse or rewrite it, after it they only watch. */
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
+import { type Fields, fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
 import type { HookEvent, ToolHookConfig } from '@larkspan/core/types/hooks.ts'
-import { type Fields, fieldsOf, firstText, listOf } from '@larkspan/core/utils/jsonFields.ts'
 import { runHook } from './runHook.ts'
 
 /** `args` is absent when no hook ran. */

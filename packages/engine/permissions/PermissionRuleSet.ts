@@ -1,6 +1,6 @@
 /** Rules that allow, ask about or deny tool calls, for a host without dialogs. The desktop does not use them. */
-import { isRecord } from '@larkspan/core/utils/isRecord.ts'
-import { listOf } from '@larkspan/core/utils/jsonFields.ts'
+import { isRecord } from '@larkspan/core/json/isRecord.ts'
+import { listOf } from '@larkspan/core/json/jsonFields.ts'
 
 /** From the most restrictive, which wins. */
 const EFFECTS = ['deny', 'ask', 'allow'] as const

@@ -1,6 +1,8 @@
 /** Making a plan: from a submission, from the items of a task list, or from what was saved with a session. */
-import { cutText } from '@larkspan/core/cutText.ts'
+
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
+import { type Fields, fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
 import {
   type AgentPlan,
   type PlanBatch,
@@ -9,7 +11,6 @@ import {
   STEP_STATUSES,
   type StepStatus,
 } from '@larkspan/core/types/plan.ts'
-import { type Fields, fieldsOf, firstText, listOf } from '@larkspan/core/utils/jsonFields.ts'
 import { derivePlanTitle, parseStepsFromPlan } from './planText.ts'
 
 export const MAX_PLAN_TEXT = 50_000

@@ -1,8 +1,8 @@
 /** The one plan of each chat session, in memory; the host saves it with the session. */
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
+import type { Fields } from '@larkspan/core/json/jsonFields.ts'
 import type { Result } from '@larkspan/core/result.ts'
 import type { AgentPlan, PlanPayload, PlanProgress, PlanStep, StepUpdate } from '@larkspan/core/types/plan.ts'
-import type { Fields } from '@larkspan/core/utils/jsonFields.ts'
 import { buildProposedPlan, buildSavedPlan, MAX_PLAN_TEXT, progressOf } from './buildPlan.ts'
 import { derivePlanTitle } from './planText.ts'
 

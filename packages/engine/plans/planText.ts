@@ -1,5 +1,5 @@
 /** Reading a title and steps out of the Markdown in which a model, or the user, wrote a plan. */
-import { cutText } from '@larkspan/core/cutText.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
 
 const MAX_TITLE_CHARS = 40
 const TITLE_MARKS = /^(?:#{1,6}\s*)?(?:[-*]\s*(?:\[[ xX]\]\s*)?)?(?:\d+[.)]\s*)?/

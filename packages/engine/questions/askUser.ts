@@ -1,14 +1,15 @@
 /** The two ends of an `ask_user` call: checking what the model asks, and telling it what the user answered. */
-import { cutText } from '@larkspan/core/cutText.ts'
+
+import { isRecord } from '@larkspan/core/json/isRecord.ts'
+import { fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
 import type { Result } from '@larkspan/core/result.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
 import type {
   AskUserAnswer,
   AskUserAnswers,
   AskUserPayload,
   AskUserQuestion,
 } from '@larkspan/core/types/askUser.ts'
-import { isRecord } from '@larkspan/core/utils/isRecord.ts'
-import { fieldsOf, firstText, listOf } from '@larkspan/core/utils/jsonFields.ts'
 
 export const MAX_QUESTIONS = 4
 export const MIN_OPTIONS = 2

@@ -1,7 +1,7 @@
 /** Brings whatever a tool returned into the one form that the rest of a turn handles. */
 
+import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import type { ToolDef, ToolRender } from '@larkspan/core/types/chat.ts'
-import { isRecord } from '@larkspan/core/utils/isRecord.ts'
 
 export interface NormalizedToolResult {
   text: string

@@ -6,7 +6,7 @@ import { createHash, randomInt } from 'node:crypto'
 import * as fs from 'node:fs'
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
-import { cutText, cutTextFromEnd } from '@larkspan/core/cutText.ts'
+import { cutText, cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
 
 const DAY_MS = 86_400_000

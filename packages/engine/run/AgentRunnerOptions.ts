@@ -1,4 +1,6 @@
 /** Everything that differs between the hosts of a run: the model, the tools, the user, and where news goes. */
+
+import type { Fields } from '@larkspan/core/json/jsonFields.ts'
 import type { AgentStreamEvent, PlanDecision, ToolDecision } from '@larkspan/core/types/agentRun.ts'
 import type { AskUserAnswers, AskUserPayload } from '@larkspan/core/types/askUser.ts'
 import type {
@@ -9,7 +11,6 @@ import type {
   ToolDef,
 } from '@larkspan/core/types/chat.ts'
 import type { AgentMode, ToolCategory } from '@larkspan/core/types/permissions.ts'
-import type { Fields } from '@larkspan/core/utils/jsonFields.ts'
 import type { LoopBudget } from './budget/BudgetTracker.ts'
 import type { InjectionKind } from './notes.ts'
 

@@ -1,7 +1,8 @@
 /** Keeps a run in the model's window, and gives back what must outlive a fold: the request, the plan, the last reads. */
-import { cutText } from '@larkspan/core/cutText.ts'
+
+import { estimateMessages, estimateTokens } from '@larkspan/core/agent/estimateTokens.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
-import { estimateMessages, estimateTokens } from '@larkspan/core/utils/estimateTokens.ts'
 import { compressIfNeeded, conversationOf, foldOldRounds } from '../context/compressIfNeeded.ts'
 import type { Summarize } from '../context/historySummary.ts'
 import { PRUNE_PROTECT_TURNS, pruneOldToolOutputs } from '../context/pruneOldToolOutputs.ts'

@@ -1,5 +1,5 @@
 /** How the engine speaks to the model: as the user, but never twice in a row, which strict services refuse. */
-import { cutText } from '@larkspan/core/cutText.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
 import type { InjectionKind } from './notes.ts'
 import type { Run } from './Run.ts'

@@ -1,4 +1,4 @@
-import { estimateMessages } from '@larkspan/core/utils/estimateTokens.ts'
+import { estimateMessages } from '@larkspan/core/agent/estimateTokens.ts'
 import type { Answer, Script } from '@larkspan/model-server/script.ts'
 import { expect, test, vi } from 'vitest'
 import { buildAdhocPlan } from '../plans/buildPlan.ts'

@@ -1,10 +1,10 @@
 /** A turn's model call, and what is tried when it fails or breaks off. */
 import { isDeterministicError, isRetryableError } from '@larkspan/ai/errorClassification.ts'
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
+import { fieldsOf } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
 import type { AIToolChatResponse, ChatMessage, ToolDef } from '@larkspan/core/types/chat.ts'
-import { fieldsOf } from '@larkspan/core/utils/jsonFields.ts'
 import { shrinkAfterRefusal } from './compaction.ts'
 import { endWithAnswer, endWithText } from './endings.ts'
 import { injectUserMsg } from './injectUserMsg.ts'

@@ -1,10 +1,10 @@
 /** The run's side of plans: putting one to the user, and keeping the approved one before the model's eyes. */
 import { randomInt } from 'node:crypto'
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
+import { type Fields, firstText } from '@larkspan/core/json/jsonFields.ts'
 import type { PlanDecision, RunResult } from '@larkspan/core/types/agentRun.ts'
 import type { AIToolChatResponse } from '@larkspan/core/types/chat.ts'
 import type { AgentPlan, PlanStep } from '@larkspan/core/types/plan.ts'
-import { type Fields, firstText } from '@larkspan/core/utils/jsonFields.ts'
 import { wrapUntrustedFrame } from '../context/untrusted.ts'
 import { buildPlanFromSubmission, planStore } from '../plans/planStore.ts'
 import { endAsStopped } from './endings.ts'

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
+import type { Fields } from '@larkspan/core/json/jsonFields.ts'
 import type { PlanDecision } from '@larkspan/core/types/agentRun.ts'
 import type { StepUpdate } from '@larkspan/core/types/plan.ts'
-import type { Fields } from '@larkspan/core/utils/jsonFields.ts'
 import type { Answer } from '@larkspan/model-server/script.ts'
 import { expect, test, vi } from 'vitest'
 import { buildAdhocPlan } from '../plans/buildPlan.ts'

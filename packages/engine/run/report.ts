@@ -1,5 +1,5 @@
 /** What a run tells its host. A window that has closed, or a log that fails, never breaks the run. */
-import { cutText } from '@larkspan/core/cutText.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { AgentStreamEvent, PlanEvent, ToolStepEvent } from '@larkspan/core/types/agentRun.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
 import type { RunnerScope } from './AgentRunnerOptions.ts'

@@ -1,9 +1,10 @@
 /** After a turn with tools: steering the model to keep a task list, and checking what it marks there as done. */
-import { cutText } from '@larkspan/core/cutText.ts'
+
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
+import type { Fields } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
 import { type ToolRender, VERIFIER_STEP_TOOL } from '@larkspan/core/types/chat.ts'
-import type { Fields } from '@larkspan/core/utils/jsonFields.ts'
 import { parseVerdict, type Verdict } from '../verification/parseVerdict.ts'
 import type { AgentRunnerOptions } from './AgentRunnerOptions.ts'
 import type { ToolResult } from './calls/dispatchToolCalls.ts'

@@ -1,9 +1,9 @@
 /** For tests: runs of the agent over real HTTP against the model server, by a host that writes everything down. */
 import { createAIProvider } from '@larkspan/ai/createAIProvider.ts'
+import type { Fields } from '@larkspan/core/json/jsonFields.ts'
 import type { AgentStreamEvent, PlanEvent, ToolStepEvent } from '@larkspan/core/types/agentRun.ts'
 import type { ChatMessage, ToolCallResult } from '@larkspan/core/types/chat.ts'
 import type { ToolCategory } from '@larkspan/core/types/permissions.ts'
-import type { Fields } from '@larkspan/core/utils/jsonFields.ts'
 import type { Answer, Script, ServerOptions } from '@larkspan/model-server/script.ts'
 import { startModelServer } from '@larkspan/model-server/startModelServer.ts'
 import { beforeAll, describe, expect, vi } from 'vitest'

@@ -1,7 +1,7 @@
-import { ToastHost } from '../kit/ToastHost.tsx'
-import { NewProjectDialog } from '../newProject/NewProjectDialog.tsx'
-import { ToolchainPrompt } from '../toolchain/ToolchainPrompt.tsx'
-import { WorkbenchLayout } from '../workbench/WorkbenchLayout.tsx'
+import { ToastHost } from '../base/kit/ToastHost.tsx'
+import { NewProjectDialog } from '../features/newProject/NewProjectDialog.tsx'
+import { ToolchainPrompt } from '../features/toolchain/ToolchainPrompt.tsx'
+import { WorkbenchLayout } from './frame/WorkbenchLayout.tsx'
 
 /** The workbench and all that can lie above it. */
 export function AppRoot() {

@@ -1,10 +1,10 @@
 import './ErrorBoundary.css'
 import { errorText } from '@larkspan/core/result.ts'
 import { Component, type ErrorInfo, type ReactNode } from 'react'
-import { editorStore } from '../editor/editorStore.ts'
-import { t } from '../i18n/text.ts'
-import { askToConfirm } from '../kit/askToConfirm.ts'
-import { Button } from '../kit/Button.tsx'
+import { t } from '../base/i18n/text.ts'
+import { askToConfirm } from '../base/kit/askToConfirm.ts'
+import { Button } from '../base/kit/Button.tsx'
+import { editorStore } from '../features/editor/editorStore.ts'
 
 /** Fills the window when a component throws while drawing. The stores live on, and with them the unsaved edits. */
 export class ErrorBoundary extends Component<{ children: ReactNode }, { message?: string }> {

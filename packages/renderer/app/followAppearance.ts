@@ -1,5 +1,5 @@
 /** Keeps theme, motion and language on the document element, where style sheets and screen readers find them. */
-import { type Preferences, uiStore } from '../workbench/uiStore.ts'
+import { type Preferences, uiStore } from '../base/state/uiStore.ts'
 
 const THEME_SWITCH_MS = 400
 

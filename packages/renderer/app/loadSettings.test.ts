@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { fakeCore } from '../testing/fakeBridge.ts'
-import { uiStore } from '../workbench/uiStore.ts'
+import { uiStore } from '../base/state/uiStore.ts'
+import { fakeCore } from '../base/testing/fakeBridge.ts'
 import { loadSettings } from './loadSettings.ts'
 
-vi.mock('../bridge.ts', () => import('../testing/fakeBridge.ts'))
+vi.mock('../base/bridge.ts', () => import('../base/testing/fakeBridge.ts'))
 beforeEach(fakeCore.reset)
 
 test('a senseless value or a failed request costs only its own setting', async () => {

@@ -1,10 +1,10 @@
 /** Starts the page's stores from the user's settings. A value that is missing or senseless leaves its default. */
-import { isRecord } from '@larkspan/core/utils/isRecord.ts'
-import { roreruzOZI } from '../bridge.ts'
-import { t } from '../i18n/text.ts'
-import { ignoreFailure } from '../kit/ignoreFailure.ts'
-import { showToast } from '../kit/showToast.ts'
-import { type Preferences, uiStore } from '../workbench/uiStore.ts'
+import { isRecord } from '@larkspan/core/json/isRecord.ts'
+import { roreruzOZI } from '../base/bridge.ts'
+import { t } from '../base/i18n/text.ts'
+import { ignoreFailure } from '../base/kit/ignoreFailure.ts'
+import { showToast } from '../base/kit/showToast.ts'
+import { type Preferences, uiStore } from '../base/state/uiStore.ts'
 import { migrateThinkingLevels } from './migrateThinkingLevels.ts'
 
 const isFlag = (value: unknown) => typeof value === 'boolean'

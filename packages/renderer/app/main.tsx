@@ -1,8 +1,8 @@
 /** The page's entry. */
-import '../styles/base.css'
-import '../kit/kit.css'
+import '../base/styles/base.css'
+import '../base/kit/kit.css'
 import { createRoot } from 'react-dom/client'
-import { ConfirmHost } from '../kit/ConfirmHost.tsx'
+import { ConfirmHost } from '../base/kit/ConfirmHost.tsx'
 import { AppRoot } from './AppRoot.tsx'
 import { ErrorBoundary } from './ErrorBoundary.tsx'
 import { loadSettings } from './loadSettings.ts'

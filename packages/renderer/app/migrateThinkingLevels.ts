@@ -1,6 +1,6 @@
 /** Thinking levels are stored under "<provider>-<model>". Older settings also used ids and retired models as keys. */
-import { isRecord } from '@larkspan/core/utils/isRecord.ts'
-import { thinkingKey } from '@larkspan/core/utils/thinking.ts'
+import { isRecord } from '@larkspan/core/json/isRecord.ts'
+import { thinkingKey } from '@larkspan/core/models/thinking.ts'
 
 /** Where two have one successor, the first wins. */
 const SUCCESSORS = {

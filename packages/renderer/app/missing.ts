@@ -1,8 +1,8 @@
 /** What the page has a button or a key for but cannot do yet. A feature that arrives deletes its line. */
 import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
-import { t } from '../i18n/text.ts'
-import { showToast } from '../kit/showToast.ts'
-import { uiStore } from '../workbench/uiStore.ts'
+import { t } from '../base/i18n/text.ts'
+import { showToast } from '../base/kit/showToast.ts'
+import { uiStore } from '../base/state/uiStore.ts'
 
 const MISSING = {
   settings: 'toolbar.settings',

@@ -1,13 +1,13 @@
 /** The keys that work everywhere in the window. "Mod" is Command on macOS and Ctrl elsewhere. */
 
-import { compileSketch, uploadSketch } from '../build/runBuild.ts'
-import { saveCurrentFileWithToast } from '../editor/editorActions.ts'
-import { closeProject } from '../explorer/closeProject.ts'
-import { openProjectFromDialog } from '../explorer/openProject.ts'
-import { isModalOpen } from '../kit/modalStack.ts'
-import { toggleSerialMonitor } from '../serial/monitorConnection.ts'
-import { uiStore } from '../workbench/uiStore.ts'
-import { isMac } from './isMac.ts'
+import { isMac } from '../base/isMac.ts'
+import { isModalOpen } from '../base/kit/modalStack.ts'
+import { uiStore } from '../base/state/uiStore.ts'
+import { compileSketch, uploadSketch } from '../features/compile/runBuild.ts'
+import { saveCurrentFileWithToast } from '../features/editor/editorActions.ts'
+import { closeProject } from '../features/explorer/closeProject.ts'
+import { openProjectFromDialog } from '../features/explorer/openProject.ts'
+import { toggleSerialMonitor } from '../features/serial/monitorConnection.ts'
 import { showMissing } from './missing.ts'
 
 const SHORTCUTS: Record<string, () => unknown> = {

@@ -1,6 +1,7 @@
 /** The core's end of the page's WebSocket. One page at a time holds it; a second takes over once the first has saved. */
 import { once } from 'node:events'
 import { setTimeout as delay } from 'node:timers/promises'
+import { oneAtATime } from '@larkspan/core/async/oneAtATime.ts'
 import {
   CLOSE_CODES,
   type CoreMessage,
@@ -9,7 +10,6 @@ import {
   toFrames,
 } from '@larkspan/core/channels/wire.ts'
 import { errorText } from '@larkspan/core/result.ts'
-import { oneAtATime } from '@larkspan/core/utils/oneAtATime.ts'
 import type { WebSocket } from 'ws'
 import type { PageLink } from '../types.ts'
 

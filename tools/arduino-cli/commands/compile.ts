@@ -2,7 +2,7 @@
 import { copyFileSync, mkdirSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { errorText } from '@larkspan/core/result.ts'
-import { type Build, buildSketch } from '../build/buildSketch.ts'
+import { type Build, buildSketch } from '../builder/buildSketch.ts'
 import { userLibraries } from '../catalogue/libraries.ts'
 import { installedPlatforms } from '../catalogue/platforms.ts'
 import { uploadFirmware } from '../uploadFirmware.ts'

@@ -1,5 +1,5 @@
 /** The name of an action: two calls of one tool with the same arguments share it, and it stays short. */
-import { cutText } from '@larkspan/core/cutText.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
 
 const MAX_TEXT_CHARS = 200
 const SEPARATOR = '::'

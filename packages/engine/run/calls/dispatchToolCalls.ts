@@ -2,10 +2,11 @@
  * Running the calls of one reply. All are decided before any runs; then those that ask or write go one at a time, so
  * that dialogs never overlap and writes never race; then the others go side by side.
  */
+
+import { isFailedToolResultText, USER_REJECTION } from '@larkspan/core/agent/toolResultFailure.ts'
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
+import { firstText } from '@larkspan/core/json/jsonFields.ts'
 import type { ToolCall, ToolRender } from '@larkspan/core/types/chat.ts'
-import { firstText } from '@larkspan/core/utils/jsonFields.ts'
-import { isFailedToolResultText, USER_REJECTION } from '@larkspan/core/utils/toolResultFailure.ts'
 import { recordApprovalOutcome } from '../../permissions/approvalAudit.ts'
 import { denialKeyFor } from '../../permissions/permissionPolicy.ts'
 import { formatAskUserResult, validateAskUserPayload } from '../../questions/askUser.ts'

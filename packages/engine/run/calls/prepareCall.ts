@@ -1,7 +1,8 @@
 /** Deciding about a call before it runs. The hooks come first, so the decision, the user and the tool see the same. */
+
+import type { Fields } from '@larkspan/core/json/jsonFields.ts'
 import type { ToolCall } from '@larkspan/core/types/chat.ts'
 import type { ToolCategory } from '@larkspan/core/types/permissions.ts'
-import type { Fields } from '@larkspan/core/utils/jsonFields.ts'
 import { type PreToolUseOutcome, runPreToolUseHooks } from '../../hooks/toolHooks.ts'
 import {
   type ApprovalAuditEntry,

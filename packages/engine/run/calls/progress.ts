@@ -1,6 +1,7 @@
 /** What a turn's results say about the job: whether it moves, what has changed, and whether that was verified. */
-import { type Fields, fieldsOf, firstText, listOf } from '@larkspan/core/utils/jsonFields.ts'
-import { isVerificationTool } from '@larkspan/core/utils/toolResultFailure.ts'
+
+import { isVerificationTool } from '@larkspan/core/agent/toolResultFailure.ts'
+import { type Fields, fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
 import { EMPTY_TOOL_RESULT } from '../../context/snipLowValueMessages.ts'
 import { isVerificationCommand } from '../../verification/verificationCommands.ts'
 import { toolOfAction } from '../budget/actionKey.ts'

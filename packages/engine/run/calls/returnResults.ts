@@ -1,6 +1,7 @@
 /** Putting a reply and the results of its calls into the conversation, framed so that no result can pose as an order. */
+
+import { firstText } from '@larkspan/core/json/jsonFields.ts'
 import type { AIToolChatResponse, ChatMessage, ToolCallRequest } from '@larkspan/core/types/chat.ts'
-import { firstText } from '@larkspan/core/utils/jsonFields.ts'
 import { EMPTY_TOOL_RESULT } from '../../context/snipLowValueMessages.ts'
 import { escapeClosingTag, wrapUntrustedFrame } from '../../context/untrusted.ts'
 import { recordRecentRead } from '../compaction.ts'

@@ -1,10 +1,11 @@
 /** Executing one call, and helping the model when it fails: a second try where that is safe, or else advice. */
-import { cutText } from '@larkspan/core/cutText.ts'
+
+import { isFailedToolResultText, isVerificationTool } from '@larkspan/core/agent/toolResultFailure.ts'
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
+import { type Fields, firstText } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ToolCallResult, ToolDef, ToolRender } from '@larkspan/core/types/chat.ts'
-import { type Fields, firstText } from '@larkspan/core/utils/jsonFields.ts'
-import { isFailedToolResultText, isVerificationTool } from '@larkspan/core/utils/toolResultFailure.ts'
 import { type NormalizedToolResult, normalizeToolResult } from '../../results/normalizeToolResult.ts'
 import { classifyToolFailure, toolFailureHint } from '../../results/toolFailure.ts'
 import { actionKey } from '../budget/actionKey.ts'

@@ -1,5 +1,5 @@
 /** Which calls are work, and which only look like it: listing folders again and again is not progress. */
-import { type Fields, firstText } from '@larkspan/core/utils/jsonFields.ts'
+import { type Fields, firstText } from '@larkspan/core/json/jsonFields.ts'
 import { isReadOnlyCommand } from '../../commands/isReadOnlyCommand.ts'
 
 const NEUTRAL_TOOL_PREFIXES = [

@@ -1,0 +1,36 @@
+/** What stops, and in which order, after the page has saved. */
+
+import { flushConfigSave } from '../../base/settings/store.ts'
+import { stopPortPoll } from '../../toolchain/arduino/boards/portPoll.ts'
+import { endCliRuns } from '../../toolchain/arduino/cli/runCli.ts'
+import { stopAllBackends } from '../../toolchain/backends/backendManager.ts'
+import { languageServer } from '../../toolchain/lsp/LanguageServerBridge.ts'
+import { cancelRetries } from '../../toolchain/plugins/dependencies.ts'
+import { endAllCalls } from '../../toolchain/pluginTools/workbenchCalls.ts'
+import { monitorService } from '../../toolchain/serial/MonitorService.ts'
+import { serialLogService } from '../../toolchain/serial/SerialLogService.ts'
+import { runSteps, type Step } from './runSteps.ts'
+
+const STEP_LIMIT_MS = 10_000
+
+const shutdownSteps: Step[] = [
+  ['语言服务器', () => languageServer.stop()],
+  ['插件命令', endAllCalls],
+  ['Arduino CLI', endCliRuns],
+  ['串口轮询', stopPortPoll],
+  ['串口日志', () => serialLogService.stopAll()],
+  ['后端 daemon', stopAllBackends],
+  ['插件依赖下载', cancelRetries],
+  ['串口监视器', () => monitorService.close()],
+  ['配置 flush', flushConfigSave],
+]
+
+let running: Promise<void> | undefined
+
+/** Runs the shutdown once; every call waits for that one run. */
+export function cleanup(): Promise<void> {
+  running ??= runSteps(shutdownSteps, STEP_LIMIT_MS, (name, reason) =>
+    console.warn(`[Cleanup] ${name} 失败（继续清理其余项）:`, reason),
+  )
+  return running
+}

@@ -1,0 +1,48 @@
+/** What starts, and in which order, once the settings are loaded and the window is on its way. */
+import { setTimeout as delay } from 'node:timers/promises'
+import { setHooksConfigSource } from '@larkspan/engine/hooks/toolHooks.ts'
+import { cleanupToolOutputs } from '@larkspan/engine/results/toolOutput.ts'
+import { refreshPathFromRegistry } from '@larkspan/system/searchPath.ts'
+import { desktop } from '../../base/desktop.ts'
+import { getExtra } from '../../base/settings/store.ts'
+import { startPortPoll } from '../../toolchain/arduino/boards/portPoll.ts'
+import { applyEnvContributions, ensureWorkspaceDirs } from '../../toolchain/arduino/cliConfig.ts'
+import { endLeftoverBackends, startAllEnabled } from '../../toolchain/backends/backendManager.ts'
+import { detectActiveToolchains } from '../../toolchain/detection/detect.ts'
+import { languageServer } from '../../toolchain/lsp/LanguageServerBridge.ts'
+import { cleanupLegacy } from '../../toolchain/plugins/cleanupLegacy.ts'
+import { pluginManager } from '../../toolchain/plugins/manager.ts'
+import { provideShippedPlugin } from '../../toolchain/plugins/shippedPlugin.ts'
+import { findViewFile } from '../../toolchain/pluginViews/findViewFile.ts'
+import { monitorService } from '../../toolchain/serial/MonitorService.ts'
+import { answerRequest } from '../requests/answerRequest.ts'
+import { runSteps, type Step } from './runSteps.ts'
+
+const STEP_LIMIT_MS = 30_000
+/** Daemons that start meanwhile would slow the first screen down. Whoever needs one sooner starts it. */
+const FIRST_SCREEN_MS = 500
+const DETECTION_DELAY_MS = 1_500
+
+/** The page's requests wait for 'page requests': above it stands only what is quick and what answers need. */
+const startupSteps: Step[] = [
+  ['language server', () => desktop().acceptSockets('/lsp', (socket) => languageServer.connect(socket))],
+  ['leftover backends', () => void endLeftoverBackends()],
+  ['tool hooks', () => setHooksConfigSource(getExtra)],
+  ['search path', () => void refreshPathFromRegistry()],
+  ['legacy plugins', cleanupLegacy],
+  ['session plugins', pluginManager.resetSessionActivated],
+  ['shipped plugin', provideShippedPlugin],
+  ['Arduino CLI configuration', applyEnvContributions],
+  ['workspace folders', ensureWorkspaceDirs],
+  ['plugin views', () => desktop().serveViews(findViewFile)],
+  ['serial monitor', () => desktop().page.onDisconnect(() => monitorService.close())],
+  ['page requests', () => desktop().page.onRequest(answerRequest)],
+  ['first screen', () => delay(FIRST_SCREEN_MS)],
+  ['backends', startAllEnabled],
+  ['toolchain detection', () => void setTimeout(detectActiveToolchains, DETECTION_DELAY_MS).unref()],
+  ['port poll', startPortPoll],
+  ['old tool outputs', () => cleanupToolOutputs()],
+]
+
+export const initialize = (): Promise<void> =>
+  runSteps(startupSteps, STEP_LIMIT_MS, (name, reason) => console.warn(`[Startup] ${name} 失败:`, reason))

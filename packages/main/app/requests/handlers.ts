@@ -1,0 +1,37 @@
+/** Who answers which request of the page. A channel that is neither here nor in `missing.ts` does not compile. */
+
+import type { AllHandlers, SomeHandlers } from '../../base/handlerTypes.ts'
+import { boardHandlers } from '../../toolchain/arduino/boards/handlers.ts'
+import { buildHandlers } from '../../toolchain/arduino/compile/handlers.ts'
+import { libraryHandlers } from '../../toolchain/arduino/libraries/handlers.ts'
+import { backendHandlers } from '../../toolchain/backends/handlers.ts'
+import { toolchainHandlers } from '../../toolchain/detection/handlers.ts'
+import { lspHandlers } from '../../toolchain/lsp/handlers.ts'
+import { pluginHandlers } from '../../toolchain/plugins/handlers.ts'
+import { pluginToolHandlers } from '../../toolchain/pluginTools/handlers.ts'
+import { monitorHandlers } from '../../toolchain/serial/handlers.ts'
+import { projectHandlers } from '../../workspace/project/handlers.ts'
+import { pickedFileHandlers } from '../../workspace/project/pickedFileHandlers.ts'
+import { workspaceHandlers } from '../../workspace/project/workspaceHandlers.ts'
+import { appHandlers } from '../programHandlers.ts'
+import { settingsHandlers } from '../settings/handlers.ts'
+import { windowHandlers } from '../window/handlers.ts'
+import type { MissingChannel } from './missing.ts'
+
+export const handlers: Omit<AllHandlers, MissingChannel> & SomeHandlers = {
+  ...pluginHandlers,
+  ...toolchainHandlers,
+  ...backendHandlers,
+  ...boardHandlers,
+  ...buildHandlers,
+  ...libraryHandlers,
+  ...lspHandlers,
+  ...pluginToolHandlers,
+  ...windowHandlers,
+  ...appHandlers,
+  ...monitorHandlers,
+  ...settingsHandlers,
+  ...projectHandlers,
+  ...pickedFileHandlers,
+  ...workspaceHandlers,
+}

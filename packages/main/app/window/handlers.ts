@@ -1,0 +1,16 @@
+/** The page's control of its window. */
+
+import { desktop } from '../../base/desktop.ts'
+import type { SomeHandlers } from '../../base/handlerTypes.ts'
+import { notePageSaved } from '../../base/letPageSave.ts'
+import { quit } from '../lifecycle/quit.ts'
+import { closeMainWindow, getWindowState } from './mainWindow.ts'
+
+export const windowHandlers = {
+  'window:minimize': () => desktop().window.minimize(),
+  'window:toggleMaximize': () => desktop().window.toggleMaximize().then(getWindowState),
+  'window:getState': getWindowState,
+  'window:close': () => void closeMainWindow(),
+  // Who asked the page to save knows what comes next; unasked, the page wants the window closed.
+  'window:closeNow': () => void (notePageSaved() || quit()),
+} satisfies SomeHandlers

@@ -1,7 +1,0 @@
-/** The page's one request for a build that is not a capability. */
-import type { SomeHandlers } from '../../bridge/types.ts'
-import { exportBinary } from './exportBinary.ts'
-
-export const buildHandlers = {
-  'compile:exportBinary': ({ projectPath, fqbn }) => exportBinary(projectPath, fqbn),
-} satisfies SomeHandlers

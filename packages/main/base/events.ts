@@ -1,0 +1,17 @@
+/** Events for the page. */
+import type { OutputEvent } from '@larkspan/core/channels/arduino.ts'
+import type { EventPayloads } from '@larkspan/core/channels/index.ts'
+import { desktop, hasDesktop } from './desktop.ts'
+
+/** Sends an event in order with the answers. It never fails: while no page listens, the event is dropped. */
+export function sendToPage<Channel extends keyof EventPayloads>(
+  channel: Channel,
+  ...payload: [EventPayloads[Channel]] extends [undefined] ? [] : [payload: EventPayloads[Channel]]
+): void {
+  if (hasDesktop()) desktop().page.send(channel, ...payload)
+}
+
+/** Sends on a channel that a plugin's manifest names, for the plugin's own views. */
+export function sendToPluginChannel(channel: string, payload: OutputEvent): void {
+  if (hasDesktop()) desktop().page.send(channel, payload)
+}

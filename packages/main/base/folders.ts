@@ -1,0 +1,14 @@
+/** Where the program and the user's data lie. `APPDATA` moves the per-user data, the home folder all else. */
+import { homedir } from 'node:os'
+import { join, resolve } from 'node:path'
+
+export const appRoot = resolve(import.meta.dirname, '..', '..', '..')
+export const resourcesFolder = join(appRoot, 'resources')
+
+/** The folder of every per-user store but the settings. It need not exist yet. */
+export const getUserDataPath = (): string =>
+  join(process.env.APPDATA || join(homedir(), 'AppData', 'Roaming'), 'Pelorand')
+
+export const getConfigPath = (): string => join(process.env.APPDATA || homedir(), 'Pelorand', 'config.json')
+
+export const defaultWorkspacePath = (): string => join(homedir(), 'Documents', 'PelorandProjects')

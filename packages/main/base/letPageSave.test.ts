@@ -1,0 +1,40 @@
+import type { Shell } from '@larkspan/shell/types.ts'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { setDesktop } from './desktop.ts'
+import { letPageSave, noteFailedSave, notePageSaved } from './letPageSave.ts'
+
+const LIMIT_MS = 32_000
+let disconnect = () => {}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  const onDisconnect = (listener: () => void) => {
+    disconnect = listener
+    return () => {}
+  }
+  setDesktop({ page: { isConnected: () => true, send() {}, onDisconnect } } as unknown as Shell)
+})
+afterEach(() => vi.useRealTimers())
+
+const cases: [
+  what: string,
+  mustGo: boolean,
+  happens: () => void,
+  atOnce: boolean | undefined,
+  atLimit: boolean,
+][] = [
+  ['a page that has saved goes at once', false, notePageSaved, true, true],
+  ['a page that dies is not waited for', false, () => disconnect(), true, true],
+  ['a silent page goes at the limit', false, () => {}, undefined, true],
+  ['a page that could not save stays, also past the limit', false, noteFailedSave, false, false],
+  ['one that must go keeps its time for the other files', true, noteFailedSave, undefined, true],
+]
+test.each(cases)('%s', async (_what, mustGo, happens, atOnce, atLimit) => {
+  let mayGo: boolean | undefined
+  letPageSave(LIMIT_MS, { mustGo }).then((answer) => (mayGo = answer))
+  happens()
+  await vi.advanceTimersByTimeAsync(LIMIT_MS - 1)
+  expect(mayGo).toBe(atOnce)
+  await vi.advanceTimersByTimeAsync(1)
+  expect(mayGo).toBe(atLimit)
+})

@@ -1,0 +1,44 @@
+/** Refuses settings that would make the program run a dangerous command later, when nobody is asked. */
+import { isRecord } from '@larkspan/core/json/isRecord.ts'
+import { checkDangerous, isRiskyCommand } from '@larkspan/engine/commands/commandRisk.ts'
+import { mcpServerId } from '../../toolchain/plugins/contributions.ts'
+import { pluginManager } from '../../toolchain/plugins/manager.ts'
+import { say } from '../say.ts'
+
+/** The refusal, which begins with the label; nothing when the command may be configured. */
+export function gateCommandExec(command: unknown, args: unknown, label: string): string | undefined {
+  const program = String(command ?? '').trim()
+  if (!program) return say('commandGate.empty', { label })
+  const line = [program, ...(Array.isArray(args) ? args : [])].join(' ')
+  const pattern = checkDangerous(line)
+  if (pattern) return say('commandGate.denied', { label, pattern })
+  return isRiskyCommand(line) ? say('commandGate.risky', { label }) : undefined
+}
+
+export function gateHooks(hooks: unknown): string | undefined {
+  return firstRefusal(hooks, ({ name, command, args }) =>
+    gateCommandExec(command, args, say('settings.label.hook', { name: String(name || '?') })),
+  )
+}
+
+/** Remote servers run nothing here, and those of active plugins were accepted with their plugin. */
+export function gateMcpServers(servers: unknown): string | undefined {
+  const pluginServerIds: unknown[] = pluginManager
+    .listActiveManifests()
+    .flatMap(({ id, mcpServers }) => (mcpServers ?? []).map(({ name }) => mcpServerId(id, name)))
+  return firstRefusal(servers, ({ id, name, type, command, args }) => {
+    if (type === 'http' || type === 'sse' || pluginServerIds.includes(id)) return undefined
+    return gateCommandExec(
+      command,
+      args,
+      say('settings.label.mcpServer', { name: String(name || id || '?') }),
+    )
+  })
+}
+
+function firstRefusal(
+  list: unknown,
+  gate: (entry: Record<string, unknown>) => string | undefined,
+): string | undefined {
+  return Array.isArray(list) ? list.filter(isRecord).map(gate).find(Boolean) : undefined
+}

@@ -1,0 +1,115 @@
+/** The settings: read once at start-up, held in memory, written 100 ms after the last change. */
+import { type Language, languageOfLocale } from '@larkspan/core/i18n/lookup.ts'
+import { tMain } from '@larkspan/core/i18n/mainTexts.ts'
+import { errorText } from '@larkspan/core/result.ts'
+import type { AppConfig, StoredProvider } from '@larkspan/core/types/settings.ts'
+import type { Secrets } from '@larkspan/shell/types.ts'
+import { sendToPage } from '../events.ts'
+import { defaultWorkspacePath, getConfigPath } from '../folders.ts'
+import { readConfigFile, writeConfigFile } from './configFile.ts'
+
+const SAVE_DELAY_MS = 100
+const SAME_NOTICE_PAUSE_MS = 30_000
+
+const defaults = (): AppConfig => ({ providers: [], activeProvider: null, extra: {} })
+
+let config = defaults()
+/** Absent until `initConfig`, so that defaults never replace a file that nobody has read. */
+let writeToDisk: (() => void) | undefined
+let hasUnsavedChanges = false
+let saveTimer: NodeJS.Timeout | undefined
+let persistError = ''
+let lastNotice = { message: '', at: 0 }
+
+/** Loads the settings. Without `secrets` (no key store) they are later written without keys and tokens. */
+export function initConfig(secrets: Secrets | undefined): void {
+  const path = getConfigPath()
+  const reading = readConfigFile(path, secrets)
+  config = reading.kind === 'read' ? reading.config : { ...defaults(), language: systemLanguage() }
+  writeToDisk = () => {
+    if (reading.kind === 'protected')
+      throw new Error(tMain(reading.reason, languageOfLocale(config.language)))
+    writeConfigFile(path, config, secrets)
+  }
+  if (!secrets) console.warn('[Config] No key store: API keys and tokens are kept for this run only')
+  if (reading.kind === 'none') saveSoon()
+  if (reading.kind === 'protected') console.warn(`[Config] ${tMain(reading.reason)}`)
+}
+
+export const getTheme = (): string => config.theme ?? 'light'
+export const setTheme = (theme: string): void => change({ theme })
+export const getLanguage = (): string => config.language ?? 'zh-CN'
+export const setLanguage = (language: string): void => change({ language })
+
+/** The stored value itself: change a copy, and store that with `setExtra`. */
+export const getExtra = (key: string): unknown => config.extra[key]
+export const getAllExtra = (): Record<string, unknown> => ({ ...config.extra })
+export const setExtra = (key: string, value: unknown): void =>
+  change({ extra: { ...config.extra, [key]: value } })
+
+export const getProviders = (): StoredProvider[] => config.providers
+export const getActiveProvider = (): string | null => config.activeProvider
+export const setActiveProvider = (activeProvider: string): void => change({ activeProvider })
+
+/** Replaces the entry of the same type. The first provider becomes the active one. */
+export function addProvider(provider: StoredProvider): void {
+  change({
+    providers: [...providersOtherThan(provider.type), provider],
+    activeProvider: config.activeProvider || provider.type,
+  })
+}
+
+export function removeProvider(type: string): void {
+  const providers = providersOtherThan(type)
+  const activeProvider = config.activeProvider === type ? (providers[0]?.type ?? null) : config.activeProvider
+  change({ providers, activeProvider })
+}
+
+/** The saved workspace. The one in use may be another: see `project/trust.ts`. */
+export function getWorkspacePath(): string {
+  const saved = getExtra('workspacePath')
+  return (typeof saved === 'string' && saved.trim()) || defaultWorkspacePath()
+}
+export const setWorkspacePath = (path: string): void => setExtra('workspacePath', path)
+
+/** Why the last write failed; empty when it did not. */
+export const getConfigPersistError = (): string => persistError
+
+/** Writes what is unsaved at once. A failure is told to the page, and the next change tries again. */
+export function flushConfigSave(): void {
+  clearTimeout(saveTimer)
+  if (!hasUnsavedChanges || !writeToDisk) return
+  try {
+    writeToDisk()
+    hasUnsavedChanges = false
+    persistError = ''
+  } catch (error) {
+    persistError = errorText(error)
+    console.warn('[Config] save() 写盘失败（配置没有落盘）:', persistError)
+    notifyPersistFailed(persistError)
+  }
+}
+
+function change(fields: Partial<AppConfig>): void {
+  config = { ...config, ...fields }
+  saveSoon()
+}
+
+function saveSoon(): void {
+  hasUnsavedChanges = true
+  clearTimeout(saveTimer)
+  saveTimer = setTimeout(flushConfigSave, SAVE_DELAY_MS)
+}
+
+function notifyPersistFailed(message: string): void {
+  if (message === lastNotice.message && Date.now() - lastNotice.at < SAME_NOTICE_PAUSE_MS) return
+  lastNotice = { message, at: Date.now() }
+  sendToPage('config:persistFailed', { message })
+}
+
+const providersOtherThan = (type: string) => config.providers.filter((provider) => provider.type !== type)
+
+function systemLanguage(): Language {
+  const { LC_ALL, LC_MESSAGES, LANG } = process.env
+  return languageOfLocale(LC_ALL || LC_MESSAGES || LANG || Intl.DateTimeFormat().resolvedOptions().locale)
+}

@@ -1,0 +1,65 @@
+/** The settings without their secrets: what may be written where no key store can encrypt them. */
+
+import { isRecord } from '@larkspan/core/json/isRecord.ts'
+import { declaredSettings } from '@larkspan/core/plugins/declaredSettings.ts'
+import { isSensitiveSettingKey } from '@larkspan/core/plugins/isSensitiveSettingKey.ts'
+import type { AppConfig } from '@larkspan/core/types/settings.ts'
+import { loadRegistry } from '../../toolchain/plugins/registry.ts'
+
+const SECRET_KEYS = ['accountToken', 'webSearchApiKey', 'sttApiKey', 'gitCredentials']
+
+/** How each setting that holds secrets among other things is rid of them. */
+const STRIPPERS = new Map<string, (value: unknown) => unknown>([
+  ['customModels', eachRecord((model) => ('apiKey' in model ? { ...model, apiKey: '' } : model))],
+  ['mcpServers', eachRecord(({ env: _env, headers: _headers, ...server }) => server)],
+  [
+    'proxy',
+    (proxy) => mapValues(proxy, (value, key) => (/^https?Proxy$/.test(key) ? redactUrlCreds(value) : value)),
+  ],
+  // The first level is plugin ids, and a plugin may well be called "token-ring".
+  ['pluginSettings', (byPlugin) => mapValues(byPlugin, stripPluginSecrets)],
+])
+
+/** A copy; the document in memory keeps everything. */
+export function stripSensitiveForWeakPersistence(config: AppConfig): AppConfig {
+  const kept = Object.entries(config.extra)
+    .filter(([key]) => !SECRET_KEYS.includes(key) && !key.startsWith('mcp.oauth.'))
+    .map(([key, value]) => [key, STRIPPERS.get(key)?.(value) ?? value])
+  return {
+    ...config,
+    providers: config.providers.map((provider) => ({ ...provider, apiKey: '' })),
+    extra: Object.fromEntries(kept),
+  }
+}
+
+/** An address without its user name and password; anything else as it is. */
+export function redactUrlCreds(address: unknown): unknown {
+  const url = typeof address === 'string' ? URL.parse(address) : null
+  if (!url?.username && !url?.password) return address
+  url.username = ''
+  url.password = ''
+  return url.href
+}
+
+/** A secret is known by its key's name, or by the plugin's declaring it a password. */
+function stripPluginSecrets(settings: unknown, pluginId: string): unknown {
+  const manifest = loadRegistry().get(pluginId)?.manifest
+  const passwords = manifest ? declaredSettings(manifest).filter(({ type }) => type === 'password') : []
+  const isSecret = (key: string, prefix: string) =>
+    isSensitiveSettingKey(key) || passwords.some((setting) => setting.key === prefix + key)
+  const strip = (value: unknown, prefix: string): unknown =>
+    Array.isArray(value)
+      ? value.map((entry) => strip(entry, prefix))
+      : mapValues(value, (inner, key) => (isSecret(key, prefix) ? '' : strip(inner, `${prefix}${key}.`)))
+  return strip(settings, '')
+}
+
+function eachRecord(change: (entry: Record<string, unknown>) => unknown) {
+  return (list: unknown) =>
+    Array.isArray(list) ? list.map((entry) => (isRecord(entry) ? change(entry) : entry)) : list
+}
+
+function mapValues(record: unknown, change: (value: unknown, key: string) => unknown): unknown {
+  if (!isRecord(record)) return record
+  return Object.fromEntries(Object.entries(record).map(([key, value]) => [key, change(value, key)]))
+}

@@ -1,0 +1,73 @@
+/** One-shot runs of the Arduino CLI. It is looked up for every run, so one that was just installed is used at once. */
+
+import { fieldsOf, firstText, parseJson } from '@larkspan/core/json/jsonFields.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
+import { LineSplitter } from '@larkspan/system/LineSplitter.ts'
+import {
+  type OutputStream,
+  type ProcessRun,
+  type RunOptions,
+  runProcess,
+} from '@larkspan/system/runProcess.ts'
+import { say } from '../../../base/say.ts'
+import { findCLI } from '../location.ts'
+
+const JSON_TIMEOUT_MS = 30_000
+const MAX_JSON_BYTES = 10 * 1024 * 1024
+
+const programEnd = new AbortController()
+
+export interface CliOptions extends RunOptions {
+  /** Hears every line that is not blank, trimmed, as soon as it is complete. */
+  onLine?: (line: string, stream: OutputStream) => void
+}
+
+/** Runs a command line to its end. As with `runProcess`, `ok` says nothing about the exit code. */
+export async function runCli(args: readonly string[], options: CliOptions = {}): Promise<ProcessRun> {
+  const program = findCLI()
+  if (!program) return { ok: false, reason: 'notStarted', error: say('arduinoCli.notFound') }
+
+  const { onLine, onOutput, signal = programEnd.signal } = options
+  const linesOf = (stream: OutputStream) =>
+    new LineSplitter((line) => line.trim() && onLine?.(line.trim(), stream))
+  const lines = { stdout: linesOf('stdout'), stderr: linesOf('stderr') }
+  const run = await runProcess(program, args, {
+    ...options,
+    signal: AbortSignal.any([signal, programEnd.signal]),
+    onOutput: (text, stream) => {
+      onOutput?.(text, stream)
+      if (onLine) lines[stream].push(text)
+    },
+  })
+  lines.stdout.end()
+  lines.stderr.end()
+  return run
+}
+
+/**
+ * Runs a command line with `--json` and answers the document that it printed, or null: changes print nothing.
+ * A failed run is logged, and answers its document if it printed one; with `strict` it throws the CLI's reason.
+ */
+export async function runCLIJson(
+  args: readonly string[],
+  { strict = false, timeoutMs = JSON_TIMEOUT_MS, signal }: { strict?: boolean } & RunOptions = {},
+): Promise<unknown> {
+  const run = await runCli([...args, '--json'], { timeoutMs, signal, maxOutputBytes: MAX_JSON_BYTES })
+  const document = (run.ok ? parseJson(run.stdout) : null) ?? null
+  if (run.ok && run.code === 0) return document
+
+  const reason = run.ok ? reasonIn(run.stderr.trim() || run.stdout.trim()) : run.error
+  if (strict) {
+    throw new Error(
+      reason ? say('arduinoCli.failed', { reason: cutText(reason, 300) }) : say('arduinoCli.failedSilently'),
+    )
+  }
+  if (document === null) console.error(`[CLI] ${args.join(' ')} FAILED:`, cutText(reason, 500) || '(none)')
+  return document
+}
+
+/** For the program's end, so that no install or upload outlives it. */
+export const endCliRuns = (): void => programEnd.abort()
+
+/** Under `--json` the CLI wraps its reason in a record. */
+const reasonIn = (output: string) => firstText(fieldsOf(parseJson(output)).error, output)

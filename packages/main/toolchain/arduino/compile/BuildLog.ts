@@ -1,0 +1,56 @@
+/** A build's output, kept and passed on in whole lines, wherever the daemon's messages happen to end. */
+import { StringDecoder } from 'node:string_decoder'
+import { parseCompileErrors } from '@larkspan/core/sketch/errorParser.ts'
+import type { CompileError, CompileResult } from '@larkspan/core/types/build.ts'
+import { generalError, isError } from './buildResults.ts'
+
+const LINKER_COMPLAINT = /(?<=[\\/]ld(?:\.exe)?: ).+/g
+
+export interface BuildOutput {
+  type: 'stdout' | 'stderr'
+  /** One or more whole lines. */
+  line: string
+}
+
+export class BuildLog {
+  readonly chunks: string[] = []
+  readonly #onOutput: (output: BuildOutput) => void
+  readonly #decoders = { stdout: new StringDecoder(), stderr: new StringDecoder() }
+  readonly #tails = { stdout: '', stderr: '' }
+
+  constructor(onOutput: (output: BuildOutput) => void) {
+    this.#onOutput = onOutput
+  }
+
+  receive(type: BuildOutput['type'], bytes: Buffer): void {
+    const text = this.#tails[type] + this.#decoders[type].write(bytes)
+    const end = text.lastIndexOf('\n') + 1
+    this.#tails[type] = text.slice(end)
+    this.add(type, text.slice(0, end))
+  }
+
+  add(type: BuildOutput['type'], line: string): void {
+    if (!line) return
+    this.chunks.push(line)
+    this.#onOutput({ type, line })
+  }
+
+  /** Passes on the unfinished lines, and answers the compiler's messages. */
+  end(): CompileError[] {
+    for (const type of ['stdout', 'stderr'] as const)
+      if (this.#tails[type]) this.receive(type, Buffer.from('\n'))
+    return parseCompileErrors(this.chunks.join(''))
+  }
+
+  /** The result of a build that failed. Where the compiler has named no error, the linker's or the daemon's reason is one. */
+  failure(reason: string): CompileResult {
+    const errors = this.end()
+    if (!errors.some(isError)) {
+      const output = this.chunks.join('')
+      // After the linker has refused a sketch that does not fit, the daemon only says "exit status 1".
+      errors.push(generalError(output.match(LINKER_COMPLAINT)?.at(-1) ?? reason))
+      if (!output.includes(reason)) this.add('stderr', reason)
+    }
+    return { success: false, errors, outputLines: this.chunks }
+  }
+}

@@ -1,0 +1,98 @@
+/** What the page hears of one compile or upload: its output and progress, in a few events a second, and then its end. */
+import { cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
+import type { CompileResult } from '@larkspan/core/types/build.ts'
+import { sendToPage } from '../../../base/events.ts'
+import { say } from '../../../base/say.ts'
+import { sendToolProgress } from '../../../base/tools/sendToolProgress.ts'
+import type { BuildOutput } from './BuildLog.ts'
+import { failedBuild } from './buildResults.ts'
+
+const BATCH_MS = 30
+const ANSWERED_OUTPUT_LENGTH = 500
+/** The page has had a compile's output as it came; megabytes of it a second time would hold the page up. */
+const REPEATED_OUTPUT_LENGTH = 100_000
+
+const OPERATIONS = {
+  compile: {
+    running: 'ai.progress.compiling',
+    done: 'ai.progress.compileDone',
+    failed: 'ai.progress.compileFailed',
+  },
+  upload: {
+    running: 'ai.progress.uploading',
+    done: 'ai.progress.uploadDone',
+    failed: 'ai.progress.uploadFailed',
+  },
+} as const
+
+export class BuildReport {
+  readonly #operation: keyof typeof OPERATIONS
+  readonly #output: BuildOutput[] = []
+  #percent: number | undefined
+  #timer: NodeJS.Timeout | undefined
+
+  constructor(operation: keyof typeof OPERATIONS) {
+    this.#operation = operation
+    sendToolProgress(operation, 'running', say(OPERATIONS[operation].running))
+  }
+
+  /** Tells the page at once that the work begins: the first progress is what clears an earlier build's output. */
+  begin(percent: number, line: string): void {
+    this.progress(percent)
+    this.output({ type: 'stdout', line })
+    this.#flush()
+  }
+
+  output({ type, line }: BuildOutput): void {
+    const last = this.#output.at(-1)
+    if (last?.type === type && last.line.endsWith('\n')) last.line += line
+    else this.#output.push({ type, line })
+    this.#flushSoon()
+  }
+
+  progress(percent: number): void {
+    this.#percent = percent
+    this.#flushSoon()
+  }
+
+  /** Ends the report of work that ran, and gives the tool's answer. */
+  finish(result: CompileResult): string {
+    this.#complete(result)
+    const name = this.#operation.toUpperCase()
+    if (result.success) return `${name} OK.`
+    return `${name} FAILED:\n${cutTextFromEnd(result.outputLines.join('\n'), ANSWERED_OUTPUT_LENGTH)}`
+  }
+
+  /** Ends the report of work that could not begin, and gives the tool's answer. */
+  refuse(message: string): string {
+    this.#complete(failedBuild(message))
+    return `Error: ${message}`
+  }
+
+  #complete(result: CompileResult) {
+    const operation = this.#operation
+    this.#flush()
+    const outputLines = lastChunks(result.outputLines, REPEATED_OUTPUT_LENGTH)
+    sendToPage('compile:onComplete', { ...result, outputLines, ...(operation === 'upload' && { operation }) })
+    sendToolProgress(operation, 'done', say(OPERATIONS[operation][result.success ? 'done' : 'failed']))
+  }
+
+  #flushSoon() {
+    this.#timer ??= setTimeout(() => this.#flush(), BATCH_MS)
+  }
+
+  #flush() {
+    clearTimeout(this.#timer)
+    if (this.#percent !== undefined) sendToPage(`${this.#operation}:onProgress`, { percent: this.#percent })
+    for (const output of this.#output.splice(0)) sendToPage('compile:onOutput', output)
+    this.#timer = undefined
+    this.#percent = undefined
+  }
+}
+
+/** Whole chunks from the end, until they come to `length` characters. */
+function lastChunks(chunks: string[], length: number): string[] {
+  let left = length
+  const first = chunks.findLastIndex((chunk) => (left -= chunk.length) <= 0)
+  return chunks.slice(Math.max(0, first))
+}

@@ -1,0 +1,106 @@
+/** Builds a sketch in the Arduino CLI daemon, one build at a time, and copies its firmware into the project. */
+import { errorText } from '@larkspan/core/result.ts'
+import type { CompileResult } from '@larkspan/core/types/build.ts'
+import { resolveSketchDir, sketchNamingError } from '@larkspan/engine/sketch/sketchPaths.ts'
+import { DaemonError } from '@larkspan/grpc/DaemonError.ts'
+import type { GRPCConnection } from '@larkspan/grpc/GRPCConnection.ts'
+import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
+import { appLanguage, say } from '../../../base/say.ts'
+import { BuildLog, type BuildOutput } from './BuildLog.ts'
+import { cancelledBuild, failedBuild, isError } from './buildResults.ts'
+import { copyFirmwareArtifacts, describeCopy } from './copyFirmwareArtifacts.ts'
+
+const BUILD_TIMEOUT_MS = 120_000
+/** File times are coarse on some disks, so firmware of this build can look a little older than its start. */
+const FILE_TIME_SLACK_MS = 5_000
+
+export interface CompileParams {
+  /** With the board's options. */
+  fqbn: string
+  projectPath: string
+  /** The folder whose `build` receives the firmware. */
+  artifactsRoot: string
+  signal: AbortSignal
+  onProgress(percent: number): void
+  onOutput(output: BuildOutput): void
+}
+
+export class CompileService {
+  readonly #connection: GRPCConnection
+  readonly #validateProjectPath: ((path: string) => unknown) | undefined
+  #latest = new AbortController()
+
+  /** Without a path check, which throws for a folder that may not be written to, no firmware is copied. */
+  constructor(connection: GRPCConnection, validateProjectPath?: (path: string) => unknown) {
+    this.#connection = connection
+    this.#validateProjectPath = validateProjectPath
+  }
+
+  cancel(): void {
+    this.#latest.abort()
+  }
+
+  /**
+   * Builds, in place of a build that is still running, which then answers as cancelled.
+   * Throws only when the daemon cannot be reached; nothing has been built or reported then.
+   */
+  async compile(params: CompileParams): Promise<CompileResult> {
+    this.cancel()
+    this.#latest = new AbortController()
+    const cancelled = AbortSignal.any([params.signal, this.#latest.signal])
+    const log = new BuildLog(params.onOutput)
+
+    const sketchDir = resolveSketchDir(params.projectPath)
+    const namingError = sketchNamingError(sketchDir, appLanguage())
+    if (namingError) return log.failure(namingError)
+
+    const startedAt = Date.now()
+    let timeLimit: AbortSignal | undefined
+    let buildPath = ''
+    try {
+      await unlessAborted(this.#connection.waitForInit(), cancelled)
+      timeLimit = AbortSignal.timeout(BUILD_TIMEOUT_MS)
+      await this.#connection.getClient().stream(
+        'Compile',
+        {
+          instance: this.#connection.getInstance(),
+          fqbn: params.fqbn,
+          sketch_path: sketchDir,
+          verbose: true,
+        },
+        ({ out_stream, err_stream, progress, result }) => {
+          if (out_stream) log.receive('stdout', out_stream)
+          if (err_stream) log.receive('stderr', err_stream)
+          if (progress?.percent) params.onProgress(progress.percent)
+          buildPath = result?.build_path || buildPath
+        },
+        AbortSignal.any([cancelled, timeLimit]),
+      )
+    } catch (error) {
+      if (cancelled.aborted) return cancelledBuild(log.chunks)
+      if (timeLimit?.aborted) return { ...failedBuild(say('build.timedOut'), log.chunks), cancelled: false }
+      if (log.chunks.length === 0 && (!(error instanceof DaemonError) || error.isDaemonGone))
+        throw new DaemonError(say('build.notConnected'), true)
+      return log.failure(errorText(error))
+    }
+
+    const errors = log.end()
+    const success = !errors.some(isError)
+    if (success && buildPath)
+      log.add('stdout', this.#copyFirmware(buildPath, params.artifactsRoot, startedAt))
+    return { success, errors, outputLines: log.chunks }
+  }
+
+  /** Answers what to tell the user; whatever happens here, the build has succeeded. */
+  #copyFirmware(buildPath: string, root: string, startedAt: number): string {
+    if (!this.#validateProjectPath) return `\n${say('firmware.noPathCheck')}\n`
+    try {
+      this.#validateProjectPath(root)
+    } catch {
+      return `\n${say('firmware.pathRefused')}\n`
+    }
+    return describeCopy(
+      copyFirmwareArtifacts(buildPath, root, { maxDepth: 1, sinceMs: startedAt - FILE_TIME_SLACK_MS }),
+    )
+  }
+}

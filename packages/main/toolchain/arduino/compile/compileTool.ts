@@ -1,0 +1,73 @@
+/** The internal service `compile`: readies the daemon and the board's core, builds, and reports to the page. */
+import { errorText } from '@larkspan/core/result.ts'
+import type { CompileResult } from '@larkspan/core/types/build.ts'
+import { findProjectRoot } from '@larkspan/engine/sketch/sketchPaths.ts'
+import { DaemonError } from '@larkspan/grpc/DaemonError.ts'
+import { say } from '../../../base/say.ts'
+import { type ToolArgs, type ToolContext, textArg } from '../../../base/tools/toolContext.ts'
+import { validateProjectPath } from '../../../workspace/project/trust.ts'
+import { ensurePlatformForFQBN } from '../boards/ensurePlatformForFQBN.ts'
+import { ensureArduinoBackend } from '../daemon/ensureArduinoBackend.ts'
+import { grpcConnection } from '../daemon/grpcConnection.ts'
+import { BuildReport } from './BuildReport.ts'
+import { effectiveFQBN } from './boardOptions.ts'
+import { cancelledBuild } from './buildResults.ts'
+import { type CompileParams, CompileService } from './CompileService.ts'
+import { resolveFQBN, resolveProjectDir } from './resolveTarget.ts'
+
+const compileService = new CompileService(grpcConnection, validateProjectPath)
+
+/** Ends the build under way, also one that the agent started: the page shows the same Cancel for it. */
+export const cancelCompile = (): void => compileService.cancel()
+
+/** Takes `sketch_path` and `fqbn` (an id or a board's name); without them, the open project and the chosen board. */
+export async function compileTool(args: ToolArgs, context: ToolContext): Promise<string> {
+  if (context.signal.aborted) return 'Cancelled.'
+  const report = new BuildReport('compile')
+  try {
+    return report.finish(await compile(args, context, report))
+  } catch (error) {
+    return context.signal.aborted ? report.finish(cancelledBuild()) : report.refuse(errorText(error))
+  }
+}
+
+async function compile(args: ToolArgs, context: ToolContext, report: BuildReport): Promise<CompileResult> {
+  const { signal } = context
+  const board = textArg(args.fqbn) || context.scope.fqbn
+  if (!board) throw new Error(say('build.noBoard'))
+  const folder = resolveProjectDir(textArg(args.sketch_path), context)
+  const boardId = await resolveFQBN(board)
+  if (!boardId) throw new Error(say('build.invalidBoard', { fqbn: board }))
+  const root = findProjectRoot(folder)
+  const fqbn = effectiveFQBN(boardId, root)
+
+  await requireDaemon(signal)
+  const showInstalling = (line: string, percent?: number) => {
+    report.output({ type: 'stdout', line })
+    if (percent !== undefined) report.progress(percent)
+  }
+  if (!(await ensurePlatformForFQBN(fqbn, showInstalling, signal))) throw new Error(say('build.coreMissing'))
+
+  report.begin(0, say('build.started', { folder, fqbn }))
+  const params: CompileParams = {
+    fqbn,
+    projectPath: folder,
+    artifactsRoot: root,
+    signal,
+    onProgress: (percent) => report.progress(percent),
+    onOutput: (output) => report.output(output),
+  }
+  try {
+    return await compileService.compile(params)
+  } catch (error) {
+    if (!(error instanceof DaemonError)) throw error
+    // A daemon that was dying just now still passed for alive; by now its supervisor can tell.
+    await requireDaemon(signal)
+    return compileService.compile(params)
+  }
+}
+
+async function requireDaemon(signal: AbortSignal) {
+  const backend = await ensureArduinoBackend(signal)
+  if (!backend.ok) throw new Error(backend.error)
+}

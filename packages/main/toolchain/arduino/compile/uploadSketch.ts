@@ -1,0 +1,73 @@
+/** Building a sketch and writing it to a board, in one run of the Arduino CLI. */
+import { resolveSketchDir, sketchNamingError } from '@larkspan/engine/sketch/sketchPaths.ts'
+import { appLanguage, say } from '../../../base/say.ts'
+import { runCli } from '../cli/runCli.ts'
+import { CableWatch } from './CableWatch.ts'
+
+const UPLOAD_TIMEOUT_MS = 120_000
+/** Outside a terminal avrdude adds a mark for every two percent, and the figure only at the end. */
+const BAR = /(Writing|Reading)\s*\|(?:.*\|\s*(\d+)%| (#+)$)/
+
+export interface UploadParams {
+  /** With the board's options. */
+  fqbn: string
+  port: string
+  projectPath: string
+}
+
+export interface UploadResult {
+  success: boolean
+  /** Both streams, in the order of their arrival. */
+  output: string
+}
+
+/** Uploads and verifies. The user cannot cancel it: a board whose writing is broken off is left with half a sketch. */
+export async function uploadSketch(
+  { fqbn, port, projectPath }: UploadParams,
+  onProgress: (percent: number) => void,
+): Promise<UploadResult> {
+  const sketchDir = resolveSketchDir(projectPath)
+  const namingError = sketchNamingError(sketchDir, appLanguage())
+  if (namingError) return { success: false, output: namingError }
+
+  console.log('[UploadService] Starting upload to', port)
+  let output = ''
+  const follow = followUpload(onProgress)
+  const cable = new CableWatch()
+  const run = await runCli(['compile', '-u', '-b', fqbn, '-p', port, '-t', '-v', sketchDir], {
+    timeoutMs: UPLOAD_TIMEOUT_MS,
+    signal: cable.signal,
+    onOutput: (text) => {
+      output += text
+      if (text.endsWith('#')) follow(output.slice(output.lastIndexOf('\n') + 1))
+    },
+    onLine: (line) => {
+      follow(line)
+      cable.hear(line)
+    },
+  })
+  cable.stop()
+  const success = run.ok && run.code === 0
+  console.log('[UploadService]', success ? 'SUCCESS' : 'FAILED')
+  if (run.ok) return { success, output }
+  if (cable.signal.aborted)
+    return { success, output: `${output}\nError: ${say('upload.portGone', { port })}` }
+  return { success, output: run.reason === 'timedOut' ? `${output}\n${say('upload.timedOut')}` : run.error }
+}
+
+/** Reads the uploader's lines as progress: compiling 10, device found 35, writing 40 to 90, verifying to 100. */
+export function followUpload(onProgress: (percent: number) => void): (line: string) => void {
+  let highest = 0
+  return (line) => {
+    const bar = BAR.exec(line)
+    if (bar) {
+      // The avrdude of Arduino's own AVR core draws a full reading bar for the chip's signature, before it writes.
+      if (bar[1] === 'Reading' && highest === 0) return
+      const done = bar[3] ? 2 * bar[3].length : Number(bar[2])
+      const percent = Math.round(bar[1] === 'Writing' ? 40 + done / 2 : 90 + done / 10)
+      if (percent > highest) onProgress(percent)
+      highest = Math.max(highest, percent)
+    } else if (line.includes('Compiling')) onProgress(10)
+    else if (line.includes('AVR device initialized')) onProgress(35)
+  }
+}

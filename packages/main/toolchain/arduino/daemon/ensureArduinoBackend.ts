@@ -1,0 +1,32 @@
+/** The daemon as a build needs it: running and connected. */
+import type { Result } from '@larkspan/core/result.ts'
+import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
+import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
+import { say } from '../../../base/say.ts'
+import { ensureBackend, listBackends } from '../../backends/backendManager.ts'
+import { pluginManager } from '../../plugins/manager.ts'
+import { grpcConnection } from './grpcConnection.ts'
+
+const WAIT_MS = 30_000
+
+/** What a tool that needs the daemon answers without it. */
+export const NOT_CONNECTED = 'Error: arduino-cli 守护进程未连接。'
+
+/** Waits for a daemon that is starting or being relaunched, at most 30 s; the error says what the user can do. */
+export async function ensureArduinoBackend(signal: AbortSignal): Promise<Result> {
+  if (!pluginManager.getManifest(ARDUINO_PLUGIN_ID))
+    return { ok: false, error: say('arduinoCli.pluginMissing') }
+  if (!pluginManager.isActive(ARDUINO_PLUGIN_ID)) return { ok: false, error: say('arduinoCli.pluginOff') }
+
+  const patience = AbortSignal.any([signal, AbortSignal.timeout(WAIT_MS)])
+  const backend = await unlessAborted(ensureBackend(ARDUINO_PLUGIN_ID), patience).catch(() => undefined)
+  return backend?.ok ? backend : { ok: false, error: say('arduinoCli.backendNotReady') }
+}
+
+/** Whether the daemon is connected, once a launch that is due or under way has ended. One that is stopped stays stopped. */
+export async function isDaemonConnected(signal: AbortSignal): Promise<boolean> {
+  const state = listBackends().find(({ pluginId }) => pluginId === ARDUINO_PLUGIN_ID)?.state ?? 'idle'
+  if (!grpcConnection.isConnected() && ['idle', 'resolving', 'starting'].includes(state))
+    await ensureArduinoBackend(signal)
+  return grpcConnection.isConnected()
+}

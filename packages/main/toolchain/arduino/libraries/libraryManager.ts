@@ -1,0 +1,56 @@
+/** Libraries for the library manager: from the daemon where it can serve, else from the command line. */
+import { errorText } from '@larkspan/core/result.ts'
+import type { LibraryInfo, LibraryInstallProgress } from '@larkspan/core/types/arduino.ts'
+import { sendToPage } from '../../../base/events.ts'
+import { say } from '../../../base/say.ts'
+import { searchOperands, withVersion } from '../cli/operands.ts'
+import { runCLIJson, runCli } from '../cli/runCli.ts'
+import { grpcConnection } from '../daemon/grpcConnection.ts'
+import { refreshDaemon } from '../daemon/refreshDaemon.ts'
+import { findCLI } from '../location.ts'
+import { readLibraries } from './catalogRecords.ts'
+import { installLibrary, type LibraryChoice, listLibraries, searchLibraries } from './libraryService.ts'
+
+/** The command line tells no progress, so each piece of its output counts as a step. */
+const STEP_PERCENT = 5
+const MAX_GUESSED_PERCENT = 90
+
+/** With every release of every match, the command line's answer to a short query would pass its output limit. */
+export const findLibraries = (query: string): Promise<LibraryInfo[]> =>
+  searchLibraries(query).catch(() => askCli('search', '--omit-releases-details', ...searchOperands(query)))
+
+export const installedLibraries = (): Promise<LibraryInfo[]> => listLibraries().catch(() => askCli('list'))
+
+/** Progress and outcome go to the page as events. Throws only when no install can be attempted. */
+export async function installLibraryWithProgress({ name, version }: LibraryChoice): Promise<void> {
+  const report = (progress: Omit<LibraryInstallProgress, 'name'>) =>
+    sendToPage('lib:onInstallProgress', { ...progress, name })
+  if (grpcConnection.isConnected()) {
+    try {
+      await installLibrary({ name, version }, report)
+      return report({ stage: 'complete', percent: 100 })
+    } catch (error) {
+      console.warn(`[CLI] the daemon could not install ${name}:`, errorText(error))
+      report({ stage: 'reset', percent: 0 })
+    }
+  }
+
+  if (!findCLI()) throw new Error(say('arduinoCli.notFound'))
+  const args = ['lib', 'install', withVersion(name, version)]
+  let percent = 0
+  const step = () => {
+    percent = Math.min(percent + STEP_PERCENT, MAX_GUESSED_PERCENT)
+    report({ stage: 'installing', percent })
+  }
+  step()
+  const run = await runCli(args, { onOutput: step })
+  if (run.ok && run.code === 0) {
+    await refreshDaemon()
+    report({ stage: 'complete', percent: 100 })
+  } else {
+    const error = run.ok ? say('arduinoCli.library.failed', { code: run.code }) : run.error
+    report({ stage: 'error', percent: 0, error })
+  }
+}
+
+const askCli = async (...args: string[]) => readLibraries(await runCLIJson(['lib', ...args]))

@@ -1,0 +1,83 @@
+/** Arduino libraries through the daemon. Everything here throws the reason when it fails. */
+import type { LibraryInfo, LibraryInstallProgress } from '@larkspan/core/types/arduino.ts'
+import type { LibraryInstallResponse } from '@larkspan/grpc/messages.ts'
+import { say } from '../../../base/say.ts'
+import { withVersion } from '../cli/operands.ts'
+import { runCLIJson } from '../cli/runCli.ts'
+import { grpcConnection } from '../daemon/grpcConnection.ts'
+import { refreshDaemon } from '../daemon/refreshDaemon.ts'
+import { readLibraries } from './catalogRecords.ts'
+
+const INSTALL_TIMEOUT_MS = 120_000
+const UNINSTALL_TIMEOUT_MS = 60_000
+
+export interface LibraryChoice {
+  name: string
+  /** The latest when absent. */
+  version?: string
+}
+
+/** Finding nothing is a failure too: a daemon that has no index says just that, where the command line fetches one. */
+export async function searchLibraries(query: string): Promise<LibraryInfo[]> {
+  const { client, instance } = await daemon()
+  // With every release of every match, a short query's answer outgrows the largest message.
+  const request = { instance, search_args: query, omit_releases_details: true }
+  const libraries = readLibraries(await client.call('LibrarySearch', request))
+  if (libraries.length === 0) throw new Error('gRPC returned empty library search results')
+  return libraries
+}
+
+export async function listLibraries(): Promise<LibraryInfo[]> {
+  const { client, instance } = await daemon()
+  return readLibraries(await client.call('LibraryList', { instance }))
+}
+
+export async function installLibrary(
+  { name, version }: LibraryChoice,
+  onProgress: (progress: LibraryInstallProgress) => void,
+  signal?: AbortSignal,
+): Promise<void> {
+  const { client, instance } = await daemon()
+  const timeout = AbortSignal.timeout(INSTALL_TIMEOUT_MS)
+  let downloadFailure: string | undefined
+  const onMessage = (message: LibraryInstallResponse) => {
+    const end = message.progress?.end
+    if (end && !end.success)
+      downloadFailure = end.message || say('arduinoCli.library.downloadFailed', { name })
+    onProgress({ name, ...readProgress(message) })
+  }
+  try {
+    const ended = signal ? AbortSignal.any([signal, timeout]) : timeout
+    await client.stream('LibraryInstall', { instance, name, version }, onMessage, ended)
+  } catch (error) {
+    throw timeout.aborted ? new Error(say('arduinoCli.library.timedOut')) : error
+  }
+  if (downloadFailure) throw new Error(downloadFailure)
+}
+
+/** By the command line, so it works without the daemon too. */
+export async function uninstallLibrary(name: string): Promise<void> {
+  await runCLIJson(['lib', 'uninstall', withVersion(name)], { strict: true, timeoutMs: UNINSTALL_TIMEOUT_MS })
+  await refreshDaemon()
+}
+
+/** Before its `Init` has ended, the daemon knows no library. */
+async function daemon() {
+  await grpcConnection.waitForInit()
+  return { client: grpcConnection.getClient(), instance: grpcConnection.getInstance() }
+}
+
+function readProgress({
+  progress,
+  task_progress: task,
+}: LibraryInstallResponse): Omit<LibraryInstallProgress, 'name'> {
+  if (progress) {
+    const { start, update, end } = progress
+    const total = Number(update?.total_size)
+    const share = total > 0 ? Number(update?.downloaded) / total : Number(end?.success ?? 0)
+    const message = end?.message ?? (start?.label || start?.url) ?? ''
+    return { stage: 'downloading', percent: Math.min(100, Math.round(share * 100)), message }
+  }
+  if (task?.completed) return { stage: 'complete', percent: 100, message: task.message }
+  return { stage: 'installing', percent: Math.round(task?.percent ?? 0), message: task?.message ?? '' }
+}

@@ -1,0 +1,72 @@
+/** The library methods of the internal service `arduinoCli`. Their answers are written for a model. */
+import { errorText } from '@larkspan/core/result.ts'
+import { sendToPage } from '../../../base/events.ts'
+import { say } from '../../../base/say.ts'
+import { sendToolProgress } from '../../../base/tools/sendToolProgress.ts'
+import { type InternalMethod, textArg } from '../../../base/tools/toolContext.ts'
+import { isDaemonConnected, NOT_CONNECTED } from '../daemon/ensureArduinoBackend.ts'
+import { installLibrary, listLibraries, searchLibraries, uninstallLibrary } from './libraryService.ts'
+
+const MAX_LISTED = 80
+const MAX_FOUND = 20
+
+export const libraryTools = {
+  'library.install': async (args, { signal }) => {
+    if (signal.aborted) return 'Cancelled.'
+    if (!(await isDaemonConnected(signal))) return NOT_CONNECTED
+    const name = textArg(args.name)
+    sendToolProgress('install_library', 'running', say('ai.progress.installingLibrary', { name }))
+    sendToPage('compile:onOutput', { type: 'stdout', line: `>>> Installing library: ${name}... <<<` })
+    try {
+      const library = { name, version: textArg(args.version) }
+      await installLibrary(library, (progress) => sendToPage('lib:onInstallProgress', progress), signal)
+    } catch (error) {
+      sendToPage('lib:onInstallProgress', { name, stage: 'error', percent: 0, error: errorText(error) })
+      sendToolProgress('install_library', 'done', say('ai.progress.installFailed'))
+      return signal.aborted ? 'Cancelled.' : `Error installing library: ${errorText(error)}`
+    }
+    sendToPage('lib:onInstallProgress', { name, stage: 'complete', percent: 100 })
+    sendToolProgress('install_library', 'done', say('ai.progress.libraryInstalled', { name }))
+    return `Library "${name}" installed successfully.`
+  },
+
+  'library.uninstall': async (args, { signal }) => {
+    const name = textArg(args.name).trim()
+    if (!name) return 'Error: library name required. Use list_installed_libraries to see installed libraries.'
+    if (!(await isDaemonConnected(signal))) return NOT_CONNECTED
+    try {
+      await uninstallLibrary(name)
+    } catch (error) {
+      return `Error uninstalling library: ${errorText(error)}`
+    }
+    sendToPage('lib:onInstallProgress', { name, stage: 'complete', percent: 100 })
+    sendToolProgress('uninstall_library', 'done', say('ai.progress.libraryUninstalled', { name }))
+    sendToPage('ai:fileChanged', { path: '', content: '', deleted: true })
+    return `Library "${name}" uninstalled successfully.`
+  },
+
+  'library.list': async (_args, { signal }) => {
+    if (!(await isDaemonConnected(signal))) return NOT_CONNECTED
+    const lines = (await listLibraries())
+      .slice(0, MAX_LISTED)
+      .map(
+        ({ name, installedVersion }) =>
+          `${name || 'Unknown'}${installedVersion && ` (v${installedVersion})`}`,
+      )
+    return lines.join('\n') || 'No libraries installed.'
+  },
+
+  'library.search': async (args, { signal }) => {
+    const query = textArg(args.query).trim()
+    if (!query) return 'Error: search query required.'
+    if (!(await isDaemonConnected(signal))) return NOT_CONNECTED
+    const found = await searchLibraries(query)
+    const lines = found
+      .slice(0, MAX_FOUND)
+      .map(
+        ({ name, latestVersion }, i) =>
+          `${i + 1}. ${name || 'Unknown'}${latestVersion && ` v${latestVersion}`}`,
+      )
+    return [`Found ${found.length} results for "${query}":`, '', ...lines].join('\n')
+  },
+} satisfies Record<string, InternalMethod>

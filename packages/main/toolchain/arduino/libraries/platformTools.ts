@@ -1,0 +1,64 @@
+/** The platform methods of the internal service `arduinoCli`. Their answers are written for a model. */
+import { cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
+import { say } from '../../../base/say.ts'
+import { sendToolProgress } from '../../../base/tools/sendToolProgress.ts'
+import { type InternalMethod, textArg } from '../../../base/tools/toolContext.ts'
+import { withVersion } from '../cli/operands.ts'
+import { runCLIJson, runCli } from '../cli/runCli.ts'
+import { refreshDaemon } from '../daemon/refreshDaemon.ts'
+import { readPlatforms } from './catalogRecords.ts'
+
+const LIST_TIMEOUT_MS = 15_000
+const SHOWN_OUTPUT_CHARS = 800
+
+const CHANGES = {
+  install: {
+    flags: ['--json'],
+    timeoutMs: 600_000,
+    verb: '安装',
+    examples: 'arduino:avr、esp32:esp32',
+    running: 'ai.progress.installingPlatform',
+    ended: 'ai.progress.platformInstalled',
+    broken: 'ai.progress.installFailed',
+  },
+  uninstall: {
+    flags: [],
+    timeoutMs: 120_000,
+    verb: '卸载',
+    examples: 'arduino:avr',
+    running: 'ai.progress.uninstallingPlatform',
+    ended: 'ai.progress.platformUninstalled',
+    broken: 'ai.progress.uninstallFailed',
+  },
+} as const
+
+export const platformTools = {
+  'core.list': async (_args, { signal }) => {
+    const document = await runCLIJson(['core', 'list'], { strict: true, timeoutMs: LIST_TIMEOUT_MS, signal })
+    const lines = readPlatforms(document).map(({ name, installed, latest }, i) => {
+      const update = installed && latest && installed !== latest ? ` (latest: v${latest})` : ''
+      return `${i + 1}. ${name || 'Unknown'} v${installed || '?'}${update}`
+    })
+    return lines.join('\n') || 'No platforms installed. Run setup wizard first.'
+  },
+  'core.install': changePlatform('install'),
+  'core.uninstall': changePlatform('uninstall'),
+} satisfies Record<string, InternalMethod>
+
+function changePlatform(command: keyof typeof CHANGES): InternalMethod {
+  const { flags, timeoutMs, verb, examples, running, ended, broken } = CHANGES[command]
+  const tool = `${command}_platform`
+  return async (args, { signal }) => {
+    const id = textArg(args.platform || args.id).trim()
+    if (!id) return `Error: 需要指定平台 ID（如 ${examples}）。`
+    const commandLine = ['core', command, withVersion(id), ...flags]
+    sendToolProgress(tool, 'running', say(running, { name: id }))
+    const run = await runCli(commandLine, { timeoutMs, signal })
+    if (run.ok && run.code === 0) await refreshDaemon()
+    sendToolProgress(tool, 'done', say(run.ok ? ended : broken))
+    if (!run.ok) return `Error: ${run.error}`
+    if (run.code === 0) return `已${verb}平台 ${id}。`
+    const tail = cutTextFromEnd(run.stdout + run.stderr, SHOWN_OUTPUT_CHARS)
+    return `Error: 平台 ${id} ${verb}失败（exit ${run.code}）：${tail}`
+  }
+}

@@ -1,0 +1,125 @@
+/** One run of a backend's program, from its start to the end of everything that it started. */
+import { type ChildProcess, spawn } from 'node:child_process'
+import { setTimeout as delay } from 'node:timers/promises'
+import { endProcessTree } from '@larkspan/system/processTree.ts'
+import { say } from '../../base/say.ts'
+import { removePidfile, writePidfile } from './pidfiles.ts'
+import { getListeningPid, tcpProbe } from './ports.ts'
+import { waitForExit } from './processes.ts'
+
+const READINESS_POLL_MS = 100
+const PROBE_TIMEOUT_MS = 800
+/** A program without a port counts as running once it has lived this long. */
+const MIN_ALIVE_MS = 1_500
+/** A launcher may end and leave its daemon to open the port; this is how long the daemon has. */
+const HANDOVER_MS = 3_000
+const EXIT_TIMEOUT_MS = 2_500
+
+export interface LaunchPlan {
+  program: string
+  args: string[]
+  cwd?: string
+  env?: Record<string, string>
+  /** Absent for a backend that serves none. */
+  port?: number
+  timeoutMs: number
+  pidfilePath: string
+}
+
+export interface LaunchListener {
+  log(line: string): void
+  /** The program ended without being told to. */
+  onExit(code: number | null): void
+}
+
+export class Launch {
+  readonly #plan: LaunchPlan
+  readonly #child: ChildProcess
+  readonly #spawnedAt = Date.now()
+  #spawnError?: Error
+  #exitedAt?: number
+  #isEnded = false
+  /** The process that listens on the port: the program itself, or a daemon that it started. */
+  #daemonPid?: number
+
+  constructor(plan: LaunchPlan, { log, onExit }: LaunchListener) {
+    this.#plan = plan
+    const child = spawn(plan.program, plan.args, {
+      cwd: plan.cwd,
+      env: { ...process.env, ...plan.env },
+      stdio: ['ignore', 'pipe', 'pipe'],
+      windowsHide: true,
+    })
+    this.#child = child
+    if (child.pid) writePidfile(plan.pidfilePath, child.pid)
+    for (const stream of [child.stdout, child.stderr]) {
+      stream.setEncoding('utf8').on('data', (text: string) => log(text.trim()))
+    }
+    child.on('error', (error) => (this.#spawnError = error))
+    child.on('exit', (code, signal) => {
+      this.#exitedAt = Date.now()
+      log(`exit code=${code} signal=${signal}`)
+      if (!this.#isEnded) onExit(code)
+    })
+  }
+
+  /** The process that serves. */
+  get pid(): number | undefined {
+    return this.#daemonPid ?? this.#child.pid
+  }
+
+  get isRunning(): boolean {
+    return this.#child.pid !== undefined && this.#exitedAt === undefined
+  }
+
+  /** Resolves when the port answers, or a program without one has stayed alive. Throws why that will not happen. */
+  async waitUntilUp(signal: AbortSignal): Promise<void> {
+    while (!(await this.#isUp())) {
+      const failure = this.#failure()
+      if (failure) throw new Error(failure)
+      await delay(READINESS_POLL_MS, undefined, { signal })
+    }
+  }
+
+  /** Throws when the backend that was up has gone again. Otherwise it only ends through the signal. */
+  async failWhenDown(signal: AbortSignal): Promise<never> {
+    while (this.isRunning || (await this.#isUp())) await delay(READINESS_POLL_MS, undefined, { signal })
+    throw new Error(say('backend.diedEarly'))
+  }
+
+  /** Takes whoever listens on the port for this run's daemon: it is recorded, and ended with the run. */
+  async claimListener(port: number): Promise<void> {
+    const pid = await getListeningPid(port)
+    if (!pid) return
+    this.#daemonPid = pid
+    writePidfile(this.#plan.pidfilePath, pid)
+  }
+
+  /** Kills the program and its daemon with their descendants, and waits until they are gone. */
+  async end(): Promise<void> {
+    if (this.#isEnded) return
+    this.#isEnded = true
+    const pids = this.isRunning ? [this.#child.pid] : []
+    if (this.#daemonPid !== this.#child.pid) pids.push(this.#daemonPid)
+    const living = pids.filter((pid) => pid !== undefined)
+    for (const pid of living) endProcessTree(pid)
+    removePidfile(this.#plan.pidfilePath)
+    await Promise.all(living.map((pid) => waitForExit(pid, EXIT_TIMEOUT_MS)))
+  }
+
+  async #isUp(): Promise<boolean> {
+    const { port } = this.#plan
+    if (port) return tcpProbe(port, PROBE_TIMEOUT_MS)
+    return this.isRunning && Date.now() - this.#spawnedAt >= MIN_ALIVE_MS
+  }
+
+  #failure(): string | undefined {
+    const { port, timeoutMs } = this.#plan
+    const isLate = Date.now() - this.#spawnedAt > timeoutMs
+    if (this.#spawnError) return say('backend.spawnFailed', { message: this.#spawnError.message })
+    if (!port) return isLate && !this.isRunning ? say('backend.notAlive', { timeoutMs }) : undefined
+    if (this.#exitedAt && Date.now() - this.#exitedAt > HANDOVER_MS)
+      return say('backend.noHandover', { port })
+    return isLate ? say('backend.portTimeout', { timeoutMs, port }) : undefined
+  }
+}

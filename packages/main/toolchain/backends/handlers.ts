@@ -1,0 +1,18 @@
+/** The page's requests about the backends of plugins. */
+
+import type { SomeHandlers } from '../../base/handlerTypes.ts'
+import { getArduinoReadiness } from '../arduino/daemon/daemonBackend.ts'
+import { ensureBackend, listBackends, restartBackend, stopPluginBackends } from './backendManager.ts'
+
+export const backendHandlers = {
+  'backend:getStatus': () => getArduinoReadiness(),
+  'backend:list': () => listBackends(),
+  'backend:start': ({ pluginId }) => ensureBackend(pluginId),
+  'backend:restart': ({ pluginId, backendId }) => restartBackend(pluginId, backendId),
+  'backend:stop': async ({ pluginId }) => {
+    await stopPluginBackends(pluginId)
+    return { ok: true }
+  },
+  // No backend that talks through its standard streams can be started yet, so none is left to stop.
+  'backend:stopStdio': () => ({ ok: true }),
+} satisfies SomeHandlers

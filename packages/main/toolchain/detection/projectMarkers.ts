@@ -1,0 +1,45 @@
+/** Recognising a project by its files: by the markers that a plugin declares, and by those the program knows. */
+import { existsSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { detectProjectType } from '@larkspan/core/project/detectProjectType.ts'
+import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
+import { listNames, textOf, walkFiles } from '@larkspan/system/lookAround.ts'
+
+const MAX_DEPTH = 8
+const GENERATED_FOLDERS = ['build', 'node_modules', 'dist']
+
+/** Whether one of the plugin's markers is in the folder. */
+export function matchProjectDetection(folder: string, manifest: PluginManifest): boolean {
+  return (manifest.projectDetection?.markers ?? []).some(({ file, contains }) => {
+    const path = resolveMarkerFile(folder, String(file ?? ''))
+    return path !== undefined && (contains ? textOf(path)?.includes(contains) : existsSync(path))
+  })
+}
+
+/** The project type of the first of these plugins that recognises the folder as one of its type. */
+export function claimedProjectType(folder: string, manifests: PluginManifest[]): string | undefined {
+  return manifests.find(
+    (manifest) => manifest.projectDetection?.type && matchProjectDetection(folder, manifest),
+  )?.projectDetection?.type
+}
+
+/** Whether a sketch or a firmware project's configuration lies anywhere among the folder's sources. */
+export function holdsFirmware(folder: string): boolean {
+  const isMarker = (names: string[]) => ['arduino', 'firmware'].includes(detectProjectType(names))
+  if (isMarker(listNames(folder))) return true
+  const enters = (name: string) => !name.startsWith('.') && !GENERATED_FOLDERS.includes(name)
+  for (const path of walkFiles(folder, MAX_DEPTH, enters)) if (isMarker([basename(path)])) return true
+  return false
+}
+
+/** A pattern stands for the first entry of the folder itself that fits it, whatever its case. */
+function resolveMarkerFile(folder: string, file: string): string | undefined {
+  if (!/[*?]/.test(file)) return file ? join(folder, file) : undefined
+  const source = file
+    .replace(/[.+^${}()|[\]\\]/g, '\\$&')
+    .replaceAll('*', '.*')
+    .replaceAll('?', '.')
+  const pattern = new RegExp(`^${source}$`, 'i')
+  const name = listNames(folder).find((entry) => pattern.test(entry))
+  return name && join(folder, name)
+}

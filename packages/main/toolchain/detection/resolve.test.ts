@@ -1,0 +1,75 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { ARDUINO_PLUGIN_ID as ARDUINO } from '@larkspan/core/types/plugin.ts'
+import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
+import { beforeEach, expect, test } from 'vitest'
+import { setWorkspacePath } from '../../base/settings/store.ts'
+import { addPlugin, freshProfile } from '../plugins/testing/freshProfile.ts'
+import { toolchainHandlers } from './handlers.ts'
+import { resolveActiveToolchainId, resolveActiveToolchainInfo } from './resolve.ts'
+
+const descriptor = (fields: object) => ({ '.pelorand.json': JSON.stringify(fields) })
+const deep = (levels: number) => ({ [`${'a/'.repeat(levels)}x.INO`]: '' })
+
+beforeEach(() => {
+  freshProfile()
+  addPlugin(ARDUINO)
+  addPlugin('cube', { projectDetection: { markers: [{ file: '*.ioc', contains: 'Mcu' }] } })
+  addPlugin('sleeping', { projectDetection: { markers: [{ file: 'conf/west.yml' }] } }, false)
+  addPlugin('chosen', {}, false)
+})
+
+test.each<[string, Record<string, string>, string | null]>([
+  ['the older name', descriptor({ toolchain: 'arduino-cli' }), ARDUINO],
+  ['a product', descriptor({ toolchain: 'none', projectType: 'product' }), ARDUINO],
+  ['no toolchain', { ...descriptor({ toolchain: 'none' }), 'a.ino': '' }, null],
+  ['bound to a plugin that is off', { ...descriptor({ toolchain: 'chosen' }), 'a.ino': '' }, null],
+  ['a damaged descriptor', { '.pelorand.json': '{', 'a.ino': '' }, ARDUINO],
+  ["a plugin's marker before a sketch", { 'Board.IOC': 'Mcu=1', 'a.ino': '' }, 'cube'],
+  ['a marker without its text', { 'Board.ioc': '' }, null],
+  ['a sketch eight levels down', deep(8), ARDUINO],
+  ['a sketch nine levels down', deep(9), null],
+  ['sketches that are no sources', { 'build/a.ino': '', '.git/a.ino': '' }, null],
+])('%s', (_, files, expected) => {
+  expect(resolveActiveToolchainId(tempFolder(files))).toBe(expected)
+})
+
+test("plugins that would serve if they were on are named, the descriptor's first", () => {
+  const project = tempFolder({ ...descriptor({ toolchain: 'chosen' }), 'conf/west.yml': '' })
+  expect(resolveActiveToolchainInfo(project)).toMatchObject({
+    toolchain: null,
+    needsToolchain: true,
+    inactiveMatches: [{ pluginId: 'chosen' }, { pluginId: 'sleeping' }],
+  })
+})
+
+function bind(files: Record<string, string>, pluginId: string) {
+  const projectPath = tempFolder(files)
+  setWorkspacePath(projectPath)
+  const result = toolchainHandlers['toolchain:set']({ projectPath, pluginId })
+  const contents = readdirSync(projectPath, { withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map(({ name }) => readFileSync(join(projectPath, name), 'utf8'))
+  return { result, contents }
+}
+
+test('binding keeps what the descriptor holds', () => {
+  const { result, contents } = bind(descriptor({ version: 2, mine: [1] }), 'cube')
+  expect(result).toMatchObject({ ok: true, info: { toolchain: { pluginId: 'cube', source: 'descriptor' } } })
+  expect(JSON.parse(contents[0]!)).toEqual({ version: 2, mine: [1], toolchain: 'cube' })
+})
+
+test('a damaged descriptor is kept beside the new one, and an unreadable one is left alone', () => {
+  expect(bind({ '.pelorand.json': '{"projectType":' }, 'cube').contents).toEqual([
+    expect.stringContaining('cube'),
+    '{"projectType":',
+  ])
+  expect(bind({ '.pelorand.json/': '' }, 'cube').result).toEqual({ ok: false, error: '保存工具链失败' })
+})
+
+test('nothing is bound to a plugin that is off, nor outside the workspace', () => {
+  expect(bind({}, 'chosen')).toMatchObject({ result: { ok: false }, contents: [] })
+  const projectPath = tempFolder({ 'a.ioc': 'Mcu' })
+  expect(toolchainHandlers['toolchain:set']({ projectPath, pluginId: 'cube' }).ok).toBe(false)
+  expect(toolchainHandlers['toolchain:resolve']({ projectPath }).toolchain?.source).toBe('default')
+})

@@ -1,0 +1,102 @@
+/** Which toolchain plugin serves a project: the one its descriptor names, else the one its files call for. Nothing is cached. */
+import { existsSync } from 'node:fs'
+import { capabilityBinding, impliedCapabilities } from '@larkspan/core/plugins/capabilities.ts'
+import { detectProjectType } from '@larkspan/core/project/detectProjectType.ts'
+import { ARDUINO_PLUGIN_ID, type PluginManifest } from '@larkspan/core/types/plugin.ts'
+import type { ToolchainInfo } from '@larkspan/core/types/plugin-runtime.ts'
+import { listNames } from '@larkspan/system/lookAround.ts'
+import { descriptorPath, readDescriptor } from '../../workspace/project/descriptor.ts'
+import { pluginManager } from '../plugins/manager.ts'
+import { claimedProjectType, holdsFirmware, matchProjectDetection } from './projectMarkers.ts'
+
+type Toolchain = NonNullable<ToolchainInfo['toolchain']>
+
+const TYPES_WITH_TOOLCHAIN = ['arduino', 'firmware', 'product']
+
+/** Null when that plugin is missing or off: a project that is bound never falls back to another. */
+export function resolveActiveToolchainId(projectPath?: string): string | null {
+  const id = projectPath ? wantedPluginId(projectPath) : ARDUINO_PLUGIN_ID
+  return id && pluginManager.isActive(id) ? id : null
+}
+
+/** The same, with all that the page needs to offer compiling and uploading, or to ask for a toolchain. */
+export function resolveActiveToolchainInfo(projectPath?: string): ToolchainInfo {
+  const id = resolveActiveToolchainId(projectPath)
+  const manifest = id ? pluginManager.getManifest(id) : null
+  if (!projectPath) {
+    return {
+      toolchain: manifest && describeToolchain(manifest, 'default'),
+      noDescriptor: false,
+      inactiveMatches: [],
+      needsToolchain: false,
+    }
+  }
+  const noDescriptor = !existsSync(descriptorPath(projectPath))
+  return {
+    toolchain: manifest && describeToolchain(manifest, noDescriptor ? 'inferred' : 'descriptor'),
+    noDescriptor,
+    inactiveMatches: inactiveMatches(projectPath).map(({ id, name }) => ({ pluginId: id, name })),
+    needsToolchain: projectNeedsToolchain(projectPath),
+  }
+}
+
+/** By the descriptor, else by the markers of any installed plugin, else by the names in the folder itself. */
+export function resolveProjectTypeOf(projectPath: string): string {
+  return (
+    readDescriptor(projectPath)?.projectType ||
+    claimedProjectType(projectPath, pluginManager.listManifests()) ||
+    detectProjectType(listNames(projectPath))
+  )
+}
+
+function wantedPluginId(projectPath: string): string | undefined {
+  const { toolchain, projectType } = readDescriptor(projectPath) ?? {}
+  if (!toolchain) return inferToolchainByFiles(projectPath)
+  if (toolchain === 'none') return projectType === 'product' ? ARDUINO_PLUGIN_ID : undefined
+  return toolchain === 'arduino-cli' ? ARDUINO_PLUGIN_ID : toolchain
+}
+
+function inferToolchainByFiles(projectPath: string): string | undefined {
+  const claimant = pluginManager
+    .listActiveManifests()
+    .find((manifest) => matchProjectDetection(projectPath, manifest))
+  return claimant?.id ?? (holdsFirmware(projectPath) ? ARDUINO_PLUGIN_ID : undefined)
+}
+
+/** The plugins that would serve the project if they were on, the descriptor's own choice first. */
+function inactiveMatches(projectPath: string): PluginManifest[] {
+  const inactive = pluginManager.listManifests().filter(({ id }) => !pluginManager.isActive(id))
+  const bound = readDescriptor(projectPath)?.toolchain
+  return [
+    ...inactive.filter(({ id }) => id === bound),
+    ...inactive.filter((manifest) => manifest.id !== bound && matchProjectDetection(projectPath, manifest)),
+  ]
+}
+
+function projectNeedsToolchain(projectPath: string): boolean {
+  return (
+    TYPES_WITH_TOOLCHAIN.includes(readDescriptor(projectPath)?.projectType ?? '') ||
+    pluginManager.listManifests().some((manifest) => matchProjectDetection(projectPath, manifest)) ||
+    holdsFirmware(projectPath)
+  )
+}
+
+function describeToolchain(manifest: PluginManifest, source: Toolchain['source']): Toolchain {
+  const keys = manifest.devicePanel?.selectors.map(({ key }) => key) ?? []
+  return {
+    pluginId: manifest.id,
+    name: manifest.name,
+    capabilities: impliedCapabilities(manifest),
+    compileOutput: resolveCompileOutput(manifest),
+    needsBoard: keys.includes('fqbn') || keys.includes('board'),
+    needsPort: keys.includes('port'),
+    source,
+  }
+}
+
+function resolveCompileOutput(manifest: PluginManifest): string | undefined {
+  const { transport, internal } = manifest.tools?.find(({ name }) => name === 'compile') ?? {}
+  const usesArduinoCli =
+    transport === 'internal' && internal?.service === 'arduinoCli' && internal.method === 'compile'
+  return capabilityBinding(manifest, 'compile')?.output || (usesArduinoCli ? 'avr-gcc' : undefined)
+}

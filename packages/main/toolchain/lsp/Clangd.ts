@@ -1,0 +1,126 @@
+/** One clangd process and the documents that are open in it. */
+import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process'
+import { dirname } from 'node:path'
+import { RpcCaller } from '@larkspan/core/async/RpcCaller.ts'
+import type { Diagnostic, RpcMessage } from '@larkspan/core/types/lsp.ts'
+import { frame, readFrames } from './framing.ts'
+import type { ProjectDatabase } from './ProjectDatabase.ts'
+import { pathToUri, uriToPath } from './uris.ts'
+
+const ANSWER_TIMEOUT_MS = 10_000
+
+const CAPABILITIES = {
+  textDocument: {
+    completion: { completionItem: { snippetSupport: true, documentationFormat: ['markdown'] } },
+    hover: { contentFormat: ['markdown'] },
+    // Otherwise the notes of an error become part of its text, with lines of the merged sketch.
+    publishDiagnostics: { relatedInformation: true },
+  },
+}
+
+type OnDiagnostics = (path: string, diagnostics: Diagnostic[]) => void
+
+export class Clangd {
+  /** The process has ended, or never started. */
+  readonly ended: Promise<void>
+  readonly #process: ChildProcessWithoutNullStreams
+  readonly #caller: RpcCaller
+  readonly #documents = new Map<string, { text: string; version: number }>()
+  #isRunning = true
+  #lastVersion = 0
+
+  /** It can be used at once: clangd reads its input in order and is initialised by the first message. */
+  constructor(program: string, database: ProjectDatabase, onDiagnostics: OnDiagnostics) {
+    const args = [
+      '--background-index',
+      '--clang-tidy',
+      '--header-insertion=never',
+      '--log=error',
+      `--compile-commands-dir=${database.write()}`,
+    ]
+    this.#process = spawn(program, args, { cwd: database.folder, windowsHide: true })
+    const { stdin, stdout, stderr } = this.#process
+    this.#caller = new RpcCaller((json) => stdin.write(frame(json)), ANSWER_TIMEOUT_MS)
+    stdin.on('error', () => {}) // A broken pipe means that the process is ending, which is reported below.
+    stdout.on(
+      'data',
+      readFrames((message) => this.#hear(message, onDiagnostics)),
+    )
+    stderr.on('data', (chunk) => console.warn('[clangd]', String(chunk).trim().slice(0, 200)))
+    this.#process.on('error', (error) => console.warn('[LS Bridge] clangd error:', error.message))
+    this.ended = new Promise((resolve) =>
+      this.#process.on('close', (code) => {
+        if (this.#isRunning) console.warn(`[LS Bridge] clangd exited with code ${code}`)
+        this.stop()
+        resolve()
+      }),
+    )
+    const rootUri = pathToUri(database.projectDir)
+    void this.request('initialize', { processId: process.pid, rootUri, capabilities: CAPABILITIES })
+    this.#caller.notify('initialized', {})
+  }
+
+  get isRunning(): boolean {
+    return this.#isRunning
+  }
+
+  get openPaths(): string[] {
+    return [...this.#documents.keys()]
+  }
+
+  request(method: string, params: unknown): Promise<RpcMessage> {
+    return this.#caller.request(method, params)
+  }
+
+  /** Opens a document, compiled by the command that is asked for then, or changes it. */
+  show(path: string, text: string, commandFor: (path: string) => string[] | undefined): void {
+    const known = this.#documents.get(path)
+    if (known?.text === text) return
+    const textDocument = { uri: pathToUri(path), version: ++this.#lastVersion }
+    this.#documents.set(path, { text, version: textDocument.version })
+    if (known) {
+      this.#caller.notify('textDocument/didChange', { textDocument, contentChanges: [{ text }] })
+      return
+    }
+    const compilationCommand = commandFor(path)
+    if (compilationCommand) {
+      const compilationDatabaseChanges = { [path]: { workingDirectory: dirname(path), compilationCommand } }
+      this.#caller.notify('workspace/didChangeConfiguration', { settings: { compilationDatabaseChanges } })
+    }
+    this.#caller.notify('textDocument/didOpen', {
+      textDocument: { ...textDocument, languageId: 'cpp', text },
+    })
+  }
+
+  close(path: string): void {
+    if (this.#documents.delete(path))
+      this.#caller.notify('textDocument/didClose', { textDocument: { uri: pathToUri(path) } })
+  }
+
+  /** Has the open documents checked again where a header that they include has changed on disk. */
+  recheck(): void {
+    const [anyPath] = this.#documents.keys()
+    if (anyPath) this.#caller.notify('textDocument/didSave', { textDocument: { uri: pathToUri(anyPath) } })
+  }
+
+  stop(): void {
+    this.#isRunning = false
+    this.#caller.failAll('LSP closed')
+    // While it builds its index, clangd often outlives a polite signal.
+    this.#process.kill('SIGKILL')
+  }
+
+  #hear(message: RpcMessage, onDiagnostics: OnDiagnostics): void {
+    this.#caller.settle(message)
+    if (!this.#isRunning || message.method !== 'textDocument/publishDiagnostics') return
+    const { uri, version, diagnostics } = message.params as {
+      uri: string
+      version?: number
+      diagnostics: Diagnostic[]
+    }
+    const path = uriToPath(uri)
+    // Those of an older text would point at the wrong lines, and newer ones are on their way.
+    if (version !== undefined && version === this.#documents.get(path)?.version)
+      onDiagnostics(path, diagnostics)
+  }
+}

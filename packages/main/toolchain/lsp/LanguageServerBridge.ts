@@ -1,0 +1,172 @@
+/** Stands between the editor and clangd. It holds the open files' texts, so clangd can be replaced at any time. */
+import { realpathSync } from 'node:fs'
+import { basename, dirname } from 'node:path'
+import { isRecord } from '@larkspan/core/json/isRecord.ts'
+import { type Fields, fieldsOf, firstText, listOf, parseJson } from '@larkspan/core/json/jsonFields.ts'
+import { isCppFile, isInoFile } from '@larkspan/core/project/projectParser.ts'
+import { errorText } from '@larkspan/core/result.ts'
+import {
+  COMPLETION_TRIGGERS,
+  type Diagnostic,
+  READ_SOURCE,
+  type RpcMessage,
+} from '@larkspan/core/types/lsp.ts'
+import type { RelaySocket } from '@larkspan/shell/types.ts'
+import { isFile, isFolder, textOf } from '@larkspan/system/lookAround.ts'
+import { validateProjectPath } from '../../workspace/project/trust.ts'
+import { findClangd } from './findClangd.ts'
+import { ProjectDatabase } from './ProjectDatabase.ts'
+import { ProjectHelp } from './ProjectHelp.ts'
+import { documentUriOf, normalPath, pathToUri, uriToPath } from './uris.ts'
+
+const CAPABILITIES = {
+  textDocumentSync: 1,
+  completionProvider: { triggerCharacters: COMPLETION_TRIGGERS },
+  hoverProvider: true,
+  definitionProvider: true,
+  referencesProvider: true,
+  documentSymbolProvider: true,
+  documentFormattingProvider: true,
+}
+
+export class LanguageServerBridge {
+  readonly #texts = new Map<string, string>()
+  readonly #diagnostics = new Map<string, Diagnostic[]>()
+  /** Sources outside the workspace to which a definition has led; the editor may read these and no others. */
+  readonly #reachedSources = new Set<string>()
+  #help: ProjectHelp | undefined
+  #editor: RelaySocket | undefined
+
+  /** Serves an editor. There is one page, so a new connection takes over. */
+  connect(socket: RelaySocket): void {
+    this.#editor?.close()
+    this.#changeEditor(socket)
+    socket.onClose(() => this.#editor === socket && this.#changeEditor(undefined))
+    socket.onMessage((text) => {
+      const message = parseJson(text)
+      if (this.#editor === socket && isRecord(message)) void this.#serve(socket, message)
+    })
+  }
+
+  /** Resolves when clangd works for this project and board, or has been found missing. */
+  async initProject(projectPath: string, fqbn = ''): Promise<void> {
+    const projectDir = normalPath(isFolder(projectPath) ? projectPath : dirname(projectPath))
+    const current = this.#help?.database
+    if (current?.projectDir !== projectDir || current.fqbn !== fqbn) {
+      void this.stop()
+      const program = findClangd()
+      if (!program)
+        return console.warn('[LS Bridge] clangd not found — LSP disabled. Install clangd for language help.')
+      const database = new ProjectDatabase(projectDir, fqbn)
+      this.#help = new ProjectHelp(program, database, this.#texts, (path, list) => this.#publish(path, list))
+      console.log('[LS Bridge] Starting clangd for', basename(projectDir), fqbn)
+    }
+    await this.#help?.started
+  }
+
+  isReady(): boolean {
+    return this.#help?.isReady ?? false
+  }
+
+  /** What clangd said last about a file. */
+  getDiagnostics(uri: string): Diagnostic[] {
+    return this.#diagnostics.get(uriToPath(uri)) ?? []
+  }
+
+  /** One request for the agent, about a file that the editor need not have open; null without a running clangd. */
+  async query(method: string, params: Fields, filePath?: string): Promise<RpcMessage | null> {
+    if (!this.isReady()) return null
+    const path = filePath && normalPath(filePath)
+    const isBorrowed = path && !this.#texts.has(path)
+    const text = isBorrowed ? (textOf(path) ?? '') : undefined
+    if (isBorrowed) this.#texts.set(path, text ?? '')
+    const answer = await this.#help?.request(method, params, path)
+    if (isBorrowed && this.#texts.get(path) === text) this.#setText(path, undefined)
+    return answer ?? null
+  }
+
+  /** Ends clangd and what the CLI is doing for it. */
+  async stop(): Promise<void> {
+    const help = this.#help
+    this.#help = undefined
+    this.#diagnostics.clear()
+    await help?.stop()
+  }
+
+  async #serve(socket: RelaySocket, { id, method = '', params }: RpcMessage): Promise<void> {
+    let answer: RpcMessage | undefined
+    try {
+      if (id === undefined) return this.#note(method, fieldsOf(params))
+      answer = await this.#answer(method, fieldsOf(params))
+    } catch (error) {
+      console.warn(`[LS Bridge] ${method} failed:`, errorText(error))
+      answer = { error: { code: -32603, message: errorText(error) } }
+    }
+    const nothing = method === 'textDocument/completion' ? { isIncomplete: false, items: [] } : null
+    if (id !== undefined) send(socket, { ...(answer ?? { result: nothing }), id })
+  }
+
+  #note(method: string, params: Fields): void {
+    const path = uriToPath(documentUriOf(params))
+    if (
+      method === 'textDocument/didOpen' &&
+      (isInoFile(path) || isCppFile(path) || this.#reachedSources.has(path))
+    ) {
+      if (!this.#reachedSources.has(path)) validateProjectPath(path)
+      this.#setText(path, firstText(fieldsOf(params.textDocument).text))
+      // A tab of a sketch that is open already changes nothing for clangd, which then says nothing new.
+      const known = this.#diagnostics.get(path)
+      if (known && isInoFile(path)) this.#publish(path, known)
+    }
+    if (method === 'textDocument/didChange' && this.#texts.has(path))
+      this.#setText(path, firstText(fieldsOf(listOf(params.contentChanges).at(-1)).text))
+    if (method === 'textDocument/didClose') this.#setText(path, undefined)
+    if (method === 'workspace/didChangeWatchedFiles') this.#help?.recheck()
+  }
+
+  async #answer(method: string, params: Fields): Promise<RpcMessage | undefined> {
+    if (method === 'initialize') return { result: { capabilities: CAPABILITIES } }
+    if (method === READ_SOURCE) {
+      const path = uriToPath(firstText(params.uri))
+      return { result: (this.#reachedSources.has(path) && textOf(path)) || null }
+    }
+    const path = uriToPath(documentUriOf(params))
+    if (!this.#texts.has(path)) return undefined
+    const answer = await this.#help?.request(method, params, path)
+    if (method === 'textDocument/definition') {
+      const targets = listOf(answer?.result).map((location) => uriToPath(firstText(fieldsOf(location).uri)))
+      for (const target of targets.filter(isSource)) this.#reachedSources.add(target)
+    }
+    return answer
+  }
+
+  #setText(path: string, text: string | undefined): void {
+    if (text === undefined) this.#texts.delete(path)
+    else this.#texts.set(path, text)
+    this.#help?.sync()
+  }
+
+  #changeEditor(socket: RelaySocket | undefined): void {
+    this.#editor = socket
+    this.#texts.clear()
+    this.#reachedSources.clear()
+    this.#help?.sync()
+  }
+
+  #publish(path: string, diagnostics: Diagnostic[]): void {
+    this.#diagnostics.set(path, diagnostics)
+    const params = { uri: pathToUri(path), diagnostics }
+    if (this.#editor) send(this.#editor, { method: 'textDocument/publishDiagnostics', params })
+  }
+}
+
+export const languageServer = new LanguageServerBridge()
+
+const send = (socket: RelaySocket, message: RpcMessage): void =>
+  socket.send(JSON.stringify({ ...message, jsonrpc: '2.0' }))
+
+/** `#include "/any/file"` makes any file a definition, so the real name must be a source's, or a standard header's. */
+function isSource(path: string): boolean {
+  const real = isFile(path) ? realpathSync(path) : ''
+  return isInoFile(real) || isCppFile(real) || /[/\\]include[/\\]c\+\+[/\\]/.test(real)
+}

@@ -1,0 +1,138 @@
+/** Language help for one project and board: keeps clangd running with the best flags known, and looks for better ones. */
+
+import { type Fields, fieldsOf } from '@larkspan/core/json/jsonFields.ts'
+import type { Diagnostic, RpcMessage } from '@larkspan/core/types/lsp.ts'
+import { within } from '@larkspan/system/pathGuard.ts'
+import { formatText } from './formatText.ts'
+import type { ProjectDatabase } from './ProjectDatabase.ts'
+import { Session } from './Session.ts'
+
+const MISSING_HEADER = /'([\w./+ -]+\.h\w*)' file not found/
+
+type Publish = (path: string, diagnostics: Diagnostic[]) => void
+
+export class ProjectHelp {
+  readonly database: ProjectDatabase
+  /** clangd has been started: at once with the last flags, else when the CLI has answered. */
+  readonly started: Promise<void>
+  readonly #program: string
+  readonly #texts: ReadonlyMap<string, string>
+  readonly #publish: Publish
+  readonly #stopped = new AbortController()
+  /** The libraries of these headers have been looked for. */
+  readonly #soughtHeaders = new Set<string>()
+  /** What clangd said last about the files that include a header which it cannot find. */
+  readonly #wanting = new Map<string, Diagnostic[]>()
+  #session: Session | undefined
+  #searches: Promise<void> = Promise.resolve()
+  #searchCount = 0
+
+  /** `texts` are the open files, which their owner changes; it calls `sync` then. */
+  constructor(
+    program: string,
+    database: ProjectDatabase,
+    texts: ReadonlyMap<string, string>,
+    publish: Publish,
+  ) {
+    this.#program = program
+    this.database = database
+    this.#texts = texts
+    this.#publish = publish
+    if (!database.lacksBoard) this.#restart()
+    const renewed = this.#search((signal) => database.renew(signal))
+    this.started = this.#session ? Promise.resolve() : renewed
+  }
+
+  get isReady(): boolean {
+    return this.#session?.clangd.isRunning ?? false
+  }
+
+  /** Shows clangd the open files as they are now; one that has died is started again. */
+  sync(): void {
+    if (this.isReady) this.#session?.show(this.#texts)
+    else if (this.#session) this.#restart()
+  }
+
+  /** Something may have changed on disk: a header saved, a tab added, a library or a board's core installed. */
+  recheck(): void {
+    this.sync()
+    this.#session?.clangd.recheck()
+    if (this.#searchCount > 0) return
+    if (this.database.lacksBoard) void this.#search((signal) => this.database.renew(signal))
+    else for (const header of this.#missingHeaders()) this.#seekLibrary(header)
+  }
+
+  async request(method: string, params: Fields, path?: string): Promise<RpcMessage | undefined> {
+    await this.started
+    this.sync()
+    const session = this.#session
+    const text = path === undefined ? undefined : this.#texts.get(path)
+    if (!session || !this.isReady) return undefined
+    if (method === 'textDocument/formatting' && path && text !== undefined)
+      return formatText(session.clangd, this.database, { path, text }, fieldsOf(params.options))
+    return session.request(method, params, path)
+  }
+
+  async stop(): Promise<void> {
+    this.#stopped.abort()
+    this.#session?.clangd.stop()
+    await Promise.all([this.#session?.clangd.ended, this.#searches])
+  }
+
+  /** Runs the CLI's questions one after another; new flags take a new clangd. */
+  #search(findsNewFlags: (signal: AbortSignal) => Promise<boolean>): Promise<void> {
+    const { signal } = this.#stopped
+    this.#searchCount++
+    this.#searches = this.#searches
+      .then(async () => {
+        if ((!signal.aborted && (await findsNewFlags(signal))) || !this.#session) this.#restart()
+      })
+      .catch((error) => console.warn('[LS Bridge] initProject failed:', error))
+      .finally(() => {
+        if (--this.#searchCount === 0) for (const [path, list] of this.#wanting) this.#tell(path, list)
+      })
+    return this.#searches
+  }
+
+  #seekLibrary(header: string): void {
+    this.#soughtHeaders.add(header)
+    void this.#search((signal) => this.database.addLibraryOf(header, signal))
+  }
+
+  #restart(): void {
+    if (this.#stopped.signal.aborted) return
+    this.#session?.clangd.stop()
+    this.#wanting.clear()
+    this.#session = new Session(this.#program, this.database, (byPath) => this.#hear(byPath))
+    this.#session.show(this.#texts)
+  }
+
+  /** A header that is not found may be a library's that was just included: the errors wait until the CLI has looked. */
+  #hear(byPath: Map<string, Diagnostic[]>): void {
+    const lacksHeader = headersMissedIn([...byPath.values()]).length > 0
+    for (const [path, list] of byPath) {
+      if (lacksHeader) this.#wanting.set(path, list)
+      else this.#wanting.delete(path)
+    }
+    for (const header of this.#missingHeaders())
+      if (!this.#soughtHeaders.has(header)) this.#seekLibrary(header)
+    if (!lacksHeader || this.#searchCount === 0) for (const [path, list] of byPath) this.#tell(path, list)
+  }
+
+  #missingHeaders(): string[] {
+    const wanting = [...this.#wanting].filter(([path]) => within(this.database.projectDir, path))
+    return headersMissedIn(wanting.map(([, list]) => list))
+  }
+
+  /** No errors are better than false ones: those of a guessed board, or in headers that are not the user's. */
+  #tell(path: string, list: Diagnostic[]): void {
+    if (this.#stopped.signal.aborted) return
+    const { projectDir, lacksBoard, assumesBoard } = this.database
+    const isForAnotherBoard = assumesBoard && this.#wanting.has(path)
+    this.#publish(path, within(projectDir, path) && !lacksBoard && !isForAnotherBoard ? list : [])
+  }
+}
+
+function headersMissedIn(lists: Diagnostic[][]): string[] {
+  return [...new Set(lists.flat().flatMap(({ message }) => MISSING_HEADER.exec(message)?.[1] ?? []))]
+}

@@ -1,0 +1,113 @@
+/** One clangd at work on the open files. It sees the tabs of a sketch as one source; its callers see the tabs. */
+import { realpathSync } from 'node:fs'
+import { join, relative } from 'node:path'
+import { isRecord } from '@larkspan/core/json/isRecord.ts'
+import type { Fields } from '@larkspan/core/json/jsonFields.ts'
+import { isInoFile } from '@larkspan/core/project/projectParser.ts'
+import type { Diagnostic, Position, Range, RpcMessage } from '@larkspan/core/types/lsp.ts'
+import { textOf } from '@larkspan/system/lookAround.ts'
+import { within } from '@larkspan/system/pathGuard.ts'
+import { Clangd } from './Clangd.ts'
+import { MergedSketch } from './MergedSketch.ts'
+import type { ProjectDatabase } from './ProjectDatabase.ts'
+import { pathToUri, uriToPath } from './uris.ts'
+
+/** About flags that only GCC knows, and about includes, which sketches often have for the build's sake. */
+const NOT_ABOUT_THE_CODE = /^(drv_|unused-includes$|missing-includes$)/
+
+type OnDiagnostics = (byPath: Map<string, Diagnostic[]>) => void
+
+interface OpenSketch {
+  tabs: string[]
+  merged: MergedSketch
+}
+
+export class Session {
+  readonly clangd: Clangd
+  readonly #database: ProjectDatabase
+  readonly #realProjectDir: string
+  /** By the path under which clangd knows the merged text: beside the main tab, but on no disk. */
+  #sketches = new Map<string, OpenSketch>()
+
+  constructor(program: string, database: ProjectDatabase, onDiagnostics: OnDiagnostics) {
+    this.#database = database
+    this.#realProjectDir = realpathSync(database.projectDir)
+    this.clangd = new Clangd(program, database, (path, list) => onDiagnostics(this.#byFile(path, list)))
+  }
+
+  /** Makes these the open files. Tabs of a sketch that are not among them are read from disk. */
+  show(texts: ReadonlyMap<string, string>): void {
+    const projectTabs = this.#database.tabs()
+    const documents = new Map([...texts].filter(([path]) => !isInoFile(path)))
+    this.#sketches = new Map()
+    for (const path of [...texts.keys()].filter(isInoFile)) {
+      // A sketch elsewhere in the project, such as an example, stands alone.
+      const tabs = projectTabs.includes(path) ? projectTabs : [path]
+      const mergedPath = `${tabs[0]}.cpp`
+      if (this.#sketches.has(mergedPath)) continue
+      const [main, ...others] = tabs.map((path) => ({ path, text: texts.get(path) ?? textOf(path) ?? '' }))
+      const merged = new MergedSketch([main!, ...others])
+      this.#sketches.set(mergedPath, { tabs, merged })
+      documents.set(mergedPath, merged.text)
+    }
+    for (const path of this.clangd.openPaths) if (!documents.has(path)) this.clangd.close(path)
+    for (const [path, text] of documents)
+      this.clangd.show(path, text, (path) => this.#database.commandFor(path))
+  }
+
+  /** Asks about an open file, or without one about the whole project. */
+  async request(method: string, params: Fields, path?: string): Promise<RpcMessage> {
+    const sketches = this.#sketches
+    const [mergedPath, sketch] = [...sketches].find(([, { tabs }]) => path && tabs.includes(path)) ?? []
+    const sent = { ...params }
+    if (path) sent.textDocument = { uri: pathToUri(mergedPath ?? path) }
+    if (path && sketch && params.position)
+      sent.position = sketch.merged.toMerged(path, params.position as Position)
+    const answer = await this.clangd.request(method, sent)
+
+    // A range lies in the file that its record names, or else in the file that was asked about.
+    const translate = (value: unknown): unknown => {
+      if (Array.isArray(value)) return value.map(translate)
+      if (!isRecord(value)) return value
+      if (typeof value.uri === 'string' && value.range) {
+        const file = this.#asInProject(uriToPath(value.uri))
+        const place = sketches.get(file)?.merged.toTab(value.range as Range)
+        return { ...value, uri: pathToUri(place?.path ?? file), range: place?.range ?? value.range }
+      }
+      if (sketch && value.start && value.end) return sketch.merged.toTab(value as unknown as Range).range
+      return Object.fromEntries(Object.entries(value).map(([key, inner]) => [key, translate(inner)]))
+    }
+    return answer.error ? answer : { ...answer, result: translate(answer.result) }
+  }
+
+  /** clangd resolves links; in a project that is reached through one, its files would seem to lie outside. */
+  #asInProject(path: string): string {
+    const real = this.#realProjectDir
+    return within(real, path) ? join(this.#database.projectDir, relative(real, path)) : path
+  }
+
+  #byFile(path: string, all: Diagnostic[]): Map<string, Diagnostic[]> {
+    const diagnostics = all
+      .filter(({ code }) => !NOT_ABOUT_THE_CODE.test(String(code)))
+      .map(({ range, severity, source, code, message }) => ({
+        range,
+        severity,
+        source,
+        code,
+        // The editor offers no fixes.
+        message: message.replace(/ \(fix(es)? available\)$/, ''),
+      }))
+    const sketch = this.#sketches.get(path)
+    if (!sketch) return new Map([[path, diagnostics]])
+    const byTab = new Map(sketch.tabs.map((tab): [string, Diagnostic[]] => [tab, []]))
+    // The first line includes `Arduino.h`. Where clang cannot read that to its end, all that it says after is false.
+    if (diagnostics.some(({ range, code }) => range.start.line === 0 && code === 'pp_file_not_found'))
+      return byTab
+    for (const diagnostic of diagnostics) {
+      const { path, range, isGenerated } = sketch.merged.toTab(diagnostic.range)
+      // What is wrong with a prototype is said again at its function.
+      if (!isGenerated) byTab.get(path)?.push({ ...diagnostic, range })
+    }
+    return byTab
+  }
+}

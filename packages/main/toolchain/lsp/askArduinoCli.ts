@@ -1,0 +1,105 @@
+/** What the Arduino CLI would run to build a sketch: the board's flags and the libraries' folders. */
+import { mkdirSync, rmSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
+import { jsonOf, textOf } from '@larkspan/system/lookAround.ts'
+import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
+import { runCli } from '../arduino/cli/runCli.ts'
+import { platformFlagsOf } from './platformFlagsOf.ts'
+
+/** A large core with many libraries takes far longer than an Uno, and nobody waits for this run. */
+const TIMEOUT_MS = 60_000
+/** Flags about the build's output and its warnings. */
+const UNWANTED = /^(-c|-o|-w|-MMD|-Werror.*)$/
+
+/** An entry of `compile_commands.json`. */
+export interface CompileCommand {
+  directory: string
+  file: string
+  arguments: string[]
+}
+
+export interface BuildRecipe {
+  /** The compiler and its flags for the sketch, without source and output. */
+  command: string[]
+  /** How the sources of the core and the libraries are compiled; clangd finds definitions through them. */
+  others: CompileCommand[]
+}
+
+export interface CliQuestion {
+  fqbn: string
+  /** Where the CLI may write. */
+  folder: string
+  signal: AbortSignal
+}
+
+/** Nothing when the CLI is missing or fails. */
+export async function recipeForSketch(
+  sketchDir: string,
+  { fqbn, folder, signal }: CliQuestion,
+): Promise<BuildRecipe | undefined> {
+  const buildPath = join(folder, 'build')
+  const file = join(buildPath, 'compile_commands.json')
+  mkdirSync(buildPath, { recursive: true })
+  rmSync(file, { force: true })
+  const run = await runCli(
+    ['compile', '--only-compilation-database', `--fqbn=${fqbn}`, '--build-path', buildPath, sketchDir],
+    { timeoutMs: TIMEOUT_MS, signal },
+  )
+  const entries = readCompileCommands(jsonOf(file))
+  const main = entries.find((entry) => basename(entry.file) === `${basename(sketchDir)}.ino.cpp`)
+  if (!main) {
+    const reason = run.ok ? run.stderr : run.error
+    if (!signal.aborted) console.warn('[LS Bridge] arduino-cli compile db failed:', reason.slice(0, 120))
+    return undefined
+  }
+  const platform = await platformFlagsOf(main.arguments[0] ?? '', signal)
+  if (signal.aborted) return undefined
+  const command = main.arguments
+    .flatMap(expandResponseFile)
+    .filter(
+      (word, index, all) => !UNWANTED.test(word) && !word.endsWith('.ino.cpp') && all[index - 1] !== '-o',
+    )
+  const others = entries
+    .filter((entry) => !entry.file.startsWith(buildPath))
+    .map((entry) => ({ ...entry, arguments: [...entry.arguments, ...platform] }))
+  return { command: [...command, ...platform], others }
+}
+
+/** The same for a sketch that only includes these headers: the CLI reads files, and the user's may be unsaved. */
+export function recipeForHeaders(headers: string[], question: CliQuestion): Promise<BuildRecipe | undefined> {
+  const folder = join(question.folder, 'probe')
+  const sketchDir = join(folder, 'includes')
+  mkdirSync(sketchDir, { recursive: true })
+  writeStoredFile(join(sketchDir, 'includes.ino'), headers.map((name) => `#include <${name}>\n`).join(''))
+  return recipeForSketch(sketchDir, { ...question, folder })
+}
+
+/** The first recipe, with the libraries that only the second has. */
+export function withLibrariesOf(recipe: BuildRecipe, other: BuildRecipe): BuildRecipe {
+  const folders = other.command.filter((word) => word.startsWith('-I') && !recipe.command.includes(word))
+  const sources = other.others.filter(({ file }) => !recipe.others.some((known) => known.file === file))
+  return { command: [...recipe.command, ...folders], others: [...recipe.others, ...sources] }
+}
+
+/** A recipe that was stored as JSON. */
+export function readRecipe(stored: unknown): BuildRecipe | undefined {
+  const { command, others } = fieldsOf(stored)
+  const words = listOf(command).map(String)
+  return words.length > 0 ? { command: words, others: readCompileCommands(others) } : undefined
+}
+
+function readCompileCommands(document: unknown): CompileCommand[] {
+  return listOf(document)
+    .map(fieldsOf)
+    .map((entry) => ({
+      directory: firstText(entry.directory),
+      file: firstText(entry.file),
+      arguments: listOf(entry.arguments).map(String),
+    }))
+}
+
+/** Large cores keep their flags in files, and name them with an "@". */
+function expandResponseFile(word: string): string[] {
+  return word.startsWith('@') ? (textOf(word.slice(1))?.match(/\S+/g) ?? []) : [word]
+}

@@ -1,0 +1,63 @@
+/** The tools of the active plugins as the agent is told of them, each under the name `plugin_<plugin id>_<tool>`. */
+
+import { fieldsOf } from '@larkspan/core/json/jsonFields.ts'
+import type { ToolDef } from '@larkspan/core/types/chat.ts'
+import type { PluginManifest, PluginTool } from '@larkspan/core/types/plugin.ts'
+import { textArg } from '../../base/tools/toolContext.ts'
+import { pluginManager } from '../plugins/manager.ts'
+import { expandPlaceholders } from './expandPlaceholders.ts'
+
+/** A product holds firmware, so it gets the tools of such projects too. */
+const PRODUCT_TYPES = ['product', 'arduino', 'firmware']
+
+/** The definitions of the tools that suit the project's type; without a type, of all. */
+export function collectPluginToolDefs(defaultPort = '', defaultFQBN = '', projectType = ''): ToolDef[] {
+  const chosen = new Map(
+    Object.entries({ defaultPort: defaultPort || 'none', defaultFQBN: defaultFQBN || 'none' }),
+  )
+  return pluginManager.listActiveManifests().flatMap((manifest) =>
+    toolsFor(manifest, projectType).map((tool) => ({
+      name: qualify(manifest.id, tool.name),
+      description: expandPlaceholders(textArg(tool.description), (name) => chosen.get(name)),
+      parameters: { type: 'object', properties: {}, ...fieldsOf(tool.parameters) },
+      concurrencySafe: tool.category === 'query',
+    })),
+  )
+}
+
+/** Only a tool that calls itself a query is one; an unknown name counts as modifying. */
+export function getPluginToolCategory(name: string): 'query' | 'modify' {
+  return findPluginTool(name)?.tool?.category === 'query' ? 'query' : 'modify'
+}
+
+/** The system prompt's line for each plugin that has tools for the project's type. */
+export function buildPluginPromptSection(projectType = ''): string {
+  const lines = pluginManager.listActiveManifests().flatMap((manifest) => {
+    const { id, name } = manifest
+    const names = toolsFor(manifest, projectType).map((tool) => qualify(id, tool.name))
+    if (names.length === 0) return []
+    return `  - 插件「${name}」提供的工具（工具名以 ${qualify(id, '')} 为前缀，参数见工具定义）：${names.join(' / ')}`
+  })
+  return lines.join('\n')
+}
+
+/** Nothing for a name of another form; no `tool` when no active plugin declares it. */
+export function findPluginTool(
+  name: string,
+): { pluginId: string; toolName: string; tool?: PluginTool } | undefined {
+  // A plugin's id holds no underscore; a tool's name may.
+  const [, pluginId, toolName] = /^plugin_([^_]+)_(.+)$/.exec(name) ?? []
+  if (!pluginId || !toolName) return undefined
+  const tool = pluginManager.getActiveManifest(pluginId)?.tools?.find((each) => each.name === toolName)
+  return { pluginId, toolName, tool }
+}
+
+function toolsFor({ tools }: PluginManifest, projectType: string): PluginTool[] {
+  const aliases = projectType === 'product' ? PRODUCT_TYPES : [projectType]
+  return (tools ?? []).filter(
+    ({ projectTypes }) =>
+      !projectType || !projectTypes?.length || aliases.some((type) => projectTypes.includes(type)),
+  )
+}
+
+const qualify = (pluginId: string, toolName: string) => `plugin_${pluginId}_${toolName}`

@@ -1,0 +1,49 @@
+/** The text that a `cli` binding answers: the verdict, then the output, parsed and cut as the binding asks. */
+
+import { parseJson } from '@larkspan/core/json/jsonFields.ts'
+import { dotGet } from '@larkspan/core/json/nestedRecords.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
+import type { CliBlock } from '@larkspan/core/types/plugin.ts'
+import { writeToolOutput } from '@larkspan/engine/results/toolOutput.ts'
+import type { CliRun, FinishedCommand } from './cliDriver.ts'
+
+const DEFAULT_MAX_OUTPUT = 4_000
+const DEFAULT_MAX_LINES = 100
+
+export function describeCliRun(run: CliRun, { parse, maxOutput }: CliBlock, pluginId: string): string {
+  if ('error' in run) return run.error
+  const verdict = `${run.succeeded ? 'OK' : 'FAILED'} (exit ${run.code ?? '?'}):`
+  const text = parseOutput(run, parse)
+  const limit = maxOutput || DEFAULT_MAX_OUTPUT
+  if (text.length <= limit) return `${verdict}\n${text}`
+
+  const path = writeToolOutput(`cli_${pluginId}`, run.output)
+  const notice = path
+    ? `完整 ${run.output.length} 字符已保存至 ${path}，可用 read_file 读取`
+    : `共 ${run.output.length} 字符`
+  return `${verdict}\n${cutText(text, limit)}\n... (输出过长已截断，${notice})`
+}
+
+function parseOutput({ stdout, output }: FinishedCommand, parse: CliBlock['parse']): string {
+  const text = output || '(无输出)'
+  const mode = parse === 'json' ? { type: parse, pick: undefined } : parse
+  if (!mode || mode === 'text') return text
+  if (mode.type === 'lines') return firstLines(text, mode.limit || DEFAULT_MAX_LINES)
+  if (mode.type !== 'json') return text
+  // Standard output alone first: a warning on standard error must not turn good JSON into plain text.
+  const document = parseJson(stdout) ?? parseJson(output || '{}')
+  return document === undefined ? text : pickFrom(document, mode.pick)
+}
+
+function firstLines(text: string, limit: number): string {
+  const lines = text.split('\n')
+  if (lines.length <= limit) return text
+  return [...lines.slice(0, limit), `... (共 ${lines.length} 行，已截断)`].join('\n')
+}
+
+function pickFrom(document: unknown, pick: string | undefined): string {
+  if (!pick) return JSON.stringify(document, null, 2)
+  const value = dotGet(document, pick)
+  if (value === undefined || value === null) return `(字段 ${pick} 不存在)`
+  return typeof value === 'object' ? JSON.stringify(value, null, 2) : String(value)
+}

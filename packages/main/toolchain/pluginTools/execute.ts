@@ -1,0 +1,29 @@
+/** Runs the agent's call of a plugin's tool. */
+import { resolve } from 'node:path'
+import type { ToolCallResult } from '@larkspan/core/types/chat.ts'
+import { statOf } from '@larkspan/system/lookAround.ts'
+import type { ToolArgs, ToolContext } from '../../base/tools/toolContext.ts'
+import { findPluginTool } from './agentTools.ts'
+import { dispatchTool } from './dispatchTool.ts'
+import { expandPlaceholders } from './expandPlaceholders.ts'
+import { placeholderValues } from './placeholderValues.ts'
+
+/** The scope and the signal are the turn's own. The call is never trusted, and every failure is an answer. */
+export async function execute(
+  name: string,
+  args: ToolArgs,
+  { scope, signal }: Pick<ToolContext, 'scope' | 'signal'>,
+): Promise<ToolCallResult> {
+  const found = findPluginTool(name)
+  if (!found) return `Error: 无法解析插件工具名 ${name}`
+  const { pluginId, toolName, tool } = found
+  if (!tool) return `Error: 插件 ${pluginId} 未声明工具 ${toolName}`
+
+  const context = { scope, signal, trusted: false }
+  const { ok, text } = await dispatchTool(tool, { pluginId, name: toolName, args, context })
+  if (!ok || !tool.cli?.imageOutput) return text
+  const image = expandPlaceholders(tool.cli.imageOutput, placeholderValues(pluginId, args, scope))
+  const path = resolve(scope.workspacePath, image)
+  const stat = statOf(path)
+  return stat?.isFile() && stat.size > 0 ? { text, render: { kind: 'image', path } } : text
+}

@@ -1,0 +1,98 @@
+/** Runs what a plugin has bound to a capability, a command or a device panel, whatever its transport. */
+
+import { isFailedToolResultText } from '@larkspan/core/agent/toolResultFailure.ts'
+import type { CapabilityResult } from '@larkspan/core/types/build.ts'
+import { type CapabilityBinding, type CliBlock, TOOL_TRANSPORTS } from '@larkspan/core/types/plugin.ts'
+import { sendToPage } from '../../base/events.ts'
+import { say } from '../../base/say.ts'
+import { type ToolArgs, type ToolContext, textArg } from '../../base/tools/toolContext.ts'
+import { withSerialPause } from '../serial/withSerialPause.ts'
+import { runCliSteps } from './cliDriver.ts'
+import { describeCliRun } from './describeCliRun.ts'
+import { findUnresolved } from './expandPlaceholders.ts'
+import { findInternalMethod } from './internalServices.ts'
+import { placeholderValues } from './placeholderValues.ts'
+import { BUILD_OUTPUT_CHANNEL, streamLines } from './streamLines.ts'
+
+export interface BindingCall {
+  pluginId: string
+  /** The capability or command; by it the answer is judged, and a streamed run is a compile or an upload. */
+  name: string
+  /** How a refusal names the binding. */
+  label: string
+  args: ToolArgs
+  context: ToolContext
+}
+
+/** With `error`, nothing ran. With `text` the binding ran, and `ok` tells whether it succeeded. */
+export type BindingResult = CapabilityResult & {
+  /** Of a command line: its standard output, whole and bare. */
+  stdout?: string
+}
+
+export const refusal = (...message: Parameters<typeof say>): CapabilityResult => ({
+  ok: false,
+  error: say(...message),
+})
+
+export async function runBinding(binding: CapabilityBinding, call: BindingCall): Promise<BindingResult> {
+  if (binding.transport === 'cli') return runCommandLines(binding, call)
+  if (binding.transport === 'internal') {
+    const { service, method } = binding
+    const run = findInternalMethod(service, method)
+    if (!run) return refusal('pluginTools.unknownService', { service, method })
+    return judge(await run(call.args, call.context), call)
+  }
+  return TOOL_TRANSPORTS.includes(binding.transport)
+    ? refusal('missing.feature', { name: `transport ${binding.transport}` })
+    : refusal('pluginTools.unknownTransport', { label: call.label })
+}
+
+async function runCommandLines(block: CliBlock, call: BindingCall): Promise<BindingResult> {
+  if (block.pty)
+    return refusal('pluginTools.terminalFailed', { error: say('missing.feature', { name: 'pty' }) })
+  const { pluginId, name, args, context } = call
+  const channel = block.streamChannel ?? (block.stream ? BUILD_OUTPUT_CHANNEL : undefined)
+  const stream = channel ? streamLines(channel) : undefined
+  const runSteps = () =>
+    runCliSteps(block, {
+      workspacePath: context.scope.workspacePath,
+      values: placeholderValues(pluginId, args, context.scope),
+      signal: context.signal,
+      onStream: stream?.send,
+    })
+  const port = textArg(args.port) || context.scope.port
+  const run = await (block.pauseSerialPort ? withSerialPause(port, runSteps) : runSteps())
+  const text = describeCliRun(run, block, pluginId)
+  const result = judge(text, call)
+  if (stream) {
+    stream.end(result.ok)
+    sendToPage('compile:onComplete', {
+      success: result.ok,
+      cancelled: context.signal.aborted,
+      errors: [],
+      outputLines: text.split('\n'),
+      operation: name === 'upload' || name === 'flash' ? 'upload' : 'compile',
+    })
+  }
+  return 'error' in run ? result : { ...result, stdout: run.stdout }
+}
+
+function judge(text: string, { name, context }: BindingCall): CapabilityResult {
+  if (context.signal.aborted) return { ok: false, text, cancelled: true }
+  return { ok: !isFailedToolResultText(text, name), text }
+}
+
+/** For a binding in the flat form, whose single command is refused before it runs when a value is missing. */
+export async function runFlatBinding(binding: CapabilityBinding, call: BindingCall): Promise<BindingResult> {
+  const { pluginId, args, context } = call
+  if (binding.transport === 'cli' && !binding.steps?.length) {
+    const element = findUnresolved(binding.command ?? [], placeholderValues(pluginId, args, context.scope))
+    if (element) return refusal('capability.unresolved', { element })
+  }
+  if (binding.transport !== 'internal') return runBinding(binding, call)
+  return runBinding(binding, {
+    ...call,
+    args: { ...args, sketch_path: args.sketch_path ?? args.projectPath },
+  })
+}

@@ -1,0 +1,46 @@
+/** Compile, upload and the other things that the workbench asks of the project's toolchain without naming a tool. */
+
+import { capabilityBinding } from '@larkspan/core/plugins/capabilities.ts'
+import type { CapabilityParams, CapabilityResult } from '@larkspan/core/types/build.ts'
+import type { CapabilityBinding, CapabilityId, PluginManifest } from '@larkspan/core/types/plugin.ts'
+import { say } from '../../base/say.ts'
+import { type ToolContext, textArg } from '../../base/tools/toolContext.ts'
+import { resolveActiveToolchainId } from '../detection/resolve.ts'
+import { pluginManager } from '../plugins/manager.ts'
+import { refusal, runFlatBinding } from './runBinding.ts'
+
+/** The tool that serves a capability without a binding of its own, if that tool is an internal one. */
+const CAPABILITY_FALLBACK_TOOLS: Partial<Record<CapabilityId, string>> = {
+  compile: 'compile',
+  upload: 'upload',
+  'board-manage': 'board.search',
+  'board-select': 'select_board',
+  'library-manage': 'library.search',
+  'platform-install': 'core.list',
+}
+
+export async function runCapability(
+  cap: CapabilityId,
+  params: CapabilityParams,
+  context: ToolContext,
+): Promise<CapabilityResult> {
+  const pluginId = resolveActiveToolchainId(textArg(params.projectPath))
+  const manifest = pluginId && pluginManager.getManifest(pluginId)
+  if (!manifest) return refusal('capability.noToolchain')
+  const binding = capabilityBinding(manifest, cap) ?? fallbackBinding(manifest, cap)
+  if (!binding) return refusal('capability.undeclared', { pluginId, cap })
+
+  const label = say('capability.label', { cap })
+  const { stdout: _, ...result } = await runFlatBinding(
+    binding.transport === 'cli' && !binding.stream ? { ...binding, streamChannel: undefined } : binding,
+    { pluginId, name: cap, label, args: params, context },
+  )
+  return result
+}
+
+function fallbackBinding({ tools }: PluginManifest, cap: CapabilityId): CapabilityBinding | undefined {
+  const tool = tools?.find(({ name }) => name === CAPABILITY_FALLBACK_TOOLS[cap])
+  return tool?.transport === 'internal'
+    ? tool.internal && { ...tool.internal, transport: 'internal' }
+    : undefined
+}

@@ -1,0 +1,35 @@
+/** Sends the lines of a plugin's program to the page while it runs. */
+import { sendToPluginChannel } from '../../base/events.ts'
+
+export const BUILD_OUTPUT_CHANNEL = 'compile:onOutput'
+const BATCH_MS = 30
+
+export interface LineStream {
+  send(line: string): void
+  end(ok: boolean): void
+}
+
+/** A plugin's own channel gets an event for each line. The output tab gets them in batches: a compiler can write ten thousand a second. */
+export function streamLines(channel: string): LineStream {
+  const post = (line: string) => sendToPluginChannel(channel, { type: 'stdout', line })
+  let batch = ''
+  let timer: NodeJS.Timeout | undefined
+
+  function flush() {
+    clearTimeout(timer)
+    if (batch) post(batch)
+    batch = ''
+  }
+
+  return {
+    send(line) {
+      if (channel !== BUILD_OUTPUT_CHANNEL) return post(line)
+      if (!batch) timer = setTimeout(flush, BATCH_MS)
+      batch += `${line}\n`
+    },
+    end(ok) {
+      flush()
+      sendToPluginChannel(channel, { done: true, ok })
+    },
+  }
+}

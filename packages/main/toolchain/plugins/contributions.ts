@@ -1,0 +1,51 @@
+/** The entries that an active plugin has in the user's settings. Their ids begin with `plugin_<id>_`. */
+
+import { isRecord } from '@larkspan/core/json/isRecord.ts'
+import { listOf } from '@larkspan/core/json/jsonFields.ts'
+import { normalizeServerEnv } from '@larkspan/core/plugins/normalizeMCPServerConfig.ts'
+import type { MCPServerConfig } from '@larkspan/core/types/mcp.ts'
+import type { PluginManifest, PluginMCPServer } from '@larkspan/core/types/plugin.ts'
+import { getExtra, setExtra } from '../../base/settings/store.ts'
+import { resolveMcpPlaceholders } from './placeholders.ts'
+
+type ListSetting = 'mcpServers' | 'skills'
+
+/** Replaces the plugin's MCP servers in the settings by those that this manifest declares. */
+export function registerCapabilities(manifest: PluginManifest): void {
+  removeEntries('mcpServers', capPrefix(manifest.id))
+  const servers = (manifest.mcpServers ?? []).map((server) => toServerConfig(manifest, server))
+  if (servers.length > 0) setExtra('mcpServers', [...listOf(getExtra('mcpServers')), ...servers])
+}
+
+export function unregisterCapabilities(pluginId: string): void {
+  removeEntries('skills', capPrefix(pluginId))
+  removeEntries('mcpServers', capPrefix(pluginId))
+}
+
+export function mcpServerId(pluginId: string, serverName: string): string {
+  return capPrefix(pluginId) + serverName
+}
+
+/** Drops the entries whose id begins so; a list without any is not written. */
+export function removeEntries(setting: ListSetting, idPrefix: string): void {
+  const all = listOf(getExtra(setting))
+  const kept = all.filter((entry) => !(isRecord(entry) && String(entry.id).startsWith(idPrefix)))
+  if (kept.length < all.length) setExtra(setting, kept)
+}
+
+function toServerConfig(plugin: PluginManifest, server: PluginMCPServer): Omit<MCPServerConfig, 'type'> {
+  const expand = (text: unknown) => resolveMcpPlaceholders(plugin.id, String(text))
+  return {
+    id: mcpServerId(plugin.id, server.name),
+    name: `${plugin.name} · ${server.name}`,
+    command: expand(server.command ?? ''),
+    args: (server.args ?? []).map(expand),
+    enabled: true,
+    autoApprove: server.autoApprove === true,
+    env: normalizeServerEnv(server.env),
+  }
+}
+
+function capPrefix(pluginId: string): string {
+  return `plugin_${pluginId}_`
+}

@@ -1,0 +1,175 @@
+/** The programs that plugins depend on: put into the folder that they share, and removed with their last user. */
+import { existsSync } from 'node:fs'
+import { chmod, copyFile } from 'node:fs/promises'
+import { dirname, join, resolve } from 'node:path'
+import { isDependencyName } from '@larkspan/core/plugins/validateManifest.ts'
+import { errorText } from '@larkspan/core/result.ts'
+import type { DependencyDownload, PluginDependency, PluginManifest } from '@larkspan/core/types/plugin.ts'
+import type { InstallProgress, RetryDepsResult } from '@larkspan/core/types/plugin-runtime.ts'
+import { textOf } from '@larkspan/system/lookAround.ts'
+import { refreshPathFromRegistry } from '@larkspan/system/searchPath.ts'
+import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
+import { sendToPage } from '../../base/events.ts'
+import { say } from '../../base/say.ts'
+import { registerCapabilities } from './contributions.ts'
+import { type DownloadOptions, downloadVerified } from './download.ts'
+import { extractArchive } from './extractArchive.ts'
+import { dependencyPath, getDependencyBinPath, pluginFolder } from './folders.ts'
+import { pluginManager } from './manager.ts'
+import { isSystemNodeAvailable, portableNodeBin } from './placeholders.ts'
+import { changeEntry } from './registry.ts'
+import { discard, removePath, replaceWhole, temporarySibling } from './replaceWhole.ts'
+
+const retries = new Map<string, { result: Promise<RetryDepsResult>; stop: AbortController }>()
+
+/** Fetches them one after the other and tells the page how it goes. False when one failed; the others go on. */
+export async function installDependencies(
+  pluginId: string,
+  dependencies: PluginDependency[],
+  signal?: AbortSignal,
+): Promise<boolean> {
+  let areReady = true
+  for (const dependency of dependencies) {
+    const { name } = dependency
+    const report = (progress: Partial<InstallProgress>) =>
+      sendToPage('plugins:installProgress', { pluginId, phase: 'dependency', name, ...progress })
+    try {
+      const reason = name === 'node' && (await nodeDownloadSkipReason())
+      if (reason) console.log(`[Plugins] ${reason}，跳过便携 node 下载`)
+      else
+        await installDependency(pluginId, dependency, {
+          signal,
+          onProgress: (percent) => report({ percent }),
+        })
+      report({ percent: 100, name: reason ? say('plugins.dependency.skipped', { name, reason }) : name })
+    } catch (error) {
+      if (signal?.aborted) return false
+      areReady = false
+      console.warn(`[Plugins] 依赖 ${name} 下载失败: ${errorText(error)}`)
+      report({ phase: 'error', error: errorText(error) })
+    }
+  }
+  return areReady
+}
+
+/** Fetches what is missing or outdated. Callers that ask meanwhile share the one attempt. */
+export function retryDeps(pluginId: string): Promise<RetryDepsResult> {
+  const running = retries.get(pluginId)
+  if (running) return running.result
+  const stop = new AbortController()
+  const result = fetchMissing(pluginId, stop.signal).finally(() => retries.delete(pluginId))
+  retries.set(pluginId, { result, stop })
+  return result
+}
+
+/** Ends the attempts under way, of these plugins or of all, and waits until their partial files are gone. */
+export async function cancelRetries(pluginIds = [...retries.keys()]): Promise<void> {
+  const running = pluginIds.flatMap((id) => retries.get(id) ?? [])
+  for (const { stop } of running) stop.abort()
+  await Promise.allSettled(running.map(({ result }) => result))
+}
+
+/** Removes those of a plugin's dependencies that no other plugin declares. */
+export async function removeUnsharedDependencies({ id, dependencies }: PluginManifest): Promise<void> {
+  const others = pluginManager.listManifests().filter((other) => other.id !== id)
+  const shared = others.flatMap((other) => other.dependencies ?? []).map(({ name }) => name)
+  for (const { name } of dependencies ?? []) {
+    if (!isDependencyName(name) || shared.includes(name)) continue
+    await removePath(dependencyPath(name))
+    await removePath(digestFile(name))
+    console.log(`[Plugins] 卸载 ${id} 已清理依赖二进制: ${name}`)
+  }
+}
+
+async function fetchMissing(pluginId: string, signal: AbortSignal): Promise<RetryDepsResult> {
+  const manifest = pluginManager.getManifest(pluginId)
+  if (!manifest) return { ok: false, depsReady: false, error: say('plugins.dependency.pluginMissing') }
+  if (!manifest.dependencies?.length) return { ok: true, depsReady: true }
+  const missing = manifest.dependencies.filter((dependency) => !isDepInstalled(dependency))
+  const depsReady = await installDependencies(pluginId, missing, signal)
+  changeEntry(pluginId, { depsReady })
+  // The command lines of its MCP servers may name what has only now arrived.
+  if (depsReady && pluginManager.isActive(pluginId)) registerCapabilities(manifest)
+  sendToPage('plugins:changed')
+  return { ok: depsReady, depsReady, error: depsReady ? undefined : say('plugins.dependency.failed') }
+}
+
+async function installDependency(
+  pluginId: string,
+  dependency: PluginDependency,
+  options: DownloadOptions,
+): Promise<void> {
+  const { name, path } = dependency
+  if (!isDependencyName(name)) throw new Error(say('plugins.dependency.badName', { name }))
+  await replaceWhole(dependencyPath(name), (staged) =>
+    path
+      ? stageLocalFile(dependency, resolve(pluginFolder(pluginId), path), staged)
+      : stageDownload(dependency, staged, options),
+  )
+  writeStoredFile(digestFile(name), declaredDigest(dependency))
+}
+
+async function stageLocalFile(dependency: PluginDependency, path: string, staged: string): Promise<void> {
+  if (!existsSync(path)) throw new Error(say('plugins.dependency.pathMissing', { path }))
+  try {
+    await stageFile(dependency, path, staged)
+  } catch (error) {
+    if (!dependency.unzip) throw error
+    throw new Error(
+      say('plugins.dependency.extractFailed', { name: dependency.name, reason: errorText(error) }),
+    )
+  }
+}
+
+async function stageDownload(
+  dependency: PluginDependency,
+  staged: string,
+  options: DownloadOptions,
+): Promise<void> {
+  const { name } = dependency
+  const { url, mirrorUrl, sha256 } = downloadForThisMachine(dependency)
+  if (!url) throw new Error(say('plugins.dependency.noSource', { name }))
+  if (!sha256) throw new Error(say('plugins.dependency.noDigest', { name }))
+  const file = temporarySibling(dependencyPath(name))
+  try {
+    await downloadVerified(url, sha256, file, options).catch((error) => {
+      if (!mirrorUrl || options.signal?.aborted) throw error
+      console.warn(`[Plugins] ${name} 从 ${url.slice(0, 60)}… 下载失败，回退下一源: ${errorText(error)}`)
+      return downloadVerified(mirrorUrl, sha256, file, options)
+    })
+    await stageFile(dependency, file, staged)
+  } finally {
+    await discard(file)
+  }
+}
+
+async function stageFile({ unzip }: PluginDependency, file: string, staged: string): Promise<void> {
+  if (unzip) return extractArchive(file, staged)
+  await copyFile(file, staged)
+  await chmod(staged, 0o755)
+}
+
+function downloadForThisMachine(dependency: PluginDependency): DependencyDownload {
+  return dependency.platforms?.[`${process.platform}-${process.arch}`] ?? dependency
+}
+
+/** What an older version of the plugin left does not count; what has no record of its digest is taken on trust. */
+function isDepInstalled(dependency: PluginDependency): boolean {
+  if (!getDependencyBinPath(dependency.name)) return false
+  const installed = textOf(digestFile(dependency.name))
+  return installed === undefined || installed === declaredDigest(dependency)
+}
+
+function declaredDigest(dependency: PluginDependency): string {
+  return downloadForThisMachine(dependency).sha256?.toLowerCase() ?? ''
+}
+
+function digestFile(name: string): string {
+  return join(dirname(dependencyPath(name)), `.${name}.sha256`)
+}
+
+async function nodeDownloadSkipReason(): Promise<string | undefined> {
+  await refreshPathFromRegistry()
+  if (isSystemNodeAvailable()) return say('plugins.dependency.systemNode')
+  return portableNodeBin() && say('plugins.dependency.sharedNode')
+}

@@ -1,0 +1,87 @@
+/** The one road by which programs come from the network into our folders. Failures are thrown as messages for the user. */
+import { createHash } from 'node:crypto'
+import { open } from 'node:fs/promises'
+import { say } from '../../base/say.ts'
+
+const MAX_REDIRECTS = 5
+const REQUEST_TIMEOUT_MS = 300_000
+const REPORT_INTERVAL_MS = 100
+/** Where code-hosting services send a request for a release's file. */
+const RELEASE_FILE_HOSTS = [
+  'foruda.gitee.com',
+  'objects.githubusercontent.com',
+  'release-assets.githubusercontent.com',
+  'github-releases.githubusercontent.com',
+]
+
+export interface DownloadOptions {
+  signal?: AbortSignal
+  /** `percent` is absent when the server does not tell the size. */
+  onProgress(percent: number | undefined): void
+}
+
+/** Streams the body into `file` and throws unless it has this digest. The caller removes the file. */
+export async function downloadVerified(
+  url: string,
+  sha256: string,
+  file: string,
+  { signal, onProgress }: DownloadOptions,
+): Promise<void> {
+  const response = await followRedirects(new URL(url), signal)
+  if (!response.ok) {
+    await response.body?.cancel()
+    throw new Error(say('plugins.download.httpStatus', { status: response.status }))
+  }
+  if (!response.body) throw new Error(say('plugins.download.noBody'))
+
+  const hash = createHash('sha256')
+  const count = progressCounter(Number(response.headers.get('content-length')), onProgress)
+  await using output = await open(file, 'w')
+  for await (const chunk of response.body) {
+    hash.update(chunk)
+    await output.appendFile(chunk)
+    count(chunk.length)
+  }
+  const actual = hash.digest('hex')
+  if (actual !== sha256.toLowerCase()) {
+    throw new Error(
+      say('plugins.dependency.wrongDigest', { expected: sha256.slice(0, 12), actual: actual.slice(0, 12) }),
+    )
+  }
+}
+
+/** Only over HTTPS, and only to the same host, one of its sub-domains or a known host of release files. */
+export function isAllowedRedirectTarget(from: URL, { protocol, hostname }: URL): boolean {
+  const isOwn = hostname === from.hostname || hostname.endsWith(`.${from.hostname}`)
+  return protocol === 'https:' && (isOwn || RELEASE_FILE_HOSTS.includes(hostname))
+}
+
+async function followRedirects(url: URL, signal?: AbortSignal, followed = 0): Promise<Response> {
+  const timeout = AbortSignal.timeout(REQUEST_TIMEOUT_MS)
+  const response = await fetch(url, {
+    redirect: 'manual',
+    signal: signal ? AbortSignal.any([signal, timeout]) : timeout,
+  })
+  if (response.status < 300 || response.status >= 400) return response
+  await response.body?.cancel()
+  if (followed === MAX_REDIRECTS)
+    throw new Error(say('plugins.download.tooManyRedirects', { max: MAX_REDIRECTS }))
+  const location = response.headers.get('location')
+  if (!location) throw new Error(say('plugins.download.noLocation'))
+  const target = URL.parse(location, url.href)
+  if (!target) throw new Error(say('plugins.download.badLocation', { location: location.slice(0, 80) }))
+  if (!isAllowedRedirectTarget(url, target))
+    throw new Error(say('plugins.download.foreignHost', { host: target.hostname }))
+  return followRedirects(target, signal, followed + 1)
+}
+
+function progressCounter(total: number, onProgress: DownloadOptions['onProgress']): (bytes: number) => void {
+  let received = 0
+  let reportedAt = 0
+  return (bytes) => {
+    received += bytes
+    if (received !== total && Date.now() - reportedAt < REPORT_INTERVAL_MS) return
+    reportedAt = Date.now()
+    onProgress(total > 0 ? Math.min(100, Math.round((received / total) * 100)) : undefined)
+  }
+}

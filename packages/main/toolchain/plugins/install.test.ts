@@ -1,0 +1,239 @@
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { dirname, join } from 'node:path'
+import { buffer } from 'node:stream/consumers'
+import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
+import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
+import { create as createTar } from 'tar'
+import { describe, expect, onTestFinished, test } from 'vitest'
+import { ZipFile } from 'yazl'
+import { getExtra } from '../../base/settings/store.ts'
+import { chosenFolders } from '../../workspace/project/trust.ts'
+import { listBackends } from '../backends/backendManager.ts'
+import { isAlive } from '../backends/processes.ts'
+import { setPluginActive } from './activation.ts'
+import { retryDeps } from './dependencies.ts'
+import { isAllowedRedirectTarget } from './download.ts'
+import { dependencyPath, pluginFolder, pluginsFolder } from './folders.ts'
+import { pluginHandlers } from './handlers.ts'
+import { installFromDir, installFromZip, uninstallPlugin } from './install.ts'
+import { pluginManager } from './manager.ts'
+import { freshProfile, manifestOf } from './testing/freshProfile.ts'
+
+const packageOf = (id: string, rest: Partial<PluginManifest> = {}, files = {}) =>
+  tempFolder({ 'plugin.json': JSON.stringify(manifestOf(id, rest)), ...files })
+const digestOf = (content: string | Buffer) => createHash('sha256').update(content).digest('hex')
+const read = (...path: string[]) => readFileSync(join(...path), 'utf8')
+const isExecutable = (path: string) => (statSync(path).mode & 0o100) !== 0
+
+function zipOf(files: Record<string, string>): Promise<Buffer> {
+  const zip = new ZipFile()
+  for (const [name, content] of Object.entries(files))
+    zip.addBuffer(Buffer.from(content), name, { mode: 0o100755 })
+  zip.end()
+  return buffer(zip.outputStream)
+}
+
+/** Serves these files by name; `/moved` redirects to the first of them. One whose content is "…" never ends. */
+async function serve(files: Record<string, string | Buffer>): Promise<string> {
+  const server = createServer(({ url = '' }, response) => {
+    const file = files[url.slice(1)]
+    if (url === '/moved') response.writeHead(302, { location: `/${Object.keys(files)[0]}` }).end()
+    else if (file === '…') response.write(file)
+    else response.writeHead(file ? 200 : 404).end(file)
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  onTestFinished(() => void server.close())
+  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+}
+
+describe('packages', () => {
+  test('a zipped package in one top folder is installed, off, with keys that nobody knows', async () => {
+    const { sent } = freshProfile()
+    const manifest = { ...manifestOf('constructor'), future: 1 }
+    const zip = await zipOf({ 'top/manifest.json': JSON.stringify(manifest), 'top/ui/a.html': 'page' })
+    const plugin = await installFromZip(join(tempFolder({ 'p.zip': zip }), 'p.zip'))
+
+    expect(plugin).toMatchObject({ id: 'constructor', active: false, depsReady: true })
+    expect(pluginManager.getManifest('constructor')).toEqual(manifest)
+    expect(JSON.parse(read(pluginFolder('constructor'), 'plugin.json'))).toEqual(manifest)
+    expect(read(pluginFolder('constructor'), 'ui/a.html')).toBe('page')
+    expect(sent('plugins:installProgress').map(({ phase }) => phase)).toEqual(['install', 'done'])
+  })
+
+  test.each([
+    [{}, '未找到 plugin.json'],
+    [{ 'plugin.json': '{', 'manifest.json': JSON.stringify(manifestOf('p')) }, 'manifest 解析失败'],
+    [{ 'plugin.json': JSON.stringify(manifestOf('../p')) }, 'kebab-case'],
+    [{ 'plugin.json': JSON.stringify(manifestOf('bin')) }, '保留名称'],
+    [
+      { 'plugin.json': JSON.stringify({ ...manifestOf('p'), tools: 1 }) },
+      '校验失败（p）：\n- tools 必须为数组',
+    ],
+  ])('%j is refused', async (files, message) => {
+    freshProfile()
+    await expect(installFromDir(tempFolder(files))).rejects.toThrow(message)
+    expect(existsSync(pluginsFolder())).toBe(false)
+  })
+
+  test('an archive with an entry that leads outside is refused', async () => {
+    freshProfile()
+    const zip = await zipOf({ 'plugin.json': JSON.stringify(manifestOf('p')), 'up/evil': '' })
+    const evil = Buffer.from(zip.toString('latin1').replaceAll('up/evil', '../evil'), 'latin1')
+    await expect(installFromZip(join(tempFolder({ 'p.zip': evil }), 'p.zip'))).rejects.toThrow('ZIP 文件无效')
+  })
+
+  test('the page installs only what the user has chosen', async () => {
+    freshProfile()
+    const path = packageOf('p')
+    expect(await pluginHandlers['plugins:installFromPath']({ path })).toMatchObject({ ok: false })
+    chosenFolders.add(path)
+    expect(await pluginHandlers['plugins:installFromPath']({ path })).toMatchObject({ ok: true })
+  })
+
+  test('installing from the installed folder itself loses nothing', async () => {
+    freshProfile()
+    await installFromDir(packageOf('p', {}, { 'data.txt': 'mine' }))
+    await installFromDir(pluginFolder('p'))
+    expect(read(pluginFolder('p'), 'data.txt')).toBe('mine')
+    expect(readdirSync(pluginsFolder())).toEqual(['p', 'registry.json'])
+  })
+
+  test('an update of an active plugin runs the new backend and drops the old servers; uninstalling ends it', async () => {
+    const { home } = freshProfile()
+    const mark = join(home, 'running')
+    const version = (name: string): Partial<PluginManifest> => {
+      const script = `fs.writeFileSync(process.argv[1], '${name}'); setInterval(Date.now, 1000)`
+      return { backends: [{ type: 'process', command: process.execPath, args: ['-e', script, mark] }] }
+    }
+    await installFromDir(packageOf('p', { ...version('old'), mcpServers: [{ name: 's', command: 's' }] }))
+    await setPluginActive('p', true)
+    await expect.poll(() => read(mark), { timeout: 20_000 }).toBe('old')
+
+    expect(await installFromDir(packageOf('p', version('new')))).toMatchObject({ active: true })
+    await expect.poll(() => read(mark), { timeout: 20_000 }).toBe('new')
+    expect(getExtra('mcpServers')).toEqual([])
+
+    const { pid } = listBackends()[0]!
+    await uninstallPlugin('p')
+    expect(isAlive(pid!)).toBe(false)
+    expect(readdirSync(pluginsFolder())).toEqual(['registry.json'])
+  })
+})
+
+describe('dependencies', () => {
+  test('a download with the wrong digest gives way to the mirror, and the program can be run', async () => {
+    freshProfile()
+    const host = await serve({ forged: 'forged', real: 'real' })
+    const tool = {
+      name: 'tool',
+      url: `${host}/forged`,
+      mirrorUrl: `${host}/real`,
+      sha256: digestOf('real').toUpperCase(),
+    }
+    expect(await installFromDir(packageOf('p', { dependencies: [tool] }))).toMatchObject({ depsReady: true })
+    expect(read(dependencyPath('tool'))).toBe('real')
+    expect(isExecutable(dependencyPath('tool'))).toBe(true)
+  })
+
+  test("this machine's archive is chosen and unpacked with its rights, as ZIP or as tar", async () => {
+    freshProfile()
+    const cwd = tempFolder()
+    writeFileSync(join(cwd, 'run'), 'tar', { mode: 0o755 })
+    const archives = {
+      tar: await buffer(createTar({ gzip: true, cwd }, ['run'])),
+      zip: await zipOf({ run: 'zip' }),
+    }
+    const host = await serve(archives)
+    const dependencies = Object.entries(archives).map(([name, archive]) => ({
+      name,
+      unzip: true,
+      url: `${host}/other`,
+      platforms: {
+        [`${process.platform}-${process.arch}`]: { url: `${host}/${name}`, sha256: digestOf(archive) },
+      },
+    }))
+    await installFromDir(packageOf('p', { dependencies }))
+    for (const name of ['tar', 'zip']) {
+      expect(read(dependencyPath(name), 'run')).toBe(name)
+      expect(isExecutable(join(dependencyPath(name), 'run'))).toBe(true)
+    }
+  })
+
+  test.each([
+    ['no digest', { sha256: undefined }, '未声明 SHA-256'],
+    ['a wrong digest', { sha256: digestOf('other') }, '校验和不匹配'],
+    ['a redirect over plain HTTP', { url: 'moved' }, '非白名单主机'],
+    ['a missing file', { url: 'gone' }, 'HTTP 404'],
+    ['a broken archive', { unzip: true }, 'ZIP 文件无效'],
+    ['a name that is a path', { name: '../tool' }, '依赖名非法'],
+  ])('%s leaves nothing behind, and the plugin installed but not ready', async (_, change, message) => {
+    const { sent } = freshProfile()
+    const host = await serve({ file: 'content' })
+    const tool = { name: 'tool', url: 'file', sha256: digestOf('content'), ...change }
+    mkdirSync(dirname(dependencyPath('tool')), { recursive: true })
+    const plugin = await installFromDir(
+      packageOf('p', { dependencies: [{ ...tool, url: `${host}/${tool.url}` }] }),
+    )
+
+    expect(plugin.depsReady).toBe(false)
+    expect(sent('plugins:installProgress').find(({ phase }) => phase === 'error').error).toContain(message)
+    expect(readdirSync(dirname(dependencyPath('tool')))).toEqual([])
+  })
+
+  test("a retry does not take the old version's program for the new one", async () => {
+    freshProfile()
+    const files: Record<string, string> = { old: 'old' }
+    const host = await serve(files)
+    const needing = (version: string) =>
+      packageOf('p', {
+        dependencies: [{ name: 'tool', url: `${host}/${version}`, sha256: digestOf(version) }],
+      })
+    await installFromDir(needing('old'))
+    await installFromDir(needing('new'))
+    expect(await retryDeps('p')).toMatchObject({ ok: false, depsReady: false })
+
+    files.new = 'new'
+    expect(await retryDeps('p')).toMatchObject({ ok: true })
+    expect(read(dependencyPath('tool'))).toBe('new')
+    expect(pluginManager.list()[0]?.depsReady).toBe(true)
+  })
+
+  test("uninstalling ends the download of its backend's program", async () => {
+    const { sent } = freshProfile()
+    const files: Record<string, string> = {}
+    const dependencies = [{ name: 'slow-tool', url: `${await serve(files)}/slow`, sha256: digestOf('') }]
+    await installFromDir(
+      packageOf('p', { dependencies, backends: [{ type: 'process', command: 'slow-tool' }] }),
+    )
+    files.slow = '…'
+    const switchingOn = setPluginActive('p', true)
+    await expect
+      .poll(() => sent('plugins:installProgress').at(-1).phase, { timeout: 20_000 })
+      .toBe('dependency')
+
+    await Promise.all([switchingOn, uninstallPlugin('p')])
+    expect(readdirSync(dirname(dependencyPath('slow-tool')))).toEqual([])
+  })
+
+  test('a program that two plugins carry goes with the second of them', async () => {
+    freshProfile()
+    const dependencies = [{ name: 'tool', path: 'carried' }]
+    for (const id of ['a', 'b']) await installFromDir(packageOf(id, { dependencies }, { carried: id }))
+    await uninstallPlugin('a')
+    expect(existsSync(dependencyPath('tool'))).toBe(true)
+    await uninstallPlugin('b')
+    expect(readdirSync(dirname(dependencyPath('tool')))).toEqual([])
+  })
+
+  test.each([
+    ['https://files.example.org/a', true],
+    ['https://release-assets.githubusercontent.com/a', true],
+    ['https://evil-example.org/a', false],
+    ['http://example.org/a', false],
+  ])('a redirect to %s', (target, isAllowed) => {
+    expect(isAllowedRedirectTarget(new URL('https://example.org/a'), new URL(target))).toBe(isAllowed)
+  })
+})

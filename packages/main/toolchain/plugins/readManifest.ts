@@ -1,0 +1,40 @@
+/** Reads the manifest of a plugin's package. What passes here is trusted to have the manifest's shape. */
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { isRecord } from '@larkspan/core/json/isRecord.ts'
+import { isPluginId, validateManifest } from '@larkspan/core/plugins/validateManifest.ts'
+import { errorText } from '@larkspan/core/result.ts'
+import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
+import { say } from '../../base/say.ts'
+import { DEPENDENCY_FOLDER_NAME } from './folders.ts'
+
+export const MANIFEST_FILE = 'plugin.json'
+
+/** Throws a message for the user that lists every problem. */
+export function readManifest(folder: string): PluginManifest {
+  const file = findManifestFile(folder)
+  if (!file) throw new Error(say('plugins.manifest.notFound'))
+  const manifest = parseManifest(file)
+  const id = String(manifest.id)
+  if (!isPluginId(manifest.id)) throw new Error(say('plugins.manifest.badId', { id }))
+  if (id === DEPENDENCY_FOLDER_NAME) throw new Error(say('plugins.manifest.reservedId', { id }))
+  const problems = validateManifest(manifest)
+    .map((problem) => `\n- ${problem}`)
+    .join('')
+  if (problems) throw new Error(say('plugins.manifest.invalid', { id, problems }))
+  return manifest as unknown as PluginManifest
+}
+
+export function findManifestFile(folder: string): string | undefined {
+  return [MANIFEST_FILE, 'manifest.json'].map((name) => join(folder, name)).find((path) => existsSync(path))
+}
+
+function parseManifest(file: string): Record<string, unknown> {
+  try {
+    const manifest: unknown = JSON.parse(readFileSync(file, 'utf8').replace(/^\uFEFF/, ''))
+    if (isRecord(manifest) && manifest.id && manifest.name && manifest.version) return manifest
+    throw new Error(say('plugins.manifest.incomplete'))
+  } catch (error) {
+    throw new Error(say('plugins.manifest.unreadable', { reason: errorText(error) }))
+  }
+}

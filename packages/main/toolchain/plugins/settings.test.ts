@@ -1,0 +1,68 @@
+import type { PluginSetting } from '@larkspan/core/types/plugin.ts'
+import { expect, test } from 'vitest'
+import { getAllExtra } from '../../base/settings/store.ts'
+import { stripSensitiveForWeakPersistence } from '../../base/settings/stripSecrets.ts'
+import { pluginHandlers } from './handlers.ts'
+import { getPluginSettings, setPluginSettings } from './settings.ts'
+import { addPlugin, freshProfile } from './testing/freshProfile.ts'
+
+const settings: PluginSetting[] = [
+  { key: 'net.port', title: '', type: 'number' },
+  { key: 'net.urls', title: '', type: 'urlArray' },
+  { key: 'net.pin', title: '', type: 'password' },
+  { key: 'mode', title: '', type: 'select', options: [{ value: 1 }, { value: 2 }] },
+]
+const change = (patch: Record<string, unknown>) => pluginHandlers['plugins:setSettings']({ id: 'p', patch })
+
+function withSchema() {
+  const profile = freshProfile()
+  addPlugin('p', { settings: [{ id: 'g', title: '', settings }] })
+  return profile
+}
+
+test('changes are merged and announced', async () => {
+  const { sent } = withSchema()
+  await change({ net: { port: 1, urls: ['https://a'] }, mode: '2' })
+  await change({ net: { urls: [] }, mode: null })
+  expect(getPluginSettings('p')).toEqual({ net: { port: 1, urls: [] }, mode: null })
+  expect(sent('pluginSettings:p:changed').at(-1)).toEqual(getPluginSettings('p'))
+})
+
+test.each([
+  [{ mode: 1, net: { host: 'a' } }, '未知设置键 net.host'],
+  [{ net: { port: '1' } }, 'net.port: 期望 number，得到 string'],
+  [{ mode: 3 }, '期望 select 值之一（1, 2）'],
+  [{ net: { urls: ['ftp://a'] } }, '数组元素必须为 http(s):// URL'],
+])('%j is refused whole', async (patch, message) => {
+  withSchema()
+  expect(await change(patch)).toEqual({ ok: false, error: expect.stringContaining(message) })
+  expect(getPluginSettings('p')).toEqual({})
+})
+
+test('without a schema, only what the manifest uses may be set', async () => {
+  freshProfile()
+  addPlugin('p', {
+    backends: [{ type: 'process', command: 'run', args: ['--model={settings.board.model}'] }],
+  })
+  expect(await change({ board: { model: 'a' }, manualPath: '' })).toMatchObject({ ok: true })
+  expect(await change({ toolchain: { active: { path: '/' } } })).toMatchObject({ ok: false })
+})
+
+test('a record holds 64 KiB and no prototype', () => {
+  freshProfile()
+  const ofBytes = (bytes: number) => ({ a: 'x'.repeat(bytes - '{"a":""}'.length) })
+  expect(setPluginSettings('p', ofBytes(65_536)).ok).toBe(true)
+  expect(setPluginSettings('p', ofBytes(65_537)).ok).toBe(false)
+  expect(setPluginSettings('q', JSON.parse('{"__proto__":{"a":1}}')).settings?.a).toBeUndefined()
+})
+
+test('without a key store, a declared password is not written, whatever it is called and however it was sent', async () => {
+  withSchema()
+  await change({ net: { port: 1, pin: '4711' }, 'net.pin': '4711' })
+  const { extra } = stripSensitiveForWeakPersistence({
+    providers: [],
+    activeProvider: null,
+    extra: getAllExtra(),
+  })
+  expect(extra.pluginSettings).toEqual({ p: { net: { port: 1, pin: '' }, 'net.pin': '' } })
+})

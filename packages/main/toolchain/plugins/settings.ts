@@ -1,0 +1,45 @@
+/** Each plugin's own settings: one record under its id in the setting `pluginSettings`. */
+
+import { isRecord } from '@larkspan/core/json/isRecord.ts'
+import { deepMergeObjects, dotGet } from '@larkspan/core/json/nestedRecords.ts'
+import type { PluginSettings, SettingsWriteResult } from '@larkspan/core/types/plugin-runtime.ts'
+import { say } from '../../base/say.ts'
+import { getExtra, setExtra } from '../../base/settings/store.ts'
+
+const MAX_BYTES = 64 * 1024
+
+export function getPluginSettings(pluginId: string): PluginSettings {
+  const settings = allSettings()[pluginId]
+  return isRecord(settings) ? settings : {}
+}
+
+export function dotGetAny(pluginId: string, path: string): unknown {
+  return dotGet(getPluginSettings(pluginId), path)
+}
+
+/** The value at a dotted path, when it is a text that is not empty. */
+export function dotGetSettings(pluginId: string, path: string): string | undefined {
+  const value = dotGetAny(pluginId, path)
+  return typeof value === 'string' && value !== '' ? value : undefined
+}
+
+/** Merges a patch into the plugin's record; a refusal leaves the record as it was. */
+export function setPluginSettings(pluginId: string, patch: PluginSettings): SettingsWriteResult {
+  const current = getPluginSettings(pluginId)
+  const settings = deepMergeObjects(current, patch)
+  if (Buffer.byteLength(JSON.stringify(settings)) > MAX_BYTES) {
+    return { ok: false, settings: current, error: say('plugins.settings.tooLarge') }
+  }
+  replacePluginSettings(pluginId, settings)
+  return { ok: true, settings }
+}
+
+/** For what the program itself keeps in a plugin's record. */
+export function replacePluginSettings(pluginId: string, settings: PluginSettings): void {
+  setExtra('pluginSettings', { ...allSettings(), [pluginId]: settings })
+}
+
+function allSettings(): Record<string, unknown> {
+  const all = getExtra('pluginSettings')
+  return isRecord(all) ? all : {}
+}

@@ -1,0 +1,63 @@
+/** The recording of one port: its newest lines, kept while the port is lent out or lost. */
+
+import { oneAtATime } from '@larkspan/core/async/oneAtATime.ts'
+import { errorText } from '@larkspan/core/result.ts'
+import { type LinePort, openLinePort } from './openLinePort.ts'
+
+const MAX_LINES = 5000
+
+export class SerialLogSession {
+  readonly port: string
+  /** Oldest first, without line endings. */
+  readonly lines: string[] = []
+  baud: number
+  /** Lent to an uploader. */
+  paused = false
+  /** Why nothing is being recorded. */
+  error: string | undefined
+  #line: LinePort | undefined
+  readonly #inTurn = oneAtATime()
+
+  constructor(port: string, baud: number) {
+    this.port = port
+    this.baud = baud
+  }
+
+  /** Never rejects: a port that cannot be opened becomes the session's `error`. */
+  start(tries = 1): Promise<void> {
+    this.error = undefined
+    return this.#inTurn(async () => {
+      try {
+        this.#line ??= await openLinePort({
+          path: this.port,
+          baudRate: this.baud,
+          tries,
+          onLine: (line) => this.#record(line),
+          onClose: (error) => {
+            this.#line = undefined
+            this.error = error?.message
+          },
+        })
+      } catch (error) {
+        this.error = errorText(error)
+      }
+    })
+  }
+
+  /** Resolves when the port is free. */
+  stop(): Promise<void> {
+    return this.#inTurn(() => this.#line?.close())
+  }
+
+  /** Answers false when the port is not open. */
+  async write(data: string): Promise<boolean> {
+    if (!this.#line) return false
+    await this.#line.write(data)
+    return true
+  }
+
+  #record(line: string): void {
+    this.lines.push(line.replace(/\r$/, ''))
+    if (this.lines.length > MAX_LINES) this.lines.shift()
+  }
+}

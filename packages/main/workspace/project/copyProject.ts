@@ -1,0 +1,51 @@
+/** A whole project at another place: as a copy to work on, or as an archive. */
+import { createWriteStream } from 'node:fs'
+import { readdir, realpath, rename, rm } from 'node:fs/promises'
+import { basename, join, resolve } from 'node:path'
+import { pipeline } from 'node:stream/promises'
+import { errorText } from '@larkspan/core/result.ts'
+import type { ProjectInfo } from '@larkspan/core/types/project.ts'
+import { copyDir } from '@larkspan/system/copyDir.ts'
+import { within } from '@larkspan/system/pathGuard.ts'
+import { say } from '../../base/say.ts'
+import { loadProject } from './loadProject.ts'
+
+export async function saveAsProject(source: string, target: string): Promise<ProjectInfo> {
+  if (within(resolve(source), resolve(target))) throw new Error(say('project.copyIntoItself'))
+  // A project that is opened through a link is to be copied, not the link.
+  await copyDir(await realpath(source), target)
+  return loadProject(target)
+}
+
+/** Writes a ZIP file of everything but the `build` folder and links, beside the project unless told where. */
+export async function archiveProject(folder: string, output = `${folder}.zip`): Promise<string> {
+  const { ZipFile } = await import('yazl')
+  const unfinished = `${output}.tmp`
+  try {
+    const files = await listFiles(folder, '')
+    const zip = new ZipFile()
+    const stop = new AbortController()
+    zip.on('error', (error) => stop.abort(error))
+    for (const file of files) {
+      if (join(folder, file) !== output) zip.addFile(join(folder, file), `${basename(folder)}/${file}`)
+    }
+    zip.end()
+    await pipeline(zip.outputStream, createWriteStream(unfinished), { signal: stop.signal })
+    await rename(unfinished, output)
+    return output
+  } catch (error) {
+    console.warn('[project-fs] archive:', errorText((error as Error).cause ?? error))
+    await rm(unfinished, { force: true })
+    throw new Error(say('project.archiveFailed'))
+  }
+}
+
+async function listFiles(root: string, prefix: string): Promise<string[]> {
+  const found: string[][] = []
+  for (const entry of await readdir(join(root, prefix), { withFileTypes: true })) {
+    const path = prefix + entry.name
+    if (entry.isFile()) found.push([path])
+    else if (entry.isDirectory() && path !== 'build') found.push(await listFiles(root, `${path}/`))
+  }
+  return found.flat()
+}

@@ -1,0 +1,62 @@
+/** Reading and writing one file of a project. The path has passed the guard; failures are thrown with their reason. */
+import { accessSync, constants, existsSync, writeFileSync } from 'node:fs'
+import * as fs from 'node:fs/promises'
+import { extname } from 'node:path'
+import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
+import { say } from '../../base/say.ts'
+import { decodeText, encodeForWrite, rememberEncoding } from './encoding.ts'
+import { markProjectWritten } from './watcher.ts'
+
+const MB = 1024 * 1024
+/** More than this would take the page down, and the user's unsaved tabs with it. */
+const MAX_OPEN_MB = 50
+
+const MIME_TYPES: Record<string, string> = {
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.jpeg': 'image/jpeg',
+  '.gif': 'image/gif',
+  '.bmp': 'image/bmp',
+  '.webp': 'image/webp',
+  '.svg': 'image/svg+xml',
+  '.ico': 'image/x-icon',
+}
+
+export async function readFile(path: string): Promise<string> {
+  const { text, encoding } = decodeText(await readBytes(path))
+  rememberEncoding(path, encoding)
+  return text
+}
+
+export async function readDataUrl(path: string): Promise<string> {
+  const type = MIME_TYPES[extname(path).toLowerCase()] ?? 'application/octet-stream'
+  return `data:${type};base64,${(await readBytes(path)).toString('base64')}`
+}
+
+/** Keeps the file's encoding where the text fits it. When it throws, the old content is still there. */
+export function writeFile(path: string, text: string): void {
+  // Moving a sibling over the file would succeed even where the user has made it read-only.
+  if (existsSync(path)) accessSync(path, constants.W_OK)
+  const { bytes, encoding } = encodeForWrite(path, text)
+  try {
+    writeStoredFile(path, bytes)
+  } catch (error) {
+    // Windows refuses to replace a file that another program holds open, but lets us write into it.
+    // Not so when the disk is what failed: writing into the file would empty it first.
+    const { syscall, code = '' } = error as NodeJS.ErrnoException
+    if (syscall !== 'rename' || !['EPERM', 'EACCES', 'EBUSY'].includes(code)) throw error
+    writeFileSync(path, bytes)
+  }
+  markProjectWritten(path)
+  rememberEncoding(path, encoding)
+}
+
+async function readBytes(path: string): Promise<Buffer> {
+  const stat = await fs.stat(path)
+  // Reading a named pipe would never end.
+  if (!stat.isFile()) throw new Error(say('file.notRegular', { path }))
+  if (stat.size > MAX_OPEN_MB * MB) {
+    throw new Error(say('file.tooLarge', { mb: Math.ceil(stat.size / MB), limitMb: MAX_OPEN_MB }))
+  }
+  return fs.readFile(path)
+}

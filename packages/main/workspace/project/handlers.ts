@@ -1,0 +1,114 @@
+/** The page's requests about projects and their files. Every path passes `trust.ts` before the disk is touched. */
+import { existsSync } from 'node:fs'
+import { resolve, sep } from 'node:path'
+import type { MainTextKey } from '@larkspan/core/i18n/mainTexts.ts'
+import type { ProjectInfo } from '@larkspan/core/types/project.ts'
+import { desktop } from '../../base/desktop.ts'
+import type { SomeHandlers } from '../../base/handlerTypes.ts'
+import { noteFailedSave } from '../../base/letPageSave.ts'
+import { say } from '../../base/say.ts'
+import { activatePluginOfType, ensureProjectPluginsActive } from '../../toolchain/plugins/activation.ts'
+import { chooseProjectCopyPlace, chooseProjectFolder } from './choosers.ts'
+import { archiveProject, saveAsProject } from './copyProject.ts'
+import { createProject } from './createProject.ts'
+import { readDataUrl, readFile, writeFile } from './fileContent.ts'
+import { addFile, addFolder, deleteFile, renameFile } from './fileOperations.ts'
+import { loadProject } from './loadProject.ts'
+import { addRecentProject, getRecentProjects, removeRecentProject } from './recentProjects.ts'
+import {
+  isTrustedProjectFolder,
+  isTrustedWorkspaceAnchor,
+  setCurrentProjectPath,
+  validateProjectPath,
+} from './trust.ts'
+import { startProjectWatcher } from './watcher.ts'
+
+export const projectHandlers = {
+  'project:new': async ({ name, path, type }) => {
+    const parent = trustedPlace(path, 'project.badCreatePlace')
+    if (type) activatePluginOfType(type)
+    return remember(await createProject(name, parent, type || undefined))
+  },
+
+  'project:open': async () => {
+    const folder = await chooseProjectFolder()
+    return folder === null ? null : remember(await loadProject(folder))
+  },
+
+  'project:setCurrent': ({ path }) => {
+    const folder = isTrustedProjectFolder(path.trim()) ? resolve(path.trim()) : ''
+    setCurrentProjectPath(folder)
+    startProjectWatcher(folder)
+    if (folder) void ensureProjectPluginsActive(folder)
+    return folder
+  },
+
+  'project:listFiles': ({ projectPath }) => loadProject(validateProjectPath(projectPath)),
+  'project:readFile': ({ path }) => readFile(validateProjectPath(path)),
+  'project:readFileBase64': ({ path }) => readDataUrl(validateProjectPath(path)),
+  'project:save': save,
+  'project:writeFile': save,
+
+  'project:addFile': ({ projectPath, relPath, content }) =>
+    addFile(validateProjectPath(projectPath), relPath, content),
+  'project:addFolder': ({ projectPath, relPath }) => addFolder(validateProjectPath(projectPath), relPath),
+  'project:deleteFile': ({ projectPath, relPath }) => deleteFile(validateProjectPath(projectPath), relPath),
+  'project:renameFile': ({ projectPath, oldRel, newRel }) =>
+    renameFile(validateProjectPath(projectPath), oldRel, newRel),
+
+  'project:revealInFolder': async (input): Promise<true> => {
+    const path = validateProjectPath(input.path)
+    if (!existsSync(path)) throw new Error(say('project.pathGone', { path }))
+    await desktop().showInFolder(path)
+    return true
+  },
+
+  'project:saveAs': ({ defaultName }) => chooseProjectCopyPlace(defaultName || 'MyProject'),
+  'project:saveAsCopy': async ({ projectPath, newFolderPath }) => {
+    const target = trustedPlace(newFolderPath, 'project.badCopyPlace')
+    const { pelorandConfig: _, ...copy } = remember(
+      await saveAsProject(validateProjectPath(projectPath), target),
+    )
+    return withForwardSlashes(copy)
+  },
+  'project:archive': ({ projectPath, outputPath }) =>
+    archiveProject(
+      validateProjectPath(projectPath),
+      outputPath ? trustedPlace(outputPath, 'project.badArchivePlace') : undefined,
+    ),
+
+  'project:getRecent': getRecentProjects,
+  'project:removeRecent': ({ projectPath }) => removeRecentProject(projectPath),
+  'project:addRecent': ({ name, path }) => {
+    if (isTrustedProjectFolder(path.trim())) addRecentProject(name, resolve(path.trim()))
+  },
+} satisfies SomeHandlers
+
+function save({ path, content }: { path: string; content: string }): void {
+  try {
+    writeFile(validateProjectPath(path), content)
+  } catch (error) {
+    noteFailedSave()
+    throw error
+  }
+}
+
+function trustedPlace(path: string, refusal: MainTextKey): string {
+  if (!isTrustedWorkspaceAnchor(path.trim())) throw new Error(say(refusal))
+  return resolve(path.trim())
+}
+
+function remember(project: ProjectInfo): ProjectInfo {
+  addRecentProject(project.name, project.path)
+  return project
+}
+
+function withForwardSlashes(project: ProjectInfo): ProjectInfo {
+  const slashed = (path: string) => path.replaceAll(sep, '/')
+  return {
+    ...project,
+    path: slashed(project.path),
+    mainFile: slashed(project.mainFile),
+    files: project.files.map((file) => ({ ...file, path: slashed(file.path) })),
+  }
+}

@@ -1,0 +1,69 @@
+/** Turns a folder into the record that the rest of the program works with. */
+import { readFile, stat } from 'node:fs/promises'
+import { basename, dirname, join, resolve } from 'node:path'
+import { detectProjectType } from '@larkspan/core/project/detectProjectType.ts'
+import type { ProjectFileEntry, ProjectInfo } from '@larkspan/core/types/project.ts'
+import { say } from '../../base/say.ts'
+import { claimedProjectType } from '../../toolchain/detection/projectMarkers.ts'
+import { pluginManager } from '../../toolchain/plugins/manager.ts'
+import { readDescriptor } from './descriptor.ts'
+import { scanProjectFiles } from './scanProjectFiles.ts'
+
+const DESCRIBED_TYPES = ['arduino', 'firmware', 'product']
+const CACHE_SIZE = 8
+const CACHE_LIFE_MS = 2000
+
+const cache = new Map<string, { project: ProjectInfo; loadedAt: number }>()
+
+/** A file's path loads the folder that holds it. Rejects when the path is gone or the folder cannot be listed. */
+export async function loadProject(path: string): Promise<ProjectInfo> {
+  const found = await stat(path).catch(() => undefined)
+  if (!found) throw new Error(say('project.notFound', { path }))
+  const folder = found.isDirectory() ? resolve(path) : dirname(resolve(path))
+  const files = await scanProjectFiles(folder)
+  return {
+    name: basename(folder),
+    path: folder,
+    mainFile: files.find((file) => !file.isDir && file.name.endsWith('.ino'))?.path ?? '',
+    files,
+    ...(await readBoardDefaults(folder)),
+    ...resolveType(folder, files),
+  }
+}
+
+/** For callers that ask often and can live with an answer that is two seconds old. */
+export async function loadProjectCached(path: string): Promise<ProjectInfo> {
+  const key = resolve(path)
+  const cached = cache.get(key)
+  if (cached && Date.now() - cached.loadedAt < CACHE_LIFE_MS) return cached.project
+  const project = await loadProject(key)
+  cache.delete(key)
+  cache.set(key, { project, loadedAt: Date.now() })
+  if (cache.size > CACHE_SIZE) cache.delete(cache.keys().next().value!)
+  return project
+}
+
+async function readBoardDefaults(folder: string) {
+  const yaml = await readFile(join(folder, 'project.yaml'), 'utf8').catch(() => '')
+  const read = (key: string) => new RegExp(`^[ \\t]*${key}:(.*)`, 'm').exec(yaml)?.[1]?.trim() || undefined
+  return {
+    defaultFqbn: read('default_fqbn'),
+    defaultPort: read('default_port'),
+    defaultProfile: read('default_profile'),
+  }
+}
+
+/** The descriptor holds over a plugin's claim, and that over the guess from the file names. */
+function resolveType(
+  folder: string,
+  files: ProjectFileEntry[],
+): Pick<ProjectInfo, 'projectType' | 'pelorandConfig'> {
+  const descriptor = readDescriptor(folder)
+  const plugins = pluginManager.listActiveManifests()
+  const pluginTypes = plugins.flatMap(({ projectTypes }) => projectTypes ?? []).map(({ id }) => id)
+  if (descriptor?.projectType && [...DESCRIBED_TYPES, ...pluginTypes].includes(descriptor.projectType)) {
+    return { projectType: descriptor.projectType, pelorandConfig: descriptor }
+  }
+  const names = files.filter((file) => !file.isDir).map((file) => file.name)
+  return { projectType: claimedProjectType(folder, plugins) ?? detectProjectType(names) }
+}

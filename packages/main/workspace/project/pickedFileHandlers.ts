@@ -1,0 +1,64 @@
+/** Files outside the workspace that the user picked or dropped: the only ones there that the page may read. */
+import { createReadStream } from 'node:fs'
+import { stat } from 'node:fs/promises'
+import { resolve } from 'node:path'
+import { buffer } from 'node:stream/consumers'
+import { attempt } from '@larkspan/core/result.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
+import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
+import type { SomeHandlers } from '../../base/handlerTypes.ts'
+import { say } from '../../base/say.ts'
+import { chooseExportPlace, chooseFiles, chooseFolder } from './choosers.ts'
+import { readDataUrl } from './fileContent.ts'
+import { pickedFiles } from './trust.ts'
+
+const MAX_DROPPED_BYTES = 25 * 1024 * 1024
+const MAX_IMAGE_BYTES = 15 * 1024 * 1024
+const EXCERPT_BYTES = 20_000
+const EXCERPT_LENGTH = 6000
+
+export const pickedFileHandlers = {
+  'dialog:pickDirectory': ({ defaultPath }) => chooseFolder(say('project.chooser.workspace'), defaultPath),
+  'dialog:pickFile': async ({ filters, defaultPath }) =>
+    (await chooseFiles('file', filters, defaultPath))?.[0] ?? null,
+  'dialog:pickFiles': ({ filters, defaultPath }) => chooseFiles('files', filters, defaultPath),
+
+  'file:registerDropped': ({ path }) =>
+    attempt(async () => {
+      if (!path) throw new Error('empty-path')
+      const found = await stat(path)
+      if (!found.isFile()) throw new Error('not-a-file')
+      if (found.size > MAX_DROPPED_BYTES) throw new Error('too-large')
+      pickedFiles.addWithoutForgetting(path)
+      return { path: resolve(path) }
+    }),
+
+  'file:readPicked': ({ path }) =>
+    attempt(async () => {
+      await sizeOfPicked(path)
+      const beginning = await buffer(createReadStream(path, { end: EXCERPT_BYTES - 1 }))
+      return { content: cutText(beginning.toString(), EXCERPT_LENGTH) }
+    }),
+
+  'file:readPickedBase64': ({ path }) =>
+    attempt(async () => {
+      if ((await sizeOfPicked(path)) > MAX_IMAGE_BYTES) throw new Error(say('file.imageTooLarge'))
+      return { dataUri: await readDataUrl(path) }
+    }),
+
+  'file:saveText': async ({ defaultName, content }) => {
+    const path = await chooseExportPlace(defaultName || 'export.md')
+    if (!path) return { ok: false, canceled: true }
+    return attempt(() => {
+      writeStoredFile(path, content)
+      return { path }
+    })
+  },
+} satisfies SomeHandlers
+
+async function sizeOfPicked(path: string): Promise<number> {
+  if (!path || !pickedFiles.has(path)) throw new Error(say('file.notPicked'))
+  const found = await stat(path).catch(() => undefined)
+  if (!found?.isFile()) throw new Error(say('file.gone'))
+  return found.size
+}

@@ -1,0 +1,70 @@
+/**
+ * Which paths the page may name. It is not trusted with paths: files must lie in the workspace in use, and a new
+ * place must be one that the user has shown us. Nothing of this outlives the run.
+ */
+import { dirname, isAbsolute, resolve } from 'node:path'
+import { validateWithin, within } from '@larkspan/system/pathGuard.ts'
+import { getWorkspacePath } from '../../base/settings/store.ts'
+
+const MAX_REMEMBERED = 200
+
+/** What the user chose in a dialog: exact paths, the oldest forgotten first. */
+class ChosenPaths {
+  #paths = new Set<string>()
+
+  add(...paths: string[]): void {
+    for (const path of paths) this.#paths.add(resolve(path))
+    this.#paths = new Set([...this.#paths].slice(-MAX_REMEMBERED))
+  }
+
+  /** For a drop of many files at once: none of them pushes another out. */
+  addWithoutForgetting(path: string): void {
+    this.#paths.add(resolve(path))
+  }
+
+  has(path: string): boolean {
+    return this.#paths.has(resolve(path))
+  }
+
+  hasOrIsParentOfOne(folder: string): boolean {
+    return this.has(folder) || [...this.#paths].some((path) => dirname(path) === folder)
+  }
+}
+
+export const chosenFolders = new ChosenPaths()
+export const saveAsTargets = new ChosenPaths()
+export const pickedFiles = new ChosenPaths()
+
+let currentProject = ''
+let workspaceOverride = ''
+
+/** The project that is open in the page, or the empty text. */
+export const getCurrentProjectPath = (): string => currentProject
+export function setCurrentProjectPath(path: string): void {
+  currentProject = path
+}
+
+/** The workspace in use: it moves with the open project, and is the saved one until then. */
+export const getCurrentWorkspacePath = (): string => workspaceOverride || getWorkspacePath()
+export function setCurrentWorkspacePath(path = ''): void {
+  workspaceOverride = path.trim()
+}
+
+/** The resolved path when it lies in the workspace in use; else throws "Access denied: …". */
+export const validateProjectPath = (path: string): string => validateWithin(getCurrentWorkspacePath(), path)
+
+/** Whether the page may choose this folder as a new place: for a project, a copy, the workspace. */
+export function isTrustedWorkspaceAnchor(path: string): boolean {
+  if (!isAbsolute(path)) return false
+  const folder = resolve(path)
+  return (
+    within(resolve(getWorkspacePath()), folder) ||
+    chosenFolders.hasOrIsParentOfOne(folder) ||
+    saveAsTargets.hasOrIsParentOfOne(folder) ||
+    (currentProject !== '' && folder === dirname(currentProject))
+  )
+}
+
+/** Whether the page may open this folder as a project: it is an anchor, or lies directly in one. */
+export const isTrustedProjectFolder = (path: string): boolean =>
+  isAbsolute(path) && (isTrustedWorkspaceAnchor(path) || isTrustedWorkspaceAnchor(dirname(resolve(path))))

@@ -1,0 +1,80 @@
+/** Tells, batch by batch, what other programs change in the open project. Our own saves are not reported. */
+import { resolve } from 'node:path'
+import { errorText } from '@larkspan/core/result.ts'
+import type { ProjectFsChange } from '@larkspan/core/types/project.ts'
+import { sendToPage } from '../../base/events.ts'
+import { type FolderEvent, FolderWatch } from './FolderWatch.ts'
+import { isHiddenFile, isHiddenFolder } from './scanProjectFiles.ts'
+
+const FLUSH_DELAY_MS = 250
+const SELF_WRITE_WINDOW_MS = 1500
+
+type Listener = (change: ProjectFsChange) => void
+
+const emptyBatch = () => ({ structural: false, changed: new Set<string>(), removed: new Set<string>() })
+
+const listeners = new Set<Listener>([(change) => sendToPage('project:fsChanged', change)])
+const selfWrites = new Map<string, number>()
+let watched: { folder: string; watch: FolderWatch } | undefined
+let batch = emptyBatch()
+let flushTimer: NodeJS.Timeout | undefined
+
+/** Moves the one watch to a folder; the empty text stops it. */
+export function startProjectWatcher(folder: string): void {
+  if (folder === watched?.folder) return
+  stopWatcher()
+  if (folder) watched = { folder, watch: new FolderWatch(folder, { isIgnored, onEvent: queue }) }
+}
+
+export function stopWatcher(): void {
+  watched?.watch.close()
+  watched = undefined
+  clearTimeout(flushTimer)
+  batch = emptyBatch()
+  selfWrites.clear()
+}
+
+/** Hears the batches that the page hears, until the returned function is called. */
+export function addProjectWatcherListener(listener: Listener): () => void {
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}
+
+/** Whoever writes a project's file says so here, or the editor takes the write for another program's. */
+export function markProjectWritten(path: string): void {
+  selfWrites.set(resolve(path), Date.now())
+}
+
+function consumeSelfWrite(path: string): boolean {
+  const writtenAt = selfWrites.get(path)
+  selfWrites.delete(path)
+  return writtenAt !== undefined && Date.now() - writtenAt < SELF_WRITE_WINDOW_MS
+}
+
+function isIgnored(name: string, isFolder: boolean): boolean {
+  return name.endsWith('.tmp') || (isFolder ? isHiddenFolder(name) : isHiddenFile(name))
+}
+
+function queue(event: FolderEvent, path: string): void {
+  if (consumeSelfWrite(path) && event === 'change') return
+  batch.structural ||= event !== 'change'
+  if (event === 'add' || event === 'change') batch.changed.add(path)
+  if (event === 'unlink') {
+    batch.changed.delete(path) // in both lists it would count as written again
+    batch.removed.add(path)
+  }
+  clearTimeout(flushTimer)
+  flushTimer = setTimeout(flush, FLUSH_DELAY_MS)
+}
+
+function flush(): void {
+  const change = { structural: batch.structural, changed: [...batch.changed], removed: [...batch.removed] }
+  batch = emptyBatch()
+  for (const listener of listeners) {
+    try {
+      listener(change)
+    } catch (error) {
+      console.warn('[Watcher] A listener failed:', errorText(error))
+    }
+  }
+}

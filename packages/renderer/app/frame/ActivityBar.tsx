@@ -1,0 +1,60 @@
+/** The strip of tabs at the left edge, which chooses what the left panel shows. */
+import './ActivityBar.css'
+import { Files } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { useText } from '../../base/i18n/text.ts'
+import { moveFocus } from '../../base/kit/moveFocus.ts'
+import { type LeftTab, uiStore } from '../../base/state/uiStore.ts'
+import { PluginIcon } from '../../features/plugins/PluginIcon.tsx'
+import { pluginContributionStore } from '../../features/plugins/pluginContributionStore.ts'
+
+export function ActivityBar() {
+  const t = useText()
+  const pluginItems = pluginContributionStore((state) => state.pluginItems)
+  return (
+    <div
+      className="activity-bar"
+      role="tablist"
+      aria-orientation="vertical"
+      onKeyDown={(event) => moveFocus(event, 'y')}
+    >
+      <ActivityItem id="files" label={t('sidebar.files')} icon={<Files />} />
+      {pluginItems.map(({ pluginId, pluginName, icon }) => (
+        <ActivityItem
+          key={pluginId}
+          id={`plugin:${pluginId}`}
+          label={pluginName}
+          icon={<PluginIcon icon={icon} size={17} />}
+        />
+      ))}
+    </div>
+  )
+}
+
+interface ActivityItemProps {
+  id: LeftTab
+  label: string
+  icon: ReactNode
+  /** A count for the icon's corner; 0 shows nothing. */
+  badge?: number
+}
+
+/** A click on the tab that is showing hides the panel. */
+function ActivityItem({ id, label, icon, badge = 0 }: ActivityItemProps) {
+  const isShowing = uiStore((state) => state.leftPanelVisible && state.leftPanelTab === id)
+  const { setLeftPanelTab, setLeftPanelVisible } = uiStore.getState()
+  return (
+    <button
+      type="button"
+      role="tab"
+      className="activity-bar__item"
+      title={label}
+      aria-label={label}
+      aria-selected={isShowing}
+      onClick={() => (isShowing ? setLeftPanelVisible(false) : setLeftPanelTab(id))}
+    >
+      {icon}
+      {badge > 0 && <span className="activity-bar__badge">{badge > 99 ? '99+' : badge}</span>}
+    </button>
+  )
+}

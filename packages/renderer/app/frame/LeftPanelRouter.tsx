@@ -1,0 +1,12 @@
+import { uiStore } from '../../base/state/uiStore.ts'
+import { FilesPanel } from '../../features/explorer/FilesPanel.tsx'
+import { PluginPanel } from '../../features/plugins/PluginPanel.tsx'
+
+/** The panel of the activity bar's chosen tab. */
+export function LeftPanelRouter() {
+  const tab = uiStore((state) => state.leftPanelTab)
+  if (tab === 'files') return <FilesPanel />
+  const [kind, pluginId] = tab.split(':')
+  if (kind === 'plugin' && pluginId) return <PluginPanel key={pluginId} pluginId={pluginId} />
+  return null
+}

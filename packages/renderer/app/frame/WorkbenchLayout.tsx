@@ -1,0 +1,58 @@
+/** The one screen of the window: toolbar, the row of panels, status bar. */
+import './WorkbenchLayout.css'
+import type { ReactNode } from 'react'
+import { useText } from '../../base/i18n/text.ts'
+import { Splitter } from '../../base/kit/Splitter.tsx'
+import { DEFAULT_LEFT_PANEL_WIDTH } from '../../base/state/columnWidths.ts'
+import { uiStore } from '../../base/state/uiStore.ts'
+import { EditorArea } from '../../features/editor/EditorArea.tsx'
+import { NoToolchainBanner } from '../../features/editor/NoToolchainBanner.tsx'
+import { WorktreeBanner } from '../../features/editor/WorktreeBanner.tsx'
+import { ActivityBar } from './ActivityBar.tsx'
+import { BottomPanel } from './BottomPanel.tsx'
+import { LeftPanelRouter } from './LeftPanelRouter.tsx'
+import { StatusBar } from './StatusBar.tsx'
+import { Toolbar } from './Toolbar.tsx'
+
+export function WorkbenchLayout() {
+  return (
+    <div className="workbench">
+      <Toolbar />
+      <NoToolchainBanner />
+      <WorktreeBanner />
+      <main className="workbench__row">
+        <ActivityBar />
+        <LeftColumn>
+          <LeftPanelRouter />
+        </LeftColumn>
+        <div className="column editor-column">
+          <EditorArea />
+          <BottomPanel />
+        </div>
+      </main>
+      <StatusBar />
+    </div>
+  )
+}
+
+/** Takes its content from outside, so that a drag does not draw it again. */
+function LeftColumn({ children }: { children: ReactNode }) {
+  const t = useText()
+  const isVisible = uiStore((state) => state.leftPanelVisible)
+  const width = uiStore((state) => state.leftPanelWidth)
+  const setWidth = uiStore((state) => state.setLeftPanelWidth)
+  if (!isVisible) return null
+  return (
+    <>
+      <div className="column" style={{ width }}>
+        <aside className="panel">{children}</aside>
+      </div>
+      <Splitter
+        ariaLabel={t('sidebar.resize')}
+        getStart={() => width}
+        commit={(delta, start) => setWidth(start + delta)}
+        onDoubleClick={() => setWidth(DEFAULT_LEFT_PANEL_WIDTH)}
+      />
+    </>
+  )
+}

@@ -1,0 +1,113 @@
+/** A search field over a list: what is installed, or what the index has. */
+import { CircleAlert, Search } from 'lucide-react'
+import { useState } from 'react'
+import { Button } from '../../base/kit/Button.tsx'
+import { EmptyPanel } from '../../base/kit/EmptyPanel.tsx'
+import { Input } from '../../base/kit/Input.tsx'
+import { Spinner } from '../../base/kit/Spinner.tsx'
+import type { Catalog } from './Catalog.ts'
+import { CatalogRow } from './CatalogRow.tsx'
+import type { UseCatalog } from './catalogStore.ts'
+import { useCatalogText } from './host.ts'
+
+/** The real index has thousands of libraries. */
+const ROWS_AT_A_TIME = 50
+
+interface CatalogProps {
+  catalog: Catalog
+  useCatalog: UseCatalog
+}
+
+export function CatalogPage({ catalog, useCatalog }: CatalogProps) {
+  const t = useCatalogText()
+  const { query, isBrowsing, isLoading, items, setQuery, setBrowsing } = useCatalog()
+  const isSearching = query.trim() !== ''
+  const showsIndex = isSearching || isBrowsing
+  return (
+    <>
+      <div className="catalog__search">
+        <Input
+          type="search"
+          value={query}
+          placeholder={t(`catalog.${catalog.kind}.search`)}
+          ariaLabel={t(`catalog.${catalog.kind}.search`)}
+          onChange={(event) => setQuery(event.target.value)}
+        />
+        {isLoading ? <Spinner size="sm" ariaLabel={t('catalog.loading')} /> : <Search />}
+      </div>
+      <div className="catalog__heading">
+        <h2>
+          {t(isSearching ? 'catalog.results' : isBrowsing ? 'catalog.all' : 'catalog.installed')}
+          {items && !isLoading && <span>{items.length}</span>}
+        </h2>
+        <Button variant="ghost" size="sm" onClick={() => setBrowsing(!showsIndex)}>
+          {t(showsIndex ? 'catalog.showInstalled' : 'catalog.browse')}
+        </Button>
+      </div>
+      <CatalogList key={showsIndex ? query : undefined} catalog={catalog} useCatalog={useCatalog} />
+    </>
+  )
+}
+
+function CatalogList({ catalog, useCatalog }: CatalogProps) {
+  const t = useCatalogText()
+  const {
+    query,
+    isBrowsing,
+    isLoading,
+    items = [],
+    error,
+    jobs,
+    load,
+    install,
+    remove,
+    setBrowsing,
+  } = useCatalog()
+  const [shownCount, setShownCount] = useState(ROWS_AT_A_TIME)
+
+  if (items.length > 0) {
+    return (
+      <div className="catalog__list">
+        <ul>
+          {items.slice(0, shownCount).map((item) => (
+            <CatalogRow
+              key={item.id}
+              item={item}
+              job={jobs[item.id]}
+              findVersions={async () =>
+                (await catalog.search(item.id)).find(({ id }) => id === item.id)?.versions
+              }
+              onInstall={(version) => install(item.id, version)}
+              onRemove={() => remove(item.id)}
+            />
+          ))}
+        </ul>
+        {items.length > shownCount && (
+          <Button onClick={() => setShownCount(shownCount + ROWS_AT_A_TIME)}>{t('catalog.more')}</Button>
+        )}
+      </div>
+    )
+  }
+  if (isLoading) return null
+  if (error || (isBrowsing && !query.trim())) {
+    const retry = <Button onClick={load}>{t('catalog.retry')}</Button>
+    return (
+      <EmptyPanel
+        icon={<CircleAlert />}
+        title={t('catalog.unreadable')}
+        desc={error || t('catalog.checkNetwork')}
+        action={retry}
+      />
+    )
+  }
+  if (query.trim())
+    return <EmptyPanel icon={<Search />} title={t('catalog.noMatch')} desc={t('catalog.tryOther')} />
+  return (
+    <EmptyPanel
+      icon={catalog.icon}
+      title={t(`catalog.${catalog.kind}.none`)}
+      desc={t(`catalog.${catalog.kind}.purpose`)}
+      action={<Button onClick={() => setBrowsing(true)}>{t(`catalog.${catalog.kind}.find`)}</Button>}
+    />
+  )
+}

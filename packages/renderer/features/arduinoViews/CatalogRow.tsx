@@ -1,0 +1,121 @@
+/** One library or platform: what it is, and the choice of version to install. */
+import { ExternalLink, Trash2 } from 'lucide-react'
+import { useState } from 'react'
+import { Badge } from '../../base/kit/Badge.tsx'
+import { Button } from '../../base/kit/Button.tsx'
+import { IconButton } from '../../base/kit/IconButton.tsx'
+import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
+import { Progress } from '../../base/kit/Progress.tsx'
+import { type CatalogItem, type Job, newestFirst } from './Catalog.ts'
+import { invoke, useCatalogText } from './host.ts'
+
+interface CatalogRowProps {
+  item: CatalogItem
+  job?: Job
+  /** Asks the index, for a row from the list of what is installed, which knows only the newest. */
+  findVersions(): Promise<string[] | undefined>
+  onInstall(version: string): void
+  onRemove(): void
+}
+
+export function CatalogRow(props: CatalogRowProps) {
+  const t = useCatalogText()
+  const { item, job } = props
+  const { name, byline, description, website, installed } = item
+  return (
+    <li className="catalog-row" aria-label={name}>
+      <div className="catalog-row__title">
+        <h3 title={name}>{name}</h3>
+        {installed && <Badge tone="success">{t('catalog.installedVersion', { version: installed })}</Badge>}
+      </div>
+      <p className="catalog-row__byline">
+        <span title={byline}>{byline}</span>
+        {website && (
+          <IconButton
+            size="sm"
+            label={t('catalog.website')}
+            icon={<ExternalLink />}
+            onClick={() => invoke('app:openExternal', { url: website })}
+          />
+        )}
+      </p>
+      {description && (
+        <p className="catalog-row__description" title={description}>
+          {description}
+        </p>
+      )}
+      {job && job.kind !== 'failed' ? <JobProgress job={job} /> : <Actions {...props} />}
+      {job?.kind === 'failed' && (
+        <p className="catalog-row__error" role="alert">
+          {job.error}
+        </p>
+      )}
+    </li>
+  )
+}
+
+function Actions({ item, findVersions, onInstall, onRemove }: CatalogRowProps) {
+  const t = useCatalogText()
+  const [indexed, setIndexed] = useState<string[]>()
+  const [picked, setPicked] = useState<string>()
+  const [isAsking, setAsking] = useState(false)
+  const versions = newestFirst([...item.versions, ...(indexed ?? []), item.installed])
+  const version = picked ?? versions[0] ?? ''
+  const isNewer = item.installed !== '' && versions.indexOf(version) < versions.indexOf(item.installed)
+
+  function completeVersions() {
+    if (indexed || !item.installed) return
+    setIndexed([])
+    findVersions().then(setIndexed, ignoreFailure)
+  }
+
+  if (isAsking) {
+    return (
+      <div className="catalog-row__actions">
+        <Button size="sm" variant="danger" onClick={onRemove}>
+          {t('catalog.remove')}
+        </Button>
+        <Button size="sm" autoFocus onClick={() => setAsking(false)}>
+          {t('catalog.keep')}
+        </Button>
+      </div>
+    )
+  }
+  return (
+    <div className="catalog-row__actions">
+      <select
+        className="ui-input ui-input--sm"
+        aria-label={t('catalog.version')}
+        value={version}
+        onPointerEnter={completeVersions}
+        onFocus={completeVersions}
+        onChange={(event) => setPicked(event.target.value)}
+      >
+        {versions.map((choice) => (
+          <option key={choice}>{choice}</option>
+        ))}
+      </select>
+      {(!item.installed || version !== item.installed) && (
+        <Button size="sm" onClick={() => onInstall(version)}>
+          {t(isNewer ? 'catalog.update' : 'catalog.install')}
+        </Button>
+      )}
+      {item.installed && (
+        <IconButton size="sm" label={t('catalog.remove')} icon={<Trash2 />} onClick={() => setAsking(true)} />
+      )}
+    </div>
+  )
+}
+
+function JobProgress({ job }: { job: Exclude<Job, { kind: 'failed' }> }) {
+  const t = useCatalogText()
+  const doing = t(`catalog.${job.kind}`)
+  const { percent, line } = job.kind === 'installing' ? job : {}
+  return (
+    <div className="catalog-row__progress">
+      <span title={line}>{line || doing}</span>
+      <span>{percent ? `${percent}%` : ''}</span>
+      <Progress sm value={percent || undefined} ariaLabel={doing} />
+    </div>
+  )
+}

@@ -1,0 +1,101 @@
+/** The state of a catalogue's page, and what the user can do there. */
+import { errorText } from '@larkspan/core/result.ts'
+import { makeStore } from '../../base/kit/makeStore.ts'
+import type { Catalog, CatalogItem, Job } from './Catalog.ts'
+
+const TYPING_PAUSE_MS = 250
+
+interface CatalogStore {
+  query: string
+  /** With no query: everything in the index, and not only what is installed. */
+  isBrowsing: boolean
+  isLoading: boolean
+  /** Nothing until the first answer. */
+  items: CatalogItem[] | undefined
+  error: string
+  jobs: Record<string, Job | undefined>
+  setQuery(query: string): void
+  setBrowsing(isBrowsing: boolean): void
+  load(): Promise<void>
+  install(id: string, version?: string): Promise<void>
+  remove(id: string): Promise<void>
+}
+
+export type UseCatalog = ReturnType<typeof makeCatalogStore>
+
+export function makeCatalogStore(catalog: Catalog) {
+  let latestLoad = 0
+  let typing: ReturnType<typeof setTimeout> | undefined
+
+  const store = makeStore<CatalogStore>((set, get) => ({
+    query: '',
+    isBrowsing: false,
+    isLoading: true,
+    items: undefined,
+    error: '',
+    jobs: {},
+
+    setQuery(query) {
+      latestLoad++
+      set({ query, isLoading: true })
+      clearTimeout(typing)
+      typing = setTimeout(get().load, TYPING_PAUSE_MS)
+    },
+
+    setBrowsing(isBrowsing) {
+      set({ isBrowsing, query: '' })
+      void get().load()
+    },
+
+    async load() {
+      const mine = ++latestLoad
+      const query = get().query.trim()
+      set({ isLoading: true })
+      const loaded = await findItems(catalog, query, query !== '' || get().isBrowsing).then(
+        (items) => ({ items, error: '' }),
+        (error) => ({ items: [], error: errorText(error) }),
+      )
+      if (mine === latestLoad) set({ ...loaded, isLoading: false })
+    },
+
+    install: (id, version) => run(id, { kind: 'installing' }, () => catalog.install(id, version)),
+    remove: (id) => run(id, { kind: 'removing' }, () => catalog.remove(id)),
+  }))
+
+  const setJob = (id: string, job?: Job) => store.setState(({ jobs }) => ({ jobs: { ...jobs, [id]: job } }))
+  /** The changes that this page has asked for and that are not answered yet. */
+  const asked = new Set<string>()
+
+  async function run(id: string, job: Job, change: () => Promise<unknown>): Promise<void> {
+    asked.add(id)
+    setJob(id, job)
+    await change().catch((error) => setJob(id, { kind: 'failed', error: errorText(error) }))
+    asked.delete(id)
+    await finish(id)
+  }
+
+  /** The row stays busy until the list shows the outcome, so that it never offers what was just done. */
+  async function finish(id: string): Promise<void> {
+    await store.getState().load()
+    if (store.getState().jobs[id]?.kind !== 'failed') setJob(id)
+  }
+
+  catalog.watchInstalls((id, job) => {
+    if (job) setJob(id, job)
+    else if (!asked.has(id)) void finish(id)
+  })
+  return store
+}
+
+/** A search does not tell what is installed, and the list of what is installed does not tell the versions. */
+async function findItems(catalog: Catalog, query: string, isSearch: boolean): Promise<CatalogItem[]> {
+  const [installed, found] = await Promise.all([catalog.listInstalled(), isSearch && catalog.search(query)])
+  if (!found) return installed
+  const installedVersions = new Map(installed.map((item) => [item.id, item.installed]))
+  const wanted = query.toLowerCase()
+  const rankOf = ({ name }: CatalogItem) =>
+    Number(name.toLowerCase() === wanted) + Number(name.toLowerCase().includes(wanted))
+  return found
+    .map((item) => ({ ...item, installed: installedVersions.get(item.id) ?? '' }))
+    .sort((a, b) => rankOf(b) - rankOf(a))
+}

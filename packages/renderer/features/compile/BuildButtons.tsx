@@ -1,0 +1,58 @@
+/** The toolbar's Compile (Cancel while a build runs) and Upload. The one that is the next step is filled. */
+import { ArrowRight, Check, Square } from 'lucide-react'
+import { useText } from '../../base/i18n/text.ts'
+import { Button } from '../../base/kit/Button.tsx'
+import { editorStore } from '../editor/editorStore.ts'
+import { toolchainStore } from '../toolchain/toolchainStore.ts'
+import { type BuildOperation, compileStore } from './compileStore.ts'
+import { cancelBuild, compileSketch, uploadSketch } from './runBuild.ts'
+import './build.css'
+
+export function BuildButtons() {
+  const t = useText()
+  const capabilities =
+    toolchainStore((state) => (state.needsToolchain ? state.info?.capabilities : undefined)) ?? []
+  const isBusy = compileStore((state) => state.confirmed)
+  const next = useNextStep()
+  const canCompile = capabilities.includes('compile')
+  const canUpload = capabilities.includes('upload') || capabilities.includes('flash')
+  if (!canCompile && !canUpload) return null
+
+  // One button for both, so that the keyboard's focus stays on it.
+  const compileOrCancel = isBusy
+    ? {
+        icon: <Square />,
+        title: t('toolbar.cancelBuild'),
+        onClick: cancelBuild,
+        children: t('toolbar.cancel'),
+      }
+    : { icon: <Check />, title: t('toolbar.compile'), onClick: compileSketch, children: t('toolbar.compile') }
+  return (
+    <div className="toolbar__build">
+      {canCompile && <Button variant={next === 'compile' ? 'primary' : 'secondary'} {...compileOrCancel} />}
+      {canUpload && (
+        <Button
+          variant={next === 'upload' ? 'primary' : 'secondary'}
+          icon={<ArrowRight />}
+          title={t('toolbar.upload')}
+          disabled={isBusy}
+          onClick={uploadSketch}
+        >
+          {t('toolbar.upload')}
+        </Button>
+      )}
+    </div>
+  )
+}
+
+/** After a failed compile the next step is in the output, and after an upload there is none until the next edit. */
+function useNextStep(): BuildOperation | null {
+  const hasEdits = editorStore((state) => state.openFiles.some((file) => file.dirty))
+  return compileStore(({ confirmed, result, lastOp }) => {
+    if (confirmed) return null
+    if (!result || result.cancelled) return 'compile'
+    if (!result.success) return result.operation === 'upload' ? 'upload' : null
+    if (hasEdits) return 'compile'
+    return lastOp === 'upload' ? null : 'upload'
+  })
+}

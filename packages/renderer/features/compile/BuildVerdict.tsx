@@ -1,0 +1,133 @@
+/** How a build ended: memory use and warnings after a success, the errors and the AI's repair after a failure. */
+
+import { ofCategory } from '@larkspan/core/sketch/errorParser.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
+import type { CompileError } from '@larkspan/core/types/build.ts'
+import { CircleCheck, CircleX, Copy, Sparkles } from 'lucide-react'
+import { type ComponentType, useDeferredValue } from 'react'
+import { useText } from '../../base/i18n/text.ts'
+import { Badge } from '../../base/kit/Badge.tsx'
+import { Button } from '../../base/kit/Button.tsx'
+import { IconButton } from '../../base/kit/IconButton.tsx'
+import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
+import { Toggle } from '../../base/kit/Toggle.tsx'
+import { uiStore } from '../../base/state/uiStore.ts'
+import { isAvrGcc, toolchainStore } from '../toolchain/toolchainStore.ts'
+import { aiFixStore, isRepairable, runAiFix } from './aiFix.ts'
+import { compileStore } from './compileStore.ts'
+import { MemoryCards } from './MemoryCards.tsx'
+import { goToProblem, placeText } from './problemPlace.ts'
+
+/** One mistake can draw thousands of messages; the problems tab has them all. */
+const MAX_CARDS = 50
+const MAX_WARNING_LENGTH = 150
+
+export function BuildSuccess() {
+  const t = useText()
+  const lastOp = compileStore((state) => state.lastOp)
+  const reportsSizes = toolchainStore(isAvrGcc)
+  return (
+    <>
+      <div className="compile__state is-success" role="status">
+        <CircleCheck size={16} />
+        <span>{t(lastOp === 'upload' ? 'compile.uploaded' : 'compile.success')}</span>
+      </div>
+      <FixNotice />
+      {reportsSizes && <MemoryCards />}
+      <Cards category="warning" Card={WarningCard} />
+    </>
+  )
+}
+
+export function BuildFailure() {
+  const t = useText()
+  const result = compileStore((state) => state.result)
+  const offersFix = toolchainStore(isAvrGcc) && isRepairable(result)
+  const failed = result?.operation === 'upload' ? 'compile.uploadFailed' : 'compile.failed'
+  return (
+    <>
+      <div className={`compile__state ${result?.cancelled ? 'is-cancelled' : 'is-error'}`}>
+        <CircleX size={16} />
+        <span role="status">{t(result?.cancelled ? 'compile.cancelled' : failed)}</span>
+        {offersFix && <FixControls />}
+      </div>
+      <FixNotice />
+      <Cards category="error" Card={ErrorCard} />
+    </>
+  )
+}
+
+function FixControls() {
+  const t = useText()
+  const isAutomatic = uiStore((state) => state.autoAiFix)
+  const isFixing = aiFixStore((state) => state.fixing)
+  return (
+    <div className="compile__fix">
+      <label htmlFor="auto-ai-fix">{t('aiFix.automatic')}</label>
+      <Toggle id="auto-ai-fix" checked={isAutomatic} onChange={uiStore.getState().setAutoAiFix} />
+      <Button variant="primary" size="sm" icon={<Sparkles />} loading={isFixing} onClick={runAiFix}>
+        {t(isFixing ? 'aiFix.busy' : 'aiFix.run')}
+      </Button>
+    </div>
+  )
+}
+
+function FixNotice() {
+  const notice = aiFixStore((state) => state.fixNotice)
+  return notice && <output className={`compile__notice is-${notice.tone}`}>{notice.text}</output>
+}
+
+interface CardProps {
+  problem: CompileError
+}
+
+function Cards({ category, Card }: { category: CompileError['category']; Card: ComponentType<CardProps> }) {
+  const t = useText()
+  // The verdict shows first; the cards are drawn in the background.
+  const all = useDeferredValue(
+    compileStore((state) => state.result?.errors),
+    [],
+  )
+  const problems = ofCategory(all ?? [], category)
+  return (
+    <>
+      {problems.slice(0, MAX_CARDS).map((problem, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a compiler repeats itself, and the list never changes its order
+        <Card key={index} problem={problem} />
+      ))}
+      {problems.length > MAX_CARDS && (
+        <Button size="sm" onClick={() => uiStore.getState().setBottomPanelTab('problems')}>
+          {t('compile.moreProblems', { n: problems.length - MAX_CARDS })}
+        </Button>
+      )}
+    </>
+  )
+}
+
+function WarningCard({ problem }: CardProps) {
+  const t = useText()
+  return (
+    <div>
+      <Badge tone="warning">{t('compile.warning')}</Badge> {cutText(problem.message, MAX_WARNING_LENGTH)}
+    </div>
+  )
+}
+
+function ErrorCard({ problem }: CardProps) {
+  const t = useText()
+  const place = placeText(problem)
+  const copy = () => navigator.clipboard.writeText(`${place} ${problem.message}`.trim()).catch(ignoreFailure)
+  return (
+    <div className="compile__error">
+      <div>
+        {place && (
+          <button type="button" className="compile__place" onClick={() => goToProblem(problem)}>
+            {place}
+          </button>
+        )}
+        <p>{problem.message}</p>
+      </div>
+      <IconButton size="sm" label={t('compile.copyError')} icon={<Copy />} onClick={copy} />
+    </div>
+  )
+}

@@ -1,0 +1,54 @@
+/** The diagnostics of the last build, in the compiler's order. A click goes to the place. */
+import type { CompileError } from '@larkspan/core/types/build.ts'
+import { memo, type UIEvent, useState } from 'react'
+import { useText } from '../../base/i18n/text.ts'
+import { EmptyPanel } from '../../base/kit/EmptyPanel.tsx'
+import { compileStore } from './compileStore.ts'
+import { goToProblem, placeText } from './problemPlace.ts'
+import './build.css'
+
+/** Rows wrap and so differ in height; a long list grows by this many as its end comes near. */
+const ROWS_AT_A_TIME = 100
+
+export function ProblemsList() {
+  const t = useText()
+  const problems = compileStore((state) => state.result?.errors)
+  return problems?.length ? <Rows problems={problems} /> : <EmptyPanel desc={t('problems.none')} />
+}
+
+function Rows({ problems }: { problems: CompileError[] }) {
+  const [count, setCount] = useState(ROWS_AT_A_TIME)
+
+  function growNearEnd({ currentTarget: { scrollTop, scrollHeight, clientHeight } }: UIEvent) {
+    if (count < problems.length && scrollHeight - scrollTop < 3 * clientHeight)
+      setCount(count + ROWS_AT_A_TIME)
+  }
+
+  return (
+    <div className="problems" onScroll={growNearEnd}>
+      {problems.slice(0, count).map((problem, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a compiler repeats itself, and the list never changes its order
+        <ProblemRow key={index} problem={problem} />
+      ))}
+    </div>
+  )
+}
+
+const ProblemRow = memo(({ problem }: { problem: CompileError }) => {
+  const place = placeText(problem)
+  const content = (
+    <>
+      <span className={`problem__kind is-${problem.category}`}>{problem.category.toUpperCase()}</span>
+      <span className="problem__text">
+        {place && <span className="problem__place">{place} </span>}
+        {problem.message}
+      </span>
+    </>
+  )
+  if (!place) return <div className="problem">{content}</div>
+  return (
+    <button type="button" className="problem" onClick={() => goToProblem(problem)}>
+      {content}
+    </button>
+  )
+})

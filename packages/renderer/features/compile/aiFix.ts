@@ -1,0 +1,95 @@
+/** The AI's repair of a failed compile: asked for by its button, or started by itself once for each failure. */
+import { errorText } from '@larkspan/core/result.ts'
+import { ofCategory } from '@larkspan/core/sketch/errorParser.ts'
+import type { AiFixResult, CompileResult } from '@larkspan/core/types/build.ts'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { t } from '../../base/i18n/text.ts'
+import { makeStore } from '../../base/kit/makeStore.ts'
+import { uiStore } from '../../base/state/uiStore.ts'
+import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
+import { editorStore } from '../editor/editorStore.ts'
+import { isAvrGcc, toolchainStore } from '../toolchain/toolchainStore.ts'
+import { compileStore } from './compileStore.ts'
+import { ownRun } from './runBuild.ts'
+
+interface FixNotice {
+  tone: 'neutral' | 'success' | 'warning'
+  text: string
+}
+
+export const aiFixStore = makeStore<{ fixing: boolean; fixNotice: FixNotice | null }>(() => ({
+  fixing: false,
+  fixNotice: null,
+}))
+
+/** The errors that a repair has already been tried on; each try is a paid call of a model. */
+let lastAutoFixSignature = ''
+
+/** A cancelled build and a failed upload are not the code's fault. */
+export const isRepairable = (result: CompileResult | null): boolean =>
+  !!result && !result.success && !result.cancelled && result.operation !== 'upload'
+
+export async function runAiFix(): Promise<void> {
+  const { project, saveCurrentFile } = editorStore.getState()
+  if (aiFixStore.getState().fixing || !project) return
+  const fqbn = deviceSelectionStore.getState().getFullFQBN()
+  if (!fqbn) return aiFixStore.setState({ fixNotice: neutral(t('aiFix.selectBoard')) })
+
+  const failed = compileStore.getState().result
+  aiFixStore.setState({ fixing: true, fixNotice: neutral(t('aiFix.working')) })
+  const fixNotice =
+    (await saveCurrentFile()) === 'failed'
+      ? neutral(t('aiFix.notSaved'))
+      : await roreruzOZI.compile
+          .aiFix({ projectPath: project.path, fqbn, errors: failed?.errors ?? [] })
+          .then(noticeOf, (error) => noticeOf({ error: errorText(error) }))
+
+  // A repair that gives up after compiling again sends no completion.
+  const { state, setResult } = compileStore.getState()
+  if (failed && state === 'compiling' && !ownRun()) setResult(failed)
+  lastAutoFixSignature = signatureOf(compileStore.getState().result)
+  aiFixStore.setState({ fixing: false, fixNotice })
+}
+
+export function startAutomaticAiFix(): () => void {
+  const stopBuilds = compileStore.subscribe((now, before) => {
+    if (now.state === 'compiling' && before.state !== 'compiling' && !aiFixStore.getState().fixing) {
+      lastAutoFixSignature = ''
+      aiFixStore.setState({ fixNotice: null })
+    }
+    if (now.result !== before.result) fixIfNew()
+  })
+  const stopSetting = uiStore.subscribe((now, before) => {
+    if (now.autoAiFix !== before.autoAiFix) fixIfNew()
+  })
+  return () => {
+    stopBuilds()
+    stopSetting()
+  }
+}
+
+function fixIfNew(): void {
+  const { state, result } = compileStore.getState()
+  const isWanted = uiStore.getState().autoAiFix && isAvrGcc(toolchainStore.getState())
+  if (!isWanted || state !== 'error' || !isRepairable(result) || aiFixStore.getState().fixing) return
+  const signature = signatureOf(result)
+  if (!signature || signature === lastAutoFixSignature) return
+  lastAutoFixSignature = signature
+  void runAiFix()
+}
+
+function signatureOf(result: CompileResult | null): string {
+  return ofCategory(result?.errors ?? [], 'error')
+    .map(({ line, message }) => `${line}:${message.slice(0, 30)}`)
+    .join('|')
+}
+
+function noticeOf({ fixed, rounds = 0, error }: AiFixResult): FixNotice {
+  if (error) return neutral(t('aiFix.failed', { msg: error }))
+  if (fixed) return { tone: 'success', text: t('aiFix.fixed') }
+  return rounds > 0
+    ? { tone: 'warning', text: t('aiFix.stillFailing', { rounds }) }
+    : neutral(t('aiFix.cannot'))
+}
+
+const neutral = (text: string): FixNotice => ({ tone: 'neutral', text })

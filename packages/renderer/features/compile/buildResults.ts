@@ -1,0 +1,62 @@
+/** Turns what the core says about a compile or an upload into the result that the page shows. */
+
+import { ofCategory } from '@larkspan/core/sketch/errorParser.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
+import type { CapabilityResult, CompileResult } from '@larkspan/core/types/build.ts'
+import { t } from '../../base/i18n/text.ts'
+
+const FAILED_TEXT = /^(Error:|COMPILE FAILED|UPLOAD FAILED|FAILED \(exit)/i
+const UPLOAD_REASON = /\berror\b|can't|cannot|unable|denied|not in sync|not responding|failed|timeout|超时/i
+/** avrdude prints these in uploads that work too: a row of its table of settings, and a port without a reset line. */
+const UPLOAD_NOISE = /^\s*Timeout\s*:|TIOCMGET/
+const MAX_MESSAGE_LENGTH = 500
+const MAX_REASON_LINES = 4
+
+export const CANCELLED_RESULT: CompileResult = {
+  success: false,
+  cancelled: true,
+  errors: [],
+  outputLines: [],
+}
+
+export function failedCompileResult(message: string, outputLines = [message]): CompileResult {
+  return {
+    success: false,
+    errors: [{ file: '', line: 0, column: 0, message, category: 'error' }],
+    outputLines,
+  }
+}
+
+/** Some transports answer `ok` whatever happened; then only the text tells. */
+export function compileResultFromText(text: string): CompileResult {
+  if (FAILED_TEXT.test(text)) return failedCompileResult(text)
+  return { success: true, errors: [], outputLines: text.split('\n') }
+}
+
+export function capabilityFailureResult({ text, error }: CapabilityResult): CompileResult {
+  const lines = ([text, error].find((given) => given?.trim()) ?? '').split('\n')
+  const message = error?.trim() ? error : lines[0]?.trim() || t('compile.operationFailed')
+  return failedCompileResult(cutText(message, MAX_MESSAGE_LENGTH), lines)
+}
+
+/** The outcome of one request. Its completion event, when there was one, knows more than its answer's summary. */
+export function resultOf(answer: CapabilityResult, completion: CompileResult | undefined): CompileResult {
+  // An upload runs to its end whatever the user presses; when it worked, the board has the new sketch.
+  if (completion?.success && completion.operation === 'upload') return completion
+  if (answer.cancelled || completion?.cancelled) return CANCELLED_RESULT
+  if (answer.ok) return completion ?? compileResultFromText(answer.text ?? '')
+  return completion && !completion.success && firstError(completion)
+    ? completion
+    : capabilityFailureResult(answer)
+}
+
+/** An uploader has no diagnostics: the lines of its output that tell what went wrong become the error. */
+export function withUploadReason(result: CompileResult, output = result.outputLines): CompileResult {
+  if (result.success || result.cancelled) return { ...result, operation: 'upload' }
+  const telling = output.filter((line) => UPLOAD_REASON.test(line) && !UPLOAD_NOISE.test(line))
+  const reasons = [...new Set(telling.map((line) => line.trim()))]
+  const message = cutText(reasons.slice(0, MAX_REASON_LINES).join('\n'), MAX_MESSAGE_LENGTH)
+  return { ...(message ? failedCompileResult(message, result.outputLines) : result), operation: 'upload' }
+}
+
+export const firstError = (result: CompileResult) => ofCategory(result.errors, 'error')[0]

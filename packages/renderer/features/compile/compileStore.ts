@@ -1,0 +1,73 @@
+/** The running or the last build: its state, progress, output and result, whoever started it. */
+import type { CompileResult } from '@larkspan/core/types/build.ts'
+import { makeStore } from '../../base/kit/makeStore.ts'
+
+export type BuildState = 'idle' | 'compiling' | 'uploading' | 'success' | 'error'
+export type BuildOperation = 'compile' | 'upload'
+
+export interface OutputEntry {
+  id: number
+  type: 'stdout' | 'stderr'
+  /** As the tool wrote it: it may hold many lines. */
+  line: string
+}
+
+interface CompileStore {
+  state: BuildState
+  /** False while only stray output suggests a build; such a one may never end, so it blocks nothing. */
+  confirmed: boolean
+  outputLines: OutputEntry[]
+  result: CompileResult | null
+  progress: number
+  lastOp: BuildOperation | null
+  setState(state: BuildState, confirmed?: boolean): void
+  /** The entry shows with the next batch, at the latest when the state changes. */
+  addOutput(entry: Omit<OutputEntry, 'id'>): void
+  setProgress(progress: number): void
+  setResult(result: CompileResult): void
+  setLastOp(lastOp: BuildOperation): void
+  clear(): void
+}
+
+const MAX_ENTRIES = 501
+/** A compiler can write ten thousand lines a second; the page draws them this often. */
+const BATCH_MS = 50
+
+let waiting: OutputEntry[] = []
+let lastId = 0
+
+export const compileStore = makeStore<CompileStore>((set, get) => {
+  function takeWaiting(): Pick<CompileStore, 'outputLines'> {
+    const { outputLines } = get()
+    if (waiting.length === 0) return { outputLines }
+    const all = outputLines.concat(waiting)
+    waiting = []
+    return { outputLines: all.slice(-MAX_ENTRIES) }
+  }
+
+  return {
+    state: 'idle',
+    confirmed: false,
+    outputLines: [],
+    result: null,
+    progress: 0,
+    lastOp: null,
+    setState(state, confirmed = isUnderWay(state)) {
+      set({ ...takeWaiting(), state, confirmed, progress: state === 'idle' ? 0 : get().progress })
+    },
+    addOutput({ type, line }) {
+      if (waiting.push({ id: ++lastId, type, line }) === 1) setTimeout(() => set(takeWaiting()), BATCH_MS)
+    },
+    setProgress: (progress) => set({ progress }),
+    setResult(result) {
+      set({ ...takeWaiting(), result, state: result.success ? 'success' : 'error', confirmed: false })
+    },
+    setLastOp: (lastOp) => set({ lastOp }),
+    clear() {
+      waiting = []
+      set({ state: 'idle', confirmed: false, outputLines: [], result: null, progress: 0, lastOp: null })
+    },
+  }
+})
+
+export const isUnderWay = (state: BuildState): boolean => state === 'compiling' || state === 'uploading'

@@ -1,0 +1,227 @@
+import type { CapabilityResult, CompileError, CompileResult } from '@larkspan/core/types/build.ts'
+import type { ProjectInfo } from '@larkspan/core/types/project.ts'
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { toastStore } from '../../base/kit/showToast.ts'
+import { uiStore } from '../../base/state/uiStore.ts'
+import { fakeCore } from '../../base/testing/fakeBridge.ts'
+import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
+import { editorStore } from '../editor/editorStore.ts'
+import { serialMonitorStore } from '../serial/serialMonitorStore.ts'
+import { toolchainStore } from '../toolchain/toolchainStore.ts'
+import { aiFixStore, startAutomaticAiFix } from './aiFix.ts'
+import { compileStore } from './compileStore.ts'
+import { followBuildEvents } from './followBuildEvents.ts'
+import { cancelBuild, compileSketch, uploadSketch } from './runBuild.ts'
+
+vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
+
+const PROJECT: ProjectInfo = {
+  name: 'Blink',
+  path: '/p/Blink',
+  mainFile: '',
+  files: [],
+  projectType: 'arduino',
+}
+const MISTAKE: CompileError = {
+  file: 'Blink.ino',
+  line: 3,
+  column: 7,
+  message: 'no such pin',
+  category: 'error',
+}
+
+const build = () => compileStore.getState()
+const output = () => build().outputLines.map(({ line }) => line)
+const toasts = () => toastStore.getState().toasts.map(({ text }) => text)
+const asked = () => fakeCore.requests.map(({ channel, input }) => input?.cap ?? channel)
+
+/** Ends a request as the core does: the completion event first, then the answer. */
+function complete(result: Partial<CompileResult>, text = ''): CapabilityResult {
+  fakeCore.send('compile:onComplete', { success: false, errors: [], outputLines: [], ...result })
+  return { ok: !!result.success, text }
+}
+
+beforeEach(() => {
+  fakeCore.reset()
+  build().clear()
+  toastStore.setState({ toasts: [] })
+  uiStore.setState({ language: 'en', autoAiFix: false, editorWidth: 600, bottomPanelTab: 'problems' })
+  editorStore.setState({ project: PROJECT, openFiles: [], activeFileId: null })
+  serialMonitorStore.setState({ connected: false })
+  deviceSelectionStore.getState().select('board', 'arduino:avr:uno')
+  deviceSelectionStore.getState().select('port', 'COM3')
+  const needs = { needsBoard: true, needsPort: true, compileOutput: 'avr-gcc' }
+  toolchainStore.setState({
+    info: { pluginId: 'cli', name: 'CLI', capabilities: [], source: 'descriptor', ...needs },
+  })
+  return followBuildEvents()
+})
+afterEach(() => vi.useRealTimers())
+
+describe('a build that the user starts', () => {
+  const endings: [what: string, core: () => CapabilityResult, error: string | undefined][] = [
+    [
+      'keeps the errors of its completion',
+      () => complete({ errors: [MISTAKE] }, 'COMPILE FAILED:\n…'),
+      'no such pin',
+    ],
+    ['shows a refusal', () => ({ ok: false, error: 'no toolchain' }), 'no toolchain'],
+    [
+      'shows the headline when no error was parsed',
+      () => complete({}, 'FAILED (exit 2):\nmake'),
+      'FAILED (exit 2):',
+    ],
+    ['sees the failure in an answer with ok', () => ({ ok: true, text: 'compile failed' }), 'compile failed'],
+    [
+      'survives a request that throws',
+      () => {
+        throw new Error('socket closed')
+      },
+      'socket closed',
+    ],
+    ['succeeds without a completion', () => ({ ok: true, text: 'done\nError: none' }), undefined],
+  ]
+  test.each(endings)('%s', async (_what, core, error) => {
+    fakeCore.answer('capability:run', core)
+    await compileSketch()
+    expect(build()).toMatchObject({ state: error ? 'error' : 'success', confirmed: false })
+    expect(build().result?.errors[0]?.message).toBe(error)
+    expect(toasts()).toEqual(error ? [`Compile failed: ${error}`] : [])
+  })
+
+  test('sends nothing without a board, a port, or a saved file', async () => {
+    deviceSelectionStore.getState().clearDeviceSelection()
+    await compileSketch()
+    deviceSelectionStore.getState().select('board', 'arduino:avr:uno')
+    await uploadSketch()
+    editorStore.getState().openFile('/p/Blink/Blink.ino', '')
+    editorStore.getState().updateFileContent('/p/Blink/Blink.ino', 'edited')
+    fakeCore.answer('project:save', () => Promise.reject(new Error('disk full')))
+    await compileSketch()
+    expect(toasts()).toEqual([
+      'Select a board first',
+      'Select a port first',
+      expect.stringMatching(/^Save failed/),
+    ])
+    expect(asked()).toEqual(['project:save'])
+    expect(build().state).toBe('idle')
+  })
+
+  test('refuses a second start, also between the compile and the upload', async () => {
+    fakeCore.answer('capability:run', () => {
+      const answer = complete({ success: true })
+      void compileSketch()
+      return answer
+    })
+    await uploadSketch()
+    expect(asked()).toEqual(['compile', 'upload'])
+    expect(build()).toMatchObject({ state: 'success', lastOp: 'upload' })
+  })
+
+  test('uploads through a toolchain that only knows how to flash', async () => {
+    toolchainStore.setState(({ info }) => ({ info: { ...info!, capabilities: ['compile', 'flash'] } }))
+    fakeCore.answer('capability:run', () => complete({ success: true }))
+    await uploadSketch()
+    expect(asked()).toEqual(['compile', 'flash'])
+  })
+
+  test('does not upload after a cancel that the compile came too late to see', async () => {
+    fakeCore.answer('capability:run', () => cancelBuild().then(() => complete({ success: true })))
+    await uploadSketch()
+    expect(asked()).toEqual(['compile', 'compile:cancel'])
+    expect(build().result?.cancelled).toBe(true)
+    expect(toasts()).toEqual([])
+  })
+
+  test('is cancelled and forgotten when its project closes', async () => {
+    fakeCore.answer('capability:run', async () => {
+      await editorStore.getState().closeSketch()
+      fakeCore.send('compile:onOutput', { type: 'stdout', line: 'stopping' })
+      return complete({ cancelled: true })
+    })
+    await compileSketch()
+    expect(asked()).toContain('compile:cancel')
+    expect(build()).toMatchObject({ state: 'idle', result: null, outputLines: [] })
+  })
+
+  test("names the uploader's reason", async () => {
+    const outputLines = ['avrdude: Version 7.1', 'avrdude error: cannot open port COM3', 'avrdude done.']
+    fakeCore.answer('capability:run', ({ cap }) =>
+      cap === 'compile'
+        ? complete({ success: true })
+        : complete({ outputLines, operation: 'upload' }, 'UPLOAD FAILED:\navrdude done.'),
+    )
+    await uploadSketch()
+    expect(toasts()).toEqual(['Upload failed: avrdude error: cannot open port COM3'])
+    expect(output()).toEqual(['UPLOAD FAILED:', 'avrdude done.'])
+  })
+
+  test.each([
+    [true, ['monitor:close', 'compile', 'upload', 'monitor:open']],
+    [false, ['monitor:close', 'compile', 'monitor:open']],
+  ])('frees the port of the monitor and gives it back (compiles: %s)', async (success, requests) => {
+    serialMonitorStore.setState({ connected: true, port: 'COM7', baudRate: 9600 })
+    fakeCore.answer('capability:run', () => complete({ success }))
+    await uploadSketch()
+    expect(asked()).toEqual(requests)
+    expect(fakeCore.requests.at(-1)?.input).toEqual({ port: 'COM7', baudRate: 9600 })
+    expect(serialMonitorStore.getState().connected).toBe(true)
+  })
+})
+
+describe('a build that somebody else starts', () => {
+  test('is shown, and keeps its newest output', () => {
+    fakeCore.send('compile:onProgress', { percent: 10 })
+    expect(build()).toMatchObject({ state: 'compiling', confirmed: true, progress: 10 })
+    expect(uiStore.getState().bottomPanelTab).toBe('output')
+    for (let line = 1; line <= 600; line++)
+      fakeCore.send('compile:onOutput', { type: 'stdout', line: `${line}` })
+    complete({ success: true })
+    expect([build().state, output().length, output().at(-1)]).toEqual(['success', 501, '600'])
+  })
+
+  test('blocks nothing and ends by itself when only a stray line suggested it', () => {
+    vi.useFakeTimers()
+    fakeCore.send('compile:onOutput', { type: 'stdout', line: 'Installing Servo' })
+    expect(build()).toMatchObject({ state: 'compiling', confirmed: false })
+    vi.advanceTimersByTime(10_000)
+    expect([build().state, output()]).toEqual(['idle', ['Installing Servo']])
+  })
+})
+
+describe('the automatic repair', () => {
+  const repairs = () => asked().filter((channel) => channel === 'compile:aiFix').length
+  async function afterRepair(start: () => Promise<void>) {
+    await start()
+    await vi.waitUntil(() => !aiFixStore.getState().fixing)
+  }
+
+  beforeEach(() => {
+    uiStore.setState({ autoAiFix: true })
+    onTestFinished(startAutomaticAiFix())
+  })
+
+  test.each([
+    ['with other errors', () => complete({ errors: [{ ...MISTAKE, line: 9 }] })],
+    ['without a completion', () => {}],
+  ])('runs once for each compile of the user, though its own compile ends %s', async (_how, ending) => {
+    fakeCore.answer('capability:run', () => complete({ errors: [MISTAKE] }))
+    fakeCore.answer('compile:aiFix', () => {
+      fakeCore.send('compile:onProgress', { percent: 5 })
+      ending()
+      return { fixed: false, rounds: 3 }
+    })
+    await afterRepair(compileSketch)
+    expect([repairs(), build().state]).toEqual([1, 'error'])
+    await afterRepair(compileSketch)
+    expect(repairs()).toBe(2)
+  })
+
+  test('starts neither after a cancel nor after a failed upload', async () => {
+    fakeCore.answer('capability:run', () => complete({ cancelled: true }, 'COMPILE FAILED:'))
+    await afterRepair(compileSketch)
+    fakeCore.answer('capability:run', ({ cap }) => complete({ success: cap === 'compile' }, 'error: no port'))
+    await afterRepair(uploadSketch)
+    expect([repairs(), build().state]).toEqual([0, 'error'])
+  })
+})

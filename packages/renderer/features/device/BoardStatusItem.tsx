@@ -1,0 +1,25 @@
+/** The chosen board and port in the status bar. */
+import { Usb } from 'lucide-react'
+import { useText } from '../../base/i18n/text.ts'
+import { StatusItem } from '../../base/kit/StatusItem.tsx'
+import { toolchainStore } from '../toolchain/toolchainStore.ts'
+import { devicePanelStore, isBoardSelector } from './devicePanelStore.ts'
+import { deviceSelectionStore } from './deviceSelectionStore.ts'
+
+export function BoardStatusItem() {
+  const t = useText()
+  const needsToolchain = toolchainStore((state) => state.needsToolchain)
+  const selectors = devicePanelStore((state) => state.panel?.selectors) ?? []
+  const selected = deviceSelectionStore((state) => state.selected)
+  if (!needsToolchain) return null
+
+  const selector = selectors.find(isBoardSelector) ?? selectors.find(({ key }) => key !== 'port')
+  const board = (selector && selected[selector.id]) ?? selected.board ?? selected.fqbn
+  const port = selected.port?.value
+  const text = (board?.label || board?.value || t('status.noBoard')) + (port ? t('status.on') + port : '')
+  return (
+    <StatusItem icon={<Usb />} isName title={text}>
+      {text}
+    </StatusItem>
+  )
+}

@@ -1,0 +1,140 @@
+/** A toolchain plugin's device screen: its selectors, the chosen board's options, and its actions. */
+import type { DevicePanel as Description, DeviceSelector as Selector } from '@larkspan/core/types/plugin.ts'
+import { Plug } from 'lucide-react'
+import { useText } from '../../base/i18n/text.ts'
+import { Button } from '../../base/kit/Button.tsx'
+import { EmptyPanel } from '../../base/kit/EmptyPanel.tsx'
+import { Field } from '../../base/kit/Field.tsx'
+import { Select } from '../../base/kit/Select.tsx'
+import { Spinner } from '../../base/kit/Spinner.tsx'
+import { uiStore } from '../../base/state/uiStore.ts'
+import { editorStore } from '../editor/editorStore.ts'
+import { CommandButton, MoreMenu } from '../plugins/CommandButton.tsx'
+import { runPluginCommand } from '../plugins/pluginCommands.ts'
+import { commandEntry, type PluginCommandEntry, usePluginName } from '../plugins/pluginContributionStore.ts'
+import { evaluateWhenClause } from '../plugins/whenClause.ts'
+import { PluginViewFrame } from '../pluginViews/PluginViewFrame.tsx'
+import { toolchainStore } from '../toolchain/toolchainStore.ts'
+import { DeviceOptions } from './DeviceOptions.tsx'
+import { devicePanelStore, isBoardSelector } from './devicePanelStore.ts'
+import { deviceArgs, deviceSelectionStore } from './deviceSelectionStore.ts'
+import './device.css'
+
+const ACTION_BUTTON_LIMIT = 4
+
+export function DevicePanel({ pluginId }: { pluginId: string }) {
+  const t = useText()
+  const loaded = devicePanelStore((state) => state.loaded)
+  const panel = devicePanelStore((state) => state.panel)
+  const projectType = editorStore((state) => state.project?.projectType)
+  const pluginName = usePluginName(pluginId)
+  if (!loaded) return <Spinner size="sm" />
+  if (!panel) return <NoDevicePanel />
+
+  const applies = ({ when }: { when?: string }) =>
+    evaluateWhenClause(when, { projectType, activeToolchain: pluginId })
+  const actions = (panel.actions ?? []).filter((action) => !action.hidden && applies(action))
+  return (
+    <div className="device-panel">
+      <section>
+        <h3>{t('device.title')}</h3>
+        {panel.selectors.filter(applies).map((selector) => (
+          <DeviceSelector
+            key={selector.id}
+            selector={selector}
+            onPicked={() => afterPick(pluginId, panel, selector)}
+          />
+        ))}
+      </section>
+      <DeviceOptions />
+      <ActionsSection entries={actions.map((action) => commandEntry({ pluginId, pluginName }, action))} />
+      {panel.detailView && <PluginDetailView pluginId={pluginId} detailView={panel.detailView} />}
+    </div>
+  )
+}
+
+function PluginDetailView({
+  pluginId,
+  detailView,
+}: { pluginId: string } & Required<Pick<Description, 'detailView'>>) {
+  const view = { id: 'detail', slot: 'sidebar', ...detailView } as const
+  return (
+    <div className="device-panel__detail">
+      <PluginViewFrame entry={{ pluginId, pluginName: '', viewId: `plugin:${pluginId}:${view.id}`, view }} />
+    </div>
+  )
+}
+
+function DeviceSelector({ selector, onPicked }: { selector: Selector; onPicked: () => void }) {
+  const t = useText()
+  const { id, title, searchable } = selector
+  const items = devicePanelStore((state) => state.selectors[id]?.items) ?? []
+  const chosen = deviceSelectionStore((state) => state.selected[id])
+
+  function pick(value: string) {
+    deviceSelectionStore.getState().select(id, value, items.find((item) => item.value === value)?.label)
+    onPicked()
+  }
+
+  return (
+    <Field label={title}>
+      <Select
+        ariaLabel={title}
+        options={items}
+        value={chosen?.value}
+        valueLabel={chosen?.label}
+        onChange={pick}
+        placeholder={
+          selector.placeholder ?? (searchable ? t('device.search') : t('device.choose', { title }))
+        }
+        emptyText={t(searchable ? 'device.typeToSearch' : 'device.noDevices')}
+        searchable={searchable}
+        onSearch={searchable ? (query) => devicePanelStore.getState().loadSelector(id, query) : undefined}
+      />
+    </Field>
+  )
+}
+
+function afterPick(pluginId: string, panel: Description, selector: Selector): void {
+  if (isBoardSelector(selector)) void devicePanelStore.getState().loadOptions()
+  const action = panel.actions?.find(({ id }) => id === selector.onSelect)
+  if (action) void runPluginCommand(commandEntry({ pluginId, pluginName: pluginId }, action), deviceArgs())
+}
+
+function ActionsSection({ entries }: { entries: PluginCommandEntry[] }) {
+  const t = useText()
+  if (entries.length === 0) return null
+  return (
+    <section>
+      <h3>{t('device.actions')}</h3>
+      <div className="command-bar">
+        {entries.slice(0, ACTION_BUTTON_LIMIT).map((entry) => (
+          <CommandButton key={entry.qualifiedId} entry={entry} getArgs={deviceArgs} />
+        ))}
+        {entries.length > ACTION_BUTTON_LIMIT && (
+          <MoreMenu entries={entries.slice(ACTION_BUTTON_LIMIT)} getArgs={deviceArgs} />
+        )}
+      </div>
+    </section>
+  )
+}
+
+function NoDevicePanel() {
+  const t = useText()
+  const needsToolchain = toolchainStore((state) => state.needsToolchain)
+  if (!needsToolchain)
+    return <EmptyPanel icon={<Plug />} title={t('device.none')} desc={t('device.noneHint')} />
+  const toMarket = (
+    <Button variant="primary" size="sm" onClick={() => uiStore.getState().openSettings('plugins')}>
+      {t('device.toMarket')}
+    </Button>
+  )
+  return (
+    <EmptyPanel
+      icon={<Plug />}
+      title={t('device.undeclared')}
+      desc={t('device.undeclaredHint')}
+      action={toMarket}
+    />
+  )
+}

@@ -1,0 +1,137 @@
+/** The device panel that a toolchain plugin declares, with the lists and board options that it has delivered. */
+
+import { devicePanelOf } from '@larkspan/core/plugins/devicePanelOf.ts'
+import { errorText } from '@larkspan/core/result.ts'
+import type { DeviceItem, DeviceOption } from '@larkspan/core/types/build.ts'
+import type { DevicePanel, DeviceSelector } from '@larkspan/core/types/plugin.ts'
+import { roreruzOZI, toolchainAPI } from '../../base/bridge.ts'
+import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
+import { makeStore } from '../../base/kit/makeStore.ts'
+import { editorStore } from '../editor/editorStore.ts'
+import { toolchainStore } from '../toolchain/toolchainStore.ts'
+import { deviceSelectionStore } from './deviceSelectionStore.ts'
+
+export interface SelectorState {
+  items: DeviceItem[]
+  loading: boolean
+  error?: string
+}
+
+interface DevicePanelStore {
+  panel: DevicePanel | null
+  pluginId: string | null
+  selectors: Record<string, SelectorState>
+  options: DeviceOption[]
+  optionLoading: boolean
+  loaded: boolean
+  /** Loads the panel of a plugin, by default the project's toolchain, and then its plain lists. */
+  refresh(pluginId?: string): Promise<void>
+  /** Searchable selectors fill only through searches. */
+  refreshLists(): Promise<void>
+  loadSelector(selectorId: string, query?: string): Promise<void>
+  /** Loads the options of the chosen board; their values replace those of the selection. */
+  loadOptions(): Promise<void>
+  /** Brings back the list of options that a refresh has forgotten; the values that the user chose stay. */
+  restoreOptions(): Promise<void>
+  setOption(optionId: string, value: string): Promise<void>
+}
+
+// These count on through a refresh: starting again at 0 would let an old answer pass for the newest.
+const latestList = new Map<string, number>()
+let latestOptions = 0
+let latestRefresh = 0
+
+export const devicePanelStore = makeStore<DevicePanelStore>((set, get) => {
+  const setSelector = (id: string, state: SelectorState) =>
+    set({ selectors: { ...get().selectors, [id]: state } })
+
+  /** Nothing when a newer request has overtaken this one. */
+  async function listOptions(): Promise<DeviceOption[] | undefined> {
+    const mine = ++latestOptions
+    const { pluginId, panel } = get()
+    let options: DeviceOption[] = []
+    if (pluginId && panel?.optionLoader && !lacksBoard(panel)) {
+      set({ optionLoading: true })
+      const answer = await toolchainAPI.devicePanel
+        .loadOptions(contextOf(panel), projectPath(), pluginId)
+        .catch(ignoreFailure)
+      if (mine !== latestOptions) return undefined
+      if (answer?.ok) options = answer.options
+    }
+    set({ options, optionLoading: false })
+    return options
+  }
+
+  return {
+    panel: null,
+    pluginId: null,
+    selectors: {},
+    options: [],
+    optionLoading: false,
+    loaded: false,
+
+    async refresh(pluginId = toolchainStore.getState().info?.pluginId) {
+      const mine = ++latestRefresh
+      const manifest = pluginId ? await roreruzOZI.plugins.getManifest(pluginId).catch(ignoreFailure) : null
+      if (mine !== latestRefresh) return
+      deviceSelectionStore.getState().setPlugin(pluginId ?? null)
+      const panel = devicePanelOf(manifest) ?? null
+      set({ panel, pluginId: pluginId ?? null, selectors: {}, options: [], loaded: true })
+      await get().refreshLists()
+    },
+
+    async refreshLists() {
+      for (const { id, searchable } of get().panel?.selectors ?? [])
+        if (!searchable) await get().loadSelector(id)
+    },
+
+    async loadSelector(id, query) {
+      const { pluginId, panel, selectors } = get()
+      if (!pluginId || !panel) return
+      const mine = (latestList.get(id) ?? 0) + 1
+      latestList.set(id, mine)
+      setSelector(id, { items: selectors[id]?.items ?? [], loading: true })
+      const listed = await toolchainAPI.devicePanel.listItems(id, query, projectPath(), pluginId).then(
+        (answer) => (answer.ok ? { items: answer.items } : { items: [], error: answer.error }),
+        (error) => ({ items: [], error: errorText(error) }),
+      )
+      if (mine === latestList.get(id) && pluginId === get().pluginId)
+        setSelector(id, { ...listed, loading: false })
+    },
+
+    async loadOptions() {
+      const options = await listOptions()
+      if (!options) return
+      const values = options.flatMap(({ id, value }) => (value === undefined ? [] : [[id, value]]))
+      deviceSelectionStore.getState().setOptionValues(Object.fromEntries(values))
+    },
+
+    async restoreOptions() {
+      if (!get().optionLoading) await listOptions()
+    },
+
+    async setOption(optionId, value) {
+      const { pluginId, panel } = get()
+      if (!pluginId || !panel?.optionSet) return
+      deviceSelectionStore.getState().setOptionValue(optionId, value)
+      await toolchainAPI.devicePanel.setOption(optionId, value, projectPath(), pluginId).catch(ignoreFailure)
+    },
+  }
+})
+
+export const isBoardSelector = ({ key }: DeviceSelector): boolean => key === 'fqbn' || key === 'board'
+
+function lacksBoard({ selectors }: DevicePanel): boolean {
+  const board = selectors.find(isBoardSelector)
+  return !!board && !deviceSelectionStore.getState().selected[board.id]
+}
+
+/** The choices are kept under their selector's id, but a plugin asks for them under its key. */
+function contextOf({ selectors }: DevicePanel): Record<string, string> {
+  const { selected } = deviceSelectionStore.getState()
+  return Object.fromEntries(
+    selectors.flatMap(({ id, key = id }) => (selected[id] ? [[key, selected[id].value]] : [])),
+  )
+}
+
+const projectPath = () => editorStore.getState().project?.path

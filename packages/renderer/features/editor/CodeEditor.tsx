@@ -1,0 +1,39 @@
+/** The place of the code editor. It stays mounted under pictures and previews, so every tab keeps its undo history. */
+import { errorText } from '@larkspan/core/result.ts'
+import { useEffect, useRef, useState } from 'react'
+import { useText } from '../../base/i18n/text.ts'
+import { loadMonaco } from './loadMonaco.ts'
+
+export function CodeEditor({ hidden }: { hidden: boolean }) {
+  const t = useText()
+  const container = useRef<HTMLDivElement>(null)
+  const [loading, setLoading] = useState<{ error?: string } | 'done'>({})
+
+  useEffect(() => {
+    let isMounted = true
+    let dispose: (() => void) | undefined
+    loadMonaco()
+      .then(({ createEditor }) => {
+        if (!isMounted) return
+        dispose = createEditor(container.current!)
+        setLoading('done')
+      })
+      .catch((error) => setLoading({ error: errorText(error) }))
+    return () => {
+      isMounted = false
+      dispose?.()
+    }
+  }, [])
+
+  return (
+    <div className="code-editor" inert={hidden}>
+      {/* The context menu lies beside the widget, and gets the theme's colours only through this class. */}
+      <div className="code-editor__widget monaco-component" ref={container} />
+      {loading !== 'done' && (
+        <div className="editor-cover">
+          {loading.error ? t('editor.loadFailed', { msg: loading.error }) : t('editor.loading')}
+        </div>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,101 @@
+/** The strip of tabs, with the preview's switch. */
+import { Code, Eye, Lock, X } from 'lucide-react'
+import { type KeyboardEvent, useEffect, useRef } from 'react'
+import { useShallow } from 'zustand/react/shallow'
+import { useText } from '../../base/i18n/text.ts'
+import { IconButton } from '../../base/kit/IconButton.tsx'
+import { activeViewOf, editorStore } from './editorStore.ts'
+import { jumpTo } from './openPath.ts'
+import { baseName } from './paths.ts'
+import { isMarkdown, isSvg } from './tabs.ts'
+
+export function EditorHeader() {
+  const t = useText()
+  // Only the ids: a keystroke must not redraw the strip.
+  const ids = editorStore(useShallow((state) => state.openFiles.map((tab) => tab.id)))
+  return (
+    <div className="editor-header">
+      <div
+        className="ui-tabs"
+        role="tablist"
+        aria-label={t('editor.tabs')}
+        onWheel={(event) => event.currentTarget.scrollBy({ left: event.deltaY })}
+      >
+        {ids.map((id) => (
+          <EditorTab key={id} id={id} />
+        ))}
+      </div>
+      <PreviewToggle />
+    </div>
+  )
+}
+
+function EditorTab({ id }: { id: string }) {
+  const t = useText()
+  const element = useRef<HTMLDivElement>(null)
+  const isActive = editorStore((state) => state.activeFileId === id)
+  const isDirty = editorStore((state) => state.openFiles.some((tab) => tab.id === id && tab.dirty))
+  const isReadOnly = editorStore((state) => state.openFiles.some((tab) => tab.id === id && tab.readOnly))
+  const { setActiveFile, closeFileSaveIfDirty } = editorStore.getState()
+
+  useEffect(() => {
+    if (isActive) element.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [isActive])
+
+  function show() {
+    setActiveFile(id)
+    jumpTo()
+  }
+
+  function answerKey({ key, target, currentTarget }: KeyboardEvent) {
+    if (target !== currentTarget) return
+    if (key === 'Enter' || key === ' ') requestAnimationFrame(show) // Later, or the key lands in the text.
+    if (key === 'ArrowLeft') (currentTarget.previousElementSibling as HTMLElement | null)?.focus()
+    if (key === 'ArrowRight') (currentTarget.nextElementSibling as HTMLElement | null)?.focus()
+    if (key === 'Delete') void closeFileSaveIfDirty(id)
+  }
+
+  return (
+    <div
+      ref={element}
+      className="editor-tab"
+      role="tab"
+      aria-selected={isActive}
+      tabIndex={isActive ? 0 : -1}
+      title={id}
+      onClick={show}
+      onKeyDown={answerKey}
+    >
+      {isReadOnly && <Lock aria-label={t('editor.readOnly')} />}
+      <span className="row__name">{baseName(id)}</span>
+      {isDirty && <span className="editor-tab__dot"> •</span>}
+      <IconButton
+        label={t('editor.closeTab')}
+        icon={<X />}
+        size="sm"
+        tabIndex={isActive ? 0 : -1}
+        onClick={(event) => {
+          event.stopPropagation()
+          void closeFileSaveIfDirty(id)
+        }}
+      />
+    </div>
+  )
+}
+
+function PreviewToggle() {
+  const t = useText()
+  const id = editorStore((state) => state.activeFileId)
+  const isOn = editorStore((state) => activeViewOf(state) !== 'text')
+  if (id === null || !(isSvg(id) || isMarkdown(id))) return null
+  const offer = isSvg(id) ? 'editor.previewPicture' : 'editor.previewMarkdown'
+  return (
+    <IconButton
+      label={t(isOn ? 'editor.showSource' : offer)}
+      icon={isOn ? <Code /> : <Eye />}
+      size="sm"
+      aria-pressed={isOn}
+      onClick={() => editorStore.getState().setPreview(id, !isOn)}
+    />
+  )
+}

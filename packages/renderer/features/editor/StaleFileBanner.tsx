@@ -1,0 +1,26 @@
+/** Asks which version holds when the active file has changed on disk under unsaved edits. */
+import { TriangleAlert } from 'lucide-react'
+import { useText } from '../../base/i18n/text.ts'
+import { Button } from '../../base/kit/Button.tsx'
+import { editorStore } from './editorStore.ts'
+import { baseName } from './paths.ts'
+
+export function StaleFileBanner() {
+  const t = useText()
+  const id = editorStore(({ activeFileId: id, staleFiles }) => (id !== null && id in staleFiles ? id : null))
+  if (id === null) return null
+  const { reloadFromDisk, keepMyEdits } = editorStore.getState()
+  const message = t('git.banner.stale', { name: baseName(id) })
+  return (
+    <div className="banner stale-file-banner" role="alert">
+      <TriangleAlert />
+      <span title={message}>{message}</span>
+      <Button size="sm" title={t('git.banner.reloadTip')} onClick={() => reloadFromDisk(id)}>
+        {t('git.banner.reload')}
+      </Button>
+      <Button size="sm" title={t('git.banner.keepTip')} onClick={() => keepMyEdits(id)}>
+        {t('git.banner.keep')}
+      </Button>
+    </div>
+  )
+}

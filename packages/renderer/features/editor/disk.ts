@@ -1,0 +1,51 @@
+/** The editor's way to the files, through the core process. */
+
+import { oneAtATime } from '@larkspan/core/async/oneAtATime.ts'
+import { errorText } from '@larkspan/core/result.ts'
+import type { ProjectFileEntry, ProjectInfo } from '@larkspan/core/types/project.ts'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { t } from '../../base/i18n/text.ts'
+import { showToast } from '../../base/kit/showToast.ts'
+import { uiStore } from '../../base/state/uiStore.ts'
+import { baseName, parentDir } from './paths.ts'
+import { isImage } from './tabs.ts'
+
+/**
+ * Runs work on the tabs' files one after another. Otherwise a slow read could put an older text over one that
+ * has been saved since, and a save could meet a workspace that is just being moved.
+ */
+export const inTurn = oneAtATime()
+
+/** The text for a tab, or nothing after a toast that says why: a tab with a wrong text would be saved over the file. */
+export async function readForTab(path: string): Promise<string | undefined> {
+  try {
+    const text = await roreruzOZI.project.readFile(path)
+    if (!isImage(path) && text.includes('\0')) throw new Error(t('editor.notText'))
+    return text
+  } catch (error) {
+    showToast(t('editor.openFailed', { name: baseName(path), msg: errorText(error) }))
+    return undefined
+  }
+}
+
+/** Makes a project the core's current one: only then may its files be read and saved. */
+export async function enterProject({ path }: Pick<ProjectInfo, 'path'>): Promise<void> {
+  const warn = (error: unknown) => console.warn('[Editor] could not enter the project:', path, error)
+  // In this order: the core trusts the parent folder only because the project is the current one.
+  await roreruzOZI.project.setCurrent(path).catch(warn)
+  const workspace = parentDir(path)
+  await roreruzOZI.workspace
+    .setCurrent(workspace)
+    .then(() => uiStore.setState({ currentWorkspace: workspace }), warn)
+}
+
+/** The file that a project shows when it opens. */
+export function firstFileOf(project: ProjectInfo): ProjectFileEntry | undefined {
+  const files = project.files.filter((file) => !file.isDir)
+  return (
+    files.find((file) => file.path === project.mainFile) ??
+    files.find((file) => /^main\.(c|cpp|cc|h|hpp)$/i.test(file.name)) ??
+    files.find((file) => /^index\.(c|cpp|ts|js|py|rs)$/i.test(file.name)) ??
+    files[0]
+  )
+}

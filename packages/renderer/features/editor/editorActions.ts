@@ -1,0 +1,39 @@
+/** How menus and the agent reach the code editor, which is loaded later than they are and not always shown. */
+import { t } from '../../base/i18n/text.ts'
+import { makeStore } from '../../base/kit/makeStore.ts'
+import { showToast } from '../../base/kit/showToast.ts'
+import { activeFileOf, editorStore } from './editorStore.ts'
+
+export interface ActiveEditor {
+  runAction(id: string): void
+}
+
+const activeEditorStore = makeStore<{ editor?: ActiveEditor }>(() => ({}))
+
+/** The editor offers itself while it shows a text, and withdraws with nothing. */
+export const setActiveEditor = (editor: ActiveEditor | undefined): void =>
+  activeEditorStore.setState({ editor })
+
+export const useHasActiveEditor = (): boolean => activeEditorStore((state) => state.editor !== undefined)
+
+/** Runs one of Monaco's actions or commands, such as "undo" or "actions.find"; false when none could be started. */
+export function runEditorAction(id: string): boolean {
+  const { editor } = activeEditorStore.getState()
+  try {
+    editor?.runAction(id)
+    return editor !== undefined
+  } catch (error) {
+    console.warn('[Editor] action failed:', id, error)
+    return false
+  }
+}
+
+/** Shows the agent's change as one small edit, if the active tab is clean and holds the text before it. */
+export function applyAiEditToEditor(before: string, after: string): void {
+  const tab = activeFileOf(editorStore.getState())
+  if (tab?.content === before && !tab.dirty) editorStore.getState().noteExternalChange(tab.id, after)
+}
+
+export async function saveCurrentFileWithToast(): Promise<void> {
+  if ((await editorStore.getState().saveCurrentFile()) === 'failed') showToast(t('editor.saveFailed'))
+}

@@ -1,0 +1,167 @@
+import type { ProjectInfo } from '@larkspan/core/types/project.ts'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { showToast } from '../../base/kit/showToast.ts'
+import { fakeCore } from '../../base/testing/fakeBridge.ts'
+import { answerBeforeClose } from './answerBeforeClose.ts'
+import { inTurn } from './disk.ts'
+import { editorStore, findTab } from './editorStore.ts'
+import { followDisk } from './followDisk.ts'
+import { openPath } from './openPath.ts'
+import { baseName } from './paths.ts'
+
+vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
+vi.mock('../../base/kit/showToast.ts')
+vi.stubGlobal('window', new EventTarget())
+
+const [A, B, C, OTHER] = ['/one/p/a.ino', '/one/p/b.h', '/one/p/c.h', '/two/q/q.ino']
+const editor = editorStore.getState
+let disk: Record<string, string>
+let isDiskFull: boolean
+/** Runs once, while the core is busy with the next request of that kind. */
+let during: { save?: () => void; read?: () => void }
+
+const projectOf = (path: string, ...files: string[]): ProjectInfo => ({
+  name: baseName(path),
+  path,
+  mainFile: '',
+  projectType: 'arduino',
+  files: files.map((file) => ({ name: baseName(file), path: file, relativePath: '', size: 1, isDir: false })),
+})
+const allDone = () => inTurn(async () => {})
+
+beforeEach(async () => {
+  disk = { [A]: 'a', [B]: 'b', [C]: 'c', [OTHER]: 'q' }
+  isDiskFull = false
+  during = {}
+  let workspace = ''
+  const touch = (path: string, kind: 'save' | 'read') => {
+    const meanwhile = during[kind]
+    delete during[kind]
+    meanwhile?.()
+    if (!path.startsWith(workspace)) throw new Error('outside the workspace')
+  }
+  fakeCore.reset()
+  fakeCore.answer('workspace:setCurrent', ({ path }) => (workspace = path))
+  fakeCore.answer('project:readFile', ({ path }) => {
+    touch(path, 'read')
+    return disk[path] ?? Promise.reject(new Error('no such file'))
+  })
+  fakeCore.answer('project:save', ({ path, content }) => {
+    touch(path, 'save')
+    if (isDiskFull) throw new Error('ENOSPC')
+    disk[path] = content
+  })
+  vi.mocked(showToast).mockClear()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  editorStore.setState(editorStore.getInitialState())
+  await editor().openProject(projectOf('/one/p', A, B, C))
+})
+
+test('what is typed during a save stays unsaved', async () => {
+  editor().updateFileContent(A, 'a1')
+  during.save = () => editor().updateFileContent(A, 'a12')
+  expect(await editor().saveCurrentFile()).toBe('saved')
+  expect(findTab(A)).toMatchObject({ content: 'a12', savedContent: 'a1', dirty: true })
+  editor().updateFileContent(A, 'a1')
+  expect(await editor().saveCurrentFile()).toBe('skipped')
+})
+
+const leavings: [what: string, leave: () => Promise<unknown>][] = [
+  ['closing the tab', () => editor().closeFileSaveIfDirty(A)],
+  ['closing the project', () => editor().closeSketch()],
+  ['opening another project', () => editor().openProject(projectOf('/two/q', OTHER))],
+]
+for (const [what, leave] of leavings) {
+  test(`${what} saves what is typed meanwhile too`, async () => {
+    editor().updateFileContent(A, 'a1')
+    during.save = () => editor().updateFileContent(A, 'a12')
+    await leave()
+    expect([disk[A], findTab(A)]).toEqual(['a12', undefined])
+  })
+
+  test(`${what} keeps edits that cannot be saved`, async () => {
+    editor().updateFileContent(A, 'a1')
+    isDiskFull = true
+    await leave().catch(() => {})
+    expect(findTab(A)).toMatchObject({ content: 'a1', dirty: true })
+    isDiskFull = false
+    expect(await editor().saveCurrentFile()).toBe('saved')
+  })
+}
+
+test('what is typed after the workspace has moved on is saved in the old one', async () => {
+  during.read = () => editor().updateFileContent(A, 'late')
+  await editor().openProject(projectOf('/two/q', OTHER))
+  expect(disk[A]).toBe('late')
+  expect(editor().openFiles).toMatchObject([{ id: OTHER, content: 'q' }])
+})
+
+test('of two projects opened at once the second stays, and shows its main source', async () => {
+  disk['/one/r/src/main.cpp'] = 'main'
+  await Promise.all([
+    editor().openProject(projectOf('/two/q', OTHER)),
+    editor().openProject(projectOf('/one/r', '/one/r/README.md', '/one/r/src/main.cpp')),
+  ])
+  expect(editor().openFiles).toMatchObject([{ content: 'main', language: 'cpp' }])
+})
+
+test.each([
+  ['cannot be read', undefined],
+  ['is no text', 'ELF\0'],
+])('a file that %s gets a toast and no tab', async (_what, content) => {
+  if (content) disk['/one/p/x'] = content
+  expect(await openPath('/one/p/x')).toBe(false)
+  expect(editor().openFiles).toHaveLength(1)
+  expect(showToast).toHaveBeenCalledOnce()
+})
+
+test('closing the active tab brings its right neighbour forward, or the last one', async () => {
+  for (const path of [B, C, B]) await openPath(path)
+  editor().closeFile(B)
+  expect(editor().activeFileId).toBe(C)
+  editor().closeFile(C)
+  expect(editor().activeFileId).toBe(A)
+})
+
+test('a renamed tab keeps its edits and its warning, and takes the new language', () => {
+  editor().updateFileContent(A, 'mine')
+  editor().noteExternalChange(A, 'theirs')
+  editor().reassociateFile(A, '/one/p/a.md')
+  expect(editor()).toMatchObject({
+    openFiles: [{ fileName: 'a.md', language: 'markdown', content: 'mine', dirty: true }],
+    activeFileId: '/one/p/a.md',
+    staleFiles: { '/one/p/a.md': 'theirs' },
+  })
+})
+
+test('changes on disk reach clean tabs and never overwrite edits', async () => {
+  onTestFinished(followDisk())
+  for (const path of [B, C]) await openPath(path)
+  editor().updateFileContent(A, 'mine')
+  disk = { [A]: 'theirs', [B]: 'written again' }
+  fakeCore.send('project:fsChanged', { structural: false, changed: [A, B], removed: [B, C] })
+  await allDone()
+  expect(editor().openFiles.map((tab) => tab.content)).toEqual(['mine', 'written again'])
+  expect(editor().staleFiles).toEqual({ [A]: 'theirs' })
+
+  editor().keepMyEdits(A)
+  fakeCore.send('project:fsChanged', { structural: false, changed: [A], removed: [] })
+  await allDone()
+  expect(editor().staleFiles).toEqual({})
+
+  fakeCore.send('project:fsChanged', { structural: false, changed: [], removed: [A] })
+  expect(findTab(A)).toMatchObject({ content: 'mine', dirty: true })
+})
+
+test('the window closes only once everything is saved', async () => {
+  onTestFinished(answerBeforeClose())
+  const closeNow = vi.fn(() => disk[A])
+  fakeCore.answer('window:closeNow', closeNow)
+  editor().updateFileContent(A, 'mine')
+  isDiskFull = true
+  fakeCore.send('app:beforeClose', undefined)
+  await vi.waitFor(() => expect(showToast).toHaveBeenCalledOnce())
+  isDiskFull = false
+  fakeCore.send('app:beforeClose', undefined)
+  await vi.waitFor(() => expect(closeNow.mock.results).toMatchObject([{ value: 'mine' }]))
+})

@@ -1,0 +1,280 @@
+/** The open project and its tabs. No action drops a text that is not on disk, unless the user asked for just that. */
+import type { ProjectInfo } from '@larkspan/core/types/project.ts'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { t } from '../../base/i18n/text.ts'
+import { makeStore } from '../../base/kit/makeStore.ts'
+import { showToast } from '../../base/kit/showToast.ts'
+import { ensureEditorVisible } from '../../base/state/uiStore.ts'
+import { enterProject, firstFileOf, inTurn, readForTab } from './disk.ts'
+import { isSameFile } from './paths.ts'
+import { isImage, isMarkdown, isSvg, namesOf, type OpenFile, textsOf } from './tabs.ts'
+
+export type SaveOutcome = 'skipped' | 'saved' | 'failed'
+
+export interface EditorState {
+  project: ProjectInfo | null
+  openFiles: OpenFile[]
+  /** The text now on disk, for each tab whose file changed under unsaved edits. */
+  staleFiles: Record<string, string>
+  previewIds: Record<string, boolean>
+  activeFileId: string | null
+  cursorLine: number
+  cursorColumn: number
+
+  /** Saves all edits, then switches; throws, and stays, when one cannot be saved. The newest call wins. */
+  openProject(project: ProjectInfo): Promise<void>
+  /** Saves all edits, then closes the project; answers false, and stays, when one cannot be saved. */
+  closeSketch(): Promise<boolean>
+  /** Lists the open project's files anew; the tabs stay as they are. */
+  refreshProject(): Promise<void>
+  /** Shows a text in the file's tab. A tab with unsaved edits keeps them and only comes forward. */
+  openFile(path: string, text: string, options?: { readOnly: boolean }): void
+  closeFile(id: string): void
+  closeFileSaveIfDirty(id: string): Promise<void>
+  /** Moves a tab, edits and all, to the new path of its file. */
+  reassociateFile(oldId: string, newPath: string): void
+  setActiveFile(id: string): void
+  updateFileContent(id: string, text: string): void
+  /** A clean tab takes the text from the disk; one with edits keeps them and becomes stale. */
+  noteExternalChange(id: string, diskText: string, options?: { diskWins?: boolean }): void
+  /** A clean tab closes with its file; one with edits stays, and saving it brings the file back. */
+  noteRemoval(id: string): void
+  reloadFromDisk(id: string): void
+  keepMyEdits(id: string): void
+  saveFile(id: string): Promise<SaveOutcome>
+  saveCurrentFile(): Promise<SaveOutcome>
+  /** Saves until no tab has edits, those typed meanwhile included, but for the tabs that cannot be saved. */
+  saveAllDirty(): Promise<{ saved: number; failed: number }>
+  setPreview(id: string, isOn: boolean): void
+  setCursorPosition(line: number, column: number): void
+}
+
+const switchListeners = new Set<(project: ProjectInfo | null) => void>()
+let latestSwitch = 0
+let latestListing = 0
+
+export const editorStore = makeStore<EditorState>((set, get) => ({
+  project: null,
+  openFiles: [],
+  staleFiles: {},
+  previewIds: {},
+  activeFileId: null,
+  cursorLine: 1,
+  cursorColumn: 1,
+
+  openProject(project) {
+    const mine = ++latestSwitch
+    return inTurn(async () => {
+      if (mine !== latestSwitch) return
+      const path = firstFileOf(project)?.path
+      let text: string | undefined
+      // What is typed while the new project is read must be saved too, and that takes the old workspace.
+      do {
+        if (!(await saveBeforeLeaving())) throw new Error(t('editor.switchAborted'))
+        await enterProject(project)
+        text = path === undefined ? undefined : await readForTab(path)
+      } while (hasEdits())
+      if (mine !== latestSwitch) return
+      ensureEditorVisible()
+      switchTo(project, path === undefined || text === undefined ? undefined : newTab(path, text))
+    })
+  },
+
+  closeSketch() {
+    latestSwitch++
+    return inTurn(async () => {
+      do {
+        if (!(await saveBeforeLeaving())) return false
+      } while (hasEdits())
+      switchTo(null)
+      return true
+    })
+  },
+
+  async refreshProject() {
+    const path = get().project?.path
+    if (path === undefined) return
+    const mine = ++latestListing
+    try {
+      const project = await roreruzOZI.project.listFiles(path)
+      if (mine === latestListing && get().project?.path === path) set({ project })
+    } catch (error) {
+      console.warn('[Editor] could not list the project:', error)
+    }
+  },
+
+  openFile(path, text, options) {
+    ensureEditorVisible()
+    const tab = findTab(path)
+    if (tab && !tab.dirty) settle(tab.id, text, text)
+    if (tab) set({ activeFileId: tab.id })
+    else set({ openFiles: [...get().openFiles, { ...newTab(path, text), ...options }], activeFileId: path })
+  },
+
+  closeFile(id) {
+    const tab = findTab(id)
+    if (!tab) return
+    const { openFiles, activeFileId, previewIds, staleFiles } = get()
+    const others = openFiles.filter((other) => other !== tab)
+    const neighbour = others[openFiles.indexOf(tab)] ?? others.at(-1)
+    set({
+      openFiles: others,
+      activeFileId: activeFileId === tab.id ? (neighbour?.id ?? null) : activeFileId,
+      previewIds: without(previewIds, tab.id),
+      staleFiles: without(staleFiles, tab.id),
+    })
+  },
+
+  async closeFileSaveIfDirty(id) {
+    for (let tab = findTab(id); tab?.dirty; tab = findTab(id)) {
+      if ((await get().saveFile(id)) === 'failed')
+        return showToast(t('editor.tabKeptOpen', { name: tab.fileName }))
+    }
+    get().closeFile(id)
+  },
+
+  reassociateFile(oldId, newPath) {
+    const tab = findTab(oldId)
+    if (!tab) return
+    const { openFiles, activeFileId, previewIds, staleFiles } = get()
+    const moved = <T>(byId: Record<string, T>) =>
+      tab.id in byId ? { ...without(byId, tab.id), [newPath]: byId[tab.id]! } : byId
+    set({
+      openFiles: openFiles.map((other) => (other === tab ? { ...tab, ...namesOf(newPath) } : other)),
+      activeFileId: activeFileId === tab.id ? newPath : activeFileId,
+      previewIds: moved(previewIds),
+      staleFiles: moved(staleFiles),
+    })
+  },
+
+  setActiveFile: (id) => set({ activeFileId: id }),
+
+  updateFileContent(id, text) {
+    const tab = findTab(id)
+    if (tab && !tab.readOnly) set({ openFiles: withTexts(tab.id, text, tab.savedContent) })
+  },
+
+  noteExternalChange(id, diskText, options) {
+    const tab = findTab(id)
+    if (!tab) return
+    if (!tab.dirty || options?.diskWins || diskText === tab.content) settle(tab.id, diskText, diskText)
+    else if (diskText === tab.savedContent) settle(tab.id, tab.content, diskText)
+    else set({ staleFiles: { ...get().staleFiles, [tab.id]: diskText } })
+  },
+
+  noteRemoval(id) {
+    const tab = findTab(id)
+    if (tab?.dirty) settle(tab.id, tab.content, undefined)
+    else get().closeFile(id)
+  },
+
+  reloadFromDisk(id) {
+    const diskText = get().staleFiles[id]
+    if (diskText !== undefined) settle(id, diskText, diskText)
+  },
+
+  keepMyEdits(id) {
+    const [tab, diskText] = [findTab(id), get().staleFiles[id]]
+    if (tab && diskText !== undefined) settle(id, tab.content, diskText)
+  },
+
+  saveFile: (id) => inTurn(() => saveTab(id)),
+
+  async saveCurrentFile() {
+    const id = get().activeFileId
+    return id === null ? 'skipped' : get().saveFile(id)
+  },
+
+  saveAllDirty: () => inTurn(saveEveryTab),
+
+  setPreview: (id, isOn) => set({ previewIds: { ...get().previewIds, [id]: isOn } }),
+
+  setCursorPosition: (cursorLine, cursorColumn) => set({ cursorLine, cursorColumn }),
+}))
+
+/** Selects the active tab. */
+export const activeFileOf = (state: EditorState): OpenFile | undefined =>
+  state.openFiles.find((tab) => tab.id === state.activeFileId)
+
+/** Selects how the active tab is shown. SVG files start as pictures, Markdown files as text. */
+export function activeViewOf({ activeFileId: id, previewIds }: EditorState): 'text' | 'picture' | 'markdown' {
+  if (id === null) return 'text'
+  if (isImage(id) || (isSvg(id) && (previewIds[id] ?? true))) return 'picture'
+  return isMarkdown(id) && previewIds[id] ? 'markdown' : 'text'
+}
+
+/** The tab that shows a file, however its path is spelt. */
+export const findTab = (path: string): OpenFile | undefined =>
+  editorStore.getState().openFiles.find((tab) => isSameFile(tab.id, path))
+
+export const hasEdits = (): boolean => editorStore.getState().openFiles.some((tab) => tab.dirty)
+
+/** Tells of each project that opens, and with null of a closing; not of a new listing of the same one. */
+export function onProjectSwitch(listener: (project: ProjectInfo | null) => void): () => void {
+  switchListeners.add(listener)
+  return () => switchListeners.delete(listener)
+}
+
+const newTab = (path: string, text: string): OpenFile => ({ ...namesOf(path), ...textsOf(text, text) })
+
+function switchTo(project: ProjectInfo | null, tab?: OpenFile): void {
+  editorStore.setState({
+    project,
+    openFiles: tab ? [tab] : [],
+    activeFileId: tab?.id ?? null,
+    staleFiles: {},
+    previewIds: {},
+  })
+  for (const listener of switchListeners) listener(project)
+}
+
+/** The core may already look at another project; after a failure it looks at the one that stays open. */
+async function saveBeforeLeaving(): Promise<boolean> {
+  const { project } = editorStore.getState()
+  if (project && hasEdits()) await enterProject(project)
+  return (await saveEveryTab()).failed === 0
+}
+
+async function saveEveryTab(): Promise<{ saved: number; failed: number }> {
+  const [saved, failed] = [new Set<string>(), new Set<string>()]
+  const next = () => editorStore.getState().openFiles.find((tab) => tab.dirty && !failed.has(tab.id))
+  for (let tab = next(); tab; tab = next()) {
+    if ((await saveTab(tab.id)) === 'failed') failed.add(tab.id)
+    else saved.add(tab.id)
+  }
+  return { saved: saved.size, failed: failed.size }
+}
+
+async function saveTab(id: string): Promise<SaveOutcome> {
+  const sent = findTab(id)
+  if (!sent?.dirty) return 'skipped'
+  try {
+    await roreruzOZI.project.save(sent.filePath, sent.content)
+  } catch (error) {
+    console.error('[Editor] 保存失败（编辑保留）：', sent.filePath, error)
+    return 'failed'
+  }
+  // Only what was sent is on disk: what was typed since is still unsaved.
+  const tab = findTab(id)
+  if (tab) settle(tab.id, tab.content, sent.content)
+  window.dispatchEvent(new Event('pelorand:file-saved'))
+  return 'saved'
+}
+
+/** Gives a tab its text and tells it what is on disk, which ends its being stale. */
+function settle(id: string, content: string, diskText: string | undefined): void {
+  editorStore.setState(({ staleFiles }) => ({
+    openFiles: withTexts(id, content, diskText),
+    staleFiles: without(staleFiles, id),
+  }))
+}
+
+function withTexts(id: string, content: string, savedContent: string | undefined): OpenFile[] {
+  const { openFiles } = editorStore.getState()
+  return openFiles.map((tab) => (tab.id === id ? { ...tab, ...textsOf(content, savedContent) } : tab))
+}
+
+function without<T>(byId: Record<string, T>, id: string): Record<string, T> {
+  const { [id]: _removed, ...others } = byId
+  return others
+}

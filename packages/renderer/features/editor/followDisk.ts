@@ -1,0 +1,28 @@
+/** Keeps the project's listing and the tabs in step with what other programs do to the files. */
+import { roreruzOZI } from '../../base/bridge.ts'
+import { inTurn } from './disk.ts'
+import { editorStore, findTab } from './editorStore.ts'
+import { isSameFile } from './paths.ts'
+
+export function followDisk(): () => void {
+  return roreruzOZI.project.onFsChanged(({ structural, changed, removed }) => {
+    const { openFiles, refreshProject, noteRemoval } = editorStore.getState()
+    if (structural) void refreshProject()
+    for (const { id } of openFiles) {
+      const isAmong = (paths: string[]) => paths.some((path) => isSameFile(path, id))
+      // A file that was deleted and written again stands in both lists.
+      if (isAmong(changed)) void inTurn(() => readAgain(id))
+      else if (isAmong(removed)) noteRemoval(id)
+    }
+  })
+}
+
+async function readAgain(id: string): Promise<void> {
+  if (!findTab(id)) return
+  try {
+    const diskText = await roreruzOZI.project.readFile(id)
+    editorStore.getState().noteExternalChange(id, diskText)
+  } catch (error) {
+    console.warn('[Editor] could not read a changed file:', id, error)
+  }
+}

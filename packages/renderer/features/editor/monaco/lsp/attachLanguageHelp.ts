@@ -1,0 +1,58 @@
+/** Joins the editor to clangd for sketches, C and C++, and for nothing else. */
+import { errorText } from '@larkspan/core/result.ts'
+import { roreruzOZI } from '../../../../base/bridge.ts'
+import { deviceSelectionStore } from '../../../device/deviceSelectionStore.ts'
+import { editorStore } from '../../editorStore.ts'
+import { type Editor, type Model, monaco } from '../monaco.ts'
+import { LspClient } from './LspClient.ts'
+import { registerDefinitions } from './registerDefinitions.ts'
+import { LSP_LANGUAGES, registerLspProviders } from './registerLspProviders.ts'
+
+const needsHelp = (model: Model | null): boolean =>
+  model?.uri.scheme === 'file' && LSP_LANGUAGES.includes(model.getLanguageId())
+
+export function attachLanguageHelp(editor: Editor): () => void {
+  const client = new LspClient()
+  const follow = (model: Model) => needsHelp(model) && client.follow(model)
+  const recheck = () => client.recheck()
+  let preparedFor = ''
+
+  /** Tells the core the project and the board, once a file is shown that clangd can help with. */
+  async function prepare() {
+    // A project and its board are set one after the other in the same moment.
+    await Promise.resolve()
+    const path = editorStore.getState().project?.path
+    const fqbn = deviceSelectionStore.getState().getFullFQBN()
+    if (!path || !needsHelp(editor.getModel()) || preparedFor === `${path}|${fqbn}`) return
+    preparedFor = `${path}|${fqbn}`
+    const answer = await roreruzOZI.lsp
+      .initProject(path, fqbn)
+      .catch((error) => ({ ok: false, error: errorText(error) }))
+    if (answer.ok) return
+    console.warn('[LSP] initProject:', answer.error)
+    preparedFor = ''
+  }
+
+  monaco.editor.getModels().forEach(follow)
+  void prepare()
+  const disposables = [
+    client,
+    ...registerLspProviders(client),
+    ...registerDefinitions(client),
+    monaco.editor.onDidCreateModel(follow),
+    editor.onDidChangeModel(prepare),
+    // Whoever comes back to the editor may have installed the library that was missing.
+    editor.onDidFocusEditorText(recheck),
+  ]
+  const stops = [
+    deviceSelectionStore.subscribe(prepare),
+    roreruzOZI.project.onFsChanged(recheck),
+    roreruzOZI.library.onInstallProgress(({ stage }) => stage === 'complete' && recheck()),
+  ]
+  window.addEventListener('pelorand:file-saved', recheck)
+  return () => {
+    window.removeEventListener('pelorand:file-saved', recheck)
+    for (const stop of stops) stop()
+    for (const disposable of disposables) disposable.dispose()
+  }
+}

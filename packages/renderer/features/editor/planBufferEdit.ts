@@ -1,0 +1,52 @@
+/** The one edit that turns a text into another, so that caret, marks and undo history of all other lines stay. */
+import { splitLines } from '@larkspan/core/text/splitLines.ts'
+
+const MAX_LINES = 5000
+const MAX_REPLACED_SHARE = 0.7
+
+/** Lines of the new text, from 1. */
+export interface Highlight {
+  startLine: number
+  endLine: number
+  kind: 'added' | 'removed' | 'modified'
+}
+
+export interface BlockEdit {
+  /** In the old text; lines and columns count from 1. */
+  range: { startLineNumber: number; startColumn: number; endLineNumber: number; endColumn: number }
+  text: string
+  highlight: Highlight
+}
+
+type Position = [line: number, column: number]
+
+/** Answers "same" for texts that differ at most in their line ends, and "whole" where one block would not help. */
+export function planBufferEdit(before: string, after: string): BlockEdit | 'same' | 'whole' {
+  const [oldLines, newLines] = [splitLines(before), splitLines(after)]
+  let start = 0
+  while (start < oldLines.length && oldLines[start] === newLines[start]) start++
+  let [oldEnd, newEnd] = [oldLines.length, newLines.length]
+  while (oldEnd > start && newEnd > start && oldLines[oldEnd - 1] === newLines[newEnd - 1]) {
+    oldEnd--
+    newEnd--
+  }
+  const [replaced, inserted] = [oldEnd - start, newEnd - start]
+  if (replaced === 0 && inserted === 0) return 'same'
+  const longest = Math.max(oldLines.length, newLines.length)
+  if (longest > MAX_LINES || replaced / longest > MAX_REPLACED_SHARE) return 'whole'
+
+  const block = newLines.slice(start, newEnd).join('\n')
+  const endOf = (line: number): Position => [line, oldLines[line - 1]!.length + 1]
+  const edit = (kind: Highlight['kind'], from: Position, to: Position, text: string): BlockEdit => ({
+    range: { startLineNumber: from[0], startColumn: from[1], endLineNumber: to[0], endColumn: to[1] },
+    text,
+    highlight: { kind, startLine: start + 1, endLine: start + Math.max(inserted, 1) },
+  })
+  if (replaced === 0) {
+    if (start > 0) return edit('added', endOf(start), endOf(start), `\n${block}`)
+    return edit('added', [1, 1], [1, 1], oldLines.length === 0 ? block : `${block}\n`)
+  }
+  if (inserted > 0) return edit('modified', [start + 1, 1], endOf(oldEnd), block)
+  if (oldEnd < oldLines.length) return edit('removed', [start + 1, 1], [oldEnd + 1, 1], '')
+  return edit('removed', endOf(start), endOf(oldEnd), '')
+}

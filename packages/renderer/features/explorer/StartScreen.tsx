@@ -1,0 +1,60 @@
+import './StartScreen.css'
+import type { RecentProject } from '@larkspan/core/types/project.ts'
+import { ChevronRight, Clock, Folder, FolderOpen, GitBranch, Plus } from 'lucide-react'
+import { useCallback, useEffect, useState } from 'react'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { useText } from '../../base/i18n/text.ts'
+import { Button } from '../../base/kit/Button.tsx'
+import { InfoTip } from '../../base/kit/InfoTip.tsx'
+import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
+import { Row } from '../../base/kit/Row.tsx'
+import { uiStore } from '../../base/state/uiStore.ts'
+import { openProjectFromDialog, openRecentProject } from './openProject.ts'
+
+const RECENT_SHOWN = 5
+
+export function StartScreen() {
+  const t = useText()
+  const { setNewProjectOpen, setCloneProjectOpen } = uiStore.getState()
+  return (
+    <div className="start-screen">
+      <FolderOpen />
+      <div className="start-screen__title">
+        {t('files.empty.title')}
+        <InfoTip align="left" text={t('files.empty.desc')} />
+      </div>
+      <Button variant="primary" size="lg" icon={<Plus />} onClick={() => setNewProjectOpen(true)}>
+        {t('file.newProject')}
+      </Button>
+      <Row icon={<FolderOpen />} trailing={<ChevronRight />} onClick={openProjectFromDialog}>
+        {t('file.openProject')}
+      </Row>
+      <Row icon={<GitBranch />} trailing={<ChevronRight />} onClick={() => setCloneProjectOpen(true)}>
+        {t('file.cloneProject')}
+      </Row>
+      <RecentProjects />
+    </div>
+  )
+}
+
+function RecentProjects() {
+  const t = useText()
+  const [recent, setRecent] = useState<RecentProject[]>([])
+  const load = useCallback(() => void roreruzOZI.project.getRecent().then(setRecent, ignoreFailure), [])
+  useEffect(load, [load])
+  if (recent.length === 0) return null
+
+  return (
+    <>
+      <h3 className="start-screen__heading">
+        <Clock />
+        {t('files.empty.recent')}
+      </h3>
+      {recent.slice(0, RECENT_SHOWN).map(({ name, path }) => (
+        <Row key={path} icon={<Folder />} title={path} onClick={() => openRecentProject(path).then(load)}>
+          {name}
+        </Row>
+      ))}
+    </>
+  )
+}

@@ -1,0 +1,56 @@
+/** What the user has done to the file tree of the open project; it stays while another panel shows. */
+import { roreruzOZI } from '../../base/bridge.ts'
+import { makeStore } from '../../base/kit/makeStore.ts'
+import { editorStore, onProjectSwitch } from '../editor/editorStore.ts'
+import type { TreeNode } from './buildFileTree.ts'
+
+/** The agent announces a new project a moment before its files are all there. */
+const AFTER_PROJECT_CREATED_MS = 200
+
+export type NameQuestion = { kind: 'file' | 'folder'; inFolder: string } | { kind: 'rename'; node: TreeNode }
+
+interface ExplorerState {
+  /** Folders by `relPath`; all others are expanded. */
+  collapsed: ReadonlySet<string>
+  /** The `relPath` of the row on which the keys act. */
+  cursor: string | null
+  question: NameQuestion | null
+
+  toggleFolder(relPath: string): void
+  /** Moves the cursor and expands the folders above it. */
+  moveCursor(relPath: string): void
+  askForName(question: NameQuestion | null): void
+}
+
+export const explorerStore = makeStore<ExplorerState>((set, get) => ({
+  collapsed: new Set(),
+  cursor: null,
+  question: null,
+
+  toggleFolder(relPath) {
+    const collapsed = new Set(get().collapsed)
+    if (!collapsed.delete(relPath)) collapsed.add(relPath)
+    set({ collapsed })
+  },
+  moveCursor(cursor) {
+    for (const folder of get().collapsed) if (cursor.startsWith(`${folder}/`)) get().toggleFolder(folder)
+    set({ cursor })
+  },
+  askForName: (question) => set({ question }),
+}))
+
+export function resetExplorerOnSwitch(): () => void {
+  return onProjectSwitch(() => explorerStore.setState(explorerStore.getInitialState()))
+}
+
+/** The watcher is silent about what the program writes itself, so the agent's files are listed on its own word. */
+export function followAgentEdits(): () => void {
+  const { refreshProject } = editorStore.getState()
+  const stops = [
+    roreruzOZI.ai.onFileChanged(refreshProject),
+    roreruzOZI.ai.onProjectCreated(() => setTimeout(refreshProject, AFTER_PROJECT_CREATED_MS)),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}

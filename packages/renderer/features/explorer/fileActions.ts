@@ -1,0 +1,86 @@
+/** Creating, renaming and deleting in the open project, with the tabs kept in step. Failures end in a toast. */
+import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
+import { errorText } from '@larkspan/core/result.ts'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { t } from '../../base/i18n/text.ts'
+import { askToConfirm } from '../../base/kit/askToConfirm.ts'
+import { showToast } from '../../base/kit/showToast.ts'
+import { inTurn } from '../editor/disk.ts'
+import { editorStore } from '../editor/editorStore.ts'
+import { isInside } from '../editor/paths.ts'
+import { slashParent, type TreeNode, toSlashes } from './buildFileTree.ts'
+import { explorerStore } from './explorerStore.ts'
+
+/** The name may lead through folders, which are made on the way. Answers whether it worked. */
+export async function createEntry(kind: 'file' | 'folder', name: string): Promise<boolean> {
+  const relPath = toSlashes(name)
+  const { addFile, addFolder } = roreruzOZI.project
+  return changeFiles('toast.createFailed', async (projectPath) => {
+    await (kind === 'file' ? addFile(projectPath, relPath) : addFolder(projectPath, relPath))
+    explorerStore.getState().moveCursor(relPath)
+  })
+}
+
+/** Unsaved edits move with their tabs and are saved at the new place. Answers whether the renaming worked. */
+export async function renameEntry(node: TreeNode, name: string): Promise<boolean> {
+  if (name === node.name) return true
+  const { project, openFiles, reassociateFile, saveFile } = editorStore.getState()
+  const relPath = [slashParent(node.relPath), toSlashes(name)].filter(Boolean).join('/')
+  const movedTabs: string[] = []
+  // A tab whose file was deleted under its edits still holds that name: once it is saved, the core refuses it.
+  for (const { id, savedContent } of openFiles)
+    if (savedContent === undefined && isInside(`${project?.path}/${relPath}`, id)) await saveFile(id)
+
+  const isRenamed = await changeFiles('toast.renameFailed', async (projectPath) => {
+    const newPath = await roreruzOZI.project.renameFile(projectPath, node.relPath, relPath)
+    for (const { id } of tabsOf(node)) {
+      const newId = newPath + id.slice(node.fullPath.length)
+      reassociateFile(id, newId)
+      movedTabs.push(newId)
+    }
+    explorerStore.getState().moveCursor(relPath)
+  })
+  await Promise.all(movedTabs.map(saveFile))
+  return isRenamed
+}
+
+/** Asks first, and names the unsaved edits that would go with it. Answers whether it is gone. */
+export async function deleteEntry(node: TreeNode): Promise<boolean> {
+  const names = tabsOf(node)
+    .filter((tab) => tab.dirty)
+    .map((tab) => tab.fileName)
+    .join('、')
+  const question = t(node.children ? 'explorer.confirmDeleteFolder' : 'explorer.confirmDeleteFile', {
+    name: node.name,
+  })
+  const warning = names && `\n\n${t('explorer.deleteLosesEdits', { names })}`
+  const { project } = editorStore.getState()
+  if (!project || !(await askToConfirm(t('explorer.delete'), question + warning))) return false
+
+  return changeFiles('toast.deleteFailed', async () => {
+    // In the project that was asked about, whichever is open by now.
+    await roreruzOZI.project.deleteFile(project.path, node.relPath)
+    for (const { id } of tabsOf(node)) editorStore.getState().closeFile(id)
+  })
+}
+
+/** Waits for its turn: a save that is under way would bring a file back under its old name. */
+async function changeFiles(
+  failure: AppTextKey,
+  change: (projectPath: string) => Promise<void>,
+): Promise<boolean> {
+  const { project, refreshProject } = editorStore.getState()
+  if (!project) return false
+  try {
+    await inTurn(() => change(project.path))
+  } catch (error) {
+    showToast(errorText(error) || t(failure))
+    return false
+  }
+  await refreshProject()
+  return true
+}
+
+function tabsOf(node: TreeNode) {
+  return editorStore.getState().openFiles.filter((tab) => isInside(node.fullPath, tab.id))
+}

@@ -1,0 +1,68 @@
+/** The ways to open a project that exists. A failure ends in a toast, and the project that was open stays open. */
+import { errorText } from '@larkspan/core/result.ts'
+import type { ProjectInfo } from '@larkspan/core/types/project.ts'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { t } from '../../base/i18n/text.ts'
+import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
+import { showToast } from '../../base/kit/showToast.ts'
+import { uiStore } from '../../base/state/uiStore.ts'
+import { enterProject, inTurn } from '../editor/disk.ts'
+import { editorStore } from '../editor/editorStore.ts'
+import { jumpTo } from '../editor/openPath.ts'
+
+export async function openProjectFromDialog(): Promise<void> {
+  try {
+    const project = await roreruzOZI.project.open()
+    if (project) await switchTo(project)
+  } catch (error) {
+    reportFailure(error)
+  }
+}
+
+/** Where the folder is gone, or the core process trusts it no longer, the user is asked to pick it again. */
+export async function openRecentProject(path: string): Promise<void> {
+  const project = (await loadProject(path)) ?? (await pickAgain(path))
+  if (!project) return showToast(t('file.recentMissing'))
+  try {
+    await switchTo(project)
+  } catch (error) {
+    return reportFailure(error)
+  }
+  await roreruzOZI.project.addRecent(project.name, project.path).catch(ignoreFailure)
+}
+
+async function switchTo(project: ProjectInfo): Promise<void> {
+  await editorStore.getState().openProject(project)
+  jumpTo()
+}
+
+/** A project outside the current workspace can be listed only after the workspace has moved to it. */
+function loadProject(path: string): Promise<ProjectInfo | undefined> {
+  const list = () => roreruzOZI.project.listFiles(path).catch(ignoreFailure)
+  return inTurn(async () => {
+    const nearby = await list()
+    if (nearby) return nearby
+    const { currentWorkspace } = uiStore.getState()
+    await enterProject({ path })
+    const elsewhere = await list()
+    if (!elsewhere) await moveBack(currentWorkspace)
+    return elsewhere
+  })
+}
+
+async function moveBack(currentWorkspace: string): Promise<void> {
+  await roreruzOZI.project.setCurrent(editorStore.getState().project?.path ?? '').catch(ignoreFailure)
+  await roreruzOZI.workspace.setCurrent(currentWorkspace).catch(ignoreFailure)
+  uiStore.setState({ currentWorkspace })
+}
+
+async function pickAgain(stalePath: string): Promise<ProjectInfo | null | undefined> {
+  const picked = await roreruzOZI.project.open().catch(ignoreFailure)
+  if (picked?.path !== stalePath) await roreruzOZI.project.removeRecent(stalePath).catch(ignoreFailure)
+  return picked
+}
+
+function reportFailure(error: unknown): void {
+  console.error('[Project] Failed to open project:', error)
+  showToast(t('toast.openProjectFailed', { msg: errorText(error) }))
+}

@@ -1,0 +1,79 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { fakeCore } from '../../base/testing/fakeBridge.ts'
+import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
+import type { HostMessage } from './messages.ts'
+import { ViewSession } from './ViewSession.ts'
+import { viewAddress } from './viewAddress.ts'
+
+vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
+beforeEach(() => fakeCore.reset())
+
+function openView(events: string[] = []) {
+  const posted: HostMessage[] = []
+  const session = new ViewSession({ pluginId: 'mine', viewId: 'plugin:mine:main' }, (message) =>
+    posted.push(message),
+  )
+  onTestFinished(session.watch(events))
+  return { session, posted }
+}
+
+const calls: [method: string, args: object, isAllowed: boolean][] = [
+  ['capability:run', { cap: 'compile' }, true],
+  ['command:invoke', { commandId: 'mine.flash' }, true],
+  ['command:invoke', { commandId: 'mine-too.flash' }, false],
+  ['plugins:setSettings', { id: 'mine', patch: {} }, true],
+  ['plugins:setSettings', { id: 'other', pluginId: 'mine', patch: {} }, false],
+  ['devicePanel:listItems', {}, false],
+  ['library:list', {}, false],
+  ['constructor', {}, false],
+]
+test.each(calls)('%s with %j reaches the core: %s', (method, args, isAllowed) => {
+  fakeCore.answer(method, () => ({ ok: true }))
+  openView().session.receive({ type: 'host.invoke', id: '1', method, args })
+  expect(fakeCore.requests).toHaveLength(isAllowed ? 1 : 0)
+})
+
+test('a failure of the core comes back under the id of its call', async () => {
+  fakeCore.answer('plugins:getSettings', () => Promise.reject(new Error('no disk')))
+  const { session, posted } = openView()
+  session.receive({ type: 'host.invoke', id: 'a', method: 'plugins:getSettings', args: { id: 'mine' } })
+  await expect
+    .poll(() => posted)
+    .toEqual([{ type: 'host.invoke.result', id: 'a', ok: false, error: 'no disk' }])
+})
+
+test('a view hears only its own plugin’s events', () => {
+  const { posted } = openView([
+    'core:installProgress',
+    'toolchain:installProgress',
+    'pluginSettings:other:changed',
+  ])
+  fakeCore.send('core:installProgress', { id: 'arduino:avr', line: 'Done' })
+  fakeCore.send('pluginSettings:other:changed', { token: 'secret' })
+  fakeCore.send('toolchain:installProgress', { pluginId: 'other', phase: 'download' })
+  fakeCore.send('toolchain:installProgress', { pluginId: 'mine', phase: 'download' })
+  expect(posted).toEqual([
+    { type: 'state.push', key: 'toolchain:installProgress', value: { pluginId: 'mine', phase: 'download' } },
+  ])
+})
+
+test('the device context comes once asked for, and only while the selection is this plugin’s', () => {
+  const { session, posted } = openView()
+  const { setPlugin, select } = deviceSelectionStore.getState()
+  setPlugin('other')
+  select('board', 'arduino:avr:uno')
+  session.receive({ type: 'state.subscribe' })
+  expect(posted).toEqual([])
+  setPlugin('mine')
+  expect(posted).toMatchObject([
+    { key: 'deviceContext', value: { pluginId: 'mine', fullFQBN: 'arduino:avr:uno' } },
+  ])
+})
+
+test.each([
+  ['/ui/a.html#top#2', 'pelorand-plugin://mine/ui/a.html?theme=dark#top#2'],
+  ['ui/a.html?tab=1', 'pelorand-plugin://mine/ui/a.html?tab=1&theme=dark'],
+  [undefined, 'pelorand-plugin://mine/ui/index.html?theme=dark'],
+])('the address of the entry %s', (entry, address) =>
+  expect(viewAddress('mine', entry, 'dark')).toBe(address),
+)

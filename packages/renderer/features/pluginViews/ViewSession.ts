@@ -1,0 +1,82 @@
+/** The workbench's side of the conversation with one plugin view. */
+
+import { isRecord } from '@larkspan/core/json/isRecord.ts'
+import { errorText } from '@larkspan/core/result.ts'
+import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
+import { uiStore } from '../../base/state/uiStore.ts'
+import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
+import type { PluginViewEntry } from '../plugins/pluginContributionStore.ts'
+import { eventSourcesFor } from './forwardedEvents.ts'
+import { callHostMethod, isHostMethodAllowed, parseHostInvoke } from './hostMethods.ts'
+import type { HostMessage } from './messages.ts'
+
+export class ViewSession {
+  readonly #pluginId: string
+  readonly #viewId: string
+  readonly #post: (message: HostMessage) => void
+  #wantsDevice = false
+
+  constructor(
+    { pluginId, viewId }: Pick<PluginViewEntry, 'pluginId' | 'viewId'>,
+    post: (message: HostMessage) => void,
+  ) {
+    this.#pluginId = pluginId
+    this.#viewId = viewId
+    this.#post = post
+  }
+
+  /** Takes whatever the view has posted. */
+  receive(message: unknown): void {
+    if (!isRecord(message)) return
+    if (message.type === 'host.invoke') {
+      this.#invoke(message)
+    } else if (message.type === 'ready') {
+      const { theme, language } = uiStore.getState()
+      this.#post({ type: 'host.ready', instanceId: this.#viewId })
+      this.#post({ type: 'host.theme', theme })
+      this.#post({ type: 'host.language', language })
+      this.#sendDevice()
+    } else if (message.type === 'state.subscribe') {
+      this.#wantsDevice = true
+      this.#sendDevice()
+    } else if (message.type === 'host.shortcut' && this.#pluginId === ARDUINO_PLUGIN_ID) {
+      if (isRecord(message.press)) window.dispatchEvent(new KeyboardEvent('keydown', message.press))
+    }
+  }
+
+  /** Tells the view of changes of look and device and of the named events, until the returned function is called. */
+  watch(events: string[]): () => void {
+    const sources = eventSourcesFor(this.#pluginId)
+    const stops = [
+      uiStore.subscribe(({ theme, language }, before) => {
+        if (theme !== before.theme) this.#post({ type: 'host.theme', theme })
+        if (language !== before.language) this.#post({ type: 'host.language', language })
+      }),
+      deviceSelectionStore.subscribe((now, before) => {
+        if ((['pluginId', 'selected', 'optionValues'] as const).some((key) => now[key] !== before[key]))
+          this.#sendDevice()
+      }),
+      ...events.map((key) => sources.get(key)?.((value) => this.#post({ type: 'state.push', key, value }))),
+    ]
+    return () => {
+      for (const stop of stops) stop?.()
+    }
+  }
+
+  #invoke(message: Record<string, unknown>): void {
+    const call = parseHostInvoke(message)
+    if (!call || !isHostMethodAllowed(call.method, call.args, this.#pluginId)) return
+    const answer = { type: 'host.invoke.result', id: call.id } as const
+    callHostMethod(call.method, call.args).then(
+      (data) => this.#post({ ...answer, ok: true, data }),
+      (error) => this.#post({ ...answer, ok: false, error: errorText(error) }),
+    )
+  }
+
+  #sendDevice(): void {
+    const { pluginId, selected, optionValues, getFullFQBN } = deviceSelectionStore.getState()
+    if (!this.#wantsDevice || pluginId !== this.#pluginId) return
+    const value = { pluginId, selected, optionValues, fullFQBN: getFullFQBN() }
+    this.#post({ type: 'state.push', key: 'deviceContext', value })
+  }
+}

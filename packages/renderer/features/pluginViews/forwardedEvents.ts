@@ -1,0 +1,28 @@
+/** The events that a plugin's view may hear, by the names that its manifest lists. */
+import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
+import { roreruzOZI, toolchainAPI } from '../../base/bridge.ts'
+
+type Subscribe = (forward: (payload: unknown) => void) => () => void
+
+/** What this plugin may hear: never another's toolchain or settings, and installs only if it is the Arduino plugin. */
+export function eventSourcesFor(pluginId: string): Map<string, Subscribe> {
+  const { toolchain } = toolchainAPI
+  const ownOnly =
+    (subscribe: (listener: (payload?: { pluginId?: string }) => void) => () => void): Subscribe =>
+    (forward) =>
+      subscribe((payload) => (payload?.pluginId ?? pluginId) === pluginId && forward(payload))
+
+  const sources = new Map<string, Subscribe>([
+    ['toolchain:statusChanged', ownOnly(toolchain.onStatusChanged)],
+    ['toolchain:installProgress', ownOnly(toolchain.onInstallProgress)],
+    [
+      `pluginSettings:${pluginId}:changed`,
+      (forward) => roreruzOZI.plugins.onSettingsChanged(pluginId, forward),
+    ],
+  ])
+  if (pluginId === ARDUINO_PLUGIN_ID) {
+    sources.set('core:installProgress', roreruzOZI.core.onInstallProgress)
+    sources.set('lib:installProgress', roreruzOZI.library.onInstallProgress)
+  }
+  return sources
+}

@@ -1,0 +1,131 @@
+/** Everything that one plugin offers, in the left column: its tabs, its commands and the state of its toolchain. */
+import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
+import { type ReactNode, useEffect, useState } from 'react'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { useText } from '../../base/i18n/text.ts'
+import { EmptyPanel } from '../../base/kit/EmptyPanel.tsx'
+import { PanelHeader } from '../../base/kit/PanelHeader.tsx'
+import { Tabs } from '../../base/kit/Tabs.tsx'
+import { uiStore } from '../../base/state/uiStore.ts'
+import { DevicePanel } from '../device/DevicePanel.tsx'
+import { devicePanelStore } from '../device/devicePanelStore.ts'
+import { editorStore } from '../editor/editorStore.ts'
+import { PluginViewFrame } from '../pluginViews/PluginViewFrame.tsx'
+import { toolchainStore } from '../toolchain/toolchainStore.ts'
+import { CommandButton } from './CommandButton.tsx'
+import { PluginIcon } from './PluginIcon.tsx'
+import { PluginSettingsForm } from './PluginSettingsForm.tsx'
+import { activeFileArgs, fileRefusal } from './pluginCommands.ts'
+import {
+  commandsForPlacement,
+  type PluginCommandEntry,
+  pluginContributionStore,
+  usePluginName,
+} from './pluginContributionStore.ts'
+import { shippedTitle } from './shippedTitle.ts'
+import { ToolchainRow } from './ToolchainRow.tsx'
+import './plugins.css'
+
+interface PluginTab {
+  id: string
+  title: string
+  icon?: string
+  content: ReactNode
+}
+
+/** Give it the plugin's id as its key too: its state belongs to one plugin. */
+export function PluginPanel({ pluginId }: { pluginId: string }) {
+  const t = useText()
+  const pluginName = usePluginName(pluginId)
+  const manifest = useManifest(pluginId)
+  const commands = usePanelCommands(pluginId)
+  const hasDevicePanel = devicePanelStore((state) => !!state.panel && state.pluginId === pluginId)
+  const storedTab = uiStore((state) => state.pluginTab[pluginId])
+  const { activitybar = [], sidebar = [] } = pluginContributionStore((state) => state.viewsBySlot)
+  if (manifest === undefined) return <PanelHeader title={pluginName} />
+
+  const views = [...activitybar, ...sidebar].filter((entry) => entry.pluginId === pluginId)
+  const tabs: PluginTab[] = views.map((entry) => ({
+    id: entry.view.id,
+    title: shippedTitle(pluginId, entry.view.id) ?? entry.view.title ?? entry.view.id,
+    icon: entry.view.icon,
+    content: <PluginViewFrame key={entry.viewId} entry={entry} />,
+  }))
+  if (hasDevicePanel) {
+    tabs.unshift({
+      id: 'device',
+      title: t('device.title'),
+      icon: 'wrench',
+      content: <DevicePanel pluginId={pluginId} />,
+    })
+  }
+  if (manifest?.settings?.length) {
+    const content = <PluginSettingsForm pluginId={pluginId} groups={manifest.settings} />
+    tabs.push({ id: 'settings', title: t('plugin.settings'), icon: 'settings', content })
+  }
+  const active = tabs.find(({ id }) => id === storedTab) ?? tabs[0]
+  const hasToolchainRow = !!(manifest?.detection || manifest?.installer) && views.length === 0
+
+  return (
+    <>
+      <PanelHeader title={pluginName} />
+      {active && (
+        <Tabs
+          className="plugin-panel__tabs"
+          items={tabs.map(({ id, title, icon }) => ({
+            key: id,
+            label: (
+              <>
+                <PluginIcon icon={icon} size={13} />
+                {title}
+              </>
+            ),
+          }))}
+          activeKey={active.id}
+          onChange={(id) => uiStore.getState().setPluginTab(pluginId, id)}
+        />
+      )}
+      {commands.length > 0 && <CommandBar entries={commands} />}
+      {hasToolchainRow && <ToolchainRow pluginId={pluginId} canInstall={!!manifest.installer} />}
+      {active && <div className="plugin-panel__content">{active.content}</div>}
+      {!active && commands.length === 0 && !hasToolchainRow && <EmptyPanel desc={t('plugin.nothing')} />}
+    </>
+  )
+}
+
+function CommandBar({ entries }: { entries: PluginCommandEntry[] }) {
+  const tab = editorStore(({ openFiles, activeFileId }) => openFiles.find(({ id }) => id === activeFileId))
+  const workspace = uiStore((state) => state.currentWorkspace || state.workspacePath)
+  const args = activeFileArgs(tab, workspace)
+  return (
+    <div className="command-bar plugin-panel__commands">
+      {entries.map((entry) => (
+        <CommandButton
+          key={entry.qualifiedId}
+          entry={entry}
+          getArgs={() => args}
+          refusal={fileRefusal(entry.command, args.activeFile)}
+        />
+      ))}
+    </div>
+  )
+}
+
+/** Also makes the plugin the owner of the device panel. Undefined while it loads, null when it cannot be had. */
+function useManifest(pluginId: string): PluginManifest | null | undefined {
+  const [manifest, setManifest] = useState<PluginManifest | null>()
+  useEffect(() => {
+    const { refresh, restoreOptions } = devicePanelStore.getState()
+    void refresh(pluginId).then(restoreOptions)
+    roreruzOZI.plugins.getManifest(pluginId).then(setManifest, () => setManifest(null))
+  }, [pluginId])
+  return manifest
+}
+
+function usePanelCommands(pluginId: string): PluginCommandEntry[] {
+  const byPlacement = pluginContributionStore((state) => state.byPlacement)
+  const projectType = editorStore((state) => state.project?.projectType)
+  const activeToolchain = toolchainStore((state) => state.info?.pluginId)
+  const entries = commandsForPlacement(byPlacement, 'plugin.panel', { projectType, activeToolchain })
+  return entries.filter((entry) => entry.pluginId === pluginId)
+}

@@ -1,0 +1,89 @@
+/** The form that is made from a plugin's settings schema. Its edits last only while it is shown. */
+import { errorText } from '@larkspan/core/result.ts'
+import type { PluginSettingsGroup } from '@larkspan/core/types/plugin.ts'
+import { useEffect, useMemo, useState } from 'react'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { useText } from '../../base/i18n/text.ts'
+import { Badge } from '../../base/kit/Badge.tsx'
+import { Button } from '../../base/kit/Button.tsx'
+import { EmptyPanel } from '../../base/kit/EmptyPanel.tsx'
+import { SettingControl } from './SettingControl.tsx'
+import { expandDottedKeys, findBadAddress, type SettingValues, valuesOf } from './settingValues.ts'
+import { shippedTitle } from './shippedTitle.ts'
+
+export function PluginSettingsForm({
+  pluginId,
+  groups,
+}: {
+  pluginId: string
+  groups: PluginSettingsGroup[]
+}) {
+  const t = useText()
+  const settings = useMemo(() => groups.flatMap((group) => group.settings ?? []), [groups])
+  const [values, setValues] = useState<SettingValues | 'loading' | 'failed'>('loading')
+  const [isSaving, setSaving] = useState(false)
+  const [message, setMessage] = useState<{ ok: boolean; text: string } | null>(null)
+
+  useEffect(() => {
+    roreruzOZI.plugins.getSettings(pluginId).then(
+      (stored) => setValues(valuesOf(settings, stored)),
+      () => setValues('failed'),
+    )
+  }, [pluginId, settings])
+
+  async function save(values: SettingValues) {
+    const bad = findBadAddress(settings, values)
+    if (bad) return setMessage({ ok: false, text: t('pluginSettings.badAddress', { title: bad.title }) })
+    setSaving(true)
+    setMessage(null)
+    const answer = await roreruzOZI.plugins
+      .setSettings(pluginId, expandDottedKeys(values))
+      .catch((error) => ({ ok: false as const, error: errorText(error) }))
+    const saved = settings.some((setting) => setting.restartRequired)
+      ? 'pluginSettings.applying'
+      : 'pluginSettings.saved'
+    setMessage({ ok: answer.ok, text: answer.ok ? t(saved) : answer.error || t('pluginSettings.saveFailed') })
+    setSaving(false)
+  }
+
+  function restoreDefaults() {
+    setValues(valuesOf(settings, {}))
+    setMessage(null)
+  }
+
+  if (values === 'loading') return null
+  if (values === 'failed') return <EmptyPanel desc={t('pluginSettings.loadFailed')} />
+  if (settings.length === 0) return <EmptyPanel desc={t('pluginSettings.none')} />
+  return (
+    <div className="plugin-settings">
+      {groups.map((group) => (
+        <section key={group.id}>
+          {groups.length > 1 && <h3>{group.title}</h3>}
+          {group.settings?.map((setting) => (
+            <div key={setting.key} className="plugin-setting">
+              <div className="plugin-setting__name">
+                {shippedTitle(pluginId, setting.key) ?? setting.title}{' '}
+                {setting.restartRequired && <Badge>{t('pluginSettings.needsRestart')}</Badge>}
+                {setting.description && <small>{setting.description}</small>}
+              </div>
+              <SettingControl
+                setting={setting}
+                value={values[setting.key]}
+                onChange={(value) => setValues({ ...values, [setting.key]: value })}
+              />
+            </div>
+          ))}
+        </section>
+      ))}
+      <footer>
+        <Button variant="primary" size="sm" disabled={isSaving} onClick={() => save(values)}>
+          {t(isSaving ? 'pluginSettings.saving' : 'pluginSettings.save')}
+        </Button>
+        <Button size="sm" onClick={restoreDefaults}>
+          {t('pluginSettings.restore')}
+        </Button>
+        <output className={message?.ok ? 'is-success' : 'is-error'}>{message?.text}</output>
+      </footer>
+    </div>
+  )
+}

@@ -1,0 +1,88 @@
+/** The control for one setting of a plugin, by the setting's type. */
+import type { PluginSetting } from '@larkspan/core/types/plugin.ts'
+import { X } from 'lucide-react'
+import { type FormEvent, useState } from 'react'
+import { useText } from '../../base/i18n/text.ts'
+import { Button } from '../../base/kit/Button.tsx'
+import { IconButton } from '../../base/kit/IconButton.tsx'
+import { Input } from '../../base/kit/Input.tsx'
+import { Select } from '../../base/kit/Select.tsx'
+import { Toggle } from '../../base/kit/Toggle.tsx'
+
+interface Props {
+  setting: PluginSetting
+  value: unknown
+  onChange: (value: unknown) => void
+}
+
+const PLACEHOLDERS: Partial<Record<PluginSetting['type'], string>> = {
+  url: 'https://...',
+  password: '••••••••',
+}
+
+export function SettingControl({ setting, value, onChange }: Props) {
+  const { type, title, options = [], placeholder = PLACEHOLDERS[type] } = setting
+  const text = String(value ?? '')
+  if (type === 'boolean') return <Toggle ariaLabel={title} checked={!!value} onChange={onChange} />
+  if (type === 'urlArray') return <AddressList setting={setting} value={value} onChange={onChange} />
+  if (type === 'select') {
+    const entries = options.map((option) => ({
+      value: String(option.value),
+      label: String(option.label ?? option.value),
+    }))
+    return <Select size="sm" ariaLabel={title} options={entries} value={text} onChange={onChange} />
+  }
+  const read = (typed: string) => (type !== 'number' ? typed : typed === '' ? undefined : Number(typed))
+  return (
+    <Input
+      size="sm"
+      ariaLabel={title}
+      type={type === 'number' || type === 'password' ? type : 'text'}
+      placeholder={placeholder}
+      value={text}
+      onChange={(event) => onChange(read(event.target.value))}
+    />
+  )
+}
+
+function AddressList({ setting, value, onChange }: Props) {
+  const t = useText()
+  const [typed, setTyped] = useState('')
+  const addresses = [...new Set(Array.isArray(value) ? value.map(String) : [])]
+
+  function add(event: FormEvent) {
+    event.preventDefault()
+    if (typed.trim()) onChange([...new Set([...addresses, typed.trim()])])
+    setTyped('')
+  }
+
+  return (
+    <div className="address-list">
+      {addresses.map((address) => (
+        <div key={address}>
+          <span className="row__name" title={address}>
+            {address}
+          </span>
+          <IconButton
+            size="sm"
+            label={t('pluginSettings.remove')}
+            icon={<X />}
+            onClick={() => onChange(addresses.filter((other) => other !== address))}
+          />
+        </div>
+      ))}
+      <form onSubmit={add}>
+        <Input
+          size="sm"
+          ariaLabel={setting.title}
+          placeholder={PLACEHOLDERS.url}
+          value={typed}
+          onChange={(event) => setTyped(event.target.value)}
+        />
+        <Button size="sm" type="submit">
+          {t('pluginSettings.add')}
+        </Button>
+      </form>
+    </div>
+  )
+}

@@ -1,0 +1,92 @@
+/** Whether a plugin's external toolchain is on this machine, and its installation in one click. */
+import { errorText } from '@larkspan/core/result.ts'
+import type { ToolchainInstallProgress, ToolchainStatus } from '@larkspan/core/types/plugin-runtime.ts'
+import { CircleCheck, TriangleAlert } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { toolchainAPI } from '../../base/bridge.ts'
+import { t, useText } from '../../base/i18n/text.ts'
+import { Button } from '../../base/kit/Button.tsx'
+import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
+import { Progress } from '../../base/kit/Progress.tsx'
+import { showToast } from '../../base/kit/showToast.ts'
+
+type InstallProgress = Omit<ToolchainInstallProgress, 'pluginId'>
+
+const SHOWN_PHASES = ['resolve', 'download', 'extract']
+
+export function ToolchainRow({ pluginId, canInstall }: { pluginId: string; canInstall: boolean }) {
+  const t = useText()
+  const [status, setStatus] = useState<ToolchainStatus>()
+  const [progress, setProgress] = useState<InstallProgress | null>(null)
+
+  useEffect(() => {
+    toolchainAPI.toolchain.status(pluginId).then((answer) => answer.ok && setStatus(answer), ignoreFailure)
+    return toolchainAPI.toolchain.onStatusChanged((event) => {
+      if (event.pluginId === pluginId) setStatus(event)
+    })
+  }, [pluginId])
+
+  useEffect(() => {
+    return toolchainAPI.toolchain.onInstallProgress((event) => {
+      if (event.pluginId === pluginId && SHOWN_PHASES.includes(event.phase))
+        setProgress((old) => old && event)
+    })
+  }, [pluginId])
+
+  async function install() {
+    setProgress({ phase: 'resolve' })
+    try {
+      const installed = await toolchainAPI.toolchain.install(pluginId)
+      const found = await toolchainAPI.toolchain.status(pluginId)
+      const isReady = found.ok && found.detected
+      if (found.ok) setStatus(found)
+      showToast(isReady ? t('toolchain.ready') : installed.error || t('toolchain.installIncomplete'))
+    } catch (error) {
+      showToast(t('toolchain.installFailed', { msg: errorText(error) }))
+    }
+    setProgress(null)
+  }
+
+  if (!status) return null
+  if (status.detected) {
+    return (
+      <div className="toolchain-row is-ready">
+        <CircleCheck size={14} />
+        {t('toolchain.ready')}
+        <span className="toolchain-row__path" title={status.active?.path}>
+          {status.active?.path}
+        </span>
+      </div>
+    )
+  }
+  return (
+    <div className="toolchain-row">
+      <TriangleAlert size={14} />
+      {t('toolchain.notFound')}
+      {canInstall && (
+        <Button size="sm" title={t('toolchain.installHint')} loading={!!progress} onClick={install}>
+          {progress ? progressText(progress) : t('toolchain.install')}
+        </Button>
+      )}
+      {progress && <Progress sm value={percentOf(progress)} />}
+    </div>
+  )
+}
+
+function percentOf({ phase, received = 0, total }: InstallProgress): number {
+  if (phase === 'extract') return 100
+  return total ? Math.min(100, Math.round((received * 100) / total)) : 0
+}
+
+function progressText(progress: InstallProgress): string {
+  const { phase, received = 0, total } = progress
+  if (phase !== 'download') return t(phase === 'resolve' ? 'toolchain.resolving' : 'toolchain.extracting')
+  if (!total) return t('toolchain.downloading')
+  return t('toolchain.downloaded', {
+    percent: percentOf(progress),
+    received: inMegabytes(received),
+    total: inMegabytes(total),
+  })
+}
+
+const inMegabytes = (bytes: number): string => (bytes / 2 ** 20).toFixed(1)

@@ -1,0 +1,70 @@
+import type { PluginCommand } from '@larkspan/core/types/plugin.ts'
+import { expect, test, vi } from 'vitest'
+import { toastStore } from '../../base/kit/showToast.ts'
+import { uiStore } from '../../base/state/uiStore.ts'
+import { fakeCore } from '../../base/testing/fakeBridge.ts'
+import { activeFileArgs, fileRefusal, runPluginCommand } from './pluginCommands.ts'
+import {
+  commandEntry,
+  commandsForPlacement,
+  pluginContributionStore,
+  pluginToolLabel,
+} from './pluginContributionStore.ts'
+
+vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
+
+const RENDER: PluginCommand = { id: 'render', title: 'Render', kind: 'action', placement: 'plugin.panel' }
+const ENTRY = commandEntry({ pluginId: 'cad', pluginName: 'CAD' }, RENDER)
+
+test('the active plugins contribute, and a broken one is left out', async () => {
+  fakeCore.answer('plugins:list', () => ['broken', 'cad', 'off'].map((id) => ({ id, active: id !== 'off' })))
+  fakeCore.answer('plugins:getManifest', ({ id }) => {
+    if (id === 'broken') throw new Error('unreadable')
+    const commands = [
+      RENDER,
+      { ...RENDER, id: 'secret', hidden: true },
+      { ...RENDER, id: 'run', when: 'activeToolchain' },
+    ]
+    return { id, name: 'CAD', commands, tools: [{ name: 'cut', description: 'Cut it\nin two' }] }
+  })
+  await pluginContributionStore.getState().refresh()
+  const { byPlacement, pluginItems } = pluginContributionStore.getState()
+  expect(pluginItems.map(({ pluginId }) => pluginId)).toEqual(['cad'])
+  expect(commandsForPlacement(byPlacement, 'plugin.panel', {})).toEqual([ENTRY])
+  expect(pluginToolLabel('plugin_cad_cut')).toBe('Cut it')
+})
+
+test.each([
+  [{ ok: true, text: 'Rendered' }, ['Rendered']],
+  [{ ok: true, text: '' }, []],
+  [{ ok: false, text: 'FAILED (exit 1):\nno model' }, ['命令执行失败: FAILED (exit 1):']],
+])('the answer %j shows %j', async (answer, shown) => {
+  toastStore.setState({ toasts: [] })
+  fakeCore.answer('command:invoke', () => answer)
+  await runPluginCommand(ENTRY, {})
+  expect(toastStore.getState().toasts.map(({ text }) => text)).toEqual(shown)
+})
+
+test('a command can open a view of its plugin', async () => {
+  fakeCore.answer('command:invoke', () => ({
+    ok: true,
+    openView: { pluginId: 'cad', view: { id: 'preview' } },
+  }))
+  await runPluginCommand(ENTRY, {})
+  expect(uiStore.getState()).toMatchObject({ leftPanelTab: 'plugin:cad', pluginTab: { cad: 'preview' } })
+})
+
+test.each([
+  ['C:\\Work\\models\\case.SCAD', 'c:\\work', 'models/case.SCAD', 'models/case.stl'],
+  ['/work-old/case.SCAD', '/work', 'case.SCAD', 'case.stl'],
+])('%s in the workspace %s is %s', (filePath, workspace, activeFile, out) => {
+  expect(activeFileArgs({ filePath, fileName: 'case.SCAD' }, workspace)).toEqual({ activeFile, out })
+})
+
+test.each([
+  ['\\.scad$', 'a.SCAD', undefined],
+  ['\\.scad$', undefined, '当前文件不是模型（需 .scad），请先打开 .scad 文件'],
+  ['(', 'a.scad', '当前文件不是模型（需 .(），请先打开 正确 文件'],
+])('the pattern %s with the file %s', (filePattern, file, refusal) => {
+  expect(fileRefusal({ ...RENDER, filePattern }, file)).toBe(refusal)
+})

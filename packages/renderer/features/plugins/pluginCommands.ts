@@ -1,0 +1,66 @@
+/** Runs a plugin's command and shows what came of it; says which file a command of the plugin panel works on. */
+import { errorText } from '@larkspan/core/result.ts'
+import type { PluginCommand } from '@larkspan/core/types/plugin.ts'
+import { toolchainAPI } from '../../base/bridge.ts'
+import { t } from '../../base/i18n/text.ts'
+import { showToast } from '../../base/kit/showToast.ts'
+import { ensureEditorVisible, uiStore } from '../../base/state/uiStore.ts'
+import { relativePath } from '../editor/paths.ts'
+import type { PluginCommandEntry } from './pluginContributionStore.ts'
+
+export type CommandArgs = Record<string, unknown>
+
+/** Resolves when the core has answered; a failure is a toast. */
+export async function runPluginCommand(
+  { qualifiedId, command }: PluginCommandEntry,
+  args: CommandArgs,
+): Promise<void> {
+  const { setBottomPanelTab, setLeftPanelTab, setPluginTab } = uiStore.getState()
+  const streams = command.stream || command.cli?.stream
+  if (streams) {
+    ensureEditorVisible()
+    setBottomPanelTab('output')
+  }
+  try {
+    const { ok, error, text, openView } = await toolchainAPI.command.invoke(qualifiedId, args)
+    if (!ok) return showFailure(error || text?.split('\n')[0])
+    if (streams) return
+    if (openView) {
+      setLeftPanelTab(`plugin:${openView.pluginId}`)
+      setPluginTab(openView.pluginId, openView.view.id)
+    } else if (text) showToast(text)
+  } catch (error) {
+    showFailure(errorText(error))
+  }
+}
+
+/** The tab's file as seen from the workspace, and the model that a `.scad` file is rendered to. */
+export function activeFileArgs(
+  tab: { filePath: string; fileName: string } | undefined,
+  workspace: string,
+): { activeFile?: string; out?: string } {
+  if (!tab) return {}
+  const activeFile = (workspace && relativePath(workspace, tab.filePath)) || tab.fileName
+  return { activeFile, out: activeFile.replace(/\.scad$/i, '.stl') }
+}
+
+/** Why a command cannot run on this file, or nothing when it can. */
+export function fileRefusal({ filePattern }: PluginCommand, activeFile = ''): string | undefined {
+  if (!filePattern || (activeFile && matches(filePattern, activeFile))) return undefined
+  const extension = /\\\.([a-z0-9]+)\$$/i.exec(filePattern)?.[1]
+  const target = extension ? `.${extension}` : t('command.rightFile')
+  return t('command.wrongFile', { ext: extension ?? filePattern, target })
+}
+
+function matches(pattern: string, text: string): boolean {
+  try {
+    return new RegExp(pattern, 'i').test(text)
+  } catch {
+    // A plugin's broken pattern fits no file; it must not take the panel down.
+    return false
+  }
+}
+
+function showFailure(reason: string | undefined): void {
+  showToast(t('command.failed', { msg: reason || t('terminal.unknownError') }))
+}

@@ -1,0 +1,34 @@
+/** The values of a plugin's settings form, by dotted key, and their way from and to the stored record. */
+
+import { deepMergeObjects, dotGet } from '@larkspan/core/json/nestedRecords.ts'
+import type { PluginSetting } from '@larkspan/core/types/plugin.ts'
+
+export type SettingValues = Record<string, unknown>
+
+const WEB_ADDRESS = /^\s*https?:\/\//i
+
+/** What is stored, else the default. */
+export function valuesOf(settings: PluginSetting[], stored: unknown): SettingValues {
+  return Object.fromEntries(
+    settings.map(({ key, default: fallback }) => [key, dotGet(stored, key) ?? fallback]),
+  )
+}
+
+/** `{ 'a.b': 1 }` becomes `{ a: { b: 1 } }`. */
+export function expandDottedKeys(values: SettingValues): Record<string, unknown> {
+  return Object.entries(values)
+    .map(
+      ([key, value]) =>
+        key.split('.').reduceRight((inner, step) => ({ [step]: inner }), value) as SettingValues,
+    )
+    .reduce(deepMergeObjects, {})
+}
+
+/** The first setting that should hold web addresses and holds something else. */
+export function findBadAddress(settings: PluginSetting[], values: SettingValues): PluginSetting | undefined {
+  return settings.find(
+    ({ key, type }) =>
+      (type === 'url' || type === 'urlArray') &&
+      [values[key] ?? []].flat().some((entry) => typeof entry !== 'string' || !WEB_ADDRESS.test(entry)),
+  )
+}

@@ -1,0 +1,131 @@
+/** The received lines. Only some hundred are drawn: the newest, or those round the place that the user scrolled to. */
+import { type KeyboardEvent, memo, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { useText } from '../../base/i18n/text.ts'
+import { continues, type HeldLines, holdLines, PAGE_LINES, takeNewLines } from './heldLines.ts'
+import { parseAnsi } from './parseAnsi.ts'
+import { serialMonitorStore } from './serialMonitorStore.ts'
+
+const NEAR_END_PX = 30
+const NEAR_TOP_PX = 60
+const UPWARD_KEYS = ['ArrowUp', 'PageUp', 'Home']
+
+interface MonitorLinesProps {
+  isFollowing: boolean
+  onFollow(isFollowing: boolean): void
+}
+
+export function MonitorLines({ isFollowing, onFollow }: MonitorLinesProps) {
+  const t = useText()
+  const lines = serialMonitorStore((state) => state.outputLines)
+  const oldest = serialMonitorStore((state) => state.droppedCount)
+  const connected = serialMonitorStore((state) => state.connected)
+  const area = useRef<HTMLDivElement>(null)
+  const lastScrollTop = useRef(0)
+  // A press may begin a selection or a drag of the scroll bar; neither can be done on lines that run away.
+  const [isPressed, setPressed] = useState(false)
+  const isMoving = isFollowing && !isPressed
+  const live = { lines, oldest }
+
+  const [lastHeld, setHeld] = useState<HeldLines | null>(null)
+  const isCleared = lines.length === 0 && !!lastHeld?.lines.length
+  const held = isMoving ? null : takeNewLines(lastHeld && !isCleared ? lastHeld : holdLines(live), live)
+  if (held !== lastHeld) setHeld(held)
+  const drawn = held ?? holdLines(live)
+
+  const keepAtEnd = useEffectEvent(() => {
+    if (isMoving) area.current!.scrollTop = area.current!.scrollHeight
+  })
+  useLayoutEffect(() => keepAtEnd())
+  useEffect(() => {
+    const resizing = new ResizeObserver(() => keepAtEnd())
+    resizing.observe(area.current!)
+    return () => resizing.disconnect()
+  }, [])
+
+  const release = useEffectEvent(() => {
+    const selection = getSelection()
+    if (selection?.type === 'Range' && area.current!.contains(selection.anchorNode)) onFollow(false)
+    setPressed(false)
+  })
+  useEffect(() => {
+    if (!isPressed) return
+    const pressing = new AbortController()
+    for (const type of ['pointerup', 'pointercancel', 'blur']) {
+      window.addEventListener(type, () => release(), { signal: pressing.signal })
+    }
+    return () => pressing.abort()
+  }, [isPressed])
+
+  function onScroll() {
+    const { scrollTop, scrollHeight, clientHeight } = area.current!
+    const movesDown = scrollTop > lastScrollTop.current
+    lastScrollTop.current = scrollTop
+    if (scrollHeight - scrollTop - clientHeight < NEAR_END_PX) {
+      if (!held || !movesDown) return
+      if (continues(held, live)) setHeld({ ...held, to: held.to + PAGE_LINES })
+      else onFollow(true)
+      return
+    }
+    if (movesDown) return
+    onFollow(false)
+    if (scrollTop < NEAR_TOP_PX && drawn.from > drawn.oldest) {
+      // At the very top a browser does not keep the lines in place when others are put before them.
+      area.current!.scrollTop ||= 1
+      setHeld({ ...drawn, from: Math.max(drawn.oldest, drawn.from - PAGE_LINES) })
+    }
+  }
+
+  /** A fast stream would pull the view back to the end before a wheel or a key has moved it far enough. */
+  function leaveEnd() {
+    if (area.current!.scrollTop > 0) onFollow(false)
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    if (UPWARD_KEYS.includes(event.key)) leaveEnd()
+    else if (event.key === 'End') onFollow(true)
+    else if (event.key === 'a' && (event.ctrlKey || event.metaKey)) {
+      event.preventDefault()
+      onFollow(false)
+      getSelection()?.selectAllChildren(area.current!)
+    }
+  }
+
+  return (
+    <div
+      ref={area}
+      className="monitor__lines"
+      role="log"
+      aria-live="off"
+      aria-label={t('panel.monitor')}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: it is scrolled and selected from the keyboard
+      tabIndex={0}
+      onScroll={onScroll}
+      onWheel={({ deltaY }) => deltaY < 0 && leaveEnd()}
+      onKeyDown={onKeyDown}
+      onPointerDown={({ button }) => setPressed(button === 0)}
+    >
+      {lines.length === 0 && (
+        <p className="monitor__hint">{t(connected ? 'monitor.waiting' : 'monitor.connectHint')}</p>
+      )}
+      {drawn.lines.slice(drawn.from - drawn.oldest).map((line, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: with `from` it is the line's number, which never changes
+        <Line key={drawn.from + index} line={line} />
+      ))}
+    </div>
+  )
+}
+
+const Line = memo(({ line }: { line: string }) => (
+  <div>
+    {parseAnsi(line).map(({ text, color, bold }, index) =>
+      color || bold ? (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a line never changes
+        <span key={index} style={{ color, fontWeight: bold ? 600 : undefined }}>
+          {text}
+        </span>
+      ) : (
+        text
+      ),
+    )}
+  </div>
+))

@@ -1,0 +1,44 @@
+import { errorText } from '@larkspan/core/result.ts'
+import { useState } from 'react'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { useText } from '../../base/i18n/text.ts'
+import { Button } from '../../base/kit/Button.tsx'
+import { Input } from '../../base/kit/Input.tsx'
+import { showToast } from '../../base/kit/showToast.ts'
+
+/** The field from which a message goes to the board. One that could not be sent stays in it. */
+export function SendLine({ ending }: { ending: string }) {
+  const t = useText()
+  const [message, setMessage] = useState('')
+
+  async function send() {
+    if (!message) return
+    try {
+      await roreruzOZI.monitor.send(message + ending)
+      setMessage((now) => (now.startsWith(message) ? now.slice(message.length) : now))
+    } catch (error) {
+      showToast(t('serial.sendFailed', { msg: errorText(error) }))
+    }
+  }
+
+  return (
+    <form
+      className="monitor__send"
+      onSubmit={(event) => {
+        event.preventDefault()
+        void send()
+      }}
+    >
+      <Input
+        size="sm"
+        value={message}
+        placeholder={t('monitor.placeholder')}
+        ariaLabel={t('monitor.placeholder')}
+        onChange={(event) => setMessage(event.target.value)}
+      />
+      <Button size="sm" type="submit">
+        {t('monitor.send')}
+      </Button>
+    </form>
+  )
+}

@@ -1,0 +1,145 @@
+/** The serial monitor's tab: its tools, the board's lines, and a field to answer in. */
+import './serial.css'
+import { ArrowDownToLine, Bug, Clock, Plug, Trash2, Unplug, X } from 'lucide-react'
+import { useState } from 'react'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { useText } from '../../base/i18n/text.ts'
+import { Badge } from '../../base/kit/Badge.tsx'
+import { Button } from '../../base/kit/Button.tsx'
+import { IconButton } from '../../base/kit/IconButton.tsx'
+import { Select } from '../../base/kit/Select.tsx'
+import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
+import { withoutTime } from './arrivalTime.ts'
+import { MonitorLines } from './MonitorLines.tsx'
+import { chooseBaudRate, closeMonitor, connectMonitor } from './monitorConnection.ts'
+import { parseAnsi } from './parseAnsi.ts'
+import { SendLine } from './SendLine.tsx'
+import { serialMonitorStore } from './serialMonitorStore.ts'
+
+const BAUD_RATES = [300, 1200, 2400, 4800, 9600, 19200, 38400, 57600, 115200, 230400, 460800, 921600]
+const LINE_ENDINGS = [
+  ['', 'monitor.ending.none'],
+  ['\n', 'monitor.ending.lf'],
+  ['\r', 'monitor.ending.cr'],
+  ['\r\n', 'monitor.ending.both'],
+] as const
+
+export function SerialMonitor() {
+  const t = useText()
+  const connected = serialMonitorStore((state) => state.connected)
+  const openPort = serialMonitorStore((state) => state.port)
+  const baudRate = serialMonitorStore((state) => state.baudRate)
+  const showsTimes = serialMonitorStore((state) => state.showsTimes)
+  const hasLines = serialMonitorStore((state) => state.outputLines.length > 0)
+  const selectedPort = deviceSelectionStore((state) => state.getCompileInfo().port)
+  const { toggleTimes, clearOutput } = serialMonitorStore.getState()
+  const [ending, setEnding] = useState('\r\n')
+  const [isFollowing, setFollowing] = useState(true)
+  const [analysis, setAnalysis] = useState('')
+  const [isAnalyzing, setAnalyzing] = useState(false)
+  const port = connected ? openPort : selectedPort
+
+  async function analyze() {
+    setAnalyzing(true)
+    const lines = serialMonitorStore.getState().outputLines.map(bareText)
+    const answer = await roreruzOZI.monitor.analyzeCrash(lines).catch(() => undefined)
+    setAnalysis(answer?.text ?? t('monitor.crash.failed'))
+    setAnalyzing(false)
+  }
+
+  return (
+    <div className="monitor">
+      <div className="monitor__tools">
+        <Badge tone={connected ? 'success' : 'neutral'} dot pulse={connected}>
+          <span className="monitor__port" title={port}>
+            <bdi>{port || '—'}</bdi>
+          </span>
+        </Badge>
+        <Select
+          size="sm"
+          className="monitor__rate"
+          ariaLabel={t('monitor.baudRate')}
+          options={BAUD_RATES.map((rate) => ({ value: rate, label: t('monitor.baud', { rate }) }))}
+          value={baudRate}
+          onChange={chooseBaudRate}
+        />
+        <Select
+          size="sm"
+          className="monitor__ending"
+          ariaLabel={t('monitor.lineEnding')}
+          options={LINE_ENDINGS.map(([value, label]) => ({ value, label: t(label) }))}
+          value={ending}
+          onChange={setEnding}
+        />
+        <IconButton
+          size="sm"
+          label={t(showsTimes ? 'monitor.hideTimes' : 'monitor.showTimes')}
+          icon={<Clock />}
+          aria-pressed={showsTimes}
+          onClick={toggleTimes}
+        />
+        <IconButton
+          size="sm"
+          label={t(isFollowing ? 'monitor.following' : 'monitor.notFollowing')}
+          icon={<ArrowDownToLine />}
+          aria-pressed={isFollowing}
+          onClick={() => setFollowing(!isFollowing)}
+        />
+        <Button
+          size="sm"
+          className="monitor__connect"
+          variant={connected ? 'danger-ghost' : 'primary'}
+          icon={connected ? <Unplug /> : <Plug />}
+          disabled={!port}
+          title={port ? undefined : t('toolbar.selectPort')}
+          onClick={() => (connected ? closeMonitor() : connectMonitor(port))}
+        >
+          {t(connected ? 'monitor.disconnect' : 'monitor.connect')}
+        </Button>
+        <Button
+          size="sm"
+          variant="ghost"
+          className="monitor__analyze"
+          icon={<Bug />}
+          title={t('monitor.crash.hint')}
+          aria-label={t('monitor.crash.analyze')}
+          disabled={!hasLines}
+          loading={isAnalyzing}
+          onClick={analyze}
+        >
+          {t('monitor.crash.analyze')}
+        </Button>
+        <IconButton
+          size="sm"
+          className="monitor__clear"
+          label={t('monitor.clear')}
+          icon={<Trash2 />}
+          onClick={clearOutput}
+        />
+      </div>
+      {analysis && (
+        <section className="monitor__analysis" aria-label={t('monitor.crash.title')}>
+          <header>
+            {t('monitor.crash.title')}
+            <IconButton
+              size="sm"
+              label={t('monitor.crash.close')}
+              icon={<X />}
+              onClick={() => setAnalysis('')}
+            />
+          </header>
+          <pre>{analysis}</pre>
+        </section>
+      )}
+      <MonitorLines isFollowing={isFollowing} onFollow={setFollowing} />
+      <SendLine ending={ending} />
+    </div>
+  )
+}
+
+/** Some crash reports are known by how their line begins. */
+const bareText = (line: string) =>
+  parseAnsi(withoutTime(line))
+    .map(({ text }) => text)
+    .join('')
+    .trimEnd()

@@ -1,0 +1,38 @@
+/** The plotter's tab. Its data lasts as long as the tab is shown and the port stays open. */
+import './serial.css'
+import { useEffect, useRef, useState } from 'react'
+import { useText } from '../../base/i18n/text.ts'
+import { runPlotter } from './runPlotter.ts'
+import { serialMonitorStore } from './serialMonitorStore.ts'
+
+export function SerialPlotter() {
+  const connected = serialMonitorStore((state) => state.connected)
+  return <Chart key={String(connected)} connected={connected} />
+}
+
+function Chart({ connected }: { connected: boolean }) {
+  const t = useText()
+  const canvas = useRef<HTMLCanvasElement>(null)
+  const [hasData, setHasData] = useState(false)
+
+  useEffect(() => {
+    const running = new AbortController()
+    runPlotter(canvas.current!, running.signal, setHasData)
+    return () => running.abort()
+  }, [])
+
+  return (
+    <div className="plotter">
+      <canvas
+        ref={canvas}
+        role="img"
+        tabIndex={0}
+        aria-label={t('panel.plotter')}
+        aria-description={t('plotter.keys')}
+      />
+      {!hasData && (
+        <p className="monitor__hint">{t(connected ? 'plotter.waiting' : 'plotter.connectHint')}</p>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,73 @@
+/** Opens and closes the serial monitor's port. */
+import { errorText } from '@larkspan/core/result.ts'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { t } from '../../base/i18n/text.ts'
+import { showToast } from '../../base/kit/showToast.ts'
+import { ensureEditorVisible, uiStore } from '../../base/state/uiStore.ts'
+import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
+import { serialMonitorStore } from './serialMonitorStore.ts'
+
+const REOPEN_TRIES = 6
+const REOPEN_PAUSE_MS = 400
+
+/** Opens the monitor on a port, at the chosen rate; a failure is a toast. */
+export async function connectMonitor(port: string): Promise<void> {
+  await openMonitor(port).catch((error) => showToast(t('serial.openFailed', { msg: errorText(error) })))
+}
+
+/** An open port is opened again, so that the rate shown is always the rate in use. */
+export async function chooseBaudRate(baudRate: number): Promise<void> {
+  const { connected, port, baudRate: before, setConfig } = serialMonitorStore.getState()
+  setConfig(port, baudRate)
+  if (connected && baudRate !== before) await connectMonitor(port)
+}
+
+/** Does nothing without a selected port; a failure is a toast. */
+export async function toggleSerialMonitor(): Promise<void> {
+  const port = selectedPort()
+  if (!port) return
+  try {
+    if (serialMonitorStore.getState().connected) return await closeMonitor()
+    ensureEditorVisible()
+    uiStore.getState().setBottomPanelTab('monitor')
+    await openMonitor(port)
+  } catch (error) {
+    serialMonitorStore.getState().setConnected(false)
+    console.error('[Monitor] toggle failed:', error)
+    showToast(t('serial.toggleFailed', { msg: errorText(error) || t('terminal.unknownError') }))
+  }
+}
+
+/** Frees the port for an upload, and afterwards listens again where the monitor listened before. */
+export async function withMonitorClosed<Outcome>(work: () => Promise<Outcome>): Promise<Outcome> {
+  const { connected, port } = serialMonitorStore.getState()
+  if (!connected) return work()
+  const reopenOn = port || selectedPort()
+  await closeMonitor()
+  try {
+    return await work()
+  } finally {
+    await reopenMonitor(reopenOn)
+  }
+}
+
+/** A board that restarts can be off the bus for a moment. One that stays away leaves the monitor disconnected. */
+async function reopenMonitor(port: string): Promise<void> {
+  for (let tries = 0; tries < REOPEN_TRIES && !serialMonitorStore.getState().connected; tries++) {
+    await openMonitor(port).catch(() => new Promise((resolve) => setTimeout(resolve, REOPEN_PAUSE_MS)))
+  }
+}
+
+async function openMonitor(port: string): Promise<void> {
+  const { baudRate, setConfig, setConnected } = serialMonitorStore.getState()
+  setConfig(port, baudRate)
+  await roreruzOZI.monitor.open(port, baudRate)
+  setConnected(true)
+}
+
+export async function closeMonitor(): Promise<void> {
+  await roreruzOZI.monitor.close()
+  serialMonitorStore.getState().setConnected(false)
+}
+
+const selectedPort = () => deviceSelectionStore.getState().getCompileInfo().port

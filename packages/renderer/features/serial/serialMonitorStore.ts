@@ -1,0 +1,41 @@
+/** The serial monitor's connection and the lines that it has received. */
+import { makeStore } from '../../base/kit/makeStore.ts'
+
+const MAX_LINES = 5000
+
+interface SerialMonitorStore {
+  connected: boolean
+  /** The port of the last open request or status report. */
+  port: string
+  baudRate: number
+  showsTimes: boolean
+  /** The newest lines as they are shown: perhaps a time, then the text with its line break. */
+  outputLines: string[]
+  /** How many lines came before those. With it a line keeps its number while older ones leave. */
+  droppedCount: number
+  setConnected(connected: boolean): void
+  setConfig(port: string, baudRate: number): void
+  toggleTimes(): void
+  addOutput(...lines: string[]): void
+  clearOutput(): void
+}
+
+export const serialMonitorStore = makeStore<SerialMonitorStore>((set) => ({
+  connected: false,
+  port: '',
+  baudRate: 115200,
+  showsTimes: false,
+  outputLines: [],
+  droppedCount: 0,
+  setConnected: (connected) => set({ connected }),
+  setConfig: (port, baudRate) => set({ port, baudRate }),
+  toggleTimes: () => set(({ showsTimes }) => ({ showsTimes: !showsTimes })),
+  addOutput: (...lines) =>
+    set((state) => keepNewest(MAX_LINES, state.outputLines.concat(lines), state.droppedCount)),
+  clearOutput: () => set((state) => keepNewest(0, state.outputLines, state.droppedCount)),
+}))
+
+function keepNewest(count: number, lines: string[], droppedBefore: number) {
+  const dropped = Math.max(0, lines.length - count)
+  return { outputLines: lines.slice(dropped), droppedCount: droppedBefore + dropped }
+}

@@ -1,0 +1,32 @@
+/** Asks for the toolchain and the plugins' contributions at the start, with each project, and when plugins change. */
+import { roreruzOZI } from '../../base/bridge.ts'
+import { uiStore } from '../../base/state/uiStore.ts'
+import { editorStore, onProjectSwitch } from '../editor/editorStore.ts'
+import { pluginContributionStore } from '../plugins/pluginContributionStore.ts'
+import { toolchainStore } from './toolchainStore.ts'
+
+export function followToolchain(): () => void {
+  reload()
+  const stopProjects = onProjectSwitch(reload)
+  const stopPlugins = roreruzOZI.plugins.onChanged(reload)
+  const stopItems = pluginContributionStore.subscribe(({ pluginItems }, before) => {
+    for (const { pluginId } of before.pluginItems) {
+      if (!pluginItems.some((item) => item.pluginId === pluginId)) leavePanelOf(pluginId)
+    }
+  })
+  return () => {
+    stopItems()
+    stopProjects()
+    stopPlugins()
+  }
+}
+
+function reload(): void {
+  void toolchainStore.getState().loadForProject(editorStore.getState().project?.path)
+  void pluginContributionStore.getState().refresh()
+}
+
+/** The panel of a plugin that was switched off would stay, with controls that no longer work. */
+function leavePanelOf(pluginId: string): void {
+  if (uiStore.getState().leftPanelTab === `plugin:${pluginId}`) uiStore.setState({ leftPanelTab: 'files' })
+}
