@@ -20,7 +20,8 @@ const closingLine: Reporter = {
 
 export default defineConfig({
   test: {
-    reporters: ['default', closingLine],
+    reporters: ['minimal', closingLine],
+    silent: 'passed-only',
     testTimeout: 30_000,
     hookTimeout: 120_000,
     projects: [

@@ -4,7 +4,7 @@ import { globSync } from 'node:fs'
 import { availableParallelism } from 'node:os'
 
 const projects = globSync(['packages/*/tsconfig.json', 'tools/*/tsconfig.json', 'tests/tsconfig.json'])
-const jobs = [['biome', 'check', '.'], ...projects.map((project) => ['tsc', '--pretty', '-p', project])]
+const jobs = [['biome', 'check', '.'], ...projects.map((project) => ['tsc', '-p', project])]
 let failures = 0
 
 await Promise.all(Array.from({ length: availableParallelism() }, runJobs))

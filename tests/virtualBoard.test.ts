@@ -47,9 +47,9 @@ test('the board is listed, takes uploads, talks, and survives its cable being pu
   await first.hears('hello')
   await first.port.write('21\n')
   await first.hears('42')
-  first.port.write('#')
+  void first.port.write('#')
   await first.hears('counting')
-  first.port.write('x'.repeat(3000))
+  void first.port.write('x'.repeat(3000))
   await first.hears('3000')
 
   await board.unplug()

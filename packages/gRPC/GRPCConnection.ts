@@ -64,7 +64,7 @@ export class GRPCConnection {
     if (!init) return Promise.resolve()
     return new Promise((resolve) => {
       const timer = setTimeout(resolve, timeoutMs)
-      init.then(() => {
+      void init.then(() => {
         clearTimeout(timer)
         resolve()
       })

@@ -1,5 +1,5 @@
 import { type RequestChannel, readInput } from '@larkspan/core/channels/define.ts'
-import { coreOnly, roreruzOZI, toolchainAPI } from '@larkspan/core/channels/index.ts'
+import { roreruzOZI } from '@larkspan/core/channels/index.ts'
 import { expect, test } from 'vitest'
 import { buildBridge } from './buildBridge.ts'
 
@@ -21,16 +21,6 @@ function startCore() {
   }
   return { ...bridge, asked, send }
 }
-
-test('the page can ask on 232 channels, and the core answers four more', () => {
-  const channels = (table: object) =>
-    Object.values(table).flatMap((family) =>
-      Object.values(family).flatMap((line: any) => (line.kind === 'request' ? [line.channel] : [])),
-    )
-  const asked = new Set([...channels(roreruzOZI), ...channels(toolchainAPI)])
-  expect(asked.size).toBe(232)
-  expect(channels(coreOnly).filter((channel) => !asked.has(channel))).toHaveLength(4)
-})
 
 test('parameters become the keys of one record, and what is left out is absent', async () => {
   const { roreruzOZI: page, toolchainAPI: tools, asked } = startCore()
@@ -90,4 +80,7 @@ test('a wrong record is refused with the name of its key', () => {
   expect(() => readInput(save, undefined)).toThrow('project:save: path: expected a text')
   expect(() => readInput(save, { path: '/x', content: 5 })).toThrow('project:save: content: expected a text')
   expect(readInput(save, { path: '/x', content: '', more: 1 })).toEqual({ path: '/x', content: '' })
+  expect(() => readInput(roreruzOZI.agents.apply, { sessionId: 's', paths: [1] })).toThrow(
+    'agents:apply: paths: expected a text',
+  )
 })

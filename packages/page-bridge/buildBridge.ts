@@ -2,6 +2,7 @@
  * The page's only door to the core process: builds the two objects that the page holds, `roreruzOZI` and
  * `toolchainAPI`, from the table of channels. It keeps nothing, queues nothing and retries nothing.
  */
+
 import type {
   EventChannel,
   Methods,
@@ -11,6 +12,7 @@ import type {
 } from '@larkspan/core/channels/define.ts'
 import { roreruzOZI, toolchainAPI } from '@larkspan/core/channels/index.ts'
 import { errorText, type Result } from '@larkspan/core/result.ts'
+import type { PageSettingKey, PageSettings } from '@larkspan/core/settings/settings.ts'
 
 /** What the desktop layer gives the bridge. */
 export interface Transport {
@@ -24,15 +26,22 @@ export interface Transport {
 
 type Unsubscribe = () => void
 
-export type RoreruzOZI = Omit<MethodsOf<typeof roreruzOZI>, 'plugins' | 'file'> & {
+export type RoreruzOZI = Omit<MethodsOf<typeof roreruzOZI>, 'config' | 'plugins' | 'file'> & {
+  config: Omit<Methods<typeof roreruzOZI.config>, 'get' | 'set'> & {
+    /** Nothing for a setting that was never stored. */
+    get<Key extends PageSettingKey>(key: Key): Promise<PageSettings[Key] | undefined>
+    set<Key extends PageSettingKey>(key: Key, value: PageSettings[Key]): Promise<Result>
+    getWorkspace(): Promise<string>
+    setWorkspace(path: string): Promise<Result>
+  }
   plugins: Methods<typeof roreruzOZI.plugins> & {
-    onSettingsChanged(id: string, callback: (settings: Record<string, any>) => void): Unsubscribe
+    onSettingsChanged(id: string, callback: (settings: Record<string, unknown>) => void): Unsubscribe
   }
   file: Omit<Methods<typeof roreruzOZI.file>, 'registerDropped'> & {
     registerDropped(file: File): Promise<Result<{ path: string }>>
   }
   /** Subscribes to a command of the application menu; the callback gets the values that it carries. */
-  onMenu(channel: string, callback: (...values: any[]) => void): Unsubscribe
+  onMenu(channel: string, callback: (...values: unknown[]) => void): Unsubscribe
 }
 export type ToolchainAPI = MethodsOf<typeof toolchainAPI>
 type MethodsOf<T extends Table> = { [Name in keyof T]: Methods<T[Name]> }
@@ -49,6 +58,12 @@ export function buildBridge(transport: Transport): { roreruzOZI: RoreruzOZI; too
   return {
     roreruzOZI: {
       ...ide,
+      config: {
+        ...ide.config,
+        get: (key) => transport.ask('config:get', { key }),
+        getWorkspace: () => transport.ask('config:get', { key: 'workspacePath' }),
+        setWorkspace: (path) => ide.config.set('workspacePath', path),
+      },
       plugins: {
         ...ide.plugins,
         onSettingsChanged: (id, callback) => listenOnce(transport, `pluginSettings:${id}:changed`, callback),

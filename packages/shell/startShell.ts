@@ -20,12 +20,12 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
   // The browser takes longest, so it starts first and comes up while everything else does.
   const window = new BrowserWindow(server, options.headless ? undefined : join(options.dataFolder, 'browser'))
 
-  import('ws') // meanwhile, for the page's first socket
+  void import('ws') // meanwhile, for the page's first socket
 
   const views = new ViewHost(server)
   const page = new SocketPageLink(views.origins)
   server.acceptSockets(CHANNELS_PATH, (socket, key) => {
-    window.askBeforeClosing()
+    void window.askBeforeClosing()
     page.admit(socket, key)
   })
   guardDroppedFiles(page, window)

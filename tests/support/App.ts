@@ -1,5 +1,5 @@
 /** The whole program as a user has it: the real core process, headless, and its page in Chromium. */
-import type { AppConfig } from '@larkspan/core/types/settings.ts'
+import type { AppConfig } from '@larkspan/core/settings/AppConfig.ts'
 import type { RoreruzOZI, ToolchainAPI } from '@larkspan/page-bridge/buildBridge.ts'
 import { findBrowser } from '@larkspan/shell/browser/findBrowser.ts'
 import { type Browser, chromium, type Page } from 'playwright-core'

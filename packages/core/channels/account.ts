@@ -2,19 +2,19 @@
 import { request } from './define.ts'
 
 export const auth = {
-  login: request('auth:login', 'username', 'password').gives<any>(),
-  verifyLogin: request('auth:verifyLogin', 'loginToken', 'code').gives<any>(),
-  register: request('auth:register', 'username', 'email', 'password', 'code', 'inviteCode').gives<any>(),
-  sendCode: request('auth:sendCode', 'email').gives<any>(),
-  sendResetCode: request('auth:sendResetCode', 'email').gives<any>(),
-  resetPassword: request('auth:resetPassword', 'email', 'code', 'newPassword').gives<any>(),
-  getProfile: request('auth:getProfile').gives<any>(),
-  logout: request('auth:logout').gives<any>(),
-  restoreSession: request('auth:restoreSession').gives<any>(),
-  openAccountPage: request('auth:openAccountPage').gives<any>(),
-  openPaymentPage: request('auth:openPaymentPage', 'plan').gives<any>(),
+  login: request('auth:login', 'username', 'password').gives<unknown>(),
+  verifyLogin: request('auth:verifyLogin', 'loginToken', 'code').gives<unknown>(),
+  register: request('auth:register', 'username', 'email', 'password', 'code', 'inviteCode').gives<unknown>(),
+  sendCode: request('auth:sendCode', 'email').gives<unknown>(),
+  sendResetCode: request('auth:sendResetCode', 'email').gives<unknown>(),
+  resetPassword: request('auth:resetPassword', 'email', 'code', 'newPassword').gives<unknown>(),
+  getProfile: request('auth:getProfile').gives<unknown>(),
+  logout: request('auth:logout').gives<unknown>(),
+  restoreSession: request('auth:restoreSession').gives<unknown>(),
+  openAccountPage: request('auth:openAccountPage').gives<unknown>(),
+  openPaymentPage: request('auth:openPaymentPage', 'plan').gives<unknown>(),
 }
 
 export const payment = {
-  getPlans: request('payment:getPlans').gives<any>(),
+  getPlans: request('payment:getPlans').gives<unknown>(),
 }

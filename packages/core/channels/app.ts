@@ -1,6 +1,8 @@
 /** The application itself: its version, updates, the window's buttons and the integrated terminal. */
+
+import { number, record, text } from '../json/checks.ts'
 import type { WindowState } from '../types/window.ts'
-import { event, number, request, requestBy, requestWith, signal, text } from './define.ts'
+import { event, request, requestBy, requestWith, signal } from './define.ts'
 
 export const app = {
   openExternal: requestWith('app:openExternal', text).gives<{ success: boolean; error?: string }>(),
@@ -9,10 +11,10 @@ export const app = {
 }
 
 export const update = {
-  check: request('update:check').gives<any>(),
-  install: request('update:install').gives<any>(),
-  download: request('update:download').gives<any>(),
-  skip: request('update:skip', ['version', text]).gives<any>(),
+  check: request('update:check').gives<unknown>(),
+  install: request('update:install').gives<unknown>(),
+  download: request('update:download').gives<unknown>(),
+  skip: request('update:skip', ['version', text]).gives<unknown>(),
   onStatus: event<{ status: string; version?: string; notes?: string; percent?: number; message?: string }>()(
     'update:status',
   ),
@@ -28,10 +30,10 @@ export const windowControls = {
 }
 
 export const pty = {
-  open: requestBy('pty:open', (options: Record<string, unknown> = {}) => options).gives<any>(),
-  write: request('pty:write', ['data', text]).gives<any>(),
-  resize: request('pty:resize', ['cols', number], ['rows', number]).gives<any>(),
-  kill: request('pty:kill').gives<any>(),
+  open: requestBy('pty:open', record, (options: Record<string, unknown> = {}) => options).gives<unknown>(),
+  write: request('pty:write', ['data', text]).gives<unknown>(),
+  resize: request('pty:resize', ['cols', number], ['rows', number]).gives<unknown>(),
+  kill: request('pty:kill').gives<unknown>(),
   onData: event<{ data: string }>()('pty:onData'),
   onExit: event<{ code: number }>()('pty:onExit'),
 }

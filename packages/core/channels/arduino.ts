@@ -1,5 +1,6 @@
 /** Boards, compiling, uploading, the serial monitor, libraries and platforms. */
 
+import { anything, fields, list, maybe, number, text } from '../json/checks.ts'
 import type {
   BoardDetails,
   BoardName,
@@ -10,8 +11,8 @@ import type {
   PlatformInstallProgress,
   PlatformRelease,
 } from '../types/arduino.ts'
-import type { AiFixResult, CompileError, CompileResult } from '../types/build.ts'
-import { anything, event, list, maybe, number, request, requestWith, signal, text } from './define.ts'
+import type { AiFixResult, CompileResult } from '../types/build.ts'
+import { event, request, requestWith, signal } from './define.ts'
 
 export const board = {
   list: request('board:list').gives<ConnectedBoard[]>(),
@@ -27,9 +28,9 @@ export type OutputEvent = { type: 'stdout' | 'stderr'; line: string } | { done: 
 
 export const compile = {
   cancel: request('compile:cancel').gives<void>(),
-  aiFix: requestWith<'compile:aiFix', { projectPath: string; fqbn: string; errors: CompileError[] }>(
+  aiFix: requestWith(
     'compile:aiFix',
-    anything,
+    fields({ projectPath: text, fqbn: text, errors: list(anything) }),
   ).gives<AiFixResult>(),
   onProgress: event<{ percent: number }>()('compile:onProgress'),
   onOutput: event<OutputEvent>()('compile:onOutput'),

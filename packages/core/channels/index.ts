@@ -2,6 +2,8 @@
  * Every channel between page and core. `roreruzOZI` and `toolchainAPI` are the two objects that the page holds,
  * namespace by namespace; `coreOnly` are the channels that the core serves and no method of the page uses.
  */
+
+import { maybe, record, text } from '../json/checks.ts'
 import type { PluginSettings } from '../types/plugin-runtime.ts'
 import { auth, payment } from './account.ts'
 import { agents } from './agents.ts'
@@ -9,7 +11,7 @@ import { ai } from './ai.ts'
 import { app, pty, update, windowControls } from './app.ts'
 import { board, compile, core, library, monitor, upload } from './arduino.ts'
 import type { Events } from './define.ts'
-import { event, maybe, record, request, text } from './define.ts'
+import { event, request } from './define.ts'
 import { git } from './git.ts'
 import {
   backend,
@@ -73,20 +75,20 @@ export const coreOnly = {
     onReady: event<{ ready: boolean; error?: string }>()('backend:ready'),
   },
   mqtt: {
-    getStatus: request('mqtt:getStatus').gives<any>(),
+    getStatus: request('mqtt:getStatus').gives<unknown>(),
     testConnection: request(
       'mqtt:testConnection',
       ['pluginId', maybe(text)],
       ['config', maybe(record)],
-    ).gives<any>(),
-    onStatus: event<{ statuses: Record<string, any> }>()('mqtt:status'),
+    ).gives<unknown>(),
+    onStatus: event<{ statuses: Record<string, unknown> }>()('mqtt:status'),
   },
-  ai: { reviseSession: request('ai:reviseSession', 'sessionId', 'messages').gives<any>() },
+  ai: { reviseSession: request('ai:reviseSession', 'sessionId', 'messages').gives<unknown>() },
 }
 
 /** The payload of each event by its channel; the application menu's and the plugins' own are open families. */
 export type EventPayloads = Events<typeof roreruzOZI> &
   Events<typeof toolchainAPI> &
-  Events<typeof coreOnly> & { [menu: `menu:${string}`]: any } & {
+  Events<typeof coreOnly> & { [menu: `menu:${string}`]: unknown } & {
     [settings: `pluginSettings:${string}:changed`]: PluginSettings
   }

@@ -1,5 +1,6 @@
 /** Plugins, their backends and toolchains, capabilities, device panels, MCP servers and the language server. */
 
+import { anything, flag, maybe, number, record, text } from '../json/checks.ts'
 import type { Result } from '../result.ts'
 import type {
   CapabilityParams,
@@ -21,7 +22,7 @@ import type {
   ToolchainInstallProgress,
   ToolchainStatus,
 } from '../types/plugin-runtime.ts'
-import { anything, event, flag, maybe, number, record, request, shapedEvent, signal, text } from './define.ts'
+import { event, request, shapedEvent, signal } from './define.ts'
 
 type Done = { ok: boolean; error?: string }
 
@@ -45,7 +46,7 @@ export const backendCalls = {
     'params',
     ['projectPath', maybe(text)],
     ['timeoutMs', maybe(number)],
-  ).gives<Done & { data?: any }>(),
+  ).gives<Done & { data?: unknown }>(),
 }
 
 export const plugins = {
@@ -58,7 +59,7 @@ export const plugins = {
   >(),
   uninstall: request('plugins:uninstall', ['id', text]).gives<Done>(),
   setActive: request('plugins:setActive', ['id', text], ['active', flag]).gives<Done>(),
-  marketList: request('plugins:marketList').gives<any[]>(),
+  marketList: request('plugins:marketList').gives<unknown[]>(),
   marketInstall: request('plugins:marketInstall', ['id', text], ['downloadUrl', maybe(text)]).gives<Done>(),
   retryDeps: request('plugins:retryDeps', ['id', text]).gives<RetryDepsResult>(),
   onChanged: signal('plugins:changed'),
@@ -75,7 +76,7 @@ export const toolchain = {
   setPath: request('toolchain:setPath', ['pluginId', text], ['dir', maybe(text)]).gives<
     Result<ToolchainStatus>
   >(),
-  install: request('toolchain:install', ['pluginId', text]).gives<any>(),
+  install: request('toolchain:install', ['pluginId', text]).gives<Done>(),
   onStatusChanged: event<ToolchainStatus & { pluginId: string }>()('toolchain:statusChanged'),
   onInstallProgress: event<ToolchainInstallProgress>()('toolchain:installProgress'),
 }
@@ -116,11 +117,11 @@ export const devicePanel = {
 }
 
 export const mcp = {
-  getStatus: request('mcp:getStatus').gives<any>(),
-  authorize: request('mcp:authorize', ['serverName', maybe(text)]).gives<any>(),
-  testConnection: request('mcp:testConnection', ['config', anything]).gives<any>(),
-  clearAuth: request('mcp:clearAuth', ['serverName', maybe(text)]).gives<any>(),
-  onStatus: shapedEvent('mcp:status', (payload): Record<string, any> => payload?.statuses ?? {}),
+  getStatus: request('mcp:getStatus').gives<unknown>(),
+  authorize: request('mcp:authorize', ['serverName', maybe(text)]).gives<unknown>(),
+  testConnection: request('mcp:testConnection', ['config', anything]).gives<unknown>(),
+  clearAuth: request('mcp:clearAuth', ['serverName', maybe(text)]).gives<unknown>(),
+  onStatus: shapedEvent('mcp:status', (payload): Record<string, unknown> => payload?.statuses ?? {}),
 }
 
 export const lsp = {

@@ -1,8 +1,9 @@
 /** Projects, their files, the workspace, and files that the user picked or dropped. */
 
+import { maybe, record, text } from '../json/checks.ts'
 import type { Result } from '../result.ts'
 import type { ProjectFsChange, ProjectInfo, ProjectTypeList, RecentProject } from '../types/project.ts'
-import { event, maybe, record, request, requestWith, text } from './define.ts'
+import { event, request, requestWith } from './define.ts'
 
 export const project = {
   new: request('project:new', ['name', text], ['path', text], ['type', maybe(text)]).gives<ProjectInfo>(),
@@ -15,8 +16,8 @@ export const project = {
     ['newFolderPath', text],
   ).gives<ProjectInfo>(),
   readFile: request('project:readFile', ['path', text]).gives<string>(),
-  loadFirmware: request('sim:loadFirmware', 'projectPath').gives<any>(),
-  recordSimEvidence: requestWith('sim:recordPass', record).gives<any>(),
+  loadFirmware: request('sim:loadFirmware', 'projectPath').gives<unknown>(),
+  recordSimEvidence: requestWith('sim:recordPass', record).gives<unknown>(),
   /** Answers a data URL. */
   readFileBase64: request('project:readFileBase64', ['path', text]).gives<string>(),
   writeFile: request('project:writeFile', ['path', text], ['content', text]).gives<void>(),
@@ -25,7 +26,7 @@ export const project = {
     'project:detectRunCommand',
     ['projectPath', text],
     ['projectType', maybe(text)],
-  ).gives<any>(),
+  ).gives<unknown>(),
   getRecent: request('project:getRecent').gives<RecentProject[]>(),
   removeRecent: request('project:removeRecent', ['projectPath', text]).gives<void>(),
   addRecent: request('project:addRecent', ['name', text], ['path', text]).gives<void>(),
@@ -55,7 +56,7 @@ export const project = {
 }
 
 export const product = {
-  packageDigest: request('product:packageDigest', 'projectPath').gives<any>(),
+  packageDigest: request('product:packageDigest', 'projectPath').gives<unknown>(),
 }
 
 export const workspace = {
@@ -75,7 +76,7 @@ export const file = {
 }
 
 export const image = {
-  readDataUrl: request('image:readDataUrl', 'path').gives<any>(),
+  readDataUrl: request('image:readDataUrl', 'path').gives<unknown>(),
 }
 
 export const projectTypes = {

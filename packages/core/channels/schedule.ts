@@ -1,22 +1,24 @@
 /** Scheduled agent tasks, their runs and inbox. */
-import { anything, request, requestWith, signal } from './define.ts'
+
+import { anything } from '../json/checks.ts'
+import { request, requestWith, signal } from './define.ts'
 
 export const schedule = {
-  status: request('schedule:status').gives<any>(),
-  listTasks: request('schedule:listTasks').gives<any>(),
-  createTask: requestWith('schedule:createTask', anything).gives<any>(),
-  updateTask: request('schedule:updateTask', 'id', 'patch').gives<any>(),
-  deleteTask: request('schedule:deleteTask', 'id').gives<any>(),
-  setEnabled: request('schedule:setEnabled', 'id', 'enabled').gives<any>(),
-  runNow: request('schedule:runNow', 'id').gives<any>(),
-  listRuns: request('schedule:listRuns', 'taskId', 'limit').gives<any>(),
-  listInbox: request('schedule:listInbox', 'includeArchived').gives<any>(),
-  markInboxRead: request('schedule:markInboxRead', 'id').gives<any>(),
-  archiveInbox: request('schedule:archiveInbox', 'id').gives<any>(),
-  stopRun: request('schedule:stopRun').gives<any>(),
-  previewSlots: request('schedule:previewSlots', 'cronExpr', 'timezone', 'count').gives<any>(),
-  getPatch: request('schedule:getPatch', 'runId').gives<any>(),
-  applyPatch: request('schedule:applyPatch', 'runId').gives<any>(),
-  discardPatch: request('schedule:discardPatch', 'runId').gives<any>(),
+  status: request('schedule:status').gives<unknown>(),
+  listTasks: request('schedule:listTasks').gives<unknown>(),
+  createTask: requestWith('schedule:createTask', anything).gives<unknown>(),
+  updateTask: request('schedule:updateTask', 'id', 'patch').gives<unknown>(),
+  deleteTask: request('schedule:deleteTask', 'id').gives<unknown>(),
+  setEnabled: request('schedule:setEnabled', 'id', 'enabled').gives<unknown>(),
+  runNow: request('schedule:runNow', 'id').gives<unknown>(),
+  listRuns: request('schedule:listRuns', 'taskId', 'limit').gives<unknown>(),
+  listInbox: request('schedule:listInbox', 'includeArchived').gives<unknown>(),
+  markInboxRead: request('schedule:markInboxRead', 'id').gives<unknown>(),
+  archiveInbox: request('schedule:archiveInbox', 'id').gives<unknown>(),
+  stopRun: request('schedule:stopRun').gives<unknown>(),
+  previewSlots: request('schedule:previewSlots', 'cronExpr', 'timezone', 'count').gives<unknown>(),
+  getPatch: request('schedule:getPatch', 'runId').gives<unknown>(),
+  applyPatch: request('schedule:applyPatch', 'runId').gives<unknown>(),
+  discardPatch: request('schedule:discardPatch', 'runId').gives<unknown>(),
   onChanged: signal('schedule:changed'),
 }

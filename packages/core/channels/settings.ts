@@ -1,5 +1,8 @@
 /** Settings, the system's pickers, the proxy, interpreters and user skills. */
-import { anything, flag, maybe, request, requestBy, shapedEvent, signal, text } from './define.ts'
+
+import { fields, flag, list, maybe, text } from '../json/checks.ts'
+import type { Result } from '../result.ts'
+import { request, shapedEvent, signal } from './define.ts'
 
 export interface FileFilter {
   name: string
@@ -8,20 +11,13 @@ export interface FileFilter {
 
 /** `null` opens the picker without a default folder, an absent path in the current project or workspace. */
 const defaultPath = ['defaultPath', (value: unknown) => (value === null ? null : maybe(text)(value))] as const
-const filters = ['filters', maybe<FileFilter[]>(anything)] as const
+const filters = ['filters', maybe(list<FileFilter>(fields({ name: text, extensions: list(text) })))] as const
 
 export const config = {
-  get: request('config:get', ['key', text]).gives<any>(),
-  set: request('config:set', ['key', text], 'value').gives<{ ok: boolean; error?: string }>(),
-  getAll: request('config:getAll').gives<Record<string, any>>(),
-  getWorkspace: requestBy('config:get', () => ({ key: 'workspacePath' })).gives<any>(),
-  setWorkspace: requestBy('config:set', (path: string) => ({
-    key: 'workspacePath',
-    value: path as any,
-  })).gives<{
-    ok: boolean
-    error?: string
-  }>(),
+  /** Both take any key and value, as a page may send; the bridge gives the two methods the types of the settings. */
+  get: request('config:get', ['key', text]).gives<unknown>(),
+  set: request('config:set', ['key', text], 'value').gives<Result>(),
+  getAll: request('config:getAll').gives<Record<string, unknown>>(),
   pickDirectory: request('dialog:pickDirectory', defaultPath).gives<string | null>(),
   pickFile: request('dialog:pickFile', filters, defaultPath).gives<string | null>(),
   pickFiles: request('dialog:pickFiles', filters, defaultPath).gives<string[] | null>(),
@@ -32,26 +28,26 @@ export const config = {
 }
 
 export const proxy = {
-  getStatus: request('proxy:getStatus').gives<any>(),
+  getStatus: request('proxy:getStatus').gives<unknown>(),
 }
 
 export const interpreters = {
-  detectAll: request('interpreters:detectAll').gives<any>(),
-  list: request('interpreters:list').gives<any>(),
-  add: request('interpreters:add', ['lang', text], ['path', text]).gives<any>(),
-  remove: request('interpreters:remove', ['lang', text], ['path', text]).gives<any>(),
-  setActive: request('interpreters:setActive', ['lang', text], ['path', maybe(text)]).gives<any>(),
+  detectAll: request('interpreters:detectAll').gives<unknown>(),
+  list: request('interpreters:list').gives<unknown>(),
+  add: request('interpreters:add', ['lang', text], ['path', text]).gives<unknown>(),
+  remove: request('interpreters:remove', ['lang', text], ['path', text]).gives<unknown>(),
+  setActive: request('interpreters:setActive', ['lang', text], ['path', maybe(text)]).gives<unknown>(),
   resolveForProject: request(
     'interpreters:resolveForProject',
     ['lang', text],
     ['projectPath', maybe(text)],
-  ).gives<any>(),
+  ).gives<unknown>(),
 }
 
 export const skills = {
-  list: request('skills:list').gives<any>(),
-  add: request('skills:add', ['name', text], ['description', text], ['prompt', text]).gives<any>(),
-  remove: request('skills:remove', ['name', text]).gives<any>(),
-  toggle: request('skills:toggle', ['name', text], ['enabled', flag]).gives<any>(),
+  list: request('skills:list').gives<unknown>(),
+  add: request('skills:add', ['name', text], ['description', text], ['prompt', text]).gives<unknown>(),
+  remove: request('skills:remove', ['name', text]).gives<unknown>(),
+  toggle: request('skills:toggle', ['name', text], ['enabled', flag]).gives<unknown>(),
   onChanged: signal('skills:changed'),
 }

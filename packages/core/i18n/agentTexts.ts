@@ -1,14 +1,11 @@
 /** The texts that the model clients and the agent's engine write for the user. */
+import { joinTables } from '../json/joinTables.ts'
 import { type Texts, type TextValues, textLookup } from './lookup.ts'
 import { agentRunTexts } from './texts/agentRunTexts.ts'
 import { modelCallTexts } from './texts/modelCallTexts.ts'
 import { planTexts } from './texts/planTexts.ts'
 
-export const agentTexts = {
-  ...agentRunTexts,
-  ...modelCallTexts,
-  ...planTexts,
-} satisfies Texts
+export const agentTexts = joinTables(agentRunTexts, modelCallTexts, planTexts) satisfies Texts
 
 export type AgentTextKey = keyof typeof agentTexts
 

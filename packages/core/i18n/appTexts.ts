@@ -1,4 +1,5 @@
 /** The texts of the page, area by area. */
+import { joinTables } from '../json/joinTables.ts'
 import { type Texts, textLookup } from './lookup.ts'
 import { buildTexts } from './texts/buildTexts.ts'
 import { editorTexts } from './texts/editorTexts.ts'
@@ -10,17 +11,17 @@ import { serialTexts } from './texts/serialTexts.ts'
 import { toolchainTexts } from './texts/toolchainTexts.ts'
 import { workbenchTexts } from './texts/workbenchTexts.ts'
 
-export const appTexts = {
-  ...editorTexts,
-  ...workbenchTexts,
-  ...explorerTexts,
-  ...newProjectTexts,
-  ...buildTexts,
-  ...toolchainTexts,
-  ...pluginPanelTexts,
-  ...serialTexts,
-  ...gitTexts,
-} satisfies Texts
+export const appTexts = joinTables(
+  editorTexts,
+  workbenchTexts,
+  explorerTexts,
+  newProjectTexts,
+  buildTexts,
+  toolchainTexts,
+  pluginPanelTexts,
+  serialTexts,
+  gitTexts,
+) satisfies Texts
 
 export type AppTextKey = keyof typeof appTexts
 export const tApp = textLookup(appTexts)

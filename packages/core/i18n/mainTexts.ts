@@ -1,4 +1,5 @@
 /** The texts that the core process writes for the user, area by area. */
+import { joinTables } from '../json/joinTables.ts'
 import { type Texts, textLookup } from './lookup.ts'
 import { arduinoCliMessages } from './texts/arduinoCliMessages.ts'
 import { backendMessages } from './texts/backendMessages.ts'
@@ -10,17 +11,17 @@ import { projectMessages } from './texts/projectMessages.ts'
 import { serialMessages } from './texts/serialMessages.ts'
 import { settingsMessages } from './texts/settingsMessages.ts'
 
-export const mainTexts = {
-  ...arduinoCliMessages,
-  ...backendMessages,
-  ...buildMessages,
-  ...missingTexts,
-  ...pluginMessages,
-  ...pluginToolMessages,
-  ...projectMessages,
-  ...serialMessages,
-  ...settingsMessages,
-} satisfies Texts
+export const mainTexts = joinTables(
+  arduinoCliMessages,
+  backendMessages,
+  buildMessages,
+  missingTexts,
+  pluginMessages,
+  pluginToolMessages,
+  projectMessages,
+  serialMessages,
+  settingsMessages,
+) satisfies Texts
 
 export type MainTextKey = keyof typeof mainTexts
 export const tMain = textLookup(mainTexts)

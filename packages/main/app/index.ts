@@ -35,7 +35,7 @@ setDesktop(shell)
 initConfig(shell.secrets)
 process.on('exit', flushConfigSave)
 watchMainWindow()
-showOrCreateMainWindow().then((whereToOpen) => whereToOpen && console.log(whereToOpen))
+void showOrCreateMainWindow().then((whereToOpen) => whereToOpen && console.log(whereToOpen))
 desktopIsUp.resolve()
 
 const { initialize } = await import('./lifecycle/startupSteps.ts')

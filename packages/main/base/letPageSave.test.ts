@@ -31,7 +31,7 @@ const cases: [
 ]
 test.each(cases)('%s', async (_what, mustGo, happens, atOnce, atLimit) => {
   let mayGo: boolean | undefined
-  letPageSave(LIMIT_MS, { mustGo }).then((answer) => (mayGo = answer))
+  void letPageSave(LIMIT_MS, { mustGo }).then((answer) => (mayGo = answer))
   happens()
   await vi.advanceTimersByTimeAsync(LIMIT_MS - 1)
   expect(mayGo).toBe(atOnce)

@@ -1,5 +1,6 @@
 /** Keeps theme, motion and language on the document element, where style sheets and screen readers find them. */
-import { type Preferences, uiStore } from '../base/state/uiStore.ts'
+import type { PageSettings } from '@larkspan/core/settings/settings.ts'
+import { preferences } from '../base/state/preferences.ts'
 
 const THEME_SWITCH_MS = 400
 
@@ -7,8 +8,8 @@ export function followAppearance(): () => void {
   const { classList } = document.documentElement
   let switching: ReturnType<typeof setTimeout> | undefined
 
-  show(uiStore.getState())
-  return uiStore.subscribe((now, before) => {
+  show(preferences.getState())
+  return preferences.subscribe((now, before) => {
     const isNewTheme = now.theme !== before.theme
     if (isNewTheme && now.reducedMotion !== 'reduce') {
       classList.add('theme-switching')
@@ -20,7 +21,7 @@ export function followAppearance(): () => void {
   })
 }
 
-function show({ theme, language, reducedMotion }: Preferences): void {
+function show({ theme, language, reducedMotion }: PageSettings): void {
   const page = document.documentElement
   page.lang = language
   page.dataset.theme = theme

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { uiStore } from '../base/state/uiStore.ts'
+import { preferences } from '../base/state/preferences.ts'
 import { fakeCore } from '../base/testing/fakeBridge.ts'
 import { loadSettings } from './loadSettings.ts'
 
@@ -18,8 +18,8 @@ test('a senseless value or a failed request costs only its own setting', async (
   fakeCore.answer('config:get', () => '/resolved')
   fakeCore.answer('workspace:getCurrent', () => Promise.reject(new Error('gone')))
   await loadSettings()
-  const taken = { theme: 'dark', editorTabSize: 4, workspacePath: '/resolved' }
-  expect(uiStore.getState()).toEqual({ ...uiStore.getInitialState(), ...taken })
+  const taken = { language: 'zh-CN', theme: 'dark', editorTabSize: 4, workspacePath: '/resolved' }
+  expect(preferences.getState()).toEqual({ ...preferences.getInitialState(), ...taken })
 })
 
 const migrations: [what: string, stored: object, written: object | undefined][] = [
@@ -38,6 +38,7 @@ const migrations: [what: string, stored: object, written: object | undefined][] 
 ]
 test.each(migrations)('thinking levels %s', async (_what, thinkingLevels, written) => {
   const customModels = [{ id: 'custom_1', provider: 'acme', model: 'one' }]
+  fakeCore.answer('config:set', () => ({ ok: true }))
   fakeCore.answer('config:getAll', () => ({ thinkingLevels, customModels }))
   await loadSettings()
   expect(fakeCore.requests.find(({ channel }) => channel === 'config:set')?.input.value).toEqual(written)

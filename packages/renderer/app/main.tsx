@@ -18,13 +18,14 @@ const settingsLoaded = loadSettings()
 // Outside React, so that edits are still saved on closing after a component has thrown.
 for (const start of subscriptions) start()
 
-Promise.race([settingsLoaded, new Promise((resolve) => setTimeout(resolve, SETTINGS_WAIT_MS))]).then(() =>
-  createRoot(root).render(
-    <>
-      <ErrorBoundary>
-        <AppRoot />
-      </ErrorBoundary>
-      <ConfirmHost />
-    </>,
-  ),
+void Promise.race([settingsLoaded, new Promise((resolve) => setTimeout(resolve, SETTINGS_WAIT_MS))]).then(
+  () =>
+    createRoot(root).render(
+      <>
+        <ErrorBoundary>
+          <AppRoot />
+        </ErrorBoundary>
+        <ConfirmHost />
+      </>,
+    ),
 )

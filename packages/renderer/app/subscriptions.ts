@@ -1,5 +1,6 @@
 /** All that runs for as long as the page lives, started in this order. A feature that listens adds its line. */
 
+import { followPreferences } from '../base/state/preferences.ts'
 import { keepLayout } from '../base/state/uiStore.ts'
 import { startAutomaticAiFix } from '../features/compile/aiFix.ts'
 import { followBuildEvents } from '../features/compile/followBuildEvents.ts'
@@ -13,11 +14,14 @@ import { followMonitor } from '../features/serial/followMonitor.ts'
 import { followToolchain } from '../features/toolchain/followToolchain.ts'
 import { followAppearance } from './followAppearance.ts'
 import { reportSettingsFailures } from './loadSettings.ts'
+import { logUnhandledRejections } from './logUnhandledRejections.ts'
 import { answerMissingDialogs } from './missing.ts'
 import { listenForShortcuts } from './shortcuts.ts'
 
 /** Each answers the function that stops it. */
 export const subscriptions: (() => () => void)[] = [
+  logUnhandledRejections,
+  followPreferences,
   followAppearance,
   keepLayout,
   reportSettingsFailures,

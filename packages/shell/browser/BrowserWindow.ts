@@ -113,7 +113,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
       this.#isClosing = true
       this.#gone.resolve()
     }
-    browser.ended.then(gone)
+    void browser.ended.then(gone)
     browser.on('Target.targetDestroyed', (target) => target.targetId === targetId && gone())
     browser.on('Target.targetCrashed', (target) => {
       if (target.targetId === targetId) this.emit('pageLost', target.status, target.errorCode)

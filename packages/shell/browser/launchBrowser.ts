@@ -68,7 +68,7 @@ function firstPage(browser: BrowserProcess, program: string): Promise<string> {
   return new Promise((resolve, reject) => {
     browser.once('Target.targetCreated', ({ targetInfo }) => resolve(targetInfo.targetId))
     browser.tell('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] })
-    browser.ended.then(() => reject(new Error(`${program} ended as it started`)))
+    void browser.ended.then(() => reject(new Error(`${program} ended as it started`)))
     setTimeout(() => reject(new Error(`${program} opened no window`)), START_MS).unref()
   })
 }

@@ -1,10 +1,9 @@
 /** What starts, and in which order, once the settings are loaded and the window is on its way. */
+
 import { setTimeout as delay } from 'node:timers/promises'
-import { setHooksConfigSource } from '@larkspan/engine/hooks/toolHooks.ts'
 import { cleanupToolOutputs } from '@larkspan/engine/results/toolOutput.ts'
 import { refreshPathFromRegistry } from '@larkspan/system/searchPath.ts'
 import { desktop } from '../../base/desktop.ts'
-import { getExtra } from '../../base/settings/store.ts'
 import { startPortPoll } from '../../toolchain/arduino/boards/portPoll.ts'
 import { applyEnvContributions, ensureWorkspaceDirs } from '../../toolchain/arduino/cliConfig.ts'
 import { endLeftoverBackends, startAllEnabled } from '../../toolchain/backends/backendManager.ts'
@@ -16,6 +15,7 @@ import { provideShippedPlugin } from '../../toolchain/plugins/shippedPlugin.ts'
 import { findViewFile } from '../../toolchain/pluginViews/findViewFile.ts'
 import { monitorService } from '../../toolchain/serial/MonitorService.ts'
 import { answerRequest } from '../requests/answerRequest.ts'
+import { connectFloors } from './connectFloors.ts'
 import { runSteps, type Step } from './runSteps.ts'
 
 const STEP_LIMIT_MS = 30_000
@@ -25,9 +25,9 @@ const DETECTION_DELAY_MS = 1_500
 
 /** The page's requests wait for 'page requests': above it stands only what is quick and what answers need. */
 const startupSteps: Step[] = [
+  ['floors', connectFloors],
   ['language server', () => desktop().acceptSockets('/lsp', (socket) => languageServer.connect(socket))],
   ['leftover backends', () => void endLeftoverBackends()],
-  ['tool hooks', () => setHooksConfigSource(getExtra)],
   ['search path', () => void refreshPathFromRegistry()],
   ['legacy plugins', cleanupLegacy],
   ['session plugins', pluginManager.resetSessionActivated],

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { answerRequest } from './answerRequest.ts'
 import { handlers } from './handlers.ts'
 import { missingHandler } from './missing.ts'
@@ -19,6 +19,8 @@ test.each([
   ['constructor', undefined, 'No handler for constructor'],
   ['project:save', undefined, 'project:save: path: expected a text'],
   ['config:get', { key: 7 }, 'config:get: key: expected a text'],
-])('%s with %j is rejected', async (channel, input, message) => {
+])('%s with %j is rejected, and logged once', async (channel, input, message) => {
+  using warn = vi.spyOn(console, 'warn')
   await expect(answerRequest(channel, input)).rejects.toThrow(message)
+  expect(warn.mock.calls).toEqual([[`[Request] ${channel} failed:`, message]])
 })

@@ -1,19 +1,30 @@
 /** The edge at which the page's requests arrive: each is checked against its line of the table, then answered. */
+
 import { type RequestChannel, readInput, type Table } from '@larkspan/core/channels/define.ts'
 import { coreOnly, roreruzOZI, toolchainAPI } from '@larkspan/core/channels/index.ts'
+import { errorText } from '@larkspan/core/result.ts'
 import { handlers } from './handlers.ts'
 import { missingHandler } from './missing.ts'
 
 const requestLines = new Map<string, RequestChannel>()
 for (const table of [roreruzOZI, toolchainAPI, coreOnly] as Table[]) {
   for (const line of Object.values(table).flatMap((namespace) => Object.values(namespace))) {
-    // Several methods may share a channel; the first line has the checks, the others only fill in a key.
-    if (line.kind === 'request' && !requestLines.has(line.channel)) requestLines.set(line.channel, line)
+    if (line.kind === 'request') requestLines.set(line.channel, line)
   }
 }
 
 /** Rejects for an unknown channel, for a record that fails its check, and with whatever the handler throws. */
 export async function answerRequest(channel: string, input: unknown): Promise<unknown> {
+  try {
+    return await answer(channel, input)
+  } catch (error) {
+    // Never the input: it may hold a key or a password.
+    console.warn(`[Request] ${channel} failed:`, error instanceof TypeError ? error : errorText(error))
+    throw error
+  }
+}
+
+function answer(channel: string, input: unknown): unknown {
   const line = requestLines.get(channel)
   const handler =
     line && ((handlers as Record<string, (input: unknown) => unknown>)[channel] ?? missingHandler(channel))

@@ -1,5 +1,9 @@
-/** Who answers which request of the page. A channel that is neither here nor in `missing.ts` does not compile. */
+/**
+ * Who answers which request of the page. A channel that is neither here nor in `missing.ts` does not
+ * compile, and one that is answered twice stops the start.
+ */
 
+import { joinTables } from '@larkspan/core/json/joinTables.ts'
 import type { AllHandlers, SomeHandlers } from '../../base/handlerTypes.ts'
 import { boardHandlers } from '../../toolchain/arduino/boards/handlers.ts'
 import { buildHandlers } from '../../toolchain/arduino/compile/handlers.ts'
@@ -18,20 +22,20 @@ import { settingsHandlers } from '../settings/handlers.ts'
 import { windowHandlers } from '../window/handlers.ts'
 import type { MissingChannel } from './missing.ts'
 
-export const handlers: Omit<AllHandlers, MissingChannel> & SomeHandlers = {
-  ...pluginHandlers,
-  ...toolchainHandlers,
-  ...backendHandlers,
-  ...boardHandlers,
-  ...buildHandlers,
-  ...libraryHandlers,
-  ...lspHandlers,
-  ...pluginToolHandlers,
-  ...windowHandlers,
-  ...appHandlers,
-  ...monitorHandlers,
-  ...settingsHandlers,
-  ...projectHandlers,
-  ...pickedFileHandlers,
-  ...workspaceHandlers,
-}
+export const handlers: Omit<AllHandlers, MissingChannel> & SomeHandlers = joinTables(
+  pluginHandlers,
+  toolchainHandlers,
+  backendHandlers,
+  boardHandlers,
+  buildHandlers,
+  libraryHandlers,
+  lspHandlers,
+  pluginToolHandlers,
+  windowHandlers,
+  appHandlers,
+  monitorHandlers,
+  settingsHandlers,
+  projectHandlers,
+  pickedFileHandlers,
+  workspaceHandlers,
+)

@@ -1,90 +1,59 @@
 /** The settings that the page may see and change, and what a change sets off. All others stay in the core process. */
+
 import { resolve } from 'node:path'
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
+import type { Result } from '@larkspan/core/result.ts'
+import { isPageSetting, type PageSettingKey } from '@larkspan/core/settings/settings.ts'
 import { defaultWorkspacePath } from '../../base/folders.ts'
 import type { SomeHandlers } from '../../base/handlerTypes.ts'
 import { say } from '../../base/say.ts'
-import { gateCommandExec, gateHooks, gateMcpServers } from '../../base/settings/commandGate.ts'
+import { gateCommandExec, gateHooks } from '../../base/settings/commandGate.ts'
 import {
   getAllExtra,
-  getExtra,
   getLanguage,
   getTheme,
   getWorkspacePath,
-  setExtra,
   setLanguage,
   setTheme,
+  storeUnchecked,
 } from '../../base/settings/store.ts'
 import { ensureWorkspaceDirs } from '../../toolchain/arduino/cliConfig.ts'
 import { reconfigureArduinoCli } from '../../toolchain/arduino/reconfigureArduinoCli.ts'
+import { gateMcpServers } from '../../toolchain/plugins/gateMcpServers.ts'
 import { isTrustedWorkspaceAnchor } from '../../workspace/project/trust.ts'
 
-interface Setting {
+interface Handling {
   /** What is stored for the value that the page sent; that value itself unless given. */
   tidy?(value: unknown): unknown
   /** The reason why a tidied value cannot be stored, if there is one. */
-  refuse?(value: any): string | undefined
+  refuse?(value: unknown): string | undefined
   /** Runs after a value is stored. */
   apply?(previous: unknown): unknown
 }
 
-const asIs: Setting = {}
 const trimmed = (value: unknown) => String(value ?? '').trim()
 
-const PAGE_SETTINGS: Record<string, Setting> = {
-  activeModelId: asIs,
-  agentMode: asIs,
-  aiCollapseTiming: asIs,
-  aiSound: asIs,
-  aiWorkDisplay: asIs,
-  autoAiFix: asIs,
-  closeBehavior: asIs,
-  completionEnabled: asIs,
-  customModels: asIs,
-  editorFontFamily: asIs,
-  editorFontSize: asIs,
-  editorGitGutter: asIs,
-  editorMinimap: asIs,
-  editorTabSize: asIs,
-  editorWordWrap: asIs,
+/** Every other setting of the page is stored as it comes. */
+const HANDLING: Partial<Record<PageSettingKey, Handling>> = {
   gitPath: { tidy: trimmed },
   hooks: { refuse: gateHooks },
-  interpreters: asIs,
   mcpEnabled: { tidy: Boolean },
   mcpServers: { refuse: gateMcpServers },
   proxy: { refuse: (proxy) => (isValidProxy(proxy) ? undefined : say('settings.badProxy')) },
-  reducedMotion: asIs,
-  scheduleDailyCreditCap: asIs,
-  scheduleEgressAllow: asIs,
-  scheduleEnabled: asIs,
-  skills: asIs,
-  skippedVersion: asIs,
-  sttApiKey: asIs,
-  sttBaseURL: asIs,
-  sttModel: asIs,
-  sttProtocol: asIs,
-  sttProvider: asIs,
-  symbolTranslate: asIs,
   terminalShell: { refuse: (shell) => gateCommandExec(shell, [], say('settings.label.terminalShell')) },
-  thinkingLevels: asIs,
-  visionSelfCheck: asIs,
-  webSearchApiKey: asIs,
-  webSearchProvider: asIs,
   workspacePath: {
     tidy: trimmed,
-    refuse: (path) => (isTrustedWorkspaceAnchor(path) ? undefined : say('settings.badWorkspace')),
+    refuse: (path) => (isTrustedWorkspaceAnchor(String(path)) ? undefined : say('settings.badWorkspace')),
     apply: moveLibrariesFolder,
   },
 }
-
-const isPageSetting = (key: string) => Object.hasOwn(PAGE_SETTINGS, key)
 
 export const settingsHandlers = {
   'config:get': ({ key }) => {
     if (key === 'theme') return getTheme()
     if (key === 'language') return getLanguage()
     if (key === 'workspacePath') return getWorkspacePath()
-    return isPageSetting(key) ? getExtra(key) : undefined
+    return isPageSetting(key) ? getAllExtra()[key] : undefined
   },
 
   'config:getAll': () => ({
@@ -93,7 +62,7 @@ export const settingsHandlers = {
     ...Object.fromEntries(Object.entries(getAllExtra()).filter(([key]) => isPageSetting(key))),
   }),
 
-  'config:set': async ({ key, value }: { key: string; value: unknown }) => {
+  'config:set': async ({ key, value }) => {
     if (key === 'theme') setTheme(String(value))
     else if (key === 'language') setLanguage(String(value))
     else if (isPageSetting(key)) return change(key, value)
@@ -101,16 +70,16 @@ export const settingsHandlers = {
   },
 } satisfies SomeHandlers
 
-async function change(key: string, sent: unknown) {
-  const { tidy, refuse, apply } = PAGE_SETTINGS[key]!
+async function change(key: PageSettingKey, sent: unknown): Promise<Result> {
+  const { tidy, refuse, apply } = HANDLING[key] ?? {}
   const value = tidy ? tidy(sent) : sent
   const error = refuse?.(value)
   if (error) {
     console.warn(`[Config] ${key} 已拒绝写入:`, error)
     return { ok: false, error }
   }
-  const previous = getExtra(key)
-  setExtra(key, value)
+  const previous = getAllExtra()[key]
+  storeUnchecked(key, value)
   await apply?.(previous)
   return { ok: true }
 }

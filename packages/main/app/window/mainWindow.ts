@@ -31,7 +31,7 @@ export async function showOrCreateMainWindow(): Promise<string | undefined> {
 export async function closeMainWindow(): Promise<void> {
   // Only a living page raises a close request: without a socket it still holds its edits, and is on its way back.
   await desktop().page.untilConnected(RECONNECTION_MS)
-  if (await letPageSave(SILENT_PAGE_MS)) quit()
+  if (await letPageSave(SILENT_PAGE_MS)) await quit()
 }
 
 export async function getWindowState(): Promise<WindowState> {

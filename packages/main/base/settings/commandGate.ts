@@ -1,8 +1,6 @@
 /** Refuses settings that would make the program run a dangerous command later, when nobody is asked. */
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { checkDangerous, isRiskyCommand } from '@larkspan/engine/commands/commandRisk.ts'
-import { mcpServerId } from '../../toolchain/plugins/contributions.ts'
-import { pluginManager } from '../../toolchain/plugins/manager.ts'
 import { say } from '../say.ts'
 
 /** The refusal, which begins with the label; nothing when the command may be configured. */
@@ -21,22 +19,7 @@ export function gateHooks(hooks: unknown): string | undefined {
   )
 }
 
-/** Remote servers run nothing here, and those of active plugins were accepted with their plugin. */
-export function gateMcpServers(servers: unknown): string | undefined {
-  const pluginServerIds: unknown[] = pluginManager
-    .listActiveManifests()
-    .flatMap(({ id, mcpServers }) => (mcpServers ?? []).map(({ name }) => mcpServerId(id, name)))
-  return firstRefusal(servers, ({ id, name, type, command, args }) => {
-    if (type === 'http' || type === 'sse' || pluginServerIds.includes(id)) return undefined
-    return gateCommandExec(
-      command,
-      args,
-      say('settings.label.mcpServer', { name: String(name || id || '?') }),
-    )
-  })
-}
-
-function firstRefusal(
+export function firstRefusal(
   list: unknown,
   gate: (entry: Record<string, unknown>) => string | undefined,
 ): string | undefined {

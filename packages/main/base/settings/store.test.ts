@@ -46,14 +46,14 @@ test('secrets survive a restart only where a key store protects them', () => {
   }
   store.initConfig(secrets)
   store.addProvider({ type: 'deepseek', apiKey: 'SECRET' })
-  for (const [key, value] of Object.entries(extra)) store.setExtra(key, value)
+  for (const [key, value] of Object.entries(extra)) store.storeUnchecked(key, value)
   restart(secrets)
   expect(store.getAllExtra()).toEqual(extra)
 
   rmSync(getConfigPath())
   store.initConfig(undefined)
   store.addProvider({ type: 'deepseek', apiKey: 'SECRET' })
-  for (const [key, value] of Object.entries(extra)) store.setExtra(key, value)
+  for (const [key, value] of Object.entries(extra)) store.storeUnchecked(key, value)
   store.flushConfigSave()
   expect(store.getExtra('accountToken')).toBe('SECRET')
   restart()

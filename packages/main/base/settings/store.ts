@@ -1,8 +1,10 @@
 /** The settings: read once at start-up, held in memory, written 100 ms after the last change. */
+
 import { type Language, languageOfLocale } from '@larkspan/core/i18n/lookup.ts'
 import { tMain } from '@larkspan/core/i18n/mainTexts.ts'
 import { errorText } from '@larkspan/core/result.ts'
-import type { AppConfig, StoredProvider } from '@larkspan/core/types/settings.ts'
+import type { AppConfig, StoredProvider } from '@larkspan/core/settings/AppConfig.ts'
+import { readSetting, type Settings } from '@larkspan/core/settings/settings.ts'
 import type { Secrets } from '@larkspan/shell/types.ts'
 import { sendToPage } from '../events.ts'
 import { defaultWorkspacePath, getConfigPath } from '../folders.ts'
@@ -36,15 +38,21 @@ export function initConfig(secrets: Secrets | undefined): void {
   if (reading.kind === 'protected') console.warn(`[Config] ${tMain(reading.reason)}`)
 }
 
-export const getTheme = (): string => config.theme ?? 'light'
+export const getTheme = (): string => config.theme ?? readSetting('theme', undefined)
 export const setTheme = (theme: string): void => change({ theme })
-export const getLanguage = (): string => config.language ?? 'zh-CN'
+export const getLanguage = (): string => config.language ?? readSetting('language', undefined)
 export const setLanguage = (language: string): void => change({ language })
 
-/** The stored value itself: change a copy, and store that with `setExtra`. */
-export const getExtra = (key: string): unknown => config.extra[key]
-export const getAllExtra = (): Record<string, unknown> => ({ ...config.extra })
-export const setExtra = (key: string, value: unknown): void =>
+type ExtraKey = Exclude<keyof Settings, 'theme' | 'language'>
+
+/** A named setting, or its default. It may be the stored value itself: change a copy, and store that with `setExtra`. */
+export const getExtra = <Key extends ExtraKey>(key: Key): Settings[Key] => readSetting(key, config.extra[key])
+export const setExtra = <Key extends ExtraKey>(key: Key, value: Settings[Key]): void =>
+  storeUnchecked(key, value)
+
+/** The named settings as they are stored, for keys that are made up while the program runs. */
+export const getAllExtra = (): Readonly<Record<string, unknown>> => config.extra
+export const storeUnchecked = (key: string, value: unknown): void =>
   change({ extra: { ...config.extra, [key]: value } })
 
 export const getProviders = (): StoredProvider[] => config.providers
@@ -66,10 +74,7 @@ export function removeProvider(type: string): void {
 }
 
 /** The saved workspace. The one in use may be another: see `project/trust.ts`. */
-export function getWorkspacePath(): string {
-  const saved = getExtra('workspacePath')
-  return (typeof saved === 'string' && saved.trim()) || defaultWorkspacePath()
-}
+export const getWorkspacePath = (): string => getExtra('workspacePath').trim() || defaultWorkspacePath()
 export const setWorkspacePath = (path: string): void => setExtra('workspacePath', path)
 
 /** Why the last write failed; empty when it did not. */

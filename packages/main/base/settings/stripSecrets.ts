@@ -3,8 +3,8 @@
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { declaredSettings } from '@larkspan/core/plugins/declaredSettings.ts'
 import { isSensitiveSettingKey } from '@larkspan/core/plugins/isSensitiveSettingKey.ts'
-import type { AppConfig } from '@larkspan/core/types/settings.ts'
-import { loadRegistry } from '../../toolchain/plugins/registry.ts'
+import type { AppConfig } from '@larkspan/core/settings/AppConfig.ts'
+import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
 
 const SECRET_KEYS = ['accountToken', 'webSearchApiKey', 'sttApiKey', 'gitCredentials']
 
@@ -19,6 +19,13 @@ const STRIPPERS = new Map<string, (value: unknown) => unknown>([
   // The first level is plugin ids, and a plugin may well be called "token-ring".
   ['pluginSettings', (byPlugin) => mapValues(byPlugin, stripPluginSecrets)],
 ])
+
+let manifestOf: (pluginId: string) => PluginManifest | null | undefined = () => undefined
+
+/** Tells where a plugin declares which of its settings are passwords. Call it before any of them can be changed. */
+export function setManifestSource(source: typeof manifestOf): void {
+  manifestOf = source
+}
 
 /** A copy; the document in memory keeps everything. */
 export function stripSensitiveForWeakPersistence(config: AppConfig): AppConfig {
@@ -43,7 +50,7 @@ export function redactUrlCreds(address: unknown): unknown {
 
 /** A secret is known by its key's name, or by the plugin's declaring it a password. */
 function stripPluginSecrets(settings: unknown, pluginId: string): unknown {
-  const manifest = loadRegistry().get(pluginId)?.manifest
+  const manifest = manifestOf(pluginId)
   const passwords = manifest ? declaredSettings(manifest).filter(({ type }) => type === 'password') : []
   const isSecret = (key: string, prefix: string) =>
     isSensitiveSettingKey(key) || passwords.some((setting) => setting.key === prefix + key)

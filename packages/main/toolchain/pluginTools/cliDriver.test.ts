@@ -7,8 +7,8 @@ import { describeCliRun } from './describeCliRun.ts'
 import { placeholderValues } from './placeholderValues.ts'
 
 vi.mock('../../base/settings/store.ts', () => ({
-  getExtra: (key: string) =>
-    ({ 'espIdf.path': '/idf', apiKey: 'secret', pluginSettings: { demo: { sdk: { path: '/sdk' } } } })[key],
+  getAllExtra: () => ({ 'espIdf.path': '/idf', apiKey: 'secret' }),
+  getExtra: () => ({ demo: { sdk: { path: '/sdk' } } }),
 }))
 afterEach(() => vi.unstubAllEnvs())
 

@@ -2,7 +2,7 @@
 import { basename, delimiter } from 'node:path'
 import { firstText } from '@larkspan/core/json/jsonFields.ts'
 import { resolveDefaultArtifact } from '@larkspan/engine/sketch/defaultArtifact.ts'
-import { getExtra } from '../../base/settings/store.ts'
+import { getAllExtra } from '../../base/settings/store.ts'
 import { type ToolArgs, type ToolScope, textArg } from '../../base/tools/toolContext.ts'
 import { pluginManager } from '../plugins/manager.ts'
 import { resolveNodeBin } from '../plugins/placeholders.ts'
@@ -24,7 +24,7 @@ export function placeholderValues(
 function findValue(name: string, pluginId: string, args: ToolArgs, scope?: ToolScope): unknown {
   const [, family, key = ''] = /^(settings|config|env)\.(.+)/.exec(name) ?? []
   if (family === 'settings') return dotGetSettings(pluginId, key)
-  if (family === 'config') return CONFIG_FAMILIES.includes(key.split('.')[0]!) && getExtra(key)
+  if (family === 'config') return CONFIG_FAMILIES.includes(key.split('.')[0]!) && getAllExtra()[key]
   if (family === 'env') return process.env[key]
   // No argument may stand in for these: a model would choose the program that a harmless tool runs.
   if (name === 'pluginDir') return pluginManager.getPluginDir(pluginId)?.replaceAll('\\', '/')

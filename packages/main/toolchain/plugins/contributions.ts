@@ -1,7 +1,6 @@
 /** The entries that an active plugin has in the user's settings. Their ids begin with `plugin_<id>_`. */
 
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
-import { listOf } from '@larkspan/core/json/jsonFields.ts'
 import { normalizeServerEnv } from '@larkspan/core/plugins/normalizeMCPServerConfig.ts'
 import type { MCPServerConfig } from '@larkspan/core/types/mcp.ts'
 import type { PluginManifest, PluginMCPServer } from '@larkspan/core/types/plugin.ts'
@@ -14,7 +13,7 @@ type ListSetting = 'mcpServers' | 'skills'
 export function registerCapabilities(manifest: PluginManifest): void {
   removeEntries('mcpServers', capPrefix(manifest.id))
   const servers = (manifest.mcpServers ?? []).map((server) => toServerConfig(manifest, server))
-  if (servers.length > 0) setExtra('mcpServers', [...listOf(getExtra('mcpServers')), ...servers])
+  if (servers.length > 0) setExtra('mcpServers', [...getExtra('mcpServers'), ...servers])
 }
 
 export function unregisterCapabilities(pluginId: string): void {
@@ -28,7 +27,7 @@ export function mcpServerId(pluginId: string, serverName: string): string {
 
 /** Drops the entries whose id begins so; a list without any is not written. */
 export function removeEntries(setting: ListSetting, idPrefix: string): void {
-  const all = listOf(getExtra(setting))
+  const all = getExtra(setting)
   const kept = all.filter((entry) => !(isRecord(entry) && String(entry.id).startsWith(idPrefix)))
   if (kept.length < all.length) setExtra(setting, kept)
 }

@@ -9,7 +9,7 @@ import { getExtra, setExtra } from '../../base/settings/store.ts'
 const MAX_BYTES = 64 * 1024
 
 export function getPluginSettings(pluginId: string): PluginSettings {
-  const settings = allSettings()[pluginId]
+  const settings = getExtra('pluginSettings')[pluginId]
   return isRecord(settings) ? settings : {}
 }
 
@@ -36,10 +36,5 @@ export function setPluginSettings(pluginId: string, patch: PluginSettings): Sett
 
 /** For what the program itself keeps in a plugin's record. */
 export function replacePluginSettings(pluginId: string, settings: PluginSettings): void {
-  setExtra('pluginSettings', { ...allSettings(), [pluginId]: settings })
-}
-
-function allSettings(): Record<string, unknown> {
-  const all = getExtra('pluginSettings')
-  return isRecord(all) ? all : {}
+  setExtra('pluginSettings', { ...getExtra('pluginSettings'), [pluginId]: settings })
 }

@@ -4,23 +4,17 @@ import { join } from 'node:path'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import { say } from '../../base/say.ts'
-import { pluginTemplate } from '../../toolchain/plugins/pluginTemplate.ts'
 import { writePelorandDescriptor } from './descriptor.ts'
 import { loadProject } from './loadProject.ts'
+import { type ProjectTemplate, projectPlugins } from './projectPlugins.ts'
 import { getStarterFiles } from './starterFiles.ts'
-
-interface Template {
-  files: Record<string, string>
-  /** Only a project with a toolchain gets a descriptor. */
-  toolchain?: string
-}
 
 /** Rejects with the reason, and then leaves no folder behind that would block a second try. */
 export async function createProject(name: string, parent: string, type = 'arduino'): Promise<ProjectInfo> {
   assertSafeProjectName(name)
   const folder = join(parent, name)
   if (existsSync(folder)) throw new Error(say('project.exists', { path: folder }))
-  const { files, toolchain } = pluginTemplate(name, type) ?? builtInTemplate(name, type)
+  const { files, toolchain } = projectPlugins.template(name, type) ?? builtInTemplate(name, type)
 
   mkdirSync(parent, { recursive: true })
   mkdirSync(folder)
@@ -41,7 +35,7 @@ function assertSafeProjectName(name: string): void {
   if (trimmed === '.' || name.includes('..')) throw new Error(say('project.nameHasDots', { name }))
 }
 
-function builtInTemplate(name: string, type: string): Template {
+function builtInTemplate(name: string, type: string): ProjectTemplate {
   if (type === 'product') throw new Error(say('missing.feature', { name: type }))
   const isFirmware = type === 'arduino' || type === 'firmware'
   return { files: getStarterFiles(name, type), toolchain: isFirmware ? 'arduino-cli' : undefined }

@@ -7,13 +7,13 @@ import { desktop } from '../../base/desktop.ts'
 import type { SomeHandlers } from '../../base/handlerTypes.ts'
 import { noteFailedSave } from '../../base/letPageSave.ts'
 import { say } from '../../base/say.ts'
-import { activatePluginOfType, ensureProjectPluginsActive } from '../../toolchain/plugins/activation.ts'
 import { chooseProjectCopyPlace, chooseProjectFolder } from './choosers.ts'
 import { archiveProject, saveAsProject } from './copyProject.ts'
 import { createProject } from './createProject.ts'
 import { readDataUrl, readFile, writeFile } from './fileContent.ts'
 import { addFile, addFolder, deleteFile, renameFile } from './fileOperations.ts'
 import { loadProject } from './loadProject.ts'
+import { projectPlugins } from './projectPlugins.ts'
 import { addRecentProject, getRecentProjects, removeRecentProject } from './recentProjects.ts'
 import {
   isTrustedProjectFolder,
@@ -26,7 +26,7 @@ import { startProjectWatcher } from './watcher.ts'
 export const projectHandlers = {
   'project:new': async ({ name, path, type }) => {
     const parent = trustedPlace(path, 'project.badCreatePlace')
-    if (type) activatePluginOfType(type)
+    if (type) projectPlugins.activateForType(type)
     return remember(await createProject(name, parent, type || undefined))
   },
 
@@ -39,7 +39,7 @@ export const projectHandlers = {
     const folder = isTrustedProjectFolder(path.trim()) ? resolve(path.trim()) : ''
     setCurrentProjectPath(folder)
     startProjectWatcher(folder)
-    if (folder) void ensureProjectPluginsActive(folder)
+    if (folder) projectPlugins.activateForProject(folder)
     return folder
   },
 

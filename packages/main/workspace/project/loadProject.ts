@@ -4,9 +4,8 @@ import { basename, dirname, join, resolve } from 'node:path'
 import { detectProjectType } from '@larkspan/core/project/detectProjectType.ts'
 import type { ProjectFileEntry, ProjectInfo } from '@larkspan/core/types/project.ts'
 import { say } from '../../base/say.ts'
-import { claimedProjectType } from '../../toolchain/detection/projectMarkers.ts'
-import { pluginManager } from '../../toolchain/plugins/manager.ts'
 import { readDescriptor } from './descriptor.ts'
+import { projectPlugins } from './projectPlugins.ts'
 import { scanProjectFiles } from './scanProjectFiles.ts'
 
 const DESCRIBED_TYPES = ['arduino', 'firmware', 'product']
@@ -59,11 +58,10 @@ function resolveType(
   files: ProjectFileEntry[],
 ): Pick<ProjectInfo, 'projectType' | 'pelorandConfig'> {
   const descriptor = readDescriptor(folder)
-  const plugins = pluginManager.listActiveManifests()
-  const pluginTypes = plugins.flatMap(({ projectTypes }) => projectTypes ?? []).map(({ id }) => id)
-  if (descriptor?.projectType && [...DESCRIBED_TYPES, ...pluginTypes].includes(descriptor.projectType)) {
+  const knownTypes = [...DESCRIBED_TYPES, ...projectPlugins.activeTypes()]
+  if (descriptor?.projectType && knownTypes.includes(descriptor.projectType)) {
     return { projectType: descriptor.projectType, pelorandConfig: descriptor }
   }
   const names = files.filter((file) => !file.isDir).map((file) => file.name)
-  return { projectType: claimedProjectType(folder, plugins) ?? detectProjectType(names) }
+  return { projectType: projectPlugins.claimedType(folder) ?? detectProjectType(names) }
 }

@@ -1,11 +1,9 @@
 /** The strip along the bottom: on the left what builds the project, on the right the state of the workbench. */
 import './StatusBar.css'
 import { Globe, Moon, Sun } from 'lucide-react'
-import { roreruzOZI } from '../../base/bridge.ts'
 import { useText } from '../../base/i18n/text.ts'
-import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { StatusItem } from '../../base/kit/StatusItem.tsx'
-import { uiStore } from '../../base/state/uiStore.ts'
+import { preferences, setPreference } from '../../base/state/preferences.ts'
 import { BoardStatusItem } from '../../features/device/BoardStatusItem.tsx'
 import { editorStore } from '../../features/editor/editorStore.ts'
 import { BackendsStatusItem } from '../../features/plugins/BackendsStatusItem.tsx'
@@ -36,21 +34,18 @@ function LanguageItem() {
 }
 
 function switchLanguage(): void {
-  const { language, setLanguage } = uiStore.getState()
-  const other = language === 'en' ? 'zh-CN' : 'en'
-  setLanguage(other)
-  roreruzOZI.config.set('language', other).catch(ignoreFailure)
+  void setPreference('language', preferences.getState().language === 'en' ? 'zh-CN' : 'en')
 }
 
 function ThemeItem() {
   const t = useText()
-  const isDark = uiStore((state) => state.theme === 'dark')
+  const isDark = preferences((state) => state.theme === 'dark')
   const other = isDark ? 'light' : 'dark'
   return (
     <StatusItem
       icon={isDark ? <Moon /> : <Sun />}
       title={t('status.switchTheme', { theme: other })}
-      onClick={() => uiStore.getState().setTheme(other)}
+      onClick={() => setPreference('theme', other)}
     />
   )
 }

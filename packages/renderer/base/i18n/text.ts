@@ -1,7 +1,7 @@
 /** Texts in the language of the interface: `useText()` in components, which redraw when it changes, `t` elsewhere. */
 import { type AppTextKey, tApp } from '@larkspan/core/i18n/appTexts.ts'
 import type { Language, TextValues } from '@larkspan/core/i18n/lookup.ts'
-import { uiStore } from '../state/uiStore.ts'
+import { preferences } from '../state/preferences.ts'
 
 export type Translate = (key: AppTextKey, values?: TextValues) => string
 
@@ -11,8 +11,8 @@ const lookups: Record<Language, Translate> = {
   en: (key, values) => tApp(key, 'en', values),
 }
 
-export const t: Translate = (key, values) => lookups[uiStore.getState().language](key, values)
+export const t: Translate = (key, values) => lookups[preferences.getState().language](key, values)
 
-export const useUiLanguage = (): Language => uiStore((state) => state.language)
+export const useUiLanguage = (): Language => preferences((state) => state.language)
 
 export const useText = (): Translate => lookups[useUiLanguage()]

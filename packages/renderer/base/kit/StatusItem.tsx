@@ -1,3 +1,4 @@
+import './StatusItem.css'
 import type { MouseEvent, ReactNode } from 'react'
 import { joinClasses } from './joinClasses.ts'
 

@@ -1,4 +1,4 @@
-/** For `.catch` of a request that nobody waits for and whose failure leaves the page as it should be. */
-export function ignoreFailure(): undefined {
-  return undefined
+/** For `.catch` of a request that nobody waits for and whose failure leaves the page as it should be. It is logged. */
+export function ignoreFailure(reason: unknown): undefined {
+  console.warn('[Page] Went on after a failure:', reason)
 }

@@ -1,7 +1,7 @@
 /** Draws the Mermaid blocks that `markdownToHtml` leaves as text. The renderer is large and loads with the first one. */
 import { type RefCallback, useCallback } from 'react'
 import { t } from '../i18n/text.ts'
-import { uiStore } from '../state/uiStore.ts'
+import { preferences } from '../state/preferences.ts'
 import { escapeHtml } from './escapeHtml.ts'
 
 let drawings = 0
@@ -22,7 +22,7 @@ function keepDiagramsDrawn(container: HTMLElement): () => void {
   drawNew()
   const changes = new MutationObserver(drawNew)
   changes.observe(container, { childList: true, subtree: true })
-  const stopFollowingTheme = uiStore.subscribe((now, before) => {
+  const stopFollowingTheme = preferences.subscribe((now, before) => {
     if (now.theme !== before.theme) draw('.ai-mermaid[data-src]')
   })
   return () => {
@@ -61,7 +61,7 @@ async function loadDiagramRenderer() {
     startOnLoad: false,
     securityLevel: 'strict',
     suppressErrorRendering: true,
-    theme: uiStore.getState().theme === 'dark' ? 'dark' : 'default',
+    theme: preferences.getState().theme === 'dark' ? 'dark' : 'default',
     themeVariables: { background: 'transparent' },
   })
   return mermaid

@@ -1,10 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { fakeCore } from '../testing/fakeBridge.ts'
 import { type Columns, defaultEditorWidth, maxEditorWidth, resizeLeftPanel } from './columnWidths.ts'
 import { loadPersistedLayout } from './persistedLayout.ts'
 import { ensureEditorVisible, keepLayout, uiStore } from './uiStore.ts'
-
-vi.mock('../bridge.ts', () => import('../testing/fakeBridge.ts'))
 
 const localStorage = { getItem: vi.fn(), setItem: vi.fn() }
 const columns: Columns = { leftPanelVisible: true, leftPanelWidth: 260, editorWidth: 700, editorMinWidth: 0 }
@@ -104,10 +101,8 @@ test.each([
   expect(loadPersistedLayout()).toEqual({ ...defaults, ...taken })
 })
 
-test('neither a full storage nor a failing core process keeps a change from showing', () => {
+test('a full storage does not keep a change from showing', () => {
   localStorage.setItem.mockThrow(new Error('full'))
-  fakeCore.answer('config:set', () => Promise.reject(new Error('gone')))
   ui().setBottomPanelTab('problems')
-  ui().setTheme('dark')
-  expect(ui()).toMatchObject({ bottomPanelTab: 'problems', theme: 'dark' })
+  expect(ui()).toMatchObject({ bottomPanelTab: 'problems' })
 })

@@ -1,7 +1,4 @@
-/** Page-wide state of the interface: the user's preferences, which panels show and how wide, which dialogs are open. */
-import { type Language, languageOfLocale } from '@larkspan/core/i18n/lookup.ts'
-import { roreruzOZI } from '../bridge.ts'
-import { ignoreFailure } from '../kit/ignoreFailure.ts'
+/** Page-wide state of the interface: which panels show and how wide, which dialogs are open. */
 import { makeStore } from '../kit/makeStore.ts'
 import {
   type Columns,
@@ -19,26 +16,6 @@ import {
 } from './persistedLayout.ts'
 
 export type { BottomTab, LeftTab }
-export type Theme = 'light' | 'dark'
-
-/** Mirrors of the settings document; `app/loadSettings.ts` fills them at start. */
-export interface Preferences {
-  theme: Theme
-  language: Language
-  reducedMotion: 'system' | 'reduce' | 'full'
-  /** The saved workspace folder. */
-  workspacePath: string
-  editorFontSize: number
-  editorFontFamily: string
-  editorTabSize: number
-  editorWordWrap: 'on' | 'off'
-  editorMinimap: boolean
-  editorGitGutter: boolean
-  autoAiFix: boolean
-  aiSound: { enabled: boolean; sound: string }
-  aiWorkDisplay: 'compact' | 'standard' | 'detailed'
-  aiCollapseTiming: 'onComplete' | 'onNextSend'
-}
 
 /** An agent's isolated copy of a project, shown in the editor in place of the real one. */
 export interface WorktreeView {
@@ -47,7 +24,7 @@ export interface WorktreeView {
   realPath: string
 }
 
-interface UiFields extends Preferences, PersistedLayout, Columns {
+interface UiFields extends PersistedLayout, Columns {
   /** The workspace folder of this run: the open project's parent. */
   currentWorkspace: string
   /** The chosen sub-tab of each plugin's panel, by plugin id. */
@@ -78,15 +55,7 @@ type Setters<Field extends keyof UiFields> = {
 
 interface UiActions
   extends Setters<
-    | 'theme'
-    | 'language'
-    | 'reducedMotion'
-    | 'workspacePath'
     | 'currentWorkspace'
-    | 'autoAiFix'
-    | 'aiSound'
-    | 'aiWorkDisplay'
-    | 'aiCollapseTiming'
     | keyof PersistedLayout
     | keyof Columns
     | 'pluginViewTab'
@@ -117,29 +86,8 @@ export const uiStore = makeStore<UiFields & UiActions>((set, get) => {
     <Name extends keyof UiFields>(name: Name) =>
     (value: UiFields[Name]) =>
       set({ [name]: value })
-  const storingSetter =
-    <Name extends keyof Preferences>(name: Name) =>
-    (value: Preferences[Name]) => {
-      set({ [name]: value })
-      roreruzOZI.config.set(name, value).catch(ignoreFailure)
-    }
 
   return {
-    theme: 'light',
-    language: languageOfLocale(globalThis.navigator?.language),
-    reducedMotion: 'system',
-    workspacePath: '',
-    editorFontSize: 14,
-    editorFontFamily: "'Cascadia Code', 'Fira Code', 'Consolas', monospace",
-    editorTabSize: 2,
-    editorWordWrap: 'off',
-    editorMinimap: true,
-    editorGitGutter: true,
-    autoAiFix: false,
-    aiSound: { enabled: true, sound: 'chime' },
-    aiWorkDisplay: 'standard',
-    aiCollapseTiming: 'onComplete',
-
     ...loadPersistedLayout(),
     leftPanelVisible: true,
     editorWidth: 0,
@@ -162,15 +110,7 @@ export const uiStore = makeStore<UiFields & UiActions>((set, get) => {
     aiFocusTick: 0,
     collapseEpoch: 0,
 
-    setTheme: storingSetter('theme'),
-    setAutoAiFix: storingSetter('autoAiFix'),
-    setLanguage: setter('language'),
-    setReducedMotion: setter('reducedMotion'),
-    setWorkspacePath: setter('workspacePath'),
     setCurrentWorkspace: setter('currentWorkspace'),
-    setAiSound: setter('aiSound'),
-    setAiWorkDisplay: setter('aiWorkDisplay'),
-    setAiCollapseTiming: setter('aiCollapseTiming'),
     setBottomPanelVisible: setter('bottomPanelVisible'),
     setBottomPanelHeight: setter('bottomPanelHeight'),
     setPluginViewTab: setter('pluginViewTab'),

@@ -11,6 +11,7 @@ import { Button } from '../../base/kit/Button.tsx'
 import { IconButton } from '../../base/kit/IconButton.tsx'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { Toggle } from '../../base/kit/Toggle.tsx'
+import { preferences, setPreference } from '../../base/state/preferences.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { isAvrGcc, toolchainStore } from '../toolchain/toolchainStore.ts'
 import { aiFixStore, isRepairable, runAiFix } from './aiFix.ts'
@@ -59,12 +60,12 @@ export function BuildFailure() {
 
 function FixControls() {
   const t = useText()
-  const isAutomatic = uiStore((state) => state.autoAiFix)
+  const isAutomatic = preferences((state) => state.autoAiFix)
   const isFixing = aiFixStore((state) => state.fixing)
   return (
     <div className="compile__fix">
       <label htmlFor="auto-ai-fix">{t('aiFix.automatic')}</label>
-      <Toggle id="auto-ai-fix" checked={isAutomatic} onChange={uiStore.getState().setAutoAiFix} />
+      <Toggle id="auto-ai-fix" checked={isAutomatic} onChange={(isOn) => setPreference('autoAiFix', isOn)} />
       <Button variant="primary" size="sm" icon={<Sparkles />} loading={isFixing} onClick={runAiFix}>
         {t(isFixing ? 'aiFix.busy' : 'aiFix.run')}
       </Button>

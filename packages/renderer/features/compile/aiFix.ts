@@ -5,7 +5,7 @@ import type { AiFixResult, CompileResult } from '@larkspan/core/types/build.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
-import { uiStore } from '../../base/state/uiStore.ts'
+import { preferences } from '../../base/state/preferences.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { isAvrGcc, toolchainStore } from '../toolchain/toolchainStore.ts'
@@ -59,7 +59,7 @@ export function startAutomaticAiFix(): () => void {
     }
     if (now.result !== before.result) fixIfNew()
   })
-  const stopSetting = uiStore.subscribe((now, before) => {
+  const stopSetting = preferences.subscribe((now, before) => {
     if (now.autoAiFix !== before.autoAiFix) fixIfNew()
   })
   return () => {
@@ -70,7 +70,7 @@ export function startAutomaticAiFix(): () => void {
 
 function fixIfNew(): void {
   const { state, result } = compileStore.getState()
-  const isWanted = uiStore.getState().autoAiFix && isAvrGcc(toolchainStore.getState())
+  const isWanted = preferences.getState().autoAiFix && isAvrGcc(toolchainStore.getState())
   if (!isWanted || state !== 'error' || !isRepairable(result) || aiFixStore.getState().fixing) return
   const signature = signatureOf(result)
   if (!signature || signature === lastAutoFixSignature) return

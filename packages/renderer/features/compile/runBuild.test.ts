@@ -2,6 +2,7 @@ import type { CapabilityResult, CompileError, CompileResult } from '@larkspan/co
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { toastStore } from '../../base/kit/showToast.ts'
+import { preferences } from '../../base/state/preferences.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
@@ -45,7 +46,8 @@ beforeEach(() => {
   fakeCore.reset()
   build().clear()
   toastStore.setState({ toasts: [] })
-  uiStore.setState({ language: 'en', autoAiFix: false, editorWidth: 600, bottomPanelTab: 'problems' })
+  preferences.setState({ language: 'en', autoAiFix: false })
+  uiStore.setState({ editorWidth: 600, bottomPanelTab: 'problems' })
   editorStore.setState({ project: PROJECT, openFiles: [], activeFileId: null })
   serialMonitorStore.setState({ connected: false })
   deviceSelectionStore.getState().select('board', 'arduino:avr:uno')
@@ -197,7 +199,7 @@ describe('the automatic repair', () => {
   }
 
   beforeEach(() => {
-    uiStore.setState({ autoAiFix: true })
+    preferences.setState({ autoAiFix: true })
     onTestFinished(startAutomaticAiFix())
   })
 

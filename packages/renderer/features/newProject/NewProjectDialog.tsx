@@ -1,3 +1,4 @@
+import { useWorkspace } from '../../base/state/useWorkspace.ts'
 import './NewProjectDialog.css'
 import type { ProjectTypeEntry } from '@larkspan/core/types/project.ts'
 import { FolderOpen } from 'lucide-react'
@@ -33,7 +34,7 @@ function OpenDialog() {
   const [name, setName] = useState(DEFAULT_NAME)
   const [pickedLocation, setPickedLocation] = useState<string>()
   const [isCreating, setCreating] = useState(false)
-  const workspace = uiStore((state) => state.currentWorkspace || state.workspacePath)
+  const workspace = useWorkspace()
   const { openSettings, setCloneProjectOpen } = uiStore.getState()
 
   const { type, interpreter } = choice

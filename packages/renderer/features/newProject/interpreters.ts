@@ -31,5 +31,8 @@ export function interpreterLanguageForProjectType(type: string): RunLanguage | '
 /** Nothing when the core process cannot list them. */
 export async function listInterpreters(): Promise<InterpreterLists | undefined> {
   const lists = await roreruzOZI.interpreters.list().catch(ignoreFailure)
-  return RUN_LANGUAGES.every(({ value }) => isRecord(lists?.[value])) ? lists : undefined
+  return areLists(lists) ? lists : undefined
 }
+
+const areLists = (answer: unknown): answer is InterpreterLists =>
+  isRecord(answer) && RUN_LANGUAGES.every(({ value }) => isRecord(answer[value]))

@@ -1,7 +1,7 @@
 /** A plugin's own page, in a frame that may run scripts and nothing else. Messages are its only link to the workbench. */
 import { useEffect, useLayoutEffect, useMemo, useRef } from 'react'
 import { toServedAddress } from '../../base/bridge.ts'
-import { uiStore } from '../../base/state/uiStore.ts'
+import { preferences } from '../../base/state/preferences.ts'
 import type { PluginViewEntry } from '../plugins/pluginContributionStore.ts'
 import { ViewSession } from './ViewSession.ts'
 import { viewAddress } from './viewAddress.ts'
@@ -15,7 +15,7 @@ export function PluginViewFrame({
   const frame = useRef<HTMLIFrameElement>(null)
   // A later theme arrives as a message; in the address it would reload the page.
   const address = useMemo(
-    () => toServedAddress(viewAddress(pluginId, view.entry, uiStore.getState().theme)),
+    () => toServedAddress(viewAddress(pluginId, view.entry, preferences.getState().theme)),
     [pluginId, view.entry],
   )
   // The frame has no origin that could be named as the target.

@@ -3,7 +3,7 @@
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
-import { uiStore } from '../../base/state/uiStore.ts'
+import { preferences } from '../../base/state/preferences.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
 import type { PluginViewEntry } from '../plugins/pluginContributionStore.ts'
 import { eventSourcesFor } from './forwardedEvents.ts'
@@ -31,7 +31,7 @@ export class ViewSession {
     if (message.type === 'host.invoke') {
       this.#invoke(message)
     } else if (message.type === 'ready') {
-      const { theme, language } = uiStore.getState()
+      const { theme, language } = preferences.getState()
       this.#post({ type: 'host.ready', instanceId: this.#viewId })
       this.#post({ type: 'host.theme', theme })
       this.#post({ type: 'host.language', language })
@@ -48,7 +48,7 @@ export class ViewSession {
   watch(events: string[]): () => void {
     const sources = eventSourcesFor(this.#pluginId)
     const stops = [
-      uiStore.subscribe(({ theme, language }, before) => {
+      preferences.subscribe(({ theme, language }, before) => {
         if (theme !== before.theme) this.#post({ type: 'host.theme', theme })
         if (language !== before.language) this.#post({ type: 'host.language', language })
       }),

@@ -1,4 +1,5 @@
 /** Everything that one plugin offers, in the left column: its tabs, its commands and the state of its toolchain. */
+
 import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
 import { type ReactNode, useEffect, useState } from 'react'
 import { roreruzOZI } from '../../base/bridge.ts'
@@ -7,6 +8,7 @@ import { EmptyPanel } from '../../base/kit/EmptyPanel.tsx'
 import { PanelHeader } from '../../base/kit/PanelHeader.tsx'
 import { Tabs } from '../../base/kit/Tabs.tsx'
 import { uiStore } from '../../base/state/uiStore.ts'
+import { useWorkspace } from '../../base/state/useWorkspace.ts'
 import { DevicePanel } from '../device/DevicePanel.tsx'
 import { devicePanelStore } from '../device/devicePanelStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
@@ -95,7 +97,7 @@ export function PluginPanel({ pluginId }: { pluginId: string }) {
 
 function CommandBar({ entries }: { entries: PluginCommandEntry[] }) {
   const tab = editorStore(({ openFiles, activeFileId }) => openFiles.find(({ id }) => id === activeFileId))
-  const workspace = uiStore((state) => state.currentWorkspace || state.workspacePath)
+  const workspace = useWorkspace()
   const args = activeFileArgs(tab, workspace)
   return (
     <div className="command-bar plugin-panel__commands">

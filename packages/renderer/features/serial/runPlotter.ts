@@ -1,7 +1,7 @@
 /** Keeps a canvas showing the numbers that the board prints, and lets the user zoom, drag and read them. */
 import { roreruzOZI } from '../../base/bridge.ts'
 import { clamp } from '../../base/kit/clamp.ts'
-import { uiStore } from '../../base/state/uiStore.ts'
+import { preferences } from '../../base/state/preferences.ts'
 import { drawPlot, MARGIN } from './drawPlot.ts'
 import { Plot } from './Plot.ts'
 
@@ -75,7 +75,7 @@ export function runPlotter(
 
   const resizing = new ResizeObserver(redraw)
   resizing.observe(canvas)
-  const stopFollowingTheme = uiStore.subscribe((now, before) => now.theme !== before.theme && redraw())
+  const stopFollowingTheme = preferences.subscribe((now, before) => now.theme !== before.theme && redraw())
   const stopListening = roreruzOZI.monitor.onData(({ data }) => {
     plot.addLine(data)
     redraw()

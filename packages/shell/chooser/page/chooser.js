@@ -154,8 +154,9 @@ function listen() {
     if (key === 'Escape' && target === ui.newFolderName) {
       ui.newFolderName.hidden = true
       ui.newFolder.focus()
-    } else if (key === 'Escape') ask('cancel')
-    else if ((key === 'ArrowUp' && event.altKey) || (key === 'Backspace' && target === ui.entries)) goUp()
+    } else if (key === 'Escape') void ask('cancel')
+    else if ((key === 'ArrowUp' && event.altKey) || (key === 'Backspace' && target === ui.entries))
+      void goUp()
     else if (key === 'ArrowDown' && target === ui.path) ui.entries.focus()
     else if (key === 'Tab' && !event.shiftKey && target === ui.confirm) ui.places.firstChild.focus()
     else if (key === 'Tab' && event.shiftKey && target === ui.places.firstChild) ui.confirm.focus()

@@ -1,11 +1,16 @@
 /** For tests: a user who has no plugins and no settings, and plugins to give them. */
+
 import { join } from 'node:path'
 import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
 import type { Shell } from '@larkspan/shell/types.ts'
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
 import { onTestFinished, vi } from 'vitest'
 import { setDesktop } from '../../../base/desktop.ts'
-import { getAllExtra, setExtra } from '../../../base/settings/store.ts'
+import { getAllExtra, storeUnchecked } from '../../../base/settings/store.ts'
+import { setManifestSource } from '../../../base/settings/stripSecrets.ts'
+import { setProjectPlugins } from '../../../workspace/project/projectPlugins.ts'
+import { pluginManager } from '../manager.ts'
+import { pluginsForProjects } from '../pluginsForProjects.ts'
 import { saveEntry } from '../registry.ts'
 
 /** Lasts for the running test. `sent` gives the payloads that the page has got on a channel. */
@@ -16,7 +21,10 @@ export function freshProfile(files: Record<string, string> = {}) {
   vi.stubEnv('ARDUINO_DIRECTORIES_DATA', join(home, 'arduino'))
   vi.stubEnv('ARDUINO_CONFIG_FILE', undefined)
   onTestFinished(() => void vi.unstubAllEnvs())
-  for (const key of Object.keys(getAllExtra())) setExtra(key, undefined)
+  for (const key of Object.keys(getAllExtra())) storeUnchecked(key, undefined)
+
+  setManifestSource(pluginManager.getManifest)
+  setProjectPlugins(pluginsForProjects)
 
   const send = vi.fn()
   setDesktop({ page: { send } } as unknown as Shell)

@@ -1,7 +1,8 @@
 /** The user's settings, on the widget. */
+import type { PageSettings } from '@larkspan/core/settings/settings.ts'
 import { shallow } from 'zustand/shallow'
 import { t } from '../../../base/i18n/text.ts'
-import { type Preferences, uiStore } from '../../../base/state/uiStore.ts'
+import { preferences } from '../../../base/state/preferences.ts'
 import { type Editor, monaco } from './monaco.ts'
 
 const WATCHED = [
@@ -15,12 +16,12 @@ const WATCHED = [
 ] as const
 
 export function followSettings(editor: Editor): () => void {
-  const watchedOf = (settings: Preferences) => WATCHED.map((name) => settings[name])
+  const watchedOf = (settings: PageSettings) => WATCHED.map((name) => settings[name])
   // Monaco measures its font once; measured before the font has loaded, the caret drifts off the letters.
   const remeasure = () => monaco.editor.remeasureFonts()
   document.fonts.addEventListener('loadingdone', remeasure)
-  applySettings(editor, uiStore.getState())
-  const stop = uiStore.subscribe((now, before) => {
+  applySettings(editor, preferences.getState())
+  const stop = preferences.subscribe((now, before) => {
     if (!shallow(watchedOf(now), watchedOf(before))) applySettings(editor, now)
   })
   return () => {
@@ -29,8 +30,8 @@ export function followSettings(editor: Editor): () => void {
   }
 }
 
-function applySettings(editor: Editor, settings: Preferences): void {
-  const defaults = uiStore.getInitialState()
+function applySettings(editor: Editor, settings: PageSettings): void {
+  const defaults = preferences.getInitialState()
   monaco.editor.setTheme(`arduino-${settings.theme}`)
   editor.updateOptions({
     fontSize: settings.editorFontSize || defaults.editorFontSize,

@@ -1,0 +1,14 @@
+/** Where a lower floor needs a higher one it offers a seam. Here each gets its other end, a line for each. */
+import { setHooksConfigSource } from '@larkspan/engine/hooks/toolHooks.ts'
+import { getExtra } from '../../base/settings/store.ts'
+import { setManifestSource } from '../../base/settings/stripSecrets.ts'
+import { pluginManager } from '../../toolchain/plugins/manager.ts'
+import { pluginsForProjects } from '../../toolchain/plugins/pluginsForProjects.ts'
+import { setProjectPlugins } from '../../workspace/project/projectPlugins.ts'
+
+/** Starts nothing, so a test of several floors may call it too. */
+export function connectFloors(): void {
+  setManifestSource(pluginManager.getManifest)
+  setHooksConfigSource(getExtra)
+  setProjectPlugins(pluginsForProjects)
+}

@@ -1,0 +1,56 @@
+/** The page's copy of the user's settings. Select from `preferences`; change one only with `setPreference`. */
+import { languageOfLocale } from '@larkspan/core/i18n/lookup.ts'
+import { errorText, type Result } from '@larkspan/core/result.ts'
+import {
+  isPageSetting,
+  type PageSettingKey,
+  type PageSettings,
+  readPageSettings,
+  readSetting,
+} from '@larkspan/core/settings/settings.ts'
+import { roreruzOZI } from '../bridge.ts'
+import { ignoreFailure } from '../kit/ignoreFailure.ts'
+import { makeStore } from '../kit/makeStore.ts'
+
+export const preferences = makeStore<PageSettings>(() =>
+  readPageSettings({ language: languageOfLocale(globalThis.navigator?.language) }),
+)
+
+/** Shows the value at once and stores it; one that the core refuses is taken back. Never rejects. */
+export async function setPreference<Key extends PageSettingKey>(
+  key: Key,
+  value: PageSettings[Key],
+): Promise<Result> {
+  const before = preferences.getState()[key]
+  preferences.setState({ [key]: value })
+  try {
+    const answer = await roreruzOZI.config.set(key, value)
+    if (!answer.ok && preferences.getState()[key] === value) preferences.setState({ [key]: before })
+    return answer
+  } catch (error) {
+    ignoreFailure(error)
+    return { ok: false, error: errorText(error) }
+  }
+}
+
+/** Never fails: what the core process does not answer stays as it is. */
+export async function loadPreferences(): Promise<void> {
+  const { config } = roreruzOZI
+  const [stored, workspacePath] = await Promise.all([
+    config.getAll().catch(ignoreFailure),
+    // Asked by itself, the workspace comes with its default filled in.
+    config.getWorkspace().catch(ignoreFailure),
+  ])
+  if (stored) preferences.setState(readPageSettings(stored))
+  if (workspacePath) preferences.setState({ workspacePath })
+}
+
+/** Takes over what the core process changes by itself. */
+export function followPreferences(): () => void {
+  return roreruzOZI.config.onChanged(({ key }) => {
+    if (!key || !isPageSetting(key)) return
+    roreruzOZI.config
+      .get(key)
+      .then((stored) => preferences.setState({ [key]: readSetting(key, stored) }), ignoreFailure)
+  })
+}

@@ -1,0 +1,9 @@
+import { preferences } from './preferences.ts'
+import { uiStore } from './uiStore.ts'
+
+/** The workspace of this run, else the saved one. */
+export function useWorkspace(): string {
+  const current = uiStore((state) => state.currentWorkspace)
+  const saved = preferences((state) => state.workspacePath)
+  return current || saved
+}
