@@ -1,0 +1,71 @@
+/** Which tools the model is offered, and what the permission policy must know of each. */
+import { errorText } from '@larkspan/core/result.ts'
+import type { ToolDef } from '@larkspan/core/types/chat.ts'
+import type { ToolCategory } from '@larkspan/core/types/permissions.ts'
+import { getExtra } from '../../base/settings/store.ts'
+import type { AgentTool, SessionToolFacts } from '../../base/tools/AgentTool.ts'
+import { joinedTools } from '../../base/tools/joinedTools.ts'
+import { isEmbeddedProject } from '../../toolchain/plugins/isEmbeddedProject.ts'
+import { pluginManager } from '../../toolchain/plugins/manager.ts'
+import { collectPluginToolDefs, getPluginToolCategory } from '../../toolchain/pluginTools/agentTools.ts'
+import { builtInTools } from './builtInTools.ts'
+
+/** Such a model gets lost in a task that it should delegate. */
+const SMALL_MODEL_PATTERN = /\b(?:tiny|nano|mini|small|1\.5b|3b|7b|8b)\b/i
+
+export interface ToolDefinitionOptions extends Omit<SessionToolFacts, 'isEmbedded'> {
+  /** The model's name, or the provider's when none is set. */
+  modelLabel?: string
+  /** The chosen board and port, which the descriptions of plugin tools name. */
+  fqbn?: string
+  port?: string
+}
+
+/** The agent's own tools that can apply, then the active plugins'. Facts that are not given are looked up. */
+export function buildToolDefinitions(options: ToolDefinitionOptions = {}): ToolDef[] {
+  const { fqbn, port, projectType, modelLabel = '' } = options
+  const facts: SessionToolFacts = {
+    projectType,
+    hasMcpServers: options.hasMcpServers ?? getExtra('mcpServers').length > 0,
+    hasPlugins: options.hasPlugins ?? probe(() => pluginManager.list().length > 0),
+    hasSkills: options.hasSkills,
+    isEmbedded: projectType ? probe(() => isEmbeddedProject(projectType)) : undefined,
+  }
+  const offered = allTools().filter(
+    (tool) =>
+      (tool.isOffered?.(facts) ?? true) && !(tool.name === 'task' && SMALL_MODEL_PATTERN.test(modelLabel)),
+  )
+  return [...offered.map(toToolDef), ...collectPluginToolDefs(port, fqbn, projectType)]
+}
+
+/** Nothing for the tools of plugins and MCP servers. */
+export function findTool(name: string): AgentTool | undefined {
+  return allTools().find((tool) => tool.name === name || tool.aliases?.includes(name))
+}
+
+/** A name that nobody knows counts as modifying. */
+export function getToolCategory(name: string): ToolCategory {
+  return findTool(name)?.category ?? getPluginToolCategory(name)
+}
+
+export function getToolForceConfirm(name: string): boolean {
+  return findTool(name)?.forceConfirm ?? false
+}
+
+/** Of the agent's own tools only: these are what a run that may only read is given. */
+export const isToolConcurrencySafe = (name: string): boolean => findTool(name)?.concurrencySafe ?? false
+
+const allTools = () => [...builtInTools, ...joinedTools()]
+
+function toToolDef({ name, description, parameters, concurrencySafe }: AgentTool): ToolDef {
+  return { name, description, parameters: structuredClone(parameters), concurrencySafe }
+}
+
+function probe(look: () => boolean): boolean | undefined {
+  try {
+    return look()
+  } catch (error) {
+    console.warn('[Tools] Could not tell which tools apply:', errorText(error))
+    return undefined
+  }
+}

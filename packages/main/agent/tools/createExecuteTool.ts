@@ -1,0 +1,31 @@
+/** Runs the tool calls of one turn, background run or scheduled run. Whether a call may run was decided before. */
+import { errorText } from '@larkspan/core/result.ts'
+import type { AgentRunnerOptions } from '@larkspan/engine/run/AgentRunnerOptions.ts'
+import { makePathHelpers } from '@larkspan/system/makePathHelpers.ts'
+import type { ToolRun, ToolRunOptions } from '../../base/tools/ToolRun.ts'
+import { execute as executePluginTool } from '../../toolchain/pluginTools/execute.ts'
+import { findTool } from './catalogue.ts'
+
+export const MAX_AGENT_TURNS = 20
+/** Up to here a turn that the user watches may extend itself. */
+export const INTERACTIVE_TURNS_CEILING = 200
+
+export type ExecuteTool = AgentRunnerOptions['executeTool']
+
+/** It answers every name, offered or not: a host with an allow-list wraps it. Every failure is an answer. */
+export function createExecuteTool(options: ToolRunOptions): ExecuteTool {
+  const run: ToolRun = { ...options, ...makePathHelpers(options.scope.workspacePath) }
+
+  return async (name, args, event) => {
+    try {
+      // Our own come first: `plugin_install` is no plugin's tool.
+      const tool = findTool(name)
+      if (tool?.run) return await tool.run(args, run, event)
+      if (name.startsWith('plugin_')) return await executePluginTool(name, args, run)
+      return `Error: Unknown tool: ${name}`
+    } catch (error) {
+      if (error instanceof TypeError) console.warn(`[Tools] ${name} threw:`, error)
+      return `Error: ${errorText(error)}`
+    }
+  }
+}

@@ -1,0 +1,71 @@
+/** Many tools of plugins and MCP servers would crowd the model's window, so they wait behind one that finds them. */
+import { cutText } from '@larkspan/core/text/cutText.ts'
+import type { ToolDef } from '@larkspan/core/types/chat.ts'
+import type { AgentTool } from '../../base/tools/AgentTool.ts'
+import { schema } from '../../base/tools/schema.ts'
+import { invalidArgsError, trimmedArg } from '../../base/tools/toolArgs.ts'
+
+const TOOL_SEARCH_NAME = 'tool_search'
+const DEFER_MIN_TOOLS = 6
+const MAX_HITS = 5
+const DESCRIPTION_CHARS = 160
+
+/** Splits a turn's full list into what the model sees and what `tool_search` may find. */
+export function deferTools(
+  allToolDefs: ToolDef[],
+  providerType: string,
+): { toolDefs: ToolDef[]; deferredToolDefs: ToolDef[] } {
+  const deferredToolDefs = allToolDefs.filter(({ name }) => isDeferrableToolName(name))
+  if (!shouldDeferTools(providerType, deferredToolDefs.length))
+    return { toolDefs: allToolDefs, deferredToolDefs }
+  const visible = allToolDefs.filter(({ name }) => !isDeferrableToolName(name))
+  return { toolDefs: [...visible, buildToolSearchDef(deferredToolDefs.length)], deferredToolDefs }
+}
+
+export const toolSearchTool: AgentTool = {
+  ...buildToolSearchDef(0),
+  category: 'query',
+  isOffered: () => false,
+  run(args, { deferredToolDefs = [] }) {
+    const query = trimmedArg(args.query)
+    if (!query)
+      return invalidArgsError(TOOL_SEARCH_NAME, 'query 不能为空', '例如 "database"、"github"、"serial"')
+    const hits = searchDeferredTools(deferredToolDefs, query)
+    if (hits.length === 0) {
+      return `没有匹配的工具（另有 ${deferredToolDefs.length} 个未直接列出的工具）。换更宽的关键词再试，或直接说明你想做的事。`
+    }
+    const lines = hits.map(({ name, description }) => `- ${name}：${cutText(description, DESCRIPTION_CHARS)}`)
+    const heading = `找到 ${hits.length} 个工具（已加入本轮工具列表，可直接调用）：`
+    return { text: [heading, ...lines].join('\n'), addTools: hits }
+  },
+}
+
+const isDeferrableToolName = (name: string) => /^(?:mcp__|plugin_)/.test(name)
+
+/** Local models seldom think of searching for a tool. */
+function shouldDeferTools(providerType: string, count: number): boolean {
+  return providerType.toLowerCase() !== 'ollama' && count >= DEFER_MIN_TOOLS
+}
+
+function buildToolSearchDef(count: number): ToolDef {
+  return {
+    name: TOOL_SEARCH_NAME,
+    description: `Search the ${count} additional tools of MCP servers and plugins that are not listed directly. Use it when the task needs a capability that is missing from your tool list (databases, issue trackers, design tools, device or serial helpers, company documents). The tools that match become callable at once. Query with short English keywords such as "database", "github" or "serial"; Chinese keywords work too.`,
+    parameters: schema.object(
+      { query: schema.string('Keywords for the capability that you need, e.g. "database query".') },
+      ['query'],
+    ),
+  }
+}
+
+/** The best first: a word in a tool's name counts three times as much as one in its description. */
+function searchDeferredTools(defs: ToolDef[], query: string): ToolDef[] {
+  const words = [...new Set(query.toLowerCase().split(/\s+/))]
+  const countIn = (text: string) => words.filter((word) => text.toLowerCase().includes(word)).length
+  return defs
+    .map((def) => ({ def, score: 2 * countIn(def.name) + countIn(`${def.name} ${def.description}`) }))
+    .filter(({ score }) => score > 0)
+    .sort((a, b) => b.score - a.score)
+    .slice(0, MAX_HITS)
+    .map(({ def }) => def)
+}

@@ -1,0 +1,31 @@
+/** The one record of a tool that the agent can call. The catalogue, the categories and the executor are computed from these. */
+import type { ToolCallResult, ToolDef } from '@larkspan/core/types/chat.ts'
+import type { ToolCategory } from '@larkspan/core/types/permissions.ts'
+import type { AgentEventTarget } from '@larkspan/engine/run/AgentRunnerOptions.ts'
+import type { ToolRun } from './ToolRun.ts'
+import type { ToolArgs } from './toolContext.ts'
+
+export interface AgentTool extends ToolDef {
+  category: ToolCategory
+  /** The user is asked in every mode. */
+  forceConfirm?: true
+  /** Further names to which it answers; no model is told of them. */
+  aliases?: string[]
+  /** Whether the model is told of it; always when absent. A tool that is not offered still answers. */
+  isOffered?(facts: SessionToolFacts): boolean
+  /**
+   * The arguments are a model's, of any shape. It fails by answering a text that begins "Error: ", or by throwing.
+   * Absent for a tool that the engine answers itself.
+   */
+  run?(args: ToolArgs, run: ToolRun, event: AgentEventTarget): ToolCallResult | Promise<ToolCallResult>
+}
+
+/** What decides which tools a session is offered. A fact that could not be established is absent, and hides nothing. */
+export interface SessionToolFacts {
+  projectType?: string
+  hasMcpServers?: boolean
+  hasPlugins?: boolean
+  hasSkills?: boolean
+  /** The project's type has a board and a port. */
+  isEmbedded?: boolean
+}

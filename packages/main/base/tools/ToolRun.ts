@@ -1,0 +1,45 @@
+/** What the tools of one turn, background run or scheduled run work with. */
+import type { ToolDef } from '@larkspan/core/types/chat.ts'
+import type { AgentMode } from '@larkspan/core/types/permissions.ts'
+import type { ToolScope } from './toolContext.ts'
+
+export interface ToolRunOptions {
+  /**
+   * Every path is resolved against its workspace, which for a writing background run is the isolated copy.
+   * Tools change the project, the board and the port for the rest of the run.
+   */
+  scope: ToolScope & { projectPath: string }
+  /** Aborted on Stop. The engine leaves a tool behind soon after, so a tool looks at it right before it writes. */
+  signal: AbortSignal
+  sessionId?: string
+  /** False keeps written files and opened projects from the page: for a run that the user is not watching. */
+  announceChanges?: boolean
+  /** Without it the agent cannot change its mode. */
+  setAgentMode?(mode: AgentMode): void
+  /** What `tool_search` searches. */
+  deferredToolDefs?: ToolDef[]
+  /** For the scheduled tasks that the run creates. */
+  taskDefaults?(): { model: string; execPath: 'local' | 'account'; timezone: string }
+
+  accountToken?: string
+  accountApiBase?: string
+  /** Hears what a tool has spent on the account. */
+  onCredits?(credits: { used?: number }): void
+  /** The only domains that the web tools may reach; all when absent. */
+  egressAllow?: string[]
+  /** The user's own provider, for looking at pictures. */
+  customVision?: { baseURL?: string; apiKey?: string; model?: string }
+  /** Files outside the workspace that the user has picked or dropped. */
+  pickedFiles?: ReadonlySet<string>
+  /** What the user attached to the last message. */
+  userImagePaths?: string[]
+  /** The agent may look at its own pictures more than once. */
+  visionSelfCheck?: boolean
+}
+
+/** One object for all calls of a run, so it can be the key of a `WeakMap` with what a tool keeps between calls. */
+export interface ToolRun extends ToolRunOptions {
+  /** The full path; throws "Access denied: …" when it leaves the workspace. */
+  resolvePath(written: string): string
+  resolveProjectName(name: string): string | undefined
+}

@@ -1,0 +1,13 @@
+/** Reading a model's arguments, in which numbers may be texts and texts may be anything. */
+import { textArg } from './toolContext.ts'
+
+export const trimmedArg = (value: unknown): string => textArg(value).trim()
+
+/** A whole number held between two bounds; one that is missing, zero or no number counts as `usual`. */
+export function boundedArg(value: unknown, usual: number, min: number, max: number): number {
+  return Math.min(max, Math.max(min, Math.trunc(Number(value)) || usual))
+}
+
+export function invalidArgsError(tool: string, detail: string, hint = '请修正参数后重试。'): string {
+  return `Error: 工具 ${tool} 参数无效：${detail}。${hint}`
+}
