@@ -4,6 +4,7 @@ import { type Texts, textLookup } from './lookup.ts'
 import { buildTexts } from './texts/buildTexts.ts'
 import { editorTexts } from './texts/editorTexts.ts'
 import { explorerTexts } from './texts/explorerTexts.ts'
+import { gitSharedTexts } from './texts/gitSharedTexts.ts'
 import { gitTexts } from './texts/gitTexts.ts'
 import { newProjectTexts } from './texts/newProjectTexts.ts'
 import { pluginPanelTexts } from './texts/pluginPanelTexts.ts'
@@ -20,6 +21,7 @@ export const appTexts = joinTables(
   toolchainTexts,
   pluginPanelTexts,
   serialTexts,
+  gitSharedTexts,
   gitTexts,
 ) satisfies Texts
 

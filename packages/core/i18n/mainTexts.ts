@@ -4,6 +4,8 @@ import { type Texts, textLookup } from './lookup.ts'
 import { arduinoCliMessages } from './texts/arduinoCliMessages.ts'
 import { backendMessages } from './texts/backendMessages.ts'
 import { buildMessages } from './texts/buildMessages.ts'
+import { gitMessages } from './texts/gitMessages.ts'
+import { gitSharedTexts } from './texts/gitSharedTexts.ts'
 import { missingTexts } from './texts/missingTexts.ts'
 import { pluginMessages } from './texts/pluginMessages.ts'
 import { pluginToolMessages } from './texts/pluginToolMessages.ts'
@@ -15,6 +17,8 @@ export const mainTexts = joinTables(
   arduinoCliMessages,
   backendMessages,
   buildMessages,
+  gitMessages,
+  gitSharedTexts,
   missingTexts,
   pluginMessages,
   pluginToolMessages,
