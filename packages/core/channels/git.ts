@@ -63,4 +63,5 @@ export const git = {
     'modelRef',
   ).gives<unknown>(),
   onChanged: signal('git:changed'),
+  onCheckpointRecorded: signal('git:checkpoint:recorded'),
 }

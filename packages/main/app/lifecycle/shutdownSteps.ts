@@ -1,6 +1,7 @@
 /** What stops, and in which order, after the page has saved. */
 
 import { flushConfigSave } from '../../base/settings/store.ts'
+import { stopGitService } from '../../git/gitService.ts'
 import { stopPortPoll } from '../../toolchain/arduino/boards/portPoll.ts'
 import { endCliRuns } from '../../toolchain/arduino/cli/runCli.ts'
 import { stopAllBackends } from '../../toolchain/backends/backendManager.ts'
@@ -22,6 +23,7 @@ const shutdownSteps: Step[] = [
   ['后端 daemon', stopAllBackends],
   ['插件依赖下载', cancelRetries],
   ['串口监视器', () => monitorService.close()],
+  ['Git', stopGitService],
   ['配置 flush', flushConfigSave],
 ]
 

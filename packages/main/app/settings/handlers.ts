@@ -17,6 +17,7 @@ import {
   setTheme,
   storeUnchecked,
 } from '../../base/settings/store.ts'
+import { forgetGitProbe } from '../../git/run/detectGit.ts'
 import { ensureWorkspaceDirs } from '../../toolchain/arduino/cliConfig.ts'
 import { reconfigureArduinoCli } from '../../toolchain/arduino/reconfigureArduinoCli.ts'
 import { gateMcpServers } from '../../toolchain/plugins/gateMcpServers.ts'
@@ -35,7 +36,7 @@ const trimmed = (value: unknown) => String(value ?? '').trim()
 
 /** Every other setting of the page is stored as it comes. */
 const HANDLING: Partial<Record<PageSettingKey, Handling>> = {
-  gitPath: { tidy: trimmed },
+  gitPath: { tidy: trimmed, apply: forgetGitProbe },
   hooks: { refuse: gateHooks },
   mcpEnabled: { tidy: Boolean },
   mcpServers: { refuse: gateMcpServers },

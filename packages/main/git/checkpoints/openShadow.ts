@@ -1,0 +1,85 @@
+/**
+ * The shadow repository: a git directory of our own whose working tree is the project's folder. The project may
+ * be a repository, lie in one, or know nothing of git; its own `.git` is never touched.
+ */
+import { existsSync, mkdirSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { errorText } from '@larkspan/core/result.ts'
+import { statOf } from '@larkspan/system/lookAround.ts'
+import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
+import { say } from '../../base/say.ts'
+import { failureText } from '../gitOutput.ts'
+import type { GitRunner } from '../run/makeRunner.ts'
+import { type Repo, repoAt } from '../run/repoAt.ts'
+import { checkpointDir } from './checkpointStore.ts'
+
+/** The longest that a command on all of a project's files may take. */
+export const SHADOW_TIMEOUT_MS = 120_000
+const INIT_TIMEOUT_MS = 30_000
+
+const CONFIGURATION = {
+  'core.autocrlf': 'false',
+  'core.safecrlf': 'false',
+  'core.fsmonitor': 'false',
+  'gc.auto': '0',
+  'gc.autoDetach': 'false',
+  'maintenance.auto': 'false',
+  'user.name': 'Pelorand',
+  'user.email': 'checkpoints@pelorand.invalid',
+}
+
+/** Wins over the project's `.gitattributes`: files are kept byte for byte, and no filter runs on them. */
+const ATTRIBUTES = '* -text -ident !eol !filter !working-tree-encoding\n'
+
+export interface Shadow extends Repo {
+  gitDir: string
+}
+
+/** Makes it at first use. The caller holds the folder's lock; a failure is thrown. */
+export async function openShadow(runner: GitRunner, root: string): Promise<Shadow> {
+  const gitDir = join(checkpointDir(root), 'repo.git')
+  const shadow = shadowOver(runner, gitDir, root)
+  const marker = join(gitDir, 'shadow-version')
+  if (!existsSync(marker) || !existsSync(join(gitDir, 'HEAD'))) {
+    await createShadow(shadow)
+    writeStoredFile(marker, '1\n')
+  }
+  const attributes = join(gitDir, 'info', 'attributes')
+  if (!existsSync(attributes)) writeStoredFile(attributes, ATTRIBUTES)
+  removeDeadLock(join(gitDir, 'index.lock'))
+  return shadow
+}
+
+export function shadowOver(runner: GitRunner, gitDir: string, workTree: string): Shadow {
+  // Given here too, since git passes it on when it looks into a repository inside the project.
+  const gitOptions = [`--git-dir=${gitDir}`, `--work-tree=${workTree}`, '-c', 'core.fsmonitor=false']
+  return { ...repoAt(runner, workTree, gitOptions), gitDir }
+}
+
+async function createShadow(shadow: Shadow): Promise<void> {
+  try {
+    mkdirSync(shadow.gitDir, { recursive: true })
+  } catch (error) {
+    throw new Error(say('git.checkpoint.mkdirFailed', { detail: errorText(error) }))
+  }
+  const init = await repoAt(shadow.runner, shadow.gitDir).write(
+    ['init', '--bare', '--quiet', shadow.gitDir],
+    {
+      extraEnv: { GIT_DEFAULT_HASH: 'sha1' },
+      timeoutMs: INIT_TIMEOUT_MS,
+    },
+  )
+  if (!init.ok) throw new Error(failureText(init, say('git.init.failed', { code: init.code })))
+  const settings = { ...CONFIGURATION, 'core.hooksPath': join(shadow.gitDir, 'no-hooks') }
+  for (const [key, value] of Object.entries(settings)) {
+    const run = await shadow.write(['config', '--local', key, value])
+    if (!run.ok) throw new Error(failureText(run))
+  }
+}
+
+/** A git that was killed leaves its lock, and every later snapshot would fail. */
+function removeDeadLock(lock: string): void {
+  const takenAt = statOf(lock)?.mtimeMs ?? Infinity
+  if (takenAt < Math.max(performance.timeOrigin, Date.now() - SHADOW_TIMEOUT_MS))
+    rmSync(lock, { force: true })
+}

@@ -1,0 +1,69 @@
+/** The project's folder as a tree of the shadow repository. The caller holds the lock; failures are thrown. */
+import { say } from '../../base/say.ts'
+import { errorLinesOf, failureText, fieldsOf, parseSkippedPaths } from '../gitOutput.ts'
+import { SHADOW_TIMEOUT_MS, type Shadow } from './openShadow.ts'
+
+const EMPTY_TREE = '4b825dc642cb6eb9a060e54bf8d69288fbee4904'
+const MAX_NAMED_PATHS = 5
+/** The mode of a folder that is a repository of its own: git keeps a link to its commit, none of its files. */
+export const GITLINK_MODE = '160000'
+
+export interface TreeSnapshot {
+  tree: string
+  fileCount: number
+  /** Names what had to be left out. */
+  warning?: string
+}
+
+/** Refuses an empty folder: to restore such a snapshot would delete every file. */
+export async function snapshotTree(shadow: Shadow): Promise<TreeSnapshot> {
+  const snapshot = await writeSnapshot(shadow, await addAll(shadow))
+  if (snapshot.tree === EMPTY_TREE) throw new Error(say('git.checkpoint.emptyTree'))
+  return snapshot
+}
+
+/** Brings the shadow index up to the folder. Where git had to leave something out, answers its complaints. */
+export async function addAll(shadow: Shadow): Promise<string | undefined> {
+  const run = await shadow.write(['add', '-A', '--ignore-errors'], { timeoutMs: SHADOW_TIMEOUT_MS })
+  if (run.ok) return undefined
+  if (run.code === 1) return run.stderr
+  throw new Error(say('git.checkpoint.readFailed', { detail: failureText(run) }))
+}
+
+/** What the shadow index holds now. */
+export async function writeSnapshot(shadow: Shadow, complaints?: string): Promise<TreeSnapshot> {
+  const [written, listed] = await Promise.all([
+    shadow.write(['write-tree']),
+    shadow.read(['ls-files', '-s', '-z']),
+  ])
+  if (!written.ok) throw new Error(say('git.checkpoint.snapshotFailed', { detail: failureText(written) }))
+  const entries = fieldsOf(listed.stdout)
+  const nestedRepos = entries
+    .filter((entry) => entry.startsWith(GITLINK_MODE))
+    .map((entry) => entry.slice(entry.indexOf('\t') + 1))
+  const tail = describeLeftOut(nestedRepos, complaints)
+  const warning = tail && say('git.checkpoint.skippedWhy', { tail })
+  return { tree: written.stdout.trim(), fileCount: entries.length, warning }
+}
+
+/** A commit without a parent: every checkpoint stands alone. */
+export async function commitTree(shadow: Shadow, tree: string, id: string, body: string): Promise<string> {
+  const run = await shadow.write(['commit-tree', tree, '-m', `checkpoint ${id}\n\n${body}`])
+  if (!run.ok) throw new Error(failureText(run, say('git.checkpoint.commitFailed', { code: run.code })))
+  return run.stdout.trim()
+}
+
+export function describeSkippedPaths(paths: string[]): string {
+  const shown = say('git.checkpoint.skipped', {
+    paths: paths.slice(0, MAX_NAMED_PATHS).join(say('git.list.sep')),
+  })
+  if (paths.length <= MAX_NAMED_PATHS) return shown
+  return `${shown} ${say('git.checkpoint.skippedMore', { n: paths.length })}`
+}
+
+function describeLeftOut(nestedRepos: string[], complaints: string | undefined): string | undefined {
+  const paths = [...parseSkippedPaths(complaints ?? ''), ...nestedRepos]
+  if (paths.length > 0) return describeSkippedPaths(paths)
+  if (complaints === undefined) return undefined
+  return errorLinesOf(complaints).slice(0, MAX_NAMED_PATHS).join('；') || say('git.checkpoint.skippedUnknown')
+}

@@ -1,0 +1,106 @@
+/** Every pattern that is matched against what git prints. git is always asked to speak English. */
+import type { CloneFailureKind, PushFailureKind } from '@larkspan/core/git/remote.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
+import { splitLines } from '@larkspan/core/text/splitLines.ts'
+
+interface Output {
+  code: number
+  stdout: string
+  stderr: string
+}
+
+export const NOT_A_REPO = /not a git repository|不是.{0,4}git.{0,4}仓库/i
+export const INDEX_LOCK = /index\.lock/i
+export const NO_IDENTITY =
+  /please tell me who you are|unable to auto-detect email address|empty ident name|author identity unknown/i
+export const STILL_UNMERGED =
+  /must edit all merge conflicts|unmerged (?:paths|files)|needs merge|committing is not possible|not possible to continue/i
+export const NO_CHANGES = /no changes|nothing to commit/i
+export const NO_SUCH_REMOTE = /no such remote|does not exist/i
+export const NOTHING_TO_PUSH = /everything up-to-date/i
+export const AUTH_FAILURE =
+  /authentication failed|could not read (?:username|password)|terminal prompts disabled|permission denied|access denied|invalid username or password|\b40[13]\b/i
+
+const STATES_A_REASON = /^(?:error:|fatal:|remote:|! \[)/
+const SAYS_NOTHING = /^(?:hint:|From |To |remote:$|Cloning into )|\d+% \(\d+\/\d+\)|, done\.$|^Rebasing \(/
+
+const PUSH_FAILURES: [PushFailureKind, RegExp][] = [
+  ['detached', /not currently on a branch|detached head/i],
+  ['no-remote', /no configured push destination|does not appear to be a git repository|' does not appear/i],
+  ['no-upstream', /has no upstream branch|set-upstream/i],
+  ['auth', AUTH_FAILURE],
+  ['non-fast-forward', /non-fast-forward|fetch first|behind its remote/i],
+  ['rejected', /rejected|protected branch|pre-receive hook declined/i],
+]
+
+const CLONE_FAILURES: [CloneFailureKind, RegExp][] = [
+  ['exists', /already exists and is not an empty directory|destination path.*already exists/i],
+  ['auth', AUTH_FAILURE],
+  [
+    'not-found',
+    /not found|does not exist|could not resolve host|unable to access|network is unreachable|connection (?:refused|timed out)|404/i,
+  ],
+]
+
+export const classifyPushFailure = (stderr: string): PushFailureKind =>
+  PUSH_FAILURES.find(([, pattern]) => pattern.test(stderr))?.[0] ?? 'error'
+
+export const classifyCloneFailure = (stderr: string): CloneFailureKind =>
+  CLONE_FAILURES.find(([, pattern]) => pattern.test(stderr))?.[0] ?? 'error'
+
+/** The one line that says why a command failed. git seldom prints it first, and not always as an error. */
+export function failureLine({ code, stdout, stderr }: Output, fallback = `exit ${code}`): string {
+  // The run did not end by itself: the last line is ours, and says why.
+  if (code < 0) return linesOf(stderr).at(-1) ?? fallback
+  const [errors, others] = [tellingLines(stderr), tellingLines(stdout)]
+  return (
+    [...errors, ...others].find((line) => STATES_A_REASON.test(line)) ??
+    others.at(-1) ??
+    errors[0] ??
+    fallback
+  )
+}
+
+/** The beginning of a failed command's error output. */
+export const failureText = ({ code, stderr }: Output, fallback = `exit ${code}`, maxLength = 300): string =>
+  cutText(stderr.trim(), maxLength) || fallback
+
+/** The line that sums up a success. */
+export const firstLine = (output: string): string | undefined =>
+  linesOf(output).find((line) => line !== 'remote:')
+
+export const bothStreams = ({ stdout, stderr }: Output): string => `${stdout}\n${stderr}`
+
+/** The fields of an output that was asked for with `-z`. A name may begin or end with blanks. */
+export const fieldsOf = (stdout: string): string[] => stdout.split('\0').filter((field) => field !== '')
+
+export function parseGitVersion(stdout: string): { major: number; minor: number } | undefined {
+  const found = stdout.match(/(\d+)\.(\d+)/)
+  return found ? { major: Number(found[1]), minor: Number(found[2]) } : undefined
+}
+
+/** The paths that `add --ignore-errors` has left out. */
+export function parseSkippedPaths(stderr: string): string[] {
+  const named = /unable to index file '(.+)'|'(.+)' does not have a commit checked out/g
+  return [...new Set([...stderr.matchAll(named)].map(([, unreadable, empty]) => unreadable ?? empty ?? ''))]
+}
+
+export const errorLinesOf = (stderr: string): string[] =>
+  linesOf(stderr).filter((line) => /^error:/i.test(line))
+
+/** The folders of which `add` has recorded only a link, since they are repositories of their own. */
+export function parseEmbeddedRepos(stderr: string): { path: string; reason: string }[] {
+  const warnings = stderr.matchAll(/^warning: adding embedded git repository: (.+)$/gm)
+  return [...warnings].map(([reason, path = '']) => ({ path, reason }))
+}
+
+/** What `diff --numstat` calls a file; nothing when it has not listed it. */
+export const isBinaryInNumstat = (stdout: string): boolean | undefined =>
+  stdout.trim() === '' ? undefined : stdout.startsWith('-\t-')
+
+const linesOf = (output: string) =>
+  splitLines(output)
+    .map((line) => line.trim())
+    .filter((line) => line !== '')
+
+const tellingLines = (output: string) => linesOf(output).filter((line) => !SAYS_NOTHING.test(line))

@@ -1,0 +1,25 @@
+/** Paths as git prints them against paths as the user opened them: git resolves links, the user does not. */
+import { realpathSync } from 'node:fs'
+import { basename, dirname, join, resolve, sep } from 'node:path'
+import { within } from '@larkspan/system/pathGuard.ts'
+
+/** The real path. Of one that does not exist, as much is resolved as does. */
+export function canon(path: string): string {
+  try {
+    return realpathSync.native(path)
+  } catch {
+    return dirname(path) === path ? path : join(canon(dirname(path)), basename(path))
+  }
+}
+
+export const samePath = (a: string, b: string): boolean => canon(resolve(a)) === canon(resolve(b))
+
+/** The path from the root, with "/"; the empty text for the root itself, nothing for a path outside it. */
+export function absToRepoRel(root: string, abs: string): string | null {
+  const [top, path] = [resolve(root), resolve(abs)]
+  return below(top, path) ?? below(canon(top), join(canon(dirname(path)), basename(path)))
+}
+
+function below(root: string, path: string): string | null {
+  return within(root, path) ? path.slice(root.length).split(sep).filter(Boolean).join('/') : null
+}

@@ -1,0 +1,28 @@
+/** The door to git for everybody in the core process. */
+import type { Result } from '@larkspan/core/result.ts'
+import { detectGit, probeText, versionSatisfies } from './detectGit.ts'
+import { type GitRunOptions, type GitRunResult, runGit } from './runGit.ts'
+
+export interface GitRunner {
+  /** `args` begins with the subcommand. Never rejects. */
+  run(args: readonly string[], options: GitRunOptions): Promise<GitRunResult>
+  isAtLeast(major: number, minor: number): boolean
+}
+
+/** A runner for the user's git, or the reason why git cannot be used. */
+export async function makeRunner(): Promise<Result<{ runner: GitRunner }>> {
+  const probe = await detectGit()
+  if (!probe.ok) return { ok: false, error: probeText(probe) }
+  const runner: GitRunner = {
+    run: (args, options) => runGit(probe.path, args, options),
+    isAtLeast: (major, minor) => versionSatisfies(probe, [major, minor]),
+  }
+  return { ok: true, runner }
+}
+
+/** The same for work that throws its failures. */
+export async function requireRunner(): Promise<GitRunner> {
+  const made = await makeRunner()
+  if (!made.ok) throw new Error(made.error)
+  return made.runner
+}

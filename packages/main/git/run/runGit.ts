@@ -1,0 +1,72 @@
+/** One git command: from a list of arguments, bounded in time and output, and never waiting for a password. */
+import { isUtf8 } from 'node:buffer'
+import { devNull } from 'node:os'
+import { decodeOutput } from '@larkspan/system/decodeOutput.ts'
+import { NOT_A_REPO } from '../gitOutput.ts'
+import { type GitExit, spawnGit } from './spawnGit.ts'
+
+export const GIT_DEFAULT_TIMEOUT_MS = 15_000
+
+export interface GitRunOptions {
+  cwd: string
+  /** True when absent: git then leaves the index alone, runs no hook and reaches no remote. */
+  readOnly?: boolean
+  /** What stands before the subcommand, such as `--git-dir=…` and `-c key=value`. */
+  gitOptions?: readonly string[]
+  /** Wins over all else; `undefined` takes a variable away. */
+  extraEnv?: NodeJS.ProcessEnv
+  input?: string
+  timeoutMs?: number
+}
+
+export interface GitRunResult extends GitExit {
+  ok: boolean
+  stdout: string
+  notARepo: boolean
+}
+
+const ALWAYS: NodeJS.ProcessEnv = {
+  GIT_PAGER: 'cat',
+  LANGUAGE: 'en',
+  GIT_TERMINAL_PROMPT: '0',
+  GIT_ASKPASS: '',
+  SSH_ASKPASS: '',
+  GCM_INTERACTIVE: 'never',
+  // Set when we were started from a hook or an alias; they would point every command at that repository.
+  GIT_DIR: undefined,
+  GIT_WORK_TREE: undefined,
+  GIT_INDEX_FILE: undefined,
+}
+
+// A folder's configuration may name programs: a monitor, hooks, a transport through which a missing object is fetched.
+const READ_ONLY_ENV = { GIT_OPTIONAL_LOCKS: '0', GIT_ALLOW_PROTOCOL: 'none' }
+const READ_ONLY_OPTIONS = ['-c', 'core.fsmonitor=false', '-c', `core.hooksPath=${devNull}`]
+
+/** `args` begins with the subcommand. Never rejects. */
+export async function runGit(
+  gitPath: string,
+  args: readonly string[],
+  options: GitRunOptions,
+): Promise<GitRunResult> {
+  const {
+    cwd,
+    readOnly = true,
+    gitOptions = [],
+    extraEnv,
+    input,
+    timeoutMs = GIT_DEFAULT_TIMEOUT_MS,
+  } = options
+  const env = { ...process.env, ...ALWAYS, ...(readOnly && READ_ONLY_ENV), ...extraEnv }
+  const allArgs = [...(readOnly ? READ_ONLY_OPTIONS : []), ...gitOptions, ...args]
+  const exit = await spawnGit(gitPath, allArgs, { cwd, env, input, timeoutMs, command: args[0] ?? '' })
+  const ok = exit.code === 0
+  const stdout = args.includes('-z') ? decodeFields(exit.stdoutBytes) : decodeOutput(exit.stdoutBytes)
+  return { ...exit, ok, stdout, notARepo: !ok && NOT_A_REPO.test(exit.stderr) }
+}
+
+/** Field by field, or one name in a legacy encoding would garble all the others. */
+function decodeFields(bytes: Buffer): string {
+  if (isUtf8(bytes)) return bytes.toString()
+  const fields = bytes.toString('latin1').split('\0')
+  return fields.map((field) => decodeOutput(Buffer.from(field, 'latin1'))).join('\0')
+}

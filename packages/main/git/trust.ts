@@ -1,0 +1,61 @@
+/** Which repositories, folders and files the page may name. Each check throws its refusal, worded for the user. */
+import { dirname, resolve } from 'node:path'
+import { assertNoSymlinkEscape, validateWithin } from '@larkspan/system/pathGuard.ts'
+import { say } from '../base/say.ts'
+import { getCurrentWorkspacePath } from '../workspace/project/trust.ts'
+import { absToRepoRel, canon, samePath } from './paths.ts'
+import type { GitRunner } from './run/makeRunner.ts'
+import { type Repo, repoAt } from './run/repoAt.ts'
+
+export function isInWorkspace(path: string): boolean {
+  const workspace = getCurrentWorkspacePath()
+  return passesGuard(workspace, path) || passesGuard(canon(workspace), canon(path))
+}
+
+/** The resolved path; the workspace itself when none is given. */
+export function inWorkspace(path?: string): string {
+  const target = path || getCurrentWorkspacePath()
+  if (!isInWorkspace(target)) throw new Error(say('git.err.targetOutside'))
+  return resolve(target)
+}
+
+/** A repository is trusted when it lies in the workspace, or when it is the one around the workspace. */
+export async function repoRootTrusted(runner: GitRunner, root: string): Promise<boolean> {
+  if (root.trim() === '') return false
+  if (isInWorkspace(root)) return true
+  const around = await repoAt(runner, getCurrentWorkspacePath()).ask('rev-parse', '--show-toplevel')
+  return around !== null && samePath(around, root)
+}
+
+export async function trustedRepo(runner: GitRunner, root: string): Promise<Repo> {
+  if (!(await repoRootTrusted(runner, root))) throw new Error(say('git.err.targetOutside'))
+  return repoAt(runner, resolve(root))
+}
+
+/** The full path of a file of the working tree. */
+export function resolveRepoFile({ root }: Repo, rel: string): string {
+  assertNotGitInternal(rel)
+  const abs = resolve(root, rel)
+  // Not the root itself either: to git an empty path means every file.
+  if (!absToRepoRel(root, abs)) throw new Error(say('git.err.fileOutsideRepo'))
+  assertNoSymlinkEscape(root, dirname(abs))
+  return abs
+}
+
+export function assertNotGitInternal(rel: string): void {
+  const kept: string[] = []
+  for (const segment of rel.toLowerCase().split(/[\\/]+/)) {
+    if (segment === '..') kept.pop()
+    else if (segment !== '.') kept.push(segment)
+  }
+  if (kept.includes('.git')) throw new Error(say('git.err.writeGitInternal'))
+}
+
+function passesGuard(root: string, path: string): boolean {
+  try {
+    validateWithin(root, path)
+    return true
+  } catch {
+    return false
+  }
+}
