@@ -98,7 +98,7 @@ export class GenericProvider extends BaseAIProvider {
 }
 
 /** Only what the protocol defines: strict services refuse the engine's marks, and every other key they do not know. */
-function cleanOutboundMessages(messages: readonly ChatMessage[]): ChatMessage[] {
+export function cleanOutboundMessages(messages: readonly ChatMessage[]): ChatMessage[] {
   return messages.map(({ role, content, tool_calls, tool_call_id, reasoning_content }) => ({
     role,
     content,

@@ -1,20 +1,39 @@
-/** The vendor account and its plans. */
+/** The vendor account and its plans. A failure is answered as `{ error, code }`, never thrown. */
+import { maybe, text } from '../json/checks.ts'
+import type {
+  AccountFailure,
+  AccountProfile,
+  CodeRequest,
+  PaymentPlan,
+  SignInAnswer,
+} from '../types/account.ts'
 import { request } from './define.ts'
 
+type Done = { success: true } | AccountFailure
+
+const email = ['email', text] as const
+const code = ['code', text] as const
+const password = ['password', text] as const
+
 export const auth = {
-  login: request('auth:login', 'username', 'password').gives<unknown>(),
-  verifyLogin: request('auth:verifyLogin', 'loginToken', 'code').gives<unknown>(),
-  register: request('auth:register', 'username', 'email', 'password', 'code', 'inviteCode').gives<unknown>(),
-  sendCode: request('auth:sendCode', 'email').gives<unknown>(),
-  sendResetCode: request('auth:sendResetCode', 'email').gives<unknown>(),
-  resetPassword: request('auth:resetPassword', 'email', 'code', 'newPassword').gives<unknown>(),
-  getProfile: request('auth:getProfile').gives<unknown>(),
-  logout: request('auth:logout').gives<unknown>(),
-  restoreSession: request('auth:restoreSession').gives<unknown>(),
-  openAccountPage: request('auth:openAccountPage').gives<unknown>(),
-  openPaymentPage: request('auth:openPaymentPage', 'plan').gives<unknown>(),
+  /** Without a service nothing of the account is offered: no sign-in, plans, hosted models or market. */
+  hasService: request('auth:hasService').gives<boolean>(),
+  login: request('auth:login', ['username', text], password).gives<SignInAnswer | CodeRequest>(),
+  verifyLogin: request('auth:verifyLogin', ['loginToken', text], code).gives<SignInAnswer>(),
+  register: request('auth:register', ['username', text], email, password, code, [
+    'inviteCode',
+    maybe(text),
+  ]).gives<SignInAnswer>(),
+  sendCode: request('auth:sendCode', email).gives<Done>(),
+  sendResetCode: request('auth:sendResetCode', email).gives<Done>(),
+  resetPassword: request('auth:resetPassword', email, code, ['newPassword', text]).gives<Done>(),
+  getProfile: request('auth:getProfile').gives<{ user: AccountProfile } | AccountFailure>(),
+  logout: request('auth:logout').gives<void>(),
+  restoreSession: request('auth:restoreSession').gives<SignInAnswer>(),
+  openAccountPage: request('auth:openAccountPage').gives<Done>(),
+  openPaymentPage: request('auth:openPaymentPage', ['plan', maybe(text)]).gives<Done>(),
 }
 
 export const payment = {
-  getPlans: request('payment:getPlans').gives<unknown>(),
+  getPlans: request('payment:getPlans').gives<PaymentPlan[] | AccountFailure>(),
 }

@@ -1,79 +1,200 @@
 /** The agent: turns, sessions, decisions of the user, plans and memories. */
 
-import { anything, fields, flag, maybe, number, text } from '../json/checks.ts'
-import type { PlanEvent, ToolStepEvent } from '../types/agentRun.ts'
+import { activePlan, agentMode, chatMessage, displayMessage, userAnswer } from '../agent/messageChecks.ts'
+import { bytes, fields, flag, list, maybe, number, oneOf, text } from '../json/checks.ts'
+import { thinkingLevel } from '../models/modelChecks.ts'
+import type { Result } from '../result.ts'
+import type { HostedProvider } from '../types/account.ts'
+import type { PlanEvent, RunResult, ToolStepEvent } from '../types/agentRun.ts'
+import type {
+  ChatSessionRecord,
+  ChatSessionSummary,
+  CompactPreview,
+  ContextUsage,
+  DisplayMessage,
+} from '../types/conversation.ts'
+import type { BatchSummary, RevertResult } from '../types/fileChanges.ts'
+import type { AgentMode } from '../types/permissions.ts'
+import type { AgentPlan, PlanPayload } from '../types/plan.ts'
+import type { ProviderEntry } from '../types/provider.ts'
+import type { Transcription } from '../types/speech.ts'
+import type {
+  FileChangedEvent,
+  OfTurn,
+  ToolDetailEvent,
+  ToolPendingEvent,
+  TurnStreamEvent,
+  UserQuestionEvent,
+} from '../types/turn.ts'
 import { event, request, requestBy, requestWith } from './define.ts'
 
-const lastTurn = fields({ sessionId: text, applyFiles: flag })
+const optional = <const Name extends string>(name: Name) => [name, maybe(text)] as const
+const sessionId = ['sessionId', text] as const
+const targetUserMessageId = ['targetUserMessageId', text] as const
 
-export const ai = {
-  getCompletion: requestWith('ai:getCompletion', anything).gives<unknown>(),
-  agent: request(
-    'ai:agent',
-    'messages',
-    'projectPath',
-    'fqbn',
-    'port',
-    'activeFile',
-    'sessionId',
-    'turnMeta',
-    'productStage',
-  ).gives<unknown>(),
+const whatAndWhere = [
+  ['messages', list(chatMessage)],
+  optional('projectPath'),
+  optional('fqbn'),
+  optional('port'),
+] as const
+const aboutTheTurn = [
+  optional('activeFile'),
+  optional('sessionId'),
+  ['turnMeta', maybe(fields({ sessionId: maybe(text), userMessageId: text }))],
+  optional('productStage'),
+] as const
+
+/** `userMessageIds` are those that the step takes out of the chat or puts back: only their turn's files follow. */
+const lastTurn = fields({ sessionId: text, applyFiles: flag, userMessageIds: maybe(list(text)) })
+const writeLastTurn = (sessionId: string, applyFiles: boolean = true, userMessageIds?: string[]) => ({
+  sessionId,
+  applyFiles,
+  ...(userMessageIds && { userMessageIds }),
+})
+
+const models = {
+  getProviders: request('ai:getProviders').gives<ProviderEntry[]>(),
+  getBuiltinModels: request('ai:getBuiltinModels').gives<HostedProvider[]>(),
+  setProvider: requestWith(
+    'ai:setProvider',
+    fields({ type: text, apiKey: text, model: maybe(text), baseURL: maybe(text) }),
+  ).gives<void>(),
+  setThinkingLevel: requestWith('ai:setThinkingLevel', thinkingLevel).gives<void>(),
+  validateKey: request(
+    'ai:validateKey',
+    ['type', text],
+    ['apiKey', text],
+    optional('baseURL'),
+    optional('model'),
+  ).gives<boolean>(),
+  getCompletion: requestWith('ai:getCompletion', fields({ codeBefore: text, codeAfter: text })).gives<{
+    text: string
+  }>(),
+  transcribe: request(
+    'ai:transcribe',
+    ['wav', bytes],
+    ['durationMs', maybe(number)],
+    optional('language'),
+  ).gives<Transcription>(),
+  cancelTranscribe: request('ai:cancelTranscribe').gives<{ ok: true }>(),
+}
+
+const turns = {
+  /** Both answer when the turn has ended, however it ended: look at `outcome`. A new turn stops the running one. */
+  agent: request('ai:agent', ...whatAndWhere, ...aboutTheTurn).gives<RunResult>(),
   agentAccountStream: request(
     'ai:agentAccountStream',
-    'messages',
-    'projectPath',
-    'fqbn',
-    'port',
-    'provider',
-    'model',
-    'activeFile',
-    'sessionId',
-    'turnMeta',
-    'productStage',
-  ).gives<unknown>(),
-  compactPreview: request('ai:compactPreview', 'messages', 'keepTurns', 'modelLabel').gives<unknown>(),
-  estimateContext: request('ai:estimateContext', 'messages', 'modelLabel').gives<unknown>(),
-  contextUsage: requestWith('ai:contextUsage', anything).gives<unknown>(),
-  getBuiltinModels: request('ai:getBuiltinModels').gives<unknown>(),
-  setProvider: requestWith('ai:setProvider', anything).gives<unknown>(),
-  setThinkingLevel: requestWith('ai:setThinkingLevel', anything).gives<unknown>(),
-  getProviders: request('ai:getProviders').gives<unknown>(),
-  validateKey: request('ai:validateKey', 'type', 'apiKey', 'baseURL', 'model').gives<unknown>(),
+    ...whatAndWhere,
+    ['provider', text],
+    ['model', text],
+    ...aboutTheTurn,
+  ).gives<RunResult>(),
+  cancelAgent: request('ai:cancelAgent').gives<void>(),
+  setAgentMode: requestWith('ai:setAgentMode', text).gives<void>(),
+  /** `id` is the `decisionId` of the pending call. */
+  toolDecision: request(
+    'ai:toolDecision',
+    ['id', text],
+    ['action', oneOf('approve', 'reject', 'feedback')],
+    optional('feedback'),
+  ).gives<void>(),
+  planDecision: request(
+    'ai:planDecision',
+    ['action', oneOf('approve', 'approve-auto', 'reject', 'feedback')],
+    optional('feedback'),
+    ['decisionId', text],
+  ).gives<void>(),
+  /** Without answers the choice is the model's. */
+  answerUserQuestion: request(
+    'ai:userQuestionDecision',
+    ['decisionId', text],
+    ['answers', maybe(list(maybe(userAnswer)))],
+  ).gives<void>(),
+
+  onAgentStream: event<OfTurn<TurnStreamEvent>>()('ai:onAgentStream'),
+  onToolStep: event<OfTurn<ToolStepEvent>>()('ai:toolStep'),
+  onToolPending: event<OfTurn<ToolPendingEvent>>()('ai:toolPending'),
+  onToolDetail: event<OfTurn<ToolDetailEvent>>()('ai:toolDetail'),
+  onToolProgress: event<{ tool: string; status: 'running' | 'done'; message: string }>()('ai:toolProgress'),
+  onPlan: event<OfTurn<PlanEvent>>()('ai:plan'),
+  onPlanUpdate: event<AgentPlan & { sessionId: string }>()('ai:planUpdate'),
+  onUserQuestion: event<OfTurn<UserQuestionEvent>>()('ai:userQuestion'),
+  onFileChanged: event<FileChangedEvent>()('ai:fileChanged'),
+  onProjectCreated: event<{ path: string; name: string }>()('ai:projectCreated'),
+  onBoardChanged: event<{ fqbn: string }>()('ai:boardChanged'),
+  onPortChanged: event<{ port: string }>()('ai:portChanged'),
+  onBoardOptionChanged: event<{ name: string; value: string }>()('ai:boardOptionChanged'),
+  onAgentModeChanged: event<{ mode: AgentMode }>()('ai:agentModeChanged'),
+}
+
+const undoing = {
+  undoLastTurn: requestBy('ai:undoLastTurn', lastTurn, writeLastTurn).gives<RevertResult>(),
+  redoLastTurn: requestBy('ai:redoLastTurn', lastTurn, writeLastTurn).gives<RevertResult>(),
+  turnBatches: request('ai:turnBatches', sessionId).gives<BatchSummary[]>(),
+  rewindCode: request('ai:rewindCode', sessionId, targetUserMessageId).gives<RevertResult>(),
+  redoRewind: request('ai:redoRewind').gives<RevertResult>(),
+  truncateBatches: request('ai:truncateBatches', sessionId, targetUserMessageId).gives<{ dropped: number }>(),
+  /** The id "__clear__" keeps none. */
+  keepBatchesUpTo: request('ai:keepBatchesUpTo', sessionId, ['userMessageId', text]).gives<{
+    dropped: number
+  }>(),
+}
+
+const sessions = {
   saveSession: request(
     'ai:saveSession',
-    'sessionId',
-    'messages',
-    'title',
-    'mode',
-    'modelId',
-    'projectPath',
-    'projectType',
-    'plan',
-  ).gives<unknown>(),
-  loadSessions: request('ai:loadSessions').gives<unknown>(),
-  loadSession: request('ai:loadSession', 'sessionId').gives<unknown>(),
-  deleteSession: request('ai:deleteSession', 'sessionId').gives<unknown>(),
-  renameSession: request('ai:renameSession', 'sessionId', 'title').gives<unknown>(),
-  cancelAgent: request('ai:cancelAgent').gives<unknown>(),
-  transcribe: request('ai:transcribe', 'wav', 'durationMs', 'language').gives<unknown>(),
-  cancelTranscribe: request('ai:cancelTranscribe').gives<unknown>(),
-  setAgentMode: requestWith('ai:setAgentMode', anything).gives<unknown>(),
-  toolDecision: request('ai:toolDecision', 'id', 'action', 'feedback').gives<unknown>(),
-  undoLastTurn: requestBy('ai:undoLastTurn', lastTurn, (sessionId: string, applyFiles: boolean = true) => ({
     sessionId,
-    applyFiles,
-  })).gives<unknown>(),
-  redoLastTurn: requestBy('ai:redoLastTurn', lastTurn, (sessionId: string, applyFiles: boolean = true) => ({
-    sessionId,
-    applyFiles,
-  })).gives<unknown>(),
-  turnBatches: request('ai:turnBatches', 'sessionId').gives<unknown>(),
-  rewindCode: request('ai:rewindCode', 'sessionId', 'targetUserMessageId').gives<unknown>(),
-  redoRewind: request('ai:redoRewind').gives<unknown>(),
-  truncateBatches: request('ai:truncateBatches', 'sessionId', 'targetUserMessageId').gives<unknown>(),
-  keepBatchesUpTo: request('ai:keepBatchesUpTo', 'sessionId', 'userMessageId').gives<unknown>(),
-  extractMemory: request('ai:extractMemory', 'sessionId').gives<unknown>(),
+    ['messages', list(displayMessage)],
+    ['title', text],
+    ['mode', maybe(agentMode)],
+    optional('modelId'),
+    optional('projectPath'),
+    optional('projectType'),
+    ['plan', maybe(activePlan)],
+  ).gives<void>(),
+  loadSessions: request('ai:loadSessions').gives<ChatSessionSummary[]>(),
+  /** Makes the session's plan and undo history the live ones: not for a peek. Every message has its id. */
+  loadSession: request('ai:loadSession', sessionId).gives<ChatSessionRecord<DisplayMessage> | null>(),
+  deleteSession: request('ai:deleteSession', sessionId).gives<void>(),
+  renameSession: request('ai:renameSession', sessionId, ['title', text]).gives<{ ok: boolean }>(),
+
+  compactPreview: request(
+    'ai:compactPreview',
+    ['messages', list(displayMessage)],
+    ['keepTurns', maybe(number)],
+  ).gives<CompactPreview>(),
+  estimateContext: request(
+    'ai:estimateContext',
+    ['messages', list(chatMessage)],
+    optional('modelLabel'),
+  ).gives<{ estimatedTokens: number; maxTokens: number }>(),
+  contextUsage: requestWith(
+    'ai:contextUsage',
+    fields({
+      messages: list(chatMessage),
+      projectPath: maybe(text),
+      fqbn: maybe(text),
+      port: maybe(text),
+      modelLabel: maybe(text),
+      agentMode: maybe(agentMode),
+      activeFile: maybe(text),
+    }),
+  ).gives<ContextUsage>(),
+
+  /** `content` is null until a plan has been proposed. */
+  planArtifactRead: request('ai:planArtifactRead', sessionId).gives<
+    Result<{ path: string; content: string | null }>
+  >(),
+  planArtifactReveal: request('ai:planArtifactReveal', sessionId).gives<Result<{ path: string }>>(),
+  /** With a `warning` the plan has changed, but its document could not be written. */
+  planDraftUpdate: request('ai:planDraftUpdate', sessionId, ['plan', text]).gives<
+    Result<{ path: string | null; warning?: string; payload: PlanPayload }>
+  >(),
+}
+
+const recall = {
+  extractMemory: request('ai:extractMemory', sessionId).gives<Result<{ count: number }>>(),
   listMemories: request('ai:listMemories').gives<unknown>(),
   forgetMemory: request('ai:forgetMemory', 'slug').gives<unknown>(),
   openMemoryDir: request('ai:openMemoryDir').gives<unknown>(),
@@ -82,24 +203,7 @@ export const ai = {
     'ai:searchSessions',
     fields({ query: text, projectPath: maybe(text), limit: maybe(number) }),
     (query: string, options?: { projectPath?: string; limit?: number }) => ({ query, ...options }),
-  ).gives<unknown>(),
-  planDecision: request('ai:planDecision', 'action', 'feedback', 'decisionId').gives<unknown>(),
-  planArtifactRead: request('ai:planArtifactRead', 'sessionId').gives<unknown>(),
-  planDraftUpdate: request('ai:planDraftUpdate', 'sessionId', 'plan').gives<unknown>(),
-  planArtifactReveal: request('ai:planArtifactReveal', 'sessionId').gives<unknown>(),
-  answerUserQuestion: request('ai:userQuestionDecision', 'decisionId', 'answers').gives<unknown>(),
-  onAgentStream: event<unknown>()('ai:onAgentStream'),
-  onToolStep: event<ToolStepEvent>()('ai:toolStep'),
-  onToolPending: event<unknown>()('ai:toolPending'),
-  onToolDetail: event<unknown>()('ai:toolDetail'),
-  onToolProgress: event<{ tool: string; status: 'running' | 'done'; message: string }>()('ai:toolProgress'),
-  onPlan: event<PlanEvent>()('ai:plan'),
-  onPlanUpdate: event<unknown>()('ai:planUpdate'),
-  onUserQuestion: event<unknown>()('ai:userQuestion'),
-  onFileChanged: event<{ path: string; content: string; deleted?: boolean }>()('ai:fileChanged'),
-  onProjectCreated: event<unknown>()('ai:projectCreated'),
-  onBoardChanged: event<{ fqbn: string }>()('ai:boardChanged'),
-  onPortChanged: event<{ port: string }>()('ai:portChanged'),
-  onBoardOptionChanged: event<{ name: string; value: string }>()('ai:boardOptionChanged'),
-  onAgentModeChanged: event<unknown>()('ai:agentModeChanged'),
+  ).gives<Result<{ rows: { sessionId: string; role: string; snippet: string; ts: number }[] }>>(),
 }
+
+export const ai = { ...models, ...turns, ...undoing, ...sessions, ...recall }

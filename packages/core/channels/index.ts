@@ -3,7 +3,9 @@
  * namespace by namespace; `coreOnly` are the channels that the core serves and no method of the page uses.
  */
 
-import { maybe, record, text } from '../json/checks.ts'
+import { revisionOp } from '../agent/messageChecks.ts'
+import { list, maybe, record, text } from '../json/checks.ts'
+import type { Result } from '../result.ts'
 import type { PluginSettings } from '../types/plugin-runtime.ts'
 import { auth, payment } from './account.ts'
 import { agents } from './agents.ts'
@@ -83,7 +85,13 @@ export const coreOnly = {
     ).gives<unknown>(),
     onStatus: event<{ statuses: Record<string, unknown> }>()('mqtt:status'),
   },
-  ai: { reviseSession: request('ai:reviseSession', 'sessionId', 'messages').gives<unknown>() },
+  ai: {
+    reviseSession: request(
+      'ai:reviseSession',
+      ['sessionId', text],
+      ['ops', list(revisionOp)],
+    ).gives<Result>(),
+  },
 }
 
 /** The payload of each event by its channel; the application menu's and the plugins' own are open families. */

@@ -76,7 +76,7 @@ export const file = {
 }
 
 export const image = {
-  readDataUrl: request('image:readDataUrl', 'path').gives<unknown>(),
+  readDataUrl: request('image:readDataUrl', ['path', text]).gives<Result<{ dataUrl: string }>>(),
 }
 
 export const projectTypes = {

@@ -1,6 +1,8 @@
 /** The texts that the core process writes for the user, area by area. */
+
 import { joinTables } from '../json/joinTables.ts'
 import { type Texts, textLookup } from './lookup.ts'
+import { accountMessages } from './texts/accountMessages.ts'
 import { arduinoCliMessages } from './texts/arduinoCliMessages.ts'
 import { backendMessages } from './texts/backendMessages.ts'
 import { buildMessages } from './texts/buildMessages.ts'
@@ -14,6 +16,7 @@ import { serialMessages } from './texts/serialMessages.ts'
 import { settingsMessages } from './texts/settingsMessages.ts'
 
 export const mainTexts = joinTables(
+  accountMessages,
   arduinoCliMessages,
   backendMessages,
   buildMessages,

@@ -44,6 +44,14 @@ export function soundEntries<T>(inner: Read<T>): Read<T[]> {
   return (value) => list(orElse(inner, undefined))(value).filter((entry) => entry !== undefined)
 }
 
+/** A record under any keys, without the values that fail their check. */
+export function recordOf<T>(inner: Read<T>): Read<Record<string, T>> {
+  return (value) => {
+    const read = Object.entries(record(value)).map(([key, entry]) => [key, orElse(inner, undefined)(entry)])
+    return Object.fromEntries(read.filter(([, entry]) => entry !== undefined))
+  }
+}
+
 /** A record with these keys and no others. A key whose check lets `undefined` through may be absent. */
 export function fields<Checks extends Record<string, Read<unknown>>>(checks: Checks): Read<Checked<Checks>> {
   return (value) => {

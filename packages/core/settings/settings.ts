@@ -2,19 +2,23 @@
  * Every named setting, a line each: its check and its default. What is stored is never trusted: a value that is
  * missing or fails its check reads as the default.
  */
+import { accountProfile } from '../account/accountChecks.ts'
 import {
   anything,
   expecting,
   fields,
   flag,
   list,
+  maybe,
   oneOf,
   orElse,
   type Read,
   record,
+  recordOf,
   soundEntries,
   text,
 } from '../json/checks.ts'
+import { customModel, thinkingLevel } from '../models/modelChecks.ts'
 
 const setting = <T>(check: Read<T>, fallback: NoInfer<T>) => ({ check, fallback })
 
@@ -51,9 +55,10 @@ const PAGE_SETTINGS = {
   /** Empty means that git is looked for. */
   gitPath: setting(text, ''),
 
-  customModels: setting(list(anything), []),
+  customModels: setting(soundEntries(customModel), []),
   activeModelId: setting(text, ''),
-  thinkingLevels: setting(record, {}),
+  /** By `thinkingKey`. */
+  thinkingLevels: setting(recordOf(thinkingLevel), {}),
   completionEnabled: setting(flag, false),
 
   agentMode: setting(oneOf('default', 'auto', 'plan'), 'default'),
@@ -89,7 +94,7 @@ const PAGE_SETTINGS = {
 const CORE_SETTINGS = {
   accountApiBase: setting(text, ''),
   accountToken: setting(text, ''),
-  accountUser: setting(anything, undefined),
+  accountUser: setting(maybe(accountProfile), undefined),
 
   gitCredentials: setting(anything, undefined),
 

@@ -6,7 +6,16 @@ import type { PlanPayload } from './plan.ts'
 export type AgentStreamEvent =
   /** With `toolCall` another turn follows. `content` is a closing text, or empty when the host has streamed it. */
   | { content: string; done: boolean; toolCall?: true; usage?: TokenUsage; status?: undefined }
-  | { content: ''; done: false; status: 'retrying'; retryCount: number; retryMax: number; delayMs: number }
+  /** With `restart` the call's text so far is void; without it the next call continues that text. */
+  | {
+      content: ''
+      done: false
+      status: 'retrying'
+      retryCount: number
+      retryMax: number
+      delayMs: number
+      restart?: true
+    }
   /** `turn` counts from 1; `from` is the old limit. */
   | { content: ''; done: false; status: 'turn_extended'; turn: number; from: number; turnLimit: number }
 
@@ -56,4 +65,8 @@ export interface RunResult {
   content: string
   /** Of the one call that gave the answer. */
   usage?: TokenUsage
+  /** The HTTP status with which a failed run's last call was refused. */
+  status?: number
+  /** Which limit ended a run that went over budget. */
+  budget?: 'iterations' | 'tokens' | 'cost' | 'wallTime' | 'sterile'
 }

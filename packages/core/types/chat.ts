@@ -1,4 +1,5 @@
 /** The records in which every model call speaks, whichever protocol carries it. */
+import type { CreditsUpdate } from './account.ts'
 
 /** One message of a conversation, in the shape of OpenAI's chat completions; the Anthropic client converts it. */
 export interface ChatMessage {
@@ -75,6 +76,8 @@ export interface StreamChunk {
   /** Tool calls begin here: what was streamed so far was narration. */
   toolCall?: boolean
   reasoning?: string
+  /** Only of hosted models. */
+  credits?: CreditsUpdate
 }
 
 export interface AIChatResponse {

@@ -39,3 +39,15 @@ export interface AIProviderConfig {
 
 /** What a caller must say to get a provider; the rest has defaults. */
 export type ProviderSettings = Pick<AIProviderConfig, 'type'> & Partial<AIProviderConfig>
+
+/** A model that the user reaches with a key of their own. */
+export interface CustomModel {
+  id: string
+  /** The `type` of a provider entry, or "custom" for any OpenAI-compatible address. */
+  provider: string
+  model: string
+  /** Empty after a restart where there is no key store. */
+  apiKey: string
+  label: string
+  baseURL: string
+}

@@ -3,6 +3,7 @@
 import { estimateMessages, estimateTokens, estimateTools } from '@larkspan/core/agent/estimateTokens.ts'
 import { inputBudgetOf, knownContextWindow } from '@larkspan/core/models/modelSpecs.ts'
 import type { ChatMessage, ToolDef } from '@larkspan/core/types/chat.ts'
+import type { ContextUsage } from '@larkspan/core/types/conversation.ts'
 
 /** The default input budget, and the window of a model that nothing describes. */
 export const CONTEXT_BUDGET = 30_000
@@ -18,13 +19,6 @@ export interface ContextUsageInput {
   mcpToolDefs?: ToolDef[]
   messages?: ChatMessage[]
   max?: number
-}
-
-export interface ContextUsage {
-  total: number
-  max: number
-  remaining: number
-  categories: Record<'systemPrompt' | 'tools' | 'mcp' | 'conversation' | 'skills', number>
 }
 
 const warnedUnknown = new Set<string>()

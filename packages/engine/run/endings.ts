@@ -2,7 +2,9 @@
  * The ways out of a run, each with its last event. The host has streamed an answer already, so that event is empty;
  * a text of the engine's own travels in it. Mix the two up and the answer is shown twice, or the reason not at all.
  */
+
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
+import { fieldsOf } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { RunOutcome, RunResult } from '@larkspan/core/types/agentRun.ts'
 import type { TokenUsage } from '@larkspan/core/types/chat.ts'
@@ -42,5 +44,7 @@ export function endAsCancelled(run: Run): RunResult {
 export function endInFailure(run: Run, error: unknown): RunResult {
   if (error instanceof RunStopped) return endAsStopped(run, error.message)
   if (run.isCancelled()) return endAsStopped(run)
-  return endWithText(run, 'failed', errorText(error) || agentText('run.failed'))
+  const { status = fieldsOf(fieldsOf(error).cause).status } = fieldsOf(error)
+  const result = endWithText(run, 'failed', errorText(error) || agentText('run.failed'))
+  return typeof status === 'number' ? { ...result, status } : result
 }

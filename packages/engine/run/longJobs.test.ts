@@ -119,18 +119,22 @@ inBothProtocols((play) => {
     expect(run.lastMessages.at(-1)?.content).toMatch(/^（你有文件修改.*\n\n（工具调用已全部完成/)
   })
 
-  test.each<[Setup['budget'], calls: number, text: string]>([
-    [{ maxIterations: 2 }, 2, '本轮已达到最大工具调用次数（2）'],
-    [{ maxTokens: 300 }, 3, '本次任务 token 用量已达上限（330）'],
-    [{ maxCostUsd: 0 }, 0, '本次任务成本已达上限（$0）'],
-    [{ maxWallTimeMs: 0 }, 0, '任务已运行 0 分钟，达到时长上限'],
-    [{}, 8, '检测到工具调用陷入循环（工具 "run_test::{}" 重复调用 4 次（≥ 4））'],
-  ])('the budget %o ends the job with its own message', async (budget, calls, text) => {
+  test.each<[Setup['budget'], calls: number, kind: string, text: string]>([
+    [{ maxIterations: 2 }, 2, 'iterations', '本轮已达到最大工具调用次数（2）'],
+    [{ maxTokens: 300 }, 3, 'tokens', '本次任务 token 用量已达上限（330）'],
+    [{ maxCostUsd: 0 }, 0, 'cost', '本次任务成本已达上限（$0）'],
+    [{ maxWallTimeMs: 0 }, 0, 'wallTime', '任务已运行 0 分钟，达到时长上限'],
+    [{}, 8, 'sterile', '检测到工具调用陷入循环（工具 "run_test::{}" 重复调用 4 次（≥ 4））'],
+  ])('the budget %o ends the job with its own message', async (budget, calls, kind, text) => {
     const run = await play(
       endless(() => ({ ...call('run_test'), usage: { input: 100, output: 10 } })),
       { budget },
     )
-    expect(run.result).toEqual({ outcome: 'over-budget', content: expect.stringContaining(text) })
+    expect(run.result).toEqual({
+      outcome: 'over-budget',
+      budget: kind,
+      content: expect.stringContaining(text),
+    })
     expect(run.result.content).toContain('**不必重新提问**')
     expect([run.requests.length, run.events.at(-1)]).toEqual([
       calls,

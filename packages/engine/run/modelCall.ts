@@ -76,7 +76,7 @@ export async function recoverFromCutOff(run: Run, reply: AIToolChatResponse): Pr
     run.msgs.push(part)
     injectUserMsg(run, 'truncation-continue', turnNotes.truncated)
   }
-  return retryWithBackoff(run, ++run.streamRetries, warning)
+  return retryWithBackoff(run, ++run.streamRetries, warning, undefined, reply.finishReason !== 'length')
 }
 
 /** The reply as if it had come in one piece. Its earlier parts leave the conversation, each with its note to go on. */
@@ -96,10 +96,11 @@ export async function retryWithBackoff(
   count: number,
   reason: string,
   error?: unknown,
+  restarts = true,
 ): Promise<undefined> {
   const delayMs = Math.max(BACKOFF_STEP_MS * count, retryAfterMsOf(error))
   console.warn(`[Agent] ${reason}（${count}/${MAX_RETRIES}），${(delayMs / 1000).toFixed(1)}s 后重试`)
-  sendRetrying(run, count, MAX_RETRIES, delayMs)
+  sendRetrying(run, count, MAX_RETRIES, delayMs, restarts)
   await sleep(run, delayMs)
 }
 
@@ -126,8 +127,15 @@ async function answerWithoutTools(run: Run, refusal: unknown): Promise<RunResult
   return endWithAnswer(run, 'refused', reply.content?.trim() || agentText('run.refusedSilently'), reply.usage)
 }
 
-function sendRetrying(run: Run, retryCount: number, retryMax: number, delayMs: number): void {
-  send(run, { content: '', done: false, status: 'retrying', retryCount, retryMax, delayMs })
+function sendRetrying(
+  run: Run,
+  retryCount: number,
+  retryMax: number,
+  delayMs: number,
+  restarts = true,
+): void {
+  const retry = { retryCount, retryMax, delayMs, ...(restarts && { restart: true as const }) }
+  send(run, { content: '', done: false, status: 'retrying', ...retry })
 }
 
 function isAboutCredentials(error: unknown): boolean {

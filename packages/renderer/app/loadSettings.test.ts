@@ -23,17 +23,17 @@ test('a senseless value or a failed request costs only its own setting', async (
 })
 
 const migrations: [what: string, stored: object, written: object | undefined][] = [
-  ['of today are left alone', { 'acme-one': 'low' }, undefined],
+  ['of today are left alone', { 'acme-one': 'fast' }, undefined],
   [
     'of custom models get their model’s key',
-    { custom_1: 'high', custom_gone: 'low' },
-    { 'acme-one': 'high' },
+    { custom_1: 'deep', custom_gone: 'fast' },
+    { 'acme-one': 'deep' },
   ],
-  ['never replace one of today', { custom_1: 'high', 'acme-one': 'low' }, { 'acme-one': 'low' }],
+  ['never replace one of today', { custom_1: 'deep', 'acme-one': 'fast' }, { 'acme-one': 'fast' }],
   [
     'of retired models go to the successor, the older first',
-    { 'minimax-MiniMax-M2.7': 'low', 'minimax-MiniMax-M2.5': 'high' },
-    { 'minimax-MiniMax-M3.1-Flash': 'high' },
+    { 'minimax-MiniMax-M2.7': 'fast', 'minimax-MiniMax-M2.5': 'deep' },
+    { 'minimax-MiniMax-M3.1-Flash': 'deep' },
   ],
 ]
 test.each(migrations)('thinking levels %s', async (_what, thinkingLevels, written) => {

@@ -1,6 +1,7 @@
 /** Thinking levels are stored under "<provider>-<model>". Older settings also used ids and retired models as keys. */
-import { isRecord } from '@larkspan/core/json/isRecord.ts'
+
 import { thinkingKey } from '@larkspan/core/models/thinking.ts'
+import type { CustomModel, ThinkingLevel } from '@larkspan/core/types/provider.ts'
 
 /** Where two have one successor, the first wins. */
 const SUCCESSORS = {
@@ -11,24 +12,23 @@ const SUCCESSORS = {
 
 /** The levels under today's keys, or nothing when they need no change. A level under today's key is never replaced. */
 export function migrateThinkingLevels(
-  stored: unknown,
-  customModels: unknown,
-): Record<string, unknown> | undefined {
-  if (!isRecord(stored)) return undefined
-  const models = Array.isArray(customModels) ? customModels.filter(isRecord) : []
+  stored: Record<string, ThinkingLevel>,
+  models: CustomModel[],
+): Record<string, ThinkingLevel> | undefined {
   const levels = { ...stored }
   let hasChanged = false
 
   function move(from: string, to: string | undefined) {
-    if (!(from in levels)) return
-    if (to) levels[to] ??= String(levels[from])
+    const level = levels[from]
+    if (!level) return
+    if (to) levels[to] ??= level
     delete levels[from]
     hasChanged = true
   }
 
   for (const id of Object.keys(stored).filter((key) => key.startsWith('custom_'))) {
     const { provider, model } = models.find((custom) => custom.id === id) ?? {}
-    move(id, provider && model ? thinkingKey(String(provider), String(model)) : undefined)
+    move(id, provider && model ? thinkingKey(provider, model) : undefined)
   }
   for (const [retired, successor] of Object.entries(SUCCESSORS)) move(retired, successor)
   return hasChanged ? levels : undefined

@@ -59,4 +59,14 @@ export const projectMessages = {
   'workspace.nameEmpty': ['工作空间名不能为空', '工作空间名不能为空'],
   'workspace.badName': ['工作空间名不能包含路径分隔符或 ".."', '工作空间名不能包含路径分隔符或 ".."'],
   'workspace.exists': ['工作空间已存在: {path}', '工作空间已存在: {path}'],
+
+  'image.noPath': ['路径不能为空', 'The path is empty'],
+  'image.outside': ['路径不在当前工作空间内，拒绝读取', 'The path lies outside the workspace'],
+  'image.unsupported': ['仅支持 png / jpg / webp 图片', 'Only png, jpg and webp images can be shown'],
+  'image.gone': ['图片文件不存在', 'The image does not exist'],
+  'image.tooLarge': ['图片超过 5MB 上限', 'The image is larger than 5 MB'],
+  'image.notAnImage': [
+    '文件内容不是有效图片（magic bytes 与扩展名不匹配）',
+    'The file is not the image that its extension promises',
+  ],
 } satisfies Texts

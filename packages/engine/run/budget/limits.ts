@@ -42,7 +42,7 @@ export function hintAtBudget(run: Run): void {
 export function answerBreach(run: Run, breach: BudgetBreach): RunResult | undefined {
   console.warn(`[Agent] A limit is reached: ${breach.kind}`)
   if (breach.kind !== 'sterile' || turnsTold(run, 'sterile-recovery').length > 0)
-    return endWithText(run, 'over-budget', budgetStopMessage(breach))
+    return { ...endWithText(run, 'over-budget', budgetStopMessage(breach)), budget: breach.kind }
   run.tracker.clearAction(breach.key)
   injectUserMsg(run, 'sterile-recovery', turnNotes.sterileRecovery(breach.reason))
   sendContinue(run)

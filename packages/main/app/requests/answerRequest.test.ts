@@ -12,7 +12,6 @@ test('what is missing fails in the form of its family', async () => {
     ok: false,
     error: expect.stringContaining('git:status'),
   })
-  expect(await answerRequest('auth:logout', undefined)).toMatchObject({ code: 'NOT_AVAILABLE' })
 })
 
 test.each([

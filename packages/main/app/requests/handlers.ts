@@ -4,6 +4,7 @@
  */
 
 import { joinTables } from '@larkspan/core/json/joinTables.ts'
+import { accountHandlers } from '../../account/handlers.ts'
 import type { AllHandlers, SomeHandlers } from '../../base/handlerTypes.ts'
 import { boardHandlers } from '../../toolchain/arduino/boards/handlers.ts'
 import { buildHandlers } from '../../toolchain/arduino/compile/handlers.ts'
@@ -23,6 +24,7 @@ import { windowHandlers } from '../window/handlers.ts'
 import type { MissingChannel } from './missing.ts'
 
 export const handlers: Omit<AllHandlers, MissingChannel> & SomeHandlers = joinTables(
+  accountHandlers,
   pluginHandlers,
   toolchainHandlers,
   backendHandlers,

@@ -1,4 +1,5 @@
 /** The workspace in use: the folder inside which the page may read and write. */
+
 import { existsSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { attempt } from '@larkspan/core/result.ts'
@@ -6,6 +7,7 @@ import { isFolder } from '@larkspan/system/lookAround.ts'
 import type { SomeHandlers } from '../../base/handlerTypes.ts'
 import { say } from '../../base/say.ts'
 import { getWorkspacePath } from '../../base/settings/store.ts'
+import { readImageDataUrl } from './readImageDataUrl.ts'
 import { getCurrentWorkspacePath, isTrustedWorkspaceAnchor, setCurrentWorkspacePath } from './trust.ts'
 
 export const workspaceHandlers = {
@@ -29,4 +31,7 @@ export const workspaceHandlers = {
       setCurrentWorkspacePath(path)
       return { path }
     }),
+
+  'image:readDataUrl': ({ path }) =>
+    attempt(async () => ({ dataUrl: await readImageDataUrl(path, getCurrentWorkspacePath()) })),
 } satisfies SomeHandlers

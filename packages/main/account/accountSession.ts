@@ -1,0 +1,65 @@
+/** Who is signed in. Token and user live in the settings, so they outlast a restart wherever secrets do. */
+import { accountProfile } from '@larkspan/core/account/accountChecks.ts'
+import { fieldsOf, firstText } from '@larkspan/core/json/jsonFields.ts'
+import type { AccountFailure, AccountProfile, SignInAnswer } from '@larkspan/core/types/account.ts'
+import { accountBase } from '../base/accountBase.ts'
+import { say } from '../base/say.ts'
+import { getExtra, setExtra } from '../base/settings/store.ts'
+import { type AccountApiResult, accountApi } from './accountApi.ts'
+
+const LOGOUT_TIMEOUT_MS = 5000
+const SESSION_ENDED = ['UNAUTHORIZED', 'SESSION_EXPIRED']
+
+/** Empty when nobody is signed in, or no service is set. */
+export const getAccountToken = (): string => (accountBase() ? getExtra('accountToken') : '')
+
+export const failureOf = ({ error, code }: AccountFailure): AccountFailure => ({
+  error,
+  ...(code && { code }),
+})
+
+/** Signs in with the service's answer to a login or a registration. */
+export function takeSignIn(answer: AccountApiResult): SignInAnswer {
+  if (!answer.ok) return failureOf(answer)
+  const token = firstText(fieldsOf(answer.data).token)
+  if (!token) return { error: say('account.oddAnswer') }
+  const user = profileIn(answer.data)
+  store(token, user)
+  return { ok: true, user }
+}
+
+/** Answers at once with what was saved; whether the service still knows the token is asked meanwhile. */
+export function restoreSession(): SignInAnswer {
+  const token = getAccountToken()
+  if (!token) return { error: say('account.noSavedSession'), code: 'SIGNED_OUT' }
+  void refreshProfile().then((answer) => {
+    const hasEnded = 'error' in answer && SESSION_ENDED.includes(answer.code ?? '')
+    if (hasEnded && getAccountToken() === token) store('', undefined)
+  })
+  return { ok: true, user: getExtra('accountUser') ?? {} }
+}
+
+export async function refreshProfile(): Promise<{ user: AccountProfile } | AccountFailure> {
+  const token = getAccountToken()
+  if (!token) return { error: say('account.signedOut'), code: 'SIGNED_OUT' }
+  const answer = await accountApi('/user/profile', { token })
+  if (!answer.ok) return failureOf(answer)
+  const user = profileIn(answer.data)
+  // Meanwhile the user may have signed out, or in as somebody else.
+  if (getAccountToken() === token) setExtra('accountUser', user)
+  return { user }
+}
+
+/** Takes effect at once, whether or not the service can be told. */
+export function signOut(): void {
+  const token = getAccountToken()
+  store('', undefined)
+  if (token) void accountApi('/auth/logout', { method: 'POST', token, timeoutMs: LOGOUT_TIMEOUT_MS })
+}
+
+function store(token: string, user: AccountProfile | undefined): void {
+  setExtra('accountToken', token)
+  setExtra('accountUser', user)
+}
+
+const profileIn = (data: unknown) => accountProfile(fieldsOf(fieldsOf(data).user ?? data))
