@@ -18,6 +18,10 @@ export const workbenchTexts = {
   'select.placeholder': ['请选择', '请选择'],
   'select.empty': ['无匹配项', '无匹配项'],
   'select.search': ['搜索…', '搜索…'],
+  'ai.diff.truncated': [
+    '内容过长，已截断（前 {n} 行）',
+    'Content is too long; truncated to the first {n} lines',
+  ],
   'sidebar.files': ['文件', 'Files'],
   'sidebar.resize': ['调整侧边栏宽度', 'Resize the side panel'],
   'menu.toggleLeftPanel': ['显示/隐藏侧边栏', 'Toggle Side Panel'],

@@ -2,6 +2,7 @@
 import { memo } from 'react'
 import { useUiLanguage } from '../i18n/text.ts'
 import { answerCopyClick } from './copyButtons.ts'
+import './highlight.css'
 import './markdown.css'
 import { markdownToHtml } from './markdownToHtml.ts'
 import { useDiagramBlocks } from './useDiagramBlocks.ts'

@@ -1,0 +1,86 @@
+import '../markdown/highlight.css'
+import './diff.css'
+import { type DiffLine, diffLines, MAX_DIFF_CHARS, MAX_DIFF_LINES } from '@larkspan/core/diff/diffLines.ts'
+import { normalizeNewlines } from '@larkspan/core/text/normalizeNewlines.ts'
+import { splitLines } from '@larkspan/core/text/splitLines.ts'
+import { useMemo } from 'react'
+import { useText } from '../i18n/text.ts'
+import { joinClasses } from '../kit/joinClasses.ts'
+import { highlightLanguageForFile } from '../markdown/highlightLanguageForFile.ts'
+import { highlightLines } from './highlightLines.ts'
+
+interface LineDiffProps {
+  before?: string
+  after?: string
+  /** The highlighter's name for it; else the path tells it, else it is guessed. */
+  language?: string
+  path?: string
+  title?: string
+  maxHeight?: number
+  compact?: boolean
+  showHeader?: boolean
+}
+
+const SIGNS = { add: '+', del: '-', ctx: ' ' }
+/** The browser lays out only the blocks that are in view. */
+const BLOCK_LINES = 40
+
+export function LineDiff({
+  before = '',
+  after = '',
+  language,
+  path = '',
+  title,
+  maxHeight = 260,
+  compact,
+  showHeader = true,
+}: LineDiffProps) {
+  const t = useText()
+  const { old, fresh, lines, isTruncated } = useMemo(() => compare(before, after), [before, after])
+  const markup = useMemo(() => {
+    const colour = (side: string[]) =>
+      highlightLines(side.join('\n'), language ?? highlightLanguageForFile(path))
+    return { __html: toHtml(lines, colour(old), colour(fresh)) }
+  }, [old, fresh, lines, language, path])
+
+  const count = (type: DiffLine['type']) => lines.filter((line) => line.type === type).length
+  return (
+    <div className={joinClasses('diff', compact && 'diff--compact')}>
+      {showHeader && (
+        <div className="diff__header">
+          <span className="row__name" title={path}>
+            {title || path.split(/[/\\]/).at(-1) || 'diff'}
+          </span>
+          <span className="diff__added">+{count('add')}</span>
+          <span className="diff__removed">−{count('del')}</span>
+        </div>
+      )}
+      {isTruncated && <div className="diff__warning">{t('ai.diff.truncated', { n: MAX_DIFF_LINES })}</div>}
+      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: the highlighter escapes all of its input */}
+      <div className="diff__body" style={{ maxHeight }} dangerouslySetInnerHTML={markup} />
+    </div>
+  )
+}
+
+function compare(before: string, after: string) {
+  const sides = [before, after].map((text) => splitLines(normalizeNewlines(text).slice(0, MAX_DIFF_CHARS)))
+  const [old = [], fresh = []] = sides.map((side) => side.slice(0, MAX_DIFF_LINES))
+  return {
+    old,
+    fresh,
+    lines: diffLines(old, fresh),
+    isTruncated: sides.some((side) => side.length > MAX_DIFF_LINES),
+  }
+}
+
+function toHtml(lines: DiffLine[], old: string[], fresh: string[]): string {
+  const rows = lines.map(({ type, beforeNo, afterNo }) => {
+    const [side, number] = type === 'add' ? [fresh, afterNo] : [old, beforeNo]
+    const code = side[number - 1] || '&nbsp;'
+    return `<div class="diff__line is-${type}"><span>${SIGNS[type]}${number}</span><span>${code}</span></div>`
+  })
+  let html = ''
+  for (let first = 0; first < rows.length; first += BLOCK_LINES)
+    html += `<div class="diff__block">${rows.slice(first, first + BLOCK_LINES).join('')}</div>`
+  return html
+}

@@ -1,0 +1,12 @@
+import { expect, test } from 'vitest'
+import { highlightLines } from './highlightLines.ts'
+
+test('a comment keeps its colour on each of its lines, and markup in it stays text', () => {
+  const comment = (text: string) => `<span class="hljs-comment">${text}</span>`
+  expect(highlightLines('/* a\n<span>\n*/\n', 'cpp')).toEqual([
+    comment('/* a'),
+    comment('&lt;span&gt;'),
+    comment('*/'),
+    '',
+  ])
+})
