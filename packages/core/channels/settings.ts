@@ -2,11 +2,24 @@
 
 import { fields, flag, list, maybe, text } from '../json/checks.ts'
 import type { Result } from '../result.ts'
+import type { Settings } from '../settings/settings.ts'
 import { request, shapedEvent, signal } from './define.ts'
 
 export interface FileFilter {
   name: string
   extensions: string[]
+}
+
+/** Addresses come without their user name and password. */
+export interface ProxyStatus {
+  config: Settings['proxy']
+  effectiveHttp?: string
+  effectiveHttps?: string
+  effectiveNoProxy: string
+  /** What the system answered when last asked: "PROXY host:port" or "DIRECT". */
+  systemProbe: string
+  /** Whether the core process's own requests go through a proxy. */
+  fetchPatched: boolean
 }
 
 /** `null` opens the picker without a default folder, an absent path in the current project or workspace. */
@@ -28,7 +41,7 @@ export const config = {
 }
 
 export const proxy = {
-  getStatus: request('proxy:getStatus').gives<unknown>(),
+  getStatus: request('proxy:getStatus').gives<ProxyStatus>(),
 }
 
 export const interpreters = {

@@ -1,4 +1,5 @@
 /** The texts of the page, area by area. */
+
 import { joinTables } from '../json/joinTables.ts'
 import { type Texts, textLookup } from './lookup.ts'
 import { buildTexts } from './texts/buildTexts.ts'
@@ -9,12 +10,14 @@ import { gitTexts } from './texts/gitTexts.ts'
 import { newProjectTexts } from './texts/newProjectTexts.ts'
 import { pluginPanelTexts } from './texts/pluginPanelTexts.ts'
 import { serialTexts } from './texts/serialTexts.ts'
+import { settingsTexts } from './texts/settingsTexts.ts'
 import { toolchainTexts } from './texts/toolchainTexts.ts'
 import { workbenchTexts } from './texts/workbenchTexts.ts'
 
 export const appTexts = joinTables(
   editorTexts,
   workbenchTexts,
+  settingsTexts,
   explorerTexts,
   newProjectTexts,
   buildTexts,

@@ -1,13 +1,20 @@
+import { lazyView } from '../base/kit/lazyView.ts'
 import { ToastHost } from '../base/kit/ToastHost.tsx'
+import { uiStore } from '../base/state/uiStore.ts'
 import { NewProjectDialog } from '../features/newProject/NewProjectDialog.tsx'
 import { ToolchainPrompt } from '../features/toolchain/ToolchainPrompt.tsx'
 import { WorkbenchLayout } from './frame/WorkbenchLayout.tsx'
+import { settingsPages } from './settingsPages.ts'
+
+const SettingsDialog = lazyView(() => import('../features/settings/SettingsDialog.tsx'), 'SettingsDialog')
 
 /** The workbench and all that can lie above it. */
 export function AppRoot() {
+  const isSettingsOpen = uiStore((state) => state.settingsOpen)
   return (
     <>
       <WorkbenchLayout />
+      {isSettingsOpen && <SettingsDialog pages={settingsPages} />}
       <NewProjectDialog />
       <ToolchainPrompt />
       <ToastHost />

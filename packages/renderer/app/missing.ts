@@ -5,16 +5,12 @@ import { showToast } from '../base/kit/showToast.ts'
 import { uiStore } from '../base/state/uiStore.ts'
 
 const MISSING = {
-  settings: 'toolbar.settings',
   cloneProject: 'file.cloneProject',
   saveAs: 'menu.saveAs',
 } satisfies Record<string, AppTextKey>
 
 /** The fields of the UI store that ask for a dialog which nobody draws. */
-const MISSING_DIALOGS = [
-  ['settingsOpen', 'settings'],
-  ['cloneProjectOpen', 'cloneProject'],
-] as const
+const MISSING_DIALOGS = [['cloneProjectOpen', 'cloneProject']] as const
 
 export function showMissing(feature: keyof typeof MISSING): void {
   showToast(t('app.missing', { name: t(MISSING[feature]) }))

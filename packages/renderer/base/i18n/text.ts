@@ -6,7 +6,7 @@ import { preferences } from '../state/preferences.ts'
 export type Translate = (key: AppTextKey, values?: TextValues) => string
 
 /** One function for each language, so that a change of identity means a change of language. */
-const lookups: Record<Language, Translate> = {
+export const lookups: Record<Language, Translate> = {
   'zh-CN': (key, values) => tApp(key, 'zh-CN', values),
   en: (key, values) => tApp(key, 'en', values),
 }

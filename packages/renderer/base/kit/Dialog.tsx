@@ -3,6 +3,7 @@ import { type MouseEvent, type ReactNode, useId, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { useText } from '../i18n/text.ts'
 import { IconButton } from './IconButton.tsx'
+import { joinClasses } from './joinClasses.ts'
 import { useModalFocusTrap } from './useModalFocusTrap.ts'
 
 interface DialogProps {
@@ -13,6 +14,7 @@ interface DialogProps {
   /** Pixels, of which a narrow window gives at most nine tenths of its own; or a CSS length, used as it is. */
   width?: number | string
   closeOnBackdrop?: boolean
+  className?: string
   children?: ReactNode
 }
 
@@ -23,6 +25,7 @@ export function Dialog({
   footer,
   width = 640,
   closeOnBackdrop = true,
+  className,
   children,
 }: DialogProps) {
   const t = useText()
@@ -43,7 +46,7 @@ export function Dialog({
     <div className="ui-dialog__overlay" onMouseDown={pressOverlay}>
       <div
         ref={frame}
-        className="ui-dialog"
+        className={joinClasses('ui-dialog', className)}
         role="dialog"
         aria-modal="true"
         aria-labelledby={title ? titleId : undefined}

@@ -1,0 +1,14 @@
+/** The page of each section of the Settings dialog. A feature that brings one adds its line. */
+import { lazyView } from '../base/kit/lazyView.ts'
+import type { SettingsPages } from '../features/settings/SettingsDialog.tsx'
+
+export const settingsPages: SettingsPages = {
+  general: lazyView(() => import('../features/settings/pages/GeneralPage.tsx'), 'GeneralPage'),
+  appearance: lazyView(() => import('../features/settings/pages/AppearancePage.tsx'), 'AppearancePage'),
+
+  workflow: lazyView(() => import('../features/settings/pages/WorkflowPage.tsx'), 'WorkflowPage'),
+  completion: lazyView(() => import('../features/settings/pages/CompletionPage.tsx'), 'CompletionPage'),
+
+  editor: lazyView(() => import('../features/settings/pages/EditorPage.tsx'), 'EditorPage'),
+  terminal: lazyView(() => import('../features/settings/pages/TerminalPage.tsx'), 'TerminalPage'),
+}

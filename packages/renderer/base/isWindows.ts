@@ -1,0 +1,1 @@
+export const isWindows = /windows/i.test(navigator.userAgent)

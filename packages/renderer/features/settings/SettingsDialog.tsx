@@ -1,0 +1,69 @@
+import './settings.css'
+import { Save } from 'lucide-react'
+import { type ComponentType, Suspense, useEffect, useState } from 'react'
+import { Button } from '../../base/kit/Button.tsx'
+import { Dialog } from '../../base/kit/Dialog.tsx'
+import { uiStore } from '../../base/state/uiStore.ts'
+import { SettingsSectionTitle } from './SettingRow.tsx'
+import { SettingsNavigation } from './SettingsNavigation.tsx'
+import { isSectionKey, type SectionKey, sectionOf } from './sections.ts'
+import {
+  draftStore,
+  dropDraft,
+  hasDraftChanges,
+  saveSettingsDraft,
+  useDraft,
+  useDraftText,
+} from './settingsDraft.ts'
+
+export type SettingsPages = Partial<Record<SectionKey, ComponentType>>
+
+const close = () => uiStore.getState().setSettingsOpen(false)
+
+/** Open for as long as it is mounted. Only the sections that have a page are offered. */
+export function SettingsDialog({ pages }: { pages: SettingsPages }) {
+  const t = useDraftText()
+  const [section, setSection] = useState(uiStore.getState().settingsInitialTab || 'general')
+  useEffect(() => dropDraft, [])
+
+  const Page = isSectionKey(section) && pages[section]
+  const title = Page ? sectionOf(section).title : 'settings.noPage'
+  return (
+    <Dialog
+      open
+      className="settings"
+      width="auto"
+      title={t('settings.title')}
+      footer={<Footer />}
+      onClose={close}
+    >
+      <SettingsNavigation offers={(key) => key in pages} selected={section} onSelect={setSection} />
+      <div key={section} className="settings__page">
+        {title && <SettingsSectionTitle>{t(title)}</SettingsSectionTitle>}
+        <Suspense>{Page && <Page />}</Suspense>
+      </div>
+    </Dialog>
+  )
+}
+
+function Footer() {
+  const t = useDraftText()
+  const hasChanges = hasDraftChanges(useDraft())
+  const failure = draftStore((state) => state.failure)
+  return (
+    <>
+      <span className="settings__error" role="alert">
+        {failure}
+      </span>
+      <Button onClick={close}>{t('dialog.cancel')}</Button>
+      <Button
+        variant="primary"
+        icon={<Save />}
+        disabled={!hasChanges && !failure}
+        onClick={saveSettingsDraft}
+      >
+        {t('settings.save')}
+      </Button>
+    </>
+  )
+}

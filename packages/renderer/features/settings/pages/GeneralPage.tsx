@@ -1,0 +1,49 @@
+import { useEffect, useState } from 'react'
+import { roreruzOZI } from '../../../base/bridge.ts'
+import { Button } from '../../../base/kit/Button.tsx'
+import { Input } from '../../../base/kit/Input.tsx'
+import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
+import { SettingRow, SettingsSectionTitle } from '../SettingRow.tsx'
+import { editDraft, useDraft, useDraftText } from '../settingsDraft.ts'
+import { ChoiceRow } from './draftRows.tsx'
+import { ProxyRows } from './ProxyRows.tsx'
+
+export function GeneralPage() {
+  const t = useDraftText()
+  const { closeBehavior, workspacePath } = useDraft()
+  const [hasTray, setHasTray] = useState(true)
+  useEffect(() => {
+    roreruzOZI.windowControls.getState().then(({ trayReady }) => setHasTray(trayReady), ignoreFailure)
+  }, [])
+
+  const trayNote = hasTray ? 'settings.close.hides' : 'settings.close.noTray'
+  return (
+    <>
+      <ChoiceRow
+        setting="closeBehavior"
+        label="settings.close"
+        name="settings.close.name"
+        desc={closeBehavior === 'tray' ? trayNote : 'settings.close.quits'}
+        options={(['tray', 'quit'] as const).map((value) => ({ value, label: t(`settings.close.${value}`) }))}
+      />
+      <SettingsSectionTitle>{t('settings.title.workspace')}</SettingsSectionTitle>
+      <SettingRow label={t('settings.workspace')} desc={t('settings.workspace.desc')}>
+        <Input
+          readOnly
+          ariaLabel={t('settings.workspace.name')}
+          title={workspacePath}
+          value={workspacePath}
+        />
+        <Button onClick={pickWorkspace}>{t('settings.workspace.browse')}</Button>
+      </SettingRow>
+      <SettingsSectionTitle>{t('settings.title.network')}</SettingsSectionTitle>
+      <ProxyRows />
+    </>
+  )
+}
+
+/** It cannot be typed: the core process takes only a folder that the user has picked. */
+async function pickWorkspace(): Promise<void> {
+  const workspacePath = await roreruzOZI.config.pickDirectory().catch(ignoreFailure)
+  if (workspacePath) editDraft({ workspacePath })
+}
