@@ -6,6 +6,7 @@ import { accountMessages } from './texts/accountMessages.ts'
 import { arduinoCliMessages } from './texts/arduinoCliMessages.ts'
 import { backendMessages } from './texts/backendMessages.ts'
 import { buildMessages } from './texts/buildMessages.ts'
+import { changeMessages } from './texts/changeMessages.ts'
 import { gitMessages } from './texts/gitMessages.ts'
 import { gitSharedTexts } from './texts/gitSharedTexts.ts'
 import { missingTexts } from './texts/missingTexts.ts'
@@ -22,6 +23,7 @@ export const mainTexts = joinTables(
   buildMessages,
   gitMessages,
   gitSharedTexts,
+  changeMessages,
   missingTexts,
   pluginMessages,
   pluginToolMessages,
