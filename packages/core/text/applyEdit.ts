@@ -1,0 +1,58 @@
+/** A model's edit of a text, made so that only the meant lines change: line ends and indentation stay the file's own. */
+import { fuzzyLocate, stripLineNumbers } from './fuzzyLocate.ts'
+
+/** `count` places fit; the text is there only when that is exactly one. */
+export type EditOutcome = { count: 1; text: string } | { count: number; text?: undefined }
+
+export function applyEdit(text: string, oldText: string, newText: string): EditOutcome {
+  const [needle, replacement] = [withLineEndsOf(text, oldText), withLineEndsOf(text, newText)]
+  const found = fuzzyLocate(text, needle)
+  if (found?.count !== 1) return { count: found?.count ?? 0 }
+
+  const old = found.wasNumbered ? stripLineNumbers(needle) : needle
+  const next = found.wasNumbered && isNumbered(replacement) ? stripLineNumbers(replacement) : replacement
+  const fitted = found.actual === old ? next : inStyleOf(found.actual, old, next)
+  return { count: 1, text: text.slice(0, found.start) + fitted + text.slice(found.end) }
+}
+
+/** A model writes LF. That becomes CR LF for a file that has no other line ends. */
+export function withLineEndsOf(file: string, text: string): string {
+  const isPureCrLf = file.includes('\r\n') && !/(?<!\r)\n/.test(file)
+  return isPureCrLf ? text.replace(/\r$/, '').replace(/\r?\n/g, '\r\n') : text
+}
+
+const isNumbered = (text: string) => filledLines(text).every((line) => stripLineNumbers(line) !== line)
+
+/** The model's copy of the old lines shows how it misread the file; its new lines are misspelt the same way. */
+function inStyleOf(actual: string, old: string, next: string): string {
+  const [own, copied] = [filledLines(actual), filledLines(old)]
+  if (own.length !== copied.length) return next
+  const ownLines = new Map(copied.map((line, index) => [line, own[index]!]))
+  const ownIndents = new Map(copied.map((line, index) => [indentOf(line), indentOf(own[index]!)]))
+  const beginsInsideLine = old === old.trimStart()
+
+  return next.replace(/[^\r\n]+/g, (line, offset: number) => {
+    if (offset === 0 && beginsInsideLine) return line === copied[0] ? own[0]! : line
+    const indent = indentOf(line)
+    if (indent === line) return line
+    return ownLines.get(line) ?? translateIndent(indent, ownIndents) + line.slice(indent.length)
+  })
+}
+
+/** An indentation that the old lines do not have goes by the nearest one that they have. */
+function translateIndent(indent: string, ownIndents: Map<string, string>): string {
+  const distance = (other: string) => Math.abs(other.length - indent.length)
+  const [copied] = [...ownIndents.keys()]
+    .filter((known) => known[0] === indent[0])
+    .sort((one, other) => distance(one) - distance(other))
+  if (copied === undefined) return indent
+  const own = ownIndents.get(copied)!
+  if (copied === indent) return own
+  const swapsTabsAndBlanks = own !== '' && own[0] !== copied[0]
+  if (swapsTabsAndBlanks)
+    return own.charAt(0).repeat(Math.round((indent.length * own.length) / copied.length))
+  return indent.charAt(0).repeat(Math.max(0, indent.length + own.length - copied.length))
+}
+
+const filledLines = (text: string) => text.split(/[\r\n]/).filter((line) => line.trim())
+const indentOf = (line: string) => line.slice(0, line.length - line.trimStart().length)
