@@ -1,5 +1,6 @@
 /** Runs the tool calls of one turn, background run or scheduled run. Whether a call may run was decided before. */
 import { errorText } from '@larkspan/core/result.ts'
+import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
 import type { AgentRunnerOptions } from '@larkspan/engine/run/AgentRunnerOptions.ts'
 import { makePathHelpers } from '@larkspan/system/makePathHelpers.ts'
 import type { ToolRun, ToolRunOptions } from '../../base/tools/ToolRun.ts'
@@ -14,7 +15,8 @@ export type ExecuteTool = AgentRunnerOptions['executeTool']
 
 /** It answers every name, offered or not: a host with an allow-list wraps it. Every failure is an answer. */
 export function createExecuteTool(options: ToolRunOptions): ExecuteTool {
-  const run: ToolRun = { ...options, ...makePathHelpers(options.scope.workspacePath) }
+  const { tracker = fileChangeTracker } = options
+  const run: ToolRun = { ...options, tracker, ...makePathHelpers(options.scope.workspacePath) }
 
   return async (name, args, event) => {
     try {

@@ -1,5 +1,7 @@
 /** Where a lower floor needs a higher one it offers a seam. Here each gets its other end, a line for each. */
+import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
 import { setHooksConfigSource } from '@larkspan/engine/hooks/toolHooks.ts'
+import { appLanguage } from '../../base/say.ts'
 import { getExtra } from '../../base/settings/store.ts'
 import { setManifestSource } from '../../base/settings/stripSecrets.ts'
 import { pluginManager } from '../../toolchain/plugins/manager.ts'
@@ -10,5 +12,6 @@ import { setProjectPlugins } from '../../workspace/project/projectPlugins.ts'
 export function connectFloors(): void {
   setManifestSource(pluginManager.getManifest)
   setHooksConfigSource(getExtra)
+  fileChangeTracker.language = appLanguage
   setProjectPlugins(pluginsForProjects)
 }

@@ -1,6 +1,7 @@
 /** What the tools of one turn, background run or scheduled run work with. */
 import type { ToolDef } from '@larkspan/core/types/chat.ts'
 import type { AgentMode } from '@larkspan/core/types/permissions.ts'
+import type { FileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
 import type { ToolScope } from './toolContext.ts'
 
 export interface ToolRunOptions {
@@ -12,6 +13,8 @@ export interface ToolRunOptions {
   /** Aborted on Stop. The engine leaves a tool behind soon after, so a tool looks at it right before it writes. */
   signal: AbortSignal
   sessionId?: string
+  /** Where the changes of files are recorded; the chats' shared one when absent. */
+  tracker?: FileChangeTracker
   /** False keeps written files and opened projects from the page: for a run that the user is not watching. */
   announceChanges?: boolean
   /** Without it the agent cannot change its mode. */
@@ -39,6 +42,7 @@ export interface ToolRunOptions {
 
 /** One object for all calls of a run, so it can be the key of a `WeakMap` with what a tool keeps between calls. */
 export interface ToolRun extends ToolRunOptions {
+  tracker: FileChangeTracker
   /** The full path; throws "Access denied: …" when it leaves the workspace. */
   resolvePath(written: string): string
   resolveProjectName(name: string): string | undefined

@@ -1,0 +1,29 @@
+/** Batches of all sessions side by side, oldest first. Of each session only the newest are kept. */
+import type { TurnBatch } from './FileChange.ts'
+
+const MAX_TURNS = 20
+
+export class BatchList {
+  #batches: TurnBatch[] = []
+
+  /** Without an id, those of every session. */
+  of(sessionId?: string): TurnBatch[] {
+    return this.#batches.filter((batch) => sessionId === undefined || batch.sessionId === sessionId)
+  }
+
+  add(batches: TurnBatch[]): void {
+    this.#batches.push(...batches)
+    for (const { sessionId } of batches) this.remove(this.of(sessionId).slice(0, -MAX_TURNS))
+  }
+
+  /** Gives back what it was given. */
+  remove(batches: TurnBatch[]): TurnBatch[] {
+    this.#batches = this.#batches.filter((batch) => !batches.includes(batch))
+    return batches
+  }
+
+  /** Gives what it has removed. */
+  clear(sessionId?: string): TurnBatch[] {
+    return this.remove(this.of(sessionId))
+  }
+}

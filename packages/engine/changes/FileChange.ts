@@ -1,0 +1,64 @@
+/** What the agent did to the files in one turn, and the figures that are read from it. */
+import { hunkStat } from '@larkspan/core/diff/hunks.ts'
+import type { BatchSummary } from '@larkspan/core/types/fileChanges.ts'
+import type { FolderSnapshot, Snapshot } from './snapshots.ts'
+
+export interface FileEdit {
+  kind: 'file'
+  path: string
+  before: Snapshot
+  after: Snapshot
+  /** Of a file in a legacy encoding: the two sides above are its text, for the review, and these are its bytes. */
+  onDisk?: { before: Snapshot; after: Snapshot }
+}
+
+export interface FolderDeletion {
+  kind: 'folder'
+  path: string
+  before: FolderSnapshot
+  after: null
+}
+
+export type FileChange = FileEdit | FolderDeletion
+
+export interface TurnBatch {
+  sessionId: string
+  /** Of the message that started the turn. */
+  userMessageId: string
+  /** In the order in which they were made; a path may stand several times. */
+  changes: FileChange[]
+}
+
+/** The deleted folders, then one record for each file, from before its first change to after its last. */
+export function mergeFileChanges(changes: readonly FileChange[] = []): FileChange[] {
+  const files = new Map<string, FileEdit>()
+  for (const change of changes.filter((each) => each.kind === 'file')) {
+    const { path, after } = change
+    files.set(path, { kind: 'file', path, before: (files.get(path) ?? change).before, after })
+  }
+  return [...changes.filter(({ kind }) => kind === 'folder'), ...files.values()]
+}
+
+/** A rough figure: by how many lines the change made the file longer or shorter. */
+export function linesChangedBy(change: FileChange): number {
+  if (change.kind === 'folder') return sum(Object.values(change.before).map(countLines))
+  return Math.abs(countLines(change.before) - countLines(change.after))
+}
+
+/** The added and removed lines are left out unless they are exact for every change. */
+export function summarizeBatch({ userMessageId, changes }: TurnBatch): BatchSummary {
+  const stats = changes.flatMap(({ before, after }) => hunkStat(before, after) ?? [])
+  return {
+    userMessageId,
+    fileCount: changes.length,
+    linesChanged: sum(changes.map(linesChangedBy)),
+    paths: [...new Set(changes.map(({ path }) => path))],
+    ...(stats.length === changes.length && {
+      added: sum(stats.map(({ added }) => added)),
+      removed: sum(stats.map(({ removed }) => removed)),
+    }),
+  }
+}
+
+const countLines = (content: Snapshot) => (typeof content === 'string' ? content.split('\n').length : 0)
+const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0)

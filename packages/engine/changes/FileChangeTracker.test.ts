@@ -1,0 +1,191 @@
+import { existsSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { tMain } from '@larkspan/core/i18n/mainTexts.ts'
+import { jsonOf } from '@larkspan/system/lookAround.ts'
+import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
+import { expect, test } from 'vitest'
+import { mergeFileChanges } from './FileChange.ts'
+import { FileChangeTracker } from './FileChangeTracker.ts'
+import { type Snapshot, safeReadFile } from './snapshots.ts'
+
+const PICTURE = Buffer.from('89504e470000ff', 'hex')
+
+function setUp(files: Record<string, string | Uint8Array> = {}) {
+  const folder = tempFolder(files)
+  const at = (name: string) => join(folder, name)
+  const start = (...sessions: string[]) => {
+    const started = new FileChangeTracker()
+    started.setTurnsDir(at('turns'))
+    for (const id of sessions) started.loadSessionTurns(id, jsonOf(at(`turns/${id}.json`)))
+    return started
+  }
+  const tracker = start()
+  const change = (name: string, after: Snapshot) => {
+    tracker.track({ kind: 'file', path: at(name), before: safeReadFile(at(name)), after })
+    if (after === null) rmSync(at(name))
+    else writeFileSync(at(name), after)
+  }
+  const turn = (userMessageId: string, changes: Record<string, Snapshot> = {}, sessionId = 's') => {
+    const batch = tracker.startTurn({ sessionId, userMessageId })
+    for (const [name, after] of Object.entries(changes)) change(name, after)
+    tracker.endTurn(batch)
+  }
+  const turnsOf = (id = 's') => tracker.getSessionBatches(id).map(({ userMessageId }) => userMessageId)
+  return { tracker, at, start, change, turn, turnsOf, read: (name: string) => safeReadFile(at(name)) }
+}
+
+test('a turn is undone and redone byte for byte, with a restart before each', () => {
+  const { start, turn, read, at } = setUp({ a: '\uFEFFa\r\n', picture: PICTURE })
+  const all = () => ['a', 'picture', 'new'].map(read)
+  turn('1', { a: 'b', picture: null, new: '' })
+
+  expect(start('s').undoLastTurn('s').skipped).toEqual([])
+  expect(all()).toEqual(['\uFEFFa\r\n', PICTURE, null])
+  const restarted = start('s')
+  restarted.redoLastTurn('s')
+  expect(all()).toEqual(['b', null, ''])
+  restarted.truncateBatches('s', '1')
+  expect(existsSync(at('turns/s.json'))).toBe(false)
+})
+
+test("beside the user's own edits only the agent's hunks go, and come back", () => {
+  const text = (first: string, second: string, indent = '') => `${first}\n${indent}1\n2\n3\n4\n${second}\n`
+  const { tracker, turn, read, at } = setUp({ a: text('a', 'b') })
+  turn('1', { a: text('A', 'B') })
+  writeFileSync(at('a'), text('A', 'mine', '  '))
+
+  expect(tracker.undoLastTurn('s').reverted).toMatchObject([{ partial: true, skippedHunks: 1 }])
+  expect(read('a')).toBe(text('a', 'mine', '  '))
+  tracker.redoLastTurn('s')
+  expect(read('a')).toBe(text('A', 'mine', '  '))
+})
+
+test.each([
+  ['a changed line', { a: 'agent' }, 'a', 'undo.notLocated'],
+  ['a created file', { b: 'agent' }, 'b', 'undo.notText'],
+  ['a file in the place of a deleted one', { a: null }, 'a', 'undo.inTheWay'],
+] as const)('what the user has written stays: %s', (_what, changes, name, reason) => {
+  const { tracker, turn, read, at } = setUp({ a: 'old' })
+  tracker.language = () => 'en'
+  turn('1', changes)
+  writeFileSync(at(name), 'mine')
+  expect(tracker.undoLastTurn('s').skipped).toEqual([{ path: at(name), reason: tMain(reason, 'en') }])
+  expect(read(name)).toBe('mine')
+})
+
+test('a rebuilt folder is deleted again only while it holds nothing of the user', () => {
+  const { tracker, at, read } = setUp()
+  tracker.startTurn({ sessionId: 's' })
+  tracker.track({ kind: 'folder', path: at('f'), before: { 'deep/picture': PICTURE }, after: null })
+  tracker.undoLastTurn('s')
+  expect(read('f/deep/picture')).toEqual(PICTURE)
+
+  writeFileSync(at('f/mine'), '')
+  expect(tracker.redoLastTurn('s').skipped).toHaveLength(1)
+  rmSync(at('f/mine'))
+  tracker.undoLastTurn('s', { applyFiles: false })
+  tracker.redoLastTurn('s')
+  expect(existsSync(at('f'))).toBe(false)
+})
+
+test('a failed write is reported, and the other files still follow', () => {
+  const { tracker, at, turn, read } = setUp({ a: 'old', 'f/b': 'old' })
+  turn('1', { a: 'new', 'f/b': null })
+  rmSync(at('f'), { recursive: true })
+  writeFileSync(at('f'), '')
+  expect(tracker.undoLastTurn('s').skipped).toMatchObject([{ path: at('f/b') }])
+  expect(read('a')).toBe('old')
+})
+
+test('undoing a question leaves the edit before it, and other sessions are never touched', () => {
+  const { tracker, turn, read } = setUp()
+  turn('1', { a: 'a' })
+  turn('2', { b: 'b' }, 'other')
+  turn('3')
+  expect(tracker.undoLastTurn('s', { userMessageIds: ['3'] }).reason).toBe('no-batch')
+  tracker.undoLastTurn('s', { userMessageIds: ['1'] })
+  expect([read('a'), read('b')]).toEqual([null, 'b'])
+  expect(tracker.redoLastTurn('other').reason).toBe('no-batch')
+})
+
+test('a turn that ends late or was undone meanwhile neither records nor closes the next', () => {
+  const { tracker, change, turnsOf, at } = setUp()
+  const undone = tracker.startTurn({ sessionId: 's', userMessageId: 'undone' })
+  change('a', 'a')
+  tracker.undoLastTurn('s')
+  const late = tracker.startTurn({ sessionId: 's', userMessageId: 'late' })
+  const recordLate = tracker.recorder()
+  const next = tracker.startTurn({ sessionId: 's', userMessageId: 'next' })
+  recordLate({ kind: 'file', path: at('b'), before: null, after: '' })
+  tracker.endTurn(undone)
+  tracker.endTurn(late)
+  change('c', 'c')
+  tracker.endTurn(next)
+  expect(turnsOf()).toEqual(['late', 'next'])
+  expect(next.changes).toHaveLength(1)
+})
+
+test('a rewind is restored only for its own session, and not after a new turn of any', () => {
+  const { tracker, turn, read, start } = setUp({ a: '0' })
+  for (const id of '123') turn(id, { a: id })
+  expect(tracker.rewindCode('s', '2').droppedTurns).toBe(2)
+  tracker.keepBatchesUpTo('s', '1')
+  expect(tracker.redoRewind('other').reason).toBe('no-range')
+  expect(read('a')).toBe('1')
+  tracker.redoRewind('s')
+  expect(read('a')).toBe('3')
+
+  tracker.rewindCode('s', '1')
+  turn('4', {}, 'other')
+  expect(start('s').redoRewind('s').reason).toBe('no-range')
+})
+
+test('turns that were cut from the conversation return with it, until the next turn', () => {
+  const { tracker, turn, turnsOf } = setUp()
+  for (const id of '123') turn(id, { a: id })
+  turn('question')
+  expect(tracker.keepBatchesUpTo('s', '1')).toBe(2)
+  expect(turnsOf()).toEqual(['1'])
+  tracker.keepBatchesUpTo('s', 'question')
+  expect(turnsOf()).toEqual(['1', '2', '3'])
+
+  expect(tracker.keepBatchesUpTo('s', '__clear__')).toBe(3)
+  turn('4')
+  tracker.keepBatchesUpTo('s', '3')
+  expect(turnsOf()).toEqual([])
+})
+
+test('each session keeps its own twenty turns', () => {
+  const { turn, turnsOf } = setUp()
+  turn('only', { b: '' }, 'other')
+  for (let id = 0; id <= 20; id++) turn(`${id}`, { a: `${id}` })
+  expect([turnsOf()[0], turnsOf().length, turnsOf('other')]).toEqual(['1', 20, ['only']])
+})
+
+test('a file changed twice is one record for the review, and is undone whole after a rejection', () => {
+  const { tracker, change, at, read } = setUp({ a: '0\n' })
+  tracker.startTurn({ sessionId: 's' })
+  change('a', '1\n')
+  change('a', '2\n3\n')
+  tracker.endTurn()
+  expect(tracker.getSessionBatches('s')).toMatchObject([
+    { fileCount: 2, paths: [at('a')], added: 3, removed: 2 },
+  ])
+
+  writeFileSync(at('a'), '2\n')
+  tracker.updateLastTurnChangeAfter('s', at('a'), '2\n')
+  expect(mergeFileChanges(tracker.getLastTurnChanges('s')?.changes)).toMatchObject([
+    { before: '0\n', after: '2\n' },
+  ])
+  tracker.undoLastTurn('s')
+  expect(read('a')).toBe('0\n')
+})
+
+test('a damaged turns file loses only its damaged entries, and an odd id never becomes a path', () => {
+  const { tracker, turn, at } = setUp()
+  const changes = [7, { kind: 'file' }, { kind: 'link', path: 'x' }, { kind: 'file', path: 'a', before: 7 }]
+  tracker.loadSessionTurns('s', [null, { sessionId: 'other', changes }, { sessionId: 's', changes }])
+  expect(tracker.getSessionBatches('s')).toMatchObject([{ paths: ['a'] }])
+  turn('1', { a: '' }, '../out')
+  expect(existsSync(at('out.json'))).toBe(false)
+})

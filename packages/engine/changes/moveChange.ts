@@ -1,0 +1,83 @@
+/**
+ * Takes one recorded change back on the disk, or makes it again. A file is replaced whole only while it holds exactly
+ * what was recorded; else only the agent's own hunks are touched, or nothing. Never throws.
+ */
+import { lstatSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { revertChangedHunks } from '@larkspan/core/diff/hunks.ts'
+import type { MainTextKey } from '@larkspan/core/i18n/mainTexts.ts'
+import { errorText } from '@larkspan/core/result.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
+import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
+import type { FileChange, FileEdit, FolderDeletion } from './FileChange.ts'
+import { folderMatches, isSameContent, safeReadFile } from './snapshots.ts'
+
+export type Direction = 'undo' | 'redo'
+
+/** Without a `refusal` the disk was changed. */
+export type Outcome =
+  { refusal: MainTextKey; error?: string } | { refusal?: undefined; skippedHunks?: number }
+
+const ERROR_CHARS = 160
+
+export function moveChange(change: FileChange, direction: Direction): Outcome {
+  if (change.kind === 'file') return moveFile(change, direction)
+  return direction === 'undo' ? rebuildFolder(change) : removeFolder(change)
+}
+
+function moveFile(change: FileEdit, direction: Direction): Outcome {
+  const { path } = change
+  const { before, after } = change.onDisk ?? change
+  const [expected, wanted] = direction === 'undo' ? [after, before] : [before, after]
+  if (expected === null && isTaken(path)) return { refusal: `${direction}.inTheWay` }
+
+  const current = safeReadFile(path)
+  if (isSameContent(current, expected)) {
+    const restore = () => (wanted === null ? rmSync(path, { force: true }) : writeStoredFile(path, wanted))
+    return failureOf(restore, `${direction}.failed`) ?? {}
+  }
+  if (typeof expected !== 'string' || typeof wanted !== 'string' || typeof current !== 'string') {
+    return { refusal: `${direction}.notText` }
+  }
+  const { next, skipped } = revertChangedHunks(expected, wanted, current)
+  if (next === current) return { refusal: `${direction}.notLocated` }
+  return failureOf(() => writeStoredFile(path, next), `${direction}.writeFailed`) ?? { skippedHunks: skipped }
+}
+
+function rebuildFolder({ path, before }: FolderDeletion): Outcome {
+  if (isTaken(path)) return { refusal: 'undo.folderExists' }
+  const rebuild = () => {
+    for (const [name, content] of Object.entries(before)) {
+      if (content === null) continue
+      // No old content is at stake, and waiting for the disk after each of thousands of files takes seconds.
+      mkdirSync(dirname(join(path, name)), { recursive: true })
+      writeFileSync(join(path, name), content)
+    }
+  }
+  return failureOf(rebuild, 'undo.folderFailed') ?? {}
+}
+
+function removeFolder({ path, before }: FolderDeletion): Outcome {
+  if (!isTaken(path)) return { refusal: 'redo.folderGone' }
+  if (!folderMatches(path, before)) return { refusal: 'redo.folderDiffers' }
+  return failureOf(() => rmSync(path, { recursive: true }), 'redo.failed') ?? {}
+}
+
+/** Also by what has no snapshot: a file that cannot be read is still the user's. */
+function isTaken(path: string): boolean {
+  try {
+    return lstatSync(path, { throwIfNoEntry: false }) !== undefined
+  } catch {
+    return false // then writing there fails too, and says why
+  }
+}
+
+function failureOf(write: () => void, refusal: MainTextKey): Outcome | undefined {
+  try {
+    write()
+    return undefined
+  } catch (error) {
+    const message = errorText(error)
+    return { refusal, error: message.length > ERROR_CHARS ? `${cutText(message, ERROR_CHARS)}…` : message }
+  }
+}

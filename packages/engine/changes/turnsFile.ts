@@ -1,0 +1,68 @@
+/** The file in which one session's recorded turns survive a restart. */
+import { rmSync } from 'node:fs'
+import { isRecord } from '@larkspan/core/json/isRecord.ts'
+import { fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
+import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
+import type { FileChange, TurnBatch } from './FileChange.ts'
+import type { Snapshot } from './snapshots.ts'
+
+export type StoredTurns = Record<'batches' | 'redoRange' | 'redo', TurnBatch[]>
+
+/** Without any turn there is no file. Throws what the disk says. */
+export function writeTurnsFile(path: string, turns: StoredTurns): void {
+  if (Object.values(turns).every((list) => list.length === 0)) rmSync(path, { force: true })
+  else
+    writeStoredFile(path, JSON.stringify(mapValues(turns, (list) => list.map(storeBatch))), { mode: 0o600 })
+}
+
+/** What is malformed, or another session's, is dropped piece by piece. A plain list is the undo list alone. */
+export function readTurns(document: unknown, sessionId: string): StoredTurns {
+  const lists = Array.isArray(document) ? { batches: document } : fieldsOf(document)
+  const read = (list: unknown): TurnBatch[] =>
+    listOf(list)
+      .map(fieldsOf)
+      .filter((batch) => batch.sessionId === sessionId)
+      .map(({ userMessageId, changes }) => ({
+        sessionId,
+        userMessageId: firstText(userMessageId),
+        changes: listOf(changes).flatMap(readChange),
+      }))
+  return { batches: read(lists.batches), redoRange: read(lists.redoRange), redo: read(lists.redo) }
+}
+
+const storeBatch = (batch: TurnBatch) => ({ ...batch, changes: batch.changes.map(storeChange) })
+
+function storeChange(change: FileChange) {
+  if (change.kind === 'folder') return { ...change, before: mapValues(change.before, storeSnapshot) }
+  const { kind, path, before, after, onDisk } = change
+  const sides = mapValues({ before, after }, storeSnapshot)
+  return { kind, path, ...sides, onDisk: onDisk && mapValues(onDisk, storeSnapshot) }
+}
+
+function storeSnapshot(content: Snapshot) {
+  return content instanceof Uint8Array ? { __buf: Buffer.from(content).toString('base64') } : content
+}
+
+function readChange(stored: unknown): FileChange[] {
+  const change = fieldsOf(stored)
+  const { kind, path, onDisk } = change
+  if (typeof path !== 'string') return []
+  if (kind === 'file')
+    return [{ kind, path, ...readSides(change), ...(isRecord(onDisk) && { onDisk: readSides(onDisk) }) }]
+  if (kind !== 'folder') return []
+  return [{ kind, path, before: mapValues(fieldsOf(change.before), readSnapshot), after: null }]
+}
+
+function readSides({ before, after }: Record<string, unknown>) {
+  return { before: readSnapshot(before), after: readSnapshot(after) }
+}
+
+function readSnapshot(stored: unknown): Snapshot {
+  if (typeof stored === 'string') return stored
+  const { __buf: base64 } = fieldsOf(stored)
+  return typeof base64 === 'string' ? Buffer.from(base64, 'base64') : null
+}
+
+function mapValues<From, To>(record: Record<string, From>, map: (value: From) => To): Record<string, To> {
+  return Object.fromEntries(Object.entries(record).map(([key, value]) => [key, map(value)]))
+}
