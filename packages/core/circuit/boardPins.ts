@@ -1,0 +1,41 @@
+/** The boards that can be simulated, and their pins: which port bit each one is, and which are analog inputs. */
+
+export interface BoardPin {
+  name: string
+  port: 'B' | 'C' | 'D'
+  bit: number
+  /** The ADC channel. */
+  analog?: number
+}
+
+export const DEFAULT_BOARD = 'wokwi-arduino-uno'
+
+const bits = (count: number) => Array.from({ length: count }, (_, bit) => bit)
+
+export const BOARD_PIN_DEFS: BoardPin[] = [
+  ...bits(8).map((bit): BoardPin => ({ name: `${bit}`, port: 'D', bit })),
+  ...bits(6).map((bit): BoardPin => ({ name: `${8 + bit}`, port: 'B', bit })),
+  ...bits(6).map((bit): BoardPin => ({ name: `A${bit}`, port: 'C', bit, analog: bit })),
+]
+
+const SUPPLY_PINS = ['5V', '3V3', '3.3V', 'VIN', 'IOREF', 'AREF']
+
+export const isBoardType = (type: string): boolean => /^wokwi-(arduino|esp32|stm32|raspberry-pi)/.test(type)
+export const isSimulatedBoard = (type: string): boolean =>
+  type === DEFAULT_BOARD || type === 'wokwi-arduino-nano'
+
+/** "13", "d13" and "13.2" are the same pin. */
+export function findBoardPin(pinName: string): BoardPin | undefined {
+  const wanted = plainName(pinName).replace(/^D(?=\d+$)/, '')
+  return BOARD_PIN_DEFS.find(({ name }) => name === wanted)
+}
+
+export const isGroundPinName = (pinName: string): boolean => /^GND/i.test(pinName)
+export const isSupplyPinName = (pinName: string): boolean => SUPPLY_PINS.includes(plainName(pinName))
+
+/** A pin that a board offers twice is numbered the second time: the Uno's SDA header is "A4.2". */
+const plainName = (pinName: string) =>
+  pinName
+    .trim()
+    .toUpperCase()
+    .replace(/\.\d+$/, '')

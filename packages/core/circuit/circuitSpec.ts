@@ -1,0 +1,77 @@
+/** A circuit as the simulation needs it: each known part with what its pins reach on the board. */
+import type { Language } from '../i18n/lookup.ts'
+import { tCircuit } from '../i18n/texts/circuitTexts.ts'
+import { isBoardType } from './boardPins.ts'
+import type { Diagram, DiagramPart } from './diagram.ts'
+import { buildNetlist, type Netlist, type TraceResult, traceToBoard } from './netlist.ts'
+import { withDefaultAttrs } from './partAttributes.ts'
+import { findCatalogEntry, type PartCatalogEntry } from './partCatalog.ts'
+
+const I2C_DISPLAYS = ['wokwi-lcd1602', 'wokwi-ssd1306']
+const I2C_LINES = [
+  { line: 'SDA', otherName: 'DATA', fixed: 'A4' },
+  { line: 'SCL', otherName: 'CLK', fixed: 'A5' },
+]
+
+export interface CircuitPart {
+  id: string
+  type: string
+  /** The catalogue's defaults, overlaid by the diagram's. */
+  attrs: Record<string, string>
+  pins: Record<string, TraceResult>
+  /** For a display: it is wired to the board's I2C pins. */
+  i2cReady?: boolean
+}
+
+export interface CircuitSpec {
+  parts: CircuitPart[]
+}
+
+/** Wrong wiring never fails: it gives a warning, and the part acts as if it were not wired. */
+export function buildCircuitSpec(
+  diagram: Diagram,
+  language?: Language,
+): CircuitSpec & { warnings: string[] } {
+  const netlist = buildNetlist(diagram)
+  const parts = diagram.parts.flatMap((part) => {
+    const entry = findCatalogEntry(part.type)
+    return entry && !isBoardType(entry.type) ? bindPart(part, entry, netlist) : []
+  })
+  return {
+    parts,
+    warnings: i2cWarnings(
+      parts.filter(({ i2cReady }) => i2cReady !== undefined),
+      language,
+    ),
+  }
+}
+
+function bindPart({ id, type, attrs }: DiagramPart, entry: PartCatalogEntry, netlist: Netlist): CircuitPart {
+  const pins = Object.fromEntries(entry.pins.map((name) => [name, traceToBoard(netlist, `${id}:${name}`)]))
+  for (const members of entry.pinGroups?.map((group) => group.map((name) => pins[name]!)) ?? []) {
+    for (const pin of members) {
+      pin.boardPin ??= members.find(({ boardPin }) => boardPin)?.boardPin
+      pin.ground = members.some(({ ground }) => ground)
+      pin.power = members.some(({ power }) => power)
+    }
+  }
+  const part: CircuitPart = { id, type, attrs: withDefaultAttrs(type, attrs), pins }
+  if (I2C_DISPLAYS.includes(type))
+    part.i2cReady = I2C_LINES.every((line) => boardPinOf(part, line) === line.fixed)
+  return part
+}
+
+const boardPinOf = ({ pins }: CircuitPart, { line, otherName }: (typeof I2C_LINES)[number]) =>
+  (pins[line] ?? pins[otherName])?.boardPin
+
+function i2cWarnings(displays: CircuitPart[], language?: Language): string[] {
+  const ofParts = displays.flatMap(({ id, attrs, i2cReady }) => {
+    if (attrs.pins?.toLowerCase() === 'full') return tCircuit('wiring.parallelLcd', language, { id })
+    return i2cReady ? [] : tCircuit('wiring.i2cNotWired', language, { id })
+  })
+  const ofLines = I2C_LINES.flatMap((line) => {
+    const pin = displays.map((display) => boardPinOf(display, line)).find(Boolean)
+    return pin && pin !== line.fixed ? tCircuit('wiring.i2cWrongPin', language, { ...line, pin }) : []
+  })
+  return [...ofParts, ...ofLines]
+}

@@ -1,0 +1,34 @@
+import { type Texts, textLookup } from '../lookup.ts'
+
+/** What is wrong with a circuit. The page, its worker and the core process all read these. */
+export const circuitTexts = {
+  'diagram.notJson': ['diagram.json 不是合法 JSON：{message}', 'diagram.json 不是合法 JSON：{message}'],
+  'diagram.notObject': ['diagram.json 顶层不是对象', 'diagram.json 顶层不是对象'],
+  'diagram.noParts': ['diagram.json 缺少 parts 数组', 'diagram.json 缺少 parts 数组'],
+  'diagram.badPart': ['跳过了一个缺少 id/type 的元件', '跳过了一个缺少 id/type 的元件'],
+  'diagram.duplicatePart': ['元件 id 重复：{id}（只保留第一个）', '元件 id 重复：{id}（只保留第一个）'],
+  'diagram.badWire': ['跳过了一条格式不对的连线', '跳过了一条格式不对的连线'],
+  'diagram.wireWithoutPart': [
+    '连线端点指向不存在的元件：{from} ↔ {to}',
+    '连线端点指向不存在的元件：{from} ↔ {to}',
+  ],
+  'diagram.wireWithoutPin': ['连线端点缺少引脚名：{from} ↔ {to}', '连线端点缺少引脚名：{from} ↔ {to}'],
+  'diagram.tooLarge': [
+    '电路过大：只读取前 {parts} 个元件和 {wires} 条连线',
+    'The circuit is too large: only its first {parts} parts and {wires} wires are read',
+  ],
+  'wiring.parallelLcd': [
+    '{id}：并口 LCD 暂不支持行为（P2 只做 I2C 模式）',
+    '{id}: a parallel LCD is not simulated yet (only the I2C mode is)',
+  ],
+  'wiring.i2cNotWired': [
+    '{id}：SDA/SCL 没有接到 A4/A5，I2C 器件不会响应',
+    '{id}: SDA/SCL are not wired to A4/A5, so the I2C device will not answer',
+  ],
+  'wiring.i2cWrongPin': [
+    '{line} 接在 {pin}，Uno/Nano 的 I2C 固定是 {fixed}（Wire 只会用 {fixed}）',
+    '{line} is wired to {pin}; on an Uno/Nano it is always {fixed} (Wire uses only {fixed})',
+  ],
+} satisfies Texts
+
+export const tCircuit = textLookup(circuitTexts)
