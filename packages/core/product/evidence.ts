@@ -1,0 +1,62 @@
+/** `evidence.jsonl`: what has been proven about a product. It only grows; a later entry withdraws an earlier one. */
+import { fields, number, orElse, soundEntries, text } from '../json/checks.ts'
+import { isRecord } from '../json/isRecord.ts'
+import { parseJson } from '../json/jsonFields.ts'
+
+export const STAGE_IDS = ['idea', 'shape', 'hardware', 'software', 'integration'] as const
+export type StageId = (typeof STAGE_IDS)[number]
+
+const ifText = orElse(text, undefined)
+const ifTexts = orElse(soundEntries(text), undefined)
+const ifNumber = orElse(number, undefined)
+
+/** People write entries by hand too, so any field may be absent; one of the wrong kind reads as absent. */
+const readEntry = fields({
+  id: ifText,
+  at: ifText,
+  stage: ifText,
+  /** The id of the entry that this one withdraws. */
+  invalidates: ifText,
+  claim: ifText,
+  reason: ifText,
+  /** "pass", "fail" or "inconclusive". */
+  result: ifText,
+  /** Ids of acceptance criteria. */
+  covers: ifTexts,
+  does_not_cover: ifTexts,
+  /** "ai" or "system". */
+  by: ifText,
+  /** Of the system's entries: "compile" or "simulation". */
+  source: ifText,
+  fingerprint: ifText,
+  firmware: ifText,
+  board: ifText,
+  cycles: ifNumber,
+  simulatedMs: ifNumber,
+  pinChanges: ifNumber,
+  serialBytes: ifNumber,
+  parts: ifTexts,
+})
+
+export type EvidenceEntry = ReturnType<typeof readEntry>
+
+/** In the file's order. One bad line never hides the others. */
+export const parseEvidence = (jsonl = ''): EvidenceEntry[] =>
+  jsonl
+    .split('\n')
+    .map((line) => parseJson(line.trim()))
+    .filter(isRecord)
+    .map(readEntry)
+
+/** Without what was withdrawn. A withdrawal is final, also when it is withdrawn in turn. */
+export function effectiveEvidence(entries: EvidenceEntry[]): EvidenceEntry[] {
+  const withdrawn = new Set(entries.map(({ invalidates }) => invalidates))
+  return entries.filter(({ id }) => !id || !withdrawn.has(id))
+}
+
+/** Looks at the raw lines, so that the id of a damaged one is not given out again. */
+export function nextEvidenceId(lines: string[]): string {
+  const numbers = lines.map((line) => Number(/"id"\s*:\s*"ev-(\d+)"/.exec(line)?.[1] ?? 0))
+  const highest = numbers.reduce((most, next) => Math.max(most, next), 0)
+  return `ev-${String(highest + 1).padStart(4, '0')}`
+}
