@@ -1,6 +1,7 @@
 /** Projects, their files, the workspace, and files that the user picked or dropped. */
 
-import { maybe, record, text } from '../json/checks.ts'
+import { maybe, text } from '../json/checks.ts'
+import { type SimRecordResult, simRunReport } from '../product/simRun.ts'
 import type { Result } from '../result.ts'
 import type { ProjectFsChange, ProjectInfo, ProjectTypeList, RecentProject } from '../types/project.ts'
 import { event, request, requestWith } from './define.ts'
@@ -16,8 +17,10 @@ export const project = {
     ['newFolderPath', text],
   ).gives<ProjectInfo>(),
   readFile: request('project:readFile', ['path', text]).gives<string>(),
-  loadFirmware: request('sim:loadFirmware', 'projectPath').gives<unknown>(),
-  recordSimEvidence: requestWith('sim:recordPass', record).gives<unknown>(),
+  loadFirmware: request('sim:loadFirmware', ['projectPath', text]).gives<
+    Result<{ file: string; text: string }>
+  >(),
+  recordSimEvidence: requestWith('sim:recordPass', simRunReport).gives<SimRecordResult>(),
   /** Answers a data URL. */
   readFileBase64: request('project:readFileBase64', ['path', text]).gives<string>(),
   writeFile: request('project:writeFile', ['path', text], ['content', text]).gives<void>(),

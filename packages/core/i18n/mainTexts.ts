@@ -15,6 +15,7 @@ import { pluginToolMessages } from './texts/pluginToolMessages.ts'
 import { projectMessages } from './texts/projectMessages.ts'
 import { serialMessages } from './texts/serialMessages.ts'
 import { settingsMessages } from './texts/settingsMessages.ts'
+import { simulatorMessages } from './texts/simulatorMessages.ts'
 
 export const mainTexts = joinTables(
   accountMessages,
@@ -29,6 +30,7 @@ export const mainTexts = joinTables(
   pluginToolMessages,
   projectMessages,
   serialMessages,
+  simulatorMessages,
   settingsMessages,
 ) satisfies Texts
 

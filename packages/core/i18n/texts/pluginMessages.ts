@@ -79,6 +79,11 @@ export const pluginMessages = {
   'plugins.settings.expectedUrls': ['期望 URL 数组', '期望 URL 数组'],
   'plugins.settings.tooManyUrls': ['URL 数组过长（>{max}）', 'URL 数组过长（>{max}）'],
   'plugins.settings.badUrlEntry': ['数组元素必须为 http(s):// URL', '数组元素必须为 http(s):// URL'],
+  'projectType.product.title': ['产品项目', 'Product'],
+  'projectType.product.description': [
+    '从想法到样机：创意、造型、硬件、软件、联调与产品包',
+    'From an idea to a prototype: idea, shape, hardware, software, integration and package',
+  ],
   'projectType.python.title': ['Python 项目', 'Python 项目'],
   'projectType.python.description': ['main.py 起始代码', 'main.py 起始代码'],
   'projectType.cpp.title': ['C/C++ 项目', 'C/C++ 项目'],

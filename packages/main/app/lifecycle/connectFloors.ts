@@ -4,8 +4,12 @@ import { setHooksConfigSource } from '@larkspan/engine/hooks/toolHooks.ts'
 import { appLanguage } from '../../base/say.ts'
 import { getExtra } from '../../base/settings/store.ts'
 import { setManifestSource } from '../../base/settings/stripSecrets.ts'
+import { productSkeleton } from '../../product/productSkeleton.ts'
+import { recordCompileEvidence } from '../../product/recordEvidence.ts'
+import { setAfterCompile } from '../../toolchain/arduino/compile/afterCompile.ts'
 import { pluginManager } from '../../toolchain/plugins/manager.ts'
 import { pluginsForProjects } from '../../toolchain/plugins/pluginsForProjects.ts'
+import { addProjectTemplate } from '../../workspace/project/createProject.ts'
 import { setProjectPlugins } from '../../workspace/project/projectPlugins.ts'
 
 /** Starts nothing, so a test of several floors may call it too. */
@@ -14,4 +18,6 @@ export function connectFloors(): void {
   setHooksConfigSource(getExtra)
   fileChangeTracker.language = appLanguage
   setProjectPlugins(pluginsForProjects)
+  addProjectTemplate('product', productSkeleton)
+  setAfterCompile(recordCompileEvidence)
 }

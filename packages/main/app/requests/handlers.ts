@@ -6,6 +6,7 @@
 import { joinTables } from '@larkspan/core/json/joinTables.ts'
 import { accountHandlers } from '../../account/handlers.ts'
 import type { AllHandlers, SomeHandlers } from '../../base/handlerTypes.ts'
+import { simulatorHandlers } from '../../product/simulatorHandlers.ts'
 import { boardHandlers } from '../../toolchain/arduino/boards/handlers.ts'
 import { buildHandlers } from '../../toolchain/arduino/compile/handlers.ts'
 import { libraryHandlers } from '../../toolchain/arduino/libraries/handlers.ts'
@@ -36,6 +37,7 @@ export const handlers: Omit<AllHandlers, MissingChannel> & SomeHandlers = joinTa
   windowHandlers,
   appHandlers,
   monitorHandlers,
+  simulatorHandlers,
   settingsHandlers,
   projectHandlers,
   pickedFileHandlers,

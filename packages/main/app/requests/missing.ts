@@ -27,7 +27,6 @@ const MISSING = {
   'proxy:': asRejection,
   'pty:': asRecord,
   'schedule:': asRecord,
-  'sim:': asRecord,
   'skills:': asRecord,
   'toolchain:install': asRecord,
   'update:': asRecord,

@@ -7,6 +7,15 @@ import { pluginManager } from './manager.ts'
 export function listProjectTypes(): ProjectTypeList {
   return {
     builtin: [
+      describe('product', 'product', [
+        'spec.md',
+        'design/shape.json',
+        'bom.json',
+        'constraints.json',
+        'evidence.jsonl',
+        'firmware/',
+        'hardware-package/',
+      ]),
       describe('python', 'python', ['main.py']),
       describe('cpp', 'cpp', ['main.cpp']),
       describe('generic', 'folder', ['README.md']),
@@ -52,7 +61,7 @@ function uninstalledArduinoType(): ProjectTypeEntry {
 }
 
 function describe(
-  id: 'python' | 'cpp' | 'generic' | 'arduino',
+  id: 'product' | 'python' | 'cpp' | 'generic' | 'arduino',
   icon: string,
   scaffoldPreview: string[],
 ): ProjectTypeEntry {

@@ -9,6 +9,13 @@ import { loadProject } from './loadProject.ts'
 import { type ProjectTemplate, projectPlugins } from './projectPlugins.ts'
 import { getStarterFiles } from './starterFiles.ts'
 
+const addedTemplates = new Map<string, (name: string) => ProjectTemplate>()
+
+/** For a type of the program's own that a higher floor knows. */
+export function addProjectTemplate(type: string, template: (name: string) => ProjectTemplate): void {
+  addedTemplates.set(type, template)
+}
+
 /** Rejects with the reason, and then leaves no folder behind that would block a second try. */
 export async function createProject(name: string, parent: string, type = 'arduino'): Promise<ProjectInfo> {
   assertSafeProjectName(name)
@@ -19,7 +26,10 @@ export async function createProject(name: string, parent: string, type = 'arduin
   mkdirSync(parent, { recursive: true })
   mkdirSync(folder)
   try {
-    for (const [file, content] of Object.entries(files)) writeStoredFile(join(folder, file), content)
+    for (const [file, content] of Object.entries(files)) {
+      if (file.endsWith('/')) mkdirSync(join(folder, file), { recursive: true })
+      else writeStoredFile(join(folder, file), content)
+    }
     if (toolchain) writePelorandDescriptor(folder, type, toolchain)
   } catch (error) {
     rmSync(folder, { recursive: true, force: true })
@@ -36,7 +46,8 @@ function assertSafeProjectName(name: string): void {
 }
 
 function builtInTemplate(name: string, type: string): ProjectTemplate {
-  if (type === 'product') throw new Error(say('missing.feature', { name: type }))
+  const added = addedTemplates.get(type)
+  if (added) return added(name)
   const isFirmware = type === 'arduino' || type === 'firmware'
   return { files: getStarterFiles(name, type), toolchain: isFirmware ? 'arduino-cli' : undefined }
 }

@@ -2,6 +2,7 @@
 
 /** The first files of a project. Only one with a toolchain gets a descriptor. */
 export interface ProjectTemplate {
+  /** Written in this order; a path that ends in "/" is an empty folder. */
   files: Record<string, string>
   toolchain?: string
 }

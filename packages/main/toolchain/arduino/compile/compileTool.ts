@@ -9,6 +9,7 @@ import { validateProjectPath } from '../../../workspace/project/trust.ts'
 import { ensurePlatformForFQBN } from '../boards/ensurePlatformForFQBN.ts'
 import { ensureArduinoBackend } from '../daemon/ensureArduinoBackend.ts'
 import { grpcConnection } from '../daemon/grpcConnection.ts'
+import { afterCompile } from './afterCompile.ts'
 import { BuildReport } from './BuildReport.ts'
 import { effectiveFQBN } from './boardOptions.ts'
 import { cancelledBuild } from './buildResults.ts'
@@ -57,14 +58,14 @@ async function compile(args: ToolArgs, context: ToolContext, report: BuildReport
     onProgress: (percent) => report.progress(percent),
     onOutput: (output) => report.output(output),
   }
-  try {
-    return await compileService.compile(params)
-  } catch (error) {
+  const result = await compileService.compile(params).catch(async (error) => {
     if (!(error instanceof DaemonError)) throw error
     // A daemon that was dying just now still passed for alive; by now its supervisor can tell.
     await requireDaemon(signal)
     return compileService.compile(params)
-  }
+  })
+  if (result.success) afterCompile(root, { fqbn })
+  return result
 }
 
 async function requireDaemon(signal: AbortSignal) {

@@ -1,0 +1,104 @@
+import * as fs from 'node:fs'
+import { dirname, join } from 'node:path'
+import { parseEvidence } from '@larkspan/core/product/evidence.ts'
+import type { SimRunReport } from '@larkspan/core/product/simRun.ts'
+import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
+import { expect, test, vi } from 'vitest'
+import { connectFloors } from '../app/lifecycle/connectFloors.ts'
+import { say } from '../base/say.ts'
+import { createProject } from '../workspace/project/createProject.ts'
+import { setCurrentWorkspacePath } from '../workspace/project/trust.ts'
+import { loadFirmware } from './loadFirmware.ts'
+import { appendEvidence } from './productFiles.ts'
+import { recordCompileEvidence, simulationInputHash } from './recordEvidence.ts'
+import { simulatorHandlers } from './simulatorHandlers.ts'
+
+async function newProduct() {
+  const workspace = tempFolder()
+  vi.stubEnv('APPDATA', tempFolder())
+  connectFloors()
+  setCurrentWorkspacePath(workspace)
+  const { path: root } = await createProject('温度计', workspace, 'product')
+  const read = (file: string) => fs.readFileSync(join(root, file), 'utf8')
+  const { file, text } = loadFirmware(root)
+  const inputHash = simulationInputHash(text, read('diagram.json'))
+  const run = {
+    projectPath: root,
+    hexFile: file,
+    inputHash,
+    board: 'uno',
+    cycles: 32e6,
+    simulatedMs: 0,
+    pinChanges: 4,
+    parts: ['led1', 'led1', 'a b'],
+    serialBytes: 0,
+  }
+  return {
+    root,
+    report: (changes?: Partial<SimRunReport>) => simulatorHandlers['sim:recordPass']({ ...run, ...changes }),
+    evidence: () => parseEvidence(read('evidence.jsonl')),
+    touch: (path: string) => fs.utimesSync(join(root, path), new Date(), new Date(Date.now() + 60_000)),
+  }
+}
+
+test('a run of a new product is recorded once, and again after it was withdrawn', async () => {
+  const { root, report, evidence } = await newProduct()
+  fs.writeFileSync(join(root, 'evidence.jsonl'), '{"id":"ev-0009", broken')
+  expect(report()).toEqual({ ok: true, recorded: true, id: 'ev-0010' })
+  expect(evidence()[0]?.claim).toBe(
+    '仿真运行通过：2.00s（32.0M 周期），led1 1 个已接线元件发生 4 次电平变化；串口无输出（build/firmware.ino.hex）',
+  )
+  expect(report()).toMatchObject({ skipped: 'duplicate', id: 'ev-0010' })
+  appendEvidence(root, { invalidates: 'ev-0010' })
+  expect(report()).toMatchObject({ recorded: true, id: 'ev-0012' })
+})
+
+test('a run that proves nothing about the files on disk is not recorded', async () => {
+  const { root, report, evidence, touch } = await newProduct()
+  const refused: [Partial<SimRunReport>, object][] = [
+    [{ cycles: 15_999_999 }, { skipped: 'not-enough-signal' }],
+    [{ parts: [], pinChanges: 0 }, { skipped: 'not-enough-signal' }],
+    [{ inputHash: ' ' }, { error: say('sim.record.noHash') }],
+    [{ inputHash: 'abc' }, { error: say('sim.record.changed') }],
+    [{ hexFile: 'build/../x.hex' }, { error: say('sim.record.badPath', { path: 'build/../x.hex' }) }],
+    [{ hexFile: 'build\\gone.hex' }, { error: say('sim.record.noFirmware') }],
+    [{ projectPath: dirname(root) }, { skipped: 'not-product' }],
+    [{ projectPath: tempFolder() }, { error: expect.stringContaining('Access denied') }],
+  ]
+  for (const [changes, answer] of refused) expect(report(changes)).toMatchObject(answer)
+  touch('firmware/firmware.ino')
+  expect(report()).toMatchObject({ error: say('sim.record.stale') })
+  expect(evidence()).toEqual([])
+})
+
+test('a compile is recorded once for the same sources, and never through a link', async () => {
+  const { root, evidence, touch } = await newProduct()
+  const compile = () => recordCompileEvidence(root, { fqbn: 'arduino:avr:uno' })
+  expect([compile(), compile()]).toEqual([true, false])
+  touch('firmware/firmware.ino')
+  compile()
+  expect(evidence().map(({ id, claim }) => `${id} ${claim}`)).toEqual([
+    'ev-0001 编译通过（arduino:avr:uno）',
+    'ev-0002 编译通过（arduino:avr:uno）',
+  ])
+
+  const outside = join(tempFolder(), 'profile')
+  fs.rmSync(join(root, 'evidence.jsonl'))
+  fs.symlinkSync(outside, join(root, 'evidence.jsonl'))
+  expect([compile(), fs.existsSync(outside)]).toEqual([false, false])
+})
+
+test.each([
+  [{}, say('sim.err.noBuild')],
+  [{ 'build/a.hex/': '' }, say('sim.err.noHex')],
+  [{ 'build/a.bin': '' }, say('sim.err.onlyBin', { names: 'a.bin' })],
+  [{ 'build/a.hex': '\nhello' }, say('sim.err.notHex')],
+])('no firmware in %j', (files, error) => {
+  expect(() => loadFirmware(tempFolder(files))).toThrow(error)
+})
+
+test("the sketch's own image wins over a newer one with the bootloader", () => {
+  const root = tempFolder({ 'build/a.ino.hex': ':00', 'build/a.ino.with_bootloader.hex': ':01' })
+  fs.utimesSync(join(root, 'build/a.ino.hex'), 1, 1)
+  expect(loadFirmware(root)).toEqual({ file: 'build/a.ino.hex', text: ':00' })
+})

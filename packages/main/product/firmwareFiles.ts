@@ -1,0 +1,39 @@
+/** The sources of a product's firmware, and whether they have changed. */
+import { basename, join, relative, sep } from 'node:path'
+import { fnv1a } from '@larkspan/core/text/fnv1a.ts'
+import { resolveSketchDir } from '@larkspan/engine/sketch/sketchPaths.ts'
+import { statOf, walkFiles } from '@larkspan/system/lookAround.ts'
+
+const MAX_DEPTH = 6
+const SOURCE = /\.(ino|h|hpp|hh|c|cpp|cc|cxx|s|asm)$/i
+
+export interface FirmwareFile {
+  /** Relative to the sketch's folder, with forward slashes. */
+  rel: string
+  size: number
+  mtime: number
+}
+
+export function firmwareFiles(root: string): FirmwareFile[] {
+  const folder = resolveSketchDir(root)
+  // With the sketch in the project's own folder, the package's copies would count as newer sources.
+  const copies = join(root, 'hardware-package') + sep
+  const counts = (name: string) => !name.startsWith('.') && name !== 'node_modules' && name !== 'build'
+  return [...walkFiles(folder, MAX_DEPTH, counts)].flatMap((path) => {
+    const stat =
+      SOURCE.test(path) && counts(basename(path)) && !path.startsWith(copies) ? statOf(path) : undefined
+    return stat?.isFile()
+      ? { rel: relative(folder, path).replaceAll(sep, '/'), size: stat.size, mtime: stat.mtimeMs }
+      : []
+  })
+}
+
+/** 0 without sources. */
+export const newestFirmwareSourceMtime = (root: string): number =>
+  firmwareFiles(root).reduce((newest, { mtime }) => Math.max(newest, mtime), 0)
+
+/** Changes when a source is added, removed, moved, resized or touched; empty without sources. */
+export function firmwareFingerprint(root: string): string {
+  const stamps = firmwareFiles(root).map(({ rel, size, mtime }) => `${rel}:${size}:${Math.round(mtime)}`)
+  return stamps.length === 0 ? '' : fnv1a(stamps.sort().join(''))
+}

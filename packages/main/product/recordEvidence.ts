@@ -1,0 +1,141 @@
+/** The evidence that the program writes by itself: a compile that passed, a simulated run that did something. */
+import { createHash } from 'node:crypto'
+import { join } from 'node:path'
+import { effectiveEvidence, parseEvidence } from '@larkspan/core/product/evidence.ts'
+import {
+  SIM_PASS_MIN_CYCLES,
+  type SimRecordResult,
+  type SimRunReport,
+  simulationInput,
+} from '@larkspan/core/product/simRun.ts'
+import { errorText } from '@larkspan/core/result.ts'
+import { statOf } from '@larkspan/system/lookAround.ts'
+import { say } from '../base/say.ts'
+import { firmwareFingerprint, newestFirmwareSourceMtime } from './firmwareFiles.ts'
+import { appendEvidence, EVIDENCE_FILE, isProductProject, readProductFile } from './productFiles.ts'
+
+/** File systems round their times. */
+const FRESH_WITHIN_MS = 1000
+const CYCLES_PER_MS = 16_000
+const DAY_MS = 86_400_000
+const MAX_PARTS = 12
+const PARTS_NAMED = 3
+
+/** Answers whether a line was added: not for other projects, nor twice for the same sources. Never throws. */
+export function recordCompileEvidence(root: string, { fqbn }: { fqbn?: string } = {}): boolean {
+  try {
+    if (!isProductProject(root)) return false
+    const fingerprint = firmwareFingerprint(root) || undefined
+    if (fingerprint && findRecorded(root, 'compile', fingerprint)) return false
+    appendEvidence(root, {
+      stage: 'software',
+      claim: fqbn ? `编译通过（${fqbn}）` : '编译通过',
+      result: 'pass',
+      covers: [],
+      does_not_cover: ['运行时行为', '电气特性', '实物装配'],
+      by: 'system',
+      source: 'compile',
+      fingerprint,
+    })
+    return true
+  } catch (error) {
+    console.warn('[Product] 写编译证据失败（不影响编译结果）:', errorText(error))
+    return false
+  }
+}
+
+/** Records a run only when it used the firmware and circuit that are on disk now. Never throws. */
+export function recordSimulationEvidence(root: string, report: SimRunReport): SimRecordResult {
+  if (!root) return refusal(say('sim.record.noProject'))
+  if (!isProductProject(root)) return { ok: true, recorded: false, skipped: 'not-product' }
+  try {
+    const firmware = report.hexFile.replaceAll('\\', '/').trim()
+    const inputHash = report.inputHash.trim()
+    const objection = objectionTo(root, firmware, inputHash)
+    if (objection) return refusal(objection)
+
+    const fingerprint = `sha256:${inputHash}`
+    const earlier = findRecorded(root, 'simulation', fingerprint)
+    if (earlier) return { ok: true, recorded: false, skipped: 'duplicate', id: earlier.id }
+
+    const run = measuresOf(report)
+    if (run.cycles < SIM_PASS_MIN_CYCLES || !(run.parts || run.pinChanges || run.serialBytes)) {
+      return { ok: true, recorded: false, skipped: 'not-enough-signal' }
+    }
+    const id = appendEvidence(root, {
+      stage: 'integration',
+      claim: claimOf(run, firmware),
+      result: 'pass',
+      covers: [],
+      does_not_cover: [
+        '实物硬件行为与电气特性（仿真只到引脚电平）',
+        '未建模的外设与元件（I2C/SPI/OLED/舵机等）',
+        '模拟电路精度与真实传感器读数',
+      ],
+      by: 'system',
+      source: 'simulation',
+      fingerprint,
+      firmware,
+      ...run,
+    })
+    return { ok: true, recorded: true, id }
+  } catch (error) {
+    console.warn('[Product] 写仿真证据失败（不影响仿真结果）:', errorText(error))
+    return refusal(errorText(error))
+  }
+}
+
+export const simulationInputHash = (firmware: string, diagram: string): string =>
+  createHash('sha256').update(simulationInput(firmware, diagram)).digest('hex')
+
+const refusal = (error: string): SimRecordResult => ({ ok: false, recorded: false, error })
+
+/** What was withdrawn may be proven again. */
+function findRecorded(root: string, source: string, fingerprint: string) {
+  return effectiveEvidence(parseEvidence(readProductFile(root, EVIDENCE_FILE))).find(
+    (entry) => entry.by === 'system' && entry.source === source && entry.fingerprint === fingerprint,
+  )
+}
+
+function objectionTo(root: string, firmware: string, inputHash: string): string | undefined {
+  if (!/^build\/[^/]+\.(hex|bin|uf2|ihx)$/i.test(firmware))
+    return say('sim.record.badPath', { path: firmware || say('sim.record.emptyPath') })
+  if (!firmware.startsWith('build/')) return say('sim.record.outsideBuild')
+  const firmwareText = readProductFile(root, firmware)
+  if (!firmwareText.trim()) return say('sim.record.noFirmware')
+  const builtAt = statOf(join(root, firmware))?.mtimeMs ?? Infinity
+  if (newestFirmwareSourceMtime(root) - builtAt > FRESH_WITHIN_MS) return say('sim.record.stale')
+  if (!inputHash) return say('sim.record.noHash')
+  const hashOnDisk = simulationInputHash(firmwareText, readProductFile(root, 'diagram.json'))
+  return inputHash === hashOnDisk ? undefined : say('sim.record.changed')
+}
+
+/** The report's figures and names, made safe to store and to show to a model. */
+function measuresOf(report: SimRunReport) {
+  const count = (value: number, ceiling: number) => Math.min(Math.max(0, Math.round(value)), ceiling)
+  const cycles = count(report.cycles, 1e12)
+  const ids = report.parts
+    .map((id) => id.replace(/\p{Cc}/gu, '').trim())
+    .filter((id) => /^[^\s/\\]{1,32}$/.test(id))
+  return {
+    board: /^[\w.-]{1,40}$/.test(report.board) ? report.board : undefined,
+    cycles,
+    simulatedMs: count(report.simulatedMs, DAY_MS) || Math.round(cycles / CYCLES_PER_MS),
+    pinChanges: count(report.pinChanges, 1e9),
+    serialBytes: count(report.serialBytes, 1e9),
+    parts: ids.length > 0 ? [...new Set(ids)].slice(0, MAX_PARTS) : undefined,
+  }
+}
+
+function claimOf(run: ReturnType<typeof measuresOf>, firmware: string): string {
+  const length = `${(run.simulatedMs / 1000).toFixed(2)}s（${(run.cycles / 1e6).toFixed(1)}M 周期）`
+  const serial = run.serialBytes > 0 ? `串口输出 ${run.serialBytes} 字节` : '串口无输出'
+  return `仿真运行通过：${length}，${signalOf(run.pinChanges, run.parts)}；${serial}（${firmware}）`
+}
+
+function signalOf(pinChanges: number, parts?: string[]): string {
+  const changes = `已接线元件发生 ${pinChanges} 次电平变化`
+  if (!parts) return pinChanges > 0 ? `${changes}（元件 id 未登记）` : '无已接线元件发生电平变化'
+  const named = parts.slice(0, PARTS_NAMED).join('、') + (parts.length > PARTS_NAMED ? ' 等' : '')
+  return `${named} ${parts.length} 个${changes}`
+}
