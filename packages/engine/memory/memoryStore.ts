@@ -1,0 +1,85 @@
+/** Long-term memory. The files are the only truth. Listing never fails; a change throws what the disk says. */
+import { rmSync } from 'node:fs'
+import type { MemoryEntry } from '@larkspan/core/types/memory.ts'
+import {
+  indexCellText,
+  type MemoryIndexEntry,
+  memoryDirFingerprint,
+  memoryPath,
+  readIndex,
+  readIndexStrict,
+  readMemoryFile,
+  readMemoryType,
+  writeIndex,
+  writeMemoryFile,
+} from './memoryFiles.ts'
+import { freeSlugFor, isSameTitle } from './memoryNames.ts'
+
+/** How long an edit by hand may stay unnoticed. */
+const FINGERPRINT_TTL_MS = 2000
+
+let cache: { memories: MemoryEntry[]; fingerprint: string; checkedAt: number } | undefined
+
+export interface NewMemory {
+  name: string
+  description: string
+  content: string
+  /** Anything but one of the four types is stored as "reference". */
+  type?: unknown
+}
+
+/** Replaces the memory of the same title, and puts it first. */
+export function rememberMemory(memory: NewMemory): Omit<MemoryEntry, 'content' | 'mtimeMs'> {
+  const [title, description, content] = [memory.name.trim(), memory.description.trim(), memory.content.trim()]
+  if (!title) throw new Error('记忆名称不能为空')
+  if (!content) throw new Error('记忆内容不能为空')
+  const index = readIndexStrict()
+  const slug = findByTitle(index, title)?.slug ?? freeSlugFor(title, index.map((entry) => entry.slug))
+  const stored = { slug, title, description, type: readMemoryType(memory.type) }
+  cache = undefined
+  writeMemoryFile({ ...stored, content })
+  writeIndex([{ ...stored, description: description || stored.type }, ...without(index, slug)])
+  return stored
+}
+
+/** False when no memory has that title. */
+export function forgetMemory(name: string): boolean {
+  const entry = findByTitle(readIndexStrict(), name.trim())
+  return entry !== undefined && forgetMemoryBySlug(entry.slug)
+}
+
+export function forgetMemoryBySlug(slug: string): boolean {
+  const index = readIndexStrict()
+  if (!index.some((entry) => entry.slug === slug)) return false
+  cache = undefined
+  rmSync(memoryPath(slug), { force: true })
+  writeIndex(without(index, slug))
+  return true
+}
+
+/** The index as the model reads it. */
+export function listMemories(): string {
+  const lines = readIndex().map(
+    ({ title, description }, index) => `${index + 1}. ${title} — ${description || '(reference)'}`,
+  )
+  return lines.join('\n') || '暂无记忆。可用 remember 保存用户偏好、项目事实等长期信息。'
+}
+
+/** Newest first. */
+export const listMemoriesWithContent = (): MemoryEntry[] => readIndex().map(readMemoryFile)
+
+/** The same for every prompt: the files are read again only when they have changed. */
+export function cachedMemories(): readonly MemoryEntry[] {
+  if (cache && Date.now() - cache.checkedAt < FINGERPRINT_TTL_MS) return cache.memories
+  const fingerprint = memoryDirFingerprint()
+  const memories = cache?.fingerprint === fingerprint ? cache.memories : listMemoriesWithContent()
+  cache = { memories, fingerprint, checkedAt: Date.now() }
+  return memories
+}
+
+function findByTitle(index: MemoryIndexEntry[], name: string): MemoryIndexEntry | undefined {
+  const title = indexCellText(name)
+  return index.find((entry) => entry.title === title) ?? index.find((entry) => isSameTitle(entry.title, title))
+}
+
+const without = (index: MemoryIndexEntry[], slug: string) => index.filter((entry) => entry.slug !== slug)

@@ -1,0 +1,120 @@
+/**
+ * The saved chats, in one database. One that cannot be opened is left as it is and the store stays off: writes then
+ * do nothing and reads find nothing. Saving and revising throw when they fail, with nothing changed; the rest logs.
+ */
+import { join } from 'node:path'
+import type { DatabaseSync } from 'node:sqlite'
+import { fieldsOf, parseJson } from '@larkspan/core/json/jsonFields.ts'
+import { errorText } from '@larkspan/core/result.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
+import {
+  type ChatSessionRecord,
+  isScheduledSessionId,
+  type SessionMeta,
+  type SessionRevisionOp,
+} from '@larkspan/core/types/session.ts'
+import { inTransaction, openDatabase } from '@larkspan/system/database.ts'
+import { applyRevision, renumber, replaceSession, SCHEMA, type SessionRow } from './sessionTables.ts'
+
+const MAX_TITLE_CHARS = 200
+
+let database: DatabaseSync | undefined
+
+export function initSessionStore(dataFolder: string): void {
+  try {
+    database ??= openDatabase(join(dataFolder, 'session-index.db'), SCHEMA)
+  } catch (error) {
+    console.error('[session-store] 打开失败（降级 JSON）:', errorText(error))
+  }
+}
+
+export const sessionStoreReady = (): boolean => database !== undefined
+
+export function closeSessionStore(): void {
+  tolerantly('关闭', (db) => db.close())
+  database = undefined
+}
+
+/** Replaces all that was saved under the record's id. */
+export function saveSession(record: ChatSessionRecord<unknown>): void {
+  change((db) => replaceSession(db, record))
+}
+
+export function reviseSession(id: string, ops: readonly SessionRevisionOp[]): void {
+  change((db) => {
+    for (const op of ops) applyRevision(db, id, op)
+    renumber(db, id)
+  })
+}
+
+/** In no order, and without the chats of scheduled runs. */
+export function loadSessionMeta(): SessionMeta[] {
+  const rows = tolerantly('列表', (db) => {
+    const list = db.prepare(`
+      SELECT id, title, mode, model_id, project_path, project_type, ts,
+        (SELECT COUNT(*) FROM session_message WHERE session_id = sessions.id) AS count
+      FROM sessions`)
+    return list.all() as (SessionRow & { count: number })[]
+  })
+  return (rows ?? [])
+    .filter(({ id }) => !isScheduledSessionId(id))
+    .map((row) => ({ ...describe(row), ts: row.ts, messageCount: row.count }))
+}
+
+export function loadSession(id: string): ChatSessionRecord | undefined {
+  return tolerantly('读取', (db) => {
+    const row = db.prepare('SELECT * FROM sessions WHERE id = ?').get(id) as SessionRow | undefined
+    if (!row) return undefined
+    const messages = db
+      .prepare('SELECT role, content, display FROM session_message WHERE session_id = ? ORDER BY seq')
+      .all(id)
+      .map(({ role, content, display }) => ({
+        ...fieldsOf(parseJson(String(display))),
+        role: String(role),
+        content: String(content),
+      }))
+    return { ...describe(row), plan: parseJson(row.plan ?? '') ?? null, timestamp: row.ts, messages }
+  })
+}
+
+/** False for a blank title and for a chat that is not here. */
+export function renameSession(id: string, title: string): boolean {
+  const newTitle = cutText(title.trim(), MAX_TITLE_CHARS)
+  if (!newTitle) return false
+  const rename = (db: DatabaseSync) => db.prepare('UPDATE sessions SET title = ? WHERE id = ?').run(newTitle, id)
+  return Boolean(tolerantly('重命名', rename)?.changes)
+}
+
+export function deleteSessionStore(id: string): void {
+  tolerantly('删除', () =>
+    change((db) => {
+      db.prepare('DELETE FROM session_message WHERE session_id = ?').run(id)
+      db.prepare('DELETE FROM sessions WHERE id = ?').run(id)
+    }),
+  )
+}
+
+function describe({ id, title, mode, model_id, project_path, project_type }: SessionRow) {
+  return {
+    id,
+    title,
+    ...(mode && { mode }),
+    ...(model_id && { modelId: model_id }),
+    projectPath: project_path || null,
+    projectType: project_type || null,
+  }
+}
+
+function change(work: (db: DatabaseSync) => void): void {
+  const db = database
+  if (db) inTransaction(db, () => work(db))
+}
+
+function tolerantly<T>(what: string, work: (db: DatabaseSync) => T): T | undefined {
+  try {
+    return database && work(database)
+  } catch (error) {
+    console.warn(`[session-store] ${what}失败:`, errorText(error))
+    return undefined
+  }
+}

@@ -1,0 +1,65 @@
+/** A run inside a run. Nobody is asked before its calls, so its executor alone decides what it may do. */
+import type { RunResult } from '@larkspan/core/types/agentRun.ts'
+import type { ToolDef } from '@larkspan/core/types/chat.ts'
+import type { AgentRunnerOptions, RunnerScope } from '../run/AgentRunnerOptions.ts'
+import { runAgent } from '../run/runAgent.ts'
+
+/**
+ * The tools that change nothing, ask nobody, delegate nothing and cost no credits. By name, never by category:
+ * a rule of the user's can declare any MCP tool a query.
+ */
+export const READ_ONLY_TOOLS: readonly string[] = [
+  ...['list_files', 'read_file', 'search_files', 'find_files', 'code_symbols'],
+  ...['lsp_definition', 'lsp_references', 'lsp_symbols', 'lsp_hover', 'read_diagnostics'],
+  ...['git_status', 'git_diff', 'web_search', 'web_fetch'],
+  ...['list_memories', 'skill_list', 'skill', 'list_plugins', 'mcp_list_servers'],
+]
+
+/** The parent's own, but for `callModel`, which must not stream to the user. */
+export interface SubAgentRunOptions
+  extends Pick<
+    AgentRunnerOptions,
+    'executeTool' | 'callModel' | 'getToolCategory' | 'summarize' | 'isCancelled' | 'event' | 'maxTurns'
+  > {
+  task: string
+  scope: RunnerScope
+  workspacePath: string
+  /** All of the parent's, deferred ones too. */
+  allToolDefs: ToolDef[]
+  checkHallucination?: AgentRunnerOptions['checkHallucination']
+  modelLabel?: string
+}
+
+interface Role extends Pick<AgentRunnerOptions, 'systemPrompt' | 'toolDefs'> {
+  maxTurns: number
+  /** Answers a call in place of the parent's executor, or lets it through by answering nothing. */
+  guard(name: string, args: Record<string, unknown>): string | undefined
+}
+
+/** It gets no session, or it would see and change its parent's plan. */
+export function runNested(parent: SubAgentRunOptions, role: Role): Promise<RunResult> {
+  const { callModel, getToolCategory, summarize, isCancelled, event } = parent
+  return runAgent({
+    ...{ callModel, getToolCategory, summarize, isCancelled, event },
+    systemPrompt: `${role.systemPrompt}\n\nWorkspace: ${parent.workspacePath.replaceAll('\\', '/')}`,
+    messages: [{ role: 'user', content: parent.task }],
+    toolDefs: role.toolDefs,
+    // What the parent has read, this run has not: "unchanged since you read it" would tell it nothing.
+    executeTool: async (name, args) =>
+      role.guard(name, args) ??
+      parent.executeTool(name, name === 'read_file' ? { ...args, force: true } : args, event),
+    checkHallucination: parent.checkHallucination ?? (() => undefined),
+    agentMode: 'auto',
+    awaitDecision: async () => ({ action: 'approve' }),
+    onStream() {},
+    maxTurns: parent.maxTurns ?? role.maxTurns,
+    stepScope: parent.scope,
+  })
+}
+
+/** Whether the content is the model's own report, and not the reason why there is none. */
+export const hasReported = ({ outcome }: RunResult): boolean =>
+  outcome === 'answered' || outcome === 'summarized'
+
+export const insideLarkspan = (modelLabel?: string): string =>
+  `inside Larkspan AI${modelLabel ? ` (${modelLabel})` : ''}`

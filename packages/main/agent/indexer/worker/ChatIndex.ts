@@ -1,0 +1,139 @@
+/** The database of chat texts, kept only to be searched; the chats themselves are saved elsewhere. */
+import { hash } from 'node:crypto'
+import { join } from 'node:path'
+import type { DatabaseSync, SQLInputValue } from 'node:sqlite'
+import { readCount } from '@larkspan/core/json/readCount.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
+import type { SessionSearchHit } from '@larkspan/core/types/indexer.ts'
+import { inTransaction } from '@larkspan/system/database.ts'
+import type { IndexedMessage, SessionSearchOptions } from '../protocol.ts'
+import { buildSnippet } from './buildSnippet.ts'
+import {
+  containing,
+  firstOfEach,
+  fullTextSchema,
+  matchExpression,
+  openIndex,
+  tokensOf,
+  trigramsOf,
+} from './fullText.ts'
+
+const MAX_PIECES = 24
+const MAX_FUZZY_ROWS = 200
+const MAX_FUZZY_CHARS = 4000
+
+const SCHEMA = `
+  CREATE TABLE IF NOT EXISTS messages (
+    id INTEGER PRIMARY KEY AUTOINCREMENT, session_id TEXT NOT NULL, project_path TEXT NOT NULL DEFAULT '',
+    role TEXT NOT NULL DEFAULT '', content TEXT NOT NULL, ts INTEGER NOT NULL, content_hash TEXT NOT NULL);
+  CREATE UNIQUE INDEX IF NOT EXISTS idx_messages_dedup ON messages (session_id, role, content_hash, ts);
+  CREATE INDEX IF NOT EXISTS idx_messages_session ON messages (session_id, ts);
+  CREATE INDEX IF NOT EXISTS idx_messages_ts ON messages (ts);
+  CREATE TABLE IF NOT EXISTS meta (key TEXT PRIMARY KEY, value TEXT);
+  ${fullTextSchema('messages', ['content'])}`
+
+const SELECT = 'SELECT session_id AS sessionId, project_path AS projectPath, role, m.content, ts'
+const FULL_TEXT = 'messages_fts(?) fts CROSS JOIN messages m ON m.id = fts.rowid'
+
+export class ChatIndex {
+  readonly #db: DatabaseSync
+
+  constructor(dataFolder: string) {
+    this.#db = openIndex(join(dataFolder, 'session-search.db'), SCHEMA)
+  }
+
+  /** Blank texts are left out, and so is one that the chat already has at the same time. */
+  add(messages: IndexedMessage[]): void {
+    const insert = this.#db.prepare(`
+      INSERT OR IGNORE INTO messages (session_id, project_path, role, content, ts, content_hash)
+      VALUES (?, ?, ?, ?, ?, ?)`)
+    inTransaction(this.#db, () => {
+      for (const { sessionId, projectPath, role, content, ts } of messages) {
+        const text = content.trim()
+        if (text) insert.run(sessionId || 'anon', projectPath, role, text, ts, hash('sha1', text))
+      }
+    })
+  }
+
+  deleteSession(sessionId: string): void {
+    this.#db.prepare('DELETE FROM messages WHERE session_id = ?').run(sessionId)
+  }
+
+  hasSession(sessionId: string): boolean {
+    return this.#db.prepare('SELECT 1 FROM messages WHERE session_id = ? LIMIT 1').get(sessionId) !== undefined
+  }
+
+  /** Does the work unless it has once been done to its end for this database. */
+  once(key: string, work: () => void): void {
+    if (this.#db.prepare(`SELECT 1 FROM meta WHERE key = ? AND value = '1'`).get(key)) return
+    work()
+    this.#db.prepare(`INSERT OR REPLACE INTO meta VALUES (?, '1')`).run(key)
+  }
+
+  newestOf(sessionId: string, limit?: number): SessionSearchHit[] {
+    const newest = 'messages m WHERE session_id = ? ORDER BY id DESC LIMIT ?'
+    return [...this.#select(newest, sessionId, readCount(limit, 30, 100))].reverse().map((row) => hitOf(row, []))
+  }
+
+  /** Asks for less and less until something is found: all the words, any of them, pieces of them. */
+  search(query: string, { limit, projectPath = '', excludeSessionId = '' }: SessionSearchOptions) {
+    const { all, long, short } = tokensOf(query)
+    const where = `WHERE ? IN ('', project_path) AND session_id <> ?`
+    const scope = [projectPath, excludeSessionId]
+
+    const best = (joiner: 'AND' | 'OR', alsoContaining: string[]) => {
+      const { sql, values } = containing('m.content', alsoContaining)
+      const match = matchExpression(long, joiner)
+      return this.#select(`${FULL_TEXT} ${where} AND ${sql} ORDER BY fts.rank`, match, ...scope, ...values)
+    }
+    const newest = (joiner: 'AND' | 'OR') => {
+      const { sql, values } = containing('m.content', short, joiner)
+      return this.#select(`messages m ${where} AND ${sql} ORDER BY ts DESC`, ...scope, ...values)
+    }
+    const pieces = piecesOf(all)
+    const fuzzy = () => {
+      const anyPiece = `${FULL_TEXT} ${where} ORDER BY ts DESC LIMIT ${MAX_FUZZY_ROWS}`
+      return rankByPieces(this.#select(anyPiece, matchExpression(pieces, 'OR'), ...scope), pieces)
+    }
+
+    const attempts: [applies: boolean, find: () => Iterable<IndexedMessage>][] = [
+      [long.length > 0, () => best('AND', short)],
+      [long.length > 0 && all.length > 1, () => best('OR', [])],
+      [short.length > 0, () => newest('AND')],
+      [short.length > 1, () => newest('OR')],
+      [pieces.length > 0, fuzzy],
+    ]
+    for (const [applies, find] of attempts) {
+      const rows = applies ? firstOfEach(find(), ({ sessionId }) => sessionId, readCount(limit, 5, 20)) : []
+      if (rows.length > 0) return rows.map((row) => hitOf(row, all))
+    }
+    return []
+  }
+
+  #select(from: string, ...values: SQLInputValue[]): Iterable<IndexedMessage> {
+    const rows: Iterable<unknown> = this.#db.prepare(`${SELECT} FROM ${from}`).iterate(...values)
+    return rows as Iterable<IndexedMessage>
+  }
+}
+
+/** A Chinese sentence is one long token, which rarely stands anywhere as a whole. */
+function piecesOf(tokens: string[]): string[] {
+  const sentences = tokens.filter((token) => token.length > 8 && /[\u4E00-\u9FFF]/.test(token))
+  return [...new Set(sentences.flatMap(trigramsOf))].slice(0, MAX_PIECES)
+}
+
+/** One piece in common is chance. */
+function rankByPieces(rows: Iterable<IndexedMessage>, pieces: string[]): IndexedMessage[] {
+  return Array.from(rows, (row) => {
+    const content = cutText(row.content, MAX_FUZZY_CHARS)
+    return { row: { ...row, content }, count: pieces.filter((piece) => content.includes(piece)).length }
+  })
+    .filter(({ count }) => count >= Math.min(2, pieces.length))
+    .sort((a, b) => b.count - a.count)
+    .map(({ row }) => row)
+}
+
+const hitOf = (row: IndexedMessage, tokens: string[]): SessionSearchHit => ({
+  ...row,
+  snippet: buildSnippet(row.content, tokens),
+})

@@ -1,0 +1,55 @@
+/** Gives the chat index what it has not seen happen: the log of earlier versions, and saved chats that it lacks. */
+import { existsSync, readFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { fieldsOf, firstText, listOf, parseJson } from '@larkspan/core/json/jsonFields.ts'
+import { errorText } from '@larkspan/core/result.ts'
+import { listNames } from '@larkspan/system/lookAround.ts'
+import type { ChatIndex } from './ChatIndex.ts'
+
+/** What fails is logged, and tried again at the next start. */
+export function importOldChats(index: ChatIndex, dataFolder: string): void {
+  try {
+    index.once('jsonl_migrated', () => migrateFromJsonl(index, join(dataFolder, 'session-index.jsonl')))
+  } catch (error) {
+    console.warn('[session-query] jsonl 迁移失败（跳过）:', errorText(error))
+  }
+  const folder = join(dataFolder, 'chat-sessions')
+  for (const name of listNames(folder).filter((name) => /(?<!\.tmp)\.json$/.test(name))) {
+    try {
+      // A file is named after its chat, so most need not be read.
+      if (!index.hasSession(basename(name, '.json'))) backfill(index, join(folder, name))
+    } catch (error) {
+      console.warn('[session-query] 历史会话回填失败:', name, errorText(error))
+    }
+  }
+}
+
+function migrateFromJsonl(index: ChatIndex, path: string): void {
+  if (!existsSync(path)) return
+  const entries = readFileSync(path, 'utf8').split('\n').map(parseJson).map(fieldsOf)
+  index.add(
+    entries.map(({ sessionId, projectPath, role, content, ts }) => ({
+      sessionId: firstText(sessionId),
+      projectPath: firstText(projectPath),
+      role: firstText(role),
+      content: firstText(content),
+      ts: Number(ts) || Date.now(),
+    })),
+  )
+}
+
+function backfill(index: ChatIndex, path: string): void {
+  const chat = fieldsOf(JSON.parse(readFileSync(path, 'utf8')))
+  const [sessionId, projectPath] = [firstText(chat.id), firstText(chat.projectPath)]
+  if (!sessionId || index.hasSession(sessionId)) return
+  const savedAt = Number(chat.timestamp) || Date.now()
+  index.add(
+    listOf(chat.messages)
+      .map(fieldsOf)
+      .flatMap(({ role, content }, place) =>
+        role === 'user' || role === 'assistant'
+          ? { sessionId, projectPath, role, content: firstText(content), ts: savedAt + place }
+          : [],
+      ),
+  )
+}
