@@ -81,7 +81,11 @@ export interface ChatSessionSummary
 
 /** One edit of a saved session. A `seq` is a position in its messages. */
 export type SessionRevisionOp =
-  | { type: 'replace_all'; messages: SavedMessage[] }
+  | {
+      type: 'replace_all'
+      messages: SavedMessage[]
+      meta?: Partial<Omit<ChatSessionRecord, 'id' | 'messages' | 'timestamp'>>
+    }
   | { type: 'delete_range'; fromSeq: number; toSeq?: number }
   /** The messages follow the one at `atSeq`. */
   | { type: 'insert'; atSeq: number; messages: SavedMessage[] }

@@ -4,9 +4,9 @@
  */
 import { createHash, randomInt } from 'node:crypto'
 import * as fs from 'node:fs'
-import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { cutText, cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
+import { getUserDataPath } from '@larkspan/system/getUserDataPath.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
 
 const DAY_MS = 86_400_000
@@ -72,7 +72,7 @@ export function cleanupToolOutputs(maxAgeMs = DAY_MS): void {
 }
 
 function outputsFolder(): string {
-  return resolve(process.env.APPDATA || join(homedir(), 'AppData', 'Roaming'), 'Pelorand', 'tool-outputs')
+  return join(getUserDataPath(), 'tool-outputs')
 }
 
 function listSavedFiles(): string[] {

@@ -4,15 +4,15 @@
  */
 import { join } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
+import { isScheduledSessionId } from '@larkspan/core/agent/sessionIds.ts'
 import { fieldsOf, parseJson } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
-import {
-  type ChatSessionRecord,
-  isScheduledSessionId,
-  type SessionMeta,
-  type SessionRevisionOp,
-} from '@larkspan/core/types/session.ts'
+import type {
+  ChatSessionRecord,
+  ChatSessionSummary,
+  SessionRevisionOp,
+} from '@larkspan/core/types/conversation.ts'
 import { inTransaction, openDatabase } from '@larkspan/system/database.ts'
 import { applyRevision, renumber, replaceSession, SCHEMA, type SessionRow } from './sessionTables.ts'
 
@@ -37,7 +37,7 @@ export function closeSessionStore(): void {
 
 /** Replaces all that was saved under the record's id. */
 export function saveSession(record: ChatSessionRecord<unknown>): void {
-  change((db) => replaceSession(db, record))
+  change((db) => replaceSession(db, record.id, record))
 }
 
 export function reviseSession(id: string, ops: readonly SessionRevisionOp[]): void {
@@ -48,17 +48,17 @@ export function reviseSession(id: string, ops: readonly SessionRevisionOp[]): vo
 }
 
 /** In no order, and without the chats of scheduled runs. */
-export function loadSessionMeta(): SessionMeta[] {
+export function loadSessionMeta(): ChatSessionSummary[] {
   const rows = tolerantly('列表', (db) => {
     const list = db.prepare(`
-      SELECT id, title, mode, model_id, project_path, project_type, ts,
+      SELECT id, title, project_path, project_type, ts,
         (SELECT COUNT(*) FROM session_message WHERE session_id = sessions.id) AS count
       FROM sessions`)
     return list.all() as (SessionRow & { count: number })[]
   })
   return (rows ?? [])
     .filter(({ id }) => !isScheduledSessionId(id))
-    .map((row) => ({ ...describe(row), ts: row.ts, messageCount: row.count }))
+    .map((row) => ({ ...describe(row), messageCount: row.count }))
 }
 
 export function loadSession(id: string): ChatSessionRecord | undefined {
@@ -73,7 +73,16 @@ export function loadSession(id: string): ChatSessionRecord | undefined {
         role: String(role),
         content: String(content),
       }))
-    return { ...describe(row), plan: parseJson(row.plan ?? '') ?? null, timestamp: row.ts, messages }
+    const { mode, model_id: modelId } = row
+    const plan = parseJson(row.plan ?? '') ?? null
+    // Only `saveSession` and `reviseSession` write here, so these are the records that they were given.
+    return {
+      ...describe(row),
+      ...(mode && { mode }),
+      ...(modelId && { modelId }),
+      plan,
+      messages,
+    } as ChatSessionRecord
   })
 }
 
@@ -81,7 +90,8 @@ export function loadSession(id: string): ChatSessionRecord | undefined {
 export function renameSession(id: string, title: string): boolean {
   const newTitle = cutText(title.trim(), MAX_TITLE_CHARS)
   if (!newTitle) return false
-  const rename = (db: DatabaseSync) => db.prepare('UPDATE sessions SET title = ? WHERE id = ?').run(newTitle, id)
+  const rename = (db: DatabaseSync) =>
+    db.prepare('UPDATE sessions SET title = ? WHERE id = ?').run(newTitle, id)
   return Boolean(tolerantly('重命名', rename)?.changes)
 }
 
@@ -94,12 +104,11 @@ export function deleteSessionStore(id: string): void {
   )
 }
 
-function describe({ id, title, mode, model_id, project_path, project_type }: SessionRow) {
+function describe({ id, title, ts, project_path, project_type }: SessionRow) {
   return {
     id,
     title,
-    ...(mode && { mode }),
-    ...(model_id && { modelId: model_id }),
+    timestamp: ts,
     projectPath: project_path || null,
     projectType: project_type || null,
   }

@@ -1,7 +1,7 @@
 /** The two tables of saved chats, and the writes to them. Each expects to run inside a transaction. */
 import type { DatabaseSync } from 'node:sqlite'
 import { fieldsOf } from '@larkspan/core/json/jsonFields.ts'
-import type { ChatSessionRecord, SessionRevisionOp } from '@larkspan/core/types/session.ts'
+import type { ChatSessionRecord, SessionRevisionOp } from '@larkspan/core/types/conversation.ts'
 
 export const SCHEMA = `
   CREATE TABLE IF NOT EXISTS sessions (
@@ -18,8 +18,12 @@ export type SessionRow = { id: string; title: string; ts: number } & Record<
   string | null
 >
 
-export function replaceSession(db: DatabaseSync, record: ChatSessionRecord<unknown>): void {
-  const { id, title, mode, modelId, projectPath, projectType, plan } = record
+export function replaceSession(
+  db: DatabaseSync,
+  id: string,
+  record: Partial<ChatSessionRecord<unknown>>,
+): void {
+  const { title = '', messages = [], mode, modelId, projectPath, projectType, plan } = record
   const ts = record.timestamp || Date.now()
   const optional = [mode, modelId, projectPath, projectType, plan ? JSON.stringify(plan) : null]
   db.prepare(
@@ -27,18 +31,20 @@ export function replaceSession(db: DatabaseSync, record: ChatSessionRecord<unkno
      VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
   ).run(id, title, ...optional.map((value) => value || null), ts)
   db.prepare('DELETE FROM session_message WHERE session_id = ?').run(id)
-  insertMessages(db, id, 0, record.messages, ts)
+  insertMessages(db, id, 0, messages, ts)
 }
 
 export function applyRevision(db: DatabaseSync, id: string, op: SessionRevisionOp): void {
   if (op.type === 'replace_all') {
-    replaceSession(db, { ...op.meta, id, title: op.meta?.title ?? '', messages: op.messages })
+    replaceSession(db, id, { ...op.meta, messages: op.messages })
   } else if (op.type === 'delete_range') {
     const remove = db.prepare('DELETE FROM session_message WHERE session_id = ? AND seq BETWEEN ? AND ?')
     remove.run(id, op.fromSeq, op.toSeq ?? op.fromSeq)
   } else if (op.type === 'insert') {
     const atSeq = Math.max(-1, op.atSeq)
-    const move = db.prepare('UPDATE session_message SET seq = -1 - (seq + ?) WHERE session_id = ? AND seq > ?')
+    const move = db.prepare(
+      'UPDATE session_message SET seq = -1 - (seq + ?) WHERE session_id = ? AND seq > ?',
+    )
     move.run(op.messages.length, id, atSeq)
     finishMove(db, id)
     insertMessages(db, id, atSeq + 1, op.messages, Date.now())
@@ -64,11 +70,18 @@ function finishMove(db: DatabaseSync, id: string): void {
   db.prepare('UPDATE session_message SET seq = -1 - seq WHERE session_id = ? AND seq < 0').run(id)
 }
 
-function insertMessages(db: DatabaseSync, id: string, firstSeq: number, messages: unknown[], ts: number): void {
+function insertMessages(
+  db: DatabaseSync,
+  id: string,
+  firstSeq: number,
+  messages: unknown[],
+  ts: number,
+): void {
   const insert = db.prepare(
     'INSERT INTO session_message (session_id, seq, role, content, display, ts) VALUES (?, ?, ?, ?, ?, ?)',
   )
-  for (const [index, message] of messages.entries()) insert.run(id, firstSeq + index, ...columnsOf(message, ts))
+  for (const [index, message] of messages.entries())
+    insert.run(id, firstSeq + index, ...columnsOf(message, ts))
 }
 
 function columnsOf(message: unknown, fallbackTs: number) {

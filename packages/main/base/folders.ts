@@ -5,9 +5,7 @@ import { join, resolve } from 'node:path'
 export const appRoot = resolve(import.meta.dirname, '..', '..', '..')
 export const resourcesFolder = join(appRoot, 'resources')
 
-/** The folder of every per-user store but the settings. It need not exist yet. */
-export const getUserDataPath = (): string =>
-  join(process.env.APPDATA || join(homedir(), 'AppData', 'Roaming'), 'Pelorand')
+export { getUserDataPath } from '@larkspan/system/getUserDataPath.ts'
 
 export const getConfigPath = (): string => join(process.env.APPDATA || homedir(), 'Pelorand', 'config.json')
 

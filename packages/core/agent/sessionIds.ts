@@ -1,0 +1,7 @@
+/** What the id of a chat says about it. */
+
+/** The ids that may name a file. */
+export const SESSION_ID_RE = /^[\w-]{1,64}$/
+
+/** The chat of a scheduled run is opened from its inbox, and never listed among the user's own. */
+export const isScheduledSessionId = (id: string): boolean => id.startsWith('sched_')
