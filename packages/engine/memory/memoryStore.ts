@@ -34,7 +34,12 @@ export function rememberMemory(memory: NewMemory): Omit<MemoryEntry, 'content' |
   if (!title) throw new Error('记忆名称不能为空')
   if (!content) throw new Error('记忆内容不能为空')
   const index = readIndexStrict()
-  const slug = findByTitle(index, title)?.slug ?? freeSlugFor(title, index.map((entry) => entry.slug))
+  const slug =
+    findByTitle(index, title)?.slug ??
+    freeSlugFor(
+      title,
+      index.map((entry) => entry.slug),
+    )
   const stored = { slug, title, description, type: readMemoryType(memory.type) }
   cache = undefined
   writeMemoryFile({ ...stored, content })
@@ -79,7 +84,9 @@ export function cachedMemories(): readonly MemoryEntry[] {
 
 function findByTitle(index: MemoryIndexEntry[], name: string): MemoryIndexEntry | undefined {
   const title = indexCellText(name)
-  return index.find((entry) => entry.title === title) ?? index.find((entry) => isSameTitle(entry.title, title))
+  return (
+    index.find((entry) => entry.title === title) ?? index.find((entry) => isSameTitle(entry.title, title))
+  )
 }
 
 const without = (index: MemoryIndexEntry[], slug: string) => index.filter((entry) => entry.slug !== slug)
