@@ -1,7 +1,13 @@
 /** Research by a run that can only read, so that its parent's context gets the findings and not all the files. */
 import type { Fields } from '@larkspan/core/json/jsonFields.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
-import { hasReported, insideLarkspan, READ_ONLY_TOOLS, runNested, type SubAgentRunOptions } from './nestedRun.ts'
+import {
+  hasReported,
+  insideLarkspan,
+  READ_ONLY_TOOLS,
+  runNested,
+  type SubAgentRunOptions,
+} from './nestedRun.ts'
 import {
   REPORT_FIELDS,
   renderStructuredReport,
@@ -60,7 +66,9 @@ async function research(options: SubAgentRunOptions): Promise<string> {
 const clamp = (text: string, maxChars: number, note: string) =>
   text.length > maxChars ? `${cutText(text, maxChars)}\n...(${note})` : text
 
-const FIELD_LINES = Object.entries(REPORT_FIELDS).map(([name, { description }]) => `- ${name}: ${description}`)
+const FIELD_LINES = Object.entries(REPORT_FIELDS).map(
+  ([name, { description }]) => `- ${name}: ${description}`,
+)
 
 const buildSubAgentSystemPrompt = (modelLabel?: string) => `\
 You are a focused read-only research sub-agent ${insideLarkspan(modelLabel)}. Analyse the task and return a clear, structured report.

@@ -65,14 +65,20 @@ export function validateStructuredReport(
   }
   const readOptional = (value: unknown, maxChars: number, name: string) =>
     value === undefined ? undefined : readText(value, maxChars, `${name} 必须是最多 ${maxChars} 字符的字符串`)
-  function readList<T>(name: string, maxItems: number, readItem: (item: unknown, at: string) => T | T[]): T[] {
+  function readList<T>(
+    name: string,
+    maxItems: number,
+    readItem: (item: unknown, at: string) => T | T[],
+  ): T[] {
     const items = input[name]
     if (!Array.isArray(items)) return refuse(`${name} 必须是数组`, [])
     if (items.length > maxItems) return refuse(`${name} 最多 ${maxItems} 条`, [])
     return items.flatMap((item, index) => readItem(item, `${name}[${index}]`))
   }
   const readTexts = (name: string, maxItems: number, maxChars: number) =>
-    readList(name, maxItems, (item, at) => readText(item, maxChars, `${at} 必须是 1-${maxChars} 字符的字符串`))
+    readList(name, maxItems, (item, at) =>
+      readText(item, maxChars, `${at} 必须是 1-${maxChars} 字符的字符串`),
+    )
 
   const value: StructuredReport = {
     summary: readText(input.summary, 4000, 'summary 必须是 1-4000 字符的非空字符串'),
