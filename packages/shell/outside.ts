@@ -15,6 +15,12 @@ export async function openOutside(url: string): Promise<void> {
   return launch(process.platform === 'darwin' ? 'open' : 'xdg-open', [href])
 }
 
+/** Shows what is in a folder. The caller must know that it is one: a file would be run. */
+export function openFolder(path: string): Promise<void> {
+  if (process.platform === 'win32') return launch('explorer', [resolve(path)])
+  return launch(process.platform === 'darwin' ? 'open' : 'xdg-open', [resolve(path)])
+}
+
 /** Selects a file or folder in the file manager; on a Linux desktop that cannot select, opens the folder around it. */
 export async function showInFolder(path: string): Promise<void> {
   const target = resolve(path)

@@ -4,7 +4,7 @@ import { CHANNELS_PATH } from '@larkspan/core/channels/wire.ts'
 import { BrowserWindow } from './browser/BrowserWindow.ts'
 import { guardDroppedFiles } from './browser/guardDroppedFiles.ts'
 import { Chooser } from './chooser/Chooser.ts'
-import { openOutside, showInFolder } from './outside.ts'
+import { openFolder, openOutside, showInFolder } from './outside.ts'
 import { openSecrets } from './secrets/openSecrets.ts'
 import { LoopbackServer } from './server/LoopbackServer.ts'
 import { SocketPageLink } from './server/SocketPageLink.ts'
@@ -42,6 +42,7 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
     serveViews: (findFile) => views.serve(findFile),
     notify: (notice) => window.notify(notice),
     openOutside,
+    openFolder,
     showInFolder,
     async stop() {
       await window.close()

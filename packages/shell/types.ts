@@ -21,6 +21,8 @@ export interface Shell {
   notify(notice: Notice): Promise<boolean>
   /** Opens an http(s) address in the user's own browser; rejects for any other. */
   openOutside(url: string): Promise<void>
+  /** Opens a folder of the program's own in the system's file manager. */
+  openFolder(path: string): Promise<void>
   /** Selects a file or folder in the system's file manager. */
   showInFolder(path: string): Promise<void>
   /** Closes the window and the server; resolves when the browser's process is gone. */

@@ -14,6 +14,8 @@ import type {
   DisplayMessage,
 } from '../types/conversation.ts'
 import type { BatchSummary, RevertResult } from '../types/fileChanges.ts'
+import type { SessionSearchHit, SymbolHit } from '../types/indexer.ts'
+import type { MemoryEntry } from '../types/memory.ts'
 import type { AgentMode } from '../types/permissions.ts'
 import type { AgentPlan, PlanPayload } from '../types/plan.ts'
 import type { ProviderEntry } from '../types/provider.ts'
@@ -195,15 +197,21 @@ const sessions = {
 
 const recall = {
   extractMemory: request('ai:extractMemory', sessionId).gives<Result<{ count: number }>>(),
-  listMemories: request('ai:listMemories').gives<unknown>(),
-  forgetMemory: request('ai:forgetMemory', 'slug').gives<unknown>(),
-  openMemoryDir: request('ai:openMemoryDir').gives<unknown>(),
-  querySymbols: request('ai:querySymbols', 'projectPath', 'query', 'limit').gives<unknown>(),
+  listMemories: request('ai:listMemories').gives<Result<{ items: MemoryEntry[]; dir: string }>>(),
+  forgetMemory: request('ai:forgetMemory', ['slug', text]).gives<Result>(),
+  openMemoryDir: request('ai:openMemoryDir').gives<Result>(),
+  /** With `indexing` no symbol of the project is known yet. */
+  querySymbols: request(
+    'ai:querySymbols',
+    ['projectPath', text],
+    ['query', text],
+    ['limit', maybe(number)],
+  ).gives<Result<{ symbols: SymbolHit[]; indexing?: boolean }>>(),
   searchSessions: requestBy(
     'ai:searchSessions',
     fields({ query: text, projectPath: maybe(text), limit: maybe(number) }),
     (query: string, options?: { projectPath?: string; limit?: number }) => ({ query, ...options }),
-  ).gives<Result<{ rows: { sessionId: string; role: string; snippet: string; ts: number }[] }>>(),
+  ).gives<Result<{ rows: Omit<SessionSearchHit, 'content' | 'projectPath'>[] }>>(),
 }
 
 export const ai = { ...models, ...turns, ...undoing, ...sessions, ...recall }

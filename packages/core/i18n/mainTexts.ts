@@ -9,6 +9,7 @@ import { buildMessages } from './texts/buildMessages.ts'
 import { changeMessages } from './texts/changeMessages.ts'
 import { gitMessages } from './texts/gitMessages.ts'
 import { gitSharedTexts } from './texts/gitSharedTexts.ts'
+import { memoryMessages } from './texts/memoryMessages.ts'
 import { missingTexts } from './texts/missingTexts.ts'
 import { pluginMessages } from './texts/pluginMessages.ts'
 import { pluginToolMessages } from './texts/pluginToolMessages.ts'
@@ -25,6 +26,7 @@ export const mainTexts = joinTables(
   gitMessages,
   gitSharedTexts,
   changeMessages,
+  memoryMessages,
   missingTexts,
   pluginMessages,
   pluginToolMessages,

@@ -1,7 +1,14 @@
 /** One worker thread of the indexer, from its start to its end. Every request ends: answered, late, or orphaned. */
 import { Worker } from 'node:worker_threads'
 import { errorText } from '@larkspan/core/result.ts'
-import type { ArgsOf, IndexerContext, IndexerMethod, IndexerReply, IndexerRequest, ResultOf } from './protocol.ts'
+import type {
+  ArgsOf,
+  IndexerContext,
+  IndexerMethod,
+  IndexerReply,
+  IndexerRequest,
+  ResultOf,
+} from './protocol.ts'
 
 const REQUEST_TIMEOUT_MS = 30_000
 

@@ -58,7 +58,10 @@ export const searchSessions = (query: string, opts: SessionSearchOptions = {}): 
 export const getSessionMessages = (sessionId: string, limit?: number): Promise<SessionSearchHit[]> =>
   ask('getSessionMessages', { sessionId, limit })
 
-async function ask<Method extends IndexerMethod>(method: Method, args: ArgsOf<Method>): Promise<ResultOf<Method>> {
+async function ask<Method extends IndexerMethod>(
+  method: Method,
+  args: ArgsOf<Method>,
+): Promise<ResultOf<Method>> {
   if (!context) throw new Error(`索引进程未就绪（${method}）`)
   if (!proxy || proxy.hasEnded) {
     const replacesOne = proxy !== undefined

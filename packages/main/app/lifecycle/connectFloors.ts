@@ -1,6 +1,7 @@
 /** Where a lower floor needs a higher one it offers a seam. Here each gets its other end, a line for each. */
 import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
-import { setHooksConfigSource } from '@larkspan/engine/hooks/toolHooks.ts'
+import { setHooksConfigSource, setHooksConfigSource } from '@larkspan/engine/hooks/toolHooks.ts'
+import { ensureProjectIndexed } from '../../agent/indexer/indexer.ts'
 import { appLanguage } from '../../base/say.ts'
 import { getExtra } from '../../base/settings/store.ts'
 import { setManifestSource } from '../../base/settings/stripSecrets.ts'
@@ -10,6 +11,7 @@ import { setAfterCompile } from '../../toolchain/arduino/compile/afterCompile.ts
 import { pluginManager } from '../../toolchain/plugins/manager.ts'
 import { pluginsForProjects } from '../../toolchain/plugins/pluginsForProjects.ts'
 import { addProjectTemplate } from '../../workspace/project/createProject.ts'
+import { onProjectOpened } from '../../workspace/project/onProjectOpened.ts'
 import { setProjectPlugins } from '../../workspace/project/projectPlugins.ts'
 
 /** Starts nothing, so a test of several floors may call it too. */
@@ -17,6 +19,7 @@ export function connectFloors(): void {
   setManifestSource(pluginManager.getManifest)
   setHooksConfigSource(getExtra)
   fileChangeTracker.language = appLanguage
+  onProjectOpened(ensureProjectIndexed)
   setProjectPlugins(pluginsForProjects)
   addProjectTemplate('product', productSkeleton)
   setAfterCompile(recordCompileEvidence)

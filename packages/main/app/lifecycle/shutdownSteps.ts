@@ -1,5 +1,7 @@
 /** What stops, and in which order, after the page has saved. */
 
+import { closeSessionStore } from '@larkspan/engine/sessions/sessionStore.ts'
+import { stopIndexer } from '../../agent/indexer/indexer.ts'
 import { flushConfigSave } from '../../base/settings/store.ts'
 import { stopGitService } from '../../git/gitService.ts'
 import { stopPortPoll } from '../../toolchain/arduino/boards/portPoll.ts'
@@ -24,6 +26,8 @@ const shutdownSteps: Step[] = [
   ['插件依赖下载', cancelRetries],
   ['串口监视器', () => monitorService.close()],
   ['Git', stopGitService],
+  ['会话存储', closeSessionStore],
+  ['indexer worker', stopIndexer],
   ['配置 flush', flushConfigSave],
 ]
 

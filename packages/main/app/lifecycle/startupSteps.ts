@@ -2,8 +2,11 @@
 
 import { setTimeout as delay } from 'node:timers/promises'
 import { cleanupToolOutputs } from '@larkspan/engine/results/toolOutput.ts'
+import { initSessionStore } from '@larkspan/engine/sessions/sessionStore.ts'
 import { refreshPathFromRegistry } from '@larkspan/system/searchPath.ts'
+import { startIndexer } from '../../agent/indexer/indexer.ts'
 import { desktop } from '../../base/desktop.ts'
+import { getUserDataPath } from '../../base/folders.ts'
 import { startPortPoll } from '../../toolchain/arduino/boards/portPoll.ts'
 import { applyEnvContributions, ensureWorkspaceDirs } from '../../toolchain/arduino/cliConfig.ts'
 import { endLeftoverBackends, startAllEnabled } from '../../toolchain/backends/backendManager.ts'
@@ -34,6 +37,8 @@ const startupSteps: Step[] = [
   ['shipped plugin', provideShippedPlugin],
   ['Arduino CLI configuration', applyEnvContributions],
   ['workspace folders', ensureWorkspaceDirs],
+  ['session store', () => initSessionStore(getUserDataPath())],
+  ['indexer', () => startIndexer({ userDataDir: getUserDataPath() })],
   ['plugin views', () => desktop().serveViews(findViewFile)],
   ['serial monitor', () => desktop().page.onDisconnect(() => monitorService.close())],
   ['page requests', () => desktop().page.onRequest(answerRequest)],

@@ -5,6 +5,8 @@
 
 import { joinTables } from '@larkspan/core/json/joinTables.ts'
 import { accountHandlers } from '../../account/handlers.ts'
+import { indexerHandlers } from '../../agent/indexer/handlers.ts'
+import { memoryHandlers } from '../../agent/memory/handlers.ts'
 import type { AllHandlers, SomeHandlers } from '../../base/handlerTypes.ts'
 import { simulatorHandlers } from '../../product/simulatorHandlers.ts'
 import { boardHandlers } from '../../toolchain/arduino/boards/handlers.ts'
@@ -33,6 +35,8 @@ export const handlers: Omit<AllHandlers, MissingChannel> & SomeHandlers = joinTa
   buildHandlers,
   libraryHandlers,
   lspHandlers,
+  indexerHandlers,
+  memoryHandlers,
   pluginToolHandlers,
   windowHandlers,
   appHandlers,

@@ -1,4 +1,5 @@
 /** The page's requests about projects and their files. Every path passes `trust.ts` before the disk is touched. */
+
 import { existsSync } from 'node:fs'
 import { resolve, sep } from 'node:path'
 import type { MainTextKey } from '@larkspan/core/i18n/mainTexts.ts'
@@ -13,6 +14,7 @@ import { createProject } from './createProject.ts'
 import { readDataUrl, readFile, writeFile } from './fileContent.ts'
 import { addFile, addFolder, deleteFile, renameFile } from './fileOperations.ts'
 import { loadProject } from './loadProject.ts'
+import { announceOpenedProject } from './onProjectOpened.ts'
 import { projectPlugins } from './projectPlugins.ts'
 import { addRecentProject, getRecentProjects, removeRecentProject } from './recentProjects.ts'
 import {
@@ -40,6 +42,7 @@ export const projectHandlers = {
     setCurrentProjectPath(folder)
     startProjectWatcher(folder)
     if (folder) projectPlugins.activateForProject(folder)
+    if (folder) announceOpenedProject(folder)
     return folder
   },
 

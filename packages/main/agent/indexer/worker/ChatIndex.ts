@@ -2,10 +2,10 @@
 import { hash } from 'node:crypto'
 import { join } from 'node:path'
 import type { DatabaseSync, SQLInputValue } from 'node:sqlite'
-import { readCount } from '@larkspan/core/json/readCount.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { SessionSearchHit } from '@larkspan/core/types/indexer.ts'
 import { inTransaction } from '@larkspan/system/database.ts'
+import { boundedArg } from '../../../base/tools/toolArgs.ts'
 import type { IndexedMessage, SessionSearchOptions } from '../protocol.ts'
 import { buildSnippet } from './buildSnippet.ts'
 import {
@@ -60,7 +60,9 @@ export class ChatIndex {
   }
 
   hasSession(sessionId: string): boolean {
-    return this.#db.prepare('SELECT 1 FROM messages WHERE session_id = ? LIMIT 1').get(sessionId) !== undefined
+    return (
+      this.#db.prepare('SELECT 1 FROM messages WHERE session_id = ? LIMIT 1').get(sessionId) !== undefined
+    )
   }
 
   /** Does the work unless it has once been done to its end for this database. */
@@ -72,7 +74,9 @@ export class ChatIndex {
 
   newestOf(sessionId: string, limit?: number): SessionSearchHit[] {
     const newest = 'messages m WHERE session_id = ? ORDER BY id DESC LIMIT ?'
-    return [...this.#select(newest, sessionId, readCount(limit, 30, 100))].reverse().map((row) => hitOf(row, []))
+    return [...this.#select(newest, sessionId, boundedArg(limit, 30, 1, 100))]
+      .reverse()
+      .map((row) => hitOf(row, []))
   }
 
   /** Asks for less and less until something is found: all the words, any of them, pieces of them. */
@@ -104,7 +108,9 @@ export class ChatIndex {
       [pieces.length > 0, fuzzy],
     ]
     for (const [applies, find] of attempts) {
-      const rows = applies ? firstOfEach(find(), ({ sessionId }) => sessionId, readCount(limit, 5, 20)) : []
+      const rows = applies
+        ? firstOfEach(find(), ({ sessionId }) => sessionId, boundedArg(limit, 5, 1, 20))
+        : []
       if (rows.length > 0) return rows.map((row) => hitOf(row, all))
     }
     return []

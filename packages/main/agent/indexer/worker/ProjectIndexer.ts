@@ -97,4 +97,5 @@ function* drain(paths: Set<string>): Generator<string> {
   }
 }
 
-const warn = (what: string, error: unknown) => console.warn(`[code-index] 索引失败 ${what}:`, errorText(error))
+const warn = (what: string, error: unknown) =>
+  console.warn(`[code-index] 索引失败 ${what}:`, errorText(error))

@@ -1,9 +1,9 @@
 /** The database of definitions: a row for each, by project and file. */
 import { join } from 'node:path'
 import type { DatabaseSync, StatementSync } from 'node:sqlite'
-import { readCount } from '@larkspan/core/json/readCount.ts'
 import type { SymbolHit } from '@larkspan/core/types/indexer.ts'
 import { inTransaction } from '@larkspan/system/database.ts'
+import { boundedArg } from '../../../base/tools/toolArgs.ts'
 import { containing, firstOfEach, fullTextSchema, matchExpression, openIndex, tokensOf } from './fullText.ts'
 
 const DEFAULT_HITS = 20
@@ -41,7 +41,9 @@ export class SymbolIndex {
   }
 
   hasProject(root: string): boolean {
-    return this.#db.prepare('SELECT 1 FROM code_symbols WHERE project_path = ? LIMIT 1').get(root) !== undefined
+    return (
+      this.#db.prepare('SELECT 1 FROM code_symbols WHERE project_path = ? LIMIT 1').get(root) !== undefined
+    )
   }
 
   filesOf(root: string): string[] {
@@ -62,9 +64,11 @@ export class SymbolIndex {
                       WHERE project_path = ? AND ${sql} ORDER BY fts.rank`)
             .iterate(matchExpression(long, 'AND'), root, ...values)
         : this.#db
-            .prepare(`${select} FROM code_symbols s WHERE project_path = ? AND ${sql} ORDER BY file_path, line`)
+            .prepare(
+              `${select} FROM code_symbols s WHERE project_path = ? AND ${sql} ORDER BY file_path, line`,
+            )
             .iterate(root, ...values)
     const hits = rows as Iterable<unknown> as Iterable<SymbolHit>
-    return firstOfEach(hits, ({ filePath }) => filePath, readCount(limit, DEFAULT_HITS, MAX_HITS))
+    return firstOfEach(hits, ({ filePath }) => filePath, boundedArg(limit, DEFAULT_HITS, 1, MAX_HITS))
   }
 }
