@@ -9,11 +9,6 @@ const asRejection = (error: string) => Promise.reject(new Error(error))
 /** By channel, or by the beginning that a family's channels share. */
 const MISSING = {
   'agents:': asRecord,
-  'ai:forgetMemory': asRecord,
-  'ai:listMemories': asRecord,
-  'ai:openMemoryDir': asRecord,
-  'ai:querySymbols': asRecord,
-  'ai:searchSessions': asRecord,
   'backend:invoke': asRecord,
   'compile:aiFix': asRecord,
   'git:': asRecord,
