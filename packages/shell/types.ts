@@ -84,6 +84,7 @@ export interface AppWindow extends Pick<EventEmitter<WindowEvents>, 'on'> {
   toggleMaximize(): Promise<void>
   /** Loads the page anew without asking it. */
   reload(): Promise<void>
+  openDevTools(): Promise<void>
   isMaximized(): Promise<boolean>
 }
 

@@ -7,6 +7,9 @@ import { event, request, requestBy, requestWith, signal } from './define.ts'
 export const app = {
   openExternal: requestWith('app:openExternal', text).gives<{ success: boolean; error?: string }>(),
   getVersion: request('app:getVersion').gives<string>(),
+  /** Saves and quits, also where closing the window would only hide it. */
+  quit: request('app:quit').gives<void>(),
+  openDevTools: request('app:openDevTools').gives<void>(),
   onBeforeClose: signal('app:beforeClose'),
 }
 

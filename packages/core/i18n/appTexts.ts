@@ -3,6 +3,7 @@
 import { joinTables } from '../json/joinTables.ts'
 import { type Texts, textLookup } from './lookup.ts'
 import { buildTexts } from './texts/buildTexts.ts'
+import { commandTexts } from './texts/commandTexts.ts'
 import { editorTexts } from './texts/editorTexts.ts'
 import { explorerTexts } from './texts/explorerTexts.ts'
 import { gitSharedTexts } from './texts/gitSharedTexts.ts'
@@ -18,6 +19,7 @@ export const appTexts = joinTables(
   editorTexts,
   workbenchTexts,
   settingsTexts,
+  commandTexts,
   explorerTexts,
   newProjectTexts,
   buildTexts,

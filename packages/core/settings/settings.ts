@@ -41,6 +41,8 @@ const PAGE_SETTINGS = {
   workspacePath: setting(text, ''),
   proxy: setting(proxy, { mode: 'system', httpProxy: '', httpsProxy: '', noProxy: '' }),
   skippedVersion: setting(text, ''),
+  /** What Help opens; whoever publishes the program gives it its default. */
+  websiteUrl: setting(text, ''),
 
   editorFontSize: setting(positive, 14),
   editorFontFamily: setting(text, "'Cascadia Code', 'Fira Code', 'Consolas', monospace"),

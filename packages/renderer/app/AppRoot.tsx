@@ -1,8 +1,10 @@
 import { lazyView } from '../base/kit/lazyView.ts'
 import { ToastHost } from '../base/kit/ToastHost.tsx'
 import { uiStore } from '../base/state/uiStore.ts'
+import { AboutDialog } from '../features/about/AboutDialog.tsx'
 import { NewProjectDialog } from '../features/newProject/NewProjectDialog.tsx'
 import { ToolchainPrompt } from '../features/toolchain/ToolchainPrompt.tsx'
+import { CommandPalette } from './commands/CommandPalette.tsx'
 import { WorkbenchLayout } from './frame/WorkbenchLayout.tsx'
 import { settingsPages } from './settingsPages.ts'
 
@@ -17,6 +19,8 @@ export function AppRoot() {
       {isSettingsOpen && <SettingsDialog pages={settingsPages} />}
       <NewProjectDialog />
       <ToolchainPrompt />
+      <AboutDialog />
+      <CommandPalette />
       <ToastHost />
     </>
   )

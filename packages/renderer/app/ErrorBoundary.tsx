@@ -2,9 +2,8 @@ import './ErrorBoundary.css'
 import { errorText } from '@larkspan/core/result.ts'
 import { Component, type ErrorInfo, type ReactNode } from 'react'
 import { t } from '../base/i18n/text.ts'
-import { askToConfirm } from '../base/kit/askToConfirm.ts'
 import { Button } from '../base/kit/Button.tsx'
-import { editorStore } from '../features/editor/editorStore.ts'
+import { saveAndReload } from './saveAndReload.ts'
 
 /** Fills the window when a component throws while drawing. The stores live on, and with them the unsaved edits. */
 export class ErrorBoundary extends Component<{ children: ReactNode }, { message?: string }> {
@@ -30,10 +29,4 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, { message?
       </div>
     )
   }
-}
-
-async function saveAndReload(): Promise<void> {
-  const { failed } = await editorStore.getState().saveAllDirty()
-  if (failed === 0 || (await askToConfirm(t('app.reload'), t('app.reloadUnsaved', { n: failed }))))
-    location.reload()
 }

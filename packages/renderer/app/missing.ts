@@ -6,7 +6,6 @@ import { uiStore } from '../base/state/uiStore.ts'
 
 const MISSING = {
   cloneProject: 'file.cloneProject',
-  saveAs: 'menu.saveAs',
 } satisfies Record<string, AppTextKey>
 
 /** The fields of the UI store that ask for a dialog which nobody draws. */

@@ -12,11 +12,11 @@ import { followAgentEdits, resetExplorerOnSwitch } from '../features/explorer/ex
 import { followBackends } from '../features/plugins/backendStatusStore.ts'
 import { followMonitor } from '../features/serial/followMonitor.ts'
 import { followToolchain } from '../features/toolchain/followToolchain.ts'
+import { listenForShortcuts } from './commands/listenForShortcuts.ts'
 import { followAppearance } from './followAppearance.ts'
 import { reportSettingsFailures } from './loadSettings.ts'
 import { logUnhandledRejections } from './logUnhandledRejections.ts'
 import { answerMissingDialogs } from './missing.ts'
-import { listenForShortcuts } from './shortcuts.ts'
 
 /** Each answers the function that stops it. */
 export const subscriptions: (() => () => void)[] = [

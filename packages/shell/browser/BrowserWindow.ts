@@ -54,6 +54,11 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
     return (await this.#frame())?.bounds.windowState === 'maximized'
   }
 
+  async openDevTools(): Promise<void> {
+    const page = await this.#page
+    await page?.browser.call('Target.openDevTools', { targetId: page.targetId })
+  }
+
   async reload(): Promise<void> {
     this.#reload()
   }

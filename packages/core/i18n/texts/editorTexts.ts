@@ -5,6 +5,7 @@ export const editorTexts = {
   'editor.tabs': ['打开的文件', 'Open files'],
   'editor.save': ['保存', 'Save'],
   'editor.closeTab': ['关闭', 'Close'],
+  'editor.collapse': ['折叠编辑器', 'Collapse the editor'],
   'editor.showSource': ['显示源码', '显示源码'],
   'editor.previewPicture': ['预览图形', '预览图形'],
   'editor.previewMarkdown': ['预览 Markdown', '预览 Markdown'],

@@ -24,8 +24,6 @@ export const workbenchTexts = {
   ],
   'sidebar.files': ['文件', 'Files'],
   'sidebar.resize': ['调整侧边栏宽度', 'Resize the side panel'],
-  'menu.toggleLeftPanel': ['显示/隐藏侧边栏', 'Toggle Side Panel'],
-  'menu.saveAs': ['另存为', 'Save As'],
   'toolbar.settings': ['设置', 'Settings'],
   'status.switchLanguage': ['Switch language', 'Switch language'],
   'status.switchTheme': ['Switch to {theme} theme', 'Switch to {theme} theme'],

@@ -11,6 +11,8 @@ export const windowHandlers = {
   'window:toggleMaximize': () => desktop().window.toggleMaximize().then(getWindowState),
   'window:getState': getWindowState,
   'window:close': () => void closeMainWindow(),
+  'app:quit': () => void closeMainWindow(),
+  'app:openDevTools': () => desktop().window.openDevTools(),
   // Who asked the page to save knows what comes next; unasked, the page wants the window closed.
   'window:closeNow': () => void (notePageSaved() || quit()),
 } satisfies SomeHandlers

@@ -3,7 +3,7 @@ import './StatusBar.css'
 import { Globe, Moon, Sun } from 'lucide-react'
 import { useText } from '../../base/i18n/text.ts'
 import { StatusItem } from '../../base/kit/StatusItem.tsx'
-import { preferences, setPreference } from '../../base/state/preferences.ts'
+import { preferences, switchLanguage, switchTheme } from '../../base/state/preferences.ts'
 import { BoardStatusItem } from '../../features/device/BoardStatusItem.tsx'
 import { editorStore } from '../../features/editor/editorStore.ts'
 import { BackendsStatusItem } from '../../features/plugins/BackendsStatusItem.tsx'
@@ -33,10 +33,6 @@ function LanguageItem() {
   )
 }
 
-function switchLanguage(): void {
-  void setPreference('language', preferences.getState().language === 'en' ? 'zh-CN' : 'en')
-}
-
 function ThemeItem() {
   const t = useText()
   const isDark = preferences((state) => state.theme === 'dark')
@@ -45,7 +41,7 @@ function ThemeItem() {
     <StatusItem
       icon={isDark ? <Moon /> : <Sun />}
       title={t('status.switchTheme', { theme: other })}
-      onClick={() => setPreference('theme', other)}
+      onClick={switchTheme}
     />
   )
 }

@@ -1,5 +1,7 @@
+import { Logo } from '../../base/kit/Logo.tsx'
+import { MenuBar } from '../commands/MenuBar.tsx'
 import './Toolbar.css'
-import { Activity, PanelLeft, Settings } from 'lucide-react'
+import { Activity, Columns2, PanelLeft, Settings } from 'lucide-react'
 import { useText } from '../../base/i18n/text.ts'
 import { IconButton } from '../../base/kit/IconButton.tsx'
 import { toggleBottomTab } from '../../base/state/toggleBottomTab.ts'
@@ -10,12 +12,13 @@ import { WindowControls } from './WindowControls.tsx'
 export function Toolbar() {
   const t = useText()
   const isLeftPanelVisible = uiStore((state) => state.leftPanelVisible)
-  const { toggleLeftPanel, setSettingsOpen } = uiStore.getState()
+  const isEditorVisible = uiStore((state) => state.editorWidth > 0)
+  const { toggleLeftPanel, toggleEditor, setSettingsOpen } = uiStore.getState()
   return (
     <header className="toolbar">
       <div className="toolbar__brand">
         <Logo />
-        {t('app.title')}
+        <span>{t('app.title')}</span>
       </div>
       <IconButton
         label={t('menu.toggleLeftPanel')}
@@ -25,6 +28,15 @@ export function Toolbar() {
         aria-pressed={isLeftPanelVisible}
         onClick={toggleLeftPanel}
       />
+      <IconButton
+        label={t('menu.toggleEditor')}
+        icon={<Columns2 />}
+        className={isEditorVisible ? undefined : 'is-off'}
+        aria-pressed={isEditorVisible}
+        onClick={toggleEditor}
+      />
+      <span className="toolbar__separator" />
+      <MenuBar />
       <span className="toolbar__separator" />
       <BuildButtons />
       <IconButton label={t('panel.monitor')} icon={<Activity />} onClick={() => toggleBottomTab('monitor')} />
@@ -32,16 +44,5 @@ export function Toolbar() {
       <IconButton label={t('toolbar.settings')} icon={<Settings />} onClick={() => setSettingsOpen(true)} />
       <WindowControls />
     </header>
-  )
-}
-
-/** A jumper wire between two holes. */
-function Logo() {
-  return (
-    <svg viewBox="0 0 24 24" stroke="currentColor" strokeWidth="3" fill="currentColor" aria-hidden="true">
-      <path d="M4 17C4 2.5 20 2.5 20 17" fill="none" />
-      <circle cx="4" cy="19" r="1.6" />
-      <circle cx="20" cy="19" r="1.6" />
-    </svg>
   )
 }

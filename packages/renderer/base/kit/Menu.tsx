@@ -14,6 +14,9 @@ export interface MenuItem {
   /** The key that does the same, as the user reads it. */
   shortcut?: string
   danger?: boolean
+  disabled?: boolean
+  /** For an item that changes the menu itself. */
+  staysOpen?: boolean
   run(): void
 }
 
@@ -40,16 +43,17 @@ export function Menu({ at, opensUpward, heading, groups, ariaLabel, onClose }: M
     style.top = `${clamp(top, WINDOW_MARGIN, innerHeight - offsetHeight - WINDOW_MARGIN)}px`
   }, [at.x, at.y, opensUpward])
 
-  const drawItem = ({ label, icon, shortcut, danger, run }: MenuItem) => (
+  const drawItem = ({ label, icon, shortcut, danger, disabled, staysOpen, run }: MenuItem, place: number) => (
     <Row
-      key={label}
+      key={place}
+      disabled={disabled}
       role="menuitem"
       className={danger ? 'is-danger' : undefined}
       icon={icon}
       trailing={shortcut && <kbd>{shortcut}</kbd>}
       onMouseMove={(event) => event.currentTarget.focus()}
       onClick={() => {
-        onClose()
+        if (!staysOpen) onClose()
         run()
       }}
     >
@@ -64,6 +68,7 @@ export function Menu({ at, opensUpward, heading, groups, ariaLabel, onClose }: M
         ref={menu}
         className="menu"
         role="menu"
+        tabIndex={-1}
         aria-label={ariaLabel ?? heading}
         onKeyDown={(event) => moveFocus(event, 'y')}
         onContextMenu={(event) => event.preventDefault()}

@@ -33,6 +33,14 @@ export async function setPreference<Key extends PageSettingKey>(
   }
 }
 
+export function switchLanguage(): void {
+  void setPreference('language', preferences.getState().language === 'en' ? 'zh-CN' : 'en')
+}
+
+export function switchTheme(): void {
+  void setPreference('theme', preferences.getState().theme === 'dark' ? 'light' : 'dark')
+}
+
 /** Never fails: what the core process does not answer stays as it is. */
 export async function loadPreferences(): Promise<void> {
   const { config } = roreruzOZI

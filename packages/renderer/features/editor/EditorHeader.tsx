@@ -1,9 +1,11 @@
 /** The strip of tabs, with the preview's switch. */
-import { Code, Eye, Lock, X } from 'lucide-react'
+
+import { Code, Eye, Lock, PanelLeftClose, X } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { useText } from '../../base/i18n/text.ts'
 import { IconButton } from '../../base/kit/IconButton.tsx'
+import { uiStore } from '../../base/state/uiStore.ts'
 import { activeViewOf, editorStore } from './editorStore.ts'
 import { jumpTo } from './openPath.ts'
 import { baseName } from './paths.ts'
@@ -26,6 +28,12 @@ export function EditorHeader() {
         ))}
       </div>
       <PreviewToggle />
+      <IconButton
+        label={t('editor.collapse')}
+        icon={<PanelLeftClose />}
+        size="sm"
+        onClick={uiStore.getState().toggleEditor}
+      />
     </div>
   )
 }

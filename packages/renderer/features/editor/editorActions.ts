@@ -1,6 +1,5 @@
 /** How menus and the agent reach the code editor, which is loaded later than they are and not always shown. */
 import { t } from '../../base/i18n/text.ts'
-import { makeStore } from '../../base/kit/makeStore.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { activeFileOf, editorStore } from './editorStore.ts'
 
@@ -8,20 +7,20 @@ export interface ActiveEditor {
   runAction(id: string): void
 }
 
-const activeEditorStore = makeStore<{ editor?: ActiveEditor }>(() => ({}))
+let activeEditor: ActiveEditor | undefined
 
 /** The editor offers itself while it shows a text, and withdraws with nothing. */
-export const setActiveEditor = (editor: ActiveEditor | undefined): void =>
-  activeEditorStore.setState({ editor })
+export function setActiveEditor(editor: ActiveEditor | undefined): void {
+  activeEditor = editor
+}
 
-export const useHasActiveEditor = (): boolean => activeEditorStore((state) => state.editor !== undefined)
+export const hasActiveEditor = (): boolean => activeEditor !== undefined
 
 /** Runs one of Monaco's actions or commands, such as "undo" or "actions.find"; false when none could be started. */
 export function runEditorAction(id: string): boolean {
-  const { editor } = activeEditorStore.getState()
   try {
-    editor?.runAction(id)
-    return editor !== undefined
+    activeEditor?.runAction(id)
+    return activeEditor !== undefined
   } catch (error) {
     console.warn('[Editor] action failed:', id, error)
     return false

@@ -1,0 +1,140 @@
+import './CommandPalette.css'
+import { Check, Search } from 'lucide-react'
+import { Fragment, type KeyboardEvent, type MouseEvent, memo, useMemo, useRef, useState } from 'react'
+import { useText } from '../../base/i18n/text.ts'
+import { useModalFocusTrap } from '../../base/kit/useModalFocusTrap.ts'
+import { uiStore } from '../../base/state/uiStore.ts'
+import { type Command, canRun, runSoon } from './Command.ts'
+import { COMMANDS } from './commands.ts'
+import { showKeys } from './keys.ts'
+import { matchCommands } from './matchCommands.ts'
+
+const close = () => uiStore.getState().setCommandPaletteOpen(false)
+const elementId = (command: Command) => `cmdpal-${command.id}`
+
+export function CommandPalette() {
+  return uiStore((state) => state.commandPaletteOpen) ? <OpenPalette /> : null
+}
+
+function OpenPalette() {
+  const t = useText()
+  const frame = useRef<HTMLDivElement>(null)
+  const list = useRef<HTMLDivElement>(null)
+  const [query, setQuery] = useState('')
+  const [pointedAt, setPointedAt] = useState<Command>()
+  const entries = useMemo(
+    () =>
+      matchCommands(
+        COMMANDS.filter(({ id }) => id !== 'view.palette'),
+        query,
+        t,
+      ),
+    [query, t],
+  )
+  const active = pointedAt ?? entries[0]?.command
+  useModalFocusTrap(true, close, frame)
+
+  function search(text: string) {
+    setQuery(text)
+    setPointedAt(undefined)
+    list.current!.scrollTop = 0
+  }
+
+  function answerKey(event: KeyboardEvent) {
+    if (event.nativeEvent.isComposing || !active) return
+    const at = entries.findIndex(({ command }) => command === active)
+    const target = { ArrowDown: (at + 1) % entries.length, ArrowUp: at - 1, Home: 0, End: -1 }[event.key]
+    if (event.key === 'Enter') choose(active)
+    else if (target === undefined) return
+    else {
+      const { command } = entries.at(target)!
+      setPointedAt(command)
+      document.getElementById(elementId(command))?.scrollIntoView({ block: 'nearest' })
+    }
+    event.preventDefault()
+  }
+
+  /** The keyboard stays in the search box wherever the press lands. */
+  function press(event: MouseEvent) {
+    if (!(event.target instanceof HTMLInputElement)) event.preventDefault()
+    if (event.target === event.currentTarget) close()
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has Escape
+    <div className="palette__overlay" onMouseDown={press}>
+      <div
+        ref={frame}
+        className="ui-dialog palette"
+        role="dialog"
+        aria-modal="true"
+        aria-label={t('palette.placeholder')}
+      >
+        <label className="palette__search">
+          <Search />
+          <input
+            role="combobox"
+            aria-expanded
+            aria-controls="cmdpal"
+            aria-activedescendant={active && elementId(active)}
+            aria-label={t('palette.placeholder')}
+            placeholder={t('palette.placeholder')}
+            spellCheck={false}
+            value={query}
+            onChange={(event) => search(event.target.value)}
+            onKeyDown={answerKey}
+          />
+        </label>
+        <div ref={list} id="cmdpal" className="palette__list" role="listbox" tabIndex={-1}>
+          {entries.map(({ command, title, category }, index) => (
+            <Fragment key={command.id}>
+              {category !== entries[index - 1]?.category && <h3>{category}</h3>}
+              <Entry command={command} title={title} isSelected={command === active} onPoint={setPointedAt} />
+            </Fragment>
+          ))}
+          {entries.length === 0 && <p>{t('palette.empty')}</p>}
+        </div>
+        <footer className="palette__hints">
+          <span>{t('palette.navigate')}</span>
+          <span>{t('palette.run')}</span>
+          <span>{t('palette.close')}</span>
+        </footer>
+      </div>
+    </div>
+  )
+}
+
+interface EntryProps {
+  command: Command
+  title: string
+  isSelected: boolean
+  onPoint(command: Command): void
+}
+
+const Entry = memo(function Entry({ command, title, isSelected, onPoint }: EntryProps) {
+  const { icon: Icon, keys } = command
+  return (
+    <button
+      type="button"
+      id={elementId(command)}
+      className="row"
+      role="option"
+      tabIndex={-1}
+      aria-selected={isSelected}
+      aria-disabled={!canRun(command)}
+      onMouseMove={() => onPoint(command)}
+      onClick={() => choose(command)}
+    >
+      {Icon ? <Icon /> : <svg aria-hidden="true" />}
+      <span className="row__name">{title}</span>
+      {command.isActive?.() && <Check />}
+      {keys && <kbd>{showKeys(keys)}</kbd>}
+    </button>
+  )
+})
+
+function choose(command: Command): void {
+  if (!canRun(command)) return
+  close()
+  runSoon(command.run)
+}

@@ -1,0 +1,34 @@
+/** The names of key presses, as the table of commands writes them and as the user reads them. */
+import { isMac } from '../../base/isMac.ts'
+
+const MAC_SIGNS: Record<string, string> = { Mod: '⌘', Alt: '⌥', Shift: '⇧' }
+
+export function keysOf(event: KeyboardEvent): string {
+  // On a keyboard without Latin letters a key counts by its place.
+  const key = /^[ -~]+$/.test(event.key) ? event.key : event.code.replace(/^Key/, '')
+  const held = [
+    (isMac ? event.metaKey : event.ctrlKey) && 'Mod',
+    event.altKey && 'Alt',
+    event.shiftKey && 'Shift',
+  ]
+  return [...held.filter(Boolean), key.toUpperCase()].join('+')
+}
+
+export const showKeys = (keys: string): string =>
+  isMac ? keys.replace(/(\w+)\+/g, (_, name) => MAC_SIGNS[name] ?? name) : keys.replace('Mod', 'Ctrl')
+
+/** What text fields, zooming and the system's window manager need. */
+const NEEDED_KEYS = [
+  /^Mod\+(Shift\+)?([VZ]|ARROW\w+|HOME|END|ENTER| )$/,
+  /^Mod\+([ACXY]|BACKSPACE|DELETE|INSERT)$/,
+  /^Mod\+(Shift\+)?[-+=0]$/,
+  /^(Alt\+F4|Shift\+F10)$/,
+  ...(isMac ? [/^Mod\+(Alt\+)?[HMQ`]$/] : []),
+]
+
+/** Whether the browser might reload, print, search, go back, or open a window or tools of its own. */
+export function isBrowserKey(keys: string): boolean {
+  const mayBe =
+    /^Mod\+|(^|\+)F\d+$|^BROWSER/.test(keys) || (!isMac && /^Alt\+(ARROWLEFT|ARROWRIGHT|HOME)$/.test(keys))
+  return mayBe && !NEEDED_KEYS.some((needed) => needed.test(keys))
+}

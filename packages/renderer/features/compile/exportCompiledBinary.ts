@@ -1,0 +1,22 @@
+import { errorText } from '@larkspan/core/result.ts'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { t } from '../../base/i18n/text.ts'
+import { showToast } from '../../base/kit/showToast.ts'
+import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
+import { editorStore } from '../editor/editorStore.ts'
+import { toolchainStore } from '../toolchain/toolchainStore.ts'
+
+/** Compiles what the user sees into the project's `build` folder, which the core process then shows. */
+export async function exportCompiledBinary(): Promise<void> {
+  const { project, saveAllDirty } = editorStore.getState()
+  if (!project) return
+  const { fqbn } = deviceSelectionStore.getState().getCompileInfo()
+  if (!fqbn)
+    return showToast(
+      t(toolchainStore.getState().info?.needsBoard ? 'toolbar.selectBoard' : 'export.arduinoOnly'),
+    )
+  if ((await saveAllDirty()).failed > 0) return showToast(t('toolbar.saveAbortedCompile'))
+  await roreruzOZI.project
+    .exportBinary(project.path, fqbn)
+    .catch((error) => showToast(t('export.failed', { msg: errorText(error) })))
+}

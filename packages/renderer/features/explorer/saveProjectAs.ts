@@ -1,0 +1,23 @@
+import { errorText } from '@larkspan/core/result.ts'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { t } from '../../base/i18n/text.ts'
+import { showToast } from '../../base/kit/showToast.ts'
+import { inTurn } from '../editor/disk.ts'
+import { editorStore } from '../editor/editorStore.ts'
+
+/** Copies the project, with its edits, into a folder that the user names, and goes on in the copy. Never throws. */
+export async function saveProjectAs(): Promise<void> {
+  const { project, saveAllDirty, openProject } = editorStore.getState()
+  if (!project) return
+  try {
+    const { failed } = await saveAllDirty()
+    if (failed > 0) return showToast(t('saveAs.unsaved', { n: failed }))
+    const folder = await roreruzOZI.project.saveAs(project.name)
+    if (!folder) return
+    const copy = await inTurn(() => roreruzOZI.project.saveAsCopy(project.path, folder))
+    if (copy) await openProject(copy)
+  } catch (error) {
+    console.error('Save As failed:', error)
+    showToast(t('saveAs.failed', { msg: errorText(error) }))
+  }
+}
