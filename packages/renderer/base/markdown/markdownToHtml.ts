@@ -4,7 +4,8 @@ import { type CodeRecord, renderCodeBlock } from './renderCodeBlock.ts'
 
 /** Stands in for a piece of code while the rest is rewritten; the input itself is cleared of NUL. */
 const PLACEHOLDER = /\0(?:BLOCK|WORD)(\d+)\0/g
-const TABLE = /(\|.*)\n(\|[|:\- ]+)(?:\n|$)((?:\|.*(?:\n|$))*)/g
+/** Tried only from a line's first bar: from every bar, a long line of them would take seconds. */
+const TABLE = /(\|(?<=(?:^|\n)[^|\n]*\|).*)\n(\|[|:\- ]+)(?:\n|$)((?:\|.*(?:\n|$))*)/g
 const BREAK_AFTER_BLOCK = /(<\/(?:li|h[3-6]|blockquote|div)>|<hr\/>|\0BLOCK\d+\0)\s*<br\/>/g
 const SAFE_TARGET = /^(https?:|mailto:|\/)[^<\0]*$/i
 
@@ -28,7 +29,7 @@ export function markdownToHtml(text: string, light = false): string {
     .replace(/\*\*(\S.*?)\*\*/g, '<strong>$1</strong>')
     .replace(/\*(\S.*?)\*/g, '<em>$1</em>')
     .replace(/~~(.+?)~~/g, '<del>$1</del>')
-    .replace(/\[([^[\]\n]+)\]\(([^\s)]+)\)/g, (_, label, target) => renderLink(label, target))
+    .replace(/\[([^[\]\n]+)\]\(([^\s)]{1,2048})\)/g, (_, label, target) => renderLink(label, target))
     .replace(/^&gt; ?(.*)/gm, '<blockquote>$1</blockquote>')
     .replace(/^(?:[-*]|\d+\.) (.*)/gm, '<li>$1</li>')
     .replace(/\n+/g, '<br/>')
