@@ -4,6 +4,9 @@ import { joinTables } from '../json/joinTables.ts'
 import { type Texts, textLookup } from './lookup.ts'
 import { buildTexts } from './texts/buildTexts.ts'
 import { commandTexts } from './texts/commandTexts.ts'
+import { chatCardTexts } from './texts/chatCardTexts.ts'
+import { chatStepTexts } from './texts/chatStepTexts.ts'
+import { chatTexts } from './texts/chatTexts.ts'
 import { editorTexts } from './texts/editorTexts.ts'
 import { explorerTexts } from './texts/explorerTexts.ts'
 import { gitSharedTexts } from './texts/gitSharedTexts.ts'
@@ -17,6 +20,9 @@ import { workbenchTexts } from './texts/workbenchTexts.ts'
 
 export const appTexts = joinTables(
   editorTexts,
+  chatTexts,
+  chatStepTexts,
+  chatCardTexts,
   workbenchTexts,
   settingsTexts,
   commandTexts,
