@@ -4,6 +4,11 @@ export function cutText(text: string, maxLength: number): string {
   return text.slice(0, isHighSurrogate(text.charCodeAt(maxLength - 1)) ? maxLength - 1 : maxLength)
 }
 
+/** Says so when it cuts, for a reader that would take the beginning for the whole. */
+export function cutWithMarker(text: string, maxLength: number): string {
+  return text.length > maxLength ? `${cutText(text, maxLength)}…(已截断)` : text
+}
+
 /** The end of a text, by the same rule. */
 export function cutTextFromEnd(text: string, maxLength: number): string {
   if (text.length <= maxLength) return text

@@ -2,6 +2,8 @@
 
 import { followPreferences } from '../base/state/preferences.ts'
 import { keepLayout } from '../base/state/uiStore.ts'
+import { autoSaveSession } from '../features/chat/autoSaveSession.ts'
+import { startChat } from '../features/chat/startChat.ts'
 import { startAutomaticAiFix } from '../features/compile/aiFix.ts'
 import { followBuildEvents } from '../features/compile/followBuildEvents.ts'
 import { followDevices } from '../features/device/followDevices.ts'
@@ -27,7 +29,7 @@ export const subscriptions: (() => () => void)[] = [
   reportSettingsFailures,
   listenForShortcuts,
   answerMissingDialogs,
-  answerBeforeClose,
+  () => answerBeforeClose(autoSaveSession),
   followDisk,
   followAgentEdits,
   resetExplorerOnSwitch,
@@ -37,5 +39,6 @@ export const subscriptions: (() => () => void)[] = [
   followBuildEvents,
   followMonitor,
   startAutomaticAiFix,
+  startChat,
   preloadMonaco,
 ]

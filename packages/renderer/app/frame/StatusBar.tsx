@@ -4,6 +4,7 @@ import { Globe, Moon, Sun } from 'lucide-react'
 import { useText } from '../../base/i18n/text.ts'
 import { StatusItem } from '../../base/kit/StatusItem.tsx'
 import { preferences, switchLanguage, switchTheme } from '../../base/state/preferences.ts'
+import { AiStatusItems } from '../../features/chat/AiStatusItems.tsx'
 import { BoardStatusItem } from '../../features/device/BoardStatusItem.tsx'
 import { editorStore } from '../../features/editor/editorStore.ts'
 import { BackendsStatusItem } from '../../features/plugins/BackendsStatusItem.tsx'
@@ -20,6 +21,7 @@ export function StatusBar() {
       <ThemeItem />
       <CursorItem />
       <StatusItem>UTF-8</StatusItem>
+      <AiStatusItems />
     </footer>
   )
 }

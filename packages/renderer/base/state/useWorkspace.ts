@@ -7,3 +7,6 @@ export function useWorkspace(): string {
   const saved = preferences((state) => state.workspacePath)
   return current || saved
 }
+
+export const getWorkspace = (): string =>
+  uiStore.getState().currentWorkspace || preferences.getState().workspacePath

@@ -5,11 +5,13 @@ import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { editorStore, hasEdits } from './editorStore.ts'
 
-export function answerBeforeClose(): () => void {
+/** `saveOthers` saves what else must outlive the window, and never fails. */
+export function answerBeforeClose(saveOthers: () => Promise<void>): () => void {
   window.addEventListener('beforeunload', objectWhileUnsaved)
   const stopAnswering = roreruzOZI.app.onBeforeClose(async () => {
     const { failed } = await editorStore.getState().saveAllDirty()
     if (failed > 0) return showToast(`${t('ai.file.saveFailedClose', { n: failed })} (${unsavedNames()})`)
+    await saveOthers()
     // The window may be gone before the answer comes.
     await roreruzOZI.windowControls.closeNow().catch(ignoreFailure)
   })

@@ -154,7 +154,7 @@ test('changes on disk reach clean tabs and never overwrite edits', async () => {
 })
 
 test('the window closes only once everything is saved', async () => {
-  onTestFinished(answerBeforeClose())
+  onTestFinished(answerBeforeClose(async () => {}))
   const closeNow = vi.fn(() => disk[A])
   fakeCore.answer('window:closeNow', closeNow)
   editor().updateFileContent(A, 'mine')

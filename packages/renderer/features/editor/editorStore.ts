@@ -28,7 +28,7 @@ export interface EditorState {
   /** Lists the open project's files anew; the tabs stay as they are. */
   refreshProject(): Promise<void>
   /** Shows a text in the file's tab. A tab with unsaved edits keeps them and only comes forward. */
-  openFile(path: string, text: string, options?: { readOnly: boolean }): void
+  openFile(path: string, text: string, options?: { readOnly?: boolean; inBackground?: boolean }): void
   closeFile(id: string): void
   closeFileSaveIfDirty(id: string): Promise<void>
   /** Moves a tab, edits and all, to the new path of its file. */
@@ -103,12 +103,12 @@ export const editorStore = makeStore<EditorState>((set, get) => ({
     }
   },
 
-  openFile(path, text, options) {
+  openFile(path, text, { inBackground, ...options } = {}) {
     ensureEditorVisible()
     const tab = findTab(path)
     if (tab && !tab.dirty) settle(tab.id, text, text)
-    if (tab) set({ activeFileId: tab.id })
-    else set({ openFiles: [...get().openFiles, { ...newTab(path, text), ...options }], activeFileId: path })
+    if (!tab) set({ openFiles: [...get().openFiles, { ...newTab(path, text), ...options }] })
+    if (!inBackground) set({ activeFileId: tab?.id ?? path })
   },
 
   closeFile(id) {

@@ -23,6 +23,13 @@ export const isInside = (folder: string, path: string): boolean =>
 export const relativePath = (folder: string, path: string): string =>
   isInside(folder, path) ? withSlashes(path).slice(withSlashes(folder).length + 1) : ''
 
+/** An absolute path stays; another is joined to the folder in that one's manner. Empty without a folder. */
+export function resolvePath(folder: string, path: string): string {
+  if (/^([a-z]:[/\\]|\/|\\\\)/i.test(path)) return path
+  const parts = [folder.replace(/[/\\]+$/, ''), ...path.replace(/^\.\//, '').split(/[/\\]+/)]
+  return folder && parts.join(folder.includes('\\') ? '\\' : '/')
+}
+
 export const baseName = (path: string): string => path.split(/[/\\]/).at(-1)!
 
 /** The folder that holds a path; a drive's root keeps its separator, and what has no parent is its own. */

@@ -37,7 +37,7 @@ async function switchTo(project: ProjectInfo): Promise<void> {
 }
 
 /** A project outside the current workspace can be listed only after the workspace has moved to it. */
-function loadProject(path: string): Promise<ProjectInfo | undefined> {
+export function loadProject(path: string): Promise<ProjectInfo | undefined> {
   const list = () => roreruzOZI.project.listFiles(path).catch(ignoreFailure)
   return inTurn(async () => {
     const nearby = await list()

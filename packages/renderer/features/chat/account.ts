@@ -1,0 +1,52 @@
+/** Signing in and out, as far as the page is concerned. Either begins a new conversation. */
+import type { AccountProfile, CodeRequest, SignInAnswer } from '@larkspan/core/types/account.ts'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
+import { aiStore } from './aiStore.ts'
+import { loadBuiltinModels } from './models.ts'
+import { newChat } from './sessions.ts'
+
+const { auth } = roreruzOZI
+
+export const login: typeof auth.login = (...given) => auth.login(...given).then(enterIfSignedIn)
+export const verifyLogin: typeof auth.verifyLogin = (...given) =>
+  auth.verifyLogin(...given).then(enterIfSignedIn)
+export const register: typeof auth.register = (...given) => auth.register(...given).then(enterIfSignedIn)
+
+/** When the core process fails, this does too and nothing changes. */
+export async function logout(): Promise<void> {
+  await auth.logout()
+  newChat()
+  forgetUser()
+}
+
+/** Never fails. */
+export async function restoreSignIn(): Promise<void> {
+  const answer = await auth.restoreSession().catch(ignoreFailure)
+  if (answer && 'ok' in answer) await takeUser(answer.user)
+}
+
+/** Fetches the credits anew, and notices a sign-in that has expired. Never fails. */
+export async function refreshProfile(): Promise<void> {
+  const answer = aiStore.getState().accountUser && (await auth.getProfile().catch(ignoreFailure))
+  if (!answer || !aiStore.getState().accountUser) return
+  if ('user' in answer) aiStore.setState({ accountUser: answer.user })
+  else if (answer.code === 'SIGNED_OUT') forgetUser()
+}
+
+function enterIfSignedIn<Answer extends SignInAnswer | CodeRequest>(answer: Answer): Answer {
+  if ('ok' in answer) {
+    newChat()
+    void takeUser(answer.user)
+  }
+  return answer
+}
+
+function takeUser(accountUser: AccountProfile): Promise<void> {
+  aiStore.setState({ accountUser })
+  return loadBuiltinModels()
+}
+
+function forgetUser(): void {
+  aiStore.setState({ accountUser: null, builtInModels: [] })
+}

@@ -1,0 +1,124 @@
+/**
+ * The conversation on screen, the saved ones, and who answers: the account and the models on offer. The user's own
+ * models, the chosen one, the mode and the thinking levels are settings and live in `preferences`.
+ */
+import type { AccountProfile } from '@larkspan/core/types/account.ts'
+import type { ActivePlan, ChatSessionSummary, DisplayMessage } from '@larkspan/core/types/conversation.ts'
+import type { RevertResult } from '@larkspan/core/types/fileChanges.ts'
+import type { ProviderEntry } from '@larkspan/core/types/provider.ts'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
+import { makeStore } from '../../base/kit/makeStore.ts'
+import { editorStore } from '../editor/editorStore.ts'
+import { newSessionId } from './ids.ts'
+
+/** A model that the account service hosts. */
+export interface AccountModel {
+  id: string
+  provider: string
+  model: string
+  label: string
+  creditRate?: number
+}
+
+export interface SessionProject {
+  path: string
+  type: string
+}
+
+/** One turn as undo sees it. Its files are found by the message that began it. */
+export interface UndoStep {
+  userMessageId: string
+  chatBefore: DisplayMessage[]
+}
+
+export type FileResults = Pick<RevertResult, 'reverted' | 'skipped'>
+
+/** What a rewind took away, kept so that it can be brought back. */
+export interface RewindBarrier extends FileResults {
+  removedChat: DisplayMessage[]
+  keptCount: number
+}
+
+interface Conversation {
+  currentSessionId: string | null
+  /** Empty until the first save or a rename. */
+  currentSessionTitle: string
+  sessionProject: SessionProject | null
+  chatMessages: DisplayMessage[]
+  activePlan: ActivePlan | null
+  undoStack: UndoStep[]
+  redoStack: (UndoStep & { chatAfter: DisplayMessage[] })[]
+  rewindBarrier: RewindBarrier | null
+}
+
+interface AiState extends Conversation {
+  /** Rises whenever another conversation comes on screen; what belongs to one is keyed or reset by it. */
+  conversationEpoch: number
+  sessions: ChatSessionSummary[]
+  /** Null while nobody is signed in. */
+  accountUser: AccountProfile | null
+  builtInModels: AccountModel[]
+  providers: ProviderEntry[]
+}
+
+const NO_CONVERSATION: Conversation = {
+  currentSessionId: null,
+  currentSessionTitle: '',
+  sessionProject: null,
+  chatMessages: [],
+  activePlan: null,
+  undoStack: [],
+  redoStack: [],
+  rewindBarrier: null,
+}
+
+export const aiStore = makeStore<AiState>(() => ({
+  ...NO_CONVERSATION,
+  conversationEpoch: 0,
+  sessions: [],
+  accountUser: null,
+  builtInModels: [],
+  providers: [],
+}))
+
+/** Puts a conversation on screen, by default an empty one. Nothing of the one before stays. */
+export function showConversation(conversation: Partial<Conversation> = {}): void {
+  aiStore.setState((state) => ({
+    ...NO_CONVERSATION,
+    ...conversation,
+    conversationEpoch: state.conversationEpoch + 1,
+  }))
+}
+
+export function onConversationSwitch(listener: () => void): () => void {
+  return aiStore.subscribe((now, before) => now.conversationEpoch !== before.conversationEpoch && listener())
+}
+
+/** Gives the conversation an id if it has none; from now on it belongs to the open project. */
+export function ensureSessionId(): string {
+  const currentSessionId = aiStore.getState().currentSessionId ?? newSessionId()
+  aiStore.setState({ currentSessionId, sessionProject: currentProjectInfo() })
+  return currentSessionId
+}
+
+export function currentProjectInfo(): SessionProject | null {
+  const { project } = editorStore.getState()
+  return project && { path: project.path, type: project.projectType || 'generic' }
+}
+
+/** For every change that undo cannot follow. */
+export function setChatMessages(chatMessages: DisplayMessage[]): void {
+  aiStore.setState({ chatMessages, undoStack: [], redoStack: [] })
+  syncKeepBatches()
+}
+
+/** Has the core process forget the file changes of the turns that have left the end of the chat. */
+export function syncKeepBatches(): void {
+  const { currentSessionId, chatMessages } = aiStore.getState()
+  const lastKept = chatMessages.findLast(isRequest)?.id ?? '__clear__'
+  if (currentSessionId) roreruzOZI.ai.keepBatchesUpTo(currentSessionId, lastKept).catch(ignoreFailure)
+}
+
+/** Written by the user; a compaction's summary only has their role. */
+export const isRequest = (message: DisplayMessage): boolean => message.role === 'user' && !message._isSummary

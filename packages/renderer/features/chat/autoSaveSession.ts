@@ -1,0 +1,46 @@
+import { errorText } from '@larkspan/core/result.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
+import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { t } from '../../base/i18n/text.ts'
+import { showToast } from '../../base/kit/showToast.ts'
+import { preferences } from '../../base/state/preferences.ts'
+import { aiStore, currentProjectInfo, ensureSessionId, isRequest } from './aiStore.ts'
+
+const MAX_TITLE_CHARS = 30
+const FAILURE_NOTICE_PAUSE_MS = 60_000
+
+let lastFailureNoticeAt = 0
+
+/** Saves the conversation as it is at the call. Never fails: a toast tells of a failure, at most once a minute. */
+export async function autoSaveSession({ allowEmpty = false } = {}): Promise<void> {
+  const { chatMessages, currentSessionId, currentSessionTitle, sessionProject, activePlan } =
+    aiStore.getState()
+  if (chatMessages.length === 0 && !allowEmpty) return
+  const title = currentSessionTitle || titleOf(chatMessages)
+  if (title !== currentSessionTitle) aiStore.setState({ currentSessionTitle: title })
+  const { agentMode, activeModelId } = preferences.getState()
+  const project = sessionProject ?? currentProjectInfo()
+  try {
+    await roreruzOZI.ai.saveSession(
+      currentSessionId ?? ensureSessionId(),
+      chatMessages,
+      title || 'New Chat',
+      agentMode,
+      activeModelId,
+      project?.path,
+      project?.type,
+      activePlan ?? undefined,
+    )
+  } catch (error) {
+    console.error('[Chat] could not save the conversation:', error)
+    if (Date.now() - lastFailureNoticeAt < FAILURE_NOTICE_PAUSE_MS) return
+    lastFailureNoticeAt = Date.now()
+    showToast(t('ai.history.saveFailed', { msg: errorText(error) }))
+  }
+}
+
+function titleOf(chat: DisplayMessage[]): string {
+  const request = chat.find(isRequest)?.content ?? ''
+  return request.length > MAX_TITLE_CHARS ? `${cutText(request, MAX_TITLE_CHARS)}...` : request
+}

@@ -1,0 +1,65 @@
+/** What the next message will hold. The input reports its text here, and takes one from here only when `fillCount` rises. */
+import type { ChatAttachment } from '@larkspan/core/types/conversation.ts'
+import { makeStore } from '../../../base/kit/makeStore.ts'
+import { uiStore } from '../../../base/state/uiStore.ts'
+
+export interface Draft {
+  text: string
+  skillIds: string[]
+  attachments: ChatAttachment[]
+}
+
+interface ComposerState extends Draft {
+  fillCount: number
+  /** The user message that the draft will replace, together with all that follows it. */
+  editedMessageId?: string
+}
+
+export const composerStore = makeStore<ComposerState>(() => ({
+  text: '',
+  skillIds: [],
+  attachments: [],
+  fillCount: 0,
+}))
+
+/** Attachments alone are no message. */
+export const canSend = ({ text, skillIds }: Draft): boolean => text.trim() !== '' || skillIds.length > 0
+
+export function clearComposer(): void {
+  fill({ text: '', skillIds: [], attachments: [], editedMessageId: undefined })
+}
+
+/** Replaces the draft's text and attachments, and gives the composer the keyboard. */
+export function setComposerText(
+  text: string,
+  more?: Pick<ComposerState, 'editedMessageId' | 'attachments'>,
+): void {
+  fill({ text, attachments: [], editedMessageId: undefined, ...more })
+  uiStore.getState().focusAI()
+}
+
+/** The typed text was only the search for it. */
+export function addSkillToMessage(id: string): void {
+  fill({ text: '', skillIds: [...new Set(composerStore.getState().skillIds).add(id)] })
+}
+
+export function removeSkillFromMessage(id: string): void {
+  composerStore.setState(({ skillIds }) => ({ skillIds: skillIds.filter((other) => other !== id) }))
+}
+
+/** Each path once. */
+export function addAttachment(attachment: ChatAttachment): void {
+  const { attachments } = composerStore.getState()
+  if (attachments.some(({ path }) => path === attachment.path)) return
+  composerStore.setState({ attachments: [...attachments, attachment] })
+}
+
+export function keepAttachments(isKept: (path: string) => boolean): void {
+  const { attachments } = composerStore.getState()
+  const kept = attachments.filter(({ path }) => isKept(path))
+  if (kept.length < attachments.length) composerStore.setState({ attachments: kept })
+}
+
+function fill(change: Partial<ComposerState>): void {
+  composerStore.setState(({ fillCount }) => ({ ...change, fillCount: fillCount + 1 }))
+}

@@ -1,0 +1,18 @@
+import { errorText } from '@larkspan/core/result.ts'
+import { t } from '../../base/i18n/text.ts'
+import { showToast } from '../../base/kit/showToast.ts'
+import { editorStore } from '../editor/editorStore.ts'
+import { isSameFile } from '../editor/paths.ts'
+import { loadProject } from '../explorer/openProject.ts'
+
+/** Makes a folder the open project without taking the keyboard. A failure ends in a toast. */
+export async function enterProjectAt(path: string): Promise<void> {
+  if (isSameFile(path, editorStore.getState().project?.path ?? '')) return
+  try {
+    const project = await loadProject(path)
+    if (!project) throw new Error(path)
+    await editorStore.getState().openProject(project)
+  } catch (error) {
+    showToast(t('ai.project.openFailed', { msg: errorText(error) }))
+  }
+}

@@ -1,0 +1,65 @@
+/** Shows in the editor what the agent, a rewind or git has done to the files. */
+import { oneAtATime } from '@larkspan/core/async/oneAtATime.ts'
+import type { FileChangedEvent } from '@larkspan/core/types/turn.ts'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { t } from '../../base/i18n/text.ts'
+import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
+import { showToast } from '../../base/kit/showToast.ts'
+import { getWorkspace } from '../../base/state/useWorkspace.ts'
+import { editorStore, findTab } from '../editor/editorStore.ts'
+import { isInside, parentDir, relativePath, resolvePath } from '../editor/paths.ts'
+import { enterProjectAt } from './enterProjectAt.ts'
+
+export function followAgentFiles(): () => void {
+  // A new project must be open before its first file is shown.
+  const inOrder = oneAtATime()
+  const stops = [
+    roreruzOZI.ai.onProjectCreated(({ path }) => inOrder(() => enterProjectAt(path))),
+    roreruzOZI.ai.onFileChanged((change) => inOrder(() => followChange(change)).catch(ignoreFailure)),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}
+
+async function followChange({
+  path,
+  content,
+  deleted,
+  source,
+  cut,
+  binary,
+}: FileChangedEvent): Promise<void> {
+  const { noteRemoval, noteExternalChange } = editorStore.getState()
+  if (deleted) {
+    const tab = findTab(path)
+    if (tab?.dirty) showToast(t('ai.fileChanged.deletedDirty', { name: tab.fileName }))
+    return noteRemoval(path)
+  }
+  const diskWins = source === 'user'
+  const mayOpen = !diskWins && isInside(getWorkspace(), path)
+  if (binary || !(mayOpen || findTab(path))) return
+
+  const text = cut ? await roreruzOZI.project.readFile(path) : content
+  const tab = findTab(path)
+  if (tab?.dirty && tab.content !== text) {
+    showToast(t(diskWins ? 'ai.fileChanged.diskWins' : 'ai.fileChanged.keptMine', { name: tab.fileName }))
+  }
+  noteExternalChange(path, text, { diskWins })
+  if (mayOpen) await showFile(path, text)
+}
+
+/** While the user types in the editor, nothing changes under their hands: the tab opens behind theirs. */
+async function showFile(path: string, text: string): Promise<void> {
+  const isTyping = () => Boolean(globalThis.document?.activeElement?.closest('.monaco-editor'))
+  const { project, openFile } = editorStore.getState()
+  if (project && !isInside(project.path, path) && !isTyping()) await enterProjectAt(projectFolderOf(path))
+  openFile(path, text, { inBackground: isTyping() })
+}
+
+/** Projects lie side by side in the workspace; a file directly in it belongs to the workspace itself. */
+function projectFolderOf(path: string): string {
+  const workspace = getWorkspace()
+  const [folder, ...below] = relativePath(workspace, path).split('/')
+  return (below.length > 0 && resolvePath(workspace, folder!)) || parentDir(path)
+}

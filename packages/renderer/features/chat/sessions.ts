@@ -1,0 +1,98 @@
+/** Going from one conversation to another, and the list of the saved ones. None of these throws. */
+import { cutText } from '@larkspan/core/text/cutText.ts'
+import type { ChatSessionRecord, DisplayMessage } from '@larkspan/core/types/conversation.ts'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { t } from '../../base/i18n/text.ts'
+import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
+import { showToast } from '../../base/kit/showToast.ts'
+import { preferences } from '../../base/state/preferences.ts'
+import { MODE_LOOKS, setAgentMode } from './agentModes.ts'
+import { aiStore, showConversation, syncKeepBatches } from './aiStore.ts'
+import { autoSaveSession } from './autoSaveSession.ts'
+import { enterProjectAt } from './enterProjectAt.ts'
+import { findModel } from './models.ts'
+import { interruptOpenSteps } from './turn/applyTurnEvent.ts'
+import { abandonTurn } from './turn/turnStore.ts'
+
+const MAX_TITLE_CHARS = 200
+
+let latestLoad = 0
+
+export function newChat(): void {
+  latestLoad++
+  void leaveConversation()
+  showConversation()
+}
+
+/** Saves the conversation on screen, then shows the other with its mode, model and project. The newest call wins. */
+export async function loadSession(id: string): Promise<boolean> {
+  const mine = ++latestLoad
+  await leaveConversation({ isForGood: id !== aiStore.getState().currentSessionId })
+  const session = await roreruzOZI.ai.loadSession(id).catch(ignoreFailure)
+  if (!session) return false
+  if (mine === latestLoad && session.projectPath) await enterProjectAt(session.projectPath)
+  if (mine !== latestLoad) return true
+
+  // A message may have been sent while the other conversation was read.
+  if (abandonTurn()) void autoSaveSession()
+  takeOverChoices(session)
+  const { projectPath, projectType } = session
+  showConversation({
+    currentSessionId: session.id,
+    currentSessionTitle: session.title,
+    sessionProject: projectPath ? { path: projectPath, type: projectType ?? 'generic' } : null,
+    // After a crash the last save is from the middle of a turn.
+    chatMessages: session.messages.map(interruptOpenSteps),
+    activePlan: session.plan,
+  })
+  return true
+}
+
+export async function loadSessions(): Promise<boolean> {
+  const sessions = await roreruzOZI.ai.loadSessions().catch(ignoreFailure)
+  if (sessions) aiStore.setState({ sessions })
+  return sessions !== undefined
+}
+
+export async function deleteSession(id: string): Promise<void> {
+  const isCurrent = () => id === aiStore.getState().currentSessionId
+  // The end of a running turn would save it again.
+  if (isCurrent()) abandonTurn()
+  try {
+    await roreruzOZI.ai.deleteSession(id)
+  } catch (error) {
+    return ignoreFailure(error)
+  }
+  aiStore.setState(({ sessions }) => ({ sessions: sessions.filter((session) => session.id !== id) }))
+  if (isCurrent()) showConversation()
+}
+
+export async function renameSession(id: string, wish: string): Promise<boolean> {
+  const title = cutText(wish.trim(), MAX_TITLE_CHARS)
+  if (!title || !(await roreruzOZI.ai.renameSession(id, title).catch(ignoreFailure))?.ok) return false
+  aiStore.setState((state) => ({
+    sessions: state.sessions.map((session) => (session.id === id ? { ...session, title } : session)),
+    currentSessionTitle: state.currentSessionId === id ? title : state.currentSessionTitle,
+  }))
+  return true
+}
+
+/** Takes what it needs of the conversation at once. One that is left for good is searched for memories. */
+async function leaveConversation({ isForGood = true } = {}): Promise<void> {
+  abandonTurn()
+  const { currentSessionId, chatMessages, rewindBarrier } = aiStore.getState()
+  if (rewindBarrier) syncKeepBatches()
+  await autoSaveSession()
+  if (isForGood && currentSessionId && chatMessages.length > 0) {
+    roreruzOZI.ai.extractMemory(currentSessionId).catch(ignoreFailure)
+  }
+}
+
+function takeOverChoices({ mode, modelId }: ChatSessionRecord<DisplayMessage>): void {
+  if (mode && mode !== preferences.getState().agentMode) {
+    setAgentMode(mode)
+    showToast(t('ai.history.modeRestored', { mode: t(MODE_LOOKS[mode].label) }))
+  }
+  // Not stored: the next start begins with the model that the user chose.
+  if (modelId && findModel(modelId)) preferences.setState({ activeModelId: modelId })
+}

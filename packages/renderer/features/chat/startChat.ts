@@ -1,0 +1,33 @@
+/** What the chat does for as long as the page lives, whether or not its column has been drawn. */
+import { roreruzOZI } from '../../base/bridge.ts'
+import { restoreSignIn } from './account.ts'
+import { followAgentMode } from './agentModes.ts'
+import { aiStore, onConversationSwitch } from './aiStore.ts'
+import { autoSaveSession } from './autoSaveSession.ts'
+import { clearComposer } from './composer/composerStore.ts'
+import { followAgentFiles } from './followAgentFiles.ts'
+import { loadProviders } from './models.ts'
+import { resetTurnStore, turnStore } from './turn/turnStore.ts'
+
+export function startChat(): () => void {
+  void loadProviders()
+  void restoreSignIn()
+  const save = () => void autoSaveSession()
+  globalThis.addEventListener?.('pagehide', save)
+  const stops = [
+    () => globalThis.removeEventListener?.('pagehide', save),
+    followAgentMode(),
+    followAgentFiles(),
+    onConversationSwitch(resetTurnStore),
+    onConversationSwitch(clearComposer),
+    roreruzOZI.ai.onToolProgress(({ status, message }) =>
+      turnStore.setState({ progress: status === 'done' ? undefined : message }),
+    ),
+    roreruzOZI.ai.onPlanUpdate(({ sessionId, ...activePlan }) => {
+      if (sessionId === aiStore.getState().currentSessionId) aiStore.setState({ activePlan })
+    }),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}

@@ -1,0 +1,132 @@
+/** How a reply grows. Pure: what an event leaves alone stays the same object, so that its rows are not drawn again. */
+import { cutWithMarker } from '@larkspan/core/text/cutText.ts'
+import type { ToolStepEvent } from '@larkspan/core/types/agentRun.ts'
+import type { TokenUsage } from '@larkspan/core/types/chat.ts'
+import type { DisplayMessage, ToolLogEntry, WorkLogEntry } from '@larkspan/core/types/conversation.ts'
+import type { ToolDetailEvent, ToolPendingEvent, TurnStreamEvent } from '@larkspan/core/types/turn.ts'
+import { baseName } from '../../editor/paths.ts'
+
+export type TurnEvent =
+  | ({ kind: 'stream' } & TurnStreamEvent)
+  | ({ kind: 'step' } & (ToolStepEvent | ToolPendingEvent))
+  | ({ kind: 'detail' } & ToolDetailEvent)
+  | { kind: 'end'; at: number; content?: string; usage?: TokenUsage }
+
+/** While its turn runs, a reply remembers how long its texts were when the latest model call began. */
+export interface Reply extends DisplayMessage {
+  callStart?: { content: number; thinking: number }
+  /** The next call takes up a text that was cut off, in the middle of a word if need be. */
+  isContinued?: boolean
+}
+
+const MAX_DIFF_CHARS = 20_000
+const MAX_ARGUMENT_CHARS: Record<string, number> = {
+  content: 2000,
+  ...{
+    file_path: 300,
+    file_name: 300,
+    sketch_name: 300,
+    pattern: 300,
+    command: 300,
+    name: 300,
+    subpath: 300,
+  },
+}
+
+export function applyTurnEvent(reply: Reply, event: TurnEvent): Reply {
+  switch (event.kind) {
+    case 'stream':
+      return applyStreamEvent(reply, event)
+    case 'step':
+      return applyStep(reply, event)
+    case 'detail':
+      return attachDiff(reply, event)
+    case 'end': {
+      const { callStart: _callStart, isContinued: _isContinued, ...message } = interruptOpenSteps(reply)
+      return {
+        ...message,
+        content: mergeFinalContent(reply.content, clean(event.content)),
+        durationMs: event.at - (reply.startedAt ?? event.at),
+        ...(event.usage && { usage: event.usage }),
+      }
+    }
+  }
+}
+
+/** No step of a turn that is over still runs or waits. */
+export function interruptOpenSteps<Message extends DisplayMessage>(message: Message): Message {
+  if (!message.workLog?.some(isOpenStep)) return message
+  const workLog = message.workLog.map((entry) =>
+    isOpenStep(entry) ? { ...entry, status: 'interrupted' } : entry,
+  )
+  return { ...message, workLog }
+}
+
+export const isOpenStep = (entry: WorkLogEntry): boolean =>
+  entry.type === 'tool' && (entry.status === 'running' || entry.status === 'pending')
+
+function applyStreamEvent(reply: Reply, event: TurnStreamEvent): Reply {
+  const { content, thinking = '', callStart, isContinued } = reply
+  if (event.credits) return { ...reply, creditsUsed: (reply.creditsUsed ?? 0) + event.credits.used }
+  if (event.callStart) return { ...reply, callStart: { content: content.length, thinking: thinking.length } }
+  if (event.reasoning) return { ...reply, thinking: thinking + clean(event.reasoning) }
+  if (event.status === 'retrying') {
+    if (!event.restart) return { ...reply, isContinued: content.length !== callStart?.content }
+    return {
+      ...reply,
+      content: content.slice(0, callStart?.content),
+      thinking: thinking.slice(0, callStart?.thinking),
+    }
+  }
+
+  const text = clean(event.content)
+  if (event.status || event.toolCall || text === '') return reply
+  if (event.done) return { ...reply, content: mergeFinalContent(content, text) }
+  const beginsParagraph = content !== '' && content.length === callStart?.content && !isContinued
+  return { ...reply, content: content + (beginsParagraph ? '\n\n' : '') + text, isContinued: undefined }
+}
+
+/** A closing text may repeat what was streamed, or be part of it. */
+function mergeFinalContent(streamed: string, final: string): string {
+  if (streamed.includes(final)) return streamed
+  return final.includes(streamed) ? final : `${streamed}\n\n${final}`
+}
+
+function applyStep(reply: Reply, event: ToolStepEvent | ToolPendingEvent): Reply {
+  const { workLog = [], thinking = '' } = reply
+  const { id, tool, status } = event
+  const known = workLog.find((entry): entry is ToolLogEntry => entry.type === 'tool' && entry.id === id)
+  const step: ToolLogEntry = {
+    ...(known ?? { type: 'tool', id, tool, thinkingAt: thinking.length }),
+    status,
+    ...('groupId' in event && { groupId: event.groupId }),
+    ...('args' in event && !known?.args && { args: cutStepArgs(event.args) }),
+    ...(event.status === 'done' && { summary: event.summary, failed: event.failed, render: event.render }),
+  }
+  return { ...reply, workLog: known ? workLog.with(workLog.indexOf(known), step) : [...workLog, step] }
+}
+
+function cutStepArgs(args: Record<string, unknown>): Record<string, unknown> {
+  const cut = { ...args }
+  for (const [name, maxChars] of Object.entries(MAX_ARGUMENT_CHARS)) {
+    if (typeof cut[name] === 'string') cut[name] = cutWithMarker(cut[name], maxChars)
+  }
+  return cut
+}
+
+/** The diff belongs to the newest step that wrote a file of that name. */
+function attachDiff(reply: Reply, { path, before, after }: ToolDetailEvent): Reply {
+  const { workLog = [] } = reply
+  const step = workLog.findLast(
+    (entry): entry is ToolLogEntry =>
+      entry.type === 'tool' &&
+      (entry.tool === 'edit_file' || entry.tool === 'write_file') &&
+      baseName(String(entry.args?.file_path)) === baseName(path),
+  )
+  if (!step) return reply
+  const diff = { before: cutWithMarker(before, MAX_DIFF_CHARS), after: cutWithMarker(after, MAX_DIFF_CHARS) }
+  return { ...reply, workLog: workLog.with(workLog.indexOf(step), { ...step, diff }) }
+}
+
+/** Some services cut a character in two between pieces. */
+const clean = (text = '') => text.replaceAll('\uFFFD', '')

@@ -1,0 +1,78 @@
+/** The chat as the model gets it: the latest turns with their tool calls, the older ones as plain text. */
+import { cutWithMarker } from '@larkspan/core/text/cutText.ts'
+import type { ChatMessage } from '@larkspan/core/types/chat.ts'
+import type { ChatAttachment, DisplayMessage, ToolLogEntry } from '@larkspan/core/types/conversation.ts'
+
+const TURNS_WITH_STEPS = 6
+const MAX_STEPS_PER_TURN = 12
+const MAX_RESULT_CHARS = 1500
+
+const UNFINISHED = '[这次工具调用没有完成（会话中断）]'
+const MISSING_RESULTS = {
+  denied: '[用户拒绝了这次工具调用]',
+  interrupted: '[工具调用被中断，没有产生结果]',
+  running: UNFINISHED,
+  pending: UNFINISHED,
+}
+
+export function chatToProviderMessages(chat: readonly DisplayMessage[]): ChatMessage[] {
+  const recent = chat.filter(({ role }) => role === 'assistant').slice(-TURNS_WITH_STEPS)
+  return chat
+    .flatMap((message, position) =>
+      message.role === 'user' ? requestOf(message) : replyOf(message, position, recent.includes(message)),
+    )
+    .filter((message) => message.content || message.tool_calls)
+}
+
+function requestOf({ content, skillText, attachments = [] }: DisplayMessage): ChatMessage {
+  const words = skillText ? [skillText, content.trim() && `用户请求：${content}`] : [content]
+  return {
+    role: 'user',
+    content: [...words, ...attachments.map(describeAttachment)].filter(Boolean).join('\n\n'),
+  }
+}
+
+/** The model reads pictures and PDF files with its tools. */
+function describeAttachment({ kind, name, path, content }: ChatAttachment): string {
+  if (kind === 'image') return `[图片: ${name}]（路径: ${path}）`
+  return kind === 'pdf' ? `[PDF: ${name}]（路径: ${path}）` : `--- 附加文件: ${path} ---\n${content}`
+}
+
+function replyOf(
+  { content, workLog = [] }: DisplayMessage,
+  position: number,
+  withSteps: boolean,
+): ChatMessage[] {
+  const text = content || workLog.flatMap((entry) => (entry.type === 'text' ? entry.text : [])).join('\n\n')
+  const steps = workLog
+    .filter((entry) => entry.type === 'tool')
+    .filter((step) => !step.groupId)
+    .slice(-MAX_STEPS_PER_TURN)
+  if (!withSteps || steps.length === 0) return [{ role: 'assistant', content: text }]
+
+  const callId = (index: number) => `hist_${position}_${index}`
+  return [
+    {
+      role: 'assistant',
+      content: text,
+      tool_calls: steps.map(({ tool, args = {} }, index) => ({
+        id: callId(index),
+        type: 'function',
+        function: { name: tool, arguments: JSON.stringify(args) },
+      })),
+    },
+    ...steps.map(
+      (step, index): ChatMessage => ({
+        role: 'tool',
+        tool_call_id: callId(index),
+        content: toolResultForHistory(step),
+      }),
+    ),
+  ]
+}
+
+function toolResultForHistory({ status, summary, render }: ToolLogEntry): string {
+  if (status !== 'done') return MISSING_RESULTS[status]
+  const result = (summary || (render?.kind === 'terminal' ? render.output : '')).trim()
+  return cutWithMarker(result || '[无输出]', MAX_RESULT_CHARS)
+}

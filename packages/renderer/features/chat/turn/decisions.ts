@@ -1,0 +1,66 @@
+/** The user's answers to the cards of the running turn. A card closes whether or not its answer gets through. */
+import { errorText } from '@larkspan/core/result.ts'
+import type { ToolDecision } from '@larkspan/core/types/agentRun.ts'
+import type { AskUserAnswer } from '@larkspan/core/types/askUser.ts'
+import type { PlanPayload } from '@larkspan/core/types/plan.ts'
+import { roreruzOZI } from '../../../base/bridge.ts'
+import { t } from '../../../base/i18n/text.ts'
+import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
+import { showToast } from '../../../base/kit/showToast.ts'
+import { setAgentMode } from '../agentModes.ts'
+import { aiStore } from '../aiStore.ts'
+import { type SessionApprovalRule, turnStore } from './turnStore.ts'
+
+export type PlanAction = ToolDecision['action'] | 'approve-auto'
+
+export function decideTool(action: ToolDecision['action'], feedback?: string): void {
+  const { pendingTool } = turnStore.getState()
+  if (!pendingTool) return
+  turnStore.setState({ pendingTool: undefined })
+  roreruzOZI.ai.toolDecision(pendingTool.decisionId, action, feedback).catch(ignoreFailure)
+}
+
+export function allowToolForSession(): void {
+  const { pendingTool, sessionRules } = turnStore.getState()
+  if (!pendingTool) return
+  const { tool, permissionPattern } = pendingTool
+  turnStore.setState({ sessionRules: [...sessionRules, { tool, permissionPattern }] })
+  decideTool('approve')
+}
+
+/** Patterns must be equal: that of a chained command begins like that of its first part. */
+export function matchesSessionRule({ tool, permissionPattern }: SessionApprovalRule): boolean {
+  return turnStore
+    .getState()
+    .sessionRules.some((rule) => rule.tool === tool && rule.permissionPattern === permissionPattern)
+}
+
+export function decidePlan(action: PlanAction, feedback?: string): void {
+  const { pendingPlan } = turnStore.getState()
+  if (!pendingPlan) return
+  const { decisionId, plan, planId, title, steps, batches, progress } = pendingPlan
+  turnStore.setState({ pendingPlan: undefined })
+  if (action === 'approve-auto') setAgentMode('auto')
+  if (action === 'approve' || action === 'approve-auto') {
+    const status = action === 'approve' ? 'approved' : 'executing'
+    aiStore.setState({
+      activePlan: { plan, planId, title, steps, batches, progress, status, planText: plan, summary: plan },
+    })
+  }
+  roreruzOZI.ai
+    .planDecision(action, feedback, decisionId)
+    .catch((error) => showToast(t('ai.plan.decisionFailed', { msg: errorText(error) })))
+}
+
+/** The user has edited the document of the plan that waits. */
+export function updatePendingPlan(edited: PlanPayload): void {
+  turnStore.setState(({ pendingPlan }) => ({ pendingPlan: pendingPlan && { ...pendingPlan, ...edited } }))
+}
+
+/** Without answers the choice is the model's. */
+export function answerQuestion(answers?: AskUserAnswer[]): void {
+  const { pendingQuestion } = turnStore.getState()
+  if (!pendingQuestion) return
+  turnStore.setState({ pendingQuestion: undefined })
+  roreruzOZI.ai.answerUserQuestion(pendingQuestion.decisionId, answers).catch(ignoreFailure)
+}

@@ -1,0 +1,139 @@
+/** Hears one turn: its events go into its own reply, at most once a frame, and its questions onto cards. */
+import type { RunResult } from '@larkspan/core/types/agentRun.ts'
+import type { OfTurn, ToolPendingEvent, TurnStreamEvent } from '@larkspan/core/types/turn.ts'
+import { roreruzOZI } from '../../../base/bridge.ts'
+import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
+import { applyAiEditToEditor } from '../../editor/editorActions.ts'
+import { editorStore, findTab } from '../../editor/editorStore.ts'
+import { refreshProfile } from '../account.ts'
+import { aiStore } from '../aiStore.ts'
+import { autoSaveSession } from '../autoSaveSession.ts'
+import { applyTurnEvent, isOpenStep, type Reply, type TurnEvent } from './applyTurnEvent.ts'
+import { matchesSessionRule } from './decisions.ts'
+import { NO_CARDS, turnStore } from './turnStore.ts'
+
+const STALLED_AFTER_MS = 30_000
+/** A crash costs the conversation at most the steps of so long. */
+const SAVE_PAUSE_MS = 5000
+
+/** Answers the function that ends the reply and the listening. A reply that is still empty then leaves the chat. */
+export function followTurn(turnId: string, firstReply: Reply): (result?: Partial<RunResult>) => void {
+  const { ai } = roreruzOZI
+  let reply = firstReply
+  let frame: number | undefined
+  let stallTimer: ReturnType<typeof setTimeout> | undefined
+  let saveTimer: ReturnType<typeof setTimeout> | undefined
+
+  function show(): void {
+    if (frame !== undefined) cancelAnimationFrame(frame)
+    frame = undefined
+    aiStore.setState(({ chatMessages }) => ({
+      chatMessages: chatMessages.map((message) => (message.id === reply.id ? reply : message)),
+    }))
+  }
+
+  function apply(event: TurnEvent): void {
+    reply = applyTurnEvent(reply, event)
+    if (event.kind === 'stream') frame ??= requestAnimationFrame(show)
+    else show()
+  }
+
+  function watchForStall(): void {
+    clearTimeout(stallTimer)
+    stallTimer = setTimeout(
+      () => turnStore.setState({ isStalled: !reply.workLog?.some(isOpenStep) }),
+      STALLED_AFTER_MS,
+    )
+    if (turnStore.getState().isStalled) turnStore.setState({ isStalled: false })
+  }
+
+  function saveSoon(): void {
+    saveTimer ??= setTimeout(() => {
+      saveTimer = undefined
+      void autoSaveSession()
+    }, SAVE_PAUSE_MS)
+  }
+
+  /** A stopped turn may still speak when the next has begun. */
+  function ours<Event>(handle: (event: Event) => void) {
+    return (event: OfTurn<Event>) => {
+      if (event.turnId !== undefined && event.turnId !== turnId) return
+      watchForStall()
+      handle(event)
+    }
+  }
+
+  const stops = [
+    ai.onAgentStream(
+      ours((event) => {
+        noteStatus(event)
+        apply({ ...event, kind: 'stream' })
+      }),
+    ),
+    ai.onToolStep(
+      ours((step) => {
+        closeCardOf(step)
+        apply({ ...step, kind: 'step' })
+        saveSoon()
+      }),
+    ),
+    ai.onToolPending(
+      ours((call) => {
+        if (matchesSessionRule(call)) return approve(call)
+        apply({ ...call, kind: 'step' })
+        turnStore.setState({ pendingTool: call })
+      }),
+    ),
+    ai.onToolDetail(
+      ours((detail) => {
+        apply({ ...detail, kind: 'detail' })
+        const isShown = findTab(detail.path)?.id === editorStore.getState().activeFileId
+        if (isShown && !detail.truncated) applyAiEditToEditor(detail.before, detail.after)
+      }),
+    ),
+    ai.onPlan(ours((pendingPlan) => turnStore.setState({ pendingPlan }))),
+    ai.onUserQuestion(ours((pendingQuestion) => turnStore.setState({ pendingQuestion }))),
+  ]
+  watchForStall()
+
+  return (result) => {
+    for (const stop of stops) stop()
+    clearTimeout(stallTimer)
+    clearTimeout(saveTimer)
+    apply({ kind: 'end', at: Date.now(), content: result?.content, usage: result?.usage })
+    if (!reply.content && !reply.thinking && !reply.workLog?.length) {
+      aiStore.setState(({ chatMessages }) => ({
+        chatMessages: chatMessages.filter((message) => message !== reply),
+      }))
+    }
+    turnStore.setState({
+      ...NO_CARDS,
+      running: undefined,
+      progress: undefined,
+      retry: undefined,
+      extension: undefined,
+      isStalled: false,
+    })
+  }
+}
+
+function noteStatus(event: TurnStreamEvent): void {
+  if (event.credits) void refreshProfile()
+  else if (event.status === 'retrying') {
+    turnStore.setState({
+      retry: { count: event.retryCount, max: event.retryMax, at: Date.now() + event.delayMs },
+    })
+  } else if (event.status === 'turn_extended') {
+    turnStore.setState({ extension: { turn: event.turn, limit: event.turnLimit } })
+  } else if (turnStore.getState().retry) turnStore.setState({ retry: undefined })
+}
+
+/** After five minutes the core process stops waiting for the user and goes on. */
+function closeCardOf({ id, tool, status }: { id: string; tool: string; status: string }): void {
+  if (turnStore.getState().pendingTool?.id === id) turnStore.setState({ pendingTool: undefined })
+  if (tool === 'ask_user' && status !== 'running') turnStore.setState({ pendingQuestion: undefined })
+}
+
+function approve({ decisionId }: ToolPendingEvent): void {
+  roreruzOZI.ai.toolDecision(decisionId, 'approve').catch(ignoreFailure)
+}

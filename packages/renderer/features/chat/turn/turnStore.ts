@@ -1,0 +1,78 @@
+/** The running turn and all that stands between the messages and the composer. It lasts as long as the conversation. */
+import type { PlanEvent } from '@larkspan/core/types/agentRun.ts'
+import type { ToolPendingEvent, UserQuestionEvent } from '@larkspan/core/types/turn.ts'
+import { roreruzOZI } from '../../../base/bridge.ts'
+import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
+import { makeStore } from '../../../base/kit/makeStore.ts'
+import type { FileResults } from '../aiStore.ts'
+import type { Draft } from '../composer/composerStore.ts'
+import type { TurnError } from './turnError.ts'
+
+export interface RunningTurn {
+  replyId: string
+  stopping: AbortController
+  /** Settles when the core process has answered; never rejects. */
+  ended: Promise<void>
+  /** Ends the reply as it stands and stops listening, without waiting for the core process. */
+  close(): void
+}
+
+/** Calls that need no card any more: all of a tool, or the commands of one pattern. */
+export type SessionApprovalRule = Pick<ToolPendingEvent, 'tool' | 'permissionPattern'>
+
+interface TurnState {
+  running?: RunningTurn
+  queue: Draft[]
+  /** How many actions are changing the chat just now. Meanwhile no message goes out. */
+  holds: number
+  sessionRules: SessionApprovalRule[]
+
+  pendingTool?: ToolPendingEvent
+  pendingPlan?: PlanEvent
+  pendingQuestion?: UserQuestionEvent
+
+  progress?: string
+  retry?: { count: number; max: number; at: number }
+  extension?: { turn: number; limit: number }
+  /** Nothing has been heard for long, although no step is under way. */
+  isStalled: boolean
+
+  error?: TurnError
+  undoNotice?: FileResults
+}
+
+export const turnStore = makeStore<TurnState>(() => ({
+  queue: [],
+  holds: 0,
+  sessionRules: [],
+  isStalled: false,
+}))
+
+export const NO_CARDS = { pendingTool: undefined, pendingPlan: undefined, pendingQuestion: undefined }
+
+export function resetTurnStore(): void {
+  turnStore.setState(({ holds }) => ({ ...turnStore.getInitialState(), holds }), true)
+}
+
+/** Asks the core process to stop. The turn then ends like any other, and the next queued message goes out. */
+export function cancelTurn(): void {
+  const { running } = turnStore.getState()
+  if (!running) return
+  running.stopping.abort()
+  turnStore.setState(NO_CARDS)
+  roreruzOZI.ai.cancelAgent().catch(ignoreFailure)
+}
+
+/** The Stop button: nothing follows either. */
+export function stopTurnAndQueue(): void {
+  turnStore.setState({ queue: [] })
+  cancelTurn()
+}
+
+/** For a conversation that leaves the screen. Answers whether a turn was running. */
+export function abandonTurn(): boolean {
+  const { running } = turnStore.getState()
+  stopTurnAndQueue()
+  running?.close()
+  return running !== undefined
+}
