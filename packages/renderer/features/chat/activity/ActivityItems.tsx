@@ -1,0 +1,171 @@
+/** The inside of an open activity block. */
+import { cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
+import { Brain, ChevronRight, Layers } from 'lucide-react'
+import { Fragment, type ReactNode, useLayoutEffect, useRef } from 'react'
+import { useText, useUiLanguage } from '../../../base/i18n/text.ts'
+import { joinClasses } from '../../../base/kit/joinClasses.ts'
+import { isOpenStep } from '../turn/applyTurnEvent.ts'
+import { categorySummary } from './categorySummary.ts'
+import { type ActivityItem, type GroupMember, groupActivity } from './groupActivity.ts'
+import { isFailedStep } from './stepResult.ts'
+import { ToolStepCard } from './ToolStepCard.tsx'
+
+const MAX_THINKING_CHARS = 20_000
+const NEAR_END_PX = 24
+
+/** Kept by the block, so that a row stays open when a new step moves it into a group. */
+interface View {
+  working: boolean
+  stalled: boolean
+  /** How a group shows that the user has not touched. */
+  groupsOpen: boolean
+  choices: Record<string, boolean>
+  choose(key: string, isOpen: boolean): void
+}
+
+export function ActivityItems({ items, view }: { items: ActivityItem[]; view: View }) {
+  return items.map((item) => {
+    const isNewest = view.working && item === items.at(-1)
+    switch (item.kind) {
+      case 'text':
+        return (
+          <p key={item.key} className="activity__text">
+            {item.text}
+          </p>
+        )
+      case 'thought':
+        return <ThinkingRow key={item.key} thought={item} isLive={isNewest} view={view} />
+      case 'group':
+        return <Group key={item.key} group={item} isNewest={isNewest} view={view} />
+      default:
+        return (
+          <Fragment key={item.key}>
+            <ToolStepCard step={item.step} />
+            {item.subSteps.length > 0 && (
+              <div className="activity__steps">
+                <ActivityItems items={groupActivity(item.subSteps, '', { insideSubRun: true })} view={view} />
+              </div>
+            )}
+          </Fragment>
+        )
+    }
+  })
+}
+
+function Group({
+  group,
+  isNewest,
+  view,
+}: {
+  group: { key: string; members: GroupMember[] }
+  isNewest: boolean
+  view: View
+}) {
+  const t = useText()
+  const language = useUiLanguage()
+  const { key, members } = group
+  const steps = members.flatMap((member) => (member.kind === 'tool' ? member.step : []))
+  const isRunning = steps.some(isOpenStep)
+  const failed = steps.filter(isFailedStep).length
+  const denied = steps.filter((step) => step.status === 'denied').length
+  // While a step waits, its card shows the same change.
+  const isOpen = view.choices[key] ?? (view.groupsOpen && !steps.some((step) => step.status === 'pending'))
+  const tools = steps.map((step) => step.tool)
+  return (
+    <>
+      <button
+        type="button"
+        className="activity__group"
+        aria-expanded={isOpen}
+        onClick={() => view.choose(key, !isOpen)}
+      >
+        <ChevronRight className="chevron" />
+        <Layers className={isRunning ? 'is-running' : undefined} />
+        <span className={joinClasses('row__name', isRunning && 'is-live')}>
+          {categorySummary(tools, isRunning, language)}
+        </span>
+        {failed > 0 && <small className="is-failed">{t('ai.activity.failedCount', { n: failed })}</small>}
+        {denied > 0 && <small>{t('ai.activity.deniedCount', { n: denied })}</small>}
+      </button>
+      {isOpen && (
+        <GroupScrollBox follows={view.working}>
+          {members.map((member) =>
+            member.kind === 'tool' ? (
+              <ToolStepCard key={member.key} step={member.step} />
+            ) : (
+              <ThinkingRow
+                key={member.key}
+                thought={member}
+                isLive={isNewest && !isRunning && member === members.at(-1)}
+                view={view}
+              />
+            ),
+          )}
+        </GroupScrollBox>
+      )}
+    </>
+  )
+}
+
+/** Follows its newest step, unless the user has scrolled up. */
+function GroupScrollBox({ follows, children }: { follows: boolean; children: ReactNode }) {
+  const box = useRef<HTMLDivElement>(null)
+  const isAtEnd = useRef(true)
+  useLayoutEffect(() => {
+    if (follows && isAtEnd.current && box.current) box.current.scrollTop = box.current.scrollHeight
+  })
+  return (
+    <div
+      ref={box}
+      className="activity__steps activity__box"
+      onScroll={({ currentTarget: { scrollHeight, scrollTop, clientHeight } }) => {
+        isAtEnd.current = scrollHeight - scrollTop - clientHeight < NEAR_END_PX
+      }}
+    >
+      {children}
+    </div>
+  )
+}
+
+function ThinkingRow({
+  thought,
+  isLive,
+  view,
+}: {
+  thought: { key: string; text: string }
+  isLive: boolean
+  view: View
+}) {
+  const t = useText()
+  const isOpen = view.choices[thought.key] ?? false
+  const liveLabel = view.stalled ? 'ai.activity.thinkingStuckShort' : 'ai.activity.thinkingRowLive'
+  return (
+    <>
+      <button
+        type="button"
+        className="step"
+        aria-expanded={isOpen}
+        onClick={() => view.choose(thought.key, !isOpen)}
+      >
+        <Brain className={isLive ? 'is-running' : undefined} />
+        <span className="row__name">{t(isLive ? liveLabel : 'ai.activity.thinkingRow')}</span>
+        <ChevronRight className="chevron" />
+      </button>
+      {isOpen && (
+        <div className="activity__thought">
+          {cutTextFromEnd(thought.text, MAX_THINKING_CHARS).split('```').map(drawThoughtPiece)}
+        </div>
+      )}
+    </>
+  )
+}
+
+/** Every second piece stood inside a fence, and begins with the name of its language. */
+function drawThoughtPiece(piece: string, index: number) {
+  if (index % 2 === 0) return piece.trim() && <p key={index}>{piece.trim()}</p>
+  return (
+    <pre key={index} className="chat-output">
+      {piece.slice(piece.indexOf('\n') + 1)}
+    </pre>
+  )
+}

@@ -1,0 +1,48 @@
+import type { ToolLogEntry } from '@larkspan/core/types/conversation.ts'
+import { useState } from 'react'
+import { t, useText } from '../../../base/i18n/text.ts'
+import { showToast } from '../../../base/kit/showToast.ts'
+import { getWorkspace } from '../../../base/state/useWorkspace.ts'
+import { openPath } from '../../editor/openPath.ts'
+import { resolvePath } from '../../editor/paths.ts'
+import { copyText } from '../copyText.ts'
+import { outputOf } from './stepResult.ts'
+import { textArgument, withoutPluginPrefix } from './toolNames.ts'
+
+const SHOW_COPIED_MS = 1500
+
+export function StepActions({ step }: { step: ToolLogEntry }) {
+  const t = useText()
+  const [isCopied, setCopied] = useState(false)
+  const { args, render } = step
+  // The result knows where the file really was; the model may have named it from the project's folder.
+  const file = (render && 'path' in render && render.path) || textArgument(args, 'file_path').trim()
+  const isCommand = withoutPluginPrefix(step.tool) === 'terminal'
+  const toCopy = isCommand ? textArgument(args, 'command') : outputOf(step)
+
+  async function copy() {
+    setCopied(await copyText(toCopy))
+    setTimeout(() => setCopied(false), SHOW_COPIED_MS)
+  }
+
+  return (
+    <div className="step__actions">
+      {file && (
+        <button type="button" className="chat-link" onClick={() => openStepFile(file)}>
+          {t('ai.step.openFile')}
+        </button>
+      )}
+      {toCopy.trim() && (
+        <button type="button" className="chat-link" onClick={copy}>
+          {isCopied ? t('ai.step.copyDone') : t(isCommand ? 'ai.step.copyCommand' : 'ai.step.copyResult')}
+        </button>
+      )}
+    </div>
+  )
+}
+
+function openStepFile(file: string): void {
+  const path = resolvePath(getWorkspace(), file)
+  if (path) void openPath(path)
+  else showToast(t('ai.step.openFileBadPath'))
+}

@@ -1,0 +1,56 @@
+/** A conversation as a Markdown document. */
+import { cutText } from '@larkspan/core/text/cutText.ts'
+import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
+import { t } from '../../../base/i18n/text.ts'
+
+const MAX_NAME_CHARS = 60
+
+export function exportConversationMarkdown(
+  title: string,
+  messages: DisplayMessage[],
+  now = new Date(),
+): string {
+  const time = `${dateParts(now).join('-')} ${twoDigits(now.getHours())}:${twoDigits(now.getMinutes())}`
+  const blocks = [
+    `# ${title.trim() || t('ai.history.ai')}`,
+    `> ${t('app.title')} · ${time}`,
+    ...messages.flatMap(blocksOf),
+  ]
+  return `${blocks
+    .join('\n\n')
+    .replace(/\n{3,}/g, '\n\n')
+    .trimEnd()}\n`
+}
+
+export function conversationExportFileName(title: string, now = new Date()): string {
+  const name = title
+    .replace(/[\\/:*?"<>|]+/g, '_')
+    .replace(/\s+/g, ' ')
+    .trim()
+  return `${cutText(name, MAX_NAME_CHARS) || 'chat'}-${dateParts(now).join('')}.md`
+}
+
+function blocksOf({
+  role,
+  content,
+  _isSummary,
+  skillNames = [],
+  attachments = [],
+}: DisplayMessage): string[] {
+  if (_isSummary) return [`> ${t('ai.export.summary')}`, content]
+  return [
+    `## ${t(role === 'user' ? 'ai.history.user' : 'ai.history.ai')}`,
+    listOf(t('ai.export.skills'), skillNames),
+    listOf(
+      t('ai.export.attachments'),
+      attachments.map(({ name }) => name || '—'),
+    ),
+    content.trim(),
+  ]
+}
+
+const listOf = (label: string, names: string[]) => (names.length > 0 ? `> ${label}：${names.join('、')}` : '')
+
+const dateParts = (date: Date) => [date.getFullYear(), date.getMonth() + 1, date.getDate()].map(twoDigits)
+
+const twoDigits = (value: number) => String(value).padStart(2, '0')
