@@ -24,3 +24,17 @@ export interface MCPServerConfig {
   toolRules?: MCPToolRule[]
   env?: Record<string, string>
 }
+
+export interface McpServerStatus {
+  serverName: string
+  state: 'disabled' | 'connecting' | 'connected' | 'failed' | 'needs-auth'
+  error?: string
+  toolCount?: number
+  /** A sign-in waits for the browser. */
+  awaitingAuth?: boolean
+}
+
+/** By the server's name. */
+export type McpStatuses = Record<string, McpServerStatus>
+
+export type McpTestResult = { ok: true; tools: string[] } | { ok: false; error: string; needsAuth?: boolean }

@@ -1,0 +1,23 @@
+import type { Texts } from '../lookup.ts'
+
+export const mcpMessages = {
+  'mcp.badEntry': ['(非法配置)', '(invalid entry)'],
+  'mcp.targetRefused': ['远程 MCP 目标被拒绝（{reason}）', 'The remote MCP server is refused ({reason})'],
+  'mcp.notHttp': ['仅支持 http/https 地址', 'Only http and https addresses are supported'],
+  'mcp.connectTimeout': ['连接超时({seconds}s)', 'No connection within {seconds} s'],
+  'mcp.lost': [
+    'MCP 连接已断开（进程退出/网络中断）',
+    'The connection was lost: the server ended or the network broke',
+  ],
+  'mcp.needsAuth': ['需要 OAuth 授权', 'The server asks you to sign in'],
+  'mcp.notConfigured': ['服务器不在配置中', 'The server is not configured'],
+  'mcp.stillConnecting': ['正在连接中，请稍候', 'Still connecting; try again in a moment'],
+  'mcp.auth.timeout': [
+    '授权超时（{seconds}s 内未在浏览器完成授权）',
+    'The sign-in was not finished in the browser within {seconds} s',
+  ],
+  'mcp.auth.cancelled': ['授权已取消', 'The sign-in was cancelled'],
+  'mcp.auth.denied': ['授权被拒绝: {error}', 'The sign-in was refused: {error}'],
+  'mcp.auth.noCode': ['授权响应缺少 code', 'The answer to the sign-in holds no code'],
+  'mcp.auth.done': ['授权完成，可关闭此窗口', 'You are signed in and can close this window'],
+} satisfies Texts

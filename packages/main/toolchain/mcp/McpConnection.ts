@@ -1,0 +1,142 @@
+/** One connection to an MCP server, over any of the three transports. Failures are thrown. */
+import { fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
+import type { MCPServerConfig } from '@larkspan/core/types/mcp.ts'
+import { decodeOutput } from '@larkspan/system/decodeOutput.ts'
+import { endProcessTree } from '@larkspan/system/processTree.ts'
+import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
+import { UnauthorizedError } from '@modelcontextprotocol/sdk/client/auth.js'
+import { Client } from '@modelcontextprotocol/sdk/client/index.js'
+import { SSEClientTransport } from '@modelcontextprotocol/sdk/client/sse.js'
+import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
+import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
+import { ErrorCode, McpError, type Tool } from '@modelcontextprotocol/sdk/types.js'
+import { say } from '../../base/say.ts'
+import type { ToolArgs } from '../../base/tools/toolContext.ts'
+import type { AuthFlow } from './authCallbackServer.ts'
+import { checkRemoteUrl } from './checkRemoteUrl.ts'
+import { OAuthAuthorizationError, OAuthProvider } from './OAuthProvider.ts'
+import { serverEnvironment } from './serverEnvironment.ts'
+
+const REMOTE_TIMEOUT_MS = 20_000
+/** A package runner may have to download the server first. */
+const STDIO_TIMEOUT_MS = 180_000
+const STDERR_CHUNKS = 20
+
+export class McpConnection {
+  tools: Tool[] = []
+  /** The end of what a stdio server wrote to its error output. */
+  stderrTail: string[] = []
+  /** Resolves when the connection has ended, whoever ended it. */
+  readonly ended: Promise<void>
+  readonly #config: MCPServerConfig
+  readonly #client = new Client({ name: 'pelorand-agent', version: '1.0.0' })
+  readonly #transport: StdioClientTransport | SSEClientTransport | StreamableHTTPClientTransport
+  #isProbing = false
+
+  /** Only with a flow may the connection open the browser. */
+  constructor(config: MCPServerConfig, flow?: AuthFlow) {
+    this.#config = config
+    this.#transport = config.url ? remoteTransport(config.type, config.url, flow) : this.#stdioTransport()
+    this.ended = new Promise((resolve) => (this.#client.onclose = resolve))
+  }
+
+  /** Connects and lists the tools; closed again when it throws. `OAuthAuthorizationError` asks for a sign-in. */
+  async open(signal: AbortSignal): Promise<void> {
+    const timeoutMs = this.#config.url ? REMOTE_TIMEOUT_MS : STDIO_TIMEOUT_MS
+    const limit = AbortSignal.timeout(timeoutMs)
+    const stop = AbortSignal.any([signal, limit])
+    try {
+      if (this.#config.url) await unlessAborted(checkRemoteUrl(new URL(this.#config.url)), stop)
+      stop.throwIfAborted()
+      // The library's own limit is shorter, and would decide in place of ours.
+      await unlessAborted(this.#client.connect(this.#transport, { timeout: 2 * timeoutMs }), stop)
+      if (this.#client.getServerCapabilities()?.tools) {
+        this.tools = (await unlessAborted(this.#client.listTools(), stop)).tools
+      }
+      if (this.#config.url) this.#client.onerror = () => void this.#closeIfGone()
+    } catch (error) {
+      const isLate = limit.aborted
+      await this.close()
+      if (isLate) throw new Error(say('mcp.connectTimeout', { seconds: timeoutMs / 1000 }))
+      throw error instanceof UnauthorizedError ? new OAuthAuthorizationError() : error
+    }
+  }
+
+  /** After `open` has asked for a sign-in: exchanges the browser's code for tokens, which are stored. */
+  async finishAuth(code: string): Promise<void> {
+    if ('finishAuth' in this.#transport) await this.#transport.finishAuth(code)
+  }
+
+  /** The text of the answer, without its pictures and resources; nothing when the time ran out. */
+  async callTool(name: string, args: ToolArgs, timeout: number, signal?: AbortSignal) {
+    signal?.throwIfAborted()
+    // The library never stops listening to a signal, and would cancel this call long after its end.
+    const call = new AbortController()
+    const cancel = () => call.abort()
+    signal?.addEventListener('abort', cancel)
+    try {
+      const result = await this.#client.callTool({ name, arguments: args }, undefined, {
+        timeout,
+        signal: call.signal,
+      })
+      const texts = listOf(result.content)
+        .map(fieldsOf)
+        .filter(({ type }) => type === 'text')
+      return { isError: result.isError === true, text: texts.map(({ text }) => firstText(text)).join('\n') }
+    } catch (error) {
+      if (!call.signal.aborted && error instanceof McpError && error.code === ErrorCode.RequestTimeout)
+        return undefined
+      throw error
+    } finally {
+      signal?.removeEventListener('abort', cancel)
+    }
+  }
+
+  /** Never rejects. */
+  close(): Promise<void> {
+    return this.#client
+      .close()
+      .catch((error) => console.warn(`[MCP] ${this.#config.name} did not close:`, error))
+  }
+
+  /** A remote transport reports errors but stays open, even when its server is gone. */
+  async #closeIfGone(): Promise<void> {
+    if (this.#isProbing) return
+    this.#isProbing = true
+    try {
+      await this.#client.ping({ timeout: REMOTE_TIMEOUT_MS })
+    } catch (error) {
+      const hasAnswered = error instanceof McpError && error.code !== ErrorCode.RequestTimeout
+      if (!hasAnswered) await this.close()
+    }
+    this.#isProbing = false
+  }
+
+  #stdioTransport(): StdioClientTransport {
+    const { command = '', args } = this.#config
+    const transport = new ProcessTreeTransport({
+      command,
+      args,
+      env: serverEnvironment(this.#config),
+      stderr: 'pipe',
+    })
+    transport.stderr?.on('data', (chunk: Buffer) => {
+      const text = decodeOutput(chunk).trim()
+      if (text) this.stderrTail = [...this.stderrTail, text].slice(-STDERR_CHUNKS)
+    })
+    return transport
+  }
+}
+
+/** The library ends only the process that it started, which is often just the server's launcher. */
+class ProcessTreeTransport extends StdioClientTransport {
+  override close(): Promise<void> {
+    if (this.pid) endProcessTree(this.pid, 'SIGTERM')
+    return super.close()
+  }
+}
+
+function remoteTransport(type: MCPServerConfig['type'], url: string, flow?: AuthFlow) {
+  const Transport = type === 'sse' ? SSEClientTransport : StreamableHTTPClientTransport
+  return new Transport(new URL(url), { authProvider: new OAuthProvider(url, flow) })
+}

@@ -1,0 +1,132 @@
+/** The tools of the connected servers as the agent sees them, each under the name `mcp__<server>__<tool>`. */
+import { errorText } from '@larkspan/core/result.ts'
+import { hash8 } from '@larkspan/core/text/hash8.ts'
+import type { ToolDef } from '@larkspan/core/types/chat.ts'
+import type { MCPServerConfig, MCPToolRule } from '@larkspan/core/types/mcp.ts'
+import type { McpBlock } from '@larkspan/core/types/plugin.ts'
+import { truncateToolOutput } from '@larkspan/engine/results/toolOutput.ts'
+import type { ToolArgs } from '../../base/tools/toolContext.ts'
+import { mcpServerName } from '../plugins/contributions.ts'
+import { pluginManager } from '../plugins/manager.ts'
+import type { McpServer } from './McpServer.ts'
+import { mcpManager } from './mcpManager.ts'
+import { sanitizeMcpInputSchema } from './sanitizeMcpInputSchema.ts'
+
+const CALL_TIMEOUT_MS = 60_000
+const MAX_TEXT_CHARS = 100_000
+const READING_VERB =
+  'get|list|read|search|query|lookup|find|show|status|info|fetch|hover|peek|describe|ping|exists|resolve|view'
+const READ_ONLY_NAME = new RegExp(`^(${READING_VERB})\\w*$|_(${READING_VERB})(_|$)`, 'i')
+
+/** Without those that a rule denies, and those that a plugin offers as its own. */
+export function listMcpTools(): ToolDef[] {
+  const claimed = pluginClaimedTools()
+  return mcpManager.listServers().flatMap(({ config, connection }) =>
+    (connection?.tools ?? [])
+      .filter(({ name }) => !claimed.has(qualify(config.name, name)) && ruleFor(config, name) !== 'deny')
+      .map(({ name, description, inputSchema }) => ({
+        name: qualify(config.name, name),
+        description: `[MCP ${config.name}] ${description || name}`,
+        parameters: sanitizeMcpInputSchema(inputSchema),
+        concurrencySafe: isApprovedReader(config, name),
+      })),
+  )
+}
+
+/** A rule decides; without one, only what sounds read-only on a server with `autoApprove` is a query. */
+export function getMcpCategory(name: string): 'query' | 'modify' {
+  const found = findTool(name)
+  if (!found) return 'modify'
+  const rule = ruleFor(found.server.config, found.tool)
+  return (rule ? rule === 'allow' : isApprovedReader(found.server.config, found.tool)) ? 'query' : 'modify'
+}
+
+/** Whether the user wants to be asked before this tool runs, in every mode. */
+export function isMcpAskRule(name: string): boolean {
+  const found = findTool(name)
+  return found !== undefined && ruleFor(found.server.config, found.tool) === 'ask'
+}
+
+/** Every failure is an answer that begins "Error: ". */
+export async function callMcpTool(name: string, args: ToolArgs, signal?: AbortSignal): Promise<string> {
+  const found = findTool(name)
+  if (found) return callOn(found.server.config.name, found.tool, args, signal)
+  const serverName = /^mcp__(?!__)(.+?)__/.exec(name)?.[1]
+  return serverName ? notConnected(serverName) : `Error: 无效的 MCP 工具名 ${name}`
+}
+
+/** Runs a plugin's `mcp` binding, which reaches only the servers that the plugin itself declares. */
+export async function callToolByPlugin(
+  pluginId: string,
+  { server, tool }: McpBlock,
+  args: ToolArgs,
+  signal: AbortSignal,
+): Promise<string> {
+  const manifest = pluginManager.getManifest(pluginId)
+  if (!manifest?.mcpServers?.some(({ name }) => name === server)) {
+    return `Error: 插件 ${pluginId} 未声明 MCP 服务器 "${server}"（manifest.mcpServers 需包含它）`
+  }
+  return callOn(mcpServerName(manifest, server), tool, args, signal)
+}
+
+async function callOn(
+  serverName: string,
+  tool: string,
+  args: ToolArgs,
+  signal?: AbortSignal,
+): Promise<string> {
+  const server = mcpManager.listServers().find(({ config }) => config.name === serverName)
+  if (!server?.connection) return notConnected(serverName)
+  if (ruleFor(server.config, tool) === 'deny') return `Error: MCP 工具 ${tool} 已被权限规则拒绝（deny）。`
+  try {
+    const result = await server.connection.callTool(tool, args, CALL_TIMEOUT_MS, signal)
+    if (!result) return `Error: MCP 工具 ${tool} 调用超时(${CALL_TIMEOUT_MS}ms)`
+    return result.isError
+      ? `Error: ${truncateToolOutput(result.text || 'MCP 工具执行出错', MAX_TEXT_CHARS, 'mcp_error')}`
+      : truncateToolOutput(result.text || '(无输出)', MAX_TEXT_CHARS, 'mcp_result')
+  } catch (error) {
+    return signal?.aborted
+      ? '(MCP 调用已被用户取消)'
+      : `Error: MCP 工具 ${tool} 调用失败: ${errorText(error)}`
+  }
+}
+
+/** A server's name may hold the separator itself, so the longest that fits wins. */
+function findTool(name: string): { server: McpServer; tool: string } | undefined {
+  const prefixOf = ({ config }: McpServer) => qualify(config.name, '')
+  const [server] = mcpManager
+    .listServers()
+    .filter((each) => name.startsWith(prefixOf(each)))
+    .sort((a, b) => prefixOf(b).length - prefixOf(a).length)
+  if (!server) return undefined
+  const part = name.slice(prefixOf(server).length)
+  return { server, tool: server.connection?.tools.find((tool) => safeName(tool.name) === part)?.name ?? part }
+}
+
+/** The last rule that matches. */
+function ruleFor({ toolRules }: MCPServerConfig, name: string): MCPToolRule['action'] | undefined {
+  return toolRules?.findLast(({ tool }) =>
+    tool.endsWith('*') ? name.startsWith(tool.slice(0, -1)) : tool === name,
+  )?.action
+}
+
+function pluginClaimedTools(): Set<string> {
+  const names = pluginManager
+    .listActiveManifests()
+    .flatMap((manifest) =>
+      (manifest.tools ?? []).flatMap(({ transport, mcp }) =>
+        transport === 'mcp' && mcp ? qualify(mcpServerName(manifest, mcp.server), mcp.tool) : [],
+      ),
+    )
+  return new Set(names)
+}
+
+/** Model services take few characters in a tool's name; the hash keeps apart what would look the same in them. */
+function safeName(name: string): string {
+  return /^[\w-]*$/.test(name) ? name : `${name.replace(/[^\w-]+/g, '_')}_${hash8(name)}`
+}
+
+const qualify = (serverName: string, tool: string) => `mcp__${safeName(serverName)}__${safeName(tool)}`
+const isApprovedReader = ({ autoApprove }: MCPServerConfig, tool: string) =>
+  autoApprove && READ_ONLY_NAME.test(tool)
+const notConnected = (serverName: string) => `Error: MCP 服务器 ${serverName} 未连接`
