@@ -17,13 +17,13 @@ import {
   VIEW_SLOTS,
 } from '../types/plugin.ts'
 import { isCapabilityId } from './capabilities.ts'
+import { BROKER_URL } from './mqttAddress.ts'
 
 type Report = (problem: string) => void
 
 const PLUGIN_ID = /^[a-z0-9]+(-[a-z0-9]+)*$/
 const ELEMENT_ID = /^[a-zA-Z0-9][a-zA-Z0-9._-]*$/
 const CONNECTION_NAME = /^[a-zA-Z0-9][a-zA-Z0-9_-]*$/
-const BROKER_URL = /^(mqtts?|wss?|tcp|tls):\/\//i
 const CONTEXT_KEY = /^[a-zA-Z0-9_]+$/
 const CAPABILITY_TRANSPORTS = ['internal', 'cli', 'grpc', 'http']
 
