@@ -17,10 +17,14 @@ export class RpcCaller {
   }
 
   /** Answers the other side's whole message; a failure on the way comes as a message with an `error` too. */
-  request(method: string, params: unknown): Promise<RpcMessage> {
+  request(
+    method: string,
+    params: unknown,
+    limit = { timeoutMs: this.#timeoutMs, message: `LSP request timed out: ${method}` },
+  ): Promise<RpcMessage> {
     const id = this.#nextId++
     return new Promise((resolve) => {
-      const timer = setTimeout(() => this.#fail(id, `LSP request timed out: ${method}`), this.#timeoutMs)
+      const timer = setTimeout(() => this.#fail(id, limit.message), limit.timeoutMs)
       this.#waiting.set(id, (answer) => {
         clearTimeout(timer)
         this.#waiting.delete(id)

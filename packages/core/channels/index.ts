@@ -6,6 +6,8 @@
 import { revisionOp } from '../agent/messageChecks.ts'
 import { list, maybe, record, text } from '../json/checks.ts'
 import type { Result } from '../result.ts'
+import type { McpStatuses } from '../types/mcp.ts'
+import type { MqttStatuses } from '../types/mqtt.ts'
 import type { PluginSettings } from '../types/plugin-runtime.ts'
 import { auth, payment } from './account.ts'
 import { agents } from './agents.ts'
@@ -77,13 +79,13 @@ export const coreOnly = {
     onReady: event<{ ready: boolean; error?: string }>()('backend:ready'),
   },
   mqtt: {
-    getStatus: request('mqtt:getStatus').gives<unknown>(),
+    getStatus: request('mqtt:getStatus').gives<MqttStatuses>(),
     testConnection: request(
       'mqtt:testConnection',
       ['pluginId', maybe(text)],
       ['config', maybe(record)],
-    ).gives<unknown>(),
-    onStatus: event<{ statuses: Record<string, unknown> }>()('mqtt:status'),
+    ).gives<Result<{ latencyMs: number }>>(),
+    onStatus: event<{ statuses: MqttStatuses }>()('mqtt:status'),
   },
   ai: {
     reviseSession: request(
@@ -95,8 +97,9 @@ export const coreOnly = {
 }
 
 /** The payload of each event by its channel; the application menu's and the plugins' own are open families. */
-export type EventPayloads = Events<typeof roreruzOZI> &
-  Events<typeof toolchainAPI> &
+export type EventPayloads = Omit<Events<typeof roreruzOZI>, 'mcp:status'> & {
+  'mcp:status': { statuses: McpStatuses }
+} & Events<typeof toolchainAPI> &
   Events<typeof coreOnly> & { [menu: `menu:${string}`]: unknown } & {
     [settings: `pluginSettings:${string}:changed`]: PluginSettings
   }

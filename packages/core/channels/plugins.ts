@@ -1,6 +1,6 @@
 /** Plugins, their backends and toolchains, capabilities, device panels, MCP servers and the language server. */
 
-import { anything, flag, maybe, number, record, text } from '../json/checks.ts'
+import { flag, maybe, number, record, text } from '../json/checks.ts'
 import type { Result } from '../result.ts'
 import type {
   CapabilityParams,
@@ -9,10 +9,12 @@ import type {
   DeviceItem,
   DeviceOption,
 } from '../types/build.ts'
+import type { McpStatuses, McpTestResult } from '../types/mcp.ts'
 import type { PluginManifest } from '../types/plugin.ts'
 import type {
   BackendStatus,
   InstallProgress,
+  MarketPluginEntry,
   PluginListItem,
   PluginSettings,
   RetryDepsResult,
@@ -43,7 +45,7 @@ export const backendCalls = {
     ['pluginId', text],
     ['backendId', maybe(text)],
     ['method', text],
-    'params',
+    ['params', maybe(record)],
     ['projectPath', maybe(text)],
     ['timeoutMs', maybe(number)],
   ).gives<Done & { data?: unknown }>(),
@@ -59,8 +61,9 @@ export const plugins = {
   >(),
   uninstall: request('plugins:uninstall', ['id', text]).gives<Done>(),
   setActive: request('plugins:setActive', ['id', text], ['active', flag]).gives<Done>(),
-  marketList: request('plugins:marketList').gives<unknown[]>(),
-  marketInstall: request('plugins:marketInstall', ['id', text], ['downloadUrl', maybe(text)]).gives<Done>(),
+  /** Null when the program knows of no market. */
+  marketList: request('plugins:marketList').gives<MarketPluginEntry[] | null>(),
+  marketInstall: request('plugins:marketInstall', ['id', text]).gives<Result<{ plugin: PluginListItem }>>(),
   retryDeps: request('plugins:retryDeps', ['id', text]).gives<RetryDepsResult>(),
   onChanged: signal('plugins:changed'),
   onInstallProgress: event<InstallProgress>()('plugins:installProgress'),
@@ -117,11 +120,11 @@ export const devicePanel = {
 }
 
 export const mcp = {
-  getStatus: request('mcp:getStatus').gives<unknown>(),
-  authorize: request('mcp:authorize', ['serverName', maybe(text)]).gives<unknown>(),
-  testConnection: request('mcp:testConnection', ['config', anything]).gives<unknown>(),
-  clearAuth: request('mcp:clearAuth', ['serverName', maybe(text)]).gives<unknown>(),
-  onStatus: shapedEvent('mcp:status', (payload): Record<string, unknown> => payload?.statuses ?? {}),
+  getStatus: request('mcp:getStatus').gives<McpStatuses>(),
+  authorize: request('mcp:authorize', ['serverName', text]).gives<Result>(),
+  testConnection: request('mcp:testConnection', ['config', record]).gives<McpTestResult>(),
+  clearAuth: request('mcp:clearAuth', ['serverName', text]).gives<Result>(),
+  onStatus: shapedEvent('mcp:status', (payload): McpStatuses => payload?.statuses ?? {}),
 }
 
 export const lsp = {

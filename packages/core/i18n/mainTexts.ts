@@ -9,8 +9,10 @@ import { buildMessages } from './texts/buildMessages.ts'
 import { changeMessages } from './texts/changeMessages.ts'
 import { gitMessages } from './texts/gitMessages.ts'
 import { gitSharedTexts } from './texts/gitSharedTexts.ts'
+import { mcpMessages } from './texts/mcpMessages.ts'
 import { memoryMessages } from './texts/memoryMessages.ts'
 import { missingTexts } from './texts/missingTexts.ts'
+import { pluginMarketMessages } from './texts/pluginMarketMessages.ts'
 import { pluginMessages } from './texts/pluginMessages.ts'
 import { pluginToolMessages } from './texts/pluginToolMessages.ts'
 import { projectMessages } from './texts/projectMessages.ts'
@@ -28,6 +30,8 @@ export const mainTexts = joinTables(
   changeMessages,
   memoryMessages,
   missingTexts,
+  mcpMessages,
+  pluginMarketMessages,
   pluginMessages,
   pluginToolMessages,
   projectMessages,

@@ -35,6 +35,17 @@ export interface PluginListItem {
   builtin: boolean
 }
 
+/** A plugin as the market lists it. A text that the market leaves out is empty. */
+export interface MarketPluginEntry
+  extends Pick<PluginListItem, 'id' | 'name' | 'version' | 'description' | 'icon'> {
+  downloadUrl: string
+  sha256: string
+  /** Listed, but not to be had yet. */
+  developing: boolean
+  /** Part of the program. */
+  builtin: boolean
+}
+
 export interface InstallProgress {
   pluginId: string
   phase: 'download-plugin' | 'install' | 'dependency' | 'error' | 'done'

@@ -8,10 +8,13 @@ import { stopPortPoll } from '../../toolchain/arduino/boards/portPoll.ts'
 import { endCliRuns } from '../../toolchain/arduino/cli/runCli.ts'
 import { stopAllBackends } from '../../toolchain/backends/backendManager.ts'
 import { languageServer } from '../../toolchain/lsp/LanguageServerBridge.ts'
+import { mcpManager } from '../../toolchain/mcp/mcpManager.ts'
+import { mqttManager } from '../../toolchain/mqtt/mqttManager.ts'
 import { cancelRetries } from '../../toolchain/plugins/dependencies.ts'
 import { endAllCalls } from '../../toolchain/pluginTools/workbenchCalls.ts'
 import { monitorService } from '../../toolchain/serial/MonitorService.ts'
 import { serialLogService } from '../../toolchain/serial/SerialLogService.ts'
+import { stdioBridge } from '../../toolchain/stdioBackends/stdioBridge.ts'
 import { runSteps, type Step } from './runSteps.ts'
 
 const STEP_LIMIT_MS = 10_000
@@ -22,6 +25,9 @@ const shutdownSteps: Step[] = [
   ['Arduino CLI', endCliRuns],
   ['串口轮询', stopPortPoll],
   ['串口日志', () => serialLogService.stopAll()],
+  ['MCP', mcpManager.stop],
+  ['MQTT', mqttManager.disconnectAll],
+  ['插件 stdio 后端', stdioBridge.stopAll],
   ['后端 daemon', stopAllBackends],
   ['插件依赖下载', cancelRetries],
   ['串口监视器', () => monitorService.close()],

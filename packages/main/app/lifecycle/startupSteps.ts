@@ -14,6 +14,7 @@ import { detectActiveToolchains } from '../../toolchain/detection/detect.ts'
 import { languageServer } from '../../toolchain/lsp/LanguageServerBridge.ts'
 import { cleanupLegacy } from '../../toolchain/plugins/cleanupLegacy.ts'
 import { pluginManager } from '../../toolchain/plugins/manager.ts'
+import { syncPluginConnections } from '../../toolchain/plugins/pluginPrograms.ts'
 import { provideShippedPlugin } from '../../toolchain/plugins/shippedPlugin.ts'
 import { findViewFile } from '../../toolchain/pluginViews/findViewFile.ts'
 import { monitorService } from '../../toolchain/serial/MonitorService.ts'
@@ -44,6 +45,7 @@ const startupSteps: Step[] = [
   ['page requests', () => desktop().page.onRequest(answerRequest)],
   ['first screen', () => delay(FIRST_SCREEN_MS)],
   ['backends', startAllEnabled],
+  ['MCP servers and brokers', syncPluginConnections],
   ['toolchain detection', () => void setTimeout(detectActiveToolchains, DETECTION_DELAY_MS).unref()],
   ['port poll', startPortPoll],
   ['old tool outputs', () => cleanupToolOutputs()],

@@ -15,9 +15,12 @@ import { libraryHandlers } from '../../toolchain/arduino/libraries/handlers.ts'
 import { backendHandlers } from '../../toolchain/backends/handlers.ts'
 import { toolchainHandlers } from '../../toolchain/detection/handlers.ts'
 import { lspHandlers } from '../../toolchain/lsp/handlers.ts'
+import { mcpHandlers } from '../../toolchain/mcp/handlers.ts'
+import { mqttHandlers } from '../../toolchain/mqtt/handlers.ts'
 import { pluginHandlers } from '../../toolchain/plugins/handlers.ts'
 import { pluginToolHandlers } from '../../toolchain/pluginTools/handlers.ts'
 import { monitorHandlers } from '../../toolchain/serial/handlers.ts'
+import { stdioBackendHandlers } from '../../toolchain/stdioBackends/handlers.ts'
 import { projectHandlers } from '../../workspace/project/handlers.ts'
 import { pickedFileHandlers } from '../../workspace/project/pickedFileHandlers.ts'
 import { workspaceHandlers } from '../../workspace/project/workspaceHandlers.ts'
@@ -31,6 +34,9 @@ export const handlers: Omit<AllHandlers, MissingChannel> & SomeHandlers = joinTa
   pluginHandlers,
   toolchainHandlers,
   backendHandlers,
+  stdioBackendHandlers,
+  mcpHandlers,
+  mqttHandlers,
   boardHandlers,
   buildHandlers,
   libraryHandlers,

@@ -9,21 +9,15 @@ const asRejection = (error: string) => Promise.reject(new Error(error))
 /** By channel, or by the beginning that a family's channels share. */
 const MISSING = {
   'agents:': asRecord,
-  'backend:invoke': asRecord,
   'compile:aiFix': asRecord,
   'git:': asRecord,
   'interpreters:': asRecord,
-  'mcp:': asRecord,
-  'mqtt:': asRecord,
-  'plugins:marketInstall': asRecord,
-  'plugins:marketList': asRejection,
   'product:': asRecord,
   'project:detectRunCommand': asRecord,
   'proxy:': asRejection,
   'pty:': asRecord,
   'schedule:': asRecord,
   'skills:': asRecord,
-  'toolchain:install': asRecord,
   'update:': asRecord,
 
   'ai:agent': asRejection,

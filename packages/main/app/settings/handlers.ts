@@ -20,6 +20,7 @@ import {
 import { forgetGitProbe } from '../../git/run/detectGit.ts'
 import { ensureWorkspaceDirs } from '../../toolchain/arduino/cliConfig.ts'
 import { reconfigureArduinoCli } from '../../toolchain/arduino/reconfigureArduinoCli.ts'
+import { syncMcpServers } from '../../toolchain/mcp/syncMcpServers.ts'
 import { gateMcpServers } from '../../toolchain/plugins/gateMcpServers.ts'
 import { isTrustedWorkspaceAnchor } from '../../workspace/project/trust.ts'
 
@@ -38,8 +39,8 @@ const trimmed = (value: unknown) => String(value ?? '').trim()
 const HANDLING: Partial<Record<PageSettingKey, Handling>> = {
   gitPath: { tidy: trimmed, apply: forgetGitProbe },
   hooks: { refuse: gateHooks },
-  mcpEnabled: { tidy: Boolean },
-  mcpServers: { refuse: gateMcpServers },
+  mcpEnabled: { tidy: Boolean, apply: () => void syncMcpServers() },
+  mcpServers: { refuse: gateMcpServers, apply: () => void syncMcpServers() },
   proxy: { refuse: (proxy) => (isValidProxy(proxy) ? undefined : say('settings.badProxy')) },
   terminalShell: { refuse: (shell) => gateCommandExec(shell, [], say('settings.label.terminalShell')) },
   workspacePath: {

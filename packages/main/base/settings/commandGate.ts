@@ -4,13 +4,18 @@ import { checkDangerous, isRiskyCommand } from '@larkspan/engine/commands/comman
 import { say } from '../say.ts'
 
 /** The refusal, which begins with the label; nothing when the command may be configured. */
-export function gateCommandExec(command: unknown, args: unknown, label: string): string | undefined {
+export function gateCommandExec(
+  command: unknown,
+  args: unknown,
+  label: string,
+  isRisky = isRiskyCommand,
+): string | undefined {
   const program = String(command ?? '').trim()
   if (!program) return say('commandGate.empty', { label })
   const line = [program, ...(Array.isArray(args) ? args : [])].join(' ')
   const pattern = checkDangerous(line)
   if (pattern) return say('commandGate.denied', { label, pattern })
-  return isRiskyCommand(line) ? say('commandGate.risky', { label }) : undefined
+  return isRisky(line) ? say('commandGate.risky', { label }) : undefined
 }
 
 export function gateHooks(hooks: unknown): string | undefined {

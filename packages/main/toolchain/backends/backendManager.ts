@@ -1,4 +1,5 @@
 /** The backends of all active plugins: one supervisor for each, made when it is first needed. */
+import { EventEmitter } from 'node:events'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { Result } from '@larkspan/core/result.ts'
@@ -20,6 +21,8 @@ const STARTUP_REPORT_LATEST_MS = 12_000
 /** By `<plugin id>:<backend id>`, in the order in which they were made. */
 const supervisors = new Map<string, BackendProcess>()
 let isShutDown = false
+
+export const backendEvents = new EventEmitter<{ ready: [] }>()
 
 export const listBackends = (): BackendStatus[] => [...supervisors.values()].map((each) => each.getStatus())
 
@@ -106,6 +109,7 @@ function supervisorOf(pluginId: string, def: PluginBackend): BackendProcess {
       emit: (status) => {
         sendToPage('backend:onChanged', status)
         noteBackendStatus(status)
+        if (status.state === 'ready') backendEvents.emit('ready')
       },
       logSink: (line) => {
         console.log(`[backend:${pluginId}] ${line}`)

@@ -13,6 +13,4 @@ export const backendHandlers = {
     await stopPluginBackends(pluginId)
     return { ok: true }
   },
-  // No backend that talks through its standard streams can be started yet, so none is left to stop.
-  'backend:stopStdio': () => ({ ok: true }),
 } satisfies SomeHandlers

@@ -1,4 +1,5 @@
 /** The page's requests about toolchains: which one serves a project, and where a plugin's own is installed. */
+
 import { isAbsolute } from 'node:path'
 import { errorText, type Result } from '@larkspan/core/result.ts'
 import type { ToolchainInfo, ToolchainStatus } from '@larkspan/core/types/plugin-runtime.ts'
@@ -9,6 +10,7 @@ import { say } from '../../base/say.ts'
 import { validateProjectPath } from '../../workspace/project/trust.ts'
 import { pluginManager } from '../plugins/manager.ts'
 import { detectToolchain, getToolchainStatus, setToolchainPath } from './detect.ts'
+import { installToolchain } from './installToolchain.ts'
 import { resolveActiveToolchainInfo } from './resolve.ts'
 import { setProjectToolchain } from './setProjectToolchain.ts'
 
@@ -21,6 +23,7 @@ export const toolchainHandlers = {
   'toolchain:status': ({ pluginId }) => statusOf(pluginId, getToolchainStatus),
   'toolchain:detect': ({ pluginId }) => announced(pluginId, detectToolchain),
   'toolchain:setPath': ({ pluginId, dir = '' }) => announced(pluginId, (id) => setToolchainPath(id, dir)),
+  'toolchain:install': ({ pluginId }) => installToolchain(pluginId),
 } satisfies SomeHandlers
 
 function bindProject(path: string, pluginId: string): Result<{ info: ToolchainInfo }> {

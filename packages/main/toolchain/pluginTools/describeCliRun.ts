@@ -16,12 +16,13 @@ export function describeCliRun(run: CliRun, { parse, maxOutput }: CliBlock, plug
   const text = parseOutput(run, parse)
   const limit = maxOutput || DEFAULT_MAX_OUTPUT
   if (text.length <= limit) return `${verdict}\n${text}`
+  return `${verdict}\n${cutText(text, limit)}\n... (输出过长已截断，${saveWhole(`cli_${pluginId}`, run.output)})`
+}
 
-  const path = writeToolOutput(`cli_${pluginId}`, run.output)
-  const notice = path
-    ? `完整 ${run.output.length} 字符已保存至 ${path}，可用 read_file 读取`
-    : `共 ${run.output.length} 字符`
-  return `${verdict}\n${cutText(text, limit)}\n... (输出过长已截断，${notice})`
+/** Saves an output that the answer cuts, and says where it is. */
+export function saveWhole(label: string, output: string): string {
+  const path = writeToolOutput(label, output)
+  return path ? `完整 ${output.length} 字符已保存至 ${path}，可用 read_file 读取` : `共 ${output.length} 字符`
 }
 
 function parseOutput({ stdout, output }: FinishedCommand, parse: CliBlock['parse']): string {
@@ -41,7 +42,7 @@ function firstLines(text: string, limit: number): string {
   return [...lines.slice(0, limit), `... (共 ${lines.length} 行，已截断)`].join('\n')
 }
 
-function pickFrom(document: unknown, pick: string | undefined): string {
+export function pickFrom(document: unknown, pick: string | undefined): string {
   if (!pick) return JSON.stringify(document, null, 2)
   const value = dotGet(document, pick)
   if (value === undefined || value === null) return `(字段 ${pick} 不存在)`

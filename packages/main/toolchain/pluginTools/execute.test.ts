@@ -49,7 +49,7 @@ test.each([
     'Error: 宿主未注册 internal 标准服务 arduinoCli.explode。可用服务：arduinoCli, toolchain, serialport, serialLog, state, skills, pluginDev',
   ],
   ['plugin_esp-idf_status', expect.stringMatching(/^未检测到工具链/)],
-  ['plugin_esp-idf_ask', expect.stringMatching(/^Error: .*transport mcp/)],
+  ['plugin_esp-idf_ask', expect.stringMatching(/^Error: 插件 esp-idf 未声明 MCP 服务器 "docs"/)],
   ['plugin_esp-idf_console', expect.stringMatching(/^Error: 打开终端失败: /)],
 ])('the answer of %s', async (name, answer) => {
   expect(await turnWithPlugins().call(name, { target: 'c3' })).toEqual(answer)

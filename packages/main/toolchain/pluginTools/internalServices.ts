@@ -1,4 +1,5 @@
 /** The services that the core process itself offers to plugins, by the names that an `internal` binding uses. */
+
 import { errorText } from '@larkspan/core/result.ts'
 import { say } from '../../base/say.ts'
 import type { InternalMethod } from '../../base/tools/toolContext.ts'
@@ -8,6 +9,7 @@ import { uploadTool } from '../arduino/compile/uploadTool.ts'
 import { libraryTools } from '../arduino/libraries/libraryTools.ts'
 import { platformTools } from '../arduino/libraries/platformTools.ts'
 import { toolchainStatusTool } from '../detection/toolchainStatusTool.ts'
+import { pluginDevTools } from '../plugins/pluginDevTools.ts'
 import { portTools } from '../serial/portTools.ts'
 import { serialLogTools } from '../serial/serialLogTools.ts'
 
@@ -20,7 +22,7 @@ const internalServices: Record<string, Service> = {
   serialLog: serialLogTools,
   state: { setBoardOption },
   skills: notBuilt('list', 'add', 'remove', 'toggle'),
-  pluginDev: notBuilt('scaffold', 'validate', 'install'),
+  pluginDev: pluginDevTools,
 }
 
 export const SERVICE_NAMES = Object.keys(internalServices)

@@ -7,6 +7,7 @@ import { sendToPage } from '../../base/events.ts'
 import { say } from '../../base/say.ts'
 import { type ToolArgs, type ToolContext, textArg } from '../../base/tools/toolContext.ts'
 import { withSerialPause } from '../serial/withSerialPause.ts'
+import { callTransport } from './callTransport.ts'
 import { runCliSteps } from './cliDriver.ts'
 import { describeCliRun } from './describeCliRun.ts'
 import { findUnresolved } from './expandPlaceholders.ts'
@@ -43,9 +44,9 @@ export async function runBinding(binding: CapabilityBinding, call: BindingCall):
     if (!run) return refusal('pluginTools.unknownService', { service, method })
     return judge(await run(call.args, call.context), call)
   }
-  return TOOL_TRANSPORTS.includes(binding.transport)
-    ? refusal('missing.feature', { name: `transport ${binding.transport}` })
-    : refusal('pluginTools.unknownTransport', { label: call.label })
+  if (!TOOL_TRANSPORTS.includes(binding.transport))
+    return refusal('pluginTools.unknownTransport', { label: call.label })
+  return judge(await callTransport(call.pluginId, binding, call.args, call.context), call)
 }
 
 async function runCommandLines(block: CliBlock, call: BindingCall): Promise<BindingResult> {

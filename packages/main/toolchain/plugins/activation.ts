@@ -1,4 +1,5 @@
-/** Switching a plugin on or off with all that follows: its backends, its toolchain, the Arduino CLI's configuration. */
+/** Switching a plugin on or off with all that follows: its backends, servers and toolchain, the Arduino CLI's configuration. */
+
 import { attempt, type Result } from '@larkspan/core/result.ts'
 import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
 import { sendToPage } from '../../base/events.ts'
@@ -9,7 +10,9 @@ import { reconfigureArduinoCli } from '../arduino/reconfigureArduinoCli.ts'
 import { ensureBackend, stopPluginBackends } from '../backends/backendManager.ts'
 import { detectToolchain } from '../detection/detect.ts'
 import { resolveProjectTypeOf } from '../detection/resolve.ts'
+import { stdioBridge } from '../stdioBackends/stdioBridge.ts'
 import { type ActivationOptions, pluginManager } from './manager.ts'
+import { syncPluginConnections } from './pluginPrograms.ts'
 import { resolvePluginProjectType } from './projectTypes.ts'
 
 /** Answers once the plugin's backends have started or stopped. One that fails to start says so in its own status. */
@@ -59,10 +62,12 @@ async function switchOn(manifest: PluginManifest, options?: ActivationOptions): 
   // First the configuration: the backend that is started next may be the daemon that reads it.
   await syncArduinoEnvAfterPluginChange(manifest)
   await ensureBackend(id)
+  syncPluginConnections()
 }
 
 async function switchOff(manifest: PluginManifest): Promise<void> {
   pluginManager.deactivate(manifest.id)
-  await stopPluginBackends(manifest.id)
+  syncPluginConnections()
+  await Promise.all([stopPluginBackends(manifest.id), stdioBridge.stopPlugin(manifest.id)])
   await syncArduinoEnvAfterPluginChange(manifest)
 }

@@ -25,6 +25,10 @@ export function mcpServerId(pluginId: string, serverName: string): string {
   return capPrefix(pluginId) + serverName
 }
 
+export function mcpServerName(plugin: PluginManifest, serverName: string): string {
+  return `${plugin.name} · ${serverName}`
+}
+
 /** Drops the entries whose id begins so; a list without any is not written. */
 export function removeEntries(setting: ListSetting, idPrefix: string): void {
   const all = getExtra(setting)
@@ -36,7 +40,7 @@ function toServerConfig(plugin: PluginManifest, server: PluginMCPServer): Omit<M
   const expand = (text: unknown) => resolveMcpPlaceholders(plugin.id, String(text))
   return {
     id: mcpServerId(plugin.id, server.name),
-    name: `${plugin.name} · ${server.name}`,
+    name: mcpServerName(plugin, server.name),
     command: expand(server.command ?? ''),
     args: (server.args ?? []).map(expand),
     enabled: true,

@@ -1,10 +1,15 @@
 /** The programs that plugins depend on: put into the folder that they share, and removed with their last user. */
 import { existsSync } from 'node:fs'
 import { chmod, copyFile } from 'node:fs/promises'
-import { dirname, join, resolve } from 'node:path'
+import { dirname, join, parse, resolve } from 'node:path'
 import { isDependencyName } from '@larkspan/core/plugins/validateManifest.ts'
 import { errorText } from '@larkspan/core/result.ts'
-import type { DependencyDownload, PluginDependency, PluginManifest } from '@larkspan/core/types/plugin.ts'
+import type {
+  DependencyDownload,
+  PluginDependency,
+  PluginManifest,
+  ToolchainInstaller,
+} from '@larkspan/core/types/plugin.ts'
 import type { InstallProgress, RetryDepsResult } from '@larkspan/core/types/plugin-runtime.ts'
 import { textOf } from '@larkspan/system/lookAround.ts'
 import { refreshPathFromRegistry } from '@larkspan/system/searchPath.ts'
@@ -70,15 +75,26 @@ export async function cancelRetries(pluginIds = [...retries.keys()]): Promise<vo
 }
 
 /** Removes those of a plugin's dependencies that no other plugin declares. */
-export async function removeUnsharedDependencies({ id, dependencies }: PluginManifest): Promise<void> {
+export async function removeUnsharedDependencies(manifest: PluginManifest): Promise<void> {
+  const { id } = manifest
   const others = pluginManager.listManifests().filter((other) => other.id !== id)
-  const shared = others.flatMap((other) => other.dependencies ?? []).map(({ name }) => name)
-  for (const { name } of dependencies ?? []) {
+  const shared = others.flatMap(dependencyNames)
+  for (const name of dependencyNames(manifest)) {
     if (!isDependencyName(name) || shared.includes(name)) continue
     await removePath(dependencyPath(name))
     await removePath(digestFile(name))
     console.log(`[Plugins] 卸载 ${id} 已清理依赖二进制: ${name}`)
   }
+}
+
+/** A toolchain that comes as an archive is unpacked among the dependencies, under this name. */
+export function portableToolchainName({ depName, fileName = '' }: ToolchainInstaller): string {
+  return depName || parse(fileName).name
+}
+
+function dependencyNames({ dependencies, installer }: PluginManifest): string[] {
+  const names = (dependencies ?? []).map(({ name }) => name)
+  return installer?.unzip ? [...names, portableToolchainName(installer)] : names
 }
 
 async function fetchMissing(pluginId: string, signal: AbortSignal): Promise<RetryDepsResult> {
@@ -94,7 +110,8 @@ async function fetchMissing(pluginId: string, signal: AbortSignal): Promise<Retr
   return { ok: depsReady, depsReady, error: depsReady ? undefined : say('plugins.dependency.failed') }
 }
 
-async function installDependency(
+/** Replaces what lies under the dependency's name, whole or not at all. */
+export async function installDependency(
   pluginId: string,
   dependency: PluginDependency,
   options: DownloadOptions,

@@ -16,8 +16,17 @@ const RELEASE_FILE_HOSTS = [
 
 export interface DownloadOptions {
   signal?: AbortSignal
-  /** `percent` is absent when the server does not tell the size. */
-  onProgress(percent: number | undefined): void
+  /** When the server does not tell the size, `percent` is absent and `total` is 0. */
+  onProgress(percent: number | undefined, received: number, total: number): void
+}
+
+export class HttpStatusError extends Error {
+  readonly status: number
+
+  constructor(status: number) {
+    super(say('plugins.download.httpStatus', { status }))
+    this.status = status
+  }
 }
 
 /** Streams the body into `file` and throws unless it has this digest. The caller removes the file. */
@@ -30,8 +39,18 @@ export async function downloadVerified(
   const response = await followRedirects(new URL(url), signal)
   if (!response.ok) {
     await response.body?.cancel()
-    throw new Error(say('plugins.download.httpStatus', { status: response.status }))
+    throw new HttpStatusError(response.status)
   }
+  await saveVerified(response, sha256, file, onProgress)
+}
+
+/** The same for a response that the caller has fetched by rules of its own. */
+export async function saveVerified(
+  response: Response,
+  sha256: string,
+  file: string,
+  onProgress: DownloadOptions['onProgress'],
+): Promise<void> {
   if (!response.body) throw new Error(say('plugins.download.noBody'))
 
   const hash = createHash('sha256')
@@ -82,6 +101,6 @@ function progressCounter(total: number, onProgress: DownloadOptions['onProgress'
     received += bytes
     if (received !== total && Date.now() - reportedAt < REPORT_INTERVAL_MS) return
     reportedAt = Date.now()
-    onProgress(total > 0 ? Math.min(100, Math.round((received / total) * 100)) : undefined)
+    onProgress(total > 0 ? Math.min(100, Math.round((received / total) * 100)) : undefined, received, total)
   }
 }

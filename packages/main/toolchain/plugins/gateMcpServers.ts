@@ -1,3 +1,4 @@
+import { isPackageRunnerCommand, isRiskyCommand } from '@larkspan/engine/commands/commandRisk.ts'
 import { say } from '../../base/say.ts'
 import { firstRefusal, gateCommandExec } from '../../base/settings/commandGate.ts'
 import { mcpServerId } from './contributions.ts'
@@ -14,6 +15,8 @@ export function gateMcpServers(servers: unknown): string | undefined {
       command,
       args,
       say('settings.label.mcpServer', { name: String(name || id || '?') }),
+      // A package runner is the usual way to start a server.
+      (line) => isRiskyCommand(line) && !isPackageRunnerCommand(line),
     )
   })
 }

@@ -1,4 +1,5 @@
 /** The page's requests about plugins: listing, installing, switching, and their settings. */
+
 import { attempt, errorText } from '@larkspan/core/result.ts'
 import type {
   PluginListItem,
@@ -16,6 +17,8 @@ import { checkSettingsPatch, needsRestart } from './checkSettingsPatch.ts'
 import { retryDeps } from './dependencies.ts'
 import { installFromDir, installFromZip, uninstallPlugin } from './install.ts'
 import { pluginManager } from './manager.ts'
+import { fetchMarketPlugins, hasMarket, installPluginFromMarket } from './market.ts'
+import { syncPluginConnections } from './pluginPrograms.ts'
 import { listProjectTypes } from './projectTypes.ts'
 import { getPluginSettings, setPluginSettings } from './settings.ts'
 
@@ -28,11 +31,14 @@ export const pluginHandlers = {
   'plugins:installFromPath': ({ path }) =>
     attempt(async () => ({ plugin: await installChosen(path.trim()) })),
   'plugins:uninstall': ({ id }) => attempt(() => uninstallPlugin(id.trim()).then(() => ({}))),
+  'plugins:marketList': () => (hasMarket() ? fetchMarketPlugins() : null),
+  'plugins:marketInstall': ({ id }) => installPluginFromMarket(id),
 
   'plugins:retryDeps': async ({ id }) => {
     try {
       const result = await retryDeps(id)
       if (result.depsReady) await ensureBackend(id)
+      syncPluginConnections()
       return result
     } catch (error) {
       return { ok: false, depsReady: false, error: errorText(error) }

@@ -1,0 +1,90 @@
+/** Runs a plugin's `http` binding. It reaches public addresses only, also through redirects. */
+
+import { parseJson } from '@larkspan/core/json/jsonFields.ts'
+import { isHttpUrl } from '@larkspan/core/plugins/validateManifest.ts'
+import { errorText, type Result } from '@larkspan/core/result.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
+import type { HttpBlock } from '@larkspan/core/types/plugin.ts'
+import { makePinnedDispatcher } from '@larkspan/system/net/makePinnedDispatcher.ts'
+import { type DnsLookup, resolveAndValidate } from '@larkspan/system/net/resolveAndValidate.ts'
+import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
+import { requestsGoDirectly } from '../../base/requestsGoDirectly.ts'
+import type { ToolArgs } from '../../base/tools/toolContext.ts'
+import { buildHttpRequest, type HttpRequest, redirectedTo } from './buildHttpRequest.ts'
+import { pickFrom, saveWhole } from './describeCliRun.ts'
+
+const DEFAULT_TIMEOUT_MS = 15_000
+const MAX_REDIRECTS = 5
+const MAX_TEXT_CHARS = 20_000
+const MAX_ERROR_CHARS = 500
+
+export interface HttpStack {
+  fetch: (url: string, init: RequestInit) => Promise<Response>
+  dnsLookup?: DnsLookup
+}
+
+/** Every failure is an answer. */
+export async function callHttp(
+  pluginId: string,
+  block: HttpBlock,
+  args: ToolArgs,
+  signal: AbortSignal,
+  stack: HttpStack = { fetch },
+): Promise<string> {
+  if (!isHttpUrl(block.url)) return 'Error: http.url 必须为 http(s):// 开头'
+  const timeoutMs = block.timeoutMs || DEFAULT_TIMEOUT_MS
+  const limit = AbortSignal.timeout(timeoutMs)
+  try {
+    const sent = await send(buildHttpRequest(block, args), stack, AbortSignal.any([signal, limit]))
+    if (!sent.ok) return `Error: ${sent.error}`
+    const body = await sent.response.text()
+    if (!sent.response.ok) return `Error: HTTP ${sent.response.status}: ${cutText(body, MAX_ERROR_CHARS)}`
+    return describeBody(body, block, pluginId)
+  } catch (error) {
+    if (signal.aborted) return '(HTTP 请求已被用户取消)'
+    if (limit.aborted) return `Error: HTTP 请求超时（${timeoutMs}ms）`
+    // `fetch` itself says no more than that it failed.
+    return `Error: HTTP 请求失败: ${errorText((error instanceof Error && error.cause) || error)}`
+  }
+}
+
+async function send(
+  request: HttpRequest,
+  stack: HttpStack,
+  signal: AbortSignal,
+  redirects = 0,
+): Promise<Result<{ response: Response }>> {
+  const { url, ...init } = request
+  const host = await unlessAborted(validateHost(url, stack), signal)
+  if (!host.ok) return refuse(redirects > 0 ? `重定向目标被拒绝: ${host.error}` : host.error)
+  const dispatcher = await makePinnedDispatcher(requestsGoDirectly(), host.addrs)
+  const response = await stack.fetch(url, { ...init, redirect: 'manual', signal, dispatcher })
+  const { status } = response
+  if (status < 300 || status > 399) return { ok: true, response }
+
+  await response.body?.cancel()
+  if (redirects === MAX_REDIRECTS) return refuse(`HTTP 重定向次数过多（>${MAX_REDIRECTS}）`)
+  const location = response.headers.get('location')
+  if (!location) return refuse(`HTTP 重定向（${status}）无 location，已拒绝跟随`)
+  const target = URL.parse(location, url)
+  if (!target) return refuse('HTTP 重定向 location 非法')
+  return send(redirectedTo(target, status, request), stack, signal, redirects + 1)
+}
+
+async function validateHost(address: string, { dnsLookup }: HttpStack): Promise<Result<{ addrs: string[] }>> {
+  const url = URL.parse(address)
+  if (!url) return refuse('url 展开后非法')
+  if (!isHttpUrl(url.href)) return refuse('url 必须为 http(s)://')
+  if (url.username || url.password) return refuse('url 不能包含内嵌凭据（user:pass@）')
+  return resolveAndValidate(url.hostname, dnsLookup)
+}
+
+function describeBody(body: string, { parse }: HttpBlock, pluginId: string): string {
+  const mode = typeof parse === 'string' ? { type: parse, pick: undefined } : parse
+  const document = mode?.type === 'json' ? parseJson(body || '{}') : undefined
+  const text = document === undefined ? body || '(无输出)' : pickFrom(document, mode?.pick)
+  if (text.length <= MAX_TEXT_CHARS) return text
+  return `${cutText(text, MAX_TEXT_CHARS)}\n... (响应过长已截断，${saveWhole(`http_${pluginId}`, body)})`
+}
+
+const refuse = (error: string) => ({ ok: false as const, error })

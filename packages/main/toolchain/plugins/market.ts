@@ -1,0 +1,105 @@
+/** The plugins that the account service offers, and installing one of them. */
+import { mkdtemp } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type Fields, fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
+import { isPluginId } from '@larkspan/core/plugins/validateManifest.ts'
+import { attempt, errorText, type Result } from '@larkspan/core/result.ts'
+import type { MarketPluginEntry, PluginListItem } from '@larkspan/core/types/plugin-runtime.ts'
+import { accountBase } from '../../base/accountBase.ts'
+import { sendToPage } from '../../base/events.ts'
+import { say } from '../../base/say.ts'
+import { saveVerified } from './download.ts'
+import { installFromZip } from './install.ts'
+import { discard } from './replaceWhole.ts'
+
+const LIST_TIMEOUT_MS = 15_000
+const DOWNLOAD_TIMEOUT_MS = 300_000
+
+export const hasMarket = (): boolean => accountBase() !== ''
+
+/** Empty when there is no market, or it cannot be reached. */
+export async function fetchMarketPlugins(): Promise<MarketPluginEntry[]> {
+  if (!hasMarket()) return []
+  try {
+    const response = await fetch(`${accountBase()}/plugins`, { signal: AbortSignal.timeout(LIST_TIMEOUT_MS) })
+    if (!response.ok) throw new Error(`HTTP ${response.status}`)
+    const answer: unknown = await response.json()
+    const { plugins, items } = fieldsOf(answer)
+    return listOf(plugins ?? items ?? answer)
+      .map(fieldsOf)
+      .map(readEntry)
+      .filter(({ id }) => id)
+  } catch (error) {
+    console.warn('[Plugins] The market did not answer:', errorText(error))
+    return []
+  }
+}
+
+/** Installs or updates. Address and digest always come from the market's own list, fetched anew. */
+export async function installPluginFromMarket(
+  requestedId: string,
+): Promise<Result<{ plugin: PluginListItem }>> {
+  const id = requestedId.trim()
+  if (!hasMarket()) return { ok: false, error: say('market.noAddress') }
+  const entry = (await fetchMarketPlugins()).find((each) => each.id === id)
+  if (!entry?.downloadUrl) return { ok: false, error: say('market.notFound', { id }) }
+  if (!isPluginId(id)) return { ok: false, error: say('market.badId') }
+  const url = packageUrl(entry.downloadUrl)
+  if (!url) return { ok: false, error: say('market.badUrl') }
+
+  const result = await attempt(async () => ({ plugin: await downloadAndInstall(entry, url) }))
+  if (!result.ok)
+    sendToPage('plugins:installProgress', {
+      pluginId: id,
+      phase: 'error',
+      name: entry.name,
+      error: result.error,
+    })
+  return result
+}
+
+/** Joined as text: resolved as an address, a path that begins with two slashes would name another host. */
+function packageUrl(downloadUrl: string): string | undefined {
+  const { origin } = new URL(accountBase())
+  const url = downloadUrl.startsWith('/') ? origin + downloadUrl : downloadUrl
+  return url.startsWith(`${origin}/`) && !url.split('/').includes('..') ? url : undefined
+}
+
+async function downloadAndInstall(
+  { id, name, sha256 }: MarketPluginEntry,
+  url: string,
+): Promise<PluginListItem> {
+  if (!sha256) throw new Error(say('market.noDigest'))
+  const report = (percent = 0) =>
+    sendToPage('plugins:installProgress', { pluginId: id, phase: 'download-plugin', name, percent })
+  report(0)
+  const response = await fetch(url, { redirect: 'manual', signal: AbortSignal.timeout(DOWNLOAD_TIMEOUT_MS) })
+  if (!response.ok) {
+    await response.body?.cancel()
+    throw new Error(say('market.httpStatus', { status: response.status }))
+  }
+  const folder = await mkdtemp(join(tmpdir(), 'plugin-download-'))
+  try {
+    const zip = join(folder, `${id}.zip`)
+    await saveVerified(response, sha256, zip, report)
+    report(100)
+    return await installFromZip(zip)
+  } finally {
+    await discard(folder)
+  }
+}
+
+function readEntry(entry: Fields): MarketPluginEntry {
+  return {
+    id: firstText(entry.id),
+    name: firstText(entry.name, entry.id),
+    version: firstText(entry.version),
+    description: firstText(entry.description),
+    icon: firstText(entry.icon),
+    downloadUrl: firstText(entry.downloadUrl),
+    sha256: firstText(entry.sha256),
+    developing: entry.developing === true,
+    builtin: entry.builtin === true,
+  }
+}

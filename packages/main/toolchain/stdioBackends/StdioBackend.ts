@@ -1,0 +1,63 @@
+/** One run of a stdio backend, for one project. Whatever ends it fails the requests that wait. */
+import { type ChildProcessByStdio, spawn } from 'node:child_process'
+import { createInterface } from 'node:readline'
+import type { Readable, Writable } from 'node:stream'
+import { isRecord } from '@larkspan/core/json/isRecord.ts'
+import { parseJson } from '@larkspan/core/json/jsonFields.ts'
+import type { PluginBackend } from '@larkspan/core/types/plugin.ts'
+import { endProcessTree } from '@larkspan/system/processTree.ts'
+import { appendLog } from '../backends/appendLog.ts'
+import { jsonRpcProtocol } from './jsonRpcProtocol.ts'
+import { KconfigProtocol } from './KconfigProtocol.ts'
+import type { LineProtocol } from './LineProtocol.ts'
+
+const KILL_AFTER_MS = 2_000
+
+export class StdioBackend {
+  readonly pluginId: string
+  readonly projectPath: string
+  readonly protocol: LineProtocol
+  readonly #child: ChildProcessByStdio<Writable, Readable, Readable>
+
+  /** The declaration's placeholders are filled already. */
+  constructor(pluginId: string, projectPath: string, { command, args = [], cwd, env, rpc }: PluginBackend) {
+    this.pluginId = pluginId
+    this.projectPath = projectPath
+    const child = spawn(command, args, {
+      cwd,
+      env: { ...process.env, ...env },
+      stdio: 'pipe',
+      windowsHide: true,
+    })
+    this.#child = child
+    const write = (json: string) => void child.stdin.write(`${json}\n`)
+    this.protocol = rpc === 'kconfig' ? new KconfigProtocol(write) : jsonRpcProtocol(write)
+
+    // A configuration is one line of a megabyte, which `LineSplitter` would cut.
+    createInterface(child.stdout).on('line', (line) => {
+      const message = parseJson(line)
+      if (isRecord(message)) this.protocol.receive(message)
+    })
+    child.stderr.setEncoding('utf8').on('data', (text: string) => appendLog(pluginId, text.trim()))
+    child.stdin.on('error', () => {}) // it has just ended, and `close` says so
+    child.on('error', (error) => this.protocol.failAll(`stdio 后端错误: ${error.message}`))
+    child.on('close', () => this.protocol.failAll('stdio 后端已退出'))
+  }
+
+  get isRunning(): boolean {
+    const { pid, exitCode, signalCode } = this.#child
+    return pid !== undefined && exitCode === null && signalCode === null
+  }
+
+  /** Asks it to end, with all that it started, and kills it if it does not. */
+  async stop(): Promise<void> {
+    this.protocol.failAll('stdio 后端已停止')
+    if (!this.isRunning) return
+    const exited = new Promise((resolve) => this.#child.once('exit', resolve))
+    endProcessTree(this.#child.pid!, 'SIGTERM')
+    this.#child.stdin.end()
+    const timer = setTimeout(() => endProcessTree(this.#child.pid!), KILL_AFTER_MS)
+    await exited
+    clearTimeout(timer)
+  }
+}
