@@ -1,4 +1,5 @@
 /** Remotes, the services that host them, and how talking to them ends. */
+import { fields, maybe, oneOf, text } from '../json/checks.ts'
 
 export const HOSTING_PROVIDERS = ['github', 'gitee', 'gitlab'] as const
 export type HostingProvider = (typeof HOSTING_PROVIDERS)[number]
@@ -53,13 +54,14 @@ export type CloneFailureKind = 'invalid-url' | 'exists' | 'auth' | 'not-found' |
 export type CloneResult = { ok: true; dir: string } | { ok: false; kind: CloneFailureKind; error: string }
 
 /** A host's access token as it is stored. It never leaves the core process. */
-export interface GitCredential {
-  host: string
-  provider: HostingProvider
-  username?: string
-  token: string
-  kind: 'pat'
-}
+export const gitCredential = fields({
+  host: text,
+  provider: oneOf(...HOSTING_PROVIDERS),
+  username: maybe(text),
+  token: text,
+  kind: () => 'pat' as const,
+})
+export type GitCredential = ReturnType<typeof gitCredential>
 
 export type PublicCredential = Pick<GitCredential, 'host' | 'provider' | 'username'> & { hasToken: true }
 

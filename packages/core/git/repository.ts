@@ -8,7 +8,7 @@ export type GitProbe =
 /** How a question about a folder fails. */
 export interface GitQueryFailure {
   ok: false
-  reason: 'git-unavailable' | 'not-a-repo' | 'error'
+  reason: 'git-unavailable' | 'not-a-repo' | 'disabled' | 'error'
   detail: string
 }
 
@@ -42,6 +42,8 @@ export interface HeadFile {
   content: string
   binary: boolean
 }
+
+export type FileAtHead = { inRepo: false } | ({ inRepo: true; relPath: string } & HeadFile)
 
 /** A file in the last commit and on the disk. A side that is absent or binary is the empty text. */
 export interface FileDiff {
