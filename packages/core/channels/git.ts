@@ -1,67 +1,136 @@
 /** Version control, hosting services, checkpoints and conflicts. */
 
-import { fields, maybe, record, text } from '../json/checks.ts'
+import type { CheckpointPreview, CheckpointRestoreResult, CheckpointView } from '../git/checkpoint.ts'
+import {
+  type AcceptedRemoteUrl,
+  type BranchState,
+  type CloneResult,
+  HOSTING_PROVIDERS,
+  type HostingIssue,
+  type HostingProvider,
+  type PrForm,
+  type PrResult,
+  type PublicCredential,
+  type PullResult,
+  type PushResult,
+  type RemoteStatus,
+} from '../git/remote.ts'
+import type { FileAtHead, FileDiff, GitProbe, GitQuery, PathFailure, RepoView } from '../git/repository.ts'
+import type { ReviewApplyResult, SkippedReviewHunk, TurnReview } from '../git/review.ts'
+import { fields, flag, list, maybe, number, oneOf, text } from '../json/checks.ts'
+import type { Result } from '../result.ts'
 import { request, requestBy, signal } from './define.ts'
 
+const repoRoot = ['repoRoot', text] as const
+const relPath = ['relPath', text] as const
+const paths = ['paths', list(text)] as const
+const dir = ['dir', maybe(text)] as const
+const projectPath = ['projectPath', text] as const
+const sessionId = ['sessionId', text] as const
+const keepIds = ['keepIds', list(text)] as const
+const modelRef = ['modelRef', maybe(fields({ provider: text, model: text }))] as const
+
+type ProbeAnswer = GitProbe & { text: string }
+/** `ok` says that git was reached; single paths may have failed all the same. */
+type PathsAnswer = Result<{ failed: PathFailure[] }>
+type Summary = Result<{ summary: string }>
+type Credentials = Result<{ list: PublicCredential[] }>
+
 export const git = {
-  probe: request('git:probe').gives<unknown>(),
-  redetect: request('git:redetect').gives<unknown>(),
-  status: request('git:status', 'dir').gives<unknown>(),
-  init: request('git:init', 'dir').gives<unknown>(),
-  diffFile: request('git:diffFile', 'repoRoot', 'path').gives<unknown>(),
-  stage: request('git:stage', 'repoRoot', 'paths').gives<unknown>(),
-  unstage: request('git:unstage', 'repoRoot', 'paths').gives<unknown>(),
-  discard: request('git:discard', 'repoRoot', 'paths').gives<unknown>(),
-  commit: request('git:commit', 'repoRoot', 'message').gives<unknown>(),
-  review: request('git:review', 'sessionId', 'dir').gives<unknown>(),
-  applyAndStage: request('git:applyAndStage', 'sessionId', 'repoRoot', 'keepIds').gives<unknown>(),
-  reviewRejectHunk: request(
-    'git:reviewRejectHunk',
-    'sessionId',
-    'filePath',
-    'relPath',
-    'keepIds',
-  ).gives<unknown>(),
-  remoteStatus: request('git:remoteStatus', 'repoRoot').gives<unknown>(),
-  credentialList: request('git:credential:list').gives<unknown>(),
+  probe: request('git:probe').gives<ProbeAnswer>(),
+  redetect: request('git:redetect').gives<ProbeAnswer>(),
+  status: request('git:status', dir).gives<GitQuery<RepoView>>(),
+  fileHead: request('git:fileHead', ['absPath', text]).gives<GitQuery<FileAtHead>>(),
+  diffFile: request('git:diffFile', repoRoot, ['path', text]).gives<Result<{ diff: FileDiff }>>(),
+  /** HEAD or the remote has changed through one of these channels. */
+  onChanged: signal('git:changed'),
+
+  init: request('git:init', dir).gives<Result>(),
+  stage: request('git:stage', repoRoot, paths).gives<PathsAnswer>(),
+  unstage: request('git:unstage', repoRoot, paths).gives<PathsAnswer>(),
+  discard: request('git:discard', repoRoot, paths).gives<PathsAnswer>(),
+  commit: request('git:commit', repoRoot, ['message', text]).gives<Summary>(),
+  generateCommitMessage: request('git:commitMessage:generate', repoRoot, modelRef).gives<
+    Result<{ message: string; credits?: number }>
+  >(),
+
+  conflictRead: request('git:conflict:read', repoRoot, relPath).gives<
+    Result<{ content: string; binary: boolean }>
+  >(),
+  conflictAiMerge: request('git:conflict:aiMerge', repoRoot, relPath, ['content', text], modelRef).gives<
+    Result<{ content: string }>
+  >(),
+  /** `base` is the text as it was read: a file that has changed since is not written. */
+  conflictResolve: request(
+    'git:conflict:resolve',
+    repoRoot,
+    relPath,
+    ['content', text],
+    ['base', text],
+  ).gives<Result>(),
+  opContinue: request('git:op:continue', repoRoot).gives<Summary>(),
+  opAbort: request('git:op:abort', repoRoot).gives<Summary>(),
+
+  review: request('git:review', sessionId, dir).gives<Result<{ review: TurnReview }>>(),
+  /** Every hunk of the last turn that is not among `keepIds` is taken back. */
+  applyAndStage: request('git:applyAndStage', sessionId, repoRoot, keepIds).gives<
+    Result<{ result: ReviewApplyResult }>
+  >(),
+  reviewRejectHunk: request('git:reviewRejectHunk', sessionId, ['filePath', text], relPath, keepIds).gives<
+    Result<{ applied: number; skipped: SkippedReviewHunk[] }>
+  >(),
+
+  clone: request(
+    'git:clone',
+    ['url', text],
+    ['parentDir', maybe(text)],
+    ['name', maybe(text)],
+  ).gives<CloneResult>(),
+  remoteStatus: request('git:remoteStatus', repoRoot).gives<
+    GitQuery<BranchState & { remote: RemoteStatus }>
+  >(),
+  setRemoteUrl: request('git:remote:setUrl', repoRoot, ['url', text]).gives<Result<AcceptedRemoteUrl>>(),
+  removeRemote: request('git:remote:remove', repoRoot).gives<Result>(),
+  fetchRemote: request('git:fetch', repoRoot).gives<Result>(),
+  pullRebase: request('git:pullRebase', repoRoot).gives<PullResult>(),
+  push: request('git:push', repoRoot).gives<PushResult>(),
+
+  credentialList: request('git:credential:list').gives<PublicCredential[]>(),
   credentialSet: requestBy(
     'git:credential:set',
-    fields({ host: text, token: text, username: maybe(text), provider: maybe(text) }),
-    (host: string, token: string, options: { username?: string; provider?: string } = {}) => ({
+    fields({ host: text, token: text, username: maybe(text), provider: maybe(oneOf(...HOSTING_PROVIDERS)) }),
+    (host: string, token: string, options?: { username?: string; provider?: HostingProvider }) => ({
+      ...options,
       host,
       token,
-      username: options.username,
-      provider: options.provider,
     }),
-  ).gives<unknown>(),
-  credentialClear: request('git:credential:clear', 'host').gives<unknown>(),
-  clone: request('git:clone', 'url', 'parentDir', 'name').gives<unknown>(),
-  setRemoteUrl: request('git:remote:setUrl', 'repoRoot', 'url').gives<unknown>(),
-  removeRemote: request('git:remote:remove', 'repoRoot').gives<unknown>(),
-  push: request('git:push', 'repoRoot').gives<unknown>(),
-  pullRebase: request('git:pullRebase', 'repoRoot').gives<unknown>(),
-  opContinue: request('git:op:continue', 'repoRoot').gives<unknown>(),
-  opAbort: request('git:op:abort', 'repoRoot').gives<unknown>(),
-  fetchRemote: request('git:fetch', 'repoRoot').gives<unknown>(),
-  prCreate: requestBy('git:pr:create', record, (repoRoot: string, request?: Record<string, unknown>) => ({
-    ...request,
-    repoRoot,
-  })).gives<unknown>(),
-  issuesList: request('git:issues:list', 'repoRoot', 'limit').gives<unknown>(),
-  generateCommitMessage: request('git:commitMessage:generate', 'repoRoot', 'modelRef').gives<unknown>(),
-  checkpointList: request('git:checkpoint:list', 'projectPath').gives<unknown>(),
-  checkpointPreview: request('git:checkpoint:preview', 'projectPath', 'id').gives<unknown>(),
-  checkpointRestore: request('git:checkpoint:restore', 'projectPath', 'id').gives<unknown>(),
-  fileHead: request('git:fileHead', 'absPath').gives<unknown>(),
-  conflictRead: request('git:conflict:read', 'repoRoot', 'relPath').gives<unknown>(),
-  conflictResolve: request('git:conflict:resolve', 'repoRoot', 'relPath', 'content', 'base').gives<unknown>(),
-  conflictAiMerge: request(
-    'git:conflict:aiMerge',
-    'repoRoot',
-    'relPath',
-    'content',
-    'modelRef',
-  ).gives<unknown>(),
-  onChanged: signal('git:changed'),
+  ).gives<Credentials>(),
+  credentialClear: request('git:credential:clear', ['host', text]).gives<Credentials>(),
+  prCreate: requestBy(
+    'git:pr:create',
+    fields({
+      repoRoot: text,
+      title: text,
+      body: maybe(text),
+      base: text,
+      head: maybe(text),
+      draft: maybe(flag),
+    }),
+    (repoRoot: string, form: PrForm) => ({ ...form, repoRoot }),
+  ).gives<PrResult>(),
+  issuesList: request('git:issues:list', repoRoot, ['limit', maybe(number)]).gives<
+    Result<{ issues: HostingIssue[] }>
+  >(),
+
+  checkpointList: request('git:checkpoint:list', projectPath).gives<
+    GitQuery<{ root: string; records: CheckpointView[] }>
+  >(),
+  checkpointPreview: request('git:checkpoint:preview', projectPath, ['id', text]).gives<
+    Result<{ preview: CheckpointPreview }>
+  >(),
+  checkpointRestore: request('git:checkpoint:restore', projectPath, ['id', text]).gives<
+    Result<{ result: CheckpointRestoreResult }>
+  >(),
+  /** A turn's checkpoint is taken after the turn has ended; now it is in the list. */
   onCheckpointRecorded: signal('git:checkpoint:recorded'),
 }

@@ -2,7 +2,11 @@
  * Every named setting, a line each: its check and its default. What is stored is never trusted: a value that is
  * missing or fails its check reads as the default.
  */
+
 import { accountProfile } from '../account/accountChecks.ts'
+
+import { gitCredential } from '../git/remote.ts'
+
 import {
   anything,
   expecting,
@@ -98,7 +102,7 @@ const CORE_SETTINGS = {
   accountToken: setting(text, ''),
   accountUser: setting(maybe(accountProfile), undefined),
 
-  gitCredentials: setting(anything, undefined),
+  gitCredentials: setting(soundEntries(gitCredential), []),
 
   pluginSettings: setting(record, {}),
 }

@@ -1,5 +1,5 @@
 /** Every pattern that is matched against what git prints. git is always asked to speak English. */
-import type { CloneFailureKind, PushFailureKind } from '@larkspan/core/git/remote.ts'
+import type { PushFailureKind } from '@larkspan/core/git/remote.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import { splitLines } from '@larkspan/core/text/splitLines.ts'
 
@@ -33,7 +33,7 @@ const PUSH_FAILURES: [PushFailureKind, RegExp][] = [
   ['rejected', /rejected|protected branch|pre-receive hook declined/i],
 ]
 
-const CLONE_FAILURES: [CloneFailureKind, RegExp][] = [
+const CLONE_FAILURES: ['exists' | 'auth' | 'not-found', RegExp][] = [
   ['exists', /already exists and is not an empty directory|destination path.*already exists/i],
   ['auth', AUTH_FAILURE],
   [
@@ -45,7 +45,7 @@ const CLONE_FAILURES: [CloneFailureKind, RegExp][] = [
 export const classifyPushFailure = (stderr: string): PushFailureKind =>
   PUSH_FAILURES.find(([, pattern]) => pattern.test(stderr))?.[0] ?? 'error'
 
-export const classifyCloneFailure = (stderr: string): CloneFailureKind =>
+export const classifyCloneFailure = (stderr: string) =>
   CLONE_FAILURES.find(([, pattern]) => pattern.test(stderr))?.[0] ?? 'error'
 
 /** The one line that says why a command failed. git seldom prints it first, and not always as an error. */
@@ -94,9 +94,7 @@ export function parseEmbeddedRepos(stderr: string): { path: string; reason: stri
   return [...warnings].map(([reason, path = '']) => ({ path, reason }))
 }
 
-/** What `diff --numstat` calls a file; nothing when it has not listed it. */
-export const isBinaryInNumstat = (stdout: string): boolean | undefined =>
-  stdout.trim() === '' ? undefined : stdout.startsWith('-\t-')
+export const isBinaryInNumstat = (stdout: string): boolean => stdout.startsWith('-\t-')
 
 const linesOf = (output: string) =>
   splitLines(output)

@@ -8,6 +8,7 @@ import { accountHandlers } from '../../account/handlers.ts'
 import { indexerHandlers } from '../../agent/indexer/handlers.ts'
 import { memoryHandlers } from '../../agent/memory/handlers.ts'
 import type { AllHandlers, SomeHandlers } from '../../base/handlerTypes.ts'
+import { gitHandlers } from '../../git/handlers.ts'
 import { simulatorHandlers } from '../../product/simulatorHandlers.ts'
 import { boardHandlers } from '../../toolchain/arduino/boards/handlers.ts'
 import { buildHandlers } from '../../toolchain/arduino/compile/handlers.ts'
@@ -40,6 +41,7 @@ export const handlers: Omit<AllHandlers, MissingChannel> & SomeHandlers = joinTa
   boardHandlers,
   buildHandlers,
   libraryHandlers,
+  gitHandlers,
   lspHandlers,
   indexerHandlers,
   memoryHandlers,

@@ -10,7 +10,6 @@ const asRejection = (error: string) => Promise.reject(new Error(error))
 const MISSING = {
   'agents:': asRecord,
   'compile:aiFix': asRecord,
-  'git:': asRecord,
   'interpreters:': asRecord,
   'product:': asRecord,
   'project:detectRunCommand': asRecord,

@@ -1,0 +1,32 @@
+/** How the git channels answer: a refusal that is thrown on the way becomes a record, never a rejection. */
+import type { GitQuery } from '@larkspan/core/git/repository.ts'
+import { errorText } from '@larkspan/core/result.ts'
+import { sendToPage } from '../base/events.ts'
+import { type GitRunner, makeRunner, requireRunner } from './run/makeRunner.ts'
+import type { Repo } from './run/repoAt.ts'
+import { trustedRepo } from './trust.ts'
+
+/** Works in a repository that the page has named, once git is there and the repository is trusted. */
+export async function inRepo<Answer>(
+  repoRoot: string,
+  work: (repo: Repo) => Promise<Answer>,
+): Promise<Answer | { ok: false; error: string }> {
+  try {
+    return await work(await trustedRepo(await requireRunner(), repoRoot))
+  } catch (error) {
+    return { ok: false, error: errorText(error) }
+  }
+}
+
+/** For the questions whose failure has a reason that the page tells apart. */
+export async function query<T>(work: (runner: GitRunner) => Promise<GitQuery<T>>): Promise<GitQuery<T>> {
+  const git = await makeRunner()
+  if (!git.ok) return { ok: false, reason: 'git-unavailable', detail: git.error }
+  return work(git.runner).catch((error) => ({ ok: false, reason: 'error', detail: errorText(error) }))
+}
+
+/** After an operation that may have moved HEAD: the editor then compares its text with the new one. */
+export function notifyOfSuccess<Answer extends { ok: boolean }>(answer: Answer): Answer {
+  if (answer.ok) sendToPage('git:changed')
+  return answer
+}

@@ -1,0 +1,131 @@
+/**
+ * What a restore would do, worked out so that it can be undone: all that it will overwrite or delete is in the shadow
+ * index afterwards. No file of the project is touched. The caller holds the lock; failures are thrown.
+ */
+import { lstatSync } from 'node:fs'
+import { join, posix } from 'node:path'
+import type { CheckpointChange } from '@larkspan/core/git/checkpoint.ts'
+import { say } from '../../base/say.ts'
+import { failureText, fieldsOf } from '../gitOutput.ts'
+import { inBatches } from '../run/inBatches.ts'
+import { literalPath } from '../run/repoAt.ts'
+import { ignoredAtCheckpoint } from './ignoredAtCheckpoint.ts'
+import { SHADOW_TIMEOUT_MS, type Shadow } from './openShadow.ts'
+import { addAll, GITLINK_MODE } from './snapshot.ts'
+
+export interface RestorePlan {
+  changes: CheckpointChange[]
+  /** Files that the checkpoint lacks only because they were ignored then. They stay on the disk. */
+  spared: string[]
+  /** Ignored files that stand in the way, and were added to the index for the undo point's sake. */
+  forced: string[]
+  /** What stands in the way and could not be saved: an unreadable file, a repository inside the project. */
+  unsaved: string[]
+}
+
+interface Difference extends CheckpointChange {
+  /** The path is now a repository of its own, whose files no snapshot holds. */
+  isRepo: boolean
+}
+
+export async function planRestore(shadow: Shadow, tree: string): Promise<RestorePlan> {
+  if (!(await shadow.ask('rev-parse', '--verify', '--quiet', `${tree}^{tree}`))) {
+    throw new Error(say('git.checkpoint.dataLost'))
+  }
+  const complaints = await addAll(shadow)
+  let differences = await compareWith(shadow, tree)
+  const forced = obstaclesOf(shadow, differences)
+  if (forced.length > 0) {
+    // What this fails to add is found below, among the unsaved.
+    await onPaths(shadow, ['add', '-f', '--ignore-errors'], forced)
+    differences = await compareWith(shadow, tree)
+  }
+
+  const written = pathsOf(differences.filter(({ kind }) => kind !== 'delete'))
+  const isInTheWay = collidesWith(written)
+  const nestedRepos = pathsOf(differences.filter(({ isRepo }) => isRepo))
+  const unsaved = [
+    ...nestedRepos.filter(isInTheWay),
+    ...(complaints !== undefined || forced.length > 0 ? await unreadFiles(shadow, forced) : []),
+  ]
+
+  const changes = differences.filter(({ isRepo }) => !isRepo).map(({ path, kind }) => ({ path, kind }))
+  const deleted = pathsOf(changes.filter(({ kind, path }) => kind === 'delete' && !isInTheWay(path)))
+  const spared = new Set(await ignoredAtCheckpoint(shadow, tree, deleted))
+  return { changes: changes.filter(({ path }) => !spared.has(path)), spared: [...spared], forced, unsaved }
+}
+
+/** Takes paths out of the shadow index and leaves them on the disk. */
+export async function forgetPaths(shadow: Shadow, paths: string[]): Promise<void> {
+  const failure = await onPaths(shadow, ['rm', '-r', '-q', '-f', '--cached', '--ignore-unmatch'], paths)
+  if (failure) throw new Error(say('git.checkpoint.snapshotFailed', { detail: failure }))
+}
+
+async function compareWith(shadow: Shadow, tree: string): Promise<Difference[]> {
+  const run = await shadow.read([
+    'diff-index',
+    '--cached',
+    '--no-renames',
+    '--ignore-submodules=none',
+    '-z',
+    tree,
+  ])
+  if (!run.ok) throw new Error(say('git.checkpoint.diffFailed', { detail: failureText(run) }))
+  const entries = run.stdout.matchAll(/:(\d+) (\d+) \w+ \w+ (\w)\0([^\0]+)\0/g)
+  return [...entries].flatMap(([, modeThen, modeNow, status, path = '']): Difference | [] => {
+    const [wasRepo, isRepo] = [modeThen === GITLINK_MODE, modeNow === GITLINK_MODE]
+    if (wasRepo && (isRepo || status === 'D')) return []
+    return { path, kind: status === 'A' ? 'delete' : status === 'D' ? 'restore' : 'overwrite', isRepo }
+  })
+}
+
+/** What the index lacks but the disk has, where a file of the checkpoint or one of its folders is to be. */
+function obstaclesOf({ root }: Shadow, differences: Difference[]): string[] {
+  const obstacles = pathsOf(differences.filter(({ kind }) => kind === 'restore')).flatMap((path) => {
+    for (const place of [...foldersOf(path), path]) {
+      const stat = lstatSync(join(root, place), { throwIfNoEntry: false })
+      if (!stat) break
+      if (place === path || !stat.isDirectory()) return place
+    }
+    return []
+  })
+  return [...new Set(obstacles)]
+}
+
+/** Files whose newest content the index lacks after all. */
+async function unreadFiles(shadow: Shadow, forced: string[]): Promise<string[]> {
+  const listings = [
+    ['diff-files', '--name-only', '--ignore-submodules', '-z'],
+    ...inBatches(forced).map((batch) => ['ls-files', '--others', '-z', '--', ...batch.map(literalPath)]),
+  ]
+  const runs = await Promise.all(listings.map((args) => shadow.read(args)))
+  const failed = runs.find((run) => !run.ok)
+  if (failed) throw new Error(say('git.checkpoint.diffFailed', { detail: failureText(failed) }))
+  return runs.flatMap((run) => fieldsOf(run.stdout))
+}
+
+/** Answers the first failure, if there was one. */
+async function onPaths(shadow: Shadow, command: string[], paths: string[]): Promise<string | undefined> {
+  let failure: string | undefined
+  for (const batch of inBatches(paths)) {
+    const run = await shadow.write([...command, '--', ...batch.map(literalPath)], {
+      timeoutMs: SHADOW_TIMEOUT_MS,
+    })
+    if (!run.ok) failure ??= failureText(run)
+  }
+  return failure
+}
+
+/** Whether a path is one of these, lies in one, or is a folder of one. */
+function collidesWith(paths: string[]): (path: string) => boolean {
+  const [files, folders] = [new Set(paths), new Set(paths.flatMap(foldersOf))]
+  return (path) => folders.has(path) || [path, ...foldersOf(path)].some((each) => files.has(each))
+}
+
+/** "a" and "a/b" for "a/b/c". */
+function foldersOf(path: string): string[] {
+  const folder = posix.dirname(path)
+  return folder === '.' ? [] : [...foldersOf(folder), folder]
+}
+
+const pathsOf = (changes: CheckpointChange[]) => changes.map(({ path }) => path)

@@ -1,0 +1,57 @@
+/** A model's proposal for a conflicted file. Nothing is written. */
+import { hasConflictMarkers } from '@larkspan/core/git/conflictMarkers.ts'
+import type { ModelRef } from '@larkspan/core/git/repository.ts'
+import type { Result } from '@larkspan/core/result.ts'
+import { say } from '../../base/say.ts'
+import { getGitCompleter } from '../gitCompleter.ts'
+import { detectPendingOp } from '../repo/pendingOp.ts'
+import type { Repo } from '../run/repoAt.ts'
+
+const AI_MERGE_MAX_CHARS = 30_000
+const TASK =
+  "You resolve git conflicts. The user message is a source file containing conflict markers (a `<<<<<<<` line, then one side, a `=======` line, then the other side, then a `>>>>>>>` line). Reply with the COMPLETE resolved file, preserving both sides' intent wherever they do not truly conflict. "
+const REBASE_NOTE =
+  " NOTE: this is a REBASE in progress, so the two sides are inverted relative to a merge: the section between `<<<<<<<` and `=======` is the INCOMING (upstream/remote) version, and the section between `=======` and `>>>>>>>` is the USER'S OWN commit being replayed. "
+const FORM =
+  'Output raw file content only: no explanation, no markdown fences, no conflict markers. Keep the original indentation, line endings and language.'
+
+const FIRST_FENCED_BLOCK = /```[\w+-]*\r?\n(.*?)```/s
+const FENCE_AROUND_ALL = /^\s*```+[\w+-]*\r?\n(.*\n)```+\s*$/s
+
+export async function aiMerge(
+  repo: Repo,
+  content: string,
+  modelRef?: ModelRef,
+): Promise<Result<{ content: string }>> {
+  const complete = getGitCompleter()
+  if (!complete) return { ok: false, error: say('git.conflict.aiUnsupported') }
+  if (content.trim() === '') return { ok: false, error: say('git.conflict.emptyContent') }
+  if (content.length > AI_MERGE_MAX_CHARS) {
+    return { ok: false, error: say('git.conflict.tooLarge', { k: Math.round(content.length / 1000) }) }
+  }
+  if (!hasConflictMarkers(content, content)) return { ok: false, error: say('git.conflict.noMarkers') }
+
+  const swapped = (await detectPendingOp(repo))?.swapped
+  const reply = await complete(TASK + (swapped ? REBASE_NOTE : '') + FORM, content, modelRef)
+  if (!reply.ok) return reply
+  const merged = sanitizeAiMerge(reply.text, content)
+  return merged ? { ok: true, content: merged } : { ok: false, error: say('git.conflict.aiFailed') }
+}
+
+/** The file in a reply, with the line ends of the original; nothing when it is empty or still has markers. */
+export function sanitizeAiMerge(reply: string, original: string): string | undefined {
+  const lineEnd = original.includes('\r\n') ? '\r\n' : '\n'
+  const lines = unfenced(reply, original)
+    .replace(/^\s*\n/, '')
+    .trimEnd()
+    .split(/\r?\n/)
+  const merged = lines.join(lineEnd) + (original.endsWith('\n') ? lineEnd : '')
+  return merged.trim() === '' || hasConflictMarkers(merged, original) ? undefined : merged
+}
+
+function unfenced(reply: string, original: string): string {
+  if (original.trimStart().startsWith('```')) return reply
+  // A document may have fenced blocks of its own; to keep only the first would lose all else.
+  const wrapping = original.includes('```') ? FENCE_AROUND_ALL : FIRST_FENCED_BLOCK
+  return reply.match(wrapping)?.[1] ?? reply
+}

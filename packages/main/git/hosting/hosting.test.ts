@@ -1,0 +1,113 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { delimiter } from 'node:path'
+import { text } from 'node:stream/consumers'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { say } from '../../base/say.ts'
+import { freshProject, git } from '../testing/freshProject.ts'
+
+const form = { title: ' Pump ', body: 'Why', base: 'main', head: 'fix', draft: true }
+const fields = { title: 'Pump', body: 'Why', base: 'main', head: 'fix' }
+
+type Answer = [status: number, body: unknown, headers?: Record<string, string>]
+
+/** A project whose remote lies on `host`. Whatever is sent to a service reaches a local server with these answers. */
+async function hostedOn(host: string, ...answers: Answer[]) {
+  const { home, project, root } = freshProject({ a: '' })
+  project.init().commit().git('remote', 'add', 'origin', `git@${host}:team/app.git`)
+  await git.credentialSet(host, 'tok&1')
+  home.write({ 'bin/gh': '#!/bin/sh\nexit 1', 'bin/glab': '#!/bin/sh\nexit 1' })
+  vi.stubEnv('PATH', home.path('bin') + delimiter + process.env.PATH)
+
+  const requests: object[] = []
+  const server = createServer(async (request, response) => {
+    const sent = await text(request)
+    requests.push({ to: request.url?.slice(1), headers: request.headers, body: sent && JSON.parse(sent) })
+    const [status, body, headers] = answers.shift() ?? [500, '']
+    response.writeHead(status, headers).end(typeof body === 'string' ? body : JSON.stringify(body))
+  })
+  await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening))
+  const realFetch = fetch
+  const local = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
+  vi.stubGlobal('fetch', (url: URL, init: RequestInit) =>
+    realFetch(url.href.replace('https://', local), init),
+  )
+  onTestFinished(() => {
+    vi.unstubAllGlobals()
+    server.close()
+  })
+  return { home, root, requests }
+}
+
+test.each([
+  {
+    host: 'github.com',
+    headers: { authorization: 'Bearer tok&1' },
+    pulls: { to: 'api.github.com/repos/team/app/pulls', body: { ...fields, draft: true } },
+    issues: 'api.github.com/repos/team/app/issues?state=open&per_page=50',
+    listed: [
+      { number: 7, title: 'T', html_url: 'U' },
+      { number: 8, pull_request: {} },
+    ],
+    number: 7,
+  },
+  {
+    host: 'gitlab.com',
+    headers: { 'private-token': 'tok&1' },
+    pulls: {
+      to: 'gitlab.com/api/v4/projects/team%2Fapp/merge_requests',
+      body: { title: 'Draft: Pump', description: 'Why', source_branch: 'fix', target_branch: 'main' },
+    },
+    issues: 'gitlab.com/api/v4/projects/team%2Fapp/issues?state=opened&per_page=50',
+    listed: [{ iid: 7, title: 'T', web_url: 'U' }],
+    number: 7,
+  },
+  {
+    host: 'gitee.com',
+    headers: { authorization: 'token tok&1' },
+    pulls: { to: 'gitee.com/api/v5/repos/team/app/pulls', body: { ...fields, access_token: 'tok&1' } },
+    issues: 'gitee.com/api/v5/repos/team/app/issues?state=open&per_page=50&access_token=tok%261',
+    listed: [{ number: 'I1ICN6', title: 'T', html_url: 'U' }],
+    number: 'I1ICN6',
+  },
+])('a pull request and the issues on $host', async ({ host, headers, pulls, issues, listed, number }) => {
+  const { root, requests } = await hostedOn(host, [201, listed[0]], [200, listed])
+  expect(await git.prCreate(root, form)).toEqual({ ok: true, url: 'U', via: 'pat' })
+  expect(await git.issuesList(root, 80)).toEqual({ ok: true, issues: [{ number, title: 'T', url: 'U' }] })
+  expect(requests).toMatchObject([{ ...pulls, headers }, { to: issues }])
+})
+
+test.each<[string, Answer, object]>([
+  [
+    'its own reasons',
+    [422, { message: 'Failed', errors: [{ message: 'Exists' }] }],
+    { kind: 'validation', error: 'Failed；Exists' },
+  ],
+  ['no reason', [401, {}], { kind: 'auth', error: say('git.pr.auth') }],
+  ['a page that repeats the token', [502, 'bad: tok&1'], { error: 'bad: ***' }],
+  ["a gateway's page", [200, '<html>'], { error: say('git.pr.notJson') }],
+  ['a redirect to another host', [307, '', { location: 'https://other.example/' }], { error: 'HTTP 307' }],
+])('a service that answers with %s', async (_, answer, failure) => {
+  const { root, requests } = await hostedOn('gitlab.com', answer)
+  expect(await git.prCreate(root, form)).toMatchObject({ ok: false, ...failure })
+  expect(requests).toHaveLength(1)
+})
+
+test('a renamed repository is followed on its own host', async () => {
+  const { root } = await hostedOn('github.com', [301, '', { location: '/repositories/1/issues' }], [200, []])
+  expect(await git.issuesList(root)).toEqual({ ok: true, issues: [] })
+})
+
+test.each([
+  ['github.com', 'gh', '$(cat "$6")'],
+  ['gitlab.com', 'glab', '$6'],
+])('on %s a signed-in %s is used in place of the token', async (host, client, description) => {
+  const { home, root, requests } = await hostedOn(host)
+  home.write({ [`bin/${client}`]: `#!/bin/sh\ntest $1 = auth || echo "Made https://x/$4/${description}"` })
+  expect(await git.prCreate(root, form)).toEqual({
+    ok: true,
+    url: 'https://x/Pump/Why',
+    via: `cli:${client}`,
+  })
+  expect(requests).toEqual([])
+})

@@ -1,0 +1,66 @@
+/** The requests that each hosting service expects. */
+import type { HostingProvider, PrForm } from '@larkspan/core/git/remote.ts'
+
+export interface HostingRequest {
+  url: string
+  headers: Record<string, string>
+  /** Posted as JSON; without one the request is a GET. */
+  body?: object
+}
+
+interface HostingApi {
+  pullRequest(fullPath: string, token: string, form: Required<PrForm>): HostingRequest
+  issues(fullPath: string, token: string, count: number): HostingRequest
+}
+
+const onGithub = (fullPath: string, rest: string, token: string) => ({
+  url: `https://api.github.com/repos/${fullPath}/${rest}`,
+  headers: {
+    Authorization: `Bearer ${token}`,
+    Accept: 'application/vnd.github+json',
+    'X-GitHub-Api-Version': '2022-11-28',
+  },
+})
+
+const onGitlab = (fullPath: string, rest: string, token: string) => ({
+  url: `https://gitlab.com/api/v4/projects/${encodeURIComponent(fullPath)}/${rest}`,
+  headers: { 'PRIVATE-TOKEN': token },
+})
+
+const giteeUrl = (fullPath: string, rest: string) => `https://gitee.com/api/v5/repos/${fullPath}/${rest}`
+
+export const HOSTING_APIS: Record<HostingProvider, HostingApi> = {
+  github: {
+    pullRequest: (fullPath, token, { title, body, head, base, draft }) => ({
+      ...onGithub(fullPath, 'pulls', token),
+      body: { title, body, head, base, draft },
+    }),
+    issues: (fullPath, token, count) => onGithub(fullPath, `issues?state=open&per_page=${count}`, token),
+  },
+  gitlab: {
+    pullRequest: (fullPath, token, { title, body, head, base, draft }) => ({
+      ...onGitlab(fullPath, 'merge_requests', token),
+      body: {
+        source_branch: head,
+        target_branch: base,
+        title: draft ? `Draft: ${title}` : title,
+        description: body,
+      },
+    }),
+    issues: (fullPath, token, count) => onGitlab(fullPath, `issues?state=opened&per_page=${count}`, token),
+  },
+  gitee: {
+    pullRequest: (fullPath, token, { title, body, head, base }) => ({
+      url: giteeUrl(fullPath, 'pulls'),
+      headers: { Authorization: `token ${token}` },
+      body: { access_token: token, title, body, head, base },
+    }),
+    issues: (fullPath, token, count) => ({
+      url: giteeUrl(
+        fullPath,
+        `issues?state=open&per_page=${count}&access_token=${encodeURIComponent(token)}`,
+      ),
+      headers: {},
+    }),
+  },
+}

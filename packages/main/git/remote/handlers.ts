@@ -1,0 +1,52 @@
+/** The page's requests about remotes, their tokens and the services that host them. */
+import { attempt, errorText } from '@larkspan/core/result.ts'
+import type { SomeHandlers } from '../../base/handlerTypes.ts'
+import { inRepo, notifyOfSuccess, query } from '../answers.ts'
+import { requireRunner } from '../run/makeRunner.ts'
+import { repoAt } from '../run/repoAt.ts'
+import { inWorkspace, trustedRepo } from '../trust.ts'
+import { cloneRepo } from './cloneRepo.ts'
+import { listCredentials, removeCredential, storeCredential } from './credentials.ts'
+import { readRemoteStatus, removeRemote, setRemoteUrl } from './remoteLink.ts'
+import { fetchRemote, pullRebase, pushBranch } from './transfer.ts'
+
+const hosting = () => import('../hosting/hosting.ts')
+
+export const remoteHandlers = {
+  'git:clone': async ({ url, parentDir, name }) => {
+    try {
+      return await cloneRepo(repoAt(await requireRunner(), inWorkspace(parentDir)), url.trim(), name)
+    } catch (error) {
+      return { ok: false, kind: 'error', error: errorText(error) }
+    }
+  },
+
+  'git:remoteStatus': ({ repoRoot }) =>
+    query(async (runner) => readRemoteStatus(await trustedRepo(runner, repoRoot))),
+  'git:remote:setUrl': ({ repoRoot, url }) =>
+    inRepo(repoRoot, (repo) => setRemoteUrl(repo, url)).then(notifyOfSuccess),
+  'git:remote:remove': ({ repoRoot }) => inRepo(repoRoot, removeRemote).then(notifyOfSuccess),
+
+  'git:fetch': ({ repoRoot }) => inRepo(repoRoot, fetchRemote),
+  'git:pullRebase': ({ repoRoot }) => inRepo(repoRoot, pullRebase).then(notifyOfSuccess),
+  'git:push': async ({ repoRoot }) => {
+    const pushed = await inRepo(repoRoot, pushBranch)
+    return pushed.ok ? pushed : { kind: 'error', ...pushed }
+  },
+
+  'git:credential:list': listCredentials,
+  'git:credential:set': (credential) =>
+    attempt(() => {
+      storeCredential(credential)
+      return { list: listCredentials() }
+    }),
+  'git:credential:clear': ({ host }) => {
+    removeCredential(host)
+    return { ok: true, list: listCredentials() }
+  },
+
+  'git:pr:create': ({ repoRoot, ...form }) =>
+    inRepo(repoRoot, async (repo) => (await hosting()).createPullRequest(repo, form)),
+  'git:issues:list': ({ repoRoot, limit }) =>
+    inRepo(repoRoot, async (repo) => (await hosting()).listIssues(repo, limit)),
+} satisfies SomeHandlers

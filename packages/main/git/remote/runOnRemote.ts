@@ -1,0 +1,54 @@
+/** A command that talks to a remote: with the user's own credentials first, then once more with a stored token. */
+import type { GitCredential, RemoteDescriptor } from '@larkspan/core/git/remote.ts'
+import { AUTH_FAILURE } from '../gitOutput.ts'
+import type { Repo, RepoRunOptions } from '../run/repoAt.ts'
+import type { GitRunResult } from '../run/runGit.ts'
+import { findCredential } from './credentials.ts'
+import { resolveRemote } from './remoteLink.ts'
+import { parseRemoteUrl } from './remoteUrl.ts'
+
+const NETWORK_TIMEOUT_MS = 120_000
+const PLAIN_HOST = /^[a-z\d](?:[a-z\d.-]*[a-z\d])?(?::\d{1,5})?$/
+const TOKEN_USERS = { github: 'x-access-token', gitlab: 'oauth2', gitee: undefined }
+
+/** Reads the token from the environment, so that it stands in no command line and no file. */
+const TOKEN_HELPER =
+  '!f() { test "$1" = get && printf "username=%s\\npassword=%s\\n" "$LARKSPAN_GIT_USER" "$LARKSPAN_GIT_TOKEN"; }; f'
+
+/** Any of these could print the token; even an empty `GIT_CURL_VERBOSE` switches its trace on. */
+const NO_TRACES = {
+  GIT_CURL_VERBOSE: undefined,
+  GIT_TRACE_CURL: undefined,
+  GIT_TRACE_REDACT: undefined,
+  GIT_TRACE2_ENV_VARS: undefined,
+}
+
+/** `url` is the repository's own remote unless given. The caller holds the lock. */
+export async function runOnRemote(
+  repo: Repo,
+  args: string[],
+  { url, timeoutMs = NETWORK_TIMEOUT_MS }: { url?: string; timeoutMs?: number } = {},
+): Promise<GitRunResult> {
+  const first = await repo.write(args, { timeoutMs })
+  if (first.code <= 0 || !AUTH_FAILURE.test(first.stderr) || !repo.runner.isAtLeast(2, 31)) return first
+  const remote = parseRemoteUrl(url ?? (await resolveRemote(repo))?.url ?? '')
+  if (remote?.protocol !== 'https' || remote.cleartext || !PLAIN_HOST.test(remote.host)) return first
+  const credential = findCredential(remote.hostname)
+  return credential ? repo.write(args, { timeoutMs, ...withToken(remote, credential) }) : first
+}
+
+/** The helper answers for that host alone: a header would follow a redirect to another. */
+function withToken(
+  { host, namespace }: RemoteDescriptor,
+  { username, provider, token }: GitCredential,
+): RepoRunOptions {
+  return {
+    // The empty helper keeps the user's own out, which would store the token.
+    gitOptions: ['-c', 'credential.helper=', '-c', `credential.https://${host}.helper=${TOKEN_HELPER}`],
+    extraEnv: {
+      ...NO_TRACES,
+      LARKSPAN_GIT_USER: username || TOKEN_USERS[provider] || namespace.split('/')[0],
+      LARKSPAN_GIT_TOKEN: token,
+    },
+  }
+}

@@ -1,0 +1,54 @@
+/** Fetch, pull and push. */
+import type { PullResult, PushResult } from '@larkspan/core/git/remote.ts'
+import type { Result } from '@larkspan/core/result.ts'
+import { say } from '../../base/say.ts'
+import {
+  AUTH_FAILURE,
+  bothStreams,
+  classifyPushFailure,
+  failureLine,
+  firstLine,
+  NOTHING_TO_PUSH,
+} from '../gitOutput.ts'
+import { detectPendingOp } from '../repo/pendingOp.ts'
+import type { Repo } from '../run/repoAt.ts'
+import { withRepoLock } from '../run/repoQueue.ts'
+import type { GitRunResult } from '../run/runGit.ts'
+import { readRemoteStatus } from './remoteLink.ts'
+import { runOnRemote } from './runOnRemote.ts'
+
+export async function fetchRemote(repo: Repo): Promise<Result> {
+  const run = await runLocked(repo, ['fetch', '--prune'])
+  return run.ok ? { ok: true } : failureWithAuthHint(run)
+}
+
+export async function pullRebase(repo: Repo): Promise<PullResult> {
+  const unfinished = await detectPendingOp(repo)
+  if (unfinished) return { ok: false, error: say('git.err.pullDuringOp', { label: unfinished.label }) }
+  const run = await runLocked(repo, ['pull', '--rebase'])
+  if (run.ok) return { ok: true, summary: firstLine(run.stdout) ?? say('git.pull.done') }
+  const stopped = await detectPendingOp(repo)
+  if (!stopped) return failureWithAuthHint(run)
+  const { label, continueLabel } = stopped
+  return { ok: false, error: say('git.err.pullConflict', { label, continueLabel }), conflict: true }
+}
+
+/** The first push of a branch gives it its upstream. */
+export async function pushBranch(repo: Repo): Promise<PushResult> {
+  const state = await readRemoteStatus(repo)
+  if (!state.ok) return { ok: false, kind: 'error', error: say('git.err.statusRead') }
+  const { branch, upstream, remote } = state
+  if (!branch) return { ok: false, kind: 'detached', error: say('git.push.detached') }
+  const target = upstream ? [] : ['-u', '--', remote.name ?? 'origin', `refs/heads/${branch}`]
+  const run = await runLocked(repo, ['push', ...target])
+  if (!run.ok) return { ok: false, kind: classifyPushFailure(run.stderr), error: failureLine(run) }
+  const summary = firstLine(run.stderr) ?? say('git.push.done')
+  return { ok: true, summary, nothingToPush: NOTHING_TO_PUSH.test(bothStreams(run)) }
+}
+
+const runLocked = (repo: Repo, args: string[]) => withRepoLock(repo.root, () => runOnRemote(repo, args))
+
+function failureWithAuthHint(run: GitRunResult): { ok: false; error: string } {
+  const hint = AUTH_FAILURE.test(run.stderr) ? `\n${say('git.remote.error.auth')}` : ''
+  return { ok: false, error: failureLine(run) + hint }
+}

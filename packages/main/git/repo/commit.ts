@@ -1,0 +1,52 @@
+/** Making a repository, and committing to it with the user's own identity and hooks. */
+import { errorText, type Result } from '@larkspan/core/result.ts'
+import { say } from '../../base/say.ts'
+import { bothStreams, failureLine, failureText, firstLine, NO_IDENTITY } from '../gitOutput.ts'
+import type { Repo } from '../run/repoAt.ts'
+import { withRepoLock } from '../run/repoQueue.ts'
+import { withTempFile } from '../withTempFile.ts'
+import { detectPendingOp } from './pendingOp.ts'
+import { indexLockHint } from './staging.ts'
+
+const INIT_TIMEOUT_MS = 30_000
+const COMMIT_TIMEOUT_MS = 60_000
+
+type Committed = Result<{ summary: string }>
+
+/** Throws git's reason. */
+export async function initRepo(folder: Repo): Promise<void> {
+  const run = await withRepoLock(folder.root, () => folder.write(['init'], { timeoutMs: INIT_TIMEOUT_MS }))
+  if (!run.ok) throw new Error(failureText(run, say('git.init.failed', { code: run.code })))
+}
+
+export async function commitStaged(repo: Repo, typed: string): Promise<Committed> {
+  const message = typed.replaceAll('\0', '')
+  if (message.trim() === '') return { ok: false, error: say('git.commit.emptyMessage') }
+  try {
+    return await withRepoLock(
+      repo.root,
+      async () => (await refuseDetachedHead(repo)) ?? commit(repo, message),
+    )
+  } catch (error) {
+    return { ok: false, error: say('git.commit.failed', { msg: errorText(error) }) }
+  }
+}
+
+/** There a commit would belong to no branch, and be lost at the next switch. */
+async function refuseDetachedHead(repo: Repo): Promise<Committed | undefined> {
+  if ((await repo.ask('rev-parse', '--abbrev-ref', 'HEAD')) !== 'HEAD') return undefined
+  const op = await detectPendingOp(repo)
+  if (!op?.canContinue) return { ok: false, error: say('git.commit.detached') }
+  const { label, continueLabel } = op
+  return { ok: false, error: say('git.commit.detachedDuringOp', { label, continueLabel }) }
+}
+
+async function commit(repo: Repo, message: string): Promise<Committed> {
+  const run = await withTempFile('pelorand-commit-*.txt', message, (file) =>
+    repo.write(['commit', `--file=${file}`], { timeoutMs: COMMIT_TIMEOUT_MS }),
+  )
+  if (run.ok) return { ok: true, summary: firstLine(run.stdout) ?? say('git.commit.done') }
+  if (NO_IDENTITY.test(bothStreams(run))) return { ok: false, error: say('git.commit.needIdentity') }
+  const reason = failureLine(run, say('git.commit.failedExit', { code: run.code }))
+  return { ok: false, error: await indexLockHint(repo, reason) }
+}

@@ -1,0 +1,37 @@
+/** One file as the last commit has it, and beside what is on the disk. */
+import type { FileDiff, HeadFile } from '@larkspan/core/git/repository.ts'
+import { decodeText } from '../../workspace/project/encoding.ts'
+import { isBinaryInNumstat } from '../gitOutput.ts'
+import { literalPath, type Repo } from '../run/repoAt.ts'
+import { OVERFLOWED } from '../run/spawnGit.ts'
+import { resolveRepoFile } from '../trust.ts'
+import { readWorkingFile, textOfBytes } from '../workingFile.ts'
+import { lookSafely } from './lookSafely.ts'
+
+type Decode = (bytes: Uint8Array) => string | undefined
+
+const asTheEditorReads: Decode = (bytes) => (bytes.includes(0) ? undefined : decodeText(bytes).text)
+
+/** A file too large to be handed over counts as binary. */
+export async function readHeadFile(repo: Repo, rel: string, decode = asTheEditorReads): Promise<HeadFile> {
+  const run = await repo.read(['cat-file', 'blob', `HEAD:${rel}`])
+  const exists = run.ok || run.code === OVERFLOWED
+  const content = run.ok ? decode(run.stdoutBytes) : undefined
+  return { exists, content: content ?? '', binary: exists && content === undefined }
+}
+
+export async function readFileDiff(repo: Repo, path: string): Promise<FileDiff> {
+  const [working, head, numstat] = await Promise.all([
+    readWorkingFile(resolveRepoFile(repo, path)),
+    readHeadFile(repo, path, textOfBytes),
+    lookSafely(repo, ['diff', '--numstat', 'HEAD', '--', literalPath(path)]),
+  ])
+  return {
+    path,
+    binary: working.kind === 'binary' || head.binary || isBinaryInNumstat(numstat.stdout),
+    beforeExists: head.exists,
+    afterExists: working.kind !== 'missing',
+    before: head.content,
+    after: working.kind === 'text' ? working.text : '',
+  }
+}

@@ -1,0 +1,34 @@
+import type { ModelRef } from '@larkspan/core/git/repository.ts'
+import type { Result } from '@larkspan/core/result.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
+import { say } from '../../base/say.ts'
+import { getGitCompleter } from '../gitCompleter.ts'
+import type { Repo } from '../run/repoAt.ts'
+import { OVERFLOWED } from '../run/spawnGit.ts'
+import { lookSafely } from './lookSafely.ts'
+
+const MAX_DIFF_CHARS = 20_000
+const MAX_MESSAGE_CHARS = 120
+const SYSTEM_TEXT =
+  "You write git commit messages. Reply with ONE line in the imperative mood, at most 72 characters, in the same language as the diff's context (Chinese if the project is Chinese). No quotes, no trailing period, no body."
+
+/** Has a model sum up the staged changes in one line. Nothing is committed. */
+export async function generateCommitMessage(
+  repo: Repo,
+  modelRef?: ModelRef,
+): Promise<Result<{ message: string; credits?: number }>> {
+  const complete = getGitCompleter()
+  if (!complete) return { ok: false, error: say('git.commitMessage.aiUnsupported') }
+  const run = await lookSafely(repo, ['diff', '--cached', '--unified=1'])
+  if (!run.ok && run.code !== OVERFLOWED) return { ok: false, error: say('git.commitMessage.diffFailed') }
+  // As UTF-8 in any case: one file in another encoding, or a cut character, must not garble the rest.
+  const diff = cutText(run.stdoutBytes.toString(), MAX_DIFF_CHARS)
+  if (diff.trim() === '') return { ok: false, error: say('git.commitMessage.nothingStaged') }
+
+  const reply = await complete(SYSTEM_TEXT, `Staged diff:\n\n${diff}`, modelRef)
+  if (!reply.ok) return reply
+  const line = reply.text.split('\n').find((each) => each.trim() !== '' && !each.startsWith('```'))
+  if (!line) return { ok: false, error: say('git.commitMessage.empty') }
+  const message = cutText(line.trim().replace(/^["'`]|["'`]$/g, ''), MAX_MESSAGE_CHARS)
+  return { ok: true, message, credits: reply.credits }
+}

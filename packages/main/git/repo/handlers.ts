@@ -1,0 +1,76 @@
+/** The page's requests about a repository's state, its index and its commits. */
+import { dirname, resolve } from 'node:path'
+import type { FileAtHead } from '@larkspan/core/git/repository.ts'
+import { attempt } from '@larkspan/core/result.ts'
+import type { SomeHandlers } from '../../base/handlerTypes.ts'
+import { announceRewritten } from '../announceRewritten.ts'
+import { inRepo, notifyOfSuccess, query } from '../answers.ts'
+import { absToRepoRel } from '../paths.ts'
+import { detectGit, forgetGitProbe, probeText } from '../run/detectGit.ts'
+import { requireRunner } from '../run/makeRunner.ts'
+import { repoAt } from '../run/repoAt.ts'
+import { inWorkspace, repoRootTrusted } from '../trust.ts'
+import { commitStaged, initRepo } from './commit.ts'
+import { readFileDiff, readHeadFile } from './fileVersions.ts'
+import { generateCommitMessage } from './generateCommitMessage.ts'
+import { finishOp } from './pendingOp.ts'
+import { findRepo, readRepoView } from './repoState.ts'
+import { discardPaths, stagePaths, unstagePaths } from './staging.ts'
+
+export const repoHandlers = {
+  'git:probe': probe,
+  'git:redetect': () => {
+    forgetGitProbe()
+    return probe()
+  },
+
+  'git:status': ({ dir }) => query(async (runner) => readRepoView(runner, inWorkspace(dir))),
+
+  'git:fileHead': ({ absPath }) =>
+    query<FileAtHead>(async (runner) => {
+      const file = inWorkspace(absPath)
+      const found = await findRepo(runner, dirname(file))
+      if (!found.ok || !(await repoRootTrusted(runner, found.repo.root))) return { ok: true, inRepo: false }
+      const relPath = absToRepoRel(found.repo.root, file)
+      if (!relPath) return { ok: true, inRepo: false }
+      return { ok: true, inRepo: true, relPath, ...(await readHeadFile(found.repo, relPath)) }
+    }),
+
+  'git:diffFile': ({ repoRoot, path }) =>
+    inRepo(repoRoot, async (repo) => ({ ok: true, diff: await readFileDiff(repo, path) })),
+
+  'git:init': ({ dir }) =>
+    attempt(async () => {
+      await initRepo(repoAt(await requireRunner(), inWorkspace(dir)))
+      return {}
+    }),
+
+  'git:stage': ({ repoRoot, paths }) =>
+    inRepo(repoRoot, async (repo) => ({ ok: true, failed: await stagePaths(repo, paths) })),
+
+  'git:unstage': ({ repoRoot, paths }) =>
+    inRepo(repoRoot, async (repo) => ({ ok: true, failed: await unstagePaths(repo, paths) })),
+
+  'git:discard': ({ repoRoot, paths }) =>
+    inRepo(repoRoot, async (repo) => {
+      const failed = await discardPaths(repo, paths)
+      const discarded = paths.filter((path) => !failed.some((failure) => failure.path === path))
+      await announceRewritten(discarded.map((path) => resolve(repo.root, path)))
+      return { ok: true, failed }
+    }),
+
+  'git:commit': ({ repoRoot, message }) =>
+    inRepo(repoRoot, (repo) => commitStaged(repo, message)).then(notifyOfSuccess),
+
+  'git:commitMessage:generate': ({ repoRoot, modelRef }) =>
+    inRepo(repoRoot, (repo) => generateCommitMessage(repo, modelRef)),
+
+  'git:op:continue': ({ repoRoot }) =>
+    inRepo(repoRoot, (repo) => finishOp(repo, 'continue')).then(notifyOfSuccess),
+  'git:op:abort': ({ repoRoot }) => inRepo(repoRoot, (repo) => finishOp(repo, 'abort')).then(notifyOfSuccess),
+} satisfies SomeHandlers
+
+async function probe() {
+  const found = await detectGit()
+  return { ...found, text: probeText(found) }
+}

@@ -1,0 +1,161 @@
+import { existsSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
+import { describe, expect, test, vi } from 'vitest'
+import { say } from '../../base/say.ts'
+import { setCurrentWorkspacePath } from '../../workspace/project/trust.ts'
+import { type GitCompleter, setGitCompleter } from '../gitCompleter.ts'
+import { Folder } from '../testing/Folder.ts'
+import { freshProject, GBK, git, must } from '../testing/freshProject.ts'
+
+test('the first steps: initialise, stage, unstage, learn of the missing identity, commit', async () => {
+  const names = ['中文 [1].ino', '-dash', ':top.txt']
+  const { project, root, sent } = freshProject(
+    Object.fromEntries([...names, 'later'].map((name) => [name, 'x'])),
+  )
+  expect(await git.status(root)).toMatchObject({ reason: 'not-a-repo' })
+  await must(git.init(root))
+  expect(await git.stage(root, [...names, 'later'])).toEqual({ ok: true, failed: [] })
+  expect(await git.unstage(root, ['later'])).toEqual({ ok: true, failed: [] })
+
+  project.git('config', 'user.useConfigOnly', 'true')
+  expect(await git.commit(root, 'First')).toEqual({ ok: false, error: say('git.commit.needIdentity') })
+  project.withIdentity()
+  expect(await git.commit(root, ' \0 ')).toEqual({ ok: false, error: say('git.commit.emptyMessage') })
+  expect((await must(git.commit(root, '第一步'))).summary).toContain('第一步')
+  expect((await must(git.status(root))).status.entries).toMatchObject([{ path: 'later', untracked: true }])
+  expect(sent('git:changed')).toHaveLength(1)
+  expect(await git.commit(root, 'Again')).toMatchObject({ error: expect.stringContaining('nothing added') })
+})
+
+test('discarding a name with brackets touches no other file, and tells the editor', async () => {
+  const { project, root, sent } = freshProject({ 'a[1].txt': 'old', 'a1.txt': 'old' })
+  project.init().commit().write({ 'a[1].txt': 'new', 'a1.txt': 'new' })
+  await must(git.discard(root, ['a[1].txt']))
+  expect([project.read('a[1].txt'), project.read('a1.txt')]).toEqual(['old', 'new'])
+  expect(sent('ai:fileChanged')).toEqual([{ path: project.path('a[1].txt'), content: 'old', source: 'user' }])
+})
+
+test('a path that cannot be staged does not take the others with it', async () => {
+  const { project, root } = freshProject({ a: '1', b: '1', ignored: '1', '.gitignore': 'ignored' })
+  new Folder(project.init().path('library'), { c: '1' }).init().commit()
+  const { failed } = await must(git.stage(root, ['a', 'gone', 'ignored', 'library/', 'b']))
+  expect(failed.map(({ path }) => path)).toEqual(['gone', 'ignored', 'library'])
+  expect(project.git('ls-files')).toBe('a\nb\nlibrary')
+
+  project.write({ '.git/index.lock': '' })
+  const locked = await must(git.stage(root, ['.gitignore']))
+  expect(locked.failed[0]?.reason).toContain(
+    say('git.err.indexLockHint', { path: project.path('.git/index.lock') }),
+  )
+})
+
+test("a commit runs the user's hooks, and is refused where it would be lost", async () => {
+  const { project, root } = freshProject({ a: '1' })
+  project.init().commit().write({ a: '2', '.git/hooks/pre-commit': '#!/bin/sh\necho Not formatted; exit 1' })
+  project.git('add', 'a')
+  expect(await git.commit(root, 'Two')).toEqual({ ok: false, error: 'Not formatted' })
+  project.git('checkout', '-q', '--detach')
+  expect(await git.commit(root, 'Two')).toEqual({ ok: false, error: say('git.commit.detached') })
+})
+
+test('a file in the last commit and on the disk', async () => {
+  const { project, root } = freshProject({ text: 'old', gone: 'old', picture: 'a\0' })
+  project.init().commit().write({ text: 'new', gone: null, picture: 'b\0', fresh: 'new' })
+  const diffOf = async (path: string) => (await must(git.diffFile(root, path))).diff
+  expect(await diffOf('text')).toMatchObject({ before: 'old', after: 'new', binary: false })
+  expect(await diffOf('gone')).toMatchObject({ before: 'old', afterExists: false })
+  expect(await diffOf('fresh')).toMatchObject({ beforeExists: false, after: 'new' })
+  expect(await diffOf('picture')).toMatchObject({ binary: true })
+  expect(await git.fileHead(project.path('fresh'))).toMatchObject({ inRepo: true, exists: false })
+})
+
+test('the message that a model writes is one clean line about the beginning of the staged diff', async () => {
+  const { project, root } = freshProject({ big: 'a line\n'.repeat(700_000) })
+  const complete = vi.fn<GitCompleter>(async () => ({ ok: true, text: '\n"Add it"\nBecause', credits: 2 }))
+  setGitCompleter(complete)
+  project.init().git('config', 'diff.external', 'true')
+  expect(await git.generateCommitMessage(root)).toMatchObject({
+    error: say('git.commitMessage.nothingStaged'),
+  })
+  project.git('add', 'big')
+  expect(await git.generateCommitMessage(root)).toEqual({ ok: true, message: 'Add it', credits: 2 })
+  expect(complete.mock.calls[0]?.[1]).toHaveLength('Staged diff:\n\n'.length + 20_000)
+})
+
+describe('strange folders', () => {
+  test('merely looking runs no program that the folder names', async () => {
+    const { home, project, root } = freshProject({ a: '1', '.gitattributes': '* filter=x diff=x' })
+    project.init().commit().write({ a: '2' })
+    utimesSync(project.path('.gitattributes'), 1, 1)
+    const program = `touch ${home.path('ran')}; cat`
+    const keys = [
+      'core.fsmonitor',
+      'filter.x.clean',
+      'diff.external',
+      'diff.x.textconv',
+      'remote.origin.uploadpack',
+    ]
+    for (const key of keys) project.git('config', key, program)
+    project.write({ '.git/hooks/post-index-change': `#!/bin/sh\n${program}` })
+    expect((await must(git.status(root))).status.entries).toMatchObject([{ path: 'a', worktree: 'M' }])
+    await must(git.diffFile(root, 'a'))
+
+    // A missing object would be fetched.
+    const blob = project.git('rev-parse', 'HEAD:a')
+    project.write({ [`.git/objects/${blob.slice(0, 2)}/${blob.slice(2)}`]: null })
+    project.git('config', 'remote.origin.url', home.root)
+    project.git('config', 'remote.origin.promisor', 'true')
+    await must(git.fileHead(project.path('a')))
+    expect(existsSync(home.path('ran'))).toBe(false)
+  })
+
+  test("another user's repository is not offered for initialising", async () => {
+    const { project, root } = freshProject()
+    project.init()
+    vi.stubEnv('GIT_TEST_ASSUME_DIFFERENT_OWNER', '1')
+    expect(await git.status(root)).toMatchObject({
+      reason: 'error',
+      detail: expect.stringContaining('safe.directory'),
+    })
+  })
+
+  test('a project under a link is its own repository', async () => {
+    const { home, workspace, project } = freshProject({ a: 'old' })
+    project.init().commit()
+    symlinkSync(workspace, home.path('link'))
+    setCurrentWorkspacePath(home.path('link'))
+    expect(await git.status(home.path('link/Blink'))).toMatchObject({
+      projectIsRepoRoot: true,
+      outsideWorkspace: false,
+    })
+    expect(await git.fileHead(home.path('link/Blink/a'))).toMatchObject({ relPath: 'a', content: 'old' })
+  })
+
+  test.runIf(process.platform === 'linux')('one name in GBK garbles no other', async () => {
+    const { project, root } = freshProject({ '说明.md': '' })
+    writeFileSync(Buffer.concat([Buffer.from(`${project.init().root}/`), GBK]), '')
+    expect((await must(git.status(root))).status.entries.map(({ path }) => path)).toContain('说明.md')
+  })
+
+  test('the repository around the workspace is trusted, no other outside it', async () => {
+    const { home, root } = freshProject({ a: '1' })
+    const other = new Folder(home.init().path('other')).init()
+    expect(await git.status(root)).toMatchObject({
+      repoRoot: home.root,
+      outsideWorkspace: true,
+      projectIsRepoRoot: false,
+    })
+    expect(await git.stage(home.root, ['workspace/Blink/a'])).toEqual({ ok: true, failed: [] })
+    expect(await git.stage(other.root, [])).toEqual({ ok: false, error: say('git.err.targetOutside') })
+  })
+
+  test.each([
+    ['src/../.GIT/config', 'git.err.writeGitInternal'],
+    ['../elsewhere', 'git.err.fileOutsideRepo'],
+    ['', 'git.err.fileOutsideRepo'],
+  ] as const)('the path "%s" refuses the whole request', async (path, refusal) => {
+    const { project, root } = freshProject({ a: 'old' })
+    project.init().commit().write({ a: 'new' })
+    expect(await git.discard(root, ['a', path])).toEqual({ ok: false, error: say(refusal) })
+    expect(project.read('a')).toBe('new')
+  })
+})

@@ -1,0 +1,80 @@
+/** Staging, unstaging and discarding. Each answers the paths that failed, and throws when a path is refused. */
+import { existsSync } from 'node:fs'
+import { resolve } from 'node:path'
+import type { PathFailure } from '@larkspan/core/git/repository.ts'
+import { say } from '../../base/say.ts'
+import { failureText, fieldsOf, INDEX_LOCK, parseEmbeddedRepos } from '../gitOutput.ts'
+import { inBatches } from '../run/inBatches.ts'
+import { headCommit, literalPath, type Repo } from '../run/repoAt.ts'
+import { withRepoLock } from '../run/repoQueue.ts'
+import { resolveRepoFile } from '../trust.ts'
+import { detectPendingOp } from './pendingOp.ts'
+
+const BATCH_TIMEOUT_MS = 120_000
+
+export async function stagePaths(repo: Repo, paths: string[]): Promise<PathFailure[]> {
+  const failed = await runOnPaths(repo, ['add'], paths)
+  if (failed.length === 0) return []
+  // A batch that failed may have staged a deletion all the same; tried again, that path is unknown to git.
+  const deletions = await repo.read([
+    'diff-index',
+    '--cached',
+    '--name-only',
+    '--diff-filter=D',
+    '-z',
+    'HEAD',
+  ])
+  const deleted = new Set(fieldsOf(deletions.stdout))
+  return failed.filter(({ path }) => !deleted.has(path) || existsSync(resolve(repo.root, path)))
+}
+
+export async function unstagePaths(repo: Repo, paths: string[]): Promise<PathFailure[]> {
+  // Before the first commit `restore` has nothing to restore from.
+  const useRestore = hasRestore(repo) && (await headCommit(repo)) !== null
+  return runOnPaths(repo, useRestore ? ['restore', '--staged'] : ['reset', '-q', 'HEAD'], paths)
+}
+
+export async function discardPaths(repo: Repo, paths: string[]): Promise<PathFailure[]> {
+  const op = await detectPendingOp(repo)
+  if (op) throw new Error(say('git.err.discardDuringOp', { op: op.label }))
+  return runOnPaths(repo, [hasRestore(repo) ? 'restore' : 'checkout'], paths)
+}
+
+/** Where git complains of its index's lock, adds how to get rid of it. */
+export async function indexLockHint(repo: Repo, complaint: string): Promise<string> {
+  if (!INDEX_LOCK.test(complaint)) return complaint
+  const lock = (await repo.ask('rev-parse', '--git-path', 'index.lock')) ?? '.git/index.lock'
+  return complaint + say('git.err.indexLockHint', { path: resolve(repo.root, lock) })
+}
+
+const hasRestore = (repo: Repo) => repo.runner.isAtLeast(2, 23)
+
+async function runOnPaths(repo: Repo, command: string[], paths: string[]): Promise<PathFailure[]> {
+  for (const path of paths) resolveRepoFile(repo, path)
+  return withRepoLock(repo.root, () => runEach(repo, command, inBatches(paths)))
+}
+
+async function runEach(repo: Repo, command: string[], batches: string[][]): Promise<PathFailure[]> {
+  const failed: PathFailure[] = []
+  for (const batch of batches) {
+    const run = await repo.write([...command, '--', ...batch.map(literalPath)], {
+      timeoutMs: BATCH_TIMEOUT_MS,
+    })
+    if (run.ok) {
+      failed.push(...parseEmbeddedRepos(run.stderr))
+    } else if (batch.length > 1 && run.code > 0 && !INDEX_LOCK.test(run.stderr)) {
+      // One path that is gone or ignored fails the whole command.
+      failed.push(
+        ...(await runEach(
+          repo,
+          command,
+          batch.map((path) => [path]),
+        )),
+      )
+    } else {
+      const reason = await indexLockHint(repo, failureText(run))
+      failed.push(...batch.map((path) => ({ path, reason })))
+    }
+  }
+  return failed
+}

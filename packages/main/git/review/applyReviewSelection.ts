@@ -1,0 +1,82 @@
+/** Makes the files of the last turn what the user has chosen, and stages what stays. */
+import { lstatSync } from 'node:fs'
+import { isAbsolute } from 'node:path'
+import { type ReviewApplyResult, type ReviewFileOutcome, selectionKeys } from '@larkspan/core/git/review.ts'
+import { errorText } from '@larkspan/core/result.ts'
+import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
+import { say } from '../../base/say.ts'
+import { stagePaths } from '../repo/staging.ts'
+import { literalPath, type Repo } from '../run/repoAt.ts'
+import { assertNotGitInternal, inWorkspace } from '../trust.ts'
+import type { TurnFile } from './lastTurnFiles.ts'
+import { takeBackHunks } from './takeBackHunks.ts'
+
+/** Throws, before it has touched any file, when one of them may not be written. */
+export async function applyReviewSelection(
+  repo: Repo,
+  sessionId: string,
+  files: TurnFile[],
+  keep: ReadonlySet<string>,
+): Promise<ReviewApplyResult> {
+  for (const { view } of files) {
+    assertNotGitInternal(view.relPath)
+    inWorkspace(view.absPath)
+  }
+  const outcomes: ReviewFileOutcome[] = []
+  for (const file of files) {
+    const outcome = file.view.deleted
+      ? applyToDeleted(file, keep)
+      : await applyToEdited(sessionId, file, keep)
+    outcomes.push({ relPath: file.view.relPath, applied: 0, skipped: [], staged: false, ...outcome })
+  }
+
+  const failures = await stageKept(
+    repo,
+    files.filter((_, index) => outcomes[index]?.staged),
+  )
+  const final = outcomes.map((outcome) => {
+    const detail = failures.get(outcome.relPath)
+    return detail ? { ...outcome, staged: false, note: say('git.review.stageFailed', { detail }) } : outcome
+  })
+  return { files: final, hasSkipped: final.some(({ staged }) => !staged) }
+}
+
+async function applyToEdited(
+  sessionId: string,
+  file: TurnFile,
+  keep: ReadonlySet<string>,
+): Promise<Partial<ReviewFileOutcome>> {
+  try {
+    const { applied, skipped } = await takeBackHunks(sessionId, file, keep)
+    if (skipped.length > 0) return { skipped, note: say('git.review.hunksFailed') }
+    return applied > 0 ? { applied, staged: true } : { staged: true, note: say('git.review.keptAll') }
+  } catch (error) {
+    return { note: errorText(error) }
+  }
+}
+
+function applyToDeleted({ view, edit }: TurnFile, keep: ReadonlySet<string>): Partial<ReviewFileOutcome> {
+  // Whichever way the user has chosen, a file that has been made anew since is theirs.
+  if (lstatSync(view.absPath, { throwIfNoEntry: false })) return { note: say('git.review.keepExisting') }
+  if (selectionKeys(view).some((key) => keep.has(key)))
+    return { staged: true, note: say('git.review.keepDeleted') }
+  try {
+    writeStoredFile(view.absPath, edit.onDisk?.before ?? edit.before ?? '')
+    return { note: say('git.review.restored') }
+  } catch (error) {
+    return { note: say('git.review.restoreFailed', { msg: errorText(error) }) }
+  }
+}
+
+/** Answers the reason for each path that could not be staged. */
+async function stageKept(repo: Repo, files: TurnFile[]): Promise<Map<string, string>> {
+  const failures = new Map<string, string>()
+  const paths: string[] = []
+  for (const { relPath, deleted } of files.map(({ view }) => view)) {
+    if (isAbsolute(relPath)) failures.set(relPath, say('git.err.fileOutsideRepo'))
+    // The deletion of a file that git never knew is staged as it is.
+    else if (!deleted || (await repo.ask('ls-files', '--', literalPath(relPath)))) paths.push(relPath)
+  }
+  for (const { path, reason } of await stagePaths(repo, paths)) failures.set(path, reason)
+  return failures
+}

@@ -1,0 +1,84 @@
+import { readFileSync } from 'node:fs'
+import { selectionKeys } from '@larkspan/core/git/review.ts'
+import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
+import { safeReadFile } from '@larkspan/engine/changes/snapshots.ts'
+import { expect, test } from 'vitest'
+import { say } from '../../base/say.ts'
+import type { Files, Folder } from '../testing/Folder.ts'
+import { freshProject, git, must, withGbk } from '../testing/freshProject.ts'
+
+const sketch = (first: string, last: string) => `${first}\n1\n2\n3\n4\n5\n6\n7\n${last}\n`
+
+/** Answers the review of the turn, and what can be ticked in it. */
+async function turn(project: Folder, files: Files) {
+  fileChangeTracker.startTurn({ sessionId: 'chat', userMessageId: 'message' })
+  for (const [name, content] of Object.entries(files)) {
+    const path = project.path(name)
+    const before = safeReadFile(path)
+    project.write({ [name]: content })
+    fileChangeTracker.track({ kind: 'file', path, before, after: safeReadFile(path) })
+  }
+  fileChangeTracker.endTurn()
+  return reviewOf(project)
+}
+
+async function reviewOf({ root }: Folder) {
+  const { review } = await must(git.review('chat', root))
+  return { review, keys: review.files.flatMap(selectionKeys) }
+}
+
+test('what is kept is staged, what is not is taken back, and each file tells how it went', async () => {
+  const { project, root } = freshProject({ a: sketch('a', 'z'), kept: '1', back: '1', '.gitignore': '.env' })
+  project.init().commit().write({ draft: '1' })
+  const { keys } = await turn(project, {
+    a: sketch('A', 'Z'),
+    kept: null,
+    back: null,
+    draft: null,
+    '.env': 'x',
+    logo: 'a\0',
+  })
+  const { result } = await must(
+    git.applyAndStage(
+      'chat',
+      root,
+      keys.slice(1).filter((key) => key !== 'back#delete'),
+    ),
+  )
+  expect(result.files.filter(({ staged }) => !staged).map(({ relPath }) => relPath)).toEqual([
+    'back',
+    '.env',
+    'logo',
+  ])
+  expect([project.read('a'), project.read('back')]).toEqual([sketch('a', 'Z'), '1'])
+  expect(project.git('status', '--short')).toBe('M  a\nD  kept\n?? logo')
+})
+
+test('a rejected hunk leaves the file and the review, and the ids from before it are refused', async () => {
+  const { project, root, sent } = freshProject({ a: withGbk(sketch('a', 'z')) })
+  const { keys } = await turn(project.init(), { a: withGbk(sketch('A', 'Z')) })
+  expect(await git.reviewRejectHunk('chat', project.path('a'), 'a', keys.slice(1))).toMatchObject({
+    applied: 1,
+  })
+  expect(sent('ai:fileChanged')).toHaveLength(1)
+  expect((await reviewOf(project)).keys).toHaveLength(1)
+
+  expect(await git.applyAndStage('chat', root, keys)).toEqual({ ok: false, error: say('git.review.stale') })
+  expect(readFileSync(project.path('a'))).toEqual(withGbk(sketch('a', 'Z')))
+})
+
+test("what the user has written since stays, and does not become the agent's", async () => {
+  const { project, root } = freshProject({ a: sketch('a', 'z'), b: sketch('a', 'z'), gone: 'old' })
+  await turn(project.init().commit(), { a: sketch('A', 'Z'), b: sketch('A', 'z'), gone: null })
+  project.write({ a: sketch('mine', 'Z'), b: sketch('A', 'mine'), gone: 'mine' })
+  const { result } = await must(git.applyAndStage('chat', root, []))
+  expect(result.files).toMatchObject([{ staged: false, skipped: [{}] }, { staged: true }, { staged: false }])
+  expect(['a', 'b', 'gone'].map(project.read)).toEqual([sketch('mine', 'Z'), sketch('a', 'mine'), 'mine'])
+  expect((await reviewOf(project)).review.files[1]?.hunks).toEqual([])
+})
+
+test('without a repository the files go by their full paths', async () => {
+  const { project } = freshProject()
+  const { review } = await turn(project, { a: '1\n' })
+  expect(review).toMatchObject({ repoRoot: null, files: [{ relPath: project.path('a'), addLines: 1 }] })
+})

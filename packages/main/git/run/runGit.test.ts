@@ -1,0 +1,87 @@
+import { existsSync } from 'node:fs'
+import { expect, test, vi } from 'vitest'
+import { say } from '../../base/say.ts'
+import { setExtra } from '../../base/settings/store.ts'
+import { freshProject, git } from '../testing/freshProject.ts'
+import { inBatches } from './inBatches.ts'
+import { withRepoLock } from './repoQueue.ts'
+import { runGit } from './runGit.ts'
+import { endGitRuns, OVERFLOWED, TIMED_OUT } from './spawnGit.ts'
+
+const runScript = (cwd: string, script: string, timeoutMs?: number) =>
+  runGit('git', ['x'], { cwd, timeoutMs, gitOptions: ['-c', `alias.x=!${script}`] })
+
+test.each([
+  ['missing', null, { ok: false, reason: 'not-found' }],
+  ['too old', 'git version 2.14.3', { ok: false, reason: 'too-old' }],
+  ['no git at all', 'hello', { ok: false, reason: 'failed' }],
+  ['just old enough', 'git version 2.15.0.windows.1', { ok: true, text: 'git 2.15' }],
+])('a git that is %s', async (_, prints, probe) => {
+  const { home, root } = freshProject()
+  if (prints) home.write({ 'my git': `#!/bin/sh\necho ${prints}` })
+  setExtra('gitPath', home.path('my git'))
+  expect(await git.probe()).toMatchObject(probe)
+  if (!probe.ok) expect(await git.status(root)).toMatchObject({ reason: 'git-unavailable' })
+})
+
+test('a git that was installed meanwhile is found on request', async () => {
+  const { home } = freshProject()
+  setExtra('gitPath', home.path('git'))
+  await git.probe()
+  home.write({ git: '#!/bin/sh\necho git version 2.43.0' })
+  expect([(await git.probe()).ok, (await git.redetect()).ok]).toEqual([false, true])
+})
+
+test('a run that hangs is ended, even when it ignores the request to end', async () => {
+  const run = await runScript(freshProject().root, 'trap "" TERM; sleep 600', 200)
+  expect(run.code).toBe(TIMED_OUT)
+  expect(run.stderr).toContain(say('git.run.timeout', { cmd: 'x', ms: 200 }))
+})
+
+test('a git that is ended leaves no lock behind', async () => {
+  const { project, root } = freshProject({ a: '1', '.gitattributes': 'a filter=slow' })
+  project.init().git('config', 'filter.slow.clean', 'sleep 600')
+  const adding = runGit('git', ['add', 'a'], { cwd: root, readOnly: false })
+  await vi.waitUntil(() => existsSync(project.path('.git/index.lock')), 20_000)
+  await endGitRuns()
+  expect([(await adding).ok, existsSync(project.path('.git/index.lock'))]).toEqual([false, false])
+})
+
+test('a process that a hook leaves behind does not hold the answer up', async () => {
+  const run = await runScript(freshProject().root, 'sleep 60 & echo $!')
+  process.kill(Number(run.stdout))
+  expect(run.ok).toBe(true)
+})
+
+test('too much output is cut, and says so', async () => {
+  const { root } = freshProject()
+  expect((await runScript(root, 'yes')).code).toBe(OVERFLOWED)
+  const { stderr } = await runScript(root, 'yes | head -c 5000 >&2')
+  expect(stderr).toContain(say('git.run.clipTrimmed', { n: 1000 }))
+})
+
+test("git speaks English and works in the given folder, whatever the user's environment says", async () => {
+  const { root } = freshProject()
+  vi.stubEnv('LANGUAGE', 'zh_CN')
+  vi.stubEnv('GIT_INDEX_FILE', '/elsewhere')
+  expect((await runScript(root, 'echo $LANGUAGE $GIT_INDEX_FILE')).stdout).toBe('en\n')
+})
+
+test('the holders of a lock take turns, also after a failure and under another spelling', async () => {
+  const first = Promise.withResolvers<void>()
+  const work = vi.fn(async () => 'done')
+  const failing = withRepoLock('/a/Blink', () => first.promise)
+  const waiting = withRepoLock('/a/blink/', work)
+  await withRepoLock('/a/other', async () => {})
+  expect(work).not.toHaveBeenCalled()
+  first.reject(new Error('no'))
+  await expect(failing).rejects.toThrow('no')
+  expect(await waiting).toBe('done')
+})
+
+test('a batch ends at 200 paths, or before the command line gets too long', () => {
+  const sizes = (count: number, path: string) =>
+    inBatches(Array(count).fill(path)).map(({ length }) => length)
+  expect(sizes(450, 'a')).toEqual([200, 200, 50])
+  expect(sizes(30, 'a'.repeat(983))).toEqual([24, 6])
+})
