@@ -1,6 +1,7 @@
 /** The page's entry. */
 import '../base/styles/base.css'
 import '../base/kit/kit.css'
+import '../base/kit/panel.css'
 import { createRoot } from 'react-dom/client'
 import { ConfirmHost } from '../base/kit/ConfirmHost.tsx'
 import { AppRoot } from './AppRoot.tsx'
