@@ -110,6 +110,15 @@ test('a view shows its own files, and reaches neither the workbench, the network
     '/ui/%zz': 500,
   }
   for (const [path, status] of Object.entries(statuses)) expect(await statusOf(path), path).toBe(status)
+  const policyOf = async (url: string) =>
+    (
+      await page
+        .context()
+        .newPage()
+        .then((other) => other.goto(url))
+    )?.headers()['content-security-policy']
+  expect(await policyOf(`http://${host}/ui/dot.svg`)).toContain("connect-src 'none'")
+  expect(await policyOf(page.url())).toContain("script-src 'self';")
   expect(await statusOf('/ui/index.html', host.replace(/^\w+/, 'guessed'))).toBe(403)
   await page.evaluate(() => roreruzOZI.plugins.setActive('probe', false))
   expect(await statusOf('/ui/index.html')).toBe(404)

@@ -1,4 +1,4 @@
-/** Shows the desktop layer's file chooser over the page. The frame has an origin of its own: nothing here can operate it. */
+/** Shows the desktop layer's file chooser over the page. The frame has an origin of its own: nothing here can read or click it. */
 
 let shown: HTMLDialogElement | undefined
 

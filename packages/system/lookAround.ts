@@ -1,6 +1,10 @@
 /** Questions about files and folders for code that searches: what cannot be examined counts as not being there. */
 import { type Dirent, readdirSync, readFileSync, type Stats, statSync } from 'node:fs'
 import { join } from 'node:path'
+import { parseJson } from '@larkspan/core/json/jsonFields.ts'
+import { staysWithin } from './pathGuard.ts'
+
+const MAX_READ_BYTES = 64 * 1024 * 1024
 
 export const statOf = (path: string): Stats | undefined => orNothing(() => statSync(path))
 export const isFolder = (path: string): boolean => statOf(path)?.isDirectory() ?? false
@@ -10,8 +14,24 @@ export const listFolder = (path: string): Dirent[] =>
   orNothing(() => readdirSync(path, { withFileTypes: true })) ?? []
 export const listNames = (path: string): string[] => listFolder(path).map(({ name }) => name)
 
-export const textOf = (path: string): string | undefined => orNothing(() => readFileSync(path, 'utf8'))
-export const jsonOf = (path: string): unknown => orNothing(() => JSON.parse(readFileSync(path, 'utf8')))
+/**
+ * The bytes of a regular file. A link in a stranger's folder may lead to a device or a pipe, which never ends, or to
+ * a file that fills the memory: none of them is read.
+ */
+export function bytesOf(path: string, maxBytes = MAX_READ_BYTES): Buffer | undefined {
+  const stat = statOf(path)
+  if (!stat?.isFile() || stat.size > maxBytes) return undefined
+  // The system's own files pass for empty regular ones, and some of them never end either.
+  return stat.size === 0 ? Buffer.alloc(0) : orNothing(() => readFileSync(path))
+}
+
+export const textOf = (path: string, maxBytes?: number): string | undefined =>
+  bytesOf(path, maxBytes)?.toString()
+export const jsonOf = (path: string, maxBytes?: number): unknown => parseJson(textOf(path, maxBytes) ?? '')
+
+/** For a project's own files: nothing where a link leads out of the folder. */
+export const textWithin = (folder: string, path: string, maxBytes?: number): string | undefined =>
+  staysWithin(folder, path) ? textOf(path, maxBytes) : undefined
 
 /** The only sub-folder of a folder, as archives often have one; files beside it do not count. */
 export function uniqueSubdir(folder: string): string | undefined {

@@ -18,6 +18,16 @@ export function validateWithin(root: string, path: string): string {
   return resolved
 }
 
+/** The same test as a question. */
+export function staysWithin(root: string, path: string): boolean {
+  try {
+    validateWithin(root, path)
+    return true
+  } catch {
+    return false
+  }
+}
+
 /** Throws when a link on the path leads out of the root. The path need not exist; one outside the root passes. */
 export function assertNoSymlinkEscape(root: string, path: string): void {
   const fromRoot = relative(resolve(root), resolve(path))

@@ -44,6 +44,8 @@ export function writeStoredJson(path: string, value: unknown, options?: StoredFi
   writeStoredFile(path, `${JSON.stringify(value, null, 2)}\n`, options)
 }
 
+export const isTemporarySibling = (name: string): boolean => /^\.[0-9a-f]{16}\.tmp$/.test(name)
+
 function realTarget(path: string): string {
   try {
     return fs.realpathSync(path)

@@ -1,8 +1,8 @@
 /** The application itself: its version, updates, the window's buttons and the integrated terminal. */
 
-import { number, record, text } from '../json/checks.ts'
+import { number, oneOf, record, text } from '../json/checks.ts'
 import type { WindowState } from '../types/window.ts'
-import { event, request, requestBy, requestWith, signal } from './define.ts'
+import { event, request, requestBy, requestWith } from './define.ts'
 
 export const app = {
   openExternal: requestWith('app:openExternal', text).gives<{ success: boolean; error?: string }>(),
@@ -10,7 +10,8 @@ export const app = {
   /** Saves and quits, also where closing the window would only hide it. */
   quit: request('app:quit').gives<void>(),
   openDevTools: request('app:openDevTools').gives<void>(),
-  onBeforeClose: signal('app:beforeClose'),
+  /** With `mustGo` the system is ending the program, and nobody can be asked. */
+  onBeforeClose: event<{ mustGo: boolean }>()('app:beforeClose'),
 }
 
 export const update = {
@@ -28,6 +29,8 @@ export const windowControls = {
   toggleMaximize: request('window:toggleMaximize').gives<WindowState>(),
   close: request('window:close').gives<void>(),
   closeNow: request('window:closeNow').gives<void>(),
+  /** The page's other answers to `app:beforeClose`: it holds unsaved edits, or is asking the user about them. */
+  keepOpen: request('window:keepOpen', ['why', oneOf('refused', 'asking')]).gives<void>(),
   getState: request('window:getState').gives<WindowState>(),
   onStateChanged: event<WindowState>()('window:stateChanged'),
 }

@@ -1,7 +1,7 @@
 import type { Shell } from '@larkspan/shell/types.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { setDesktop } from './desktop.ts'
-import { letPageSave, noteFailedSave, notePageSaved } from './letPageSave.ts'
+import { letPageSave, noteKeepOpen, notePageSaved } from './letPageSave.ts'
 
 const LIMIT_MS = 32_000
 let disconnect = () => {}
@@ -21,13 +21,26 @@ const cases: [
   mustGo: boolean,
   happens: () => void,
   atOnce: boolean | undefined,
-  atLimit: boolean,
+  atLimit: boolean | undefined,
 ][] = [
   ['a page that has saved goes at once', false, notePageSaved, true, true],
   ['a page that dies is not waited for', false, () => disconnect(), true, true],
   ['a silent page goes at the limit', false, () => {}, undefined, true],
-  ['a page that could not save stays, also past the limit', false, noteFailedSave, false, false],
-  ['one that must go keeps its time for the other files', true, noteFailedSave, undefined, true],
+  [
+    'a page that could not save stays, also past the limit',
+    false,
+    () => noteKeepOpen('refused'),
+    false,
+    false,
+  ],
+  [
+    'one that must go keeps its time for the other files',
+    true,
+    () => noteKeepOpen('refused'),
+    undefined,
+    true,
+  ],
+  ['a user who is being asked has all the time', false, () => noteKeepOpen('asking'), undefined, undefined],
 ]
 test.each(cases)('%s', async (_what, mustGo, happens, atOnce, atLimit) => {
   let mayGo: boolean | undefined

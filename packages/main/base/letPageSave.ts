@@ -3,11 +3,11 @@
 import { desktop } from './desktop.ts'
 import { sendToPage } from './events.ts'
 
-const waits = new Set<{ saved(): void; failed(): void }>()
+const waits = new Set<{ saved(): void; keepOpen(why: 'refused' | 'asking'): void }>()
 
 /**
- * Answers whether the page may go: it has saved, is gone, or stayed silent for `limitMs`. When one of its saves
- * fails meanwhile the answer is false, unless `mustGo`: then it keeps its time for the other files.
+ * Answers whether the page may go: it has saved, is gone, or stayed silent for `limitMs`. While it asks the user
+ * there is no limit, and when it refuses the answer is false. With `mustGo` it can do neither.
  */
 export function letPageSave(limitMs: number, { mustGo = false } = {}): Promise<boolean> {
   const { page } = desktop()
@@ -19,11 +19,18 @@ export function letPageSave(limitMs: number, { mustGo = false } = {}): Promise<b
       waits.delete(wait)
       resolve(mayGo)
     }
-    const wait = { saved: () => end(true), failed: () => mustGo || end(false) }
+    const wait = {
+      saved: () => end(true),
+      keepOpen(why: 'refused' | 'asking') {
+        if (mustGo) return
+        if (why === 'asking') clearTimeout(timer)
+        else end(false)
+      },
+    }
     const timer = setTimeout(wait.saved, limitMs)
     const stopWatchingPage = page.onDisconnect(wait.saved)
     waits.add(wait)
-    sendToPage('app:beforeClose')
+    sendToPage('app:beforeClose', { mustGo })
   })
 }
 
@@ -34,7 +41,7 @@ export function notePageSaved(): boolean {
   return wasAsked
 }
 
-/** A file of the page could not be written, so its window must stay open: it holds the only copy. */
-export function noteFailedSave(): void {
-  for (const wait of waits) wait.failed()
+/** The page holds the only copy of an edit, so its window must stay open. */
+export function noteKeepOpen(why: 'refused' | 'asking'): void {
+  for (const wait of waits) wait.keepOpen(why)
 }

@@ -43,7 +43,8 @@ export class ViewHost {
       'Content-Type': type,
       'Cache-Control': 'no-store',
       'X-Content-Type-Options': 'nosniff',
-      ...(type.startsWith('text/html') && { 'Content-Security-Policy': policy }),
+      // On every file: a picture in SVG is a document with scripts too, once a frame goes to it.
+      'Content-Security-Policy': policy,
       // A sandboxed frame has no origin, so even its own fonts come to it from another.
       ...(type.startsWith('font/') && { 'Access-Control-Allow-Origin': 'null' }),
     }

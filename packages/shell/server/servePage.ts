@@ -12,7 +12,10 @@ export async function servePage(server: LoopbackServer, options: ShellOptions): 
   const vite = options.dev ? await startVite(server, options.pageFolder) : undefined
   const respond = vite?.middlewares ?? serveBuilt(join(options.pageFolder, 'dist'))
   // `frame-src` holds for wherever a frame goes later, too: a plugin's view cannot leave for the web.
-  const policy = `frame-ancestors 'none'; frame-src http://*.localhost:${server.port} blob:`
+  const frames = `frame-ancestors 'none'; frame-src http://*.localhost:${server.port} blob:`
+  // The page shows what models and strangers wrote, and holds the bridge. Only Vite needs a script in the document.
+  const scripts = `script-src 'self'${vite ? " 'unsafe-inline' blob:" : ''}; object-src 'none'; base-uri 'none'`
+  const policy = `${frames}; ${scripts}`
   server.serve(
     (host) => server.pageHosts.includes(host),
     (request, response) => respond(request, response.setHeader('Content-Security-Policy', policy)),

@@ -23,6 +23,11 @@ export const editorTexts = {
   'editor.openFailed': ['无法打开「{name}」：{msg}', 'Could not open "{name}": {msg}'],
   'editor.notText': ['它不是文本文件', 'it is not a text file'],
   'editor.saveFailed': ['保存失败：请检查磁盘空间或文件权限', 'Save failed: check disk space or permissions'],
+  'editor.closeUnsaved': ['不保存并关闭', 'Close without saving'],
+  'editor.closeUnsavedQuestion': [
+    '这些文件无法保存：{names}。仍要关闭并丢弃其中的修改吗？',
+    'These files cannot be saved: {names}. Close anyway and lose their edits?',
+  ],
   'editor.tabKeptOpen': [
     '「{name}」保存失败，标签未关闭：请检查磁盘空间或文件权限',
     'Failed to save "{name}" — tab kept open: check disk space or file permissions',

@@ -1,20 +1,24 @@
 /** What starts, and in which order, once the settings are loaded and the window is on its way. */
 
+import { dirname } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { cleanupToolOutputs } from '@larkspan/engine/results/toolOutput.ts'
 import { initSessionStore } from '@larkspan/engine/sessions/sessionStore.ts'
+import { removeLeftovers } from '@larkspan/system/removeLeftovers.ts'
 import { refreshPathFromRegistry } from '@larkspan/system/searchPath.ts'
 import { startIndexer } from '../../agent/indexer/indexer.ts'
 import { desktop } from '../../base/desktop.ts'
-import { getUserDataPath } from '../../base/folders.ts'
+import { getConfigPath, getUserDataPath } from '../../base/folders.ts'
 import { startPortPoll } from '../../toolchain/arduino/boards/portPoll.ts'
 import { applyEnvContributions, ensureWorkspaceDirs } from '../../toolchain/arduino/cliConfig.ts'
 import { endLeftoverBackends, startAllEnabled } from '../../toolchain/backends/backendManager.ts'
 import { detectActiveToolchains } from '../../toolchain/detection/detect.ts'
 import { languageServer } from '../../toolchain/lsp/LanguageServerBridge.ts'
 import { cleanupLegacy } from '../../toolchain/plugins/cleanupLegacy.ts'
+import { dependencyPath, pluginsFolder } from '../../toolchain/plugins/folders.ts'
 import { pluginManager } from '../../toolchain/plugins/manager.ts'
 import { syncPluginConnections } from '../../toolchain/plugins/pluginPrograms.ts'
+import { finishReplacements } from '../../toolchain/plugins/replaceWhole.ts'
 import { provideShippedPlugin } from '../../toolchain/plugins/shippedPlugin.ts'
 import { findViewFile } from '../../toolchain/pluginViews/findViewFile.ts'
 import { monitorService } from '../../toolchain/serial/MonitorService.ts'
@@ -25,6 +29,8 @@ import { runSteps, type Step } from './runSteps.ts'
 const STEP_LIMIT_MS = 30_000
 /** Daemons that start meanwhile would slow the first screen down. Whoever needs one sooner starts it. */
 const FIRST_SCREEN_MS = 500
+/** Deeper in the data folder lie only whole trees, such as copies of projects. */
+const STORE_DEPTH = 2
 const DETECTION_DELAY_MS = 1_500
 
 /** The page's requests wait for 'page requests': above it stands only what is quick and what answers need. */
@@ -34,6 +40,7 @@ const startupSteps: Step[] = [
   ['leftover backends', () => void endLeftoverBackends()],
   ['search path', () => void refreshPathFromRegistry()],
   ['legacy plugins', cleanupLegacy],
+  ['plugin folders', () => Promise.all([pluginsFolder(), dependencyPath('')].map(finishReplacements))],
   ['session plugins', pluginManager.resetSessionActivated],
   ['shipped plugin', provideShippedPlugin],
   ['Arduino CLI configuration', applyEnvContributions],
@@ -48,6 +55,8 @@ const startupSteps: Step[] = [
   ['MCP servers and brokers', syncPluginConnections],
   ['toolchain detection', () => void setTimeout(detectActiveToolchains, DETECTION_DELAY_MS).unref()],
   ['port poll', startPortPoll],
+  ['half-written files', () => removeLeftovers(getUserDataPath(), STORE_DEPTH)],
+  ['half-written settings', () => removeLeftovers(dirname(getConfigPath()), 0)],
   ['old tool outputs', () => cleanupToolOutputs()],
 ]
 

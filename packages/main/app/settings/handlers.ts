@@ -22,7 +22,7 @@ import { ensureWorkspaceDirs } from '../../toolchain/arduino/cliConfig.ts'
 import { reconfigureArduinoCli } from '../../toolchain/arduino/reconfigureArduinoCli.ts'
 import { syncMcpServers } from '../../toolchain/mcp/syncMcpServers.ts'
 import { gateMcpServers } from '../../toolchain/plugins/gateMcpServers.ts'
-import { isTrustedWorkspaceAnchor } from '../../workspace/project/trust.ts'
+import { isShownByUser } from '../../workspace/project/trust.ts'
 
 interface Handling {
   /** What is stored for the value that the page sent; that value itself unless given. */
@@ -45,7 +45,7 @@ const HANDLING: Partial<Record<PageSettingKey, Handling>> = {
   terminalShell: { refuse: (shell) => gateCommandExec(shell, [], say('settings.label.terminalShell')) },
   workspacePath: {
     tidy: trimmed,
-    refuse: (path) => (isTrustedWorkspaceAnchor(String(path)) ? undefined : say('settings.badWorkspace')),
+    refuse: (path) => (isShownByUser(String(path)) ? undefined : say('settings.badWorkspace')),
     apply: moveLibrariesFolder,
   },
 }

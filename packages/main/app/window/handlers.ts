@@ -2,7 +2,7 @@
 
 import { desktop } from '../../base/desktop.ts'
 import type { SomeHandlers } from '../../base/handlerTypes.ts'
-import { notePageSaved } from '../../base/letPageSave.ts'
+import { noteKeepOpen, notePageSaved } from '../../base/letPageSave.ts'
 import { quit } from '../lifecycle/quit.ts'
 import { closeMainWindow, getWindowState } from './mainWindow.ts'
 
@@ -15,4 +15,5 @@ export const windowHandlers = {
   'app:openDevTools': () => desktop().window.openDevTools(),
   // Who asked the page to save knows what comes next; unasked, the page wants the window closed.
   'window:closeNow': () => void (notePageSaved() || quit()),
+  'window:keepOpen': ({ why }) => noteKeepOpen(why),
 } satisfies SomeHandlers

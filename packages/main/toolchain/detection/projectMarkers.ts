@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { detectProjectType } from '@larkspan/core/project/detectProjectType.ts'
 import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
-import { listNames, textOf, walkFiles } from '@larkspan/system/lookAround.ts'
+import { listNames, textWithin, walkFiles } from '@larkspan/system/lookAround.ts'
 
 const MAX_DEPTH = 8
 const GENERATED_FOLDERS = ['build', 'node_modules', 'dist']
@@ -12,7 +12,7 @@ const GENERATED_FOLDERS = ['build', 'node_modules', 'dist']
 export function matchProjectDetection(folder: string, manifest: PluginManifest): boolean {
   return (manifest.projectDetection?.markers ?? []).some(({ file, contains }) => {
     const path = resolveMarkerFile(folder, String(file ?? ''))
-    return path !== undefined && (contains ? textOf(path)?.includes(contains) : existsSync(path))
+    return path !== undefined && (contains ? textWithin(folder, path)?.includes(contains) : existsSync(path))
   })
 }
 

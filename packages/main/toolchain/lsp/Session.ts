@@ -1,11 +1,11 @@
 /** One clangd at work on the open files. It sees the tabs of a sketch as one source; its callers see the tabs. */
 import { realpathSync } from 'node:fs'
-import { join, relative } from 'node:path'
+import { dirname, join, relative } from 'node:path'
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import type { Fields } from '@larkspan/core/json/jsonFields.ts'
 import { isInoFile } from '@larkspan/core/project/projectParser.ts'
 import type { Diagnostic, Position, Range, RpcMessage } from '@larkspan/core/types/lsp.ts'
-import { textOf } from '@larkspan/system/lookAround.ts'
+import { textWithin } from '@larkspan/system/lookAround.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
 import { Clangd } from './Clangd.ts'
 import { MergedSketch } from './MergedSketch.ts'
@@ -45,7 +45,10 @@ export class Session {
       const tabs = projectTabs.includes(path) ? projectTabs : [path]
       const mergedPath = `${tabs[0]}.cpp`
       if (this.#sketches.has(mergedPath)) continue
-      const [main, ...others] = tabs.map((path) => ({ path, text: texts.get(path) ?? textOf(path) ?? '' }))
+      const [main, ...others] = tabs.map((path) => ({
+        path,
+        text: texts.get(path) ?? textWithin(dirname(path), path) ?? '',
+      }))
       const merged = new MergedSketch([main!, ...others])
       this.#sketches.set(mergedPath, { tabs, merged })
       documents.set(mergedPath, merged.text)

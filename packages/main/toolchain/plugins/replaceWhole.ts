@@ -1,10 +1,12 @@
 /** Replacing and removing installed files and folders, so that nobody ever finds half of one. */
+
 import { randomBytes } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { mkdir, rename, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { errorText } from '@larkspan/core/result.ts'
+import { listNames } from '@larkspan/system/lookAround.ts'
 
 const ATTEMPTS = 6
 const RETRY_DELAY_MS = 300
@@ -15,7 +17,7 @@ const RETRY_DELAY_MS = 300
  */
 export async function replaceWhole(target: string, make: (staged: string) => Promise<void>): Promise<void> {
   const staged = temporarySibling(target)
-  const retired = temporarySibling(target)
+  const retired = temporarySibling(target, 'old')
   await mkdir(dirname(target), { recursive: true })
   try {
     await make(staged)
@@ -30,8 +32,19 @@ export async function replaceWhole(target: string, make: (staged: string) => Pro
 }
 
 /** A hidden name that no plugin and no dependency can have. */
-export function temporarySibling(path: string): string {
-  return join(dirname(path), `.${basename(path)}.${randomBytes(4).toString('hex')}.tmp`)
+export function temporarySibling(path: string, ending: 'tmp' | 'old' = 'tmp'): string {
+  return join(dirname(path), `.${basename(path)}.${randomBytes(4).toString('hex')}.${ending}`)
+}
+
+/** After a kill in mid-swap: puts a retired version back where its place is empty, and discards the other leftovers. */
+export async function finishReplacements(folder: string): Promise<void> {
+  for (const name of listNames(folder)) {
+    const [, target, ending] = /^\.(.+)\.[0-9a-f]{8}\.(tmp|old)$/.exec(name) ?? []
+    if (!target) continue
+    if (ending === 'old' && !existsSync(join(folder, target)))
+      await rename(join(folder, name), join(folder, target))
+    else await discard(join(folder, name))
+  }
 }
 
 /** Removes a file or a folder; a missing one is fine. */

@@ -23,8 +23,8 @@ export async function chooseFolder(title: string, start?: StartPath): Promise<st
 }
 
 /** A link stands for the folder that it leads to: through the link, every file would count as leaving the workspace. */
-export async function chooseProjectFolder(): Promise<string | null> {
-  const chosen = await chooseFolder(say('project.chooser.open'))
+export async function chooseProjectFolder(start?: string): Promise<string | null> {
+  const chosen = await chooseFolder(say('project.chooser.open'), start)
   if (chosen === null || !lstatSync(chosen).isSymbolicLink()) return chosen
   const folder = realpathSync(chosen)
   chosenFolders.add(folder)

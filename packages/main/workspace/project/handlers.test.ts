@@ -5,6 +5,7 @@ import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { answerRequest } from '../../app/requests/answerRequest.ts'
 import { setWorkspacePath } from '../../base/settings/store.ts'
+import { setProjectToolchain } from '../../toolchain/detection/setProjectToolchain.ts'
 import { chosenFolders, setCurrentWorkspacePath } from './trust.ts'
 
 const ask = answerRequest as (channel: string, input?: unknown) => Promise<any>
@@ -188,6 +189,31 @@ describe('trust', () => {
     await open()
     expect(await read()).toBe('far')
     expect(await ask('project:getRecent')).toEqual([{ name: 'far', path: far }])
+  })
+
+  test('the page cannot climb out of the workspace, neither folder by folder nor through a link', async () => {
+    const { home, workspace } = setUp({ '../../secret': 'key' })
+    await ask('project:setCurrent', { path: workspace })
+    expect(await ask('config:set', { key: 'workspacePath', value: home })).toMatchObject({ ok: false })
+    expect(await ask('project:setCurrent', { path: home })).toBe('')
+    expect(await ask('workspace:setCurrent', { path: join(home, '..') })).toBe(workspace)
+
+    const link = join(workspace, 'link')
+    fs.symlinkSync(home, link)
+    expect(await ask('project:setCurrent', { path: link })).toBe('')
+    await expect(ask('project:new', { name: 'x', path: link })).rejects.toThrow('创建位置')
+  })
+
+  test('a project whose own files are links is opened without following them', async () => {
+    const { home, projectPath, at } = setUp({ '../../key': 'default_fqbn: secret' })
+    fs.symlinkSync('/dev/zero', at('.pelorand.json'))
+    fs.symlinkSync(join(home, 'key'), at('project.yaml'))
+    expect((await ask('project:listFiles', { projectPath })).defaultFqbn).toBeUndefined()
+
+    fs.renameSync(at('project.yaml'), at('.pelorand.json'))
+    expect(() => setProjectToolchain(projectPath, 'any')).toThrow('Access denied')
+    expect(fs.readFileSync(join(home, 'key'), 'utf8')).toBe('default_fqbn: secret')
+    expect(fs.readdirSync(projectPath)).toEqual(['.pelorand.json'])
   })
 
   test('a file outside is read only after it was dropped', async () => {

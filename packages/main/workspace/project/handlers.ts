@@ -4,9 +4,10 @@ import { existsSync } from 'node:fs'
 import { resolve, sep } from 'node:path'
 import type { MainTextKey } from '@larkspan/core/i18n/mainTexts.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
+import { isFolder } from '@larkspan/system/lookAround.ts'
+import { removeLeftovers } from '@larkspan/system/removeLeftovers.ts'
 import { desktop } from '../../base/desktop.ts'
 import type { SomeHandlers } from '../../base/handlerTypes.ts'
-import { noteFailedSave } from '../../base/letPageSave.ts'
 import { say } from '../../base/say.ts'
 import { chooseProjectCopyPlace, chooseProjectFolder } from './choosers.ts'
 import { archiveProject, saveAsProject } from './copyProject.ts'
@@ -17,6 +18,7 @@ import { loadProject } from './loadProject.ts'
 import { announceOpenedProject } from './onProjectOpened.ts'
 import { projectPlugins } from './projectPlugins.ts'
 import { addRecentProject, getRecentProjects, removeRecentProject } from './recentProjects.ts'
+import { isHiddenFolder } from './scanProjectFiles.ts'
 import {
   isTrustedProjectFolder,
   isTrustedWorkspaceAnchor,
@@ -32,17 +34,21 @@ export const projectHandlers = {
     return remember(await createProject(name, parent, type || undefined))
   },
 
-  'project:open': async () => {
-    const folder = await chooseProjectFolder()
-    return folder === null ? null : remember(await loadProject(folder))
+  'project:open': () => chooseProject(),
+  'project:reopen': async ({ path }) => {
+    const isGone = !getRecentProjects().some((recent) => recent.path === path) || !isFolder(path)
+    if (isGone) removeRecentProject(path)
+    return { isGone, project: await chooseProject(isGone ? undefined : path) }
   },
 
   'project:setCurrent': ({ path }) => {
     const folder = isTrustedProjectFolder(path.trim()) ? resolve(path.trim()) : ''
     setCurrentProjectPath(folder)
     startProjectWatcher(folder)
-    if (folder) projectPlugins.activateForProject(folder)
-    if (folder) announceOpenedProject(folder)
+    if (!folder) return folder
+    projectPlugins.activateForProject(folder)
+    void removeLeftovers(folder, Infinity, (name) => !isHiddenFolder(name))
+    announceOpenedProject(folder)
     return folder
   },
 
@@ -88,12 +94,12 @@ export const projectHandlers = {
 } satisfies SomeHandlers
 
 function save({ path, content }: { path: string; content: string }): void {
-  try {
-    writeFile(validateProjectPath(path), content)
-  } catch (error) {
-    noteFailedSave()
-    throw error
-  }
+  writeFile(validateProjectPath(path), content)
+}
+
+async function chooseProject(start?: string): Promise<ProjectInfo | null> {
+  const folder = await chooseProjectFolder(start)
+  return folder === null ? null : remember(await loadProject(folder))
 }
 
 function trustedPlace(path: string, refusal: MainTextKey): string {

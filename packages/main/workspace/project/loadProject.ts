@@ -1,9 +1,11 @@
 /** Turns a folder into the record that the rest of the program works with. */
-import { readFile, stat } from 'node:fs/promises'
-import { basename, dirname, join, resolve } from 'node:path'
+
+import { stat } from 'node:fs/promises'
+import { basename, dirname, resolve } from 'node:path'
 import { detectProjectType } from '@larkspan/core/project/detectProjectType.ts'
 import type { ProjectFileEntry, ProjectInfo } from '@larkspan/core/types/project.ts'
 import { say } from '../../base/say.ts'
+import { readBoardDefaults } from './boardDefaults.ts'
 import { readDescriptor } from './descriptor.ts'
 import { projectPlugins } from './projectPlugins.ts'
 import { scanProjectFiles } from './scanProjectFiles.ts'
@@ -25,7 +27,7 @@ export async function loadProject(path: string): Promise<ProjectInfo> {
     path: folder,
     mainFile: files.find((file) => !file.isDir && file.name.endsWith('.ino'))?.path ?? '',
     files,
-    ...(await readBoardDefaults(folder)),
+    ...readBoardDefaults(folder),
     ...resolveType(folder, files),
   }
 }
@@ -40,16 +42,6 @@ export async function loadProjectCached(path: string): Promise<ProjectInfo> {
   cache.set(key, { project, loadedAt: Date.now() })
   if (cache.size > CACHE_SIZE) cache.delete(cache.keys().next().value!)
   return project
-}
-
-async function readBoardDefaults(folder: string) {
-  const yaml = await readFile(join(folder, 'project.yaml'), 'utf8').catch(() => '')
-  const read = (key: string) => new RegExp(`^[ \\t]*${key}:(.*)`, 'm').exec(yaml)?.[1]?.trim() || undefined
-  return {
-    defaultFqbn: read('default_fqbn'),
-    defaultPort: read('default_port'),
-    defaultProfile: read('default_profile'),
-  }
 }
 
 /** The descriptor holds over a plugin's claim, and that over the guess from the file names. */

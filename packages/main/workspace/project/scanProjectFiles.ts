@@ -1,14 +1,17 @@
 /** The files of a project as the explorer lists them. */
+
 import { readdir } from 'node:fs/promises'
 import { sep } from 'node:path'
 import type { ProjectFileEntry } from '@larkspan/core/types/project.ts'
 import { statOf } from '@larkspan/system/lookAround.ts'
+import { isTemporarySibling } from '@larkspan/system/writeStoredFile.ts'
 
 const GENERATED_FOLDERS = new Set(['build', 'node_modules', 'dist'])
 const byName = new Intl.Collator().compare
 
 export const isHiddenFolder = (name: string): boolean => name.startsWith('.') || GENERATED_FOLDERS.has(name)
-export const isHiddenFile = (name: string): boolean => name === 'compile_commands.json'
+export const isHiddenFile = (name: string): boolean =>
+  name === 'compile_commands.json' || isTemporarySibling(name)
 
 /**
  * Sketches first, then headers, then the rest, each by name; a folder stands in the list only when it is empty.

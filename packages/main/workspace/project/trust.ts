@@ -3,7 +3,7 @@
  * place must be one that the user has shown us. Nothing of this outlives the run.
  */
 import { dirname, isAbsolute, resolve } from 'node:path'
-import { validateWithin, within } from '@larkspan/system/pathGuard.ts'
+import { staysWithin, validateWithin } from '@larkspan/system/pathGuard.ts'
 import { getWorkspacePath } from '../../base/settings/store.ts'
 
 const MAX_REMEMBERED = 200
@@ -53,18 +53,27 @@ export function setCurrentWorkspacePath(path = ''): void {
 /** The resolved path when it lies in the workspace in use; else throws "Access denied: …". */
 export const validateProjectPath = (path: string): string => validateWithin(getCurrentWorkspacePath(), path)
 
-/** Whether the page may choose this folder as a new place: for a project, a copy, the workspace. */
-export function isTrustedWorkspaceAnchor(path: string): boolean {
+/** Whether the user has shown us this folder: it lies in the saved workspace, or was chosen, or holds what was. */
+export function isShownByUser(path: string): boolean {
   if (!isAbsolute(path)) return false
   const folder = resolve(path)
   return (
-    within(resolve(getWorkspacePath()), folder) ||
+    staysWithin(getWorkspacePath(), folder) ||
     chosenFolders.hasOrIsParentOfOne(folder) ||
-    saveAsTargets.hasOrIsParentOfOne(folder) ||
-    (currentProject !== '' && folder === dirname(currentProject))
+    saveAsTargets.hasOrIsParentOfOne(folder)
   )
 }
 
-/** Whether the page may open this folder as a project: it is an anchor, or lies directly in one. */
-export const isTrustedProjectFolder = (path: string): boolean =>
-  isAbsolute(path) && (isTrustedWorkspaceAnchor(path) || isTrustedWorkspaceAnchor(dirname(resolve(path))))
+/**
+ * Whether the page may choose this folder as a new place: for a project, a copy, the workspace in use. The open
+ * project's parent counts only here. If it made further projects trusted, the page could climb folder by folder.
+ */
+export const isTrustedWorkspaceAnchor = (path: string): boolean =>
+  isShownByUser(path) ||
+  (isAbsolute(path) && currentProject !== '' && resolve(path) === dirname(currentProject))
+
+/** Whether the page may open this folder as a project: the user has shown us it, or the folder that it lies in. */
+export function isTrustedProjectFolder(path: string): boolean {
+  const parent = dirname(resolve(path))
+  return isShownByUser(path) || (isAbsolute(path) && isShownByUser(parent) && staysWithin(parent, path))
+}

@@ -30,7 +30,7 @@ export const isRepairable = (result: CompileResult | null): boolean =>
   !!result && !result.success && !result.cancelled && result.operation !== 'upload'
 
 export async function runAiFix(): Promise<void> {
-  const { project, saveCurrentFile } = editorStore.getState()
+  const { project, saveAllDirty } = editorStore.getState()
   if (aiFixStore.getState().fixing || !project) return
   const fqbn = deviceSelectionStore.getState().getFullFQBN()
   if (!fqbn) return aiFixStore.setState({ fixNotice: neutral(t('aiFix.selectBoard')) })
@@ -38,7 +38,7 @@ export async function runAiFix(): Promise<void> {
   const failed = compileStore.getState().result
   aiFixStore.setState({ fixing: true, fixNotice: neutral(t('aiFix.working')) })
   const fixNotice =
-    (await saveCurrentFile()) === 'failed'
+    (await saveAllDirty()).failed > 0
       ? neutral(t('aiFix.notSaved'))
       : await roreruzOZI.compile
           .aiFix({ projectPath: project.path, fqbn, errors: failed?.errors ?? [] })

@@ -64,7 +64,7 @@ export function finishBuild(result: CompileResult): void {
 }
 
 async function runBuild(operation: BuildOperation): Promise<void> {
-  const { project, saveCurrentFile } = editorStore.getState()
+  const { project, saveAllDirty } = editorStore.getState()
   const { confirmed, clear, setState, setLastOp } = compileStore.getState()
   if (!project || confirmed) return
   clear()
@@ -82,7 +82,7 @@ async function runBuild(operation: BuildOperation): Promise<void> {
     verbose: true,
   }
   try {
-    if ((await saveCurrentFile()) === 'failed') {
+    if ((await saveAllDirty()).failed > 0) {
       current = null
       setState('idle')
       showToast(t(TEXTS[operation].notSaved))

@@ -1,6 +1,11 @@
 /** The strip of tabs, with the preview's switch. */
 
+
 import { Code, Eye, Lock, PanelLeftClose, X } from 'lucide-react'
+
+
+
+
 import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { useText } from '../../base/i18n/text.ts'
@@ -9,6 +14,7 @@ import { uiStore } from '../../base/state/uiStore.ts'
 import { activeViewOf, editorStore } from './editorStore.ts'
 import { jumpTo } from './openPath.ts'
 import { baseName } from './paths.ts'
+import { closeFileSaveIfDirty } from './saveForClosing.ts'
 import { isMarkdown, isSvg } from './tabs.ts'
 
 export function EditorHeader() {
@@ -44,7 +50,7 @@ function EditorTab({ id }: { id: string }) {
   const isActive = editorStore((state) => state.activeFileId === id)
   const isDirty = editorStore((state) => state.openFiles.some((tab) => tab.id === id && tab.dirty))
   const isReadOnly = editorStore((state) => state.openFiles.some((tab) => tab.id === id && tab.readOnly))
-  const { setActiveFile, closeFileSaveIfDirty } = editorStore.getState()
+  const { setActiveFile } = editorStore.getState()
 
   useEffect(() => {
     if (isActive) element.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })

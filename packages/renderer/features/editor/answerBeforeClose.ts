@@ -1,19 +1,21 @@
-/** The window closes only when every edit is on disk. */
+/** The window closes only when every edit is on disk, or the user has given it up. */
 import { roreruzOZI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { editorStore, hasEdits } from './editorStore.ts'
+import { saveForClosing, unsavedTabs } from './saveForClosing.ts'
 
 /** `saveOthers` saves what else must outlive the window, and never fails. */
 export function answerBeforeClose(saveOthers: () => Promise<void>): () => void {
   window.addEventListener('beforeunload', objectWhileUnsaved)
-  const stopAnswering = roreruzOZI.app.onBeforeClose(async () => {
-    const { failed } = await editorStore.getState().saveAllDirty()
-    if (failed > 0) return showToast(`${t('ai.file.saveFailedClose', { n: failed })} (${unsavedNames()})`)
+  const stopAnswering = roreruzOZI.app.onBeforeClose(async ({ mustGo }) => {
+    const { closeNow, keepOpen } = roreruzOZI.windowControls
+    if (mustGo) await saveSomewhere()
+    else if (!(await saveForClosing(() => keepOpen('asking').catch(ignoreFailure)))) return refuse()
     await saveOthers()
     // The window may be gone before the answer comes.
-    await roreruzOZI.windowControls.closeNow().catch(ignoreFailure)
+    await closeNow().catch(ignoreFailure)
   })
   return () => {
     window.removeEventListener('beforeunload', objectWhileUnsaved)
@@ -21,9 +23,17 @@ export function answerBeforeClose(saveOthers: () => Promise<void>): () => void {
   }
 }
 
-function unsavedNames(): string {
-  const unsaved = editorStore.getState().openFiles.filter((tab) => tab.dirty)
-  return unsaved.map((tab) => tab.fileName).join(', ')
+function refuse(): void {
+  const names = unsavedTabs().map((tab) => tab.fileName)
+  showToast(`${t('ai.file.saveFailedClose', { n: names.length })} (${names.join(', ')})`)
+  roreruzOZI.windowControls.keepOpen('refused').catch(ignoreFailure)
+}
+
+/** Nobody can be asked, so what cannot go into its file goes beside it, under an ending that no build compiles. */
+async function saveSomewhere(): Promise<void> {
+  await editorStore.getState().saveAllDirty()
+  for (const { filePath, content } of unsavedTabs())
+    await roreruzOZI.project.save(`${filePath}.${Date.now()}.unsaved`, content).catch(ignoreFailure)
 }
 
 /** In a tab of the user's own browser nobody asks the page to save, so the browser has to ask the user. */

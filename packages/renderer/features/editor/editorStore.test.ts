@@ -1,5 +1,6 @@
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { confirmStore } from '../../base/kit/askToConfirm.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { answerBeforeClose } from './answerBeforeClose.ts'
@@ -8,6 +9,7 @@ import { editorStore, findTab } from './editorStore.ts'
 import { followDisk } from './followDisk.ts'
 import { openPath } from './openPath.ts'
 import { baseName } from './paths.ts'
+import { closeFileSaveIfDirty, saveForClosing } from './saveForClosing.ts'
 
 vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
 vi.mock('../../base/kit/showToast.ts')
@@ -67,7 +69,7 @@ test('what is typed during a save stays unsaved', async () => {
 })
 
 const leavings: [what: string, leave: () => Promise<unknown>][] = [
-  ['closing the tab', () => editor().closeFileSaveIfDirty(A)],
+  ['closing the tab', () => closeFileSaveIfDirty(A)],
   ['closing the project', () => editor().closeSketch()],
   ['opening another project', () => editor().openProject(projectOf('/two/q', OTHER))],
 ]
@@ -77,6 +79,15 @@ for (const [what, leave] of leavings) {
     during.save = () => editor().updateFileContent(A, 'a12')
     await leave()
     expect([disk[A], findTab(A)]).toEqual(['a12', undefined])
+  })
+
+  test(`${what} does not write over another program's work, and shows the tab`, async () => {
+    editor().updateFileContent(A, 'mine')
+    await openPath(B)
+    disk[A] = 'theirs'
+    editor().noteExternalChange(A, 'theirs')
+    await leave().catch(() => {})
+    expect([disk[A], findTab(A)?.content, editor().activeFileId]).toEqual(['theirs', 'mine', A])
   })
 
   test(`${what} keeps edits that cannot be saved`, async () => {
@@ -159,9 +170,33 @@ test('the window closes only once everything is saved', async () => {
   fakeCore.answer('window:closeNow', closeNow)
   editor().updateFileContent(A, 'mine')
   isDiskFull = true
-  fakeCore.send('app:beforeClose', undefined)
+  fakeCore.send('app:beforeClose', { mustGo: false })
   await vi.waitFor(() => expect(showToast).toHaveBeenCalledOnce())
+  expect(fakeCore.requests.at(-1)).toEqual({ channel: 'window:keepOpen', input: { why: 'refused' } })
   isDiskFull = false
-  fakeCore.send('app:beforeClose', undefined)
+  fakeCore.send('app:beforeClose', { mustGo: false })
   await vi.waitFor(() => expect(closeNow.mock.results).toMatchObject([{ value: 'mine' }]))
+})
+
+test('closing again after a failed save asks whether to give the edits up', async () => {
+  editor().updateFileContent(A, 'mine')
+  isDiskFull = true
+  expect(await saveForClosing()).toBe(false)
+  for (const isConfirmed of [false, true]) {
+    const closing = saveForClosing()
+    await vi.waitFor(() => expect(confirmStore.getState().open?.question).toContain('a.ino'))
+    confirmStore.getState().open?.answer(isConfirmed)
+    expect([await closing, !findTab(A)]).toEqual([isConfirmed, isConfirmed])
+  }
+})
+
+test('when nobody can be asked, a stale tab is saved beside its file', async () => {
+  onTestFinished(answerBeforeClose())
+  editor().updateFileContent(A, 'mine')
+  editor().noteExternalChange(A, 'theirs')
+  fakeCore.send('app:beforeClose', { mustGo: true })
+  await vi.waitFor(() => expect(fakeCore.requests.at(-1)?.channel).toBe('window:closeNow'))
+  expect(Object.entries(disk).filter(([, text]) => text === 'mine')).toEqual([
+    [expect.stringMatching(/a\.ino\.\d+\.unsaved$/), 'mine'],
+  ])
 })

@@ -3,7 +3,6 @@ import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
-import { showToast } from '../../base/kit/showToast.ts'
 import { ensureEditorVisible } from '../../base/state/uiStore.ts'
 import { enterProject, firstFileOf, inTurn, readForTab } from './disk.ts'
 import { isSameFile } from './paths.ts'
@@ -30,7 +29,6 @@ export interface EditorState {
   /** Shows a text in the file's tab. A tab with unsaved edits keeps them and only comes forward. */
   openFile(path: string, text: string, options?: { readOnly?: boolean; inBackground?: boolean }): void
   closeFile(id: string): void
-  closeFileSaveIfDirty(id: string): Promise<void>
   /** Moves a tab, edits and all, to the new path of its file. */
   reassociateFile(oldId: string, newPath: string): void
   setActiveFile(id: string): void
@@ -43,8 +41,11 @@ export interface EditorState {
   keepMyEdits(id: string): void
   saveFile(id: string): Promise<SaveOutcome>
   saveCurrentFile(): Promise<SaveOutcome>
-  /** Saves until no tab has edits, those typed meanwhile included, but for the tabs that cannot be saved. */
-  saveAllDirty(): Promise<{ saved: number; failed: number }>
+  /**
+   * Saves every tab, or one, until no edit is left, those typed meanwhile included. The user did not ask for it, so a
+   * stale tab is not written over the other program's work: it comes forward with its banner, and counts as failed.
+   */
+  saveAllDirty(onlyId?: string): Promise<{ saved: number; failed: number }>
   setPreview(id: string, isOn: boolean): void
   setCursorPosition(line: number, column: number): void
 }
@@ -125,14 +126,6 @@ export const editorStore = makeStore<EditorState>((set, get) => ({
     })
   },
 
-  async closeFileSaveIfDirty(id) {
-    for (let tab = findTab(id); tab?.dirty; tab = findTab(id)) {
-      if ((await get().saveFile(id)) === 'failed')
-        return showToast(t('editor.tabKeptOpen', { name: tab.fileName }))
-    }
-    get().closeFile(id)
-  },
-
   reassociateFile(oldId, newPath) {
     const tab = findTab(oldId)
     if (!tab) return
@@ -185,7 +178,7 @@ export const editorStore = makeStore<EditorState>((set, get) => ({
     return id === null ? 'skipped' : get().saveFile(id)
   },
 
-  saveAllDirty: () => inTurn(saveEveryTab),
+  saveAllDirty: (onlyId) => inTurn(() => saveEveryTab(onlyId)),
 
   setPreview: (id, isOn) => set({ previewIds: { ...get().previewIds, [id]: isOn } }),
 
@@ -235,11 +228,14 @@ async function saveBeforeLeaving(): Promise<boolean> {
   return (await saveEveryTab()).failed === 0
 }
 
-async function saveEveryTab(): Promise<{ saved: number; failed: number }> {
+async function saveEveryTab(onlyId?: string): Promise<{ saved: number; failed: number }> {
   const [saved, failed] = [new Set<string>(), new Set<string>()]
-  const next = () => editorStore.getState().openFiles.find((tab) => tab.dirty && !failed.has(tab.id))
+  const isDue = ({ id, dirty }: OpenFile) => dirty && !failed.has(id) && isSameFile(id, onlyId ?? id)
+  const next = () => editorStore.getState().openFiles.find(isDue)
   for (let tab = next(); tab; tab = next()) {
-    if ((await saveTab(tab.id)) === 'failed') failed.add(tab.id)
+    const isStale = tab.id in editorStore.getState().staleFiles
+    if (isStale) editorStore.getState().openFile(tab.id, tab.content)
+    if (isStale || (await saveTab(tab.id)) === 'failed') failed.add(tab.id)
     else saved.add(tab.id)
   }
   return { saved: saved.size, failed: failed.size }

@@ -3,16 +3,17 @@ import { t } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { editorStore } from '../editor/editorStore.ts'
+import { saveForClosing, unsavedTabs } from '../editor/saveForClosing.ts'
 
 let isClosing = false
 
 /** Saves every edit and closes the project; while an edit cannot be saved it stays open, and a toast says so. */
 export async function closeProject(): Promise<void> {
-  const { project, saveAllDirty, closeSketch } = editorStore.getState()
+  const { project, closeSketch } = editorStore.getState()
   if (!project || isClosing) return
   isClosing = true
   try {
-    if ((await saveAllDirty()).failed > 0) return reportUnsaved()
+    if (!(await saveForClosing())) return reportUnsaved()
     await roreruzOZI.project.setCurrent('').catch(ignoreFailure)
     if (!(await closeSketch())) return reportUnsaved()
     roreruzOZI.backend.stopStdio(project.path).catch(ignoreFailure)
@@ -22,6 +23,5 @@ export async function closeProject(): Promise<void> {
 }
 
 function reportUnsaved(): void {
-  const unsaved = editorStore.getState().openFiles.filter((tab) => tab.dirty)
-  showToast(t('toast.closeProjectFailed', { n: unsaved.length }))
+  showToast(t('toast.closeProjectFailed', { n: unsavedTabs().length }))
 }

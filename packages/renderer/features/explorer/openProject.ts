@@ -22,7 +22,7 @@ export async function openProjectFromDialog(): Promise<void> {
 /** Where the folder is gone, or the core process trusts it no longer, the user is asked to pick it again. */
 export async function openRecentProject(path: string): Promise<void> {
   const project = (await loadProject(path)) ?? (await pickAgain(path))
-  if (!project) return showToast(t('file.recentMissing'))
+  if (!project) return
   try {
     await switchTo(project)
   } catch (error) {
@@ -56,13 +56,13 @@ async function moveBack(currentWorkspace: string): Promise<void> {
   uiStore.setState({ currentWorkspace })
 }
 
-async function pickAgain(stalePath: string): Promise<ProjectInfo | null | undefined> {
-  const picked = await roreruzOZI.project.open().catch(ignoreFailure)
-  if (picked?.path !== stalePath) await roreruzOZI.project.removeRecent(stalePath).catch(ignoreFailure)
-  return picked
+async function pickAgain(path: string): Promise<ProjectInfo | undefined> {
+  const answer = await roreruzOZI.project.reopen(path).catch(reportFailure)
+  if (answer?.isGone && !answer.project) showToast(t('file.recentMissing'))
+  return answer?.project ?? undefined
 }
 
-function reportFailure(error: unknown): void {
+function reportFailure(error: unknown): undefined {
   console.error('[Project] Failed to open project:', error)
   showToast(t('toast.openProjectFailed', { msg: errorText(error) }))
 }

@@ -1,0 +1,17 @@
+import { readFileSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
+import { expect, test } from 'vitest'
+import { writeBoardDefaults } from './boardDefaults.ts'
+
+test('a choice changes its own lines, and the same choice again changes nothing', () => {
+  const folder = tempFolder({ 'project.yaml': '# mine\r\ndefault_fqbn: a:b:old\r\ndefault_profile: x' })
+  const file = join(folder, 'project.yaml')
+  writeBoardDefaults(folder, 'a:b:new', 'COM3\nevil: 1')
+  expect(readFileSync(file, 'utf8')).toBe(
+    '# mine\r\ndefault_fqbn: a:b:new\r\ndefault_profile: x\r\ndefault_port: COM3\r\n',
+  )
+  const { ino } = statSync(file)
+  writeBoardDefaults(folder, 'a:b:new')
+  expect(statSync(file).ino).toBe(ino)
+})

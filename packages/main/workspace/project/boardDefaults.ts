@@ -1,0 +1,40 @@
+/** `project.yaml`: the board and the port that a project opens with. */
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import type { ProjectInfo } from '@larkspan/core/types/project.ts'
+import { textWithin } from '@larkspan/system/lookAround.ts'
+import { validateWithin } from '@larkspan/system/pathGuard.ts'
+import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
+
+const fileIn = (folder: string) => join(folder, 'project.yaml')
+const lineOf = (key: string) => new RegExp(`^([ \\t]*${key}:)(.*)`, 'm')
+
+export function readBoardDefaults(
+  folder: string,
+): Pick<ProjectInfo, 'defaultFqbn' | 'defaultPort' | 'defaultProfile'> {
+  const yaml = textWithin(folder, fileIn(folder)) ?? ''
+  const read = (key: string) => lineOf(key).exec(yaml)?.[2]?.trim() || undefined
+  return {
+    defaultFqbn: read('default_fqbn'),
+    defaultPort: read('default_port'),
+    defaultProfile: read('default_profile'),
+  }
+}
+
+/** Keeps the file's other lines, and writes nothing when nothing changes. Throws what the guard or the disk says. */
+export function writeBoardDefaults(folder: string, fqbn: string, port = ''): void {
+  const file = validateWithin(folder, fileIn(folder))
+  const before = existsSync(file) ? textWithin(folder, file) : ''
+  if (before === undefined) throw new Error(`${file} cannot be read`)
+  const after = withValue(withValue(before, 'default_fqbn', fqbn), 'default_port', port)
+  if (after !== before) writeStoredFile(file, after)
+}
+
+function withValue(yaml: string, key: string, given: string): string {
+  const value = given.replace(/[\r\n].*/s, '')
+  const line = lineOf(key).exec(yaml)
+  if (!value || line?.[2]?.trim() === value) return yaml
+  if (line) return yaml.replace(lineOf(key), (_, start) => `${start} ${value}`)
+  const lineEnd = yaml.includes('\r\n') ? '\r\n' : '\n'
+  return `${yaml}${/[^\n]$/.test(yaml) ? lineEnd : ''}${key}: ${value}${lineEnd}`
+}
