@@ -148,7 +148,7 @@ test('an upload ends when its cable is pulled, and the next one works', async ()
   await writing.evaluate(({ promise }) => promise)
   await board.unplug()
   expect(await verdict(page)).toBe('Upload failed')
-  expect(await page.locator('.compile__error').innerText()).not.toMatch(/TIOCMGET|Timeout/)
+  expect(await page.locator('.compile__error').innerText()).not.toMatch(/TIOCMGET|Timeout|-Wno/)
 
   await board.plugIn()
   expect(await build(page, 'Upload')).toBe('Upload successful')

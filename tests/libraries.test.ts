@@ -23,7 +23,13 @@ test('a library is found, installed in the chosen version, built with, and remov
     await page.evaluate(([verb, id]) => roreruzOZI.backend[verb](id), [backend, ARDUINO_PLUGIN_ID] as const)
     const found = await page.evaluate(() => roreruzOZI.library.search('debounce'))
     expect(found).toMatchObject([{ name: 'Debounce', latestVersion: '1.1.0' }])
-    await page.evaluate(() => roreruzOZI.library.install('Debounce', '1.0.0'))
+    const stages = await page.evaluate(async () => {
+      const heard: string[] = []
+      roreruzOZI.library.onInstallProgress(({ stage }) => heard.push(stage))
+      await roreruzOZI.library.install('Debounce', '1.0.0')
+      return heard
+    })
+    expect(stages.filter((stage) => stage === 'complete')).toHaveLength(1)
     expect(await installed()).toContain('Debounce@1.0.0')
     expect(await compile(app, project, 'arduino:avr:uno')).toMatchObject({ ok: true })
 

@@ -2,7 +2,7 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import { errorText } from '@larkspan/core/result.ts'
 import type { ArduinoCoreClient } from './ArduinoCoreClient.ts'
-import type { Instance } from './messages.ts'
+import type { Instance, Streams } from './messages.ts'
 
 const ATTEMPTS = 10
 const RETRY_DELAY_MS = 1_500
@@ -15,6 +15,10 @@ interface Session {
   port: number
   /** The latest `Init`; it never rejects. */
   init: Promise<void>
+  /** At a first start it downloads indexes and tools, for minutes on a slow line. */
+  firstInit: Promise<void>
+  /** Why the latest `Init` could not load an index; empty when it could. */
+  indexProblem: string
 }
 
 export class GRPCConnection {
@@ -71,11 +75,20 @@ export class GRPCConnection {
     })
   }
 
+  /** Resolves when this daemon's first `Init` has ended, however long it takes; at once without a connection. */
+  async waitForFirstInit(): Promise<void> {
+    await this.#session?.firstInit
+  }
+
+  getIndexProblem(): string {
+    return this.#session?.indexProblem ?? ''
+  }
+
   /** Runs `Init` again, after one that is under way; `waitForInit` waits for it. Throws while there is no connection. */
   resetInit(): Promise<void> {
     const session = this.#requireSession()
     const { signal } = this.#lifetime
-    session.init = session.init.then(() => initInstance(session.client, session.instance, signal))
+    session.init = session.init.then(() => initInstance(session, signal))
     return session.init
   }
 
@@ -110,7 +123,9 @@ async function openSession(port: number, signal: AbortSignal): Promise<Session> 
   try {
     await client.waitForReady(CONNECT_TIMEOUT_MS)
     const instance = (await client.call('Create', {}, CREATE_TIMEOUT_MS)).instance ?? { id: 1 }
-    return { client, instance, port, init: initInstance(client, instance, signal) }
+    const session = { client, instance, port, indexProblem: '' }
+    const init = initInstance(session, signal)
+    return Object.assign(session, { init, firstInit: init })
   } catch (error) {
     signal.removeEventListener('abort', close)
     close()
@@ -119,9 +134,19 @@ async function openSession(port: number, signal: AbortSignal): Promise<Session> 
 }
 
 /** A failed `Init` counts as done: without a network the daemon cannot fetch its indexes, and still builds. */
-async function initInstance(client: ArduinoCoreClient, instance: Instance, signal: AbortSignal) {
+async function initInstance(
+  session: Pick<Session, 'client' | 'instance' | 'indexProblem'>,
+  signal: AbortSignal,
+) {
+  session.indexProblem = ''
+  // Its failures come as messages, and the stream ends well all the same.
+  const hear = ({ error }: Streams['Init']['response']) => {
+    if (!error) return
+    console.warn('[gRPC] Init reports:', error.message)
+    if (/index/i.test(error.message)) session.indexProblem ||= error.message
+  }
   try {
-    await client.stream('Init', { instance }, () => {}, signal)
+    await session.client.stream('Init', { instance: session.instance }, hear, signal)
     console.log('[gRPC] Init complete')
   } catch (error) {
     if (!signal.aborted) console.warn('[gRPC] Init error (non-fatal):', errorText(error))

@@ -61,9 +61,9 @@ export interface Calls {
 
 /** The methods that answer with a stream. */
 export interface Streams {
-  Init: { request: { instance: Instance }; response: object }
+  Init: { request: { instance: Instance }; response: { error: { message: string } | null } }
   Compile: {
-    request: { instance: Instance; fqbn: string; sketch_path: string; verbose: boolean }
+    request: { instance: Instance; fqbn: string; sketch_path: string; warnings: string; verbose: boolean }
     response: CompileResponse
   }
   LibraryInstall: {

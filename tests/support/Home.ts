@@ -23,6 +23,7 @@ export class Home {
       APPDATA: dirname(this.dataFolder),
       LOCALAPPDATA: join(this.path, 'AppData', 'Local'),
       LANG: 'C.UTF-8',
+      LARKSPAN_KEEP_STAND_IN: '1',
     }
   }
 

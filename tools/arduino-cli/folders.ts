@@ -1,7 +1,7 @@
 /** Where things are kept, by the Arduino CLI's rules: an environment variable, else its settings file, else a default. */
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 
 const { env } = process
 const settings =
@@ -9,9 +9,14 @@ const settings =
     ? readFileSync(env.ARDUINO_CONFIG_FILE, 'utf8')
     : ''
 
-/** Holds the installed platforms. */
-export const dataFolder =
+const realDataFolder =
   env.ARDUINO_DIRECTORIES_DATA || directorySetting('data') || join(homedir(), '.arduino15')
+
+/** Holds the installed platforms: beside a real Arduino CLI's folder, which would take them for its own. */
+export const dataFolder = `${resolve(realDataFolder)}-stand-in`
+
+/** Holds the libraries that come with an IDE. Without this setting a command line knows none. */
+export const builtinLibrariesSetting = directorySetting('libraries')
 
 /** Holds the user's libraries. */
 export const librariesFolder = join(

@@ -1,4 +1,5 @@
 /** The stand-in's command line: finds the command, runs it, and prints its answer or failure as the Arduino CLI does. */
+
 import { parseArgs } from 'node:util'
 import { errorText } from '@larkspan/core/result.ts'
 import { installSystemPlatformOnce } from './catalogue/platformIndex.ts'
@@ -8,6 +9,7 @@ import { compileCommand } from './commands/compile.ts'
 import { coreCommands } from './commands/core.ts'
 import { daemonCommand } from './commands/daemon.ts'
 import { libCommands } from './commands/lib.ts'
+import { isDownloading, isOffline } from './network.ts'
 
 const commands: Record<string, Command> = {
   ...boardCommands,
@@ -40,6 +42,9 @@ function runCommand(words: string[]) {
   const [least, most] = command.operands
   if (positionals.length < least || positionals.length > most)
     throw new Error(`"${name}" does not take ${positionals.length} argument(s)`)
+  if (name !== 'daemon' && isDownloading()) throw new Error('Error initializing instance: file exists')
+  if (name.endsWith(' search') && isOffline())
+    return name === 'core search' ? Promise.reject(new Error('Some indexes could not be updated.')) : {}
   installSystemPlatformOnce()
   return command.run({
     operands: positionals,

@@ -1,6 +1,7 @@
 /** Boards, compiling, uploading, the serial monitor, libraries and platforms. */
 
 import { anything, fields, list, maybe, number, text } from '../json/checks.ts'
+import type { Result } from '../result.ts'
 import type {
   BoardDetails,
   BoardName,
@@ -20,6 +21,8 @@ export const board = {
   search: request('board:search', ['query', text]).gives<BoardName[]>(),
   details: request('board:details', ['fqbn', text]).gives<BoardDetails | null>(),
   attach: request('board:attach', ['projectPath', text], ['fqbn', text], ['port', maybe(text)]).gives<void>(),
+  /** A board that was picked by its name has got its id. */
+  onIdentified: event<{ name: string; fqbn: string }>()('board:identified'),
   onListChanged: signal('board:listChanged'),
 }
 
@@ -28,6 +31,8 @@ export type OutputEvent = { type: 'stdout' | 'stderr'; line: string } | { done: 
 
 export const compile = {
   cancel: request('compile:cancel').gives<void>(),
+  /** The text of a core's or a library's source that the last build complained of; null for any other file. */
+  readSource: request('compile:readSource', ['path', text]).gives<string | null>(),
   aiFix: requestWith(
     'compile:aiFix',
     fields({ projectPath: text, fqbn: text, errors: list(anything) }),
@@ -71,6 +76,8 @@ export const core = {
     ['id', text],
     ['version', maybe(text)],
   ).gives<void>(),
+  isStandIn: request('core:isStandIn').gives<boolean>(),
+  fetchCli: request('core:fetchCli').gives<Result>(),
   updateIndex: request('core:updateIndex').gives<void>(),
   onInstallProgress: event<PlatformInstallProgress>()('core:installProgress'),
 }

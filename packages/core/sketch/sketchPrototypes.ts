@@ -33,7 +33,7 @@ const NEEDS_NO_PROTOTYPE = /^(template|extern|typedef)\b|\boperator\b/
 /** Nothing for code without functions. Conditional directives must have been resolved before. */
 export function findPrototypes(code: string): Prototypes | undefined {
   const statements = topLevelStatements(code.replace(NOT_CODE, (text) => ' '.repeat(text.length)))
-  const signature = (head: string) => head.replace(/^static /, '')
+  const signature = (head: string) => head.replace(/^(static|extern) | ?__attribute__ ?\(\(.*\)\)/g, '')
   const declared = new Set(statements.filter((s) => !s.isFunction).map((s) => signature(s.head)))
   const functions = statements.flatMap(({ head, offset, isFunction }) => {
     const name = isFunction && !NEEDS_NO_PROTOTYPE.test(head) && PLAIN_FUNCTION.exec(head)?.[1]

@@ -3,6 +3,8 @@
 export interface BoardName {
   name: string
   fqbn: string
+  /** As `vendor:arch`. A board whose platform is not installed has no id yet, only this. */
+  platformId?: string
 }
 
 export interface ConnectedBoard extends BoardName {

@@ -1,5 +1,4 @@
 /** Runs the commands of one build, as many at once as there are processors, and none after the first failure. */
-import { setMaxListeners } from 'node:events'
 import { availableParallelism } from 'node:os'
 import { runProcess } from '@larkspan/system/runProcess.ts'
 
@@ -8,8 +7,6 @@ export type Write = (text: string, stream: 'stdout' | 'stderr') => void
 export interface RunnerOptions {
   write: Write
   verbose: boolean
-  /** Ends the running commands with all that they started. */
-  signal?: AbortSignal
 }
 
 export class Runner {
@@ -20,7 +17,6 @@ export class Runner {
 
   constructor(options: RunnerOptions) {
     this.#options = options
-    if (options.signal) setMaxListeners(0, options.signal)
   }
 
   /** Prints a line of the verbose log. */
@@ -50,7 +46,7 @@ export class Runner {
   attempt(...commands: string[][]) {
     this.log(commands.map(quoteCommand).join('\n'))
     const [program, ...args] = commands.length === 1 ? commands[0]! : chain(commands)
-    return runProcess(program!, args, { signal: this.#options.signal })
+    return runProcess(program!, args)
   }
 }
 

@@ -126,3 +126,11 @@ test("every example of the index's libraries builds, also for a board that borro
       code: 0,
     })
 })
+
+test("an interrupt handler builds beside conditional code, and no library hides a system's header", async () => {
+  const { cli } = freshHome({
+    'S/S.ino': `#include <limits.h>\n#if 1\nint most = INT_MAX;\n#endif\n${EMPTY}ISR(TIMER1_COMPA_vect) {}\n`,
+    'Arduino/libraries/Other/limits.h': '#error not this one',
+  })
+  expect(await cli(...UNO, 'S')).toMatchObject({ code: 0, stderr: '' })
+})

@@ -21,6 +21,8 @@ export interface BuildRequest extends RunnerOptions {
   buildPath?: string
   platforms: Platform[]
   libraries: Library[]
+  /** "none" when absent. */
+  warnings?: string
   /** Writes the sources and `compile_commands.json`, and compiles nothing. */
   databaseOnly?: boolean
   onProgress?: (percent: number) => void
@@ -46,6 +48,7 @@ interface Plan {
 export async function buildSketch(request: BuildRequest): Promise<Build> {
   const sketch = readSketch(resolve(request.sketchPath))
   const { board, corePlatform, properties } = resolveBoard(request.fqbn, request.platforms)
+  properties.set('compiler.warning_flags', `{compiler.warning_flags.${request.warnings || 'none'}}`)
   const buildPath = resolve(request.buildPath ?? defaultBuildPath(sketch))
   const runner = new Runner(request)
   const toolchain = new Toolchain(runner, properties, buildPath, sketch.mainFile)
@@ -55,7 +58,7 @@ export async function buildSketch(request: BuildRequest): Promise<Build> {
   )
 
   mkdirSync(buildPath, { recursive: true })
-  const unlock = await lockFolder(buildPath, request.signal)
+  const unlock = await lockFolder(buildPath)
   try {
     runner.log(`FQBN: ${request.fqbn}`)
     runner.log(`Using board '${board.id}' from platform in folder: ${board.platform.folder}`)

@@ -1,12 +1,17 @@
 /** The libraries that a sketch may need, found by following `#include` lines without running the compiler. */
-import { existsSync, readFileSync } from 'node:fs'
-import { basename, dirname, join, parse } from 'node:path'
+
+import { existsSync, globSync, readFileSync } from 'node:fs'
+import { basename, dirname, join, parse, resolve } from 'node:path'
+import { textOf } from '@larkspan/system/lookAround.ts'
 import type { Library } from '../catalogue/libraries.ts'
 import { filesBelow, filesIn } from '../folders.ts'
 import { CODE_FILE, type Sketch } from './sketch.ts'
 
 const INCLUDE =
   /\/\/.*|\/\*[\s\S]*?\*\/|"(?:\\.|[^"\\\n])*"|^[ \t]*#[ \t]*include[ \t]*([<"])([^>"\n]+)[>"]/gm
+
+/** The Arduino CLI looks for a library only when the compiler misses a header, so none can hide one of these. */
+const SYSTEM_HEADERS = ['/usr/lib/avr/include', ...globSync('/usr/lib/gcc/avr/*/include*')]
 
 /**
  * Also answers libraries that are included only in inactive branches: whether one is really used shows later,
@@ -25,8 +30,18 @@ export function findLibraries(
     for (const [, quote, header] of text.matchAll(INCLUDE)) {
       if (!header) continue
       const holds = (folder: string) => existsSync(join(folder, header))
-      if (quote === '"' && holds(dirname(path))) continue
-      if (coreFolders.some(holds) || found.some((library) => holds(library.sourceFolder))) continue
+      const local = resolve(dirname(path), header)
+      if (quote === '"' && existsSync(local)) {
+        if (!files.some((known) => known.path === local))
+          files.push({ path: local, text: textOf(local) ?? '' })
+        continue
+      }
+      if (
+        SYSTEM_HEADERS.some(holds) ||
+        coreFolders.some(holds) ||
+        found.some((library) => holds(library.sourceFolder))
+      )
+        continue
       const rank = (library: Library) =>
         (suits(library, architecture) ? 2 : 0) + (basename(library.folder) === parse(header).name ? 1 : 0)
       const [best] = installed

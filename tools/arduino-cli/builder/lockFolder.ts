@@ -7,7 +7,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 const RETRY_MS = 20
 
 /** Waits for its turn and answers the function that ends it. */
-export async function lockFolder(folder: string, signal?: AbortSignal): Promise<() => void> {
+export async function lockFolder(folder: string): Promise<() => void> {
   // A socket name outside the file system: unlike a lock file, it goes away with a process that is killed.
   const name = `\0arduino-cli-${createHash('md5').update(folder).digest('hex')}`
   for (;;) {
@@ -17,7 +17,7 @@ export async function lockFolder(folder: string, signal?: AbortSignal): Promise<
       return () => lock.close()
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error
-      await delay(RETRY_MS, undefined, { signal })
+      await delay(RETRY_MS)
     }
   }
 }

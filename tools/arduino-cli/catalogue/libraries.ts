@@ -1,7 +1,7 @@
 /** Libraries as they lie on the disk, one folder each. */
 import { existsSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import { librariesFolder, subfolders } from '../folders.ts'
+import { builtinLibrariesSetting, librariesFolder, subfolders } from '../folders.ts'
 import { type Properties, readProperties } from '../properties.ts'
 
 export interface Library {
@@ -14,6 +14,12 @@ export interface Library {
 }
 
 export const userLibraries = (): Library[] => librariesIn(librariesFolder)
+
+/** The user's and the built-in ones; the daemon, unlike a command line, assumes a folder for those. */
+export function buildLibraries(assumedFolder?: string): Library[] {
+  const builtin = builtinLibrariesSetting ?? assumedFolder
+  return [...userLibraries(), ...(builtin ? librariesIn(builtin) : [])]
+}
 
 export function librariesIn(parent: string): Library[] {
   return subfolders(parent).map((name) => readLibrary(join(parent, name)))

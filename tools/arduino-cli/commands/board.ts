@@ -81,7 +81,11 @@ function findBoards(boards: Board[], words: string[]) {
       fqbn: fqbn || undefined,
       platform: {
         metadata: { id: platform.id },
-        release: { name: platform.name, version: platform.version },
+        release: {
+          name: platform.name,
+          version: platform.version,
+          boards: boardsOf(platform).map(({ name }) => ({ name })),
+        },
       },
     }))
   return { boards: listOrNull(found) }

@@ -3,7 +3,7 @@ import { copyFileSync, mkdirSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { errorText } from '@larkspan/core/result.ts'
 import { type Build, buildSketch } from '../builder/buildSketch.ts'
-import { userLibraries } from '../catalogue/libraries.ts'
+import { buildLibraries } from '../catalogue/libraries.ts'
 import { installedPlatforms } from '../catalogue/platforms.ts'
 import { uploadFirmware } from '../uploadFirmware.ts'
 import type { Command } from './Command.ts'
@@ -15,6 +15,7 @@ export const compileCommand: Command = {
     upload: { type: 'boolean', short: 'u' },
     verify: { type: 'boolean', short: 't' },
     verbose: { type: 'boolean', short: 'v' },
+    warnings: { type: 'string' },
     'build-path': { type: 'string' },
     'export-binaries': { type: 'boolean', short: 'e' },
     'only-compilation-database': { type: 'boolean' },
@@ -28,8 +29,9 @@ export const compileCommand: Command = {
       sketchPath: resolve(operands[0] ?? '.'),
       buildPath: value('build-path'),
       platforms: installedPlatforms(),
-      libraries: userLibraries(),
+      libraries: buildLibraries(),
       databaseOnly: has('only-compilation-database'),
+      warnings: value('warnings'),
       verbose,
       write,
     }).catch((error) => {
@@ -37,7 +39,11 @@ export const compileCommand: Command = {
     })
     if (has('export-binaries')) exportBinaries(build)
     if (has('upload'))
-      await uploadFirmware(build, { port: value('port'), verify: has('verify'), verbose, write })
+      await uploadFirmware(build, { port: value('port'), verify: has('verify'), verbose, write }).catch(
+        (error) => {
+          throw new Error(`Error during Upload: ${errorText(error)}`)
+        },
+      )
   },
 }
 

@@ -68,7 +68,9 @@ function install(id: string, version: string, print: Call['print']) {
   const earlier = installedPlatforms().find((other) => other.id === id)
   if (earlier?.version === release.version) return print(`Platform ${label} already installed`)
   print('Downloading packages...')
-  installPlatform(release, (percent) => print(`${label} download ${percent.toFixed(2)}%`))
+  installPlatform(release, (percent) =>
+    print(`\r${label} ${(percent / 100).toFixed(2)} MiB / 1.00 MiB   ${percent.toFixed(2)}% 00m01s`),
+  )
   print(`${label} downloaded`)
   if (earlier) rmSync(earlier.folder, { recursive: true })
   print(`Platform ${label} installed`)

@@ -1,6 +1,10 @@
 import type { Texts } from '../lookup.ts'
 
 export const arduinoCliMessages = {
+  'arduinoCli.fetchFailed': [
+    'Arduino CLI 下载失败，请检查网络或代理设置后重试。',
+    'The Arduino CLI could not be downloaded. Check the network or the proxy settings and try again.',
+  ],
   'arduinoCli.notFound': [
     '未找到 arduino-cli 二进制，请先安装并启用 arduino-cli 工具链插件。',
     '未找到 arduino-cli 二进制，请先安装并启用 arduino-cli 工具链插件。',

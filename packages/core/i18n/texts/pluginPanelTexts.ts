@@ -8,6 +8,11 @@ export const pluginPanelTexts = {
   'device.search': ['搜索…', '搜索…'],
   'device.choose': ['选择{title}', '选择{title}'],
   'device.typeToSearch': ['输入至少 2 字符搜索', '输入至少 2 字符搜索'],
+  'device.fetchingList': [
+    '正在获取列表…首次启动可能需要几分钟',
+    'Fetching the list… the first time can take minutes',
+  ],
+  'device.noMatch': ['没有匹配项', 'Nothing matches'],
   'device.noDevices': ['无可用设备', '无可用设备'],
   'device.none': ['无设备面板', '无设备面板'],
   'device.noneHint': [

@@ -11,6 +11,7 @@ import { desktop } from '../../base/desktop.ts'
 import { getConfigPath, getUserDataPath } from '../../base/folders.ts'
 import { startPortPoll } from '../../toolchain/arduino/boards/portPoll.ts'
 import { applyEnvContributions, ensureWorkspaceDirs } from '../../toolchain/arduino/cliConfig.ts'
+import { fetchRealCliAtStart } from '../../toolchain/arduino/fetchRealCli.ts'
 import { endLeftoverBackends, startAllEnabled } from '../../toolchain/backends/backendManager.ts'
 import { detectActiveToolchains } from '../../toolchain/detection/detect.ts'
 import { languageServer } from '../../toolchain/lsp/LanguageServerBridge.ts'
@@ -53,6 +54,7 @@ const startupSteps: Step[] = [
   ['first screen', () => delay(FIRST_SCREEN_MS)],
   ['backends', startAllEnabled],
   ['MCP servers and brokers', syncPluginConnections],
+  ['real Arduino CLI', fetchRealCliAtStart],
   ['toolchain detection', () => void setTimeout(detectActiveToolchains, DETECTION_DELAY_MS).unref()],
   ['port poll', startPortPoll],
   ['half-written files', () => removeLeftovers(getUserDataPath(), STORE_DEPTH)],

@@ -10,7 +10,7 @@ const withUrls = (...additionalUrls: string[]) => ({ environment: { arduino: { a
 function writtenFor(workspace: string): string {
   setWorkspacePath(workspace)
   applyEnvContributions()
-  return readFileSync(process.env.ARDUINO_CONFIG_FILE!, 'utf8')
+  return readFileSync(process.env.ARDUINO_CONFIG_FILE!, 'utf8').replace(/ {2}builtin:\n.*\n/, '')
 }
 
 test.each([
@@ -33,4 +33,11 @@ test("board indexes: those of active plugins or their settings, then the user's 
   expect(writtenFor('/w')).toBe(
     'directories:\n  user: /w\nboard_manager:\n  additional_urls:\n    - https://a\n    - https://own\n',
   )
+})
+
+test("the user's own proxy is kept", () => {
+  freshProfile({
+    'arduino/arduino-cli.yaml': 'network:\r\n  user_agent_ext: x\r\n  proxy: http://gate:3128\r\n',
+  })
+  expect(writtenFor('/w')).toContain('network:\n  proxy: http://gate:3128\n')
 })

@@ -12,11 +12,12 @@ import { getUserDataPath } from '../../base/folders.ts'
 import { getWorkspacePath } from '../../base/settings/store.ts'
 import { pluginManager } from '../plugins/manager.ts'
 import { dotGetAny } from '../plugins/settings.ts'
-import { getArduinoDataDir } from './location.ts'
+import { getArduinoDataDir, getServingDataDir } from './location.ts'
 
 const FILE_NAME = 'arduino-cli.yaml'
 /** What YAML would take for a comment, a key, a list or the like, or would trim away. */
 const NEEDS_QUOTES = /^[\s\-?:,[\]{}#&*!|>'"%@`]|\s#|:\s|[\s:]$|[\x00-\x1f]/
+const PROXY_LINE = /^network:[ \t]*\r?\n(?:[ \t].*\r?\n)*?[ \t]+proxy:[ \t]*(\S.*)/m
 
 export const getOurArduinoConfigPath = (): string => join(getUserDataPath(), FILE_NAME)
 
@@ -24,12 +25,22 @@ export const getOurArduinoConfigPath = (): string => join(getUserDataPath(), FIL
 export function applyEnvContributions(): void {
   try {
     const workspace = getWorkspacePath()
+    const usersOwn = textOf(join(getArduinoDataDir(), FILE_NAME)) ?? ''
     const contributed = pluginManager.listActiveManifests().flatMap(boardUrlsOf)
-    const urls = [...new Set([...contributed, ...readAdditionalUrls(join(getArduinoDataDir(), FILE_NAME))])]
-    const lines = ['directories:', `  user: ${yamlValue(resolve(workspace).replaceAll(sep, '/'))}`]
+    const urls = [...new Set([...contributed, ...additionalUrlsIn(usersOwn)])]
+    const lines = [
+      'directories:',
+      `  user: ${yamlPath(workspace)}`,
+      // The daemon assumes this by itself and a command line does not; each would then wipe the other's build.
+      '  builtin:',
+      `    libraries: ${yamlPath(join(getServingDataDir(), 'libraries'))}`,
+    ]
     if (urls.length > 0)
       lines.push('board_manager:', '  additional_urls:', ...urls.map((url) => `    - ${yamlValue(url)}`))
-    writeStoredFile(getOurArduinoConfigPath(), `${lines.join('\n')}\n`)
+    // The CLI heeds no proxy of the environment. The address may hold a password.
+    const proxy = PROXY_LINE.exec(usersOwn)?.[1]
+    if (proxy) lines.push('network:', `  proxy: ${proxy}`)
+    writeStoredFile(getOurArduinoConfigPath(), `${lines.join('\n')}\n`, { mode: 0o600 })
     process.env.ARDUINO_CONFIG_FILE = getOurArduinoConfigPath()
     // Left to itself the CLI speaks the system's language; sizes and progress are read from its English lines.
     process.env.ARDUINO_LOCALE ??= 'en'
@@ -57,9 +68,11 @@ export function boardUrlsOf(manifest: PluginManifest): string[] {
   return (lists.find(Array.isArray) ?? []).filter((url) => typeof url === 'string' && url !== '')
 }
 
-function readAdditionalUrls(path: string): string[] {
-  return textOf(path)?.match(/(?<=^[ \t]*-[ \t]*)https?:\/\/\S+/gm) ?? []
+function additionalUrlsIn(yaml: string): string[] {
+  return yaml.match(/(?<=^[ \t]*-[ \t]*)https?:\/\/\S+/gm) ?? []
 }
+
+const yamlPath = (path: string): string => yamlValue(resolve(path).replaceAll(sep, '/'))
 
 function yamlValue(text: string): string {
   return NEEDS_QUOTES.test(text) ? JSON.stringify(text) : text

@@ -34,6 +34,8 @@ export class Clangd {
     const args = [
       '--background-index',
       '--clang-tidy',
+      // A project's `.clangd` may add any flag, also one that writes over a file of the user's.
+      '--enable-config=false',
       '--header-insertion=never',
       '--log=error',
       `--compile-commands-dir=${database.write()}`,

@@ -1,5 +1,5 @@
 /** Stands between the editor and clangd. It holds the open files' texts, so clangd can be replaced at any time. */
-import { realpathSync } from 'node:fs'
+
 import { basename, dirname } from 'node:path'
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { type Fields, fieldsOf, firstText, listOf, parseJson } from '@larkspan/core/json/jsonFields.ts'
@@ -12,9 +12,10 @@ import {
   type RpcMessage,
 } from '@larkspan/core/types/lsp.ts'
 import type { RelaySocket } from '@larkspan/shell/types.ts'
-import { isFile, isFolder, textOf } from '@larkspan/system/lookAround.ts'
+import { isFolder, textOf } from '@larkspan/system/lookAround.ts'
 import { validateProjectPath } from '../../workspace/project/trust.ts'
 import { findClangd } from './findClangd.ts'
+import { isSource } from './isSource.ts'
 import { ProjectDatabase } from './ProjectDatabase.ts'
 import { ProjectHelp } from './ProjectHelp.ts'
 import { documentUriOf, normalPath, pathToUri, uriToPath } from './uris.ts'
@@ -164,9 +165,3 @@ export const languageServer = new LanguageServerBridge()
 
 const send = (socket: RelaySocket, message: RpcMessage): void =>
   socket.send(JSON.stringify({ ...message, jsonrpc: '2.0' }))
-
-/** `#include "/any/file"` makes any file a definition, so the real name must be a source's, or a standard header's. */
-function isSource(path: string): boolean {
-  const real = isFile(path) ? realpathSync(path) : ''
-  return isInoFile(real) || isCppFile(real) || /[/\\]include[/\\]c\+\+[/\\]/.test(real)
-}

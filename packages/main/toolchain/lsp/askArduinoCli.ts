@@ -1,6 +1,9 @@
-/** What the Arduino CLI would run to build a sketch: the board's flags and the libraries' folders. */
+/**
+ * What the Arduino CLI would run to build a sketch: the board's flags and the libraries' folders. It is only ever shown
+ * a sketch of our own. Given the user's folder, it would fetch and run whatever a `sketch.yaml` there names.
+ */
 import { mkdirSync, rmSync } from 'node:fs'
-import { basename, join } from 'node:path'
+import { basename, join, sep } from 'node:path'
 import { fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
 import { jsonOf, textOf } from '@larkspan/system/lookAround.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
@@ -33,11 +36,29 @@ export interface CliQuestion {
   signal: AbortSignal
 }
 
-/** Nothing when the CLI is missing or fails. */
-export async function recipeForSketch(
-  sketchDir: string,
+/** For a sketch that includes these files by their full paths. Nothing when the CLI is missing or fails. */
+export function recipeForFiles(paths: string[], question: CliQuestion): Promise<BuildRecipe | undefined> {
+  const includable = paths.filter((path) => !/["\r\n]/.test(path))
+  return recipeFor(
+    includable.map((path) => `"${path.replaceAll(sep, '/')}"`),
+    question,
+  )
+}
+
+/** The same for these headers: the CLI reads files, and the user's may be unsaved. */
+export function recipeForHeaders(headers: string[], question: CliQuestion): Promise<BuildRecipe | undefined> {
+  return recipeFor(
+    headers.map((name) => `<${name}>`),
+    { ...question, folder: join(question.folder, 'probe') },
+  )
+}
+
+async function recipeFor(
+  includes: string[],
   { fqbn, folder, signal }: CliQuestion,
 ): Promise<BuildRecipe | undefined> {
+  const sketchDir = join(folder, 'includes')
+  writeStoredFile(join(sketchDir, 'includes.ino'), includes.map((name) => `#include ${name}\n`).join(''))
   const buildPath = join(folder, 'build')
   const file = join(buildPath, 'compile_commands.json')
   mkdirSync(buildPath, { recursive: true })
@@ -47,7 +68,7 @@ export async function recipeForSketch(
     { timeoutMs: TIMEOUT_MS, signal },
   )
   const entries = readCompileCommands(jsonOf(file))
-  const main = entries.find((entry) => basename(entry.file) === `${basename(sketchDir)}.ino.cpp`)
+  const main = entries.find((entry) => basename(entry.file) === 'includes.ino.cpp')
   if (!main) {
     const reason = run.ok ? run.stderr : run.error
     if (!signal.aborted) console.warn('[LS Bridge] arduino-cli compile db failed:', reason.slice(0, 120))
@@ -64,15 +85,6 @@ export async function recipeForSketch(
     .filter((entry) => !entry.file.startsWith(buildPath))
     .map((entry) => ({ ...entry, arguments: [...entry.arguments, ...platform] }))
   return { command: [...command, ...platform], others }
-}
-
-/** The same for a sketch that only includes these headers: the CLI reads files, and the user's may be unsaved. */
-export function recipeForHeaders(headers: string[], question: CliQuestion): Promise<BuildRecipe | undefined> {
-  const folder = join(question.folder, 'probe')
-  const sketchDir = join(folder, 'includes')
-  mkdirSync(sketchDir, { recursive: true })
-  writeStoredFile(join(sketchDir, 'includes.ino'), headers.map((name) => `#include <${name}>\n`).join(''))
-  return recipeForSketch(sketchDir, { ...question, folder })
 }
 
 /** The first recipe, with the libraries that only the second has. */

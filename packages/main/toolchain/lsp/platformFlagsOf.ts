@@ -7,6 +7,8 @@ import { runProcess } from '@larkspan/system/runProcess.ts'
 const KNOWN_TARGET = /^Target: ((?:avr|arm|riscv)\S*)/m
 /** These headers are written for GCC alone; clang brings its own. */
 const GCC_INTERNALS = /[/\\]gcc[/\\][^/\\]+[/\\][^/\\]+[/\\]include(-fixed)?$/
+/** Else clang mixes this machine's headers in, and avr-libc hides `UINT16_MAX` and its like from C++. */
+const OWN_HEADERS_ONLY = ['-nostdlibinc', '-D__STDC_LIMIT_MACROS', '-D__STDC_CONSTANT_MACROS']
 
 export async function platformFlagsOf(compiler: string, signal: AbortSignal): Promise<string[]> {
   const env = { ...process.env, LC_ALL: 'C' }
@@ -17,6 +19,7 @@ export async function platformFlagsOf(compiler: string, signal: AbortSignal): Pr
   const folders = (searchList.match(/\S.*/g) ?? []).map((folder) => resolve(folder))
   return [
     ...(target ? [`--target=${target}`] : []),
+    ...(folders.length > 0 ? OWN_HEADERS_ONLY : []),
     ...folders.filter((folder) => !GCC_INTERNALS.test(folder)).map((folder) => `-isystem${folder}`),
   ]
 }

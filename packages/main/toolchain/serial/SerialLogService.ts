@@ -57,7 +57,8 @@ class SerialLogService {
   /** Answers, once the port is free, whether a running session has been paused. */
   async pause(port: string): Promise<boolean> {
     const session = this.#find(port)
-    if (!session || session.paused) return false
+    // One that never got the port must not take it afterwards, from the monitor that had it.
+    if (!session?.hasOpened || session.paused) return false
     session.paused = true
     await session.stop()
     return true

@@ -13,6 +13,8 @@ export class SerialLogSession {
   baud: number
   /** Lent to an uploader. */
   paused = false
+  /** The port has been its own at some time. */
+  hasOpened = false
   /** Why nothing is being recorded. */
   error: string | undefined
   #line: LinePort | undefined
@@ -38,6 +40,7 @@ export class SerialLogSession {
             this.error = error?.message
           },
         })
+        this.hasOpened = true
       } catch (error) {
         this.error = errorText(error)
       }

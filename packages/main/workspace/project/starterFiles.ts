@@ -12,7 +12,7 @@ void loop() {
 
 const FIRST_SKETCH = `void setup() {
   // Initialize your code here
-  Serial.begin(9600);
+  Serial.begin(115200);
 }
 
 void loop() {

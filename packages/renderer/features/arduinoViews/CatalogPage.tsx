@@ -1,4 +1,5 @@
 /** A search field over a list: what is installed, or what the index has. */
+
 import { CircleAlert, Search } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '../../base/kit/Button.tsx'
@@ -9,6 +10,7 @@ import type { Catalog } from './Catalog.ts'
 import { CatalogRow } from './CatalogRow.tsx'
 import type { UseCatalog } from './catalogStore.ts'
 import { useCatalogText } from './host.ts'
+import { StandInNotice } from './StandInNotice.tsx'
 
 /** The real index has thousands of libraries. */
 const ROWS_AT_A_TIME = 50
@@ -20,7 +22,7 @@ interface CatalogProps {
 
 export function CatalogPage({ catalog, useCatalog }: CatalogProps) {
   const t = useCatalogText()
-  const { query, isBrowsing, isLoading, items, setQuery, setBrowsing } = useCatalog()
+  const { query, isBrowsing, isLoading, items, load, setQuery, setBrowsing } = useCatalog()
   const isSearching = query.trim() !== ''
   const showsIndex = isSearching || isBrowsing
   return (
@@ -35,6 +37,7 @@ export function CatalogPage({ catalog, useCatalog }: CatalogProps) {
         />
         {isLoading ? <Spinner size="sm" ariaLabel={t('catalog.loading')} /> : <Search />}
       </div>
+      <StandInNotice onSwitched={load} />
       <div className="catalog__heading">
         <h2>
           {t(isSearching ? 'catalog.results' : isBrowsing ? 'catalog.all' : 'catalog.installed')}

@@ -7,8 +7,13 @@ import { t } from '../../base/i18n/text.ts'
 
 const FAILED_TEXT = /^(Error:|COMPILE FAILED|UPLOAD FAILED|FAILED \(exit)/i
 const UPLOAD_REASON = /\berror\b|can't|cannot|unable|denied|not in sync|not responding|failed|timeout|超时/i
-/** avrdude prints these in uploads that work too: a row of its table of settings, and a port without a reset line. */
-const UPLOAD_NOISE = /^\s*Timeout\s*:|TIOCMGET/
+/**
+ * What uploads that work print too: a row of avrdude's table of settings, a port without a reset line, and command
+ * lines, in which `-Wno-error=narrowing` would pass for an error.
+ */
+const UPLOAD_NOISE = /^\s*Timeout\s*:|TIOCMGET|\s"?-[A-Za-z]\S*\s(.*\s)?"?-[A-Za-z]/
+/** The CLI's last line tells only that the uploader has failed. */
+const UPLOADER_EXIT = /uploading error: exit status/
 const MAX_MESSAGE_LENGTH = 500
 const MAX_REASON_LINES = 4
 
@@ -41,7 +46,7 @@ export function capabilityFailureResult({ text, error }: CapabilityResult): Comp
 
 /** The outcome of one request. Its completion event, when there was one, knows more than its answer's summary. */
 export function resultOf(answer: CapabilityResult, completion: CompileResult | undefined): CompileResult {
-  // An upload runs to its end whatever the user presses; when it worked, the board has the new sketch.
+  // A Cancel that came too late changes nothing: the board has the new sketch.
   if (completion?.success && completion.operation === 'upload') return completion
   if (answer.cancelled || completion?.cancelled) return CANCELLED_RESULT
   if (answer.ok) return completion ?? compileResultFromText(answer.text ?? '')
@@ -53,8 +58,13 @@ export function resultOf(answer: CapabilityResult, completion: CompileResult | u
 /** An uploader has no diagnostics: the lines of its output that tell what went wrong become the error. */
 export function withUploadReason(result: CompileResult, output = result.outputLines): CompileResult {
   if (result.success || result.cancelled) return { ...result, operation: 'upload' }
-  const telling = output.filter((line) => UPLOAD_REASON.test(line) && !UPLOAD_NOISE.test(line))
-  const reasons = [...new Set(telling.map((line) => line.trim()))]
+  const afterBuild = output.slice(output.findLastIndex((line) => line.startsWith('Sketch uses')) + 1)
+  const telling = afterBuild.filter((line) => UPLOAD_REASON.test(line) && !UPLOAD_NOISE.test(line))
+  const own = telling.filter((line) => !UPLOADER_EXIT.test(line))
+  // Where the core itself ended the upload, its last line says why.
+  const ending = output.slice(-1).filter((line) => line.startsWith('Error: '))
+  const lines = [ending, own, telling].find((found) => found.length > 0) ?? []
+  const reasons = [...new Set(lines.map((line) => line.trim()))]
   const message = cutText(reasons.slice(0, MAX_REASON_LINES).join('\n'), MAX_MESSAGE_LENGTH)
   return { ...(message ? failedCompileResult(message, result.outputLines) : result), operation: 'upload' }
 }

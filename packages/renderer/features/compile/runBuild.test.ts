@@ -147,7 +147,12 @@ describe('a build that the user starts', () => {
   })
 
   test("names the uploader's reason", async () => {
-    const outputLines = ['avrdude: Version 7.1', 'avrdude error: cannot open port COM3', 'avrdude done.']
+    const outputLines = [
+      'avr-g++ -c -Wno-error=narrowing a.cpp',
+      'avrdude: Version 7.1',
+      'avrdude error: cannot open port COM3',
+      'Error during Upload: Failed uploading: uploading error: exit status 1',
+    ]
     fakeCore.answer('capability:run', ({ cap }) =>
       cap === 'compile'
         ? complete({ success: true })
@@ -155,7 +160,15 @@ describe('a build that the user starts', () => {
     )
     await uploadSketch()
     expect(toasts()).toEqual(['Upload failed: avrdude error: cannot open port COM3'])
-    expect(output()).toEqual(['UPLOAD FAILED:', 'avrdude done.'])
+  })
+
+  test('saves every edited tab first, not only the one in front', async () => {
+    for (const path of ['/p/Blink/config.h', '/p/Blink/Blink.ino'])
+      editorStore.getState().openFile(path, '30')
+    editorStore.getState().updateFileContent('/p/Blink/config.h', '55')
+    fakeCore.answer('capability:run', () => complete({ success: true }))
+    await compileSketch()
+    expect(asked()).toEqual(['project:save', 'compile'])
   })
 
   test.each([

@@ -119,8 +119,8 @@ async function request(run: OwnRun, step: BuildOperation, params: CapabilityPara
   const answer = await toolchainAPI.capability.run(capabilityFor(step), params).catch(refusal)
   run.step = undefined
   const result = resultOf(answer, run.completion)
-  // An uploader's output is not streamed: its end comes with the answer.
-  if (step === 'upload' && !result.success && !run.isAbandoned) {
+  // A plugin's uploader that sends no events tells its output only in the answer.
+  if (step === 'upload' && !run.completion && !result.success && !run.isAbandoned) {
     for (const line of result.outputLines) compileStore.getState().addOutput({ type: 'stderr', line })
   }
   return result

@@ -1,5 +1,7 @@
 /** A toolchain plugin's device screen: its selectors, the chosen board's options, and its actions. */
+
 import type { DevicePanel as Description, DeviceSelector as Selector } from '@larkspan/core/types/plugin.ts'
+import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
 import { Plug } from 'lucide-react'
 import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
@@ -18,8 +20,10 @@ import { toolchainStore } from '../toolchain/toolchainStore.ts'
 import { DeviceOptions } from './DeviceOptions.tsx'
 import { devicePanelStore, isBoardSelector } from './devicePanelStore.ts'
 import { deviceArgs, deviceSelectionStore } from './deviceSelectionStore.ts'
+import { rememberDevice } from './rememberDevice.ts'
 import './device.css'
 
+const MIN_QUERY_LENGTH = 2
 const ACTION_BUTTON_LIMIT = 4
 
 export function DevicePanel({ pluginId }: { pluginId: string }) {
@@ -68,8 +72,14 @@ function PluginDetailView({
 function DeviceSelector({ selector, onPicked }: { selector: Selector; onPicked: () => void }) {
   const t = useText()
   const { id, title, searchable } = selector
-  const items = devicePanelStore((state) => state.selectors[id]?.items) ?? []
+  const { items = [], loading, error, query = '' } = devicePanelStore((state) => state.selectors[id]) ?? {}
   const chosen = deviceSelectionStore((state) => state.selected[id])
+
+  function whyEmpty(): string {
+    if (searchable && query.trim().length < MIN_QUERY_LENGTH) return t('device.typeToSearch')
+    if (searchable && loading) return t('device.fetchingList')
+    return error?.replace(/^Error: /, '') ?? t(searchable ? 'device.noMatch' : 'device.noDevices')
+  }
 
   function pick(value: string) {
     deviceSelectionStore.getState().select(id, value, items.find((item) => item.value === value)?.label)
@@ -87,7 +97,7 @@ function DeviceSelector({ selector, onPicked }: { selector: Selector; onPicked: 
         placeholder={
           selector.placeholder ?? (searchable ? t('device.search') : t('device.choose', { title }))
         }
-        emptyText={t(searchable ? 'device.typeToSearch' : 'device.noDevices')}
+        emptyText={whyEmpty()}
         searchable={searchable}
         onSearch={searchable ? (query) => devicePanelStore.getState().loadSelector(id, query) : undefined}
       />
@@ -96,6 +106,7 @@ function DeviceSelector({ selector, onPicked }: { selector: Selector; onPicked: 
 }
 
 function afterPick(pluginId: string, panel: Description, selector: Selector): void {
+  if (pluginId === ARDUINO_PLUGIN_ID) rememberDevice()
   if (isBoardSelector(selector)) void devicePanelStore.getState().loadOptions()
   const action = panel.actions?.find(({ id }) => id === selector.onSelect)
   if (action) void runPluginCommand(commandEntry({ pluginId, pluginName: pluginId }, action), deviceArgs())

@@ -15,6 +15,7 @@ export interface SelectorState {
   items: DeviceItem[]
   loading: boolean
   error?: string
+  query?: string
 }
 
 interface DevicePanelStore {
@@ -90,13 +91,13 @@ export const devicePanelStore = makeStore<DevicePanelStore>((set, get) => {
       if (!pluginId || !panel) return
       const mine = (latestList.get(id) ?? 0) + 1
       latestList.set(id, mine)
-      setSelector(id, { items: selectors[id]?.items ?? [], loading: true })
+      setSelector(id, { items: selectors[id]?.items ?? [], loading: true, query })
       const listed = await toolchainAPI.devicePanel.listItems(id, query, projectPath(), pluginId).then(
         (answer) => (answer.ok ? { items: answer.items } : { items: [], error: answer.error }),
         (error) => ({ items: [], error: errorText(error) }),
       )
       if (mine === latestList.get(id) && pluginId === get().pluginId)
-        setSelector(id, { ...listed, loading: false })
+        setSelector(id, { ...listed, loading: false, query })
     },
 
     async loadOptions() {

@@ -1,17 +1,29 @@
 /** Keeps the device selection in step with the open project, the ports that come and go, and the agent's choices. */
+
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
+import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { onProjectSwitch } from '../editor/editorStore.ts'
 import { devicePanelStore } from './devicePanelStore.ts'
 import { deviceSelectionStore } from './deviceSelectionStore.ts'
+import { rememberDevice } from './rememberDevice.ts'
 
 export function followDevices(): () => void {
   const { select, setOptionValue, clearDeviceSelection } = deviceSelectionStore.getState()
   const { loadOptions, refreshLists } = devicePanelStore.getState()
 
+  const chosenBoard = () => deviceSelectionStore.getState().selected.board?.value
+
+  /** The id shows until the board's name is known. */
+  async function selectById(fqbn: string): Promise<void> {
+    select('board', fqbn)
+    const details = await roreruzOZI.board.details(fqbn).catch(ignoreFailure)
+    if (details && chosenBoard() === fqbn) select('board', fqbn, details.name)
+  }
+
   function takeDefaults(project: ProjectInfo | null): void {
     clearDeviceSelection()
-    if (project?.defaultFqbn) select('board', project.defaultFqbn)
+    if (project?.defaultFqbn) void selectById(project.defaultFqbn)
     if (project?.defaultPort) select('port', project.defaultPort)
     void loadOptions()
   }
@@ -20,7 +32,13 @@ export function followDevices(): () => void {
     onProjectSwitch(takeDefaults),
     roreruzOZI.board.onListChanged(refreshLists),
     roreruzOZI.ai.onBoardChanged(({ fqbn }) => {
-      select('board', fqbn)
+      void selectById(fqbn)
+      void loadOptions()
+    }),
+    roreruzOZI.board.onIdentified(({ name, fqbn }) => {
+      if (chosenBoard() !== name) return
+      select('board', fqbn, name)
+      rememberDevice()
       void loadOptions()
     }),
     roreruzOZI.ai.onPortChanged(({ port }) => select('port', port)),

@@ -36,6 +36,7 @@ export function readBoardNames(document: unknown): BoardName[] {
     .map((board) => ({
       name: firstText(board.name, board.board_name, board.fqbn),
       fqbn: firstText(board.fqbn),
+      platformId: firstText(fieldsOf(fieldsOf(board.platform).metadata).id) || undefined,
     }))
 }
 

@@ -1,5 +1,7 @@
-/** What the Arduino CLI knows of boards. A run that fails reads as "nothing found", never as an exception. */
+/** What the Arduino CLI knows of boards. Except in a search, a run that fails reads as "nothing found". */
+
 import type { BoardDetails, BoardName, ConnectedBoard } from '@larkspan/core/types/arduino.ts'
+import { explainNothingFound } from '../cli/explainNothingFound.ts'
 import { searchOperands } from '../cli/operands.ts'
 import { runCLIJson } from '../cli/runCli.ts'
 import { readBoardDetails, readBoardNames, readConnectedBoards } from './boardRecords.ts'
@@ -13,9 +15,11 @@ export const listBoards = async (): Promise<ConnectedBoard[]> => readConnectedBo
 export const listAllBoards = async (search?: string): Promise<BoardName[]> =>
   readBoardNames(await ask('listall', ...searchOperands(search)))
 
-/** Finds boards of platforms that are not installed too; those have no `fqbn`. */
-export const searchBoards = async (query: string): Promise<BoardName[]> =>
-  readBoardNames(await ask('search', ...searchOperands(query)))
+/** Finds boards of platforms that are not installed too; those have no `fqbn`. Throws why it failed. */
+export const searchBoards = async (query: string): Promise<BoardName[]> => {
+  const args = ['board', 'search', ...searchOperands(query)]
+  return explainNothingFound(readBoardNames(await runCLIJson(args, { timeoutMs: TIMEOUT_MS, strict: true })))
+}
 
 /** For a board that the CLI does not know, the record holds only the id that was asked for. */
 export const getBoardDetails = async (fqbn: string): Promise<BoardDetails> =>

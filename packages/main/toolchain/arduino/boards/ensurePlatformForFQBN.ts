@@ -8,7 +8,7 @@ import { isCoreInstalled, parseFQBN } from './installedPlatforms.ts'
 
 const INSTALL_TIMEOUT_MS = 300_000
 
-/** Whether the platform is there afterwards, known to the daemon too. Progress and failures are told as lines. */
+/** Takes a board's id, or `vendor:arch:` alone. Whether the platform is there afterwards, known to the daemon too. Progress and failures are told as lines. */
 export async function ensurePlatformForFQBN(
   fqbn: string,
   onLine: (line: string, percent?: number) => void,

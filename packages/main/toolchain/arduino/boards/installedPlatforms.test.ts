@@ -7,10 +7,13 @@ import { filterByInstalledPlatforms, isCoreInstalled } from './installedPlatform
 const BOARDS = ['arduino:avr:uno', 'arduino:sam:due', 'mine:avr:one', '']
 
 test.each<[what: string, files: Record<string, string>, offered: string[]]>([
-  ['with no platform, all boards', { 'arduino/packages/builtin/hardware/x/1/': '' }, BOARDS],
+  ['with no platform, all boards', { 'arduino-stand-in/packages/builtin/hardware/x/1/': '' }, BOARDS],
   [
     'not those of a platform that has left its empty folder',
-    { 'arduino/packages/arduino/hardware/avr/1.8.7/': '', 'arduino/packages/arduino/hardware/sam/': '' },
+    {
+      'arduino-stand-in/packages/arduino/hardware/avr/1.8.7/': '',
+      'arduino-stand-in/packages/arduino/hardware/sam/': '',
+    },
     ['arduino:avr:uno'],
   ],
   ['those of a platform put there by hand', { 'work/hardware/mine/avr/boards.txt': '' }, ['mine:avr:one']],

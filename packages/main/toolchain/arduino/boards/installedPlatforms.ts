@@ -2,7 +2,7 @@
 import { globSync } from 'node:fs'
 import { join, sep } from 'node:path'
 import { getWorkspacePath } from '../../../base/settings/store.ts'
-import { getArduinoDataDir } from '../location.ts'
+import { getServingDataDir } from '../location.ts'
 
 /** The platform of a board id, or nothing for a text that is none, such as a board's display name. */
 export function parseFQBN(fqbn: string): { vendor: string; arch: string } | undefined {
@@ -24,7 +24,7 @@ export function filterByInstalledPlatforms<Board extends { fqbn: string }>(board
 /** As `vendor:arch`: those that the CLI has installed, and those that the user has put into the workspace by hand. */
 function getInstalledPlatforms(): string[] {
   // An uninstalled platform leaves its empty folder behind, so only one with a version counts.
-  const managed = pathsIn(join(getArduinoDataDir(), 'packages'), '*/hardware/*/*')
+  const managed = pathsIn(join(getServingDataDir(), 'packages'), '*/hardware/*/*')
     .filter(([vendor]) => vendor !== 'builtin')
     .map(([vendor, , arch]) => `${vendor}:${arch}`)
   const byHand = pathsIn(join(getWorkspacePath(), 'hardware'), '*/*/boards.txt')

@@ -9,11 +9,16 @@ import {
   type RunOptions,
   runProcess,
 } from '@larkspan/system/runProcess.ts'
+import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
+import { appRoot } from '../../../base/folders.ts'
 import { say } from '../../../base/say.ts'
+import { isDaemonConnected } from '../daemon/ensureArduinoBackend.ts'
+import { grpcConnection } from '../daemon/grpcConnection.ts'
 import { findCLI } from '../location.ts'
 
 const JSON_TIMEOUT_MS = 30_000
-const MAX_JSON_BYTES = 10 * 1024 * 1024
+/** Each hit of a board search repeats its platform's whole list of boards: 15 MB for 330 of them, 50 MB for 600. */
+const MAX_JSON_BYTES = 64 * 1024 * 1024
 
 const programEnd = new AbortController()
 
@@ -24,16 +29,20 @@ export interface CliOptions extends RunOptions {
 
 /** Runs a command line to its end. As with `runProcess`, `ok` says nothing about the exit code. */
 export async function runCli(args: readonly string[], options: CliOptions = {}): Promise<ProcessRun> {
+  const signal = AbortSignal.any([programEnd.signal, ...(options.signal ? [options.signal] : [])])
+  await afterFirstInit(signal)
   const program = findCLI()
   if (!program) return { ok: false, reason: 'notStarted', error: say('arduinoCli.notFound') }
 
-  const { onLine, onOutput, signal = programEnd.signal } = options
+  const { onLine, onOutput } = options
   const linesOf = (stream: OutputStream) =>
     new LineSplitter((line) => line.trim() && onLine?.(line.trim(), stream))
   const lines = { stdout: linesOf('stdout'), stderr: linesOf('stderr') }
   const run = await runProcess(program, args, {
+    // Never a project's folder by accident: the CLI obeys a `sketch.yaml` where it runs.
+    cwd: appRoot,
     ...options,
-    signal: AbortSignal.any([signal, programEnd.signal]),
+    signal,
     onOutput: (text, stream) => {
       onOutput?.(text, stream)
       if (onLine) lines[stream].push(text)
@@ -68,6 +77,13 @@ export async function runCLIJson(
 
 /** For the program's end, so that no install or upload outlives it. */
 export const endCliRuns = (): void => programEnd.abort()
+
+/** Beside the daemon's first `Init` a run would download the same indexes and tools, and each break the other's. */
+async function afterFirstInit(signal: AbortSignal): Promise<void> {
+  // A cancel ends the wait, and the run then answers it.
+  if (await isDaemonConnected(signal))
+    await unlessAborted(grpcConnection.waitForFirstInit(), signal).catch(() => {})
+}
 
 /** Under `--json` the CLI wraps its reason in a record. */
 const reasonIn = (output: string) => firstText(fieldsOf(parseJson(output)).error, output)

@@ -1,4 +1,5 @@
 /** What the page hears of one compile or upload: its output and progress, in a few events a second, and then its end. */
+
 import { cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
 import type { CompileResult } from '@larkspan/core/types/build.ts'
 import { sendToPage } from '../../../base/events.ts'
@@ -6,6 +7,7 @@ import { say } from '../../../base/say.ts'
 import { sendToolProgress } from '../../../base/tools/sendToolProgress.ts'
 import type { BuildOutput } from './BuildLog.ts'
 import { failedBuild } from './buildResults.ts'
+import { noteNamedSources } from './namedSources.ts'
 
 const BATCH_MS = 30
 const ANSWERED_OUTPUT_LENGTH = 500
@@ -71,6 +73,7 @@ export class BuildReport {
 
   #complete(result: CompileResult) {
     const operation = this.#operation
+    if (operation === 'compile') noteNamedSources(result.errors)
     this.#flush()
     const outputLines = lastChunks(result.outputLines, REPEATED_OUTPUT_LENGTH)
     sendToPage('compile:onComplete', { ...result, outputLines, ...(operation === 'upload' && { operation }) })

@@ -15,7 +15,8 @@ async function setUp(Compile: (call: Stream) => void, Init = (call: Stream): unk
 
   const project = join(tempFolder({ 'S/S.ino': '' }), 'S')
   const validate = vi.fn()
-  const service = new CompileService(connection, validate)
+  const endCompilers = vi.fn(async () => {})
+  const service = new CompileService(connection, endCompilers, validate)
   const heard: string[] = []
   const compile = (signal = new AbortController().signal) =>
     service.compile({
@@ -26,7 +27,7 @@ async function setUp(Compile: (call: Stream) => void, Init = (call: Stream): unk
       onProgress: () => {},
       onOutput: ({ line }) => heard.push(line),
     })
-  return { compile, heard, project, validate, server }
+  return { compile, heard, project, validate, server, endCompilers }
 }
 
 const verdicts: [what: string, output: string, refusal: string, success: boolean, messages: string[]][] = [
@@ -74,12 +75,18 @@ test('firmware is copied only into a project that passes the path check', async 
 
 test('a newer build ends the running one', async () => {
   const calls: Stream[] = []
-  const { compile } = await setUp((call) => calls.push(call))
+  const { compile, endCompilers } = await setUp((call) => calls.push(call))
+  const sentWhenEnded: number[] = []
+  endCompilers.mockImplementation(async () => {
+    await vi.waitUntil(() => calls[0]?.cancelled)
+    sentWhenEnded.push(calls.length)
+  })
   const first = compile()
   await expect.poll(() => calls.length).toBe(1)
   const second = compile()
   expect(await first).toMatchObject({ success: false, cancelled: true, errors: [] })
   await expect.poll(() => calls.map((call) => call.cancelled)).toEqual([true, false])
+  expect(sentWhenEnded).toEqual([1])
   calls[1]!.end()
   expect(await second).toMatchObject({ success: true })
 })

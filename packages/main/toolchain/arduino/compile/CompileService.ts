@@ -7,7 +7,7 @@ import type { GRPCConnection } from '@larkspan/grpc/GRPCConnection.ts'
 import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import { appLanguage, say } from '../../../base/say.ts'
 import { BuildLog, type BuildOutput } from './BuildLog.ts'
-import { cancelledBuild, failedBuild, isError } from './buildResults.ts'
+import { cancelledBuild, failedBuild, isError, WARNING_LEVEL } from './buildResults.ts'
 import { copyFirmwareArtifacts, describeCopy } from './copyFirmwareArtifacts.ts'
 
 const BUILD_TIMEOUT_MS = 120_000
@@ -28,11 +28,23 @@ export interface CompileParams {
 export class CompileService {
   readonly #connection: GRPCConnection
   readonly #validateProjectPath: ((path: string) => unknown) | undefined
+  readonly #endCompilers: () => Promise<void>
   #latest = new AbortController()
+  #ending: Promise<void> | undefined
+  /** The last build is over, and so are its compilers. */
+  #lastEnded: Promise<unknown> = Promise.resolve()
 
-  /** Without a path check, which throws for a folder that may not be written to, no firmware is copied. */
-  constructor(connection: GRPCConnection, validateProjectPath?: (path: string) => unknown) {
+  /**
+   * The daemon goes on with a build whose call was cancelled, so `endCompilers` must end it by force. Without a path
+   * check, which throws for a folder that may not be written to, no firmware is copied.
+   */
+  constructor(
+    connection: GRPCConnection,
+    endCompilers: () => Promise<void>,
+    validateProjectPath?: (path: string) => unknown,
+  ) {
     this.#connection = connection
+    this.#endCompilers = endCompilers
     this.#validateProjectPath = validateProjectPath
   }
 
@@ -44,10 +56,21 @@ export class CompileService {
    * Builds, in place of a build that is still running, which then answers as cancelled.
    * Throws only when the daemon cannot be reached; nothing has been built or reported then.
    */
-  async compile(params: CompileParams): Promise<CompileResult> {
+  compile(params: CompileParams): Promise<CompileResult> {
     this.cancel()
     this.#latest = new AbortController()
     const cancelled = AbortSignal.any([params.signal, this.#latest.signal])
+    const earlier = this.#lastEnded
+    const build = this.#build(params, earlier, cancelled)
+    this.#lastEnded = Promise.allSettled([earlier, build]).then(() => this.#ending)
+    return build
+  }
+
+  async #build(
+    params: CompileParams,
+    earlier: Promise<unknown>,
+    cancelled: AbortSignal,
+  ): Promise<CompileResult> {
     const log = new BuildLog(params.onOutput)
 
     const sketchDir = resolveSketchDir(params.projectPath)
@@ -58,6 +81,8 @@ export class CompileService {
     let timeLimit: AbortSignal | undefined
     let buildPath = ''
     try {
+      await unlessAborted(earlier, cancelled)
+      await unlessAborted(this.#connection.waitForFirstInit(), cancelled)
       await unlessAborted(this.#connection.waitForInit(), cancelled)
       timeLimit = AbortSignal.timeout(BUILD_TIMEOUT_MS)
       await this.#connection.getClient().stream(
@@ -66,6 +91,7 @@ export class CompileService {
           instance: this.#connection.getInstance(),
           fqbn: params.fqbn,
           sketch_path: sketchDir,
+          warnings: WARNING_LEVEL,
           verbose: true,
         },
         ({ out_stream, err_stream, progress, result }) => {
@@ -77,6 +103,7 @@ export class CompileService {
         AbortSignal.any([cancelled, timeLimit]),
       )
     } catch (error) {
+      if (timeLimit && (cancelled.aborted || timeLimit.aborted)) this.#ending = this.#endCompilers()
       if (cancelled.aborted) return cancelledBuild(log.chunks)
       if (timeLimit?.aborted) return { ...failedBuild(say('build.timedOut'), log.chunks), cancelled: false }
       if (log.chunks.length === 0 && (!(error instanceof DaemonError) || error.isDaemonGone))

@@ -2,6 +2,9 @@
 import type { CompileError, CompileResult } from '@larkspan/core/types/build.ts'
 import { say } from '../../../base/say.ts'
 
+/** Unless told a level, the CLI silences the compiler. All builds say the same, or each would undo the other's work. */
+export const WARNING_LEVEL = 'default'
+
 export const cancelledBuild = (output: string[] = []): CompileResult => ({
   success: false,
   cancelled: true,

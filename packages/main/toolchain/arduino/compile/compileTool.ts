@@ -6,27 +6,32 @@ import { DaemonError } from '@larkspan/grpc/DaemonError.ts'
 import { say } from '../../../base/say.ts'
 import { type ToolArgs, type ToolContext, textArg } from '../../../base/tools/toolContext.ts'
 import { validateProjectPath } from '../../../workspace/project/trust.ts'
-import { ensurePlatformForFQBN } from '../boards/ensurePlatformForFQBN.ts'
 import { ensureArduinoBackend } from '../daemon/ensureArduinoBackend.ts'
 import { grpcConnection } from '../daemon/grpcConnection.ts'
+import { restartDaemon } from '../daemon/restartDaemon.ts'
 import { afterCompile } from './afterCompile.ts'
 import { BuildReport } from './BuildReport.ts'
 import { effectiveFQBN } from './boardOptions.ts'
 import { cancelledBuild } from './buildResults.ts'
+import { countAsBuild } from './buildsUnderWay.ts'
 import { type CompileParams, CompileService } from './CompileService.ts'
-import { resolveFQBN, resolveProjectDir } from './resolveTarget.ts'
+import { prepareBoard, resolveProjectDir } from './resolveTarget.ts'
+import { cancelUploads } from './uploadTool.ts'
 
-const compileService = new CompileService(grpcConnection, validateProjectPath)
+const compileService = new CompileService(grpcConnection, restartDaemon, validateProjectPath)
 
 /** Ends the build under way, also one that the agent started: the page shows the same Cancel for it. */
-export const cancelCompile = (): void => compileService.cancel()
+export function cancelCompile(): void {
+  compileService.cancel()
+  cancelUploads()
+}
 
 /** Takes `sketch_path` and `fqbn` (an id or a board's name); without them, the open project and the chosen board. */
 export async function compileTool(args: ToolArgs, context: ToolContext): Promise<string> {
   if (context.signal.aborted) return 'Cancelled.'
   const report = new BuildReport('compile')
   try {
-    return report.finish(await compile(args, context, report))
+    return report.finish(await countAsBuild(compile(args, context, report)))
   } catch (error) {
     return context.signal.aborted ? report.finish(cancelledBuild()) : report.refuse(errorText(error))
   }
@@ -37,17 +42,11 @@ async function compile(args: ToolArgs, context: ToolContext, report: BuildReport
   const board = textArg(args.fqbn) || context.scope.fqbn
   if (!board) throw new Error(say('build.noBoard'))
   const folder = resolveProjectDir(textArg(args.sketch_path), context)
-  const boardId = await resolveFQBN(board)
+  await requireDaemon(signal)
+  const boardId = await prepareBoard(board, report, signal)
   if (!boardId) throw new Error(say('build.invalidBoard', { fqbn: board }))
   const root = findProjectRoot(folder)
   const fqbn = effectiveFQBN(boardId, root)
-
-  await requireDaemon(signal)
-  const showInstalling = (line: string, percent?: number) => {
-    report.output({ type: 'stdout', line })
-    if (percent !== undefined) report.progress(percent)
-  }
-  if (!(await ensurePlatformForFQBN(fqbn, showInstalling, signal))) throw new Error(say('build.coreMissing'))
 
   report.begin(0, say('build.started', { folder, fqbn }))
   const params: CompileParams = {

@@ -1,7 +1,11 @@
-/** The page's one request for a build that is not a capability. */
+/** The page's requests about builds that are no capabilities. */
+
 import type { SomeHandlers } from '../../../base/handlerTypes.ts'
+import { countAsBuild } from './buildsUnderWay.ts'
 import { exportBinary } from './exportBinary.ts'
+import { readNamedSource } from './namedSources.ts'
 
 export const buildHandlers = {
-  'compile:exportBinary': ({ projectPath, fqbn }) => exportBinary(projectPath, fqbn),
+  'compile:exportBinary': ({ projectPath, fqbn }) => countAsBuild(exportBinary(projectPath, fqbn)),
+  'compile:readSource': ({ path }) => readNamedSource(path),
 } satisfies SomeHandlers

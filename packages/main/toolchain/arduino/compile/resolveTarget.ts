@@ -1,11 +1,16 @@
 /** What a compile or an upload is about: the folder and the board that its arguments name. */
+
 import { isAbsolute } from 'node:path'
+import type { BoardName } from '@larkspan/core/types/arduino.ts'
 import { isFolder } from '@larkspan/system/lookAround.ts'
 import { makePathHelpers } from '@larkspan/system/makePathHelpers.ts'
+import { sendToPage } from '../../../base/events.ts'
 import { say } from '../../../base/say.ts'
 import type { ToolContext } from '../../../base/tools/toolContext.ts'
 import { searchBoards } from '../boards/boardService.ts'
+import { ensurePlatformForFQBN } from '../boards/ensurePlatformForFQBN.ts'
 import { grpcConnection } from '../daemon/grpcConnection.ts'
+import type { BuildReport } from './BuildReport.ts'
 import { lookupBoardFqbn } from './lookupBoardFqbn.ts'
 
 /** The open project, or the folder of that name or path in the workspace; only the user may name another. Throws for none. */
@@ -22,11 +27,37 @@ export function resolveProjectDir(sketchPath: string, { scope, trusted }: ToolCo
 /** The id of a board that is given by its id or by its name; nothing for a name that nobody knows. */
 export async function resolveFQBN(board: string): Promise<string | undefined> {
   if (board.includes(':')) return board
-  const name = board.trim().toLowerCase()
-  const found = grpcConnection.isConnected() ? await searchBoards(board).catch(() => []) : []
-  return (
-    found.find((other) => other.fqbn && other.name.toLowerCase() === name)?.fqbn ||
-    lookupBoardFqbn(board) ||
-    undefined
-  )
+  return (await findByName(board))?.fqbn || lookupBoardFqbn(board) || undefined
+}
+
+/**
+ * The id of the board to build for, with its platform installed; throws when that fails. A board that was picked
+ * before its platform was there has only a name: it gets its id now, in the page too.
+ */
+export async function prepareBoard(
+  board: string,
+  report: BuildReport,
+  signal: AbortSignal,
+): Promise<string | undefined> {
+  const show = (line: string, percent?: number) => {
+    report.output({ type: 'stdout', line })
+    if (percent !== undefined) report.progress(percent)
+  }
+  const install = async (id: string) => {
+    if (!(await ensurePlatformForFQBN(id, show, signal))) throw new Error(say('build.coreMissing'))
+  }
+  const platformId = board.includes(':') ? undefined : (await findByName(board))?.platformId
+  if (platformId) await install(`${platformId}:`)
+  const fqbn = await resolveFQBN(board)
+  if (!fqbn) return undefined
+  await install(fqbn)
+  if (fqbn !== board) sendToPage('board:identified', { name: board, fqbn })
+  return fqbn
+}
+
+async function findByName(name: string): Promise<BoardName | undefined> {
+  // A search that fails leaves the table of common boards.
+  const found = grpcConnection.isConnected() ? await searchBoards(name).catch(() => []) : []
+  const alike = found.filter((other) => other.name.toLowerCase() === name.trim().toLowerCase())
+  return alike.find(({ fqbn }) => fqbn) ?? alike[0]
 }

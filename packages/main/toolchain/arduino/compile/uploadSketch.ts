@@ -1,7 +1,10 @@
 /** Building a sketch and writing it to a board, in one run of the Arduino CLI. */
+
 import { resolveSketchDir, sketchNamingError } from '@larkspan/engine/sketch/sketchPaths.ts'
 import { appLanguage, say } from '../../../base/say.ts'
 import { runCli } from '../cli/runCli.ts'
+import type { BuildOutput } from './BuildLog.ts'
+import { WARNING_LEVEL } from './buildResults.ts'
 import { CableWatch } from './CableWatch.ts'
 
 const UPLOAD_TIMEOUT_MS = 120_000
@@ -21,10 +24,18 @@ export interface UploadResult {
   output: string
 }
 
-/** Uploads and verifies. The user cannot cancel it: a board whose writing is broken off is left with half a sketch. */
+export interface UploadWatcher {
+  /** A board whose writing is broken off is left with half a sketch, and keeps its bootloader. */
+  signal: AbortSignal
+  onProgress(percent: number): void
+  /** The uploader's lines and all complaints, as they are written; not the build's command lines once more. */
+  onOutput(output: BuildOutput): void
+}
+
+/** Uploads and verifies. */
 export async function uploadSketch(
   { fqbn, port, projectPath }: UploadParams,
-  onProgress: (percent: number) => void,
+  { signal, onProgress, onOutput }: UploadWatcher,
 ): Promise<UploadResult> {
   const sketchDir = resolveSketchDir(projectPath)
   const namingError = sketchNamingError(sketchDir, appLanguage())
@@ -34,14 +45,18 @@ export async function uploadSketch(
   let output = ''
   const follow = followUpload(onProgress)
   const cable = new CableWatch()
-  const run = await runCli(['compile', '-u', '-b', fqbn, '-p', port, '-t', '-v', sketchDir], {
+  let isBuilt = false
+  const args = ['compile', '-u', '-b', fqbn, '-p', port, '-t', '-v', '--warnings', WARNING_LEVEL, sketchDir]
+  const run = await runCli(args, {
     timeoutMs: UPLOAD_TIMEOUT_MS,
-    signal: cable.signal,
+    signal: AbortSignal.any([signal, cable.signal]),
     onOutput: (text) => {
       output += text
       if (text.endsWith('#')) follow(output.slice(output.lastIndexOf('\n') + 1))
     },
-    onLine: (line) => {
+    onLine: (line, type) => {
+      if (isBuilt || type === 'stderr') onOutput({ type, line: `${line}\n` })
+      isBuilt ||= line.startsWith('Sketch uses')
       follow(line)
       cable.hear(line)
     },
@@ -49,10 +64,13 @@ export async function uploadSketch(
   cable.stop()
   const success = run.ok && run.code === 0
   console.log('[UploadService]', success ? 'SUCCESS' : 'FAILED')
-  if (run.ok) return { success, output }
+  if (run.ok || signal.aborted) return { success, output }
   if (cable.signal.aborted)
     return { success, output: `${output}\nError: ${say('upload.portGone', { port })}` }
-  return { success, output: run.reason === 'timedOut' ? `${output}\n${say('upload.timedOut')}` : run.error }
+  return {
+    success,
+    output: run.reason === 'timedOut' ? `${output}\nError: ${say('upload.timedOut')}` : run.error,
+  }
 }
 
 /** Reads the uploader's lines as progress: compiling 10, device found 35, writing 40 to 90, verifying to 100. */

@@ -1,37 +1,61 @@
-/** The internal service `upload`. It needs no daemon and installs no core: the Arduino CLI is run directly. */
+/** The internal service `upload`. The Arduino CLI is run directly, not through the daemon. */
+
 import { errorText } from '@larkspan/core/result.ts'
+import type { CompileResult } from '@larkspan/core/types/build.ts'
 import { findProjectRoot } from '@larkspan/engine/sketch/sketchPaths.ts'
 import { say } from '../../../base/say.ts'
 import { type ToolArgs, type ToolContext, textArg } from '../../../base/tools/toolContext.ts'
 import { withSerialPause } from '../../serial/withSerialPause.ts'
 import { BuildReport } from './BuildReport.ts'
 import { effectiveFQBN } from './boardOptions.ts'
-import { resolveFQBN, resolveProjectDir } from './resolveTarget.ts'
-import { type UploadParams, uploadSketch } from './uploadSketch.ts'
+import { cancelledBuild } from './buildResults.ts'
+import { countAsBuild } from './buildsUnderWay.ts'
+import { prepareBoard, resolveProjectDir } from './resolveTarget.ts'
+import { type UploadParams, type UploadWatcher, uploadSketch } from './uploadSketch.ts'
+
+let uploads = new AbortController()
+
+/** Ends the uploads under way, the agent's too. */
+export function cancelUploads(): void {
+  uploads.abort()
+  uploads = new AbortController()
+}
 
 /** Takes `sketch_path`, `fqbn` and `port`; without them, the open project and the chosen board and port. */
 export async function uploadTool(args: ToolArgs, context: ToolContext): Promise<string> {
   if (context.signal.aborted) return 'Cancelled.'
   const report = new BuildReport('upload')
+  const signal = AbortSignal.any([context.signal, uploads.signal])
   try {
-    const params = await readParams(args, context)
-    report.begin(5, say('upload.started', { port: params.port }))
-    const { success, output } = await withSerialPause(
-      params.port,
-      () => uploadSketch(params, (percent) => report.progress(percent)),
-      (line) => report.output({ type: 'stdout', line }),
-    )
-    report.progress(100)
-    return report.finish({ success, errors: [], outputLines: output.split('\n') })
+    return report.finish(await countAsBuild(upload(args, { ...context, signal }, report)))
   } catch (error) {
-    return report.refuse(errorText(error))
+    return signal.aborted ? report.finish(cancelledBuild()) : report.refuse(errorText(error))
   }
 }
 
-async function readParams(args: ToolArgs, context: ToolContext): Promise<UploadParams> {
+async function upload(args: ToolArgs, context: ToolContext, report: BuildReport): Promise<CompileResult> {
+  const { signal } = context
+  const params = await readParams(args, context, report)
+  report.begin(5, say('upload.started', { port: params.port }))
+  const watcher: UploadWatcher = {
+    signal,
+    onProgress: (percent) => report.progress(percent),
+    onOutput: (output) => report.output(output),
+  }
+  const { success, output } = await withSerialPause(
+    params.port,
+    () => uploadSketch(params, watcher),
+    (line) => report.output({ type: 'stdout', line }),
+  )
+  if (!success && signal.aborted) return cancelledBuild()
+  report.progress(100)
+  return { success, errors: [], outputLines: output.split('\n') }
+}
+
+async function readParams(args: ToolArgs, context: ToolContext, report: BuildReport): Promise<UploadParams> {
   const board = textArg(args.fqbn) || context.scope.fqbn
   if (!board) throw new Error(say('upload.noBoard'))
-  const boardId = await resolveFQBN(board)
+  const boardId = await prepareBoard(board, report, context.signal)
   if (!boardId) throw new Error(say('upload.invalidBoard', { fqbn: board }))
   const port = textArg(args.port) || context.scope.port
   if (!port) throw new Error(say('upload.noPort'))

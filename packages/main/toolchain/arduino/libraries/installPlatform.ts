@@ -44,6 +44,6 @@ export function followInstall(): (line: string) => number | undefined {
       installed++
       if (downloaded > 0) return Math.min(MAX_COUNTED_PERCENT, Math.round((installed / downloaded) * 100))
     }
-    return /download|% of|^[\d.]+\s*%/i.test(line) ? percentIn(line) : undefined
+    return /download|% of|B \/ [\d.]+ \w*B\s|^[\d.]+\s*%/i.test(line) ? percentIn(line) : undefined
   }
 }

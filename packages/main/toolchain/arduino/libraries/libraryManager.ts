@@ -1,8 +1,10 @@
 /** Libraries for the library manager: from the daemon where it can serve, else from the command line. */
+
 import { errorText } from '@larkspan/core/result.ts'
 import type { LibraryInfo, LibraryInstallProgress } from '@larkspan/core/types/arduino.ts'
 import { sendToPage } from '../../../base/events.ts'
 import { say } from '../../../base/say.ts'
+import { explainNothingFound } from '../cli/explainNothingFound.ts'
 import { searchOperands, withVersion } from '../cli/operands.ts'
 import { runCLIJson, runCli } from '../cli/runCli.ts'
 import { grpcConnection } from '../daemon/grpcConnection.ts'
@@ -17,7 +19,9 @@ const MAX_GUESSED_PERCENT = 90
 
 /** With every release of every match, the command line's answer to a short query would pass its output limit. */
 export const findLibraries = (query: string): Promise<LibraryInfo[]> =>
-  searchLibraries(query).catch(() => askCli('search', '--omit-releases-details', ...searchOperands(query)))
+  searchLibraries(query)
+    .catch(() => askCli('search', '--omit-releases-details', ...searchOperands(query)))
+    .then(explainNothingFound)
 
 export const installedLibraries = (): Promise<LibraryInfo[]> => listLibraries().catch(() => askCli('list'))
 
@@ -53,4 +57,5 @@ export async function installLibraryWithProgress({ name, version }: LibraryChoic
   }
 }
 
-const askCli = async (...args: string[]) => readLibraries(await runCLIJson(['lib', ...args]))
+const askCli = async (...args: string[]) =>
+  readLibraries(await runCLIJson(['lib', ...args], { strict: true }))

@@ -63,6 +63,7 @@ export async function uninstallLibrary(name: string): Promise<void> {
 
 /** Before its `Init` has ended, the daemon knows no library. */
 async function daemon() {
+  await grpcConnection.waitForFirstInit()
   await grpcConnection.waitForInit()
   return { client: grpcConnection.getClient(), instance: grpcConnection.getInstance() }
 }
@@ -78,6 +79,7 @@ function readProgress({
     const message = end?.message ?? (start?.label || start?.url) ?? ''
     return { stage: 'downloading', percent: Math.min(100, Math.round(share * 100)), message }
   }
-  if (task?.completed) return { stage: 'complete', percent: 100, message: task.message }
+  // Each dependency is a task that completes; only the end of the stream completes the install.
+  if (task?.completed) return { stage: 'installing', percent: 100, message: task.message }
   return { stage: 'installing', percent: Math.round(task?.percent ?? 0), message: task?.message ?? '' }
 }

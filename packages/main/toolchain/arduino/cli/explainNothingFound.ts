@@ -1,0 +1,8 @@
+import { grpcConnection } from '../daemon/grpcConnection.ts'
+
+/** Without its indexes the CLI finds nothing and calls that a success: throws why its daemon could not get them. */
+export function explainNothingFound<Hit>(hits: Hit[]): Hit[] {
+  const problem = grpcConnection.getIndexProblem()
+  if (hits.length === 0 && problem) throw new Error(problem)
+  return hits
+}

@@ -1,0 +1,25 @@
+import { join } from 'node:path'
+import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
+import { expect, test } from 'vitest'
+import { getDependencyBinPath } from '../plugins/folders.ts'
+import { addPlugin, freshProfile } from '../plugins/testing/freshProfile.ts'
+import { countAsBuild } from './compile/buildsUnderWay.ts'
+import { fetchRealCli } from './fetchRealCli.ts'
+import { isStandInServing } from './location.ts'
+
+test('the real CLI is fetched although the stand-in serves, and takes over when no build runs', async () => {
+  const { home } = freshProfile({ real: '' })
+  const offer = (file: string) =>
+    addPlugin(ARDUINO_PLUGIN_ID, { dependencies: [{ name: 'arduino-cli', path: join(home, file) }] })
+  offer('unreachable')
+  expect([(await fetchRealCli()).ok, isStandInServing()]).toEqual([false, true])
+
+  offer('real')
+  const build = Promise.withResolvers<void>()
+  void countAsBuild(build.promise)
+  const fetched = fetchRealCli()
+  await expect.poll(() => getDependencyBinPath('arduino-cli')).toBeTruthy()
+  expect(isStandInServing()).toBe(true)
+  build.resolve()
+  expect([(await fetched).ok, isStandInServing()]).toEqual([true, false])
+})

@@ -1,0 +1,43 @@
+/** While the stand-in serves, the real Arduino CLI is fetched, and takes its place between two builds. */
+import type { Result } from '@larkspan/core/result.ts'
+import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
+import { sendToPage } from '../../base/events.ts'
+import { say } from '../../base/say.ts'
+import { retryDeps } from '../plugins/dependencies.ts'
+import { pluginManager } from '../plugins/manager.ts'
+import { changeEntry } from '../plugins/registry.ts'
+import { untilNoBuild } from './compile/buildsUnderWay.ts'
+import { holdStandIn, isStandInServing } from './location.ts'
+import { reconfigureArduinoCli } from './reconfigureArduinoCli.ts'
+
+let fetching: Promise<Result> | undefined
+
+/** `LARKSPAN_KEEP_STAND_IN` is for tests, which must find the same tools on every machine. */
+export function fetchRealCliAtStart(): void {
+  if (!process.env.LARKSPAN_KEEP_STAND_IN) void fetchRealCli()
+}
+
+/** Callers that ask meanwhile share the one attempt. */
+export function fetchRealCli(): Promise<Result> {
+  fetching ??= fetchAndSwitch().finally(() => (fetching = undefined))
+  return fetching
+}
+
+async function fetchAndSwitch(): Promise<Result> {
+  if (!isStandInServing() || !pluginManager.isActive(ARDUINO_PLUGIN_ID)) return { ok: true }
+  holdStandIn(true)
+  try {
+    await retryDeps(ARDUINO_PLUGIN_ID)
+    await untilNoBuild()
+  } finally {
+    holdStandIn(false)
+  }
+  if (isStandInServing()) {
+    // The plugin works all the same.
+    changeEntry(ARDUINO_PLUGIN_ID, { depsReady: true })
+    sendToPage('plugins:changed')
+    return { ok: false, error: say('arduinoCli.fetchFailed') }
+  }
+  await reconfigureArduinoCli()
+  return { ok: true }
+}

@@ -1,0 +1,34 @@
+/** The `compile_commands.json` that a project brings, with nothing left in it that could do harm. */
+import { join, resolve, win32 } from 'node:path'
+import { fieldsOf, firstText, listOf, parseJson } from '@larkspan/core/json/jsonFields.ts'
+import { textWithin } from '@larkspan/system/lookAround.ts'
+import { allowedFlags, splitFlags } from './allowedFlags.ts'
+import type { CompileCommand } from './askArduinoCli.ts'
+
+/** Nothing for a project without one. */
+export function readOwnDatabase(projectDir: string): CompileCommand[] | undefined {
+  const text = ['', 'build']
+    .map((folder) => textWithin(projectDir, join(projectDir, folder, 'compile_commands.json')))
+    .find((found) => found !== undefined)
+  if (text === undefined) return undefined
+  return listOf(parseJson(text))
+    .map(fieldsOf)
+    .map((entry) => {
+      const directory = resolve(projectDir, firstText(entry.directory))
+      const file = resolve(directory, firstText(entry.file))
+      const [compiler = '', ...words] = entry.arguments
+        ? listOf(entry.arguments).map(String)
+        : splitFlags(firstText(entry.command))
+      const flags = words.flatMap((word) =>
+        word.startsWith('@')
+          ? splitFlags(textWithin(projectDir, resolve(directory, word.slice(1))) ?? '')
+          : word,
+      )
+      return { directory, file, arguments: [driverLike(compiler), ...allowedFlags(flags, directory), file] }
+    })
+}
+
+/** Its name tells language and target. Not its folder: clang reads further flags from files beside the compiler. */
+function driverLike(compiler: string): string {
+  return /^\w[\w.-]*(gcc|g\+\+)$|^(cc|gcc|clang)$/.exec(win32.basename(compiler, '.exe'))?.[0] ?? 'clang++'
+}

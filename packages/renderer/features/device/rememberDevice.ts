@@ -1,0 +1,15 @@
+/** An Arduino project opens with the board and the port that were chosen for it last. */
+import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
+import { editorStore } from '../editor/editorStore.ts'
+import { toolchainStore } from '../toolchain/toolchainStore.ts'
+import { deviceSelectionStore } from './deviceSelectionStore.ts'
+
+export function rememberDevice(): void {
+  const path = editorStore.getState().project?.path
+  if (!path || toolchainStore.getState().info?.pluginId !== ARDUINO_PLUGIN_ID) return
+  const { fqbn, port } = deviceSelectionStore.getState().getCompileInfo()
+  // A board whose core is still to be installed has only a name, and is remembered when it gets its id.
+  roreruzOZI.board.attach(path, fqbn.includes(':') ? fqbn : '', port).catch(ignoreFailure)
+}
