@@ -22,8 +22,14 @@ export function parseToolCallArguments(
   return { args, incomplete: required.some((key) => args[key] === undefined || args[key] === null) }
 }
 
-export function toToolCall({ id, name, argumentText }: RawToolCall, tools: readonly ToolDef[]): ToolCall {
+/** Some services send no text at all for no arguments; only the finish reason tells that from a call that was cut off. */
+export function toToolCall(
+  { id, name, argumentText }: RawToolCall,
+  tools: readonly ToolDef[],
+  finishReason?: string,
+): ToolCall {
+  const isWhole = Boolean(finishReason) && finishReason !== 'length'
   const toolDef = tools.findLast((tool) => tool.name === name)
-  const { args, incomplete } = parseToolCallArguments(argumentText, toolDef)
+  const { args, incomplete } = parseToolCallArguments(argumentText.trim() || (isWhole ? '{}' : ''), toolDef)
   return { ...(id && { id }), name, arguments: args, ...(incomplete && { argumentsIncomplete: true }) }
 }

@@ -4,7 +4,11 @@ import { countPromptTokens, type Frame, type FullAnswer } from './answer.ts'
 import type { ProtocolRules } from './protocol.ts'
 import type { RequestBody, ServerOptions, WireBlock, WireMessage } from './script.ts'
 
-const STOP_REASONS = { stop: 'end_turn', length: 'max_tokens', tool_calls: 'tool_use' }
+const STOP_REASONS: Record<string, string> = {
+  stop: 'end_turn',
+  length: 'max_tokens',
+  tool_calls: 'tool_use',
+}
 const ERROR_TYPES: Record<number, string> = {
   400: 'invalid_request_error',
   401: 'authentication_error',
@@ -36,7 +40,11 @@ export const anthropicMessages: ProtocolRules = {
         input: JSON.parse(argumentPieces.join('')),
       })),
     ]
-    return { ...envelope(answer, answer.usage.output), content, stop_reason: STOP_REASONS[answer.finish] }
+    return {
+      ...envelope(answer, answer.usage.output),
+      content,
+      stop_reason: STOP_REASONS[answer.finish] ?? answer.finish,
+    }
   },
 
   *frames(answer) {
@@ -49,7 +57,7 @@ export const anthropicMessages: ProtocolRules = {
       yield event('content_block_stop', { index })
     }
     yield event('message_delta', {
-      delta: { stop_reason: STOP_REASONS[answer.finish], stop_sequence: null },
+      delta: { stop_reason: STOP_REASONS[answer.finish] ?? answer.finish, stop_sequence: null },
       usage: { output_tokens: answer.usage.output },
     })
     if (!answer.wire.noEndMarker) yield event('message_stop', {})

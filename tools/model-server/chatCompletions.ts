@@ -13,7 +13,7 @@ export const chatCompletions: ProtocolRules = {
     if (body.tools?.length === 0) return "[] is too short - 'tools'"
     if (body.stream_options && !body.stream)
       return "The 'stream_options' parameter is only allowed when 'stream' is enabled."
-    return findBadMessage(body.messages) ?? findPassedLimit(body, options)
+    return findBadMessage(body.messages) ?? findQuirk(body, options) ?? findPassedLimit(body, options)
   },
 
   wholeBody(answer) {
@@ -86,11 +86,26 @@ function findBadMessage(messages: WireMessage[]): string | undefined {
       return "Messages with role 'tool' must be a response to a preceding message with 'tool_calls'."
     }
     if (unanswered.size > 0) break
+    if (message.role === 'assistant' && !message.content && !message.tool_calls)
+      return `the message at position ${index} with role 'assistant' must not be empty`
     if (message.tool_calls?.length === 0) return `[] is too short - 'messages.${index}.tool_calls'`
     for (const call of message.tool_calls ?? []) unanswered.add(call.id)
   }
   if (unanswered.size === 0) return undefined
   return `An assistant message with 'tool_calls' must be followed by tool messages responding to each 'tool_call_id': ${[...unanswered]}`
+}
+
+function findQuirk({ model, messages, tools, reasoning_effort }: RequestBody, options: ServerOptions) {
+  if (model?.startsWith('gpt-5.6') && tools && reasoning_effort !== 'none')
+    return `Function tools with reasoning_effort are not supported for ${model} in /v1/chat/completions.`
+  if (options.wantsOneSystemMessage && messages.findLastIndex(({ role }) => role === 'system') > 0)
+    return 'System message must be at the beginning.'
+  const lacksReasoning = messages.some(
+    (message) => message.role === 'assistant' && !message.reasoning_content,
+  )
+  return options.wantsReasoningBack && lacksReasoning
+    ? 'The reasoning_content in the thinking mode must be passed back to the API.'
+    : undefined
 }
 
 function findPassedLimit(body: RequestBody, options: ServerOptions): string | undefined {

@@ -6,15 +6,20 @@ export type Protocol = 'openai' | 'anthropic'
 /** One reply for each accepted request, in order; or a function that decides. */
 export type Script = Reply[] | ((request: RecordedRequest, index: number) => Reply | Promise<Reply>)
 
-export type Reply = Answer | Failure
+export type Reply = Answer | Failure | RawBody
+
+/** Exactly this text under status 200, for a form that no script can say. */
+export interface RawBody {
+  body: string
+}
 
 export interface Answer {
   /** A text is streamed in pieces of seven characters, a list in exactly its pieces. */
   say?: string | string[]
   think?: string
   calls?: ScriptedCall[]
-  /** `tool_calls` when there are calls, else `stop`. */
-  finish?: 'stop' | 'length' | 'tool_calls'
+  /** `tool_calls` when there are calls, else `stop`. Any but these and `length` is sent as it stands. */
+  finish?: string
   /** `input` includes `cached`. Counted from the request and the answer when absent. */
   usage?: Usage
   wire?: Wire
@@ -71,6 +76,10 @@ export interface ServerOptions {
   apiKey?: string
   /** Refuses `max_tokens` in chat completions, as OpenAI's newer models do. */
   wantsMaxCompletionTokens?: boolean
+  /** Refuses an assistant message without `reasoning_content`, as DeepSeek and Kimi do while thinking. */
+  wantsReasoningBack?: boolean
+  /** Refuses a system message that is not the first message, as local servers do. */
+  wantsOneSystemMessage?: boolean
   /** A free one when absent. */
   port?: number
 }
@@ -105,6 +114,7 @@ export interface WireMessage {
   content?: string | null | WireBlock[]
   tool_calls?: { id: string; function: { name: string; arguments: string } }[]
   tool_call_id?: string
+  reasoning_content?: string
 }
 
 export interface WireBlock {

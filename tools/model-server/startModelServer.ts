@@ -56,6 +56,7 @@ export async function startModelServer(script: Script, options: ServerOptions = 
 
     const reply = await chooseReply(request)
     if ('status' in reply) return sendFailure(response, protocol, reply)
+    if ('body' in reply) return void response.writeHead(200).end(reply.body)
     if (reply.wire?.silent) return
     const rules = RULES[protocol]
     const answer = fillAnswer(reply, body)

@@ -27,6 +27,7 @@ export const DEFAULT_TIMEOUT_MS = 60_000
 /** For a plain call of a provider whose time limit is 0. */
 const FALLBACK_CHAT_TIMEOUT_MS = 30_000
 const MAX_ERROR_CHARS = 500
+const MIN_REAL_KEY_CHARS = 8
 const MAX_LOGGED_CHARS = 200
 
 export interface ModelRequest {
@@ -90,13 +91,12 @@ export abstract class BaseAIProvider {
     options: StreamOptions = {},
   ): Promise<AIToolChatResponse> {
     const answer = new StreamedAnswer(onChunk)
-    const readEvent = this.eventReader(answer, (error) => this.#serviceError(error))
-    await readStream(
-      (signal) => this.#send({ messages, tools, stream: true }, signal),
-      answer,
-      readEvent,
-      options,
-    )
+    const toError = (error: unknown) => this.#serviceError(error)
+    const readEvent = this.eventReader(answer, toError)
+    await readStream((signal) => this.#send({ messages, tools, stream: true }, signal), answer, readEvent, {
+      ...options,
+      toError,
+    })
     return answer.finish(tools)
   }
 
@@ -165,6 +165,9 @@ export abstract class BaseAIProvider {
 
   #redact(text: string): string {
     const key = this.config.apiKey.trim()
-    return (key ? text.replaceAll(key, '***') : text).replace(/sk-[\w-]{8,}/g, 'sk-***')
+    // For a local server people enter a key such as "x", which is a letter of many words too.
+    const pattern =
+      key.length < MIN_REAL_KEY_CHARS ? new RegExp(`(?<!\\w)${key.replace(/\W/g, '\\$&')}(?!\\w)`, 'g') : key
+    return (key ? text.replaceAll(pattern, '***') : text).replace(/sk-[\w-]{8,}/g, 'sk-***')
   }
 }

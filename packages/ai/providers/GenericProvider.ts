@@ -8,12 +8,18 @@ import {
   chatCompletionsReader,
   firstChoice,
   readReasoning,
+  readText,
   readToolCall,
 } from '../stream/chatCompletionsReader.ts'
 import { toToolCall } from '../toolCalls.ts'
 import { normalizeUsage } from '../usage.ts'
 import { BaseAIProvider, DEFAULT_TIMEOUT_MS, type ModelRequest, type Summary } from './BaseAIProvider.ts'
 import { OutputLimit, resolveMaxTokens } from './OutputLimit.ts'
+import { type MessageRules, toChatCompletionMessages } from './toChatCompletionMessages.ts'
+
+const WANT_REASONING_BACK = ['deepseek', 'mimo', 'moonshot']
+const WANT_ONE_SYSTEM_MESSAGE = ['minimax', 'ollama']
+const NO_TOOLS_WHILE_REASONING = /^gpt-5\.6/
 
 export class GenericProvider extends BaseAIProvider {
   protected readonly chatEndpoint = `${this.config.baseURL}/chat/completions`
@@ -27,7 +33,7 @@ export class GenericProvider extends BaseAIProvider {
       type: settings.type,
       apiKey: settings.apiKey ?? '',
       model: settings.model || entry?.defaultModel || '',
-      baseURL: settings.baseURL || entry?.baseURL || '',
+      baseURL: (settings.baseURL || entry?.baseURL || '').replace(/\/+$/, ''),
       maxTokens: resolveMaxTokens(settings),
       timeout: settings.timeout ?? DEFAULT_TIMEOUT_MS,
     })
@@ -49,7 +55,7 @@ export class GenericProvider extends BaseAIProvider {
     const body = await this.ask(messages, tools, this.config.timeout || DEFAULT_TIMEOUT_MS)
     const message = fieldsOf(firstChoice(body).message)
     const toolCalls = listOf(message.tool_calls).map((call) =>
-      toToolCall(readToolCall(fieldsOf(call)), tools),
+      toToolCall(readToolCall(fieldsOf(call)), tools, firstText(firstChoice(body).finish_reason)),
     )
     const content = this.readContent(body)
     const rest = { reasoning: readReasoning(message) || undefined, usage: normalizeUsage(body.usage) }
@@ -77,7 +83,6 @@ export class GenericProvider extends BaseAIProvider {
   protected buildRequestBody({ messages, tools, stream }: ModelRequest): RequestFields {
     const body: RequestFields = {
       model: this.config.model,
-      messages: joinUserMessages(cleanOutboundMessages(messages)),
       stream,
       ...(stream && { stream_options: { include_usage: true } }),
       ...getProviderEntry(this.type)?.requestParams,
@@ -89,38 +94,22 @@ export class GenericProvider extends BaseAIProvider {
     }
     // Services refuse an empty list.
     if (tools.length > 0) body.tools = tools.map(toFunctionTool)
-    return body
+    if (tools.length > 0 && NO_TOOLS_WHILE_REASONING.test(this.config.model)) body.reasoning_effort = 'none'
+    return { ...body, messages: toChatCompletionMessages(messages, this.#messageRules(body)) }
+  }
+
+  #messageRules({ thinking }: RequestFields): MessageRules {
+    const makersHost = URL.parse(getProviderEntry(this.type)?.baseURL ?? '')?.host
+    const isMakersOwn = makersHost !== undefined && makersHost === URL.parse(this.config.baseURL)?.host
+    return {
+      needsReasoning: WANT_REASONING_BACK.includes(this.type) && fieldsOf(thinking).type !== 'disabled',
+      hasOneSystemMessage: !isMakersOwn || WANT_ONE_SYSTEM_MESSAGE.includes(this.type),
+    }
   }
 
   protected readContent(body: Fields): string {
-    return firstText(fieldsOf(firstChoice(body).message).content)
+    return readText(fieldsOf(firstChoice(body).message))
   }
-}
-
-/** Only what the protocol defines: strict services refuse the engine's marks, and every other key they do not know. */
-export function cleanOutboundMessages(messages: readonly ChatMessage[]): ChatMessage[] {
-  return messages.map(({ role, content, tool_calls, tool_call_id, reasoning_content }) => ({
-    role,
-    content,
-    tool_calls,
-    tool_call_id,
-    reasoning_content,
-  }))
-}
-
-/** Strict services refuse two in a row, which a request that was stopped or failed leaves behind. */
-function joinUserMessages(messages: ChatMessage[]): ChatMessage[] {
-  const joined: ChatMessage[] = []
-  for (const message of messages) {
-    const last = joined.at(-1)
-    if (last?.role !== 'user' || message.role !== 'user') joined.push(message)
-    else
-      joined[joined.length - 1] = {
-        role: 'user',
-        content: `${last.content ?? ''}\n\n${message.content ?? ''}`,
-      }
-  }
-  return joined
 }
 
 function toFunctionTool({ name, description, parameters }: ToolDef) {

@@ -9,6 +9,9 @@ import type {
 import { type RawToolCall, toToolCall } from '../toolCalls.ts'
 import { GrowingText } from './GrowingText.ts'
 
+/** The service itself broke off, and says so in place of a finish reason. */
+const BROKEN_OFF = ['insufficient_system_resource', 'network_error']
+
 export class StreamedAnswer {
   readonly calls: RawToolCall[] = []
   readonly thinkingBlocks: ThinkingBlock[] = []
@@ -41,18 +44,22 @@ export class StreamedAnswer {
     this.#onChunk({ content: '', done: false, toolCall: true })
   }
 
-  /** Sends the last chunk and gives what was collected. */
+  /** Sends the last chunk and gives what was collected. Throws when the answer ended at the model's window. */
   finish(tools: readonly ToolDef[]): AIToolChatResponse {
+    if (this.finishReason === 'model_context_window_exceeded')
+      throw new Error('The answer exceeds the context window')
+    const isBrokenOff = BROKEN_OFF.includes(this.finishReason ?? '')
+    const finishReason = isBrokenOff ? undefined : this.finishReason
     this.#onChunk({ content: '', done: true })
     const hasCalls = this.calls.length > 0
     const thinkingBlocks = this.thinkingBlocks.filter(isCompleteThinkingBlock)
     return {
       content: this.#content.toString() || (hasCalls ? null : ''),
       reasoning: this.#reasoning.toString() || undefined,
-      toolCalls: hasCalls ? this.calls.map((call) => toToolCall(call, tools)) : undefined,
+      toolCalls: hasCalls ? this.calls.map((call) => toToolCall(call, tools, finishReason)) : undefined,
       // A finish reason is enough: some gateways never send the end marker, and a retry would double the cost.
-      streamInterrupted: !this.isEnded && !this.finishReason,
-      finishReason: this.finishReason,
+      streamInterrupted: isBrokenOff || (!this.isEnded && !finishReason),
+      finishReason,
       usage: this.usage,
       thinkingBlocks: thinkingBlocks.length > 0 ? thinkingBlocks : undefined,
     }

@@ -37,7 +37,7 @@ export function chatCompletionsReader(
     const choice = firstChoice(chunk)
     const delta = fieldsOf(choice.delta)
     for (const fragment of listOf(delta.tool_calls)) addFragment(fieldsOf(fragment))
-    answer.addText(firstText(delta.content))
+    answer.addText(readText(delta))
     answer.addReasoning(readReasoning(delta))
     answer.finishReason = firstText(choice.finish_reason) || answer.finishReason
     if (chunk.usage) {
@@ -51,10 +51,26 @@ export function firstChoice(body: Fields): Fields {
   return fieldsOf(listOf(body.choices)[0])
 }
 
-/** Services have two names for it. */
-export function readReasoning(message: Fields): string {
-  return firstText(message.reasoning_content, fieldsOf(listOf(message.reasoning_details)[0]).text)
+/** Most services send a text, some a list of parts. */
+export function readText({ content }: Fields): string {
+  return typeof content === 'string' ? content : textOfParts(content)
 }
+
+/** Services have several names and places for it. */
+export function readReasoning({ reasoning_content, reasoning, reasoning_details, content }: Fields): string {
+  const inParts = listOf(content).map((part) => textOfParts(fieldsOf(part).thinking))
+  return firstText(
+    reasoning_content,
+    reasoning,
+    fieldsOf(listOf(reasoning_details)[0]).text,
+    inParts.join(''),
+  )
+}
+
+const textOfParts = (parts: unknown): string =>
+  listOf(parts)
+    .map((part) => firstText(fieldsOf(part).text))
+    .join('')
 
 export function readToolCall(call: Fields): RawToolCall {
   const { name, arguments: argumentText } = fieldsOf(call.function)

@@ -2,7 +2,9 @@
  * The life of a streamed call in either protocol: the user's Stop, a service that falls silent, the lines of the
  * event stream, and closing the connection on every way out. A failed call throws.
  */
+
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { StreamedAnswer } from './StreamedAnswer.ts'
 
 /** Not a limit on the whole call: a model may reason for longer, as long as it sends anything at all. */
@@ -10,10 +12,14 @@ export const STREAM_IDLE_TIMEOUT_MS = 300_000
 const CANCEL_POLL_MS = 100
 /** How long the usage and the end marker are awaited after the finish reason; some gateways send neither. */
 const USAGE_GRACE_MS = 1200
+const EVENT_LINE = /^(data|event|id|retry)?:/
+const MAX_OTHER_CHARS = 1000
 
 export interface StreamOptions {
   isCancelled?: () => boolean
   idleTimeoutMs?: number
+  /** Makes the failure for a body that is no stream, from its beginning. */
+  toError?: (beginning: string) => Error
 }
 
 /** Puts what one `data:` line says into the answer; throws when it reports an error. */
@@ -23,7 +29,7 @@ export async function readStream(
   open: (signal: AbortSignal) => Promise<Response>,
   answer: StreamedAnswer,
   readEvent: EventReader,
-  { isCancelled = () => false, idleTimeoutMs = STREAM_IDLE_TIMEOUT_MS }: StreamOptions,
+  { isCancelled = () => false, idleTimeoutMs = STREAM_IDLE_TIMEOUT_MS, toError = Error }: StreamOptions,
 ): Promise<void> {
   const connection = new AbortController()
   const close = () => connection.abort()
@@ -34,6 +40,8 @@ export async function readStream(
   }, idleTimeoutMs)
   const cancelPoll = setInterval(() => isCancelled() && close(), CANCEL_POLL_MS)
   let grace: NodeJS.Timeout | undefined
+  let hasEvents = false
+  let otherText = ''
 
   try {
     if (isCancelled()) close()
@@ -42,11 +50,15 @@ export async function readStream(
     for await (const lines of readLines(body, () => answer.finishReason !== undefined)) {
       watchdog.refresh()
       for (const line of lines) {
+        hasEvents ||= EVENT_LINE.test(line)
+        if (!hasEvents && otherText.length < MAX_OTHER_CHARS) otherText += `${line} `
         if (line.startsWith('data:')) readEvent(line.slice('data:'.length).trimStart())
         if (answer.isEnded) return
       }
       if (answer.finishReason) grace ??= setTimeout(close, USAGE_GRACE_MS)
     }
+    // A gateway's refusal or sign-in page, under status 200.
+    if (!hasEvents && otherText.trim()) throw toError(cutText(otherText.trim(), MAX_OTHER_CHARS))
   } catch (cause) {
     if (isCancelled()) throw new Error(agentText('model.stopped'), { cause })
     if (isTimedOut) throw new Error(agentText('model.timedOut'), { cause })

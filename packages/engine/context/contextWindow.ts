@@ -28,7 +28,7 @@ export function contextWindowOf(modelLabel = ''): number {
   if (!window && modelLabel && !warnedUnknown.has(modelLabel.toLowerCase())) {
     warnedUnknown.add(modelLabel.toLowerCase())
     console.warn(
-      `[context] 模型「${modelLabel}」未收录规格 → 按 ${CONTEXT_BUDGET} 保守处理（请核对官方窗口并补进 packages/core/utils/modelSpecs.ts）`,
+      `[context] 模型「${modelLabel}」未收录规格 → 按 ${CONTEXT_BUDGET} 保守处理（请核对官方窗口并补进 packages/core/models/modelSpecs.ts）`,
     )
   }
   return window ?? CONTEXT_BUDGET

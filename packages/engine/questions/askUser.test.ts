@@ -41,12 +41,11 @@ test('answers keep the numbers of their questions', () => {
   expect(formatAskUserResult({ answers: null }, [good])).toMatch(/^用户取消了本次提问/)
 })
 
-test('long questions give way to the answers, which are cut only when they alone are too long', () => {
+test('long questions give way to the answers, which are never cut', () => {
   const questions = Array(4).fill({ question: '?'.repeat(200), options })
   const short = formatAskUserResult({ answers: Array(4).fill({ selected: ['Stay off'] }) }, questions)
   expect(short.match(/\?… → Stay off/g)).toHaveLength(4)
   expect(short.length).toBeLessThanOrEqual(600)
-  expect(formatAskUserResult({ answers: Array(4).fill({ other: 'x'.repeat(200) }) }, questions)).toHaveLength(
-    601,
-  )
+  const typed = formatAskUserResult({ answers: Array(4).fill({ other: 'x'.repeat(200) }) }, questions)
+  expect(typed.match(/x{200}/g)).toHaveLength(4)
 })

@@ -49,7 +49,7 @@ export function formatAskUserResult(
 
   let questionChars = MAX_QUESTION_CHARS
   while (questionChars > 0 && format(questionChars).length > MAX_RESULT_CHARS) questionChars--
-  return shorten(format(questionChars), MAX_RESULT_CHARS)
+  return format(questionChars)
 }
 
 function findFault(questions: unknown[]): string | undefined {
@@ -102,7 +102,7 @@ function readQuestion(raw: unknown): AskUserQuestion {
 
 function describeAnswer({ selected, other }: AskUserAnswer): string {
   const picks = listOf(selected).map((label) => cutText(firstText(label), MAX_LABEL_CHARS))
-  const ownWords = cutText(trimmed(other), MAX_OTHER_CHARS)
+  const ownWords = trimmed(other)
   if (ownWords) picks.push(`用户自定义: "${ownWords}"`)
   return picks.join('、') || '（未选择）'
 }

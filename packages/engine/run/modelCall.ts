@@ -19,9 +19,11 @@ const BACKOFF_STEP_MS = 1500
 /** A service that asks for more patience than this is better reported than waited for. */
 const MAX_RETRY_WAIT_MS = 5 * 60_000
 
-const SURELY_TOO_LONG = /context.?length|prompt(?:_| is )too.long|exceeds? context limit|上下文.*超/i
+const SURELY_TOO_LONG =
+  /context.?length|prompt(?:_| is )too.long|exceeds? (?:context limit|max length|the context window|the available context)|context window exceeds|range of input length|上下文.*超/i
 /** A rate limit may be worded like this too. */
 const PERHAPS_TOO_LONG = /too (?:long|many) tokens|token.*limit/i
+const FILTER_REASONS = ['content_filter', 'sensitive', 'refusal']
 const BAD_CREDENTIALS =
   /40[13]|invalid api key|unauthorized|authentication|forbidden|认证失败|未授权|api.?key.*invalid|密钥.*无效|无效.*密钥/i
 
@@ -124,7 +126,17 @@ async function answerWithoutTools(run: Run, refusal: unknown): Promise<RunResult
     throw new Error(agentText('run.refused', { reason }), { cause: refusal })
   })
   throwIfStopped(run)
-  return endWithAnswer(run, 'refused', reply.content?.trim() || agentText('run.refusedSilently'), reply.usage)
+  return endAsRefused(run, reply, errorText(refusal))
+}
+
+export const isFiltered = ({ finishReason = '' }: AIToolChatResponse): boolean =>
+  FILTER_REASONS.includes(finishReason)
+
+/** What the model said has been streamed; the service's reason follows it, or nobody would ever read it. */
+export function endAsRefused(run: Run, { content, usage }: AIToolChatResponse, reason: string): RunResult {
+  const note = `${content?.trim() ? '' : agentText('run.refusedSilently')}\n\n${agentText('run.serviceReason', { reason })}`
+  send(run, { content: note, done: false })
+  return endWithAnswer(run, 'refused', `${content?.trim() ?? ''}${note}`, usage)
 }
 
 function sendRetrying(

@@ -12,7 +12,9 @@ import { endAsCancelled, endInFailure } from './endings.ts'
 import { judgeAnswer } from './judgeAnswer.ts'
 import {
   callModel,
+  endAsRefused,
   isCutOff,
+  isFiltered,
   joinAnswerParts,
   recordReply,
   recoverFromCutOff,
@@ -64,6 +66,7 @@ async function takeTurn(run: Run): Promise<RunResult | undefined> {
 
   if (isCutOff(reply)) return recoverFromCutOff(run, reply)
   reply = joinAnswerParts(run, reply)
+  if (isFiltered(reply)) return endAsRefused(run, reply, reply.finishReason ?? '')
   const plan = findPlan(run, reply)
   if (plan) return seekPlanApproval(run, plan)
   if (!reply.toolCalls?.length) return judgeAnswer(run, reply)

@@ -5,6 +5,7 @@ import type { Reply, Wire } from '@larkspan/model-server/script.ts'
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { call, inBothProtocols, REQUEST, type Setup } from '../testing/inBothProtocols.ts'
+import { isContextLengthError } from './modelCall.ts'
 
 const fine = { say: 'Fine.' }
 const broken = (how: NonNullable<Wire['breakOff']>['how']) => ({
@@ -23,6 +24,14 @@ const thrice = (reply: Reply): Reply[] => [reply, reply, reply]
 const oneTurn = { maxTurns: 1 }
 
 const cases: [what: string, script: Reply[], RunOutcome, content: RegExp, delaysMs: number[], Setup?][] = [
+  [
+    'an answer that the service broke off',
+    [{ say: 'Ha', finish: 'network_error' }, fine],
+    'answered',
+    /^Fine/,
+    [1500],
+  ],
+  ['an answer that was filtered', [{ say: 'Ha', finish: 'refusal' }], 'refused', /^Ha\n\n.*refusal$/, []],
   [
     'an overload and a rate limit that pass',
     [limited(2), overloaded, fine],
@@ -52,7 +61,7 @@ const cases: [what: string, script: Reply[], RunOutcome, content: RegExp, delays
   ['a stream that stops once', [broken('close'), fine], 'answered', /^Fine\.$/, [1500]],
   ['a stream that always stops', thrice(broken('close')), 'cut-off', /^Half\n\nAI 响应中断/, [1500, 3000]],
   ['an answer that never fits', thrice(tooLong), 'cut-off', /^PartPartPart\n\nAI 回复被截断/, [1500, 3000]],
-  ['a refused call', [filtered, { say: ' I may not. ' }], 'refused', /^I may not\.$/, [0]],
+  ['a refused call', [filtered, { say: ' I may not. ' }], 'refused', /^I may not\.\n\n.*Content filter/, [0]],
   [
     'a call refused twice',
     [filtered, overloaded],
@@ -175,3 +184,11 @@ inBothProtocols((play) => {
     expect(accepted.includes('<history-summary>')).toBe(!setup.tools)
   })
 })
+
+test.each([
+  'Range of input length should be [1, 30720]',
+  'context window exceeds limit',
+  'Prompt exceeds max length',
+  'Your input exceeds the context window of this model',
+  'the request exceeds the available context size',
+])('"%s" means too long', (message) => expect(isContextLengthError(new Error(message))).toBe(true))

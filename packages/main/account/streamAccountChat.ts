@@ -1,7 +1,7 @@
 /** One streamed call of a hosted model. It answers and throws as a provider's call does, so no run can tell them apart. */
 import { annotateError, parseRetryAfter } from '@larkspan/ai/errorClassification.ts'
-import { cleanOutboundMessages } from '@larkspan/ai/providers/GenericProvider.ts'
 import { postJson } from '@larkspan/ai/providers/postJson.ts'
+import { cleanOutboundMessages } from '@larkspan/ai/providers/toChatCompletionMessages.ts'
 import { chatCompletionsReader } from '@larkspan/ai/stream/chatCompletionsReader.ts'
 import { type EventReader, readStream } from '@larkspan/ai/stream/readStream.ts'
 import { StreamedAnswer } from '@larkspan/ai/stream/StreamedAnswer.ts'

@@ -16,6 +16,7 @@ export const agentRunTexts = {
     '模型调用被拒绝（{reason}），降级重试亦失败。请调整提示词或切换模型后重试。',
     '模型调用被拒绝（{reason}），降级重试亦失败。请调整提示词或切换模型后重试。',
   ],
+  'run.serviceReason': ['模型服务给出的原因：{reason}', "The model service's reason: {reason}"],
   'run.refusalReason': ['内容策略或参数错误', '内容策略或参数错误'],
   'run.noPlanText': ['(模型未产出计划文本)', '(模型未产出计划文本)'],
 

@@ -66,7 +66,7 @@ function recordModification(run: Run, tool: string): void {
   run.lastFileModTurn = run.turn
   run.fileModCount++
   run.modifiedNonMechanical ||= isFileWritingTool(tool)
-  // The same test after a change is what the model is asked for, not a loop.
+  // The same test, upload or message to the board after a change is what the model is asked for, not a loop.
   for (const key of run.tracker.snapshot().sterileHits.keys())
-    if (isVerificationTool(toolOfAction(key))) run.tracker.clearAction(key)
+    if (isVerificationTool(toolOfAction(key)) || key.startsWith('plugin_')) run.tracker.clearAction(key)
 }

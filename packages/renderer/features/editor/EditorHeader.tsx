@@ -1,10 +1,6 @@
 /** The strip of tabs, with the preview's switch. */
 
-
 import { Code, Eye, Lock, PanelLeftClose, X } from 'lucide-react'
-
-
-
 
 import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { useShallow } from 'zustand/react/shallow'

@@ -191,7 +191,7 @@ test('closing again after a failed save asks whether to give the edits up', asyn
 })
 
 test('when nobody can be asked, a stale tab is saved beside its file', async () => {
-  onTestFinished(answerBeforeClose())
+  onTestFinished(answerBeforeClose(async () => {}))
   editor().updateFileContent(A, 'mine')
   editor().noteExternalChange(A, 'theirs')
   fakeCore.send('app:beforeClose', { mustGo: true })
