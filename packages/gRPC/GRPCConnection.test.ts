@@ -60,7 +60,13 @@ test("a failing stream delivers every message, then the daemon's reason", async 
   })
   await connection.connectToBackend(port)
   const heard = vi.fn()
-  const request = { instance: connection.getInstance(), fqbn: '', sketch_path: '', verbose: true }
+  const request = {
+    instance: connection.getInstance(),
+    fqbn: '',
+    sketch_path: '',
+    warnings: '',
+    verbose: true,
+  }
   await expect(connection.getClient().stream('Compile', request, heard)).rejects.toThrow(/^exit status 1$/)
   expect(heard).toHaveBeenCalledTimes(500)
 })
