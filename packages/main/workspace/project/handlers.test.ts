@@ -111,9 +111,9 @@ describe('files', () => {
     expect(fs.readFileSync(path, 'hex')).toBe(after)
   })
 
-  test('on Windows a GBK file is read and saved as GBK', async () => {
+  test.each(['win32', 'linux'] as const)('on %s a GBK file is read and saved as GBK', async (platform) => {
     const { at } = setUp({ 'a.h': Buffer.from('d6d0', 'hex') })
-    vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')
+    vi.spyOn(process, 'platform', 'get').mockReturnValue(platform)
     onTestFinished(() => void vi.restoreAllMocks())
     expect(await ask('project:readFile', { path: at('a.h') })).toBe('中')
     await ask('project:save', { path: at('a.h'), content: '中文' })
