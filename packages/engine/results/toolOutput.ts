@@ -33,26 +33,36 @@ export function writeToolOutput(label: string | undefined, content: string): str
   const known = savedPaths.get(key)
   if (known && fs.existsSync(known)) return known
 
-  const path = join(getToolOutputsDir(), newFileName(label))
-  try {
-    fs.writeFileSync(path, content, { flag: 'wx', mode: 0o600 })
-  } catch {
-    return ''
-  }
+  const path = createToolOutput(label, content)
   if (savedPaths.size > MAX_REMEMBERED) savedPaths.clear()
   savedPaths.set(key, path)
   return path
 }
 
+/** The same, but always a new file, to which the caller may add. */
+export function createToolOutput(label: string | undefined, content = ''): string {
+  const path = join(getToolOutputsDir(), newFileName(label))
+  try {
+    fs.writeFileSync(path, content, { flag: 'wx', mode: 0o600 })
+    return path
+  } catch {
+    return ''
+  }
+}
+
 /** The text itself when it fits; else both of its ends, because the verdict of a log stands last. */
 export function truncateToolOutput(text: string, maxChars: number, label?: string): string {
   if (text.length <= maxChars) return text
+  const headChars = Math.ceil(maxChars / 2)
+  return `${cutText(text, headChars)}\n${saveInFull(text, label)}\n${cutTextFromEnd(text, maxChars - headChars)}`
+}
+
+/** Saves a text that the model gets only a part of, and gives the line that tells it so. */
+export function saveInFull(text: string, label?: string): string {
   const path = writeToolOutput(label, text)
-  const notice = path
+  return path
     ? `[... 输出过长已截断：共 ${text.length} 字符，完整内容已保存至 ${path}，可用 read_file 读取全量；若内容庞大，也可用 task 工具委托子智能体分析]`
     : `... (truncated, ${text.length} total chars)`
-  const headChars = Math.ceil(maxChars / 2)
-  return `${cutText(text, headChars)}\n${notice}\n${cutTextFromEnd(text, maxChars - headChars)}`
 }
 
 /** Whether the path is the folder of saved outputs or lies inside it, whatever its letter case. */

@@ -1,10 +1,28 @@
 /** The agent's own tools, in the order in which the model is told of them. A new tool adds its line. */
 import type { AgentTool } from '../../base/tools/AgentTool.ts'
 import { askUserTool, setAgentModeTool, submitPlanTool } from './conversationTools.ts'
+import { deleteFileTool, deleteFolderTool } from './files/deleteTools.ts'
+import { editFileTool } from './files/editFileTool.ts'
+import { findFilesTool } from './files/findFilesTool.ts'
+import { listFilesTool } from './files/listFilesTool.ts'
+import { readFileTool } from './files/readFileTool.ts'
+import { searchFilesTool } from './files/searchFilesTool.ts'
+import { addFileTool, writeFileTool } from './files/writeFileTools.ts'
+import { createProjectTool, openProjectTool } from './projectTools.ts'
 import { toolSearchTool } from './toolSearch.ts'
 
 export const builtInTools: AgentTool[] = [
-  // files, commands, projects
+  listFilesTool,
+  readFileTool,
+  writeFileTool,
+  editFileTool,
+  createProjectTool,
+  openProjectTool,
+  addFileTool,
+  deleteFileTool,
+  deleteFolderTool,
+  searchFilesTool,
+  findFilesTool,
 
   // task, remember
 

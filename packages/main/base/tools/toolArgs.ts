@@ -11,3 +11,8 @@ export function boundedArg(value: unknown, usual: number, min: number, max: numb
 export function invalidArgsError(tool: string, detail: string, hint = '请修正参数后重试。'): string {
   return `Error: 工具 ${tool} 参数无效：${detail}。${hint}`
 }
+
+/** A text that goes into a file. Models send a JSON file's content as the record itself; that is written as JSON. */
+export function contentArg(value: unknown): string {
+  return typeof value === 'object' && value !== null ? JSON.stringify(value, null, 2) : textArg(value)
+}

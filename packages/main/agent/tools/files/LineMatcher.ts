@@ -1,0 +1,91 @@
+/**
+ * Tries a model's pattern on lines without ever holding the core process. The built-in engine is the fastest, but
+ * `(\w+\s?)*;$` keeps it busy for years. So it runs under a watchdog, and a linear engine takes over when it is stuck.
+ */
+import { setImmediate } from 'node:timers/promises'
+import { createContext, Script } from 'node:vm'
+
+const SLICE_MS = 25
+const MAX_LINE_CHARS = 10_000
+/** On a loaded machine a slice may pass without the process having run at all. */
+const MAX_IDLE_SLICES = 8
+
+type Engine = () => { test(line: string): boolean }
+
+export class LineMatcher {
+  readonly #pattern: string
+  readonly #literal: RegExp
+  readonly #signal: AbortSignal
+  /** Makes the expression anew for each slice, since the watchdog stops it in any state. Absent for plain text. */
+  #engine: Engine | undefined
+
+  /** Letter case does not count. The pattern is always plain text too, and only that when it is no valid expression. */
+  constructor(pattern: string, signal: AbortSignal) {
+    this.#pattern = pattern
+    this.#literal = new RegExp(RegExp.escape(pattern), 'i')
+    this.#signal = signal
+    if (/[\\^$.*+?()[{|]/.test(pattern)) this.#engine = ifItCompiles(() => new RegExp(pattern, 'i'))
+  }
+
+  /** False spares cutting a text into lines. */
+  mayMatch(text: string): boolean {
+    return this.#engine !== undefined || this.#literal.test(text)
+  }
+
+  /** For each file, the indexes of its matching lines; after a Stop, those found so far. */
+  async match(files: string[][]): Promise<Set<number>[]> {
+    const hits = files.map(() => new Set<number>())
+    let [file, line] = [0, 0]
+    const goOn = () => {
+      const expression = this.#engine?.()
+      for (; file < files.length; line = 0, file++) {
+        for (const lines = files[file]!; line < lines.length; line++) {
+          const text = lines[line]!.slice(0, MAX_LINE_CHARS)
+          if (this.#literal.test(text) || expression?.test(text)) hits[file]!.add(line)
+        }
+      }
+    }
+
+    for (let idleSlices = 0; !this.#signal.aborted; await setImmediate()) {
+      const from = `${file}:${line}`
+      if (endsInTime(goOn)) break
+      idleSlices = from === `${file}:${line}` ? idleSlices + 1 : 0
+      if (idleSlices > MAX_IDLE_SLICES)
+        throw new Error('正则表达式过于复杂，无法在合理时间内完成匹配。请简化 pattern 后重试。')
+      await this.#useLinearEngine()
+    }
+    return hits
+  }
+
+  /** It knows no look-around and no back-reference; such a pattern stays with the built-in one. */
+  async #useLinearEngine(): Promise<void> {
+    if (!this.#engine) return
+    const { RE2JS } = await import('re2js')
+    this.#engine = ifItCompiles(() => RE2JS.compile(this.#pattern, RE2JS.CASE_INSENSITIVE)) ?? this.#engine
+  }
+}
+
+function ifItCompiles(engine: Engine): Engine | undefined {
+  try {
+    endsInTime(engine)
+    return engine
+  } catch {
+    return undefined
+  }
+}
+
+let watched: { context: { work?: () => unknown }; script: Script } | undefined
+
+function endsInTime(work: () => unknown): boolean {
+  watched ??= { context: createContext({}), script: new Script('work()') }
+  watched.context.work = work
+  try {
+    watched.script.runInContext(watched.context, { timeout: SLICE_MS })
+    return true
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ERR_SCRIPT_EXECUTION_TIMEOUT') return false
+    throw error
+  } finally {
+    watched.context.work = undefined
+  }
+}

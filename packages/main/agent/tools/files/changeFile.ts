@@ -1,0 +1,73 @@
+/**
+ * How a tool rewrites a file: in the file's own encoding, recorded for undo, and shown to the user. Nothing waits
+ * between the reading and the writing, so neither a save of the user's nor a Stop can fall between them.
+ */
+import { isUtf8 } from 'node:buffer'
+import { existsSync } from 'node:fs'
+import { cutText } from '@larkspan/core/text/cutText.ts'
+import type { FileChangedEvent } from '@larkspan/core/types/turn.ts'
+import { type Snapshot, safeReadFile } from '@larkspan/engine/changes/snapshots.ts'
+import type { AgentEventTarget } from '@larkspan/engine/run/AgentRunnerOptions.ts'
+import { sendToPage } from '../../../base/events.ts'
+import type { ToolRun } from '../../../base/tools/ToolRun.ts'
+import { decodeText, rememberEncoding } from '../../../workspace/project/encoding.ts'
+import { writeFile } from '../../../workspace/project/fileContent.ts'
+
+const TOOL_DETAIL_CAP = 100 * 1024
+const BYTE_ORDER_MARK = '\uFEFF'
+
+export interface PriorFile {
+  path: string
+  /** Null for a file that is still to be made. */
+  snapshot: Snapshot
+  /** Without a byte-order mark. Absent for a new file, and for one that is no text. */
+  text?: string
+}
+
+/** Throws for what is there but has no snapshot: its change could not be undone. */
+export function readPriorFile(path: string): PriorFile {
+  const snapshot = safeReadFile(path)
+  if (snapshot === null && existsSync(path)) throw new Error(`Not a readable file of ordinary size: ${path}`)
+  const bytes = Buffer.from(snapshot ?? '')
+  const decoded = snapshot === null || (bytes.includes(0) && !isUtf8(bytes)) ? undefined : decodeText(bytes)
+  rememberEncoding(path, decoded?.encoding ?? 'utf-8')
+  return { path, snapshot, text: decoded?.text }
+}
+
+export function changeFile(prior: PriorFile, text: string, run: ToolRun, event: AgentEventTarget): void {
+  const { path, snapshot: before } = prior
+  const keepsMark =
+    typeof before === 'string' && before.startsWith(BYTE_ORDER_MARK) && !text.startsWith(BYTE_ORDER_MARK)
+  run.signal.throwIfAborted()
+  writeFile(path, keepsMark ? BYTE_ORDER_MARK + text : text)
+
+  const onDisk = { before, after: safeReadFile(path) }
+  const isLegacyText = prior.text !== undefined && typeof onDisk.after !== 'string'
+  run.tracker.track({
+    kind: 'file',
+    path,
+    ...(isLegacyText ? { before: prior.text ?? '', after: text, onDisk } : onDisk),
+  })
+  announceFile({ path, content: text }, run)
+  sendToolDetail(path, prior.text ?? '', text, run, event)
+}
+
+export function announceFile(change: FileChangedEvent, { announceChanges = true }: ToolRun): void {
+  if (announceChanges) sendToPage('ai:fileChanged', change)
+}
+
+function sendToolDetail(
+  path: string,
+  before: string,
+  after: string,
+  run: ToolRun,
+  { sender }: AgentEventTarget,
+): void {
+  const truncated = Math.max(before.length, after.length) > TOOL_DETAIL_CAP
+  const detail = { path, before: capPayload(before), after: capPayload(after), truncated }
+  if (sender && !sender.isDestroyed()) sender.send('ai:toolDetail', detail)
+  else if (run.announceChanges !== false) sendToPage('ai:toolDetail', detail)
+}
+
+const capPayload = (text: string) =>
+  text.length > TOOL_DETAIL_CAP ? `${cutText(text, TOOL_DETAIL_CAP)}\n…(已截断)` : text

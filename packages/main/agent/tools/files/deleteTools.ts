@@ -1,0 +1,109 @@
+/** `delete_file` and `delete_folder`. What goes is recorded for undo, or the answer says that it was not. */
+import { randomBytes } from 'node:crypto'
+import { lstatSync, readdirSync, renameSync, rmdirSync, unlinkSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import {
+  type FolderSnapshot,
+  listEntries,
+  MAX_SNAPSHOT_BYTES,
+  type Snapshot,
+  safeReadFile,
+} from '@larkspan/engine/changes/snapshots.ts'
+import { within } from '@larkspan/system/pathGuard.ts'
+import type { AgentTool } from '../../../base/tools/AgentTool.ts'
+import { schema } from '../../../base/tools/schema.ts'
+import type { ToolRun } from '../../../base/tools/ToolRun.ts'
+import { invalidArgsError, trimmedArg } from '../../../base/tools/toolArgs.ts'
+import { announceFile } from './changeFile.ts'
+import { paced } from './paced.ts'
+
+const NAMES_NOTHING = ['', '.', '/', '\\']
+const NOT_RECORDED = '\n（内容过大或不是普通文件，未记录：此次删除无法撤销。）'
+
+export const deleteFileTool: AgentTool = {
+  name: 'delete_file',
+  description:
+    'Delete a file or an empty directory inside the workspace. For a directory that is not empty, use delete_folder.',
+  parameters: schema.object(
+    { file_path: schema.string('The file or empty directory, relative to the workspace.') },
+    ['file_path'],
+  ),
+  category: 'delete',
+  run(args, run) {
+    const written = trimmedArg(args.file_path)
+    const path = NAMES_NOTHING.includes(written) ? undefined : run.resolvePath(written)
+    if (!path || isWorkspace(path, run)) {
+      const hint = '提供相对工作区的文件路径，如 "myproj/old.py"；确认为文件而非目录。'
+      return invalidArgsError('delete_file', '文件路径无效', hint)
+    }
+    const stat = examine(path)
+    if (stat.isDirectory() && readdirSync(path).length > 0) {
+      return `Error: Directory not empty: ${path}. Delete its contents first.`
+    }
+    const before = stat.isFile() ? safeReadFile(path) : null
+    run.signal.throwIfAborted()
+    if (stat.isDirectory()) rmdirSync(path)
+    else unlinkSync(path)
+    if (before !== null) run.tracker.track({ kind: 'file', path, before, after: null })
+    announceFile({ path, content: '', deleted: true }, run)
+    return stat.isDirectory()
+      ? `Deleted Directory: ${path}`
+      : `Deleted File: ${path}${before === null ? NOT_RECORDED : ''}`
+  },
+}
+
+export const deleteFolderTool: AgentTool = {
+  name: 'delete_folder',
+  description:
+    'Delete a whole directory inside the workspace, with all that is in it, after one confirmation. Never the workspace root.',
+  parameters: schema.object({ folder: schema.string('The directory, relative to the workspace.') }, [
+    'folder',
+  ]),
+  category: 'delete',
+  async run(args, run) {
+    const written = trimmedArg(args.folder)
+    if (NAMES_NOTHING.includes(written)) {
+      return invalidArgsError(
+        'delete_folder',
+        '目录路径无效',
+        '提供相对工作区的目录路径，如 "myproj/old_folder"。',
+      )
+    }
+    const path = run.resolvePath(written)
+    if (isWorkspace(path, run)) return 'Error: 不能删除工作区根目录'
+    if (!examine(path).isDirectory()) return `Error: 不是目录: ${path}（删除单个文件用 delete_file）`
+
+    const record = run.tracker.recorder()
+    const before = await snapshotDir(path, run.signal)
+    run.signal.throwIfAborted()
+    // Gone in one step: a removal that is still at work when the user undoes it would leave half a folder.
+    const doomed = join(dirname(path), `.${randomBytes(8).toString('hex')}.tmp`)
+    renameSync(path, doomed)
+    if (before && Object.keys(before).length > 0) record({ kind: 'folder', path, before, after: null })
+    announceFile({ path, content: '', deleted: true }, run)
+    await rm(doomed, { recursive: true })
+    return `Deleted folder: ${path}${before ? '' : NOT_RECORDED}`
+  },
+}
+
+/** Nothing for a folder that is too large to be held. */
+async function snapshotDir(folder: string, signal: AbortSignal): Promise<FolderSnapshot | undefined> {
+  const entries: [string, Snapshot][] = []
+  let bytes = 0
+  for await (const { name, size } of paced(listEntries(folder), signal)) {
+    bytes += size ?? 0
+    if (bytes > MAX_SNAPSHOT_BYTES) return undefined
+    entries.push([name, size === undefined ? null : safeReadFile(join(folder, name))])
+  }
+  return Object.fromEntries(entries)
+}
+
+/** The path is inside the workspace already, so it can hold the workspace only by being it. */
+const isWorkspace = (path: string, run: ToolRun) => within(path, run.resolvePath('.'))
+
+function examine(path: string) {
+  const stat = lstatSync(path, { throwIfNoEntry: false })
+  if (!stat) throw new Error(`文件或目录不存在：${path}`)
+  return stat
+}

@@ -1,0 +1,57 @@
+/** `find_files`: the workspace's files whose name or path fits a glob, newest first. */
+import { posix } from 'node:path'
+import { statOf } from '@larkspan/system/lookAround.ts'
+import type { AgentTool } from '../../../base/tools/AgentTool.ts'
+import { schema } from '../../../base/tools/schema.ts'
+import { boundedArg, invalidArgsError, trimmedArg } from '../../../base/tools/toolArgs.ts'
+import { walkWorkspace } from './walkWorkspace.ts'
+
+export const findFilesTool: AgentTool = {
+  name: 'find_files',
+  description: 'Read-only, safe. Find files by a file name glob (* and ?), newest first.',
+  parameters: schema.object(
+    {
+      pattern: schema.string('A glob with * and ?, e.g. "**/*.ino", "main.*" or "*config*".'),
+      subpath: schema.string('The folder to search, relative to the workspace (default: all of it).'),
+      limit: schema.integer('The most files to return (default 100).'),
+    },
+    ['pattern'],
+  ),
+  category: 'query',
+  concurrencySafe: true,
+  async run(args, run) {
+    const pattern = trimmedArg(args.pattern)
+    if (!pattern) {
+      const hint = '提供文件名 glob，如 "**/*.ino" 或 "main.*" 或 "*config*"。'
+      return invalidArgsError('find_files', 'pattern 不能为空', hint)
+    }
+    // "Any folders" may be none at all.
+    const globs = [pattern, pattern.replaceAll('**/', '')].map((glob) => glob.toLowerCase())
+    const isWanted = (name: string) => globs.some((glob) => fitsGlob(name.toLowerCase(), glob))
+
+    const found: { label: string; changedAt: number }[] = []
+    for await (const { path, label } of walkWorkspace(run.resolvePath(trimmedArg(args.subpath)), run)) {
+      if (isWanted(label) || isWanted(posix.basename(label)))
+        found.push({ label, changedAt: statOf(path)?.mtimeMs ?? 0 })
+    }
+    if (found.length === 0) return `No files found matching "${pattern}".`
+
+    const limit = boundedArg(args.limit, 100, 1, 200)
+    const newest = found.sort((one, other) => other.changedAt - one.changedAt).slice(0, limit)
+    const more = `... (共 ${found.length} 个文件匹配，已显示前 ${limit} 个。可缩小 pattern 或加 subpath)`
+    return [...newest.map(({ label }) => label), ...(found.length > limit ? [more] : [])].join('\n')
+  },
+}
+
+/** Only the last star is ever tried again; as a regular expression, a dozen stars could take for ever. */
+function fitsGlob(name: string, glob: string): boolean {
+  let [at, globAt] = [0, 0]
+  let star: { at: number; globAt: number } | undefined
+  while (at < name.length) {
+    if (glob[globAt] === '*') star = { at, globAt: ++globAt }
+    else if (glob[globAt] === '?' || glob[globAt] === name[at]) [at, globAt] = [at + 1, globAt + 1]
+    else if (star) [at, globAt] = [++star.at, star.globAt]
+    else return false
+  }
+  return /^\**$/.test(glob.slice(globAt))
+}

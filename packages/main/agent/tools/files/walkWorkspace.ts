@@ -1,0 +1,45 @@
+/** The files that the searching tools look at: no links, nothing hidden or generated, nothing that git is told to ignore. */
+import { join, relative, sep } from 'node:path'
+import { safeReadFile } from '@larkspan/engine/changes/snapshots.ts'
+import { listFolder } from '@larkspan/system/lookAround.ts'
+import type { ToolRun } from '../../../base/tools/ToolRun.ts'
+import { isHiddenFolder } from '../../../workspace/project/scanProjectFiles.ts'
+import { paced } from './paced.ts'
+
+export interface WorkspaceFile {
+  path: string
+  /** From the workspace, with "/" between its segments. */
+  label: string
+}
+
+export async function* walkWorkspace(start: string, run: ToolRun): AsyncGenerator<WorkspaceFile> {
+  const ignored = loadGitignoreDirs(run.scope.workspacePath)
+
+  // A folder stands for nothing, so that a tree without files makes pauses too.
+  function* walk(folder: string, prefix: string): Generator<WorkspaceFile | undefined> {
+    yield undefined
+    for (const entry of listFolder(folder)) {
+      const { name } = entry
+      if (isHiddenFolder(name) || ignored.has(name.toLowerCase())) continue
+      if (entry.isDirectory()) yield* walk(folder + sep + name, `${prefix}${name}/`)
+      else if (entry.isFile()) yield { path: folder + sep + name, label: prefix + name }
+    }
+  }
+
+  const label = labelOf(start, run)
+  for await (const file of paced(walk(start, label && `${label}/`), run.signal)) if (file) yield file
+}
+
+export function labelOf(path: string, { scope }: ToolRun): string {
+  return relative(scope.workspacePath, path).replaceAll(sep, '/')
+}
+
+/** The plain names of the workspace's `.gitignore`, in lower case. They count at any depth. */
+function loadGitignoreDirs(workspace: string): Set<string> {
+  const text = safeReadFile(join(workspace, '.gitignore'))
+  const rules = (typeof text === 'string' ? text : '').split('\n').map((line) => line.trim().toLowerCase())
+  const names = rules
+    .filter((rule) => !/^[#!]/.test(rule))
+    .map((rule) => rule.replace(/\/$/, '').split(/[\\/]/).at(-1) ?? '')
+  return new Set(names.filter((name) => !/[*?]/.test(name)))
+}

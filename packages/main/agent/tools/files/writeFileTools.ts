@@ -1,0 +1,63 @@
+/** `write_file` and `add_file`: a file's whole content. */
+import { withLineEndsOf } from '@larkspan/core/text/applyEdit.ts'
+import { safeReadFile } from '@larkspan/engine/changes/snapshots.ts'
+import type { AgentTool } from '../../../base/tools/AgentTool.ts'
+import { schema } from '../../../base/tools/schema.ts'
+import { contentArg, invalidArgsError, trimmedArg } from '../../../base/tools/toolArgs.ts'
+import { textArg } from '../../../base/tools/toolContext.ts'
+import { addFile } from '../../../workspace/project/fileOperations.ts'
+import { announceFile, changeFile, readPriorFile } from './changeFile.ts'
+import { instructionsFor } from './instructionsFor.ts'
+
+export const writeFileTool: AgentTool = {
+  name: 'write_file',
+  description:
+    'Write the complete content of a file, creating or overwriting it and creating its parent folders. For new files and full rewrites; use edit_file for a targeted change.',
+  parameters: schema.object(
+    {
+      file_path: schema.string('Relative to the workspace, with forward slashes.'),
+      content: schema.string('The complete content of the file.'),
+    },
+    ['file_path', 'content'],
+  ),
+  category: 'modify',
+  run(args, run, event) {
+    if (!trimmedArg(args.file_path)) {
+      const hint = '提供要写入的完整文件路径（相对工作区，如 "myproj/main.py"），不要省略。'
+      return invalidArgsError('write_file', 'file_path 不能为空', hint)
+    }
+    const prior = readPriorFile(run.resolvePath(textArg(args.file_path)))
+    const content = contentArg(args.content)
+    const fitted = withLineEndsOf(prior.text ?? '', content)
+    // When nothing else differs, other line ends are what was meant.
+    changeFile(prior, fitted === prior.text ? content : fitted, run, event)
+    const done = prior.snapshot === null ? 'created' : 'overwritten'
+    return `OK. File ${done}: ${prior.path}${instructionsFor(prior.path, run)}`
+  },
+}
+
+export const addFileTool: AgentTool = {
+  name: 'add_file',
+  description:
+    'Add a new file to an existing project. With empty content, a template that suits its extension is written. It never overwrites.',
+  parameters: schema.object(
+    {
+      sketch_name: schema.string('The folder name of the existing project.'),
+      file_path: schema.string('Relative to the project; subfolders are created.'),
+      content: schema.string('The content of the file; leave it empty for the template.'),
+    },
+    ['sketch_name', 'file_path'],
+  ),
+  category: 'create',
+  run(args, run) {
+    const name = textArg(args.sketch_name)
+    const project = run.resolveProjectName(name)
+    if (!project) return `Error: Project "${name}" not found in workspace. Use create_project first.`
+    run.signal.throwIfAborted()
+    const path = addFile(project, textArg(args.file_path), contentArg(args.content))
+    const after = safeReadFile(path)
+    run.tracker.track({ kind: 'file', path, before: null, after })
+    announceFile({ path, content: Buffer.from(after ?? '').toString() }, run)
+    return `File created: ${path}${instructionsFor(path, run)}`
+  },
+}

@@ -1,0 +1,108 @@
+/** `create_project` and `open_project`. Either makes its project the one that the rest of the run works on. */
+import { join, win32 } from 'node:path'
+import type { ProjectInfo } from '@larkspan/core/types/project.ts'
+import { safeReadFile } from '@larkspan/engine/changes/snapshots.ts'
+import { validateWithin } from '@larkspan/system/pathGuard.ts'
+import { sendToPage } from '../../base/events.ts'
+import type { AgentTool } from '../../base/tools/AgentTool.ts'
+import { schema } from '../../base/tools/schema.ts'
+import type { ToolRun } from '../../base/tools/ToolRun.ts'
+import { trimmedArg } from '../../base/tools/toolArgs.ts'
+import { textArg } from '../../base/tools/toolContext.ts'
+import { resolvePluginProjectType } from '../../toolchain/plugins/projectTypes.ts'
+import { createProject } from '../../workspace/project/createProject.ts'
+import { loadProject } from '../../workspace/project/loadProject.ts'
+
+const BUILT_IN_TYPES = ['product', 'arduino', 'generic', 'node', 'python', 'cpp', 'rust']
+
+const AFTER_A_PRODUCT =
+  'Product project created (产品工厂 skeleton). Product tools/rules load on the NEXT user message — tell the user it is ready and STOP this turn; do not continue the product workflow now.'
+const AFTER_ANY_OTHER =
+  'Next: for anything beyond a tiny single-concern script, decide the file layout BEFORE writing code (thin entry + one file per responsibility + README.md). Do not put a multi-concern project into the starter file.'
+
+export const createProjectTool: AgentTool = {
+  name: 'create_project',
+  aliases: ['create_sketch'],
+  description:
+    'Create a project folder with a starter file in the workspace root, and open it. Choose the type from the request: a physical product → "product"; Python → "python"; Node → "node"; C/C++ → "cpp"; Rust → "rust"; Arduino or embedded → "arduino"; 3-D modelling → "openscad"; anything else → "generic". An omitted type means "arduino"; a type that a plugin declares is accepted too. Prefer a layout of several files to one large file. The tools of a product project load with the next user message, so end the turn after creating one.',
+  parameters: schema.object(
+    {
+      name: schema.string('The name of the project, which becomes its folder name.'),
+      type: schema.oneOf([...BUILT_IN_TYPES, 'openscad'], 'The type of the project (default "arduino").'),
+      folder: schema.string('A subfolder of the workspace to create it in (default: the workspace root).'),
+    },
+    ['name'],
+  ),
+  category: 'create',
+  async run(args, run) {
+    const [name, folder] = [textArg(args.name), trimmedArg(args.folder)]
+    const [badName, badFolder] = [faultOfName(name), faultOfFolder(folder)]
+    if (badName) return `Error: 非法项目名 "${name}": ${badName}`
+    if (badFolder) return `Error: 非法目录 "${folder}": ${badFolder}`
+    const workspace = run.resolvePath('.')
+    const parent = validateWithin(workspace, join(workspace, folder.replaceAll('\\', '/')))
+
+    const record = run.tracker.recorder()
+    run.signal.throwIfAborted()
+    const project = await createProject(name, parent, knownType(textArg(args.type) || 'arduino'))
+    for (const { path } of filesOf(project)) {
+      const after = safeReadFile(path)
+      if (after !== null) record({ kind: 'file', path, before: null, after })
+    }
+    enter(project, run)
+    return [
+      `Created project "${project.name}" (type: ${project.projectType}) at ${project.path}.`,
+      `Files: ${fileNamesOf(project)}`,
+      project.projectType === 'product' ? AFTER_A_PRODUCT : AFTER_ANY_OTHER,
+    ].join('\n')
+  },
+}
+
+export const openProjectTool: AgentTool = {
+  name: 'open_project',
+  aliases: ['open_sketch'],
+  description:
+    'Open an existing project in the editor and make it the current project, which later compiles and uploads work on. For requests such as "打开XX" or "切换到XX项目".',
+  parameters: schema.object({ name: schema.string('The folder name of the project.') }, ['name']),
+  category: 'query',
+  async run(args, run) {
+    const name = textArg(args.name)
+    const folder = name.trim() && run.resolveProjectName(name)
+    if (!folder) return `Error: Project "${name}" not found. Use list_files to see available projects.`
+    const project = await loadProject(folder)
+    run.signal.throwIfAborted()
+    enter(project, run)
+    return `Opened project "${project.name}" (${filesOf(project).length} files: ${fileNamesOf(project)})`
+  },
+}
+
+function enter({ path, name }: ProjectInfo, { scope, announceChanges = true }: ToolRun): void {
+  scope.projectPath = path
+  if (announceChanges) sendToPage('ai:projectCreated', { path, name })
+}
+
+/** A type that nobody declares would get an Arduino sketch. */
+function knownType(type: string): string {
+  return [...BUILT_IN_TYPES, 'firmware'].includes(type) || resolvePluginProjectType(type) ? type : 'generic'
+}
+
+function faultOfName(name: string): string | undefined {
+  if (!name) return '不能为空'
+  if (/[\\/]/.test(name)) return '不能包含路径分隔符'
+  return name.includes('..') ? '不能包含 ".."' : faultOfFolder(name)
+}
+
+function faultOfFolder(folder: string): string | undefined {
+  if (win32.isAbsolute(folder)) return '不能是绝对路径'
+  if (/^[a-z]:/i.test(folder)) return '不能包含盘符'
+  return folder.split(/[\\/]/).some((segment) => segment === '.' || segment === '..')
+    ? '不能包含 ".."'
+    : undefined
+}
+
+const filesOf = ({ files }: ProjectInfo) => files.filter(({ isDir }) => !isDir)
+
+const fileNamesOf = (project: ProjectInfo) =>
+  filesOf(project)
+    .map(({ name }) => name)
+    .join(', ')
