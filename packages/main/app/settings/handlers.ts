@@ -6,6 +6,7 @@ import type { Result } from '@larkspan/core/result.ts'
 import { isPageSetting, type PageSettingKey } from '@larkspan/core/settings/settings.ts'
 import { defaultWorkspacePath } from '../../base/folders.ts'
 import type { SomeHandlers } from '../../base/handlerTypes.ts'
+import { applyProxy, getProxyStatus, proxyAddress } from '../../base/proxy/applyProxy.ts'
 import { say } from '../../base/say.ts'
 import { gateCommandExec, gateHooks } from '../../base/settings/commandGate.ts'
 import {
@@ -41,7 +42,10 @@ const HANDLING: Partial<Record<PageSettingKey, Handling>> = {
   hooks: { refuse: gateHooks },
   mcpEnabled: { tidy: Boolean, apply: () => void syncMcpServers() },
   mcpServers: { refuse: gateMcpServers, apply: () => void syncMcpServers() },
-  proxy: { refuse: (proxy) => (isValidProxy(proxy) ? undefined : say('settings.badProxy')) },
+  proxy: {
+    refuse: (proxy) => (isValidProxy(proxy) ? undefined : say('settings.badProxy')),
+    apply: switchProxy,
+  },
   terminalShell: { refuse: (shell) => gateCommandExec(shell, [], say('settings.label.terminalShell')) },
   workspacePath: {
     tidy: trimmed,
@@ -57,6 +61,8 @@ export const settingsHandlers = {
     if (key === 'workspacePath') return getWorkspacePath()
     return isPageSetting(key) ? getAllExtra()[key] : undefined
   },
+
+  'proxy:getStatus': getProxyStatus,
 
   'config:getAll': () => ({
     theme: getTheme(),
@@ -91,6 +97,13 @@ async function moveLibrariesFolder(previous: unknown): Promise<void> {
   if (resolve(trimmed(previous) || defaultWorkspacePath()) === resolve(getWorkspacePath())) return
   ensureWorkspaceDirs()
   await reconfigureArduinoCli()
+}
+
+/** The Arduino CLI's daemon learns its proxy when it starts. */
+async function switchProxy(): Promise<void> {
+  const before = proxyAddress()
+  await applyProxy()
+  if (proxyAddress() !== before) await reconfigureArduinoCli()
 }
 
 function isValidProxy(proxy: unknown): boolean {
