@@ -3,6 +3,7 @@
 import { fields, flag, list, maybe, text } from '../json/checks.ts'
 import type { Result } from '../result.ts'
 import type { Settings } from '../settings/settings.ts'
+import type { SkillEntry } from '../types/skills.ts'
 import { request, shapedEvent, signal } from './define.ts'
 
 export interface FileFilter {
@@ -58,9 +59,17 @@ export const interpreters = {
 }
 
 export const skills = {
-  list: request('skills:list').gives<unknown>(),
-  add: request('skills:add', ['name', text], ['description', text], ['prompt', text]).gives<unknown>(),
-  remove: request('skills:remove', ['name', text]).gives<unknown>(),
-  toggle: request('skills:toggle', ['name', text], ['enabled', flag]).gives<unknown>(),
+  list: request('skills:list').gives<SkillEntry[]>(),
+  /** The paths of the files that were meant as skills and cannot be read as one. */
+  listBroken: request('skills:listBroken').gives<string[]>(),
+  add: request(
+    'skills:add',
+    ['name', text],
+    ['description', text],
+    ['prompt', text],
+    ['editedId', maybe(text)],
+  ).gives<Result>(),
+  remove: request('skills:remove', ['name', text]).gives<Result>(),
+  toggle: request('skills:toggle', ['name', text], ['enabled', maybe(flag)]).gives<Result>(),
   onChanged: signal('skills:changed'),
 }

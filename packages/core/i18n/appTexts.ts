@@ -15,6 +15,7 @@ import { newProjectTexts } from './texts/newProjectTexts.ts'
 import { pluginPanelTexts } from './texts/pluginPanelTexts.ts'
 import { serialTexts } from './texts/serialTexts.ts'
 import { settingsTexts } from './texts/settingsTexts.ts'
+import { skillTexts } from './texts/skillTexts.ts'
 import { toolchainTexts } from './texts/toolchainTexts.ts'
 import { workbenchTexts } from './texts/workbenchTexts.ts'
 
@@ -26,6 +27,7 @@ export const appTexts = joinTables(
   workbenchTexts,
   settingsTexts,
   commandTexts,
+  skillTexts,
   explorerTexts,
   newProjectTexts,
   buildTexts,

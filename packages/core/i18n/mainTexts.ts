@@ -19,6 +19,7 @@ import { projectMessages } from './texts/projectMessages.ts'
 import { serialMessages } from './texts/serialMessages.ts'
 import { settingsMessages } from './texts/settingsMessages.ts'
 import { simulatorMessages } from './texts/simulatorMessages.ts'
+import { workbenchMessages } from './texts/workbenchMessages.ts'
 
 export const mainTexts = joinTables(
   accountMessages,
@@ -38,6 +39,7 @@ export const mainTexts = joinTables(
   serialMessages,
   simulatorMessages,
   settingsMessages,
+  workbenchMessages,
 ) satisfies Texts
 
 export type MainTextKey = keyof typeof mainTexts

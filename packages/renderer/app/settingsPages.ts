@@ -8,7 +8,9 @@ export const settingsPages: SettingsPages = {
 
   workflow: lazyView(() => import('../features/settings/pages/WorkflowPage.tsx'), 'WorkflowPage'),
   completion: lazyView(() => import('../features/settings/pages/CompletionPage.tsx'), 'CompletionPage'),
+  skills: lazyView(() => import('../features/skills/SkillsPage.tsx'), 'SkillsPage'),
 
   editor: lazyView(() => import('../features/settings/pages/EditorPage.tsx'), 'EditorPage'),
+  git: lazyView(() => import('../features/settings/pages/GitPage.tsx'), 'GitPage'),
   terminal: lazyView(() => import('../features/settings/pages/TerminalPage.tsx'), 'TerminalPage'),
 }

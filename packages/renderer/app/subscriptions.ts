@@ -13,6 +13,7 @@ import { preloadMonaco } from '../features/editor/loadMonaco.ts'
 import { followAgentEdits, resetExplorerOnSwitch } from '../features/explorer/explorerStore.ts'
 import { followBackends } from '../features/plugins/backendStatusStore.ts'
 import { followMonitor } from '../features/serial/followMonitor.ts'
+import { followSkills } from '../features/skills/skillsStore.ts'
 import { followToolchain } from '../features/toolchain/followToolchain.ts'
 import { listenForShortcuts } from './commands/listenForShortcuts.ts'
 import { followAppearance } from './followAppearance.ts'
@@ -35,6 +36,7 @@ export const subscriptions: (() => () => void)[] = [
   resetExplorerOnSwitch,
   followToolchain,
   followBackends,
+  followSkills,
   followDevices,
   followBuildEvents,
   followMonitor,

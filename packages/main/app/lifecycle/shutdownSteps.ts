@@ -15,6 +15,7 @@ import { endAllCalls } from '../../toolchain/pluginTools/workbenchCalls.ts'
 import { monitorService } from '../../toolchain/serial/MonitorService.ts'
 import { serialLogService } from '../../toolchain/serial/SerialLogService.ts'
 import { stdioBridge } from '../../toolchain/stdioBackends/stdioBridge.ts'
+import { stopWatchingSkills } from '../../workspace/skills/watchUserSkills.ts'
 import { runSteps, type Step } from './runSteps.ts'
 
 const STEP_LIMIT_MS = 10_000
@@ -23,6 +24,7 @@ const shutdownSteps: Step[] = [
   ['语言服务器', () => languageServer.stop()],
   ['插件命令', endAllCalls],
   ['Arduino CLI', endCliRuns],
+  ['技能目录监视', stopWatchingSkills],
   ['串口轮询', stopPortPoll],
   ['串口日志', () => serialLogService.stopAll()],
   ['MCP', mcpManager.stop],

@@ -9,6 +9,8 @@ import { refreshPathFromRegistry } from '@larkspan/system/searchPath.ts'
 import { startIndexer } from '../../agent/indexer/indexer.ts'
 import { desktop } from '../../base/desktop.ts'
 import { getConfigPath, getUserDataPath } from '../../base/folders.ts'
+import { getUserDataPath } from '../../base/folders.ts'
+import { applyProxy } from '../../base/proxy/applyProxy.ts'
 import { startPortPoll } from '../../toolchain/arduino/boards/portPoll.ts'
 import { applyEnvContributions, ensureWorkspaceDirs } from '../../toolchain/arduino/cliConfig.ts'
 import { fetchRealCliAtStart } from '../../toolchain/arduino/fetchRealCli.ts'
@@ -23,6 +25,7 @@ import { finishReplacements } from '../../toolchain/plugins/replaceWhole.ts'
 import { provideShippedPlugin } from '../../toolchain/plugins/shippedPlugin.ts'
 import { findViewFile } from '../../toolchain/pluginViews/findViewFile.ts'
 import { monitorService } from '../../toolchain/serial/MonitorService.ts'
+import { watchUserSkills } from '../../workspace/skills/watchUserSkills.ts'
 import { answerRequest } from '../requests/answerRequest.ts'
 import { connectFloors } from './connectFloors.ts'
 import { runSteps, type Step } from './runSteps.ts'
@@ -40,6 +43,7 @@ const startupSteps: Step[] = [
   ['language server', () => desktop().acceptSockets('/lsp', (socket) => languageServer.connect(socket))],
   ['leftover backends', () => void endLeftoverBackends()],
   ['search path', () => void refreshPathFromRegistry()],
+  ['proxy', applyProxy],
   ['legacy plugins', cleanupLegacy],
   ['plugin folders', () => Promise.all([pluginsFolder(), dependencyPath('')].map(finishReplacements))],
   ['session plugins', pluginManager.resetSessionActivated],
@@ -56,6 +60,7 @@ const startupSteps: Step[] = [
   ['MCP servers and brokers', syncPluginConnections],
   ['real Arduino CLI', fetchRealCliAtStart],
   ['toolchain detection', () => void setTimeout(detectActiveToolchains, DETECTION_DELAY_MS).unref()],
+  ['skills', watchUserSkills],
   ['port poll', startPortPoll],
   ['half-written files', () => removeLeftovers(getUserDataPath(), STORE_DEPTH)],
   ['half-written settings', () => removeLeftovers(dirname(getConfigPath()), 0)],

@@ -19,6 +19,7 @@ import { lspHandlers } from '../../toolchain/lsp/handlers.ts'
 import { mcpHandlers } from '../../toolchain/mcp/handlers.ts'
 import { mqttHandlers } from '../../toolchain/mqtt/handlers.ts'
 import { pluginHandlers } from '../../toolchain/plugins/handlers.ts'
+import { skillHandlers } from '../../toolchain/plugins/skillHandlers.ts'
 import { pluginToolHandlers } from '../../toolchain/pluginTools/handlers.ts'
 import { monitorHandlers } from '../../toolchain/serial/handlers.ts'
 import { stdioBackendHandlers } from '../../toolchain/stdioBackends/handlers.ts'
@@ -51,6 +52,7 @@ export const handlers: Omit<AllHandlers, MissingChannel> & SomeHandlers = joinTa
   monitorHandlers,
   simulatorHandlers,
   settingsHandlers,
+  skillHandlers,
   projectHandlers,
   pickedFileHandlers,
   workspaceHandlers,

@@ -13,10 +13,8 @@ const MISSING = {
   'interpreters:': asRecord,
   'product:': asRecord,
   'project:detectRunCommand': asRecord,
-  'proxy:': asRejection,
   'pty:': asRecord,
   'schedule:': asRecord,
-  'skills:': asRecord,
   'update:': asRecord,
 
   'ai:agent': asRejection,

@@ -1,8 +1,8 @@
 /** The services that the core process itself offers to plugins, by the names that an `internal` binding uses. */
 
 import { errorText } from '@larkspan/core/result.ts'
-import { say } from '../../base/say.ts'
 import type { InternalMethod } from '../../base/tools/toolContext.ts'
+import { skillTools } from '../../workspace/skills/skillTools.ts'
 import { boardTools, setBoardOption } from '../arduino/boards/boardTools.ts'
 import { compileTool } from '../arduino/compile/compileTool.ts'
 import { uploadTool } from '../arduino/compile/uploadTool.ts'
@@ -21,7 +21,7 @@ const internalServices: Record<string, Service> = {
   serialport: portTools,
   serialLog: serialLogTools,
   state: { setBoardOption },
-  skills: notBuilt('list', 'add', 'remove', 'toggle'),
+  skills: skillTools,
   pluginDev: pluginDevTools,
 }
 
@@ -38,10 +38,6 @@ export function findInternalMethod(serviceName: string, methodName: string): Int
       return `Error: ${errorText(error)}`
     }
   }
-}
-
-function notBuilt(...methods: string[]): Service {
-  return Object.fromEntries(methods.map((name) => [name, () => `Error: ${say('missing.feature', { name })}`]))
 }
 
 const own = <T>(table: Record<string, T>, key: string) => (Object.hasOwn(table, key) ? table[key] : undefined)
