@@ -14,10 +14,10 @@ export function ListSection({ title, count, action, hint, children }: ListSectio
   if (count === 0) return null
   return (
     <section aria-label={title}>
-      <header className="ui-list-section" title={hint}>
-        <b>{title}</b>
-        <span>{count}</span>
-        {action}
+      <header className="ui-heading" title={hint}>
+        <h3>{title}</h3>
+        <span className="ui-note">{count}</span>
+        <span className="ui-end">{action}</span>
       </header>
       {children}
     </section>

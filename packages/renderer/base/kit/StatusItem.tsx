@@ -5,7 +5,7 @@ import { joinClasses } from './joinClasses.ts'
 interface StatusItemProps {
   icon?: ReactNode
   title?: string
-  tone?: 'accent' | 'success' | 'warning' | 'danger'
+  tone?: 'text' | 'accent' | 'success' | 'warning' | 'danger'
   /** A name, which is cut first when the window is narrow. */
   isName?: boolean
   /** Makes it a button. */

@@ -1,0 +1,10 @@
+/** A path on one line. Where it does not fit, the folder gives way first, and from its start. */
+export function PathLabel({ path, title = path }: { path: string; title?: string }) {
+  const nameAt = path.search(/[^/\\]*[/\\]?$/)
+  return (
+    <span className="ui-path" title={title}>
+      {nameAt > 0 && <span className="ui-path__folder">{path.slice(0, nameAt)}</span>}
+      <span>{path.slice(nameAt)}</span>
+    </span>
+  )
+}
