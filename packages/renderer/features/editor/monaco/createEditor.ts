@@ -1,5 +1,6 @@
 /** Makes the editor widget. All that it does beyond editing is an attachment; a new feature adds its line. */
 import { followSettings } from './followSettings.ts'
+import { attachGitGutter } from './gitGutter.ts'
 import { attachLanguageHelp } from './lsp/attachLanguageHelp.ts'
 import { type Editor, monaco } from './monaco.ts'
 import { offerActions } from './offerActions.ts'
@@ -15,6 +16,7 @@ const ATTACHMENTS: Attachment[] = [
   showActiveTab,
   offerActions,
   attachLanguageHelp,
+  attachGitGutter,
 ]
 
 /** Answers the function that takes the widget down again. */
