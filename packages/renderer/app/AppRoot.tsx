@@ -9,15 +9,18 @@ import { WorkbenchLayout } from './frame/WorkbenchLayout.tsx'
 import { settingsPages } from './settingsPages.ts'
 
 const SettingsDialog = lazyView(() => import('../features/settings/SettingsDialog.tsx'), 'SettingsDialog')
+const GitCloneDialog = lazyView(() => import('../features/git/clone/GitCloneDialog.tsx'), 'GitCloneDialog')
 
 /** The workbench and all that can lie above it. */
 export function AppRoot() {
   const isSettingsOpen = uiStore((state) => state.settingsOpen)
+  const isCloneOpen = uiStore((state) => state.cloneProjectOpen)
   return (
     <>
       <WorkbenchLayout />
       {isSettingsOpen && <SettingsDialog pages={settingsPages} />}
       <NewProjectDialog />
+      {isCloneOpen && <GitCloneDialog />}
       <ToolchainPrompt />
       <AboutDialog />
       <CommandPalette />

@@ -11,6 +11,7 @@ import { answerBeforeClose } from '../features/editor/answerBeforeClose.ts'
 import { followDisk } from '../features/editor/followDisk.ts'
 import { preloadMonaco } from '../features/editor/loadMonaco.ts'
 import { followAgentEdits, resetExplorerOnSwitch } from '../features/explorer/explorerStore.ts'
+import { followGit } from '../features/git/followGit.ts'
 import { followBackends } from '../features/plugins/backendStatusStore.ts'
 import { followMonitor } from '../features/serial/followMonitor.ts'
 import { followSkills } from '../features/skills/skillsStore.ts'
@@ -19,7 +20,6 @@ import { listenForShortcuts } from './commands/listenForShortcuts.ts'
 import { followAppearance } from './followAppearance.ts'
 import { reportSettingsFailures } from './loadSettings.ts'
 import { logUnhandledRejections } from './logUnhandledRejections.ts'
-import { answerMissingDialogs } from './missing.ts'
 
 /** Each answers the function that stops it. */
 export const subscriptions: (() => () => void)[] = [
@@ -29,7 +29,6 @@ export const subscriptions: (() => () => void)[] = [
   keepLayout,
   reportSettingsFailures,
   listenForShortcuts,
-  answerMissingDialogs,
   () => answerBeforeClose(autoSaveSession),
   followDisk,
   followAgentEdits,
@@ -42,5 +41,6 @@ export const subscriptions: (() => () => void)[] = [
   followMonitor,
   startAutomaticAiFix,
   startChat,
+  followGit,
   preloadMonaco,
 ]

@@ -45,6 +45,7 @@ export const gitMessages = {
     'This step is done, but {label} — keep resolving the next conflict',
   ],
 
+  'git.commit.emptyMessage': ['提交信息不能为空', 'Commit message cannot be empty'],
   'git.commit.detachedDuringOp': [
     '{label} —— 现在是变基中途（HEAD 不在任何分支上），提交会落在一个没人引用的提交上。请先解决冲突，再点面板顶部的「{continueLabel}」。',
     '{label} — you are in the middle of a rebase (HEAD is not on any branch), so a commit would land on a commit nothing references. Resolve the conflicts first, then click "{continueLabel}" at the top of the panel.',
@@ -81,7 +82,6 @@ export const gitMessages = {
     'Your git is too old ({detail}). Please upgrade to 2.15 or newer.',
   ],
   'git.probe.unavailable': ['git 不可用：{detail}', 'git is unusable: {detail}'],
-  'git.probe.unknownReason': ['未知原因', 'unknown reason'],
   'git.probe.badVersion': ['无法解析版本号：{out}', 'Could not parse the version number: {out}'],
   'git.probe.tooOldDetail': ['当前 {current}，需要 {min} 以上', 'found {current}, need {min} or newer'],
 
@@ -122,10 +122,6 @@ export const gitMessages = {
     '{label}: the remote changes and your local changes collide in the same place.\nThe "Conflicts" section below lists these files — pick which side to keep for each one, then click "{continueLabel}" at the top of the panel.',
   ],
 
-  'git.cred.saveFailed': [
-    '令牌没能保存（{host} 这个平台不在支持列表里）—— 请确认主机名，或改用该平台官方地址。',
-    "The token could not be saved ({host} is not on the supported list) — check the host name, or use the platform's official address.",
-  ],
   'git.cred.empty': ['主机名与令牌都不能为空', 'Host name and token cannot be empty'],
   'git.cred.unknownHost': [
     '无法识别 {host} 对应的托管平台（自建平台暂不支持）',
@@ -149,6 +145,7 @@ export const gitMessages = {
   ],
   'git.run.clipTrimmed': ['…（中间省略 {n} 字符）…', '…({n} characters omitted from the middle)…'],
 
+  'git.review.applyFailed': ['应用并暂存失败', 'Failed to apply and stage'],
   'git.review.noSession': ['缺少会话 id', 'Missing session id'],
   'git.review.nothingToApply': ['没有可应用的改动', 'There is nothing to apply'],
   'git.review.keepExisting': [
@@ -185,7 +182,6 @@ export const gitMessages = {
     'AI 没能给出一版可用的合并结果（返回为空或仍含冲突标记）—— 请手动解决',
     'The AI did not produce a usable merge (empty reply, or conflict markers remained) — resolve it by hand',
   ],
-  'git.conflict.readFailed': ['读取失败：{msg}', 'Read failed: {msg}'],
   'git.conflict.missing': [
     '文件不存在或不可读（可能已被删除）',
     'The file does not exist or cannot be read (it may have been deleted)',
@@ -248,10 +244,6 @@ export const gitMessages = {
 
   'git.pull.done': ['已拉取', 'Pulled'],
 
-  'git.clone.badName': [
-    '目录名非法（只允许字母/数字/._-）',
-    'Invalid folder name (only letters, digits and ._- are allowed)',
-  ],
   'git.clone.exists': [
     '目标目录已经存在且不是空的 —— 请换一个名字，或先移走那个目录。',
     'The target folder already exists and is not empty — choose another name, or move that folder away first.',
@@ -307,15 +299,7 @@ export const gitMessages = {
     '平台返回的不是 JSON（可能被网关拦截）',
     'The platform did not return JSON (a gateway may have intercepted it)',
   ],
-  'git.pr.noToken': ['未配置该平台的访问令牌', 'No access token is configured for this platform'],
   'git.pr.timeout': ['请求超时（网络或代理问题）', 'Request timed out (network or proxy problem)'],
-  'git.pr.listNotJson': ['平台返回的不是 JSON', 'The platform did not return JSON'],
-  'git.pr.listTimeout': ['请求超时', 'Request timed out'],
-  'git.pr.cliMissing': ['未检测到 {cli} 命令', '{cli} was not found'],
-  'git.pr.cliNotAuthed': [
-    '{cli} 尚未登录（请在终端执行 {cmd}）',
-    '{cli} is not signed in (run {cmd} in a terminal)',
-  ],
   'git.pr.cliExit': ['{cli} 退出码 {status}', '{cli} exited with code {status}'],
   'git.pr.cliNoUrl': [
     '创建成功但没能从输出里解析出链接（请到平台网页查看）',
@@ -326,10 +310,6 @@ export const gitMessages = {
     '[timeout] {file} did not return within {sec}s and was killed.',
   ],
 
-  'git.checkpoint.noProject': [
-    '没有打开的项目，无法使用检查点',
-    'No project is open, so checkpoints are unavailable',
-  ],
   'git.checkpoint.dirMissing': ['项目目录不存在：{dir}', 'The project folder does not exist: {dir}'],
   'git.checkpoint.disabled': ['检查点未初始化', 'Checkpoints are not initialised'],
   'git.checkpoint.notFound': [
@@ -348,7 +328,7 @@ export const gitMessages = {
     '以下路径未纳入快照：{paths}',
     'These paths were left out of the snapshot: {paths}',
   ],
-  'git.checkpoint.skippedMore': ['等 {n} 项', 'and {n} more'],
+  'git.checkpoint.skippedMore': ['等 {n} 项', '… {n} in all'],
   'git.checkpoint.skippedUnknown': [
     '部分文件未能纳入快照',
     'Some files could not be included in the snapshot',

@@ -2,16 +2,19 @@
 import type { Texts } from '../lookup.ts'
 
 export const gitTexts = {
+  'sidebar.git': ['源代码管理', 'Source Control'],
+  'sidebar.gitReview': [
+    '源代码管理（AI 本轮改了 {n} 个文件，待你审阅）',
+    'Source Control ({n} AI-edited file(s) to review)',
+  ],
+
+  'git.panel.unsaved': [
+    '有未保存的编辑没能保存，所以没有改动任何文件。请先保存或关闭那些标签页。',
+    'Some edits could not be saved, so no file was changed. Save or close those tabs first.',
+  ],
   'git.panel.title': ['源代码管理', 'Source Control'],
   'git.panel.refresh': ['刷新', 'Refresh'],
   'git.panel.checking': ['正在检查 git…', 'Checking git…'],
-  'git.panel.openProjectFailed': ['打开项目失败：{msg}', 'Failed to open project: {msg}'],
-  'git.panel.notDetected': ['未检测到 git', 'No git detected'],
-  'git.panel.initNeedProject': [
-    '请先打开一个项目，再在项目里初始化仓库',
-    'Open a project first, then initialize a repository inside it',
-  ],
-  'git.panel.initFailed': ['git init 失败', 'git init failed'],
   'git.panel.detached': ['游离 HEAD', 'detached HEAD'],
   'git.panel.noCommits': ['尚无提交', 'no commits yet'],
   'git.panel.cleanTip': ['（工作区干净）', '(working tree clean)'],
@@ -34,7 +37,6 @@ export const gitTexts = {
     'Initialize it and you will see changes, staging and commits here. Initializing only creates the repository — it never touches your existing files.',
   ],
   'git.panel.notRepo.init': ['在此初始化仓库', 'Initialize repository here'],
-  'git.panel.error': ['读取 git 状态失败', 'Failed to read git status'],
   'git.panel.pendingOp.hint': [
     '这次操作停在半路了。按下面「冲突」区块把文件逐个解决（或直接继续），再点右边的按钮收尾。',
     'This operation stopped halfway. Resolve the files in the "Conflicts" section below (or continue directly), then use the button on the right to finish.',
@@ -83,14 +85,11 @@ export const gitTexts = {
     '提交只是记到本机。要让远端/别人看到，提交完还要点上面的「推送」。',
     'Committing only records locally. To let the remote (and others) see it, click "Push" above afterwards.',
   ],
-  'git.commit.generateFailed': ['生成失败', 'Generation failed'],
   'git.commit.generated': [
     '已生成提交信息{cost}，可自行修改',
     'Commit message generated{cost} — feel free to edit it',
   ],
   'git.commit.creditCost': ['（账号模型，消耗 {n} 积分）', ' ({n} credits used — account model)'],
-  'git.commit.emptyResult': ['生成结果为空', 'The generated result was empty'],
-  'git.commit.failedGeneric': ['提交失败', 'Commit failed'],
 
   'git.changes.clean': ['工作区干净，没有待提交的改动。', 'Working tree clean — nothing to commit.'],
   'git.changes.staged': ['已暂存', 'Staged'],
@@ -144,10 +143,6 @@ export const gitTexts = {
   'git.changes.stateUntracked': ['未跟踪', 'Untracked'],
   'git.changes.stateNone': ['无变化', 'No change'],
   'git.changes.origPath': ['（原 {path}）', '(was {path})'],
-  'git.changes.diffFailed': ['读取差异失败', 'Failed to read the diff'],
-  'git.changes.stageFailed': ['暂存失败', 'Failed to stage'],
-  'git.changes.unstageFailed': ['取消暂存失败', 'Failed to unstage'],
-  'git.changes.discardFailed': ['丢弃失败', 'Failed to discard'],
   'git.changes.fileFailed': ['{path}：{reason}', '{path}: {reason}'],
 
   'git.model.none': [
@@ -163,18 +158,17 @@ export const gitTexts = {
     'Failed to hand the custom model configuration to the backend: {msg}',
   ],
 
-  'git.conflict.summaryMalformed': [
-    '冲突标记不成对，无法在此解决',
-    'Conflict markers are not paired up — cannot be resolved here',
-  ],
   'git.conflict.summaryNone': ['没有检测到冲突标记', 'No conflict markers detected'],
   'git.conflict.summaryCount': ['{n} 处冲突', '{n} conflict(s)'],
+  'git.conflict.deletedOnOneSide': [
+    '有一边删除了这个文件。在这里保存会保留它；要接受删除，请在终端里执行 git rm。',
+    'One side deleted this file. Saving here keeps it; to accept the deletion, run git rm in a terminal.',
+  ],
   'git.conflict.title': ['冲突', 'Conflicts'],
   'git.conflict.fileCount': ['{n} 个文件', '{n} file(s)'],
   'git.conflict.collapse': ['收起', 'Collapse'],
   'git.conflict.resolve': ['解决冲突', 'Resolve'],
   'git.conflict.loading': ['读取中…', 'Loading…'],
-  'git.conflict.readFailedGeneric': ['读取失败', 'Failed to read the file'],
   'git.conflict.binary': [
     '二进制文件无法在此解决冲突，请在终端处理',
     'A binary file cannot be resolved here — use a terminal',
@@ -183,7 +177,6 @@ export const gitTexts = {
     '冲突标记不成对（缺 >>>>>>> 或 =======）—— 无法可靠地在此解决，请到终端处理（这里不会猜）。',
     'The conflict markers do not pair up (missing >>>>>>> or =======) — this cannot be resolved here reliably, so please use a terminal (this panel will not guess).',
   ],
-  'git.conflict.cannotBuild': ['（无法生成：{msg}）', '(cannot build: {msg})'],
   'git.conflict.pickHint': [
     '逐处选择要保留的版本，保存后会标记为已解决',
     'pick the version to keep for each hunk; saving marks the file resolved',
@@ -204,7 +197,6 @@ export const gitTexts = {
   'git.conflict.emptyRegion': ['（这一段是空的）', '(this section is empty)'],
   'git.conflict.moreLines': ['\n…（共 {n} 行）', '\n…({n} lines in total)'],
   'git.conflict.saveAndMark': ['保存并标记为已解决', 'Save and mark resolved'],
-  'git.conflict.saveFailed': ['保存失败', 'Failed to save'],
   'git.conflict.saved': [
     '已解决并标记为已解决（可继续提交）',
     'Resolved and marked as resolved (you can commit now)',
@@ -218,7 +210,6 @@ export const gitTexts = {
     '让 AI 给一版把两边意图都保留的合并结果（只作为建议，保存前请你核对）',
     'Ask the AI for a merge that keeps what both sides intended (a suggestion only — review it before saving)',
   ],
-  'git.conflict.aiFailedGeneric': ['AI 合并失败', 'AI merge failed'],
   'git.conflict.aiApplied': [
     '已按 AI 的合并结果更新下面的内容 —— 请核对后再保存',
     'The content below was updated with the AI merge — please review it before saving',
@@ -259,7 +250,6 @@ export const gitTexts = {
   'git.remote.changeAddress': ['修改地址', 'Change URL'],
   'git.remote.linkTitle': ['关联远端', 'Link a remote'],
   'git.remote.changeTitle': ['修改远端地址', 'Change the remote URL'],
-  'git.remote.noRepo': ['没有打开的仓库', 'No repository is open'],
   'git.remote.urlForm.tip': [
     '{title}。常见写法：https://github.com/用户名/仓库.git 或 git@github.com:用户名/仓库.git；也可以直接填本机目录路径（当私人备份用，但不能建 PR）。',
     '{title}. Common forms: https://github.com/your-name/repo.git or git@github.com:your-name/repo.git; you can also use a local folder path (as a private backup, but PRs cannot be created).',
@@ -275,8 +265,6 @@ export const gitTexts = {
   'git.remote.processing': ['处理中…', 'Working…'],
   'git.remote.link': ['关联', 'Link'],
   'git.remote.unlink': ['解除关联', 'Unlink'],
-  'git.remote.linkFailed': ['关联失败', 'Failed to link the remote'],
-  'git.remote.unlinkFailed': ['解除失败', 'Failed to unlink the remote'],
   'git.remote.connect.desc': [
     '为 {host} 填入访问令牌（PAT）。令牌只保存在本机、不会上传到我们的服务器。若你已装并登录了 gh/glab，可以跳过这一步——创建 PR 时会优先用它们。',
     'Enter an access token (PAT) for {host}. The token is stored only on this machine and is never uploaded to our servers. If you already have gh/glab installed and signed in, you can skip this — creating a PR prefers them.',
@@ -292,7 +280,6 @@ export const gitTexts = {
   ],
   'git.remote.connect.button': ['连接', 'Connect'],
   'git.remote.connect.scope': ['令牌需要 repo 权限', 'The token needs repo scope'],
-  'git.remote.connectFailed': ['连接失败', 'Connection failed'],
   'git.remote.connected': ['已连接 {host}', 'Connected to {host}'],
   'git.remote.disconnect': ['断开账号', 'Disconnect'],
   'git.remote.disconnectHint': [
@@ -308,14 +295,13 @@ export const gitTexts = {
   'git.remote.pr.draft': ['创建为草稿', 'Create as draft'],
   'git.remote.pr.create': ['创建', 'Create'],
   'git.remote.pr.needPush': ['需要先推送该分支', 'The branch has to be pushed first'],
+  'git.remote.issues.none': ['没有未关闭的 issue', 'There are no open issues'],
   'git.remote.issues.load': ['引用 issue…', 'Reference an issue…'],
   'git.remote.issues.loading': ['读取 issue…', 'Loading issues…'],
   'git.remote.issues.hint': [
     '点一条把 `Fixes #N` 加进说明',
     'Click one to add `Fixes #N` to the description',
   ],
-  'git.remote.issues.failed': ['读取 issue 失败', 'Failed to load issues'],
-  'git.remote.prFailed': ['创建失败', 'Failed to create'],
   'git.remote.prCreated': ['已创建：{url}', 'Created: {url}'],
   'git.remote.prVia': ['（通过 {via}）', ' (via {via})'],
   'git.remote.error.noRemote': [
@@ -338,7 +324,6 @@ export const gitTexts = {
     '远端拒绝了这次推送（常见原因：分支受保护、或服务端 hook 不通过）。这不是"远端有新提交"，拉取解决不了 —— 请到该平台查看分支保护规则。',
     'The remote rejected this push (common causes: a protected branch, or a server-side hook that failed). This is not "the remote has new commits", so pulling will not help — check the branch protection rules on that platform.',
   ],
-  'git.remote.error.generic': ['推送失败', 'Push failed'],
   'git.remote.pushed': ['已推送：{summary}', 'Pushed: {summary}'],
   'git.remote.nothingToPushDirty': [
     '没有新提交可推送 —— 你的改动还没「提交」。先在下面的改动列表里点「暂存」，填一句说明再点「提交」，然后回到这里点「推送」。',
@@ -348,9 +333,6 @@ export const gitTexts = {
     '没有新提交可推送（本地和远端已经一致）。',
     'There is nothing new to push (local and remote are already in sync).',
   ],
-  'git.remote.pullFailed': ['拉取失败', 'Pull failed'],
-  'git.remote.pulled': ['已拉取', 'Pulled'],
-  'git.remote.fetchFailed': ['获取失败', 'Fetch failed'],
   'git.remote.behindNotice': [
     '远端有 {n} 个新提交 —— 点「拉取」把它们合并到本地（现在你的文件还没变）。',
     'The remote has {n} new commit(s) — click "Pull" to merge them into your local branch (your files have not changed yet).',
@@ -359,8 +341,6 @@ export const gitTexts = {
     '已是最新：远端没有比你更新的提交（你的文件不受影响）。',
     'Already up to date: the remote has nothing newer than you (your files are unaffected).',
   ],
-  'git.remote.opFailed': ['操作失败', 'The operation failed'],
-  'git.remote.opDone': ['已完成', 'Done'],
 
   'git.checkpoint.title': ['历史检查点', 'Checkpoints'],
   'git.checkpoint.count': ['{n} 个', '{n}'],
@@ -369,7 +349,6 @@ export const gitTexts = {
     '把代码和对话一起退回这一刻',
     'Roll code and conversation back to this moment',
   ],
-  'git.checkpoint.noRootTip': ['无法确定项目路径', 'Cannot determine the project path'],
   'git.checkpoint.previewLine': ['将改动 {n} 个文件（{summary}）', 'Will change {n} file(s) ({summary})'],
   'git.checkpoint.convRewind': [
     '对话会一并回退：移除这轮之后的 {n} 条消息',
@@ -419,7 +398,7 @@ export const gitTexts = {
     '（回退后的自动核对没能跑成，请自己扫一眼工作区）',
     ' (the automatic check after restoring did not run — please glance over your files)',
   ],
-  'git.checkpoint.verifyMore': [' 等 {n} 个', ' and {n} more'],
+  'git.checkpoint.verifyMore': [' 等 {n} 个', ' … {n} in all'],
   'git.checkpoint.listSep': ['、', ', '],
   'git.checkpoint.noAnchor': [
     '这条检查点没有绑定对话轮次（只回文件）',
@@ -445,17 +424,15 @@ export const gitTexts = {
     '；对话未改动（{detail}）',
     '; the conversation was left untouched ({detail})',
   ],
-  'git.checkpoint.noRootOpen': [
-    '无法确定项目路径，请先打开一个项目再试。',
-    'Cannot determine the project path — open a project and try again.',
-  ],
-  'git.checkpoint.noRootCancel': [
-    '无法确定项目路径，已取消。',
-    'Cannot determine the project path — cancelled.',
-  ],
-  'git.checkpoint.previewFailed': ['无法预览这次回退', 'Cannot preview this restore'],
-  'git.checkpoint.restoreFailedGeneric': ['回退失败', 'Restore failed'],
 
+  'git.review.turnRunning': [
+    'AI 还在工作，请等这一轮结束',
+    'The AI is still working — wait for this turn to end',
+  ],
+  'git.review.wholeFile': [
+    '这个文件太长（或只改了换行符），无法逐块审阅；它会按现在的样子整个暂存。',
+    'Too long to review hunk by hunk, or only its line endings changed. It is staged as it is.',
+  ],
   'git.review.title': ['本轮 AI 改动', 'AI changes this turn'],
   'git.review.counts': [
     '{files} 个文件 · 保留 {kept}/{total} 处',
@@ -491,7 +468,6 @@ export const gitTexts = {
   'git.review.checkTip': ['点击勾选：这一处保留并进入暂存', 'Click to check: this hunk is kept and staged'],
   'git.review.withdrawn': ['（撤回 {n} 处）', '({n} hunk(s) withdrawn)'],
   'git.review.skipped': ['跳过：{reason}', 'Skipped: {reason}'],
-  'git.review.noFiles': ['本轮 AI 没有改动文件', 'The AI changed no files this turn'],
   'git.review.notRepoReason': [
     '当前目录不是 git 仓库，只能审阅、无法暂存',
     'This directory is not a git repository, so it can only be reviewed, not staged',
@@ -523,8 +499,6 @@ export const gitTexts = {
     'Folder name (empty = taken from the repository name)',
   ],
   'git.clone.namePlaceholder': ['例如 my-project', 'e.g. my-project'],
-  'git.clone.urlRequired': ['请填写仓库地址', 'Enter a repository URL'],
-  'git.clone.failedGeneric': ['克隆失败', 'Clone failed'],
   'git.clone.done': ['已克隆到 {path}', 'Cloned to {path}'],
   'git.clone.openFailed': [
     '克隆完成，但打开项目失败 —— 可用「文件 → 打开项目」手动打开',

@@ -209,6 +209,14 @@ export const COMMANDS: Command[] = [
     menu: 'view/sidebar',
     run: () => ui().setLeftPanelTab('files'),
   },
+  {
+    id: 'view.git',
+    title: 'sidebar.git',
+    icon: GitBranch,
+    keywords: 'git source control 源代码管理',
+    menu: 'view/sidebar',
+    run: () => ui().setLeftPanelTab('git'),
+  },
 
   {
     id: 'view.toggleLeft',

@@ -1,10 +1,11 @@
 /** The strip of tabs at the left edge, which chooses what the left panel shows. */
 import './ActivityBar.css'
-import { Files } from 'lucide-react'
+import { Files, GitBranch } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useText } from '../../base/i18n/text.ts'
 import { moveFocus } from '../../base/kit/moveFocus.ts'
 import { type LeftTab, uiStore } from '../../base/state/uiStore.ts'
+import { gitStore } from '../../features/git/gitStore.ts'
 import { PluginIcon } from '../../features/plugins/PluginIcon.tsx'
 import { pluginContributionStore } from '../../features/plugins/pluginContributionStore.ts'
 
@@ -19,6 +20,7 @@ export function ActivityBar() {
       onKeyDown={(event) => moveFocus(event, 'y')}
     >
       <ActivityItem id="files" label={t('sidebar.files')} icon={<Files />} />
+      <GitItem />
       {pluginItems.map(({ pluginId, pluginName, icon }) => (
         <ActivityItem
           key={pluginId}
@@ -28,6 +30,19 @@ export function ActivityBar() {
         />
       ))}
     </div>
+  )
+}
+
+function GitItem() {
+  const t = useText()
+  const n = gitStore((state) => state.review?.files.length ?? 0)
+  return (
+    <ActivityItem
+      id="git"
+      label={t(n ? 'sidebar.gitReview' : 'sidebar.git', { n })}
+      icon={<GitBranch />}
+      badge={n}
+    />
   )
 }
 

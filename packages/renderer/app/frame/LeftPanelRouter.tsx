@@ -1,11 +1,15 @@
+import { lazyView } from '../../base/kit/lazyView.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { FilesPanel } from '../../features/explorer/FilesPanel.tsx'
 import { PluginPanel } from '../../features/plugins/PluginPanel.tsx'
+
+const GitPanel = lazyView(() => import('../../features/git/GitPanel.tsx'), 'GitPanel')
 
 /** The panel of the activity bar's chosen tab. */
 export function LeftPanelRouter() {
   const tab = uiStore((state) => state.leftPanelTab)
   if (tab === 'files') return <FilesPanel />
+  if (tab === 'git') return <GitPanel />
   const [kind, pluginId] = tab.split(':')
   if (kind === 'plugin' && pluginId) return <PluginPanel key={pluginId} pluginId={pluginId} />
   return null

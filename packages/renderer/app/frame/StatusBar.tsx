@@ -7,6 +7,7 @@ import { preferences, switchLanguage, switchTheme } from '../../base/state/prefe
 import { AiStatusItems } from '../../features/chat/AiStatusItems.tsx'
 import { BoardStatusItem } from '../../features/device/BoardStatusItem.tsx'
 import { editorStore } from '../../features/editor/editorStore.ts'
+import { GitStatusItem } from '../../features/git/GitStatusItem.tsx'
 import { BackendsStatusItem } from '../../features/plugins/BackendsStatusItem.tsx'
 import { ToolchainPicker } from '../../features/toolchain/ToolchainPicker.tsx'
 
@@ -15,6 +16,7 @@ export function StatusBar() {
     <footer className="status-bar">
       <ToolchainPicker />
       <BoardStatusItem />
+      <GitStatusItem />
       <span className="status-bar__space" />
       <BackendsStatusItem />
       <LanguageItem />

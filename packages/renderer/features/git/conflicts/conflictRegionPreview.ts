@@ -1,4 +1,4 @@
-import type { Translate } from '../../base/i18n/text.ts'
+import type { Translate } from '../../../base/i18n/text.ts'
 
 const LINES_SHOWN = 6
 

@@ -1,0 +1,52 @@
+import { type GitStatusEntry, isStaged } from '@larkspan/core/git/status.ts'
+import { Sparkles } from 'lucide-react'
+import { useText } from '../../../base/i18n/text.ts'
+import { Button } from '../../../base/kit/Button.tsx'
+import { joinClasses } from '../../../base/kit/joinClasses.ts'
+import { Note } from '../../../base/kit/Note.tsx'
+import { gitStore } from '../gitStore.ts'
+import { commit, generateCommitMessage } from './changeActions.ts'
+
+export function GitCommitBox({ entries }: { entries: GitStatusEntry[] }) {
+  const t = useText()
+  const message = gitStore((state) => state.commitMessage)
+  const busy = gitStore((state) => state.busy)
+  const genBusy = gitStore((state) => state.genBusy)
+  const staged = entries.filter(isStaged).length
+  return (
+    <div className={joinClasses('git-section git-commit ui-stack', staged > 0 && 'ui-pinned')}>
+      <textarea
+        className="ui-input"
+        rows={3}
+        spellCheck={false}
+        aria-label={t('git.commit.placeholder')}
+        placeholder={t(staged ? 'git.commit.placeholder' : 'git.commit.placeholderEmpty')}
+        value={message}
+        onChange={(event) => gitStore.setState({ commitMessage: event.target.value })}
+      />
+      <div className="git-commit__buttons">
+        <Button
+          size="sm"
+          icon={<Sparkles />}
+          title={t('git.commit.generateTip')}
+          disabled={genBusy || busy || !staged}
+          onClick={generateCommitMessage}
+        >
+          {t(genBusy ? 'git.commit.generating' : 'git.commit.generate')}
+        </Button>
+        <Note>{staged ? t('git.commit.stagedCount', { n: staged }) : t('git.commit.nothingStaged')}</Note>
+        <Button
+          variant="primary"
+          size="sm"
+          className="ui-end"
+          title={t('git.commit.buttonTip')}
+          disabled={busy || !staged || message.trim() === ''}
+          onClick={commit}
+        >
+          {t('git.commit.button')}
+        </Button>
+      </div>
+      {staged > 0 && <Note>{t('git.commit.localOnlyHint')}</Note>}
+    </div>
+  )
+}

@@ -1,0 +1,98 @@
+/** What changes the local repository. One at a time; a failure goes into `error`. */
+import type { GitStatusEntry } from '@larkspan/core/git/status.ts'
+import { roreruzOZI } from '../../../base/bridge.ts'
+import { t } from '../../../base/i18n/text.ts'
+import { askToConfirm } from '../../../base/kit/askToConfirm.ts'
+import { formatCredits } from '../../chat/formatFigures.ts'
+import { answerOf, gitStore, type Update, whileInThisFolder } from '../gitStore.ts'
+import { closeDiff, loadDiff, refresh, refreshRemote } from '../refresh.ts'
+import { resolveCommitModel } from '../resolveCommitModel.ts'
+import { loadReview } from '../review/loadReview.ts'
+
+/** `work` answers why it has failed, if it has. */
+export async function changeRepo(work: (update: Update) => Promise<string | undefined>): Promise<void> {
+  if (gitStore.getState().busy) return
+  const update = whileInThisFolder()
+  update({ busy: true, error: '' })
+  const error = (await work(update)) ?? ''
+  await refresh()
+  update({ busy: false, error })
+}
+
+export async function initRepo(): Promise<void> {
+  await changeRepo(async () => {
+    const answer = await answerOf(roreruzOZI.git.init(gitStore.getState().queryDir))
+    return answer.ok ? undefined : answer.error
+  })
+  await Promise.all([refreshRemote(), loadReview()])
+}
+
+export const stage = (entries: GitStatusEntry[]): Promise<void> =>
+  runBulkFileOp(
+    'stage',
+    entries.flatMap(({ path, worktree, origPath }) => withOldName(path, worktree, origPath)),
+  )
+
+export const unstage = (entries: GitStatusEntry[]): Promise<void> =>
+  runBulkFileOp(
+    'unstage',
+    entries.flatMap(({ path, index, origPath }) => withOldName(path, index, origPath)),
+  )
+
+export async function discard(path: string): Promise<void> {
+  const question = t('git.changes.discardConfirm', { n: 1 })
+  if (await askToConfirm(t('git.changes.discard'), question)) await runBulkFileOp('discard', [path])
+}
+
+export async function toggleDiff(path: string): Promise<void> {
+  if (gitStore.getState().diff?.path === path) return closeDiff()
+  gitStore.setState({ diffLoading: true, error: '' })
+  await loadDiff(path)
+}
+
+export async function commit(): Promise<void> {
+  const { repo, commitMessage } = gitStore.getState()
+  if (!repo) return
+  await changeRepo(async (update) => {
+    const answer = await answerOf(roreruzOZI.git.commit(repo.repoRoot, commitMessage))
+    if (!answer.ok) return answer.error
+    // While the hooks ran, the user may have begun the next message.
+    if (gitStore.getState().commitMessage === commitMessage) update({ commitMessage: '' })
+  })
+  await refreshRemote()
+}
+
+export async function generateCommitMessage(): Promise<void> {
+  const { repo, genBusy, commitMessage } = gitStore.getState()
+  if (!repo || genBusy) return
+  const update = whileInThisFolder()
+  update({ genBusy: true, remoteNotice: null })
+  const model = await resolveCommitModel()
+  const answer = model.ok
+    ? await answerOf(roreruzOZI.git.generateCommitMessage(repo.repoRoot, model.ref))
+    : model
+  if (!answer.ok) return update({ genBusy: false, remoteNotice: { text: answer.error, tone: 'error' } })
+
+  const typed = gitStore.getState().commitMessage
+  const cost = answer.credits ? t('git.commit.creditCost', { n: formatCredits(answer.credits) }) : ''
+  update({
+    genBusy: false,
+    // What was typed during the wait stays, below the new line.
+    commitMessage: typed === commitMessage ? answer.message : `${answer.message}\n\n${typed}`.trimEnd(),
+    remoteNotice: { text: t('git.commit.generated', { cost }) },
+  })
+}
+
+/** A rename is two changes; with the new name alone, the next commit would only delete the file. */
+const withOldName = (path: string, code: string | null, origPath?: string) =>
+  code === 'R' && origPath ? [path, origPath] : [path]
+
+async function runBulkFileOp(method: 'stage' | 'unstage' | 'discard', paths: string[]): Promise<void> {
+  const { repo } = gitStore.getState()
+  if (!repo) return
+  await changeRepo(async () => {
+    const answer = await answerOf(roreruzOZI.git[method](repo.repoRoot, paths))
+    if (!answer.ok) return answer.error
+    return answer.failed.map(({ path, reason }) => t('git.changes.fileFailed', { path, reason })).join('\n')
+  })
+}

@@ -1,0 +1,78 @@
+import type { CheckpointPreview, CheckpointView } from '@larkspan/core/git/checkpoint.ts'
+import { TriangleAlert } from 'lucide-react'
+import { useText } from '../../../base/i18n/text.ts'
+import { Button } from '../../../base/kit/Button.tsx'
+import { LinkButton } from '../../../base/kit/LinkButton.tsx'
+import { Note } from '../../../base/kit/Note.tsx'
+import { PathLabel } from '../../../base/kit/PathLabel.tsx'
+import { aiStore } from '../../chat/aiStore.ts'
+import { gitStore } from '../gitStore.ts'
+import { previewLine } from './checkpointTexts.ts'
+import { conversationCut } from './conversationCut.ts'
+import { cancelRestore, confirmRestore } from './restoreActions.ts'
+
+const MAX_LISTED = 50
+
+const VERBS = {
+  delete: { text: 'git.checkpoint.verbDelete', tone: 'error' },
+  restore: { text: 'git.checkpoint.verbRestore', tone: 'success' },
+  overwrite: { text: 'git.checkpoint.verbOverwrite', tone: 'warning' },
+} as const
+
+/** It takes the place of the button that has opened it, for the eye and for the keyboard. */
+function bringForward(frame: HTMLElement | null): void {
+  frame?.focus({ preventScroll: true })
+  frame?.scrollIntoView({ block: 'nearest' })
+}
+
+/** The question before a restore. */
+export function RestorePreview({ record, preview }: { record: CheckpointView; preview: CheckpointPreview }) {
+  const t = useText()
+  const busy = gitStore((state) => state.checkpointBusy)
+  const { changes, truncated } = preview
+  return (
+    <div ref={bringForward} className="restore-preview ui-stack" tabIndex={-1}>
+      <span>{previewLine(preview, t)}</span>
+      <ChatLine record={record} />
+      <Note>{t('git.checkpoint.undoNote')}</Note>
+      <div className="restore-preview__files">
+        {changes.slice(0, MAX_LISTED).map(({ path, kind }) => (
+          <div key={path}>
+            <span className={`ui-tone--${VERBS[kind].tone}`}>{t(VERBS[kind].text)}</span>
+            <PathLabel path={path} />
+          </div>
+        ))}
+      </div>
+      {changes.length > MAX_LISTED && (
+        <Note>{t('git.checkpoint.more', { n: changes.length - MAX_LISTED })}</Note>
+      )}
+      {truncated && <Note>{t('git.checkpoint.truncated')}</Note>}
+      <div className="ui-actions">
+        <Button variant="primary" size="sm" loading={busy} onClick={() => confirmRestore(record)}>
+          {t('git.checkpoint.confirm')}
+        </Button>
+        <LinkButton isQuiet disabled={busy} onClick={cancelRestore}>
+          {t('git.checkpoint.cancel')}
+        </LinkButton>
+      </div>
+    </div>
+  )
+}
+
+function ChatLine({ record }: { record: CheckpointView }) {
+  const t = useText()
+  const messages = aiStore((state) => state.chatMessages)
+  const sessionId = aiStore((state) => state.currentSessionId)
+  const cut = conversationCut(messages, sessionId, record)
+  if (!cut.ok)
+    return (
+      <Note tone="warning" icon={<TriangleAlert />}>
+        {t(`git.checkpoint.${cut.reason}`)}
+      </Note>
+    )
+  return (
+    <Note>
+      {t(cut.removed > 0 ? 'git.checkpoint.convRewind' : 'git.checkpoint.convNoChange', { n: cut.removed })}
+    </Note>
+  )
+}

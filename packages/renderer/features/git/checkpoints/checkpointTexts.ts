@@ -1,0 +1,56 @@
+/** Checkpoints and restores in words. */
+import type {
+  CheckpointPreview,
+  CheckpointRestoreResult,
+  CheckpointView,
+} from '@larkspan/core/git/checkpoint.ts'
+import type { Translate } from '../../../base/i18n/text.ts'
+
+const MAX_NAMED_PATHS = 5
+
+export function recordSubtitle(record: CheckpointView, now: number, t: Translate): string {
+  const hasChat = record.sessionId && record.userMessageId
+  const tag =
+    record.kind === 'pre-restore'
+      ? t('git.checkpoint.preRestoreTag')
+      : hasChat && t('git.checkpoint.withChat')
+  const files = t('git.checkpoint.fileCount', { n: record.fileCount })
+  return [relativeTime(record.createdAt, now, t), files, tag].filter(Boolean).join(' · ')
+}
+
+export function relativeTime(createdAt: number, now: number, t: Translate): string {
+  if (!createdAt) return ''
+  const minutes = Math.floor((now - createdAt) / 60_000)
+  const hours = Math.floor(minutes / 60)
+  if (minutes < 1) return t('git.checkpoint.justNow')
+  if (hours < 1) return t('git.checkpoint.minutesAgo', { n: minutes })
+  if (hours < 24) return t('git.checkpoint.hoursAgo', { n: hours })
+  if (hours < 48) return t('git.checkpoint.yesterday')
+  const date = new Date(createdAt)
+  return t('git.checkpoint.dateMD', { m: date.getMonth() + 1, d: date.getDate() })
+}
+
+/** From the counts: the list of changes may be cut. */
+export function previewLine({ counts }: CheckpointPreview, t: Translate): string {
+  const parts = [
+    counts.overwrite && t('git.checkpoint.sumOverwrite', { n: counts.overwrite }),
+    counts.delete && t('git.checkpoint.sumDelete', { n: counts.delete }),
+    counts.restore && t('git.checkpoint.sumRestore', { n: counts.restore }),
+  ]
+  const summary = parts.filter(Boolean).join(' · ') || t('git.checkpoint.sumNone')
+  return t('git.checkpoint.previewLine', { n: counts.overwrite + counts.delete + counts.restore, summary })
+}
+
+export function restoreNotice(result: CheckpointRestoreResult, t: Translate): string {
+  const head =
+    result.changed > 0 ? t('git.checkpoint.restored', { n: result.changed }) : t('git.checkpoint.unchanged')
+  return head + verification(result, t) + t('git.checkpoint.undoHint')
+}
+
+function verification({ verifyFailed, verifySkipped }: CheckpointRestoreResult, t: Translate): string {
+  const n = verifyFailed.length
+  if (n === 0) return verifySkipped ? t('git.checkpoint.verifySkipped') : ''
+  const shown = verifyFailed.slice(0, MAX_NAMED_PATHS).join(t('git.checkpoint.listSep'))
+  const more = n > MAX_NAMED_PATHS ? t('git.checkpoint.verifyMore', { n }) : ''
+  return t('git.checkpoint.verifyFailed', { n, shown, more })
+}

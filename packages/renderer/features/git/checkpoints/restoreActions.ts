@@ -1,0 +1,62 @@
+/** Going back to a checkpoint: first a preview, then files and chat together. */
+import type { CheckpointView } from '@larkspan/core/git/checkpoint.ts'
+import { roreruzOZI } from '../../../base/bridge.ts'
+import { t } from '../../../base/i18n/text.ts'
+import { aiStore, setChatMessages } from '../../chat/aiStore.ts'
+import { autoSaveSession } from '../../chat/autoSaveSession.ts'
+import { stopTurnAndQueue, turnStore } from '../../chat/turn/turnStore.ts'
+import { gitStore, whileInThisFolder } from '../gitStore.ts'
+import { refreshAll } from '../refresh.ts'
+import { loadReview } from '../review/loadReview.ts'
+import { clearReview } from '../review/reviewActions.ts'
+import { saveEditsFirst } from '../saveEditsFirst.ts'
+import { restoreNotice } from './checkpointTexts.ts'
+import { conversationCut } from './conversationCut.ts'
+
+export async function openRestore(id: string): Promise<void> {
+  const { queryDir } = gitStore.getState()
+  const update = whileInThisFolder()
+  update({ checkpointBusy: true, checkpointNotice: null, pendingRestore: null })
+  const answer = await saveEditsFirst(() => roreruzOZI.git.checkpointPreview(queryDir, id))
+  if (answer.ok) update({ checkpointBusy: false, pendingRestore: { id, preview: answer.preview } })
+  else update({ checkpointBusy: false, checkpointNotice: { text: answer.error, tone: 'error' } })
+}
+
+export const cancelRestore = (): void => gitStore.setState({ pendingRestore: null })
+
+/** A turn that is running is stopped first, or the agent would write on into the restored files. */
+export async function confirmRestore(record: CheckpointView): Promise<void> {
+  const { queryDir, checkpointBusy } = gitStore.getState()
+  if (checkpointBusy) return
+  const update = whileInThisFolder()
+  update({ checkpointBusy: true, checkpointNotice: null })
+  await whileStopped(async () => {
+    const answer = await saveEditsFirst(() => roreruzOZI.git.checkpointRestore(queryDir, record.id))
+    if (!answer.ok) return update({ checkpointNotice: { text: answer.error, tone: 'error' } })
+    update({ checkpointNotice: { text: restoreNotice(answer.result, t) + (await cutConversation(record)) } })
+    // The last turn's hunks no longer describe the files.
+    await loadReview()
+    clearReview()
+  })
+  await refreshAll()
+  update({ checkpointBusy: false, pendingRestore: null })
+}
+
+/** By the chat as it is now: it may have grown or been compacted since the preview. Answers the notice's end. */
+async function cutConversation(record: CheckpointView): Promise<string> {
+  const { chatMessages, currentSessionId } = aiStore.getState()
+  const cut = conversationCut(chatMessages, currentSessionId, record)
+  if (!cut.ok) return t('git.checkpoint.convUntouched', { detail: t(`git.checkpoint.${cut.reason}`) })
+  if (cut.removed === 0) return ''
+  setChatMessages(chatMessages.slice(0, cut.keepCount))
+  aiStore.setState({ rewindBarrier: null })
+  await autoSaveSession({ allowEmpty: true })
+  return t('git.checkpoint.convRolledBack', { n: cut.removed })
+}
+
+async function whileStopped(action: () => Promise<void>): Promise<void> {
+  const { running } = turnStore.getState()
+  stopTurnAndQueue()
+  await running?.ended
+  await action()
+}

@@ -1,0 +1,112 @@
+import './clone.css'
+import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
+import { roreruzOZI } from '../../../base/bridge.ts'
+import { t, useText } from '../../../base/i18n/text.ts'
+import { Button } from '../../../base/kit/Button.tsx'
+import { Dialog } from '../../../base/kit/Dialog.tsx'
+import { Field } from '../../../base/kit/Field.tsx'
+import { Input } from '../../../base/kit/Input.tsx'
+import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
+import { Note } from '../../../base/kit/Note.tsx'
+import { showToast } from '../../../base/kit/showToast.ts'
+import { uiStore } from '../../../base/state/uiStore.ts'
+import { getWorkspace } from '../../../base/state/useWorkspace.ts'
+import { editorStore } from '../../editor/editorStore.ts'
+import { loadProject } from '../../explorer/openProject.ts'
+import { answerOf } from '../gitStore.ts'
+
+const close = () => uiStore.getState().setCloneProjectOpen(false)
+
+/** Exists only while it is open. A clone goes on when it is closed. */
+export function GitCloneDialog() {
+  const t = useText()
+  const id = useId()
+  const [url, setUrl] = useState('')
+  const [parent, setParent] = useState(getWorkspace)
+  const [name, setName] = useState('')
+  const [error, setError] = useState('')
+  const [busy, setBusy] = useState(false)
+  const form = useRef<HTMLFormElement>(null)
+  useEffect(() => {
+    void roreruzOZI.workspace
+      .getCurrent()
+      .then((workspace) => setParent((shown) => shown || workspace), ignoreFailure)
+  }, [])
+
+  async function browse() {
+    const chosen = await roreruzOZI.config.pickDirectory().catch(ignoreFailure)
+    if (chosen) setParent(chosen)
+  }
+
+  async function clone(event: FormEvent) {
+    event.preventDefault()
+    setBusy(true)
+    setError('')
+    const answer = await answerOf(roreruzOZI.git.clone(url, parent, name))
+    const isStillOpen = form.current !== null
+    setBusy(false)
+    if (!answer.ok) return isStillOpen ? setError(answer.error) : showToast(answer.error)
+    if (isStillOpen) close()
+    await openClone(answer.dir)
+  }
+
+  const footer = (
+    <>
+      <Button disabled={busy} onClick={close}>
+        {t('git.clone.cancel')}
+      </Button>
+      <Button type="submit" form={id} variant="primary" loading={busy} disabled={url.trim() === ''}>
+        {t(busy ? 'git.clone.cloning' : 'git.clone.clone')}
+      </Button>
+    </>
+  )
+  return (
+    <Dialog open title={t('git.clone.title')} width={520} footer={footer} onClose={close}>
+      <form ref={form} id={id} className="ui-stack git-clone" onSubmit={clone}>
+        <Note>{`${t('git.clone.desc')}\n${t('git.clone.tokenWarn')}`}</Note>
+        <Field label={t('git.clone.url')} htmlFor={`${id}-url`}>
+          <Input
+            id={`${id}-url`}
+            data-autofocus
+            placeholder={t('git.clone.urlPlaceholder')}
+            value={url}
+            onChange={(event) => setUrl(event.target.value)}
+          />
+        </Field>
+        <Field label={t('git.clone.into')} htmlFor={`${id}-into`}>
+          <div className="git-clone__into">
+            <Input
+              id={`${id}-into`}
+              placeholder={t('git.clone.intoPlaceholder')}
+              value={parent}
+              onChange={(event) => setParent(event.target.value)}
+            />
+            <Button onClick={browse}>{t('git.clone.browse')}</Button>
+          </div>
+        </Field>
+        <Field label={t('git.clone.name')} htmlFor={`${id}-name`}>
+          <Input
+            id={`${id}-name`}
+            placeholder={t('git.clone.namePlaceholder')}
+            value={name}
+            onChange={(event) => setName(event.target.value)}
+          />
+        </Field>
+        <Note tone="error">{error}</Note>
+      </form>
+    </Dialog>
+  )
+}
+
+async function openClone(path: string): Promise<void> {
+  showToast(t('git.clone.done', { path }))
+  try {
+    const project = await loadProject(path)
+    if (!project) throw new Error(`${path} cannot be listed`)
+    await editorStore.getState().openProject(project)
+    roreruzOZI.project.addRecent(project.name, project.path).catch(ignoreFailure)
+  } catch (error) {
+    console.warn('[Git] The clone could not be opened:', error)
+    showToast(t('git.clone.openFailed'))
+  }
+}

@@ -1,0 +1,150 @@
+/** One conflicted file: a side for each region, or a model's merge of the whole, and the save that marks it resolved. */
+import {
+  type ConflictChoice,
+  hasConflictMarkers,
+  parseConflictMarkers,
+  resolveConflicts,
+} from '@larkspan/core/git/conflictMarkers.ts'
+import type { RepoView } from '@larkspan/core/git/repository.ts'
+import type { Result } from '@larkspan/core/result.ts'
+import { Check, Sparkles } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { roreruzOZI } from '../../../base/bridge.ts'
+import { DiffView } from '../../../base/diff/DiffView.tsx'
+import { useText } from '../../../base/i18n/text.ts'
+import { Button } from '../../../base/kit/Button.tsx'
+import { LinkButton } from '../../../base/kit/LinkButton.tsx'
+import { Note, type Tone } from '../../../base/kit/Note.tsx'
+import { showToast } from '../../../base/kit/showToast.ts'
+import { answerOf } from '../gitStore.ts'
+import { refresh } from '../refresh.ts'
+import { resolveCommitModel } from '../resolveCommitModel.ts'
+import { saveEditsFirst } from '../saveEditsFirst.ts'
+import { ConflictRegionCard } from './ConflictRegionCard.tsx'
+
+interface ResolverProps {
+  repo: RepoView
+  relPath: string
+}
+
+/** Reads the file with every new status, so that it follows what is resolved by hand in the editor. */
+export function ConflictResolver({ repo, relPath }: ResolverProps) {
+  const t = useText()
+  const [file, setFile] = useState<Result<{ content: string; binary: boolean }>>()
+  useEffect(() => {
+    let isCurrent = true
+    void answerOf(roreruzOZI.git.conflictRead(repo.repoRoot, relPath)).then(
+      (read) => isCurrent && setFile(read),
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [repo, relPath])
+
+  if (!file) return <Note>{t('git.conflict.loading')}</Note>
+  if (!file.ok || file.binary)
+    return <Note tone="error">{file.ok ? t('git.conflict.binary') : file.error}</Note>
+  if (parseConflictMarkers(file.content).malformed)
+    return <Note tone="warning">{t('git.conflict.malformed')}</Note>
+  // Choices that were made for another text do not carry over.
+  return <Resolution key={file.content} repo={repo} relPath={relPath} text={file.content} />
+}
+
+function Resolution({ repo: { repoRoot, pendingOp }, relPath, text }: ResolverProps & { text: string }) {
+  const t = useText()
+  const options = { swapSides: pendingOp?.swapped }
+  const { regions } = parseConflictMarkers(text, options)
+  const [choices, setChoices] = useState(() => regions.map((): ConflictChoice => 'ours'))
+  const [aiResult, setAiResult] = useState<string>()
+  const [working, setWorking] = useState<'saving' | 'merging'>()
+  const [message, setMessage] = useState<{ text: string; tone: Tone }>()
+  const result = aiResult ?? resolveConflicts(text, choices, options)
+  const isStillMarked = hasConflictMarkers(result, text)
+
+  async function mergeWithAi() {
+    setWorking('merging')
+    setMessage(undefined)
+    const model = await resolveCommitModel()
+    const answer = model.ok
+      ? await answerOf(roreruzOZI.git.conflictAiMerge(repoRoot, relPath, text, model.ref))
+      : model
+    if (answer.ok) setAiResult(answer.content)
+    setMessage(
+      answer.ok
+        ? { text: t('git.conflict.aiApplied'), tone: 'success' }
+        : { text: answer.error, tone: 'error' },
+    )
+    setWorking(undefined)
+  }
+
+  function dropAiResult() {
+    setAiResult(undefined)
+    setMessage({ text: t('git.conflict.backToChoices'), tone: 'success' })
+  }
+
+  async function save() {
+    setWorking('saving')
+    setMessage(undefined)
+    const answer = await saveEditsFirst(() => roreruzOZI.git.conflictResolve(repoRoot, relPath, result, text))
+    if (answer.ok) {
+      showToast(t('git.conflict.saved'))
+      await refresh()
+    } else {
+      setMessage({ text: answer.error, tone: 'error' })
+    }
+    setWorking(undefined)
+  }
+
+  const summary = `${t('git.conflict.summaryCount', { n: regions.length })} · ${t('git.conflict.pickHint')}`
+  const lineCount = t(aiResult ? 'git.conflict.linesAfterAi' : 'git.conflict.linesAfterResolve', {
+    n: result.split('\n').length,
+  })
+  return (
+    <>
+      <Note>{regions.length > 0 ? summary : t('git.conflict.summaryNone')}</Note>
+      {options.swapSides && regions.length > 0 && <Note>{t('git.conflict.rebaseNote')}</Note>}
+      <div className="conflict-resolver__regions ui-stack">
+        {regions.map((region, index) => (
+          <ConflictRegionCard
+            key={region.startLine}
+            region={region}
+            other={t(options.swapSides ? 'git.conflict.otherRemote' : 'git.conflict.other')}
+            choice={choices[index]}
+            onChoose={(choice) => setChoices(choices.with(index, choice))}
+          />
+        ))}
+      </div>
+      <div className="ui-actions">
+        <Button
+          variant="primary"
+          size="sm"
+          icon={<Check />}
+          disabled={working === 'saving' || isStillMarked}
+          onClick={save}
+        >
+          {t('git.conflict.saveAndMark')}
+        </Button>
+        {regions.length > 0 && (
+          <LinkButton
+            title={t('git.conflict.aiMergeTip')}
+            disabled={working !== undefined}
+            onClick={mergeWithAi}
+          >
+            <Sparkles />
+            {t(working === 'merging' ? 'git.conflict.aiMerging' : 'git.conflict.aiMerge')}
+          </LinkButton>
+        )}
+        {aiResult && (
+          <LinkButton isQuiet onClick={dropAiResult}>
+            {t('git.conflict.dropAi')}
+          </LinkButton>
+        )}
+        {isStillMarked ? <Note tone="error">{t('git.conflict.stillMarked')}</Note> : <Note>{lineCount}</Note>}
+      </div>
+      <Note tone={message?.tone}>{message?.text}</Note>
+      {aiResult && (
+        <DiffView compact maxHeight={240} showHeader={false} path={relPath} before={text} after={aiResult} />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,50 @@
+/** Keeps git's state in step with the project, its files and the agent's turns, whether or not the panel shows. */
+import { roreruzOZI } from '../../base/bridge.ts'
+import { aiStore } from '../chat/aiStore.ts'
+import { turnStore } from '../chat/turn/turnStore.ts'
+import { editorStore } from '../editor/editorStore.ts'
+import { gitStore, switchFolder } from './gitStore.ts'
+import { loadCheckpoints, refresh, refreshAll } from './refresh.ts'
+import { loadReview } from './review/loadReview.ts'
+
+const QUIET_MS = 500
+const FILE_SAVED = 'pelorand:file-saved'
+
+export function followGit(): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  function afterFilesChange() {
+    clearTimeout(timer)
+    timer = setTimeout(() => {
+      void refresh()
+      // A hunk may have been taken back in the chat.
+      if (gitStore.getState().review) void loadReview()
+    }, QUIET_MS)
+  }
+
+  followProject()
+  globalThis.addEventListener?.(FILE_SAVED, afterFilesChange)
+  const stops = [
+    () => globalThis.removeEventListener?.(FILE_SAVED, afterFilesChange),
+    () => clearTimeout(timer),
+    editorStore.subscribe(followProject),
+    roreruzOZI.project.onFsChanged(afterFilesChange),
+    roreruzOZI.ai.onFileChanged(afterFilesChange),
+    roreruzOZI.git.onCheckpointRecorded(loadCheckpoints),
+    turnStore.subscribe((now, before) => before.running && now.running !== before.running && loadReview()),
+    aiStore.subscribe((now, before) => {
+      if (now.currentSessionId === before.currentSessionId) return
+      gitStore.setState({ review: null, applyOutcome: null })
+      void loadReview()
+    }),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}
+
+function followProject(): void {
+  const folder = editorStore.getState().project?.path ?? ''
+  if (folder === gitStore.getState().queryDir) return
+  switchFolder(folder)
+  void refreshAll()
+}

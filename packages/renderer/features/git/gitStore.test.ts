@@ -1,0 +1,210 @@
+import { buildHunks } from '@larkspan/core/diff/hunks.ts'
+import type { CheckpointView } from '@larkspan/core/git/checkpoint.ts'
+import type { TurnReview } from '@larkspan/core/git/review.ts'
+import { emptyGitStatus, type GitStatusEntry } from '@larkspan/core/git/status.ts'
+import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { t } from '../../base/i18n/text.ts'
+import { preferences } from '../../base/state/preferences.ts'
+import { fakeCore } from '../../base/testing/fakeBridge.ts'
+import { aiStore, showConversation } from '../chat/aiStore.ts'
+import { turnStore } from '../chat/turn/turnStore.ts'
+import { editorStore } from '../editor/editorStore.ts'
+import { commit, generateCommitMessage, stage, toggleDiff, unstage } from './changes/changeActions.ts'
+import { confirmRestore } from './checkpoints/restoreActions.ts'
+import { followGit } from './followGit.ts'
+import { gitStore, switchFolder } from './gitStore.ts'
+import { refresh } from './refresh.ts'
+import { connectAccount, pushNow } from './remote/remoteActions.ts'
+import { loadReview } from './review/loadReview.ts'
+import { applyAndStage, keysOf, setKept } from './review/reviewActions.ts'
+
+vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
+
+const state = gitStore.getState
+const sentOn = (wanted: string) =>
+  fakeCore.requests.filter(({ channel }) => channel === wanted).map(({ input }) => input)
+const renamed: GitStatusEntry = {
+  path: 'new',
+  origPath: 'old',
+  index: 'R',
+  worktree: 'M',
+  untracked: false,
+  unmerged: false,
+}
+
+/** Holds a channel's answer back; the function that it answers lets it go. */
+function held(channel: string): (answer: unknown) => void {
+  const { promise, resolve } = Promise.withResolvers()
+  fakeCore.answer(channel, () => promise)
+  return resolve
+}
+
+beforeEach(async () => {
+  fakeCore.reset()
+  fakeCore.answer('git:status', ({ dir }) => ({
+    ok: true,
+    repoRoot: dir,
+    status: { ...emptyGitStatus(), entries: [renamed] },
+  }))
+  for (const channel of ['git:remoteStatus', 'git:review'])
+    fakeCore.answer(channel, () => ({ ok: false, error: '' }))
+  fakeCore.answer('git:checkpoint:list', () => ({ ok: true, records: [] }))
+  showConversation({ currentSessionId: 'chat' })
+  turnStore.setState({ running: undefined })
+  editorStore.setState(editorStore.getInitialState(), true)
+  switchFolder('/a')
+  await refresh()
+})
+
+test('nothing of one project shows in the next, however late it comes', async () => {
+  const model = { id: 'm', provider: 'p', model: 'm', label: 'M' }
+  aiStore.setState({ builtInModels: [model] })
+  preferences.setState({ activeModelId: 'm' })
+  const answers = { status: held('git:status'), message: held('git:commitMessage:generate') }
+  gitStore.setState({ commitMessage: 'for a' })
+  const waiting = [refresh(), generateCommitMessage()]
+  switchFolder('/b')
+  answers.status({ ok: true, repoRoot: '/a' })
+  answers.message({ ok: true, message: 'about a' })
+  await Promise.all(waiting)
+  expect(state()).toEqual({ ...gitStore.getInitialState(), queryDir: '/b' })
+})
+
+test("a rename is unstaged under both names, and an action's failure outlives a refresh", async () => {
+  for (const channel of ['git:stage', 'git:unstage']) {
+    fakeCore.answer(channel, () => ({ ok: true, failed: [{ path: 'old', reason: 'no' }] }))
+  }
+  await stage([renamed])
+  await unstage([renamed])
+  await refresh()
+  expect([sentOn('git:stage')[0].paths, sentOn('git:unstage')[0].paths]).toEqual([['new'], ['new', 'old']])
+  expect(state().error).toBe(t('git.changes.fileFailed', { path: 'old', reason: 'no' }))
+})
+
+test('a slow commit is sent once, and keeps what was typed meanwhile', async () => {
+  const answer = held('git:commit')
+  gitStore.setState({ commitMessage: 'First' })
+  const committing = commit()
+  await refresh()
+  await commit()
+  gitStore.setState({ commitMessage: 'Second' })
+  answer({ ok: true })
+  await committing
+  expect([sentOn('git:commit').length, state().commitMessage, state().busy]).toEqual([1, 'Second', false])
+})
+
+test('the open diff follows the file', async () => {
+  let after = 'one'
+  fakeCore.answer('git:diffFile', ({ path }) => ({ ok: true, diff: { path, after } }))
+  await toggleDiff('new')
+  after = 'two'
+  await refresh()
+  expect(state().diff?.after).toBe('two')
+})
+
+test('a refused push explains itself and fetches; the next success is no longer red', async () => {
+  fakeCore.answer('git:push', () => ({ ok: false, kind: 'non-fast-forward', error: 'Rejected' }))
+  fakeCore.answer('git:credential:set', () => ({ ok: true }))
+  await pushNow()
+  expect(state().remoteNotice).toEqual({
+    text: `Rejected\n${t('git.remote.error.nonFastForward')}`,
+    tone: 'error',
+  })
+  expect(sentOn('git:fetch')).toHaveLength(1)
+  await connectAccount('github.com', 'token', '')
+  expect(state().remoteNotice).toEqual({ text: t('git.remote.connected', { host: 'github.com' }) })
+})
+
+describe('the review', () => {
+  function coreReviews(userMessageId: string, after: string): string[] {
+    const file = { relPath: 'a', absPath: '/a/a', binary: false, deleted: false, addLines: 0, delLines: 0 }
+    const review: TurnReview = {
+      userMessageId,
+      repoRoot: '/a',
+      files: [{ ...file, hunks: buildHunks('a', '1\n2\n3', after) }],
+    }
+    fakeCore.answer('git:review', () => ({ ok: true, review }))
+    return keysOf(review.files)
+  }
+
+  test('is not applied when the turn has changed under it', async () => {
+    coreReviews('first', 'x\n2\n3')
+    await loadReview()
+    coreReviews('second', 'y\n2\n3')
+    await applyAndStage()
+    expect(sentOn('git:applyAndStage')).toEqual([])
+    expect(state()).toMatchObject({ error: t('git.review.stale'), review: { userMessageId: 'second' } })
+  })
+
+  test('keeps its ticks through a reload, sends what is kept, and goes on showing what failed', async () => {
+    const [dropped = '', kept] = coreReviews('first', 'x\n2\ny')
+    const result = { files: [], hasSkipped: true }
+    fakeCore.answer('git:applyAndStage', () => ({ ok: true, result }))
+    await loadReview()
+    setKept([dropped], false)
+    await loadReview()
+    await applyAndStage()
+    await loadReview()
+    expect(sentOn('git:applyAndStage')).toMatchObject([{ keepIds: [kept] }])
+    expect(state()).toMatchObject({ review: null, applyOutcome: result })
+  })
+
+  test('comes by itself when a turn ends', async () => {
+    editorStore.setState({ project: { path: '/a' } as never })
+    onTestFinished(followGit())
+    coreReviews('first', 'x')
+    turnStore.setState({ running: {} as never })
+    turnStore.setState({ running: undefined })
+    await vi.waitUntil(() => state().review)
+  })
+})
+
+describe('a restore', () => {
+  const record = { id: 'ck', kind: 'turn', sessionId: 'chat', userMessageId: 'u1' } as CheckpointView
+  const messages = (...ids: string[]) =>
+    ids.map(
+      (id) =>
+        ({
+          id,
+          role: id[0] === 'a' ? 'assistant' : 'user',
+          content: '',
+          _isSummary: id === 'summary',
+        }) as DisplayMessage,
+    )
+  const shownIds = () => aiStore.getState().chatMessages.map(({ id }) => id)
+
+  beforeEach(() => {
+    fakeCore.answer('git:checkpoint:restore', () => ({ ok: true, result: { changed: 1, verifyFailed: [] } }))
+    aiStore.setState({ chatMessages: messages('u1', 'a1', 'summary', 'u2') })
+  })
+
+  test('waits for the running turn to end, then cuts the chat as it is by then', async () => {
+    const { promise: ended, resolve: end } = Promise.withResolvers<void>()
+    turnStore.setState({ running: { replyId: '', stopping: new AbortController(), ended, close() {} } })
+    const restoring = confirmRestore(record)
+    await vi.waitUntil(() => sentOn('ai:cancelAgent').length > 0)
+    expect(sentOn('git:checkpoint:restore')).toEqual([])
+    aiStore.setState({ chatMessages: messages('u1', 'a1', 'summary', 'u2', 'a2') })
+    end()
+    await restoring
+    expect(shownIds()).toEqual(['u1', 'a1', 'summary'])
+    expect(sentOn('ai:saveSession')).toHaveLength(1)
+    expect(state().checkpointNotice?.text).toContain(t('git.checkpoint.convRolledBack', { n: 2 }))
+  })
+
+  test("of another conversation's checkpoint leaves this one alone", async () => {
+    await confirmRestore({ ...record, sessionId: 'other' })
+    expect(shownIds()).toHaveLength(4)
+    expect(state().checkpointNotice?.text).toContain(t('git.checkpoint.otherSession'))
+  })
+
+  test('does not begin while a tab has edits that cannot be saved', async () => {
+    editorStore.setState({ saveAllDirty: async () => ({ saved: 0, failed: 1 }) })
+    await confirmRestore(record)
+    expect([sentOn('git:checkpoint:restore'), state().checkpointNotice?.text]).toEqual([
+      [],
+      t('git.panel.unsaved'),
+    ])
+  })
+})

@@ -1,0 +1,118 @@
+/** Git's state for the open project. All of it is of one folder: an answer that comes for an earlier one is dropped. */
+import type { CheckpointPreview, CheckpointView } from '@larkspan/core/git/checkpoint.ts'
+import type { BranchState, HostingIssue, PublicCredential, RemoteStatus } from '@larkspan/core/git/remote.ts'
+import type { FileDiff, GitQueryFailure, RepoView } from '@larkspan/core/git/repository.ts'
+import type { ReviewApplyResult, TurnReview } from '@larkspan/core/git/review.ts'
+import { errorText } from '@larkspan/core/result.ts'
+import { makeStore } from '../../base/kit/makeStore.ts'
+
+export interface GitState {
+  /** The project's folder; empty while none is open. */
+  queryDir: string
+  /** Neither is set until the first answer. */
+  repo: RepoView | null
+  failure: GitQueryFailure | null
+
+  /** Something that the user has asked for is changing the repository. A refresh does not count: it comes unasked. */
+  busy: boolean
+  /** Why the last of those failed. It stays until the next one, since refreshes follow by themselves. */
+  error: string
+  diff: FileDiff | null
+  diffLoading: boolean
+  commitMessage: string
+  genBusy: boolean
+
+  review: TurnReview | null
+  reviewError: string
+  /** The keys that the user has unticked; all others are kept. */
+  dropped: ReadonlySet<string>
+  /** Of an apply that has left something undone. */
+  applyOutcome: ReviewApplyResult | null
+  /** The turns whose review is not shown: the one that was applied, and the one that was put off. */
+  appliedTurn: string | null
+  postponedTurn: string | null
+
+  remote: (BranchState & RemoteStatus) | null
+  credentials: PublicCredential[]
+  remoteBusy: boolean
+  remoteNotice: { text: string; tone?: 'warning' | 'error' } | null
+  issues: HostingIssue[]
+  issuesBusy: boolean
+  issuesError: string
+
+  checkpoints: CheckpointView[]
+  pendingRestore: { id: string; preview: CheckpointPreview } | null
+  checkpointBusy: boolean
+  checkpointNotice: { text: string; tone?: 'error' } | null
+}
+
+export const gitStore = makeStore<GitState>(() => ({
+  queryDir: '',
+  repo: null,
+  failure: null,
+  busy: false,
+  error: '',
+  diff: null,
+  diffLoading: false,
+  commitMessage: '',
+  genBusy: false,
+  review: null,
+  reviewError: '',
+  dropped: new Set(),
+  applyOutcome: null,
+  appliedTurn: null,
+  postponedTurn: null,
+  remote: null,
+  credentials: [],
+  remoteBusy: false,
+  remoteNotice: null,
+  issues: [],
+  issuesBusy: false,
+  issuesError: '',
+  checkpoints: [],
+  pendingRestore: null,
+  checkpointBusy: false,
+  checkpointNotice: null,
+}))
+
+/** Sets fields, unless its moment has passed. */
+export type Update = (fields: Partial<GitState>) => void
+
+let folderEpoch = 0
+
+/** Starts afresh for another folder, in the same tick. */
+export function switchFolder(queryDir: string): void {
+  folderEpoch++
+  gitStore.setState({ ...gitStore.getInitialState(), queryDir }, true)
+}
+
+/** For an action: it may set fields for as long as the folder stays. */
+export function whileInThisFolder(): Update {
+  const mine = folderEpoch
+  return (fields) => {
+    if (mine === folderEpoch) gitStore.setState(fields)
+  }
+}
+
+/** For a kind of question whose answers may overtake each other: only its newest call may set fields. */
+export function newestOnly(): () => Update {
+  let newest = 0
+  return () => {
+    const [mine, update] = [++newest, whileInThisFolder()]
+    return (fields) => {
+      if (mine === newest) update(fields)
+    }
+  }
+}
+
+/** A request that could not be delivered reads like any other failure, in either of the two forms. */
+export function answerOf<Answer>(
+  request: Promise<Answer>,
+): Promise<Answer | (GitQueryFailure & { error: string })> {
+  return request.catch((error) => ({
+    ok: false,
+    reason: 'error',
+    detail: errorText(error),
+    error: errorText(error),
+  }))
+}

@@ -1,0 +1,127 @@
+/** What talks to the remote or its host, one at a time. Every outcome becomes the notice under the remote's buttons. */
+import type { PrForm, PushFailureKind } from '@larkspan/core/git/remote.ts'
+import type { RepoView } from '@larkspan/core/git/repository.ts'
+import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
+import { errorText } from '@larkspan/core/result.ts'
+import { roreruzOZI } from '../../../base/bridge.ts'
+import { t } from '../../../base/i18n/text.ts'
+import { askToConfirm } from '../../../base/kit/askToConfirm.ts'
+import { answerOf, type GitState, gitStore, whileInThisFolder } from '../gitStore.ts'
+import { refresh, refreshRemote } from '../refresh.ts'
+
+type Notice = GitState['remoteNotice']
+
+const PUSH_HINTS: Partial<Record<PushFailureKind, AppTextKey>> = {
+  'non-fast-forward': 'git.remote.error.nonFastForward',
+  auth: 'git.remote.error.auth',
+  'no-remote': 'git.remote.error.noRemote',
+  'no-upstream': 'git.remote.error.noUpstream',
+  detached: 'git.remote.error.detached',
+  rejected: 'git.remote.error.rejected',
+}
+
+const { git } = roreruzOZI
+
+export const fetchNow = () =>
+  onRemote(async ({ repoRoot }) => {
+    const answer = await git.fetchRemote(repoRoot)
+    if (!answer.ok) return failed(answer.error)
+    await refreshRemote()
+    const n = gitStore.getState().remote?.behind
+    return { text: n ? t('git.remote.behindNotice', { n }) : t('git.remote.upToDate') }
+  })
+
+export const pullRebaseNow = () =>
+  onRemote(async ({ repoRoot }) => {
+    const answer = await git.pullRebase(repoRoot)
+    return answer.ok ? { text: answer.summary } : failed(answer.error)
+  })
+
+export const pushNow = () =>
+  onRemote(async ({ repoRoot, status }) => {
+    const answer = await git.push(repoRoot)
+    if (answer.ok && !answer.nothingToPush)
+      return { text: t('git.remote.pushed', { summary: answer.summary }) }
+    if (answer.ok) {
+      return {
+        text: t(
+          status.entries.length > 0 ? 'git.remote.nothingToPushDirty' : 'git.remote.nothingToPushClean',
+        ),
+      }
+    }
+    // So that the pull button can say how far behind the branch is.
+    if (answer.kind === 'non-fast-forward') await answerOf(git.fetchRemote(repoRoot))
+    const hint = PUSH_HINTS[answer.kind]
+    return failed(hint ? `${answer.error}\n${t(hint)}` : answer.error)
+  })
+
+export const continueOp = () => finishOp(git.opContinue)
+
+export async function abortOp(label: string): Promise<void> {
+  if (await askToConfirm(label, t('git.panel.pendingOp.abortConfirm', { label }))) await finishOp(git.opAbort)
+}
+
+export const setRemoteUrl = (url: string) =>
+  onRemote(async ({ repoRoot }) => {
+    const answer = await git.setRemoteUrl(repoRoot, url)
+    if (!answer.ok) return failed(answer.error)
+    return answer.warning ? { text: answer.warning, tone: 'warning' } : null
+  })
+
+export const removeRemote = () =>
+  onRemote(async ({ repoRoot }) => {
+    const answer = await git.removeRemote(repoRoot)
+    return answer.ok ? null : failed(answer.error)
+  })
+
+export const connectAccount = (host: string, token: string, username: string) =>
+  onRemote(async () => {
+    const answer = await git.credentialSet(host, token, { username })
+    return answer.ok ? { text: t('git.remote.connected', { host }) } : failed(answer.error)
+  })
+
+export const disconnectAccount = (host: string) =>
+  onRemote(async () => {
+    const answer = await git.credentialClear(host)
+    return answer.ok ? { text: t('git.remote.disconnected', { host }) } : failed(answer.error)
+  })
+
+export const createPr = (form: PrForm) =>
+  onRemote(async ({ repoRoot }) => {
+    const answer = await git.prCreate(repoRoot, form)
+    if (!answer.ok) return failed(answer.error)
+    return {
+      text: t('git.remote.prCreated', { url: answer.url }) + t('git.remote.prVia', { via: answer.via }),
+    }
+  })
+
+export async function loadIssues(): Promise<void> {
+  const { repo } = gitStore.getState()
+  if (!repo) return
+  const update = whileInThisFolder()
+  update({ issuesBusy: true, issuesError: '' })
+  const answer = await answerOf(git.issuesList(repo.repoRoot))
+  if (!answer.ok) return update({ issuesBusy: false, issues: [], issuesError: answer.error })
+  const { issues } = answer
+  update({ issuesBusy: false, issues, issuesError: issues.length > 0 ? '' : t('git.remote.issues.none') })
+}
+
+const finishOp = (request: typeof git.opContinue) =>
+  onRemote(async ({ repoRoot }) => {
+    const answer = await request(repoRoot)
+    return answer.ok ? { text: answer.summary } : failed(answer.error)
+  })
+
+/** Answers whether it went well. Even a failure may have changed something: a pull can stop on a conflict. */
+async function onRemote(work: (repo: RepoView) => Promise<Notice>): Promise<boolean> {
+  const { repo, remoteBusy } = gitStore.getState()
+  if (!repo || remoteBusy) return false
+  const update = whileInThisFolder()
+  update({ remoteBusy: true, remoteNotice: null })
+  const remoteNotice = await work(repo).catch((error) => failed(errorText(error)))
+  await Promise.all([refresh(), refreshRemote()])
+  update({ remoteBusy: false, remoteNotice })
+  return remoteNotice?.tone !== 'error'
+}
+
+const failed = (text: string): Notice => ({ text, tone: 'error' })

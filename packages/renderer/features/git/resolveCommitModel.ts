@@ -1,0 +1,26 @@
+import type { ModelRef } from '@larkspan/core/git/repository.ts'
+import { errorText, type Result } from '@larkspan/core/result.ts'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { t } from '../../base/i18n/text.ts'
+import { preferences } from '../../base/state/preferences.ts'
+import { activeModel, isCustomModel } from '../chat/models.ts'
+
+/** The chat's model, for a commit message or a merge. One on the user's own key becomes the core's provider instead. */
+export async function resolveCommitModel(): Promise<Result<{ ref?: ModelRef }>> {
+  const chosen = activeModel()
+  if (!chosen) {
+    return {
+      ok: false,
+      error: t(preferences.getState().activeModelId ? 'git.model.stale' : 'git.model.none'),
+    }
+  }
+  const { provider, model } = chosen
+  if (!isCustomModel(chosen)) return { ok: true, ref: { provider, model } }
+  try {
+    const { apiKey, baseURL = '' } = chosen
+    await roreruzOZI.ai.setProvider({ type: provider, apiKey, model, baseURL })
+    return { ok: true }
+  } catch (error) {
+    return { ok: false, error: t('git.model.pushFailed', { msg: errorText(error) }) }
+  }
+}
