@@ -1,0 +1,110 @@
+/** One public page as text for the model. Every host on the way is checked, and only checked addresses are called. */
+import { errorText, type Result } from '@larkspan/core/result.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
+import { checkDomainAllowed } from '@larkspan/system/net/allowedDomains.ts'
+import { makePinnedDispatcher } from '@larkspan/system/net/makePinnedDispatcher.ts'
+import { normalizeUrl } from '@larkspan/system/net/normalizeUrl.ts'
+import { resolveAndValidate } from '@larkspan/system/net/resolveAndValidate.ts'
+import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
+import { writeToolOutput } from '../results/toolOutput.ts'
+import { readHtml } from './html/readHtml.ts'
+import { LRUCache } from './LRUCache.ts'
+import { discardBody, readPage } from './readPage.ts'
+import { BROWSER_UA, beginWebCall, type WebAccess, type WebCall } from './WebAccess.ts'
+
+const MAX_REDIRECTS = 5
+const CACHE_MAX = 50
+const CACHE_TTL_MS = 15 * 60_000
+const MAX_MARKDOWN_CHARS = 100 * 1024
+const HEADERS = { 'User-Agent': BROWSER_UA, Accept: 'text/html,text/xhtml,text/plain;q=0.9,*/*;q=0.8' }
+
+interface Hop {
+  url: URL
+  addrs: string[]
+}
+
+/** The function never throws, and has a cache of its own. An absent or empty list of domains allows them all. */
+export function createWebFetch(access: WebAccess, allowedDomains?: readonly string[]) {
+  const cache = new LRUCache<string>(CACHE_MAX, CACHE_TTL_MS)
+
+  /** A host that is off the list is not even looked up. */
+  async function admit(url: URL, { signal }: WebCall, unsafePrefix = ''): Promise<Result<Hop>> {
+    const offTheList = checkDomainAllowed(url.hostname, allowedDomains)
+    if (offTheList) return { ok: false, error: offTheList }
+    const checked = await unlessAborted(resolveAndValidate(url.hostname, access.dnsLookup), signal)
+    return checked.ok ? { ...checked, url } : { ok: false, error: unsafePrefix + checked.error }
+  }
+
+  async function fetchWithRedirects({ url, addrs }: Hop, call: WebCall, hops = 0): Promise<[Response, URL]> {
+    const dispatcher = await makePinnedDispatcher(access.canPinLookup(), addrs)
+    const response = await call.request(url.href, { redirect: 'manual', headers: HEADERS, dispatcher })
+    if (response.status < 300 || response.status >= 400) return [response, url]
+    discardBody(response)
+    if (hops === MAX_REDIRECTS) throw new Error(`重定向超过 ${MAX_REDIRECTS} 跳，已中止`)
+    const next = await admit(targetOf(response, url), call, '重定向目标被拒绝：')
+    if (!next.ok) throw new Error(next.error)
+    return fetchWithRedirects(next, call, hops + 1)
+  }
+
+  async function fetchText(url: URL, prompt: string, call: WebCall): Promise<string> {
+    const first = await admit(url, call)
+    if (!first.ok) return `Error: web_fetch 拒绝访问：${first.error}`
+    const key = `${url.href}\n${prompt}`
+    const cached = cache.get(key)
+    if (cached !== undefined) return cached
+
+    const [response, finalUrl] = await fetchWithRedirects(first, call)
+    const { text, isHtml } = await readPage(response).finally(() => discardBody(response))
+    const content = isHtml ? await toMarkdown(text, finalUrl, call) : text || '(空内容)'
+    const isErrorPage = response.status >= 400
+    const status = isErrorPage ? `[HTTP ${response.status}：以下是服务器的错误页面]\n\n` : ''
+    const result = truncateWithFallback(status + (prompt && `[提取指令: ${prompt}]\n\n`) + content.trim())
+    if (!isErrorPage) cache.set(key, result)
+    return result
+  }
+
+  return async function webFetch(address: string, prompt = ''): Promise<string> {
+    const normalized = normalizeUrl(address)
+    if (!normalized.ok) return `Error: ${normalized.error}`
+    const call = beginWebCall(access)
+    try {
+      return await fetchText(normalized.url, prompt, call)
+    } catch (error) {
+      if (access.signal.aborted) return '(web_fetch 已被用户取消)'
+      if (call.signal.aborted) return `Error: 抓取超时（${call.timeoutSeconds}s）`
+      // The client says "fetch failed" for everything; the reason is its cause.
+      const cause = error instanceof Error && error.cause ? `（${errorText(error.cause)}）` : ''
+      return `Error: 抓取失败：${errorText(error)}${cause}`
+    }
+  }
+}
+
+function targetOf(redirect: Response, from: URL): URL {
+  const location = redirect.headers.get('location')
+  if (!location) throw new Error(`重定向（HTTP ${redirect.status}）无 location，已拒绝跟随`)
+  const target = URL.parse(location, from.href)
+  if (!target) throw new Error('重定向 location 无效')
+  const normalized = normalizeUrl(target.href)
+  if (!normalized.ok) throw new Error(`重定向目标无效：${normalized.error}`)
+  return normalized.url
+}
+
+/** A page that defeats the converter is given as it came. */
+async function toMarkdown(html: string, url: URL, { signal }: WebCall): Promise<string> {
+  try {
+    return await readHtml('markdown', html, url.href, signal)
+  } catch (error) {
+    signal.throwIfAborted()
+    console.warn(`[web] a page of ${url.hostname} could not be converted:`, errorText(error))
+    return html
+  }
+}
+
+function truncateWithFallback(text: string): string {
+  if (text.length <= MAX_MARKDOWN_CHARS) return text
+  const path = writeToolOutput('web_fetch', text)
+  const notice = path
+    ? `[... 输出过长已截断，完整内容已保存至 ${path}，可用 read_file 读取全量]`
+    : `...(已截断，完整 ${text.length} 字符未落盘)`
+  return `${cutText(text, MAX_MARKDOWN_CHARS)}\n${notice}`
+}

@@ -1,0 +1,90 @@
+/** A web search as text for the model, through the best service that the settings and keys allow. */
+import { hostMatchesDomain } from '@larkspan/system/net/allowedDomains.ts'
+import type { SearchResult } from './html/resultPages.ts'
+import { describeNetworkError } from './searchFailures.ts'
+import { KEYED_SERVICES, type Search, searchAccount, searchDeepSeek, searchKeyless } from './searchServices.ts'
+import { beginWebCall, type WebAccess } from './WebAccess.ts'
+
+const MAX_SEARCHES = 200
+
+export interface SearchSettings {
+  /** "deepseek" (also when empty), "duckduckgo", "tavily", "serper" or "brave"; any other chooses by itself. */
+  provider: string
+  apiKey: string
+  /** The key of the user's DeepSeek models, which searches too. */
+  deepSeekKey?: string
+  accountToken?: string
+  accountApiBase?: string
+}
+
+export interface SearchOptions {
+  count: number
+  /** An absent list filters nothing; an empty one lets nothing through. */
+  allowedDomains?: string[]
+  blockedDomains?: string[]
+}
+
+interface Found {
+  results: SearchResult[]
+  notice?: string
+}
+
+/** The function never throws, and has an allowance of its own. The settings are read at each search. */
+export function createWebSearch(access: WebAccess, readSettings: () => SearchSettings) {
+  let searchCount = 0
+
+  return async function webSearch(query: string, options: SearchOptions): Promise<string> {
+    if (++searchCount > MAX_SEARCHES)
+      return `Error: 已达到本次会话的搜索次数上限（${MAX_SEARCHES}），请基于已获取的信息继续，或稍后新会话再搜`
+    const search = { ...beginWebCall(access), query: query.toWellFormed(), count: options.count }
+    try {
+      const { results, notice } = await find(search, readSettings())
+      const entries = results
+        .filter((result) => isWanted(result, options))
+        .map(({ title, url, snippet }, index) => `${index + 1}. ${title}\n   ${url}${snippet && `\n   ${snippet}`}`)
+      return (notice ? `${notice}\n\n` : '') + (entries.join('\n\n') || '未找到结果')
+    } catch (error) {
+      if (access.signal.aborted) return '(web_search 已被用户取消)'
+      if (search.signal.aborted)
+        return `Error: 搜索超时（${search.timeoutSeconds}s 无响应）——若你在使用代理，请确认该代理能访问搜索引擎；或配置搜索 API key（设置 → 网络搜索）更稳定`
+      return `Error: 搜索失败：${describeNetworkError(error)}`
+    }
+  }
+}
+
+async function find(search: Search, settings: SearchSettings): Promise<Found> {
+  const { accountToken, accountApiBase } = settings
+  const provider = settings.provider.toLowerCase() || 'deepseek'
+  const apiKey = settings.apiKey.trim()
+  const keyed = KEYED_SERVICES.get(provider)
+  if (keyed && apiKey) return { results: await keyed(search, apiKey) }
+  if (!keyed && provider !== 'duckduckgo') {
+    const deepSeekKey = apiKey || settings.deepSeekKey?.trim()
+    const wasChosen = provider === 'deepseek'
+    if (deepSeekKey) return withFallback(searchDeepSeek(search, deepSeekKey), search, wasChosen)
+    if (accountToken && accountApiBase)
+      return withFallback(searchAccount(search, accountApiBase, accountToken), search, wasChosen)
+  }
+  return { results: await searchKeyless(search) }
+}
+
+/** The account's search is DeepSeek's to the user. Its failure is worth a notice only to one who chose it. */
+async function withFallback(first: Promise<SearchResult[]>, search: Search, wasChosen: boolean): Promise<Found> {
+  try {
+    return { results: await first }
+  } catch (error) {
+    search.signal.throwIfAborted()
+    const failure = `DeepSeek 搜索失败：${describeNetworkError(error)}`
+    const results = await searchKeyless(search).catch((second) => {
+      throw new Error(`${failure}；备用搜索也失败：${describeNetworkError(second)}`)
+    })
+    return { results, notice: wasChosen ? `[${failure}；以下为备用搜索结果]` : undefined }
+  }
+}
+
+function isWanted({ url }: SearchResult, { allowedDomains, blockedDomains = [] }: SearchOptions): boolean {
+  const host = URL.parse(url)?.hostname
+  if (host === undefined) return true
+  const matches = (domain: string) => hostMatchesDomain(host, domain)
+  return (allowedDomains?.some(matches) ?? true) && !blockedDomains.some(matches)
+}

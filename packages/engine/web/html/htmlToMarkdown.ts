@@ -1,0 +1,44 @@
+/** The main content of a page as Markdown, with links that lead somewhere without the page. */
+import { createConverter, type HtmlElement, parseHtml, selectAll } from './libraries.ts'
+
+const NEVER_TEXT = 'script, style, iframe, noscript, svg, canvas, template'
+const AROUND_THE_CONTENT = 'nav, header, footer, aside, form'
+const HAS_SCHEME = /^[a-z][a-z0-9+.-]*:/i
+
+export function htmlToMarkdown(html: string, baseUrl: string): string {
+  const root = mainContentOf(parseHtml(html))
+  makeAbsolute(root, 'a', 'href', baseUrl)
+  makeAbsolute(root, 'img', 'src', baseUrl)
+  // The rule for tables throws at one without a row.
+  for (const table of selectAll(root, 'table')) if (!table.querySelector('tr')) table.remove()
+  try {
+    return createConverter({ headingStyle: 'atx', codeBlockStyle: 'fenced', bulletListMarker: '-' })
+      .addRule('codeWithoutItsTag', {
+        filter: (node) => node.nodeName === 'PRE' && node.firstChild?.nodeName !== 'CODE',
+        replacement: (_content, pre) => `\n\n\`\`\`\n${pre.textContent.trimEnd()}\n\`\`\`\n\n`,
+      })
+      .turndown(root)
+  } catch {
+    return root.textContent // nested too deeply for the converter: the words are still worth having
+  }
+}
+
+function mainContentOf(page: HtmlElement): HtmlElement {
+  const root = page.querySelector('main') ?? page.querySelector('article') ?? page.querySelector('body') ?? page
+  removeAll(root, NEVER_TEXT)
+  const lean = root.cloneNode(true)
+  removeAll(lean, AROUND_THE_CONTENT)
+  // Some sites put the whole page into one form.
+  return lean.textContent.trim() ? lean : root
+}
+
+function removeAll(root: HtmlElement, selector: string): void {
+  for (const element of selectAll(root, selector)) element.remove()
+}
+
+function makeAbsolute(root: HtmlElement, tag: string, attribute: string, baseUrl: string): void {
+  for (const element of selectAll(root, `${tag}[${attribute}]`)) {
+    const address = element.getAttribute(attribute) ?? ''
+    if (!HAS_SCHEME.test(address)) element.setAttribute(attribute, URL.parse(address, baseUrl)?.href ?? address)
+  }
+}

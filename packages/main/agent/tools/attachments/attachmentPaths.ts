@@ -1,0 +1,19 @@
+/** Which pictures and documents the agent may read: those of the workspace, and those that the user has picked. */
+import { resolve } from 'node:path'
+import type { ToolRun } from '../../../base/tools/ToolRun.ts'
+
+/** The one full path that is both checked and read. */
+export const fullPathOf = (path: string, { scope }: ToolRun): string => resolve(scope.workspacePath, path)
+
+export function isAttachmentPathAllowed(fullPath: string, run: ToolRun): boolean {
+  try {
+    return run.pickedFiles?.has(fullPath) || run.resolvePath(fullPath) === fullPath
+  } catch {
+    return false // it lies outside, or a link leads there
+  }
+}
+
+export const isUserProvidedImage = (fullPath: string, run: ToolRun): boolean =>
+  [run.scope.workspacePath, run.scope.projectPath].some((folder) =>
+    run.userImagePaths?.some((path) => resolve(folder, path).toLowerCase() === fullPath.toLowerCase()),
+  ) || (run.pickedFiles?.has(fullPath) ?? false)

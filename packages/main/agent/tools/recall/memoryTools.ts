@@ -1,0 +1,51 @@
+/** The tools of long-term memory. */
+import { MEMORY_TYPES } from '@larkspan/core/types/memory.ts'
+import { forgetMemory, listMemories, rememberMemory } from '@larkspan/engine/memory/memoryStore.ts'
+import type { AgentTool } from '../../../base/tools/AgentTool.ts'
+import { schema } from '../../../base/tools/schema.ts'
+import { textArg } from '../../../base/tools/toolContext.ts'
+
+export const rememberTool: AgentTool = {
+  name: 'remember',
+  description:
+    'Store a long-term memory that later sessions are given: a preference of the user, a fact about a project, a convention. A memory of the same name is replaced. Never store secrets, passing state, trivia, or what the code and git already show.',
+  parameters: schema.object(
+    {
+      name: schema.string('A short name.'),
+      description: schema.string('One line for the index of memories.'),
+      content: schema.string('The memory itself.'),
+      type: schema.oneOf(MEMORY_TYPES, 'user: a preference; feedback: a correction; project: a fact about one project; reference (default): material to look things up in.'),
+    },
+    ['name', 'description', 'content'],
+  ),
+  category: 'modify',
+  run({ name, description, content, type }) {
+    const { title, slug } = rememberMemory({
+      name: textArg(name),
+      description: textArg(description),
+      content: typeof content === 'object' && content ? JSON.stringify(content) : textArg(content),
+      type,
+    })
+    return `已记住「${title}」（${slug}.md）。该记忆将在后续对话中作为长期上下文注入（可用 forget 删除）。`
+  },
+}
+
+export const forgetTool: AgentTool = {
+  name: 'forget',
+  description: 'Delete a long-term memory by its exact name.',
+  parameters: schema.object({ name: schema.string('The name of the memory.') }, ['name']),
+  category: 'modify',
+  run(args) {
+    const name = textArg(args.name)
+    return forgetMemory(name) ? `已删除记忆「${name}」。` : `未找到记忆「${name}」。`
+  },
+}
+
+export const listMemoriesTool: AgentTool = {
+  name: 'list_memories',
+  description: 'List the saved long-term memories: number, title and description.',
+  parameters: schema.object({}),
+  category: 'query',
+  concurrencySafe: true,
+  run: listMemories,
+}

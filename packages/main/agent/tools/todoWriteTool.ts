@@ -1,0 +1,71 @@
+/** The model's task list: it marks the steps of the session's plan, and makes a list where there is none to mark. */
+import { type Fields, fieldsOf, listOf } from '@larkspan/core/json/jsonFields.ts'
+import { type AgentPlan, STEP_STATUSES, type StepStatus } from '@larkspan/core/types/plan.ts'
+import { buildAdhocPlan } from '@larkspan/engine/plans/buildPlan.ts'
+import { planStore } from '@larkspan/engine/plans/planStore.ts'
+import { sendToPage } from '../../base/events.ts'
+import type { AgentTool } from '../../base/tools/AgentTool.ts'
+import { schema } from '../../base/tools/schema.ts'
+import { invalidArgsError } from '../../base/tools/toolArgs.ts'
+import { textArg } from '../../base/tools/toolContext.ts'
+
+const MAX_TODOS = 20
+
+type Todo = Fields & { status: StepStatus }
+
+const todo = schema.object(
+  {
+    id: schema.string('The id of the step, such as "s1".'),
+    title: schema.string('What the step is; give it when the list is new.'),
+    status: schema.oneOf(STEP_STATUSES, 'At most one step is in_progress.'),
+    activeForm: schema.string('What is being done; shown while the step is in progress.'),
+  },
+  ['id', 'status'],
+)
+
+export const todoWriteTool: AgentTool = {
+  name: 'todo_write',
+  description:
+    'Create or update the task checklist that the user sees. Use it for work of three or more distinct steps, not for a small change or a question. Without a plan, or when the last list is finished, a new list is made from the items; otherwise it only marks the status of existing steps. Mark a step in_progress when you begin it, and completed as soon as it is really done.',
+  parameters: schema.object(
+    { todos: schema.array(todo, 'The steps to create or to mark, at most 20.'), note: schema.string('A remark; it is not stored.') },
+    ['todos'],
+  ),
+  category: 'query',
+  run(args, { sessionId }) {
+    if (!sessionId) return 'Error: todo_write 仅当前会话可用（无会话上下文）。'
+    const invalid = (detail: string, hint: string) => invalidArgsError('todo_write', detail, hint)
+    const todos = listOf(args.todos).map(fieldsOf)
+    if (todos.length === 0) return invalid('todos 不能为空', '提供要更新的步骤 [{id,status}]')
+    if (todos.length > MAX_TODOS) return invalid(`todos 超过 ${MAX_TODOS} 条`, '分批更新')
+    if (!todos.every(hasStatus)) return invalid('status 非法', `必须为 ${STEP_STATUSES.join('/')}`)
+    if (todos.filter(({ status }) => status === 'in_progress').length > 1)
+      return invalid('in_progress 步骤必须恰好一个', '同一时间只标一个进行中')
+    return markTodos(sessionId, todos)
+  },
+}
+
+const hasStatus = (item: Fields): item is Todo => STEP_STATUSES.some((status) => status === item.status)
+
+function markTodos(sessionId: string, todos: Todo[]): string {
+  const newList = beginsNewList(planStore.getPlan(sessionId), todos) ? buildAdhocPlan(sessionId, todos) : undefined
+  if (newList) planStore.upsertPlan(sessionId, newList)
+  const updates = todos.map(({ id, status, activeForm }, index) => ({
+    id: newList?.steps[index]?.id ?? textArg(id),
+    status,
+    activeForm: textArg(activeForm),
+  }))
+  const marked = planStore.markSteps(sessionId, updates)
+  if (!marked.ok) return `Error: ${marked.error}`
+  sendToPage('ai:planUpdate', { ...marked.plan, sessionId })
+  if (marked.plan.status === 'completed') return '任务清单已全部完成。'
+  return planStore.toContextString(sessionId) || '(无活动计划，先用 plan 模式提交计划)'
+}
+
+/** Models number every list from s1, so only the titles tell a new task from the reopening of an old step. */
+function beginsNewList(plan: AgentPlan | null, todos: Todo[]): boolean {
+  if (!plan) return true
+  if (plan.status !== 'completed' && plan.status !== 'rejected') return false
+  const titleOf = (id: unknown) => plan.steps.find((step) => step.id === textArg(id))?.title
+  return todos.some(({ id, title }) => title && textArg(title) !== titleOf(id))
+}

@@ -1,0 +1,90 @@
+/** Searching and reading the web. Each run has a cache of pages and an allowance of searches of its own. */
+import { createWebFetch } from '@larkspan/engine/web/createWebFetch.ts'
+import { createWebSearch } from '@larkspan/engine/web/createWebSearch.ts'
+import { DEEPSEEK_HOST } from '@larkspan/engine/web/searchServices.ts'
+import { mergeDomainAllow } from '@larkspan/system/net/allowedDomains.ts'
+import { getExtra, getProviders } from '../../base/settings/store.ts'
+import type { AgentTool } from '../../base/tools/AgentTool.ts'
+import { schema } from '../../base/tools/schema.ts'
+import type { ToolRun } from '../../base/tools/ToolRun.ts'
+import { boundedArg, invalidArgsError, trimmedArg } from '../../base/tools/toolArgs.ts'
+import { textArg } from '../../base/tools/toolContext.ts'
+
+const webOfRun = new WeakMap<ToolRun, ReturnType<typeof createWebTools>>()
+
+const domains = (description: string) => schema.array({ type: 'string' }, description)
+
+export const webSearchTool: AgentTool = {
+  name: 'web_search',
+  description:
+    'Search the web for current or reference information: documentation, error texts, interfaces. Returns a numbered list of title, URL and snippet; read a result with web_fetch. It uses DeepSeek web search when a DeepSeek key or the signed-in account is available, else keyless DuckDuckGo; a provider chosen in Settings wins. Read-only, safe.',
+  parameters: schema.object(
+    {
+      query: schema.string('What to search for.'),
+      max_results: schema.integer('How many results, 1 to 10 (default 5).'),
+      allowed_domains: domains('Only results from these hosts and their subdomains. Omit it to allow all.'),
+      blocked_domains: domains('No results from these hosts and their subdomains.'),
+    },
+    ['query'],
+  ),
+  category: 'query',
+  concurrencySafe: true,
+  run(args, run) {
+    const query = trimmedArg(args.query)
+    if (!query)
+      return invalidArgsError('web_search', 'query 不能为空', '提供要搜索的关键词，如 "ESP-IDF set-target 文档"。')
+    return webToolsOf(run).webSearch(query, {
+      count: boundedArg(args.max_results, 5, 1, 10),
+      allowedDomains: mergeDomainAllow(run.egressAllow, domainsArg(args.allowed_domains)),
+      blockedDomains: domainsArg(args.blocked_domains),
+    })
+  },
+}
+
+export const webFetchTool: AgentTool = {
+  name: 'web_fetch',
+  description:
+    'Fetch one public http(s) URL and return its main content as Markdown. Private, internal and metadata addresses, binary files and oversized content are refused. A result that is cut is saved whole to a file that read_file can read. Read-only, safe.',
+  parameters: schema.object(
+    {
+      url: schema.string('The full http(s) URL.'),
+      prompt: schema.string('What to extract; it is put in front of the result as guidance.'),
+    },
+    ['url'],
+  ),
+  category: 'query',
+  concurrencySafe: true,
+  run(args, run) {
+    const url = trimmedArg(args.url)
+    if (!url) return invalidArgsError('web_fetch', 'url 不能为空', '提供完整 http(s) 地址。')
+    return webToolsOf(run).webFetch(url, textArg(args.prompt))
+  },
+}
+
+const domainsArg = (value: unknown) => (Array.isArray(value) ? value.map(textArg) : undefined)
+
+function webToolsOf(run: ToolRun) {
+  const tools = webOfRun.get(run) ?? createWebTools(run)
+  webOfRun.set(run, tools)
+  return tools
+}
+
+function createWebTools({ signal, egressAllow, accountToken, accountApiBase }: ToolRun) {
+  const access = { signal, canPinLookup: requestsGoDirectly }
+  return {
+    webFetch: createWebFetch(access, egressAllow),
+    webSearch: createWebSearch(access, () => ({
+      provider: getExtra('webSearchProvider'),
+      apiKey: getExtra('webSearchApiKey'),
+      deepSeekKey: deepSeekKey(),
+      accountToken,
+      accountApiBase,
+    })),
+  }
+}
+
+/** The key of a gateway that serves DeepSeek's models must not be sent to DeepSeek. */
+function deepSeekKey(): string | undefined {
+  const { baseURL, apiKey } = getProviders().find(({ type }) => type === 'deepseek') ?? {}
+  return !baseURL || URL.parse(baseURL)?.hostname === DEEPSEEK_HOST ? apiKey : undefined
+}

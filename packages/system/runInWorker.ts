@@ -1,0 +1,38 @@
+/** Work on a stranger's data, in a thread of its own: data built to exhaust a parser then costs only that thread. */
+import { once } from 'node:events'
+import { Worker } from 'node:worker_threads'
+import { unlessAborted } from './unlessAborted.ts'
+
+const MEMORY_LIMIT_MB = 512
+const MEMORY_CHECK_MS = 100
+
+/**
+ * Runs a script that finds its input in `workerData` and posts one message, and gives that message. Rejects with what
+ * the script throws, when it passes its time or its memory, and with the signal's reason.
+ */
+export async function runInWorker<Answer>(
+  script: URL,
+  input: unknown,
+  { signal, timeoutMs }: { signal: AbortSignal; timeoutMs: number },
+): Promise<Answer> {
+  signal.throwIfAborted()
+  const resourceLimits = { maxOldGenerationSizeMb: MEMORY_LIMIT_MB }
+  const worker = new Worker(script, { workerData: input, resourceLimits })
+  const giveUp = new AbortController()
+  const fail = (reason: string) => giveUp.abort(new Error(reason))
+  worker.on('error', (error) => giveUp.abort(error)).on('exit', () => fail('The worker ended without an answer'))
+  const timer = setTimeout(fail, timeoutMs, `No result after ${timeoutMs / 1000} s`)
+  // The limit above counts objects only, not the buffers into which something is unpacked.
+  const memoryCheck = setInterval(async () => {
+    const heap = await worker.getHeapStatistics().catch(() => undefined) // it has just ended
+    if (heap && heap.external_memory > MEMORY_LIMIT_MB * 2 ** 20) fail(`Needs more than ${MEMORY_LIMIT_MB} MB`)
+  }, MEMORY_CHECK_MS)
+  try {
+    const [answer] = await unlessAborted(once(worker, 'message'), AbortSignal.any([signal, giveUp.signal]))
+    return answer
+  } finally {
+    clearTimeout(timer)
+    clearInterval(memoryCheck)
+    void worker.terminate()
+  }
+}
