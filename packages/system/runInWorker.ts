@@ -1,6 +1,7 @@
 /** Work on a stranger's data, in a thread of its own: data built to exhaust a parser then costs only that thread. */
 import { once } from 'node:events'
 import { Worker } from 'node:worker_threads'
+import { fieldsOf } from '@larkspan/core/json/jsonFields.ts'
 import { unlessAborted } from './unlessAborted.ts'
 
 const MEMORY_LIMIT_MB = 512
@@ -20,12 +21,15 @@ export async function runInWorker<Answer>(
   const worker = new Worker(script, { workerData: input, resourceLimits })
   const giveUp = new AbortController()
   const fail = (reason: string) => giveUp.abort(new Error(reason))
-  worker.on('error', (error) => giveUp.abort(error)).on('exit', () => fail('The worker ended without an answer'))
+  worker
+    .on('error', (error) => fail(messageOf(error)))
+    .on('exit', () => fail('The worker ended without an answer'))
   const timer = setTimeout(fail, timeoutMs, `No result after ${timeoutMs / 1000} s`)
   // The limit above counts objects only, not the buffers into which something is unpacked.
   const memoryCheck = setInterval(async () => {
     const heap = await worker.getHeapStatistics().catch(() => undefined) // it has just ended
-    if (heap && heap.external_memory > MEMORY_LIMIT_MB * 2 ** 20) fail(`Needs more than ${MEMORY_LIMIT_MB} MB`)
+    if (heap && heap.external_memory > MEMORY_LIMIT_MB * 2 ** 20)
+      fail(`Needs more than ${MEMORY_LIMIT_MB} MB`)
   }, MEMORY_CHECK_MS)
   try {
     const [answer] = await unlessAborted(once(worker, 'message'), AbortSignal.any([signal, giveUp.signal]))
@@ -36,3 +40,6 @@ export async function runInWorker<Answer>(
     void worker.terminate()
   }
 }
+
+/** A library's own kind of exception arrives from the thread as a plain record. */
+const messageOf = (error: unknown) => String(fieldsOf(error).message ?? error)
