@@ -1,0 +1,99 @@
+import { createAIProvider } from '@larkspan/ai/createAIProvider.ts'
+import type { Script } from '@larkspan/model-server/script.ts'
+import { startModelServer } from '@larkspan/model-server/startModelServer.ts'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { call, TOOL_DEFS, together } from '../testing/inBothProtocols.ts'
+import type { SubAgentRunOptions } from './nestedRun.ts'
+import { runSubAgent } from './runSubAgent.ts'
+import { runVerificationAgent } from './runVerificationAgent.ts'
+import { verifierMayRun } from './verifierMayRun.ts'
+
+const REPORT = {
+  summary: ' It blinks. ',
+  findings: [{ conclusion: 'Pin 13', file: 'a.ino:3', evidence: 'LED = 13' }],
+  files: ['a.ino'],
+  openQuestions: [],
+  confidence: 'high',
+}
+
+async function parentOf(script: Script) {
+  const server = await startModelServer(script)
+  onTestFinished(() => server[Symbol.asyncDispose]())
+  const provider = createAIProvider({ type: 'openai', baseURL: server.url, apiKey: 'key' })
+  const executeTool = vi.fn(async () => '3 tests ran: 3 passed, 0 failed')
+  const options: SubAgentRunOptions = {
+    ...{ task: 'Look', workspacePath: '/w', allToolDefs: TOOL_DEFS, event: {}, executeTool },
+    scope: { groupId: 's', idPrefix: 's:' },
+    callModel: (messages, tools) => provider.streamChatWithTools(messages, tools, () => {}),
+    // What a user's rule can say of any tool.
+    getToolCategory: () => 'query',
+  }
+  const offered = () => server.requests[0]?.body.tools?.map((tool) => tool.function?.name)
+  const toldLast = () => JSON.stringify(server.requests.at(-1)?.body.messages)
+  return { options, executeTool, offered, toldLast }
+}
+
+test('a sub-agent can only read, is told all faults of its report, and hands back the corrected one', async () => {
+  const { options, executeTool, offered, toldLast } = await parentOf([
+    together(call('read_file', { file_path: 'a.ino' }), call('mcp__db__drop'), call('edit_file')),
+    call('structured_output', {
+      ...REPORT,
+      findings: [{ ...REPORT.findings[0], file: '' }],
+      confidence: 'High',
+    }),
+    call('structured_output', REPORT),
+    { say: 'Done.' },
+  ])
+  expect(await runSubAgent(options)).toBe(
+    '## 结论摘要\nIt blinks.\n\n## 发现\n1. **Pin 13** — `a.ino:3` — LED = 13\n\n## 涉及文件\n- a.ino\n\n## 未决问题\n无\n\n## 置信度\n高',
+  )
+  expect(offered()).toEqual(['read_file', 'structured_output'])
+  expect(executeTool.mock.calls).toEqual([['read_file', { file_path: 'a.ino', force: true }, {}]])
+  expect(toldLast()).toMatch(/拒绝执行 mcp__db__drop.*findings\[0\]\.file 必须.*confidence 必须/)
+})
+
+test('a fifth sub-agent is refused, until a Stop has ended the others', async () => {
+  const { options } = await parentOf(() => ({ wire: { silent: true } }))
+  let isStopped = false
+  const start = () => runSubAgent({ ...options, isCancelled: () => isStopped })
+  const running = Array.from({ length: 4 }, start)
+  expect(await start()).toContain('已达上限（4 个）')
+  isStopped = true
+  await Promise.all(running)
+  expect(await start()).not.toContain('上限')
+})
+
+test('a refused key is a failure, not a report', async () => {
+  const { options } = await parentOf(() => ({ status: 401, error: 'bad key' }))
+  expect(await runSubAgent(options)).toMatch(/^Error: /)
+  await expect(runVerificationAgent(options)).rejects.toThrow()
+})
+
+test('the verifier runs tests, but neither edits nor checks out', async () => {
+  const commands = ['git checkout src/test.c', 'npm test'].map((command) => call('terminal', { command }))
+  const { options, executeTool, offered } = await parentOf([
+    together(call('edit_file'), ...commands),
+    { say: 'VERDICT: PASS' },
+  ])
+  expect(await runVerificationAgent(options)).toBe('VERDICT: PASS')
+  expect(offered()).toEqual(['read_file', 'terminal'])
+  expect(executeTool.mock.calls).toEqual([['terminal', { command: 'npm test' }, {}]])
+})
+
+test.each([
+  'cd proj && npm test 2>&1 && echo OK',
+  'python -m pytest tests/test_upload.py -v',
+  'arduino-cli compile --fqbn arduino:avr:uno .',
+  'curl -s http://localhost:3000/health',
+])('the verifier may run %s', (command) => expect(verifierMayRun(command)).toBe(true))
+
+test.each([
+  ...['git restore test/', 'npm test; env "git" rm test.c', '/usr/bin/git checkout build'],
+  ...['pip install build', 'npm i lint', 'make flash', 'npm run deploy:test', 'npx jest'],
+  ...[
+    'arduino-cli upload --build-path build',
+    'arduino-cli compile -b a:b:c --upload',
+    'arduino-cli compile -u',
+  ],
+  ...['$(rm -r src) test', 'npm test > out.txt', 'ls'],
+])('the verifier may not run %s', (command) => expect(verifierMayRun(command)).toBe(false))
