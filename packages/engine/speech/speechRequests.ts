@@ -34,7 +34,11 @@ export function speechRequestFor(wav: Uint8Array, service: SpeechService): Speec
   const { accountToken, accountApiBase, custom, language } = service
   if (accountToken && accountApiBase) return toAccount(wav, stripTrailingSlash(accountApiBase), service)
   if (!custom?.apiKey || !custom.baseURL || !custom.model) return undefined
-  const config = { ...custom, baseURL: stripTrailingSlash(custom.baseURL), language: custom.language || language }
+  const config = {
+    ...custom,
+    baseURL: stripTrailingSlash(custom.baseURL),
+    language: custom.language || language,
+  }
   assertHttpsOrLocal(config.baseURL, '语音识别 baseURL')
   return custom.protocol === 'dashscope' ? toDashScope(wav, config) : toOpenAi(wav, config)
 }
@@ -67,8 +71,15 @@ function toOpenAi(wav: Uint8Array, { baseURL, apiKey, model, language }: CustomS
   const boundary = `----PelorandSTT${Date.now().toString(36)}${randomBytes(5).toString('hex')}`
   return {
     url: `${baseURL}/audio/transcriptions`,
-    headers: { 'Content-Type': `multipart/form-data; boundary=${boundary}`, Authorization: `Bearer ${apiKey}` },
-    body: buildMultipartBody({ model, response_format: 'json', ...(language && { language }) }, wav, boundary),
+    headers: {
+      'Content-Type': `multipart/form-data; boundary=${boundary}`,
+      Authorization: `Bearer ${apiKey}`,
+    },
+    body: buildMultipartBody(
+      { model, response_format: 'json', ...(language && { language }) },
+      wav,
+      boundary,
+    ),
     isCustom: true,
     pickText: ({ text }) => text,
   }

@@ -43,7 +43,12 @@ export async function transcribeAudio(wav: Uint8Array, options: TranscribeOption
   try {
     const request = speechRequestFor(wav, options)
     if (!request) return failure('STT_DISABLED', 'notSetUp')
-    response = await fetch(request.url, { method: 'POST', headers: request.headers, body: request.body, signal })
+    response = await fetch(request.url, {
+      method: 'POST',
+      headers: request.headers,
+      body: request.body,
+      signal,
+    })
     const { ok, status } = response
     const json = parseJson(await response.text())
     const answer = fieldsOf(json)
