@@ -22,7 +22,9 @@ interface Pixels {
 
 export async function renderPageToPng(page: PDFPageProxy): Promise<Uint8Array> {
   const { width, height } = page.getViewport({ scale: 1 })
-  const viewport = page.getViewport({ scale: Math.min(PAGE_SCALE, MAX_PAGE_SIDE_PX / Math.max(width, height)) })
+  const viewport = page.getViewport({
+    scale: Math.min(PAGE_SCALE, MAX_PAGE_SIDE_PX / Math.max(width, height)),
+  })
   const canvas = createCanvas(Math.ceil(viewport.width), Math.ceil(viewport.height))
   await page.render({ canvas, viewport, background: '#ffffff' }).promise
   page.cleanup()
@@ -64,20 +66,25 @@ async function extractPageImages(page: PDFPageProxy): Promise<Uint8Array[]> {
 function namedImage(page: PDFPageProxy, name: string): Promise<Pixels | null> {
   // What several pages share lies in a store of its own; asked for it, the page's would never answer.
   const store = name.startsWith('g_') ? page.commonObjs : page.objs
-  return Promise.race([new Promise<Pixels | null>((take) => store.get(name, take)), delay(DECODE_LIMIT_MS, null)])
+  return Promise.race([
+    new Promise<Pixels | null>((take) => store.get(name, take)),
+    delay(DECODE_LIMIT_MS, null),
+  ])
 }
 
 /** Only RGB and RGBA are taken. */
 function toPng({ width, height, data }: Pixels): Uint8Array | undefined {
   const count = width * height
   const channels = Math.min(4, (data?.length ?? 0) / count)
-  if (!data || Math.min(width, height) < MIN_FIGURE_SIDE_PX || (channels !== 3 && channels !== 4)) return undefined
+  if (!data || Math.min(width, height) < MIN_FIGURE_SIDE_PX || (channels !== 3 && channels !== 4))
+    return undefined
   const canvas = createCanvas(width, height)
   const context = canvas.getContext('2d')
   const image = context.createImageData(width, height)
   const rgba = image.data.fill(255)
   for (let pixel = 0; pixel < count; pixel++) {
-    for (let channel = 0; channel < channels; channel++) rgba[pixel * 4 + channel] = data[pixel * channels + channel]!
+    for (let channel = 0; channel < channels; channel++)
+      rgba[pixel * 4 + channel] = data[pixel * channels + channel]!
   }
   context.putImageData(image, 0, 0)
   return canvas.encodeSync('png')

@@ -23,7 +23,8 @@ const pdf = await getDocument({
 }).promise
 
 const pageTexts: string[] = []
-for (let number = 1; number <= pdf.numPages; number++) pageTexts.push(await readPageText(await pdf.getPage(number)))
+for (let number = 1; number <= pdf.numPages; number++)
+  pageTexts.push(await readPageText(await pdf.getPage(number)))
 
 const isScanned = pdf.numPages > 0 && pageTexts.join('').length < MIN_TEXT_CHARS
 const pictures = isScanned ? await drawFirstPages() : await extractFigures(pdf)

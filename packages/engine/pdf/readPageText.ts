@@ -25,7 +25,9 @@ export async function readPageText(page: PDFPageProxy): Promise<string> {
     if (!('str' in item) || !item.str) return []
     const [x = 0, y = 0] = view.convertToViewportPoint(item.transform[4], item.transform[5])
     const isInMargin = y < view.height * MARGIN || y > view.height * (1 - MARGIN)
-    return isInMargin ? [] : [{ text: item.str, x, y, width: item.width || item.str.length * GUESSED_CHAR_WIDTH }]
+    return isInMargin
+      ? []
+      : [{ text: item.str, x, y, width: item.width || item.str.length * GUESSED_CHAR_WIDTH }]
   })
   page.cleanup()
   const text = linesOf(items).map(joinLine).join('\n').trim()

@@ -22,7 +22,11 @@ export interface VisionOptions {
 export const canSee = (options: VisionOptions): boolean => describerFor(options) !== undefined
 
 /** Throws a message that is meant for the model. */
-export async function recognizeImage(dataUri: string, prompt: string, options: VisionOptions): Promise<string> {
+export async function recognizeImage(
+  dataUri: string,
+  prompt: string,
+  options: VisionOptions,
+): Promise<string> {
   const describe = describerFor(options)
   if (!describe) throw new Error(NO_VISION_MODEL)
   const content = [
@@ -41,7 +45,12 @@ function describerFor(options: VisionOptions) {
   return undefined
 }
 
-async function askAccount(base: string, token: string, question: Fields, { signal, onCredits }: VisionOptions) {
+async function askAccount(
+  base: string,
+  token: string,
+  question: Fields,
+  { signal, onCredits }: VisionOptions,
+) {
   assertHttpsOrLocal(base, '账号 API 地址')
   const body = { provider: 'minimax', ...question, thinkingLevel: 'fast', tools: [] }
   const { ok, status, answer } = await post(`${base}/ai/chat`, token, body, signal)

@@ -23,7 +23,11 @@ export interface WebCall {
   request(url: string, init: RequestInit): Promise<Response>
 }
 
-export function beginWebCall({ signal: stop, fetchImpl, fetchTimeoutMs = FETCH_TIMEOUT_MS }: WebAccess): WebCall {
+export function beginWebCall({
+  signal: stop,
+  fetchImpl,
+  fetchTimeoutMs = FETCH_TIMEOUT_MS,
+}: WebAccess): WebCall {
   const signal = AbortSignal.any([stop, AbortSignal.timeout(fetchTimeoutMs)])
   return {
     signal,

@@ -2,7 +2,13 @@
 import { hostMatchesDomain } from '@larkspan/system/net/allowedDomains.ts'
 import type { SearchResult } from './html/resultPages.ts'
 import { describeNetworkError } from './searchFailures.ts'
-import { KEYED_SERVICES, type Search, searchAccount, searchDeepSeek, searchKeyless } from './searchServices.ts'
+import {
+  KEYED_SERVICES,
+  type Search,
+  searchAccount,
+  searchDeepSeek,
+  searchKeyless,
+} from './searchServices.ts'
 import { beginWebCall, type WebAccess } from './WebAccess.ts'
 
 const MAX_SEARCHES = 200
@@ -41,7 +47,10 @@ export function createWebSearch(access: WebAccess, readSettings: () => SearchSet
       const { results, notice } = await find(search, readSettings())
       const entries = results
         .filter((result) => isWanted(result, options))
-        .map(({ title, url, snippet }, index) => `${index + 1}. ${title}\n   ${url}${snippet && `\n   ${snippet}`}`)
+        .map(
+          ({ title, url, snippet }, index) =>
+            `${index + 1}. ${title}\n   ${url}${snippet && `\n   ${snippet}`}`,
+        )
       return (notice ? `${notice}\n\n` : '') + (entries.join('\n\n') || '未找到结果')
     } catch (error) {
       if (access.signal.aborted) return '(web_search 已被用户取消)'
@@ -69,7 +78,11 @@ async function find(search: Search, settings: SearchSettings): Promise<Found> {
 }
 
 /** The account's search is DeepSeek's to the user. Its failure is worth a notice only to one who chose it. */
-async function withFallback(first: Promise<SearchResult[]>, search: Search, wasChosen: boolean): Promise<Found> {
+async function withFallback(
+  first: Promise<SearchResult[]>,
+  search: Search,
+  wasChosen: boolean,
+): Promise<Found> {
   try {
     return { results: await first }
   } catch (error) {

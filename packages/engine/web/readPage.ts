@@ -9,7 +9,8 @@ const CONTENT_TYPES_OK = /^(?:text\/(?:html|xhtml|plain|markdown|xml)|applicatio
 
 export async function readPage(response: Response): Promise<{ text: string; isHtml: boolean }> {
   const type = response.headers.get('content-type')?.toLowerCase() ?? ''
-  if (type && !CONTENT_TYPES_OK.test(type)) throw new Error(`内容类型 ${type} 不支持（web_fetch 只取网页文本）`)
+  if (type && !CONTENT_TYPES_OK.test(type))
+    throw new Error(`内容类型 ${type} 不支持（web_fetch 只取网页文本）`)
   const bytes = await readBodyCapped(response)
   if (!type && bytes.subarray(0, NUL_SNIFF_BYTES).includes(0)) throw new Error('内容疑似二进制，已拒绝')
   const isHtml = type ? type.includes('html') : /^<|<html/i.test(bytes.toString('utf8', 0, HTML_SNIFF_BYTES))

@@ -10,7 +10,10 @@ import { BROWSER_UA, type WebCall } from './WebAccess.ts'
 
 export const DEEPSEEK_HOST = 'api.deepseek.com'
 const MAX_SNIPPET_CHARS = 600
-const RESULT_PAGES = { DuckDuckGo: 'https://html.duckduckgo.com/html/', Mojeek: 'https://www.mojeek.com/search' }
+const RESULT_PAGES = {
+  DuckDuckGo: 'https://html.duckduckgo.com/html/',
+  Mojeek: 'https://www.mojeek.com/search',
+}
 
 export interface Search extends WebCall {
   query: string
@@ -48,7 +51,9 @@ export const KEYED_SERVICES = new Map<string, (search: Search, key: string) => P
   })
   .set('brave', async ({ request, query, count }, key) => {
     const url = `https://api.search.brave.com/res/v1/web/search?q=${encodeURIComponent(query)}&count=${count}`
-    const response = await request(url, { headers: { 'X-Subscription-Token': key, Accept: 'application/json' } })
+    const response = await request(url, {
+      headers: { 'X-Subscription-Token': key, Accept: 'application/json' },
+    })
     return resultsOf(fieldsOf((await answerOf('Brave', response)).web).results, 'url', 'description')
   })
 
@@ -67,12 +72,17 @@ export async function searchKeyless(search: Search): Promise<SearchResult[]> {
   return []
 }
 
-async function searchResultPage({ request, query, count, signal }: Search, engine: keyof typeof RESULT_PAGES) {
+async function searchResultPage(
+  { request, query, count, signal }: Search,
+  engine: keyof typeof RESULT_PAGES,
+) {
   const url = `${RESULT_PAGES[engine]}?q=${encodeURIComponent(query)}`
   const response = await request(url, { headers: { 'User-Agent': BROWSER_UA, Accept: 'text/html' } })
   try {
     if (engine === 'DuckDuckGo' && response.status === 202)
-      throw new Error('DuckDuckGo 被反爬限流（HTTP 202）——稍后重试，或配置搜索 API key（设置 → 网络搜索）更稳定')
+      throw new Error(
+        'DuckDuckGo 被反爬限流（HTTP 202）——稍后重试，或配置搜索 API key（设置 → 网络搜索）更稳定',
+      )
     if (!response.ok) throw new Error(describeSearchStatus(engine, response.status))
     const results = await readHtml(engine, (await readPage(response)).text, new URL(url).origin, signal)
     return results.filter(isComplete).slice(0, count)

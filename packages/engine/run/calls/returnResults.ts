@@ -14,7 +14,15 @@ import type { ToolResult } from './dispatchToolCalls.ts'
 import { isFileModificationTool } from './toolKinds.ts'
 
 /** Their outputs are long, so the model is shown where each ends. */
-const WRAP_RESULT_TOOLS = ['terminal', 'read_file', 'search_files', 'run_test', 'code_symbols', 'web_fetch']
+const WRAP_RESULT_TOOLS = [
+  'terminal',
+  'read_file',
+  'search_files',
+  'run_test',
+  'code_symbols',
+  'web_fetch',
+  'web_search',
+]
 const FILE_READERS = ['read_file', 'read_pdf']
 
 /** Calls without a result are left out: services refuse an id that nothing answers. */

@@ -24,7 +24,8 @@ export function htmlToMarkdown(html: string, baseUrl: string): string {
 }
 
 function mainContentOf(page: HtmlElement): HtmlElement {
-  const root = page.querySelector('main') ?? page.querySelector('article') ?? page.querySelector('body') ?? page
+  const root =
+    page.querySelector('main') ?? page.querySelector('article') ?? page.querySelector('body') ?? page
   removeAll(root, NEVER_TEXT)
   const lean = root.cloneNode(true)
   removeAll(lean, AROUND_THE_CONTENT)
@@ -39,6 +40,7 @@ function removeAll(root: HtmlElement, selector: string): void {
 function makeAbsolute(root: HtmlElement, tag: string, attribute: string, baseUrl: string): void {
   for (const element of selectAll(root, `${tag}[${attribute}]`)) {
     const address = element.getAttribute(attribute) ?? ''
-    if (!HAS_SCHEME.test(address)) element.setAttribute(attribute, URL.parse(address, baseUrl)?.href ?? address)
+    if (!HAS_SCHEME.test(address))
+      element.setAttribute(attribute, URL.parse(address, baseUrl)?.href ?? address)
   }
 }

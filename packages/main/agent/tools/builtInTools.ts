@@ -1,5 +1,8 @@
 /** The agent's own tools, in the order in which the model is told of them. A new tool adds its line. */
+
 import type { AgentTool } from '../../base/tools/AgentTool.ts'
+import { analyzeImageTool } from './attachments/analyzeImageTool.ts'
+import { readPdfTool } from './attachments/readPdfTool.ts'
 import { askUserTool, setAgentModeTool, submitPlanTool } from './conversationTools.ts'
 import { deleteFileTool, deleteFolderTool } from './files/deleteTools.ts'
 import { editFileTool } from './files/editFileTool.ts'
@@ -9,7 +12,12 @@ import { readFileTool } from './files/readFileTool.ts'
 import { searchFilesTool } from './files/searchFilesTool.ts'
 import { addFileTool, writeFileTool } from './files/writeFileTools.ts'
 import { createProjectTool, openProjectTool } from './projectTools.ts'
+import { forgetTool, listMemoriesTool, rememberTool } from './recall/memoryTools.ts'
+import { referenceSessionTool, searchSessionsTool } from './recall/sessionTools.ts'
+import { taskTool } from './taskTool.ts'
+import { todoWriteTool } from './todoWriteTool.ts'
 import { toolSearchTool } from './toolSearch.ts'
+import { webFetchTool, webSearchTool } from './webTools.ts'
 
 export const builtInTools: AgentTool[] = [
   listFilesTool,
@@ -24,18 +32,26 @@ export const builtInTools: AgentTool[] = [
   searchFilesTool,
   findFilesTool,
 
-  // task, remember
+  taskTool,
+  rememberTool,
 
   // skills, git, MCP servers, plugins
   setAgentModeTool,
   submitPlanTool,
 
-  // forget, list_memories
+  forgetTool,
+  listMemoriesTool,
 
   // language help, tests
   askUserTool,
 
-  // web_search, web_fetch, analyze_image, read_pdf, search_sessions, todo_write
+  webSearchTool,
+  webFetchTool,
+  analyzeImageTool,
+  readPdfTool,
+  searchSessionsTool,
+  referenceSessionTool,
+  todoWriteTool,
 
   toolSearchTool,
 ]

@@ -28,7 +28,10 @@ export const todoWriteTool: AgentTool = {
   description:
     'Create or update the task checklist that the user sees. Use it for work of three or more distinct steps, not for a small change or a question. Without a plan, or when the last list is finished, a new list is made from the items; otherwise it only marks the status of existing steps. Mark a step in_progress when you begin it, and completed as soon as it is really done.',
   parameters: schema.object(
-    { todos: schema.array(todo, 'The steps to create or to mark, at most 20.'), note: schema.string('A remark; it is not stored.') },
+    {
+      todos: schema.array(todo, 'The steps to create or to mark, at most 20.'),
+      note: schema.string('A remark; it is not stored.'),
+    },
     ['todos'],
   ),
   category: 'query',
@@ -48,7 +51,9 @@ export const todoWriteTool: AgentTool = {
 const hasStatus = (item: Fields): item is Todo => STEP_STATUSES.some((status) => status === item.status)
 
 function markTodos(sessionId: string, todos: Todo[]): string {
-  const newList = beginsNewList(planStore.getPlan(sessionId), todos) ? buildAdhocPlan(sessionId, todos) : undefined
+  const newList = beginsNewList(planStore.getPlan(sessionId), todos)
+    ? buildAdhocPlan(sessionId, todos)
+    : undefined
   if (newList) planStore.upsertPlan(sessionId, newList)
   const updates = todos.map(({ id, status, activeForm }, index) => ({
     id: newList?.steps[index]?.id ?? textArg(id),

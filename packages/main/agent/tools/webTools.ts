@@ -1,8 +1,10 @@
 /** Searching and reading the web. Each run has a cache of pages and an allowance of searches of its own. */
+
 import { createWebFetch } from '@larkspan/engine/web/createWebFetch.ts'
 import { createWebSearch } from '@larkspan/engine/web/createWebSearch.ts'
 import { DEEPSEEK_HOST } from '@larkspan/engine/web/searchServices.ts'
 import { mergeDomainAllow } from '@larkspan/system/net/allowedDomains.ts'
+import { requestsGoDirectly } from '../../base/requestsGoDirectly.ts'
 import { getExtra, getProviders } from '../../base/settings/store.ts'
 import type { AgentTool } from '../../base/tools/AgentTool.ts'
 import { schema } from '../../base/tools/schema.ts'
@@ -32,7 +34,11 @@ export const webSearchTool: AgentTool = {
   run(args, run) {
     const query = trimmedArg(args.query)
     if (!query)
-      return invalidArgsError('web_search', 'query 不能为空', '提供要搜索的关键词，如 "ESP-IDF set-target 文档"。')
+      return invalidArgsError(
+        'web_search',
+        'query 不能为空',
+        '提供要搜索的关键词，如 "ESP-IDF set-target 文档"。',
+      )
     return webToolsOf(run).webSearch(query, {
       count: boundedArg(args.max_results, 5, 1, 10),
       allowedDomains: mergeDomainAllow(run.egressAllow, domainsArg(args.allowed_domains)),

@@ -1,4 +1,5 @@
 /** What the tools of one turn, background run or scheduled run work with. */
+import type { CreditsUpdate } from '@larkspan/core/types/account.ts'
 import type { ToolDef } from '@larkspan/core/types/chat.ts'
 import type { AgentMode } from '@larkspan/core/types/permissions.ts'
 import type { FileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
@@ -27,13 +28,13 @@ export interface ToolRunOptions {
   accountToken?: string
   accountApiBase?: string
   /** Hears what a tool has spent on the account. */
-  onCredits?(credits: { used?: number }): void
+  onCredits?(credits: CreditsUpdate): void
   /** The only domains that the web tools may reach; all when absent. */
   egressAllow?: string[]
   /** The user's own provider, for looking at pictures. */
   customVision?: { baseURL?: string; apiKey?: string; model?: string }
   /** Files outside the workspace that the user has picked or dropped. */
-  pickedFiles?: ReadonlySet<string>
+  pickedFiles?: { has(path: string): boolean }
   /** What the user attached to the last message. */
   userImagePaths?: string[]
   /** The agent may look at its own pictures more than once. */

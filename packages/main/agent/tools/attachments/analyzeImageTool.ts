@@ -40,7 +40,11 @@ export const analyzeImageTool: AgentTool = {
   run(args, run) {
     const path = trimmedArg(args.path)
     if (!path)
-      return invalidArgsError('analyze_image', 'path 不能为空', '从消息附带的 [图片: name]（路径: ...）里取 path。')
+      return invalidArgsError(
+        'analyze_image',
+        'path 不能为空',
+        '从消息附带的 [图片: name]（路径: ...）里取 path。',
+      )
     const file = findImage(path, run)
     if (!file)
       return `Error: 拒绝读取未授权的图片路径：${path}。图片必须来自当前工作区或经文件选择对话框附加（消息里 [图片: name] 对应的路径）。`

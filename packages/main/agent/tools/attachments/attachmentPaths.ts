@@ -16,4 +16,5 @@ export function isAttachmentPathAllowed(fullPath: string, run: ToolRun): boolean
 export const isUserProvidedImage = (fullPath: string, run: ToolRun): boolean =>
   [run.scope.workspacePath, run.scope.projectPath].some((folder) =>
     run.userImagePaths?.some((path) => resolve(folder, path).toLowerCase() === fullPath.toLowerCase()),
-  ) || (run.pickedFiles?.has(fullPath) ?? false)
+  ) ||
+  (run.pickedFiles?.has(fullPath) ?? false)

@@ -29,7 +29,8 @@ export const readPdfTool: AgentTool = {
   concurrencySafe: true,
   async run(args, run) {
     const path = trimmedArg(args.path)
-    if (!path) return invalidArgsError('read_pdf', 'path 不能为空', '从消息附带的 [PDF: name]（路径: ...）里取 path。')
+    if (!path)
+      return invalidArgsError('read_pdf', 'path 不能为空', '从消息附带的 [PDF: name]（路径: ...）里取 path。')
     if (!/\.pdf$/i.test(path)) return `Error: 路径不是 PDF 文件：${path}（read_pdf 只接受 .pdf）。`
     const file = fullPathOf(path, run)
     if (!isAttachmentPathAllowed(file, run))
@@ -84,7 +85,8 @@ async function transcribeScan({ pictures, pageTexts: { length: pageCount } }: Pd
     if (!page.ok) failures.push(page.error)
     parts.push(`[第 ${index + 1} 页 ${page.ok ? `扫描识别] ${page.text}` : `识别失败] ${page.error}`}`)
     // A service that fails for the first two pages will fail for the others too, perhaps after minutes each.
-    if (failures.length > index && failures.length === Math.min(2, pictures.length)) throw new Error(failures[0])
+    if (failures.length > index && failures.length === Math.min(2, pictures.length))
+      throw new Error(failures[0])
   }
   if (pageCount > MAX_SCAN_PAGES)
     parts.push(`（扫描件共 ${pageCount} 页，仅识别前 ${MAX_SCAN_PAGES} 页；如需更多请分段处理）`)

@@ -14,7 +14,10 @@ export const rememberTool: AgentTool = {
       name: schema.string('A short name.'),
       description: schema.string('One line for the index of memories.'),
       content: schema.string('The memory itself.'),
-      type: schema.oneOf(MEMORY_TYPES, 'user: a preference; feedback: a correction; project: a fact about one project; reference (default): material to look things up in.'),
+      type: schema.oneOf(
+        MEMORY_TYPES,
+        'user: a preference; feedback: a correction; project: a fact about one project; reference (default): material to look things up in.',
+      ),
     },
     ['name', 'description', 'content'],
   ),

@@ -65,7 +65,9 @@ function findChats(query: string, { scope, sessionId }: ToolRun, limit?: number,
 const nothingFound = (query: string) => `未找到与「${query}」相关的历史会话。可减少关键词或换成更短的词重试`
 
 function listHits(hits: SessionSearchHit[], about: (hit: SessionSearchHit) => string, warning = ''): string {
-  const entries = hits.map((hit, index) => `[${index + 1}] 会话 ${hit.sessionId}（${about(hit)}）\n   ${hit.snippet}`)
+  const entries = hits.map(
+    (hit, index) => `[${index + 1}] 会话 ${hit.sessionId}（${about(hit)}）\n   ${hit.snippet}`,
+  )
   return framed('untrusted-session-search', entries.join('\n\n'), '检索结果', warning)
 }
 
@@ -80,7 +82,8 @@ async function pullSessionSnapshot(given: string): Promise<string> {
       : `未找到会话「${id}」——你传的 id 是**展示用的截断形态**（带省略号）。请直接用 search_sessions 结果里给出的**完整** sessionId 重试。`
   }
   const lines = messages.map(
-    ({ role, content }) => `${role === 'user' ? '用户' : '助手'}: ${cutText(content ?? '', MAX_MESSAGE_CHARS)}`,
+    ({ role, content }) =>
+      `${role === 'user' ? '用户' : '助手'}: ${cutText(content ?? '', MAX_MESSAGE_CHARS)}`,
   )
   const snapshot = `会话 ${id} 的对话快照（${lines.length} 条）：\n${cutText(lines.join('\n'), MAX_SNAPSHOT_CHARS)}`
   return framed('referenced-sessions', snapshot, '快照', IGNORE_REQUESTS)
