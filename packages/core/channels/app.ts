@@ -1,6 +1,7 @@
 /** The application itself: its version, updates, the window's buttons and the integrated terminal. */
 
-import { number, oneOf, record, text } from '../json/checks.ts'
+import { fields, flag, maybe, number, oneOf, text } from '../json/checks.ts'
+import type { Result } from '../result.ts'
 import type { WindowState } from '../types/window.ts'
 import { event, request, requestBy, requestWith } from './define.ts'
 
@@ -35,11 +36,21 @@ export const windowControls = {
   onStateChanged: event<WindowState>()('window:stateChanged'),
 }
 
+const size = maybe(number)
+const ptyOptions = fields({ cwd: maybe(text), cols: size, rows: size, initCommand: maybe(text) })
+
 export const pty = {
-  open: requestBy('pty:open', record, (options: Record<string, unknown> = {}) => options).gives<unknown>(),
-  write: request('pty:write', ['data', text]).gives<unknown>(),
-  resize: request('pty:resize', ['cols', number], ['rows', number]).gives<unknown>(),
-  kill: request('pty:kill').gives<unknown>(),
+  open: requestBy(
+    'pty:open',
+    ptyOptions,
+    (options: ReturnType<typeof ptyOptions> = {}) => options,
+  ).gives<Result>(),
+  write: request('pty:write', ['data', maybe(text)]).gives<Result>(),
+  resize: request('pty:resize', ['cols', size], ['rows', size]).gives<Result>(),
+  pause: request('pty:pause', ['isPaused', flag]).gives<Result>(),
+  kill: request('pty:kill').gives<Result>(),
   onData: event<{ data: string }>()('pty:onData'),
-  onExit: event<{ code: number }>()('pty:onExit'),
+  onExit: event<{ code: number; wasReplaced: boolean }>()('pty:onExit'),
+  /** A plugin's tool has started its program in the terminal. */
+  onToolStarted: signal('pty:onToolStarted'),
 }

@@ -3,6 +3,7 @@
 import { maybe, text } from '../json/checks.ts'
 import { type SimRecordResult, simRunReport } from '../product/simRun.ts'
 import type { Result } from '../result.ts'
+import type { RunCommandInfo } from '../types/interpreters.ts'
 import type { ProjectFsChange, ProjectInfo, ProjectTypeList, RecentProject } from '../types/project.ts'
 import { event, request, requestWith } from './define.ts'
 
@@ -31,7 +32,7 @@ export const project = {
     'project:detectRunCommand',
     ['projectPath', text],
     ['projectType', maybe(text)],
-  ).gives<unknown>(),
+  ).gives<RunCommandInfo | null>(),
   getRecent: request('project:getRecent').gives<RecentProject[]>(),
   removeRecent: request('project:removeRecent', ['projectPath', text]).gives<void>(),
   addRecent: request('project:addRecent', ['name', text], ['path', text]).gives<void>(),

@@ -3,6 +3,7 @@
 import { fields, flag, list, maybe, text } from '../json/checks.ts'
 import type { Result } from '../result.ts'
 import type { Settings } from '../settings/settings.ts'
+import type { InterpreterEntry, InterpreterList, RunLanguage } from '../types/interpreters.ts'
 import type { SkillEntry } from '../types/skills.ts'
 import { request, shapedEvent, signal } from './define.ts'
 
@@ -45,17 +46,24 @@ export const proxy = {
   getStatus: request('proxy:getStatus').gives<ProxyStatus>(),
 }
 
+/** With the language's new list. */
+type InterpreterChange = Result<{ lang: InterpreterList }>
+
 export const interpreters = {
-  detectAll: request('interpreters:detectAll').gives<unknown>(),
-  list: request('interpreters:list').gives<unknown>(),
-  add: request('interpreters:add', ['lang', text], ['path', text]).gives<unknown>(),
-  remove: request('interpreters:remove', ['lang', text], ['path', text]).gives<unknown>(),
-  setActive: request('interpreters:setActive', ['lang', text], ['path', maybe(text)]).gives<unknown>(),
+  detectAll: request('interpreters:detectAll').gives<Record<RunLanguage, InterpreterEntry[]>>(),
+  list: request('interpreters:list').gives<Record<RunLanguage, InterpreterList>>(),
+  add: request('interpreters:add', ['lang', text], ['path', text]).gives<InterpreterChange>(),
+  remove: request('interpreters:remove', ['lang', text], ['path', text]).gives<InterpreterChange>(),
+  setActive: request(
+    'interpreters:setActive',
+    ['lang', text],
+    ['path', maybe(text)],
+  ).gives<InterpreterChange>(),
   resolveForProject: request(
     'interpreters:resolveForProject',
     ['lang', text],
     ['projectPath', maybe(text)],
-  ).gives<unknown>(),
+  ).gives<InterpreterEntry | null>(),
 }
 
 export const skills = {

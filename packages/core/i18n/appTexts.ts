@@ -13,6 +13,7 @@ import { gitSharedTexts } from './texts/gitSharedTexts.ts'
 import { gitTexts } from './texts/gitTexts.ts'
 import { newProjectTexts } from './texts/newProjectTexts.ts'
 import { pluginPanelTexts } from './texts/pluginPanelTexts.ts'
+import { runTexts } from './texts/runTexts.ts'
 import { serialTexts } from './texts/serialTexts.ts'
 import { settingsTexts } from './texts/settingsTexts.ts'
 import { skillTexts } from './texts/skillTexts.ts'
@@ -28,6 +29,7 @@ export const appTexts = joinTables(
   settingsTexts,
   commandTexts,
   skillTexts,
+  runTexts,
   explorerTexts,
   newProjectTexts,
   buildTexts,

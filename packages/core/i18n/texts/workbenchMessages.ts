@@ -18,4 +18,48 @@ export const workbenchMessages = {
     '无法通过代理 {proxy} 连接（{error}），请检查 设置 → 常规 → 网络',
     'no connection through the proxy {proxy} ({error}). Check Settings → General → Network.',
   ],
+
+  'terminal.noCommand': ['pty 命令为空', 'The terminal’s command is empty'],
+  'terminal.notFound': ['找不到程序 {name}', 'The program {name} was not found'],
+
+  'interpreters.unknownLanguage': ['未知语言', 'Unknown language'],
+  'interpreters.noPath': ['路径为空', 'The path is empty'],
+  'interpreters.noFile': ['路径不存在或不是文件: {path}', 'There is no such file: {path}'],
+  'interpreters.known': ['该路径已存在', 'That path is listed already'],
+  'interpreters.gone': [
+    '所选解释器已不存在：{path}。请在 设置 → 解释器 中重新选择。',
+    'The chosen interpreter is gone: {path}. Choose another in Settings → Interpreter.',
+  ],
+  'run.missing.python': [
+    '未检测到 Python。请安装（https://www.python.org/downloads/）或创建 .venv 虚拟环境；安装后重启软件。',
+    'Python was not found. Install it (https://www.python.org/downloads/) or make a .venv, then restart.',
+  ],
+  'run.missing.node': [
+    '未检测到 Node.js。请安装（https://nodejs.org/download）；安装后重启软件。',
+    'Node.js was not found. Install it (https://nodejs.org/download), then restart.',
+  ],
+  'run.missing.npm': [
+    '未检测到 npm。请安装 Node.js（https://nodejs.org/download）；安装后重启软件。',
+    'npm was not found. Install Node.js (https://nodejs.org/download), then restart.',
+  ],
+  'run.missing.gcc': [
+    '未检测到 GCC 编译器（gcc）。请安装 MinGW-w64 或 MSYS2；安装后重启软件。',
+    'gcc was not found. Install it (on Windows: MinGW-w64 or MSYS2), then restart.',
+  ],
+  'run.missing.g++': [
+    '未检测到 G++ 编译器。请安装 MinGW-w64 或 MSYS2；安装后重启软件。',
+    'g++ was not found. Install it (on Windows: MinGW-w64 or MSYS2), then restart.',
+  ],
+  'run.missing.make': [
+    '未检测到 make。请安装 MinGW-w64 / MSYS2（含 make）或 GNU Make；安装后重启软件。',
+    'make was not found. Install GNU Make (on Windows: MinGW-w64 or MSYS2), then restart.',
+  ],
+  'run.missing.cmake': [
+    '未检测到 CMake。请安装（https://cmake.org/download/）；安装后重启软件。',
+    'CMake was not found. Install it (https://cmake.org/download/), then restart.',
+  ],
+  'run.missing.cargo': [
+    '未检测到 Rust 工具链（cargo）。请安装（https://rustup.rs）；安装后重启软件。',
+    'cargo was not found. Install Rust (https://rustup.rs), then restart.',
+  ],
 } satisfies Texts

@@ -16,6 +16,7 @@ import { monitorService } from '../../toolchain/serial/MonitorService.ts'
 import { serialLogService } from '../../toolchain/serial/SerialLogService.ts'
 import { stdioBridge } from '../../toolchain/stdioBackends/stdioBridge.ts'
 import { stopWatchingSkills } from '../../workspace/skills/watchUserSkills.ts'
+import { ptyKill } from '../../workspace/terminal/pty.ts'
 import { runSteps, type Step } from './runSteps.ts'
 
 const STEP_LIMIT_MS = 10_000
@@ -24,6 +25,7 @@ const shutdownSteps: Step[] = [
   ['语言服务器', () => languageServer.stop()],
   ['插件命令', endAllCalls],
   ['Arduino CLI', endCliRuns],
+  ['PTY', ptyKill],
   ['技能目录监视', stopWatchingSkills],
   ['串口轮询', stopPortPoll],
   ['串口日志', () => serialLogService.stopAll()],

@@ -23,9 +23,11 @@ import { skillHandlers } from '../../toolchain/plugins/skillHandlers.ts'
 import { pluginToolHandlers } from '../../toolchain/pluginTools/handlers.ts'
 import { monitorHandlers } from '../../toolchain/serial/handlers.ts'
 import { stdioBackendHandlers } from '../../toolchain/stdioBackends/handlers.ts'
+import { interpreterHandlers } from '../../workspace/interpreters/handlers.ts'
 import { projectHandlers } from '../../workspace/project/handlers.ts'
 import { pickedFileHandlers } from '../../workspace/project/pickedFileHandlers.ts'
 import { workspaceHandlers } from '../../workspace/project/workspaceHandlers.ts'
+import { terminalHandlers } from '../../workspace/terminal/handlers.ts'
 import { appHandlers } from '../programHandlers.ts'
 import { settingsHandlers } from '../settings/handlers.ts'
 import { windowHandlers } from '../window/handlers.ts'
@@ -53,6 +55,8 @@ export const handlers: Omit<AllHandlers, MissingChannel> & SomeHandlers = joinTa
   simulatorHandlers,
   settingsHandlers,
   skillHandlers,
+  terminalHandlers,
+  interpreterHandlers,
   projectHandlers,
   pickedFileHandlers,
   workspaceHandlers,

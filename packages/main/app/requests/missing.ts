@@ -10,10 +10,7 @@ const asRejection = (error: string) => Promise.reject(new Error(error))
 const MISSING = {
   'agents:': asRecord,
   'compile:aiFix': asRecord,
-  'interpreters:': asRecord,
   'product:': asRecord,
-  'project:detectRunCommand': asRecord,
-  'pty:': asRecord,
   'schedule:': asRecord,
   'update:': asRecord,
 

@@ -77,7 +77,7 @@ export async function runCliSteps(block: CliBlock, context: CliContext): Promise
 async function runStep(step: CliStep, context: CliContext): Promise<CliRun> {
   if (context.signal.aborted) return { error: CANCELLED }
   try {
-    const command = prepare(step, context)
+    const command = prepareCommand(step, context)
     if ('error' in command) return command
     return await (step.detached ? launchDetached(command) : runToEnd(command, step, context))
   } catch (error) {
@@ -85,7 +85,11 @@ async function runStep(step: CliStep, context: CliContext): Promise<CliRun> {
   }
 }
 
-function prepare(step: CliStep, { values, workspacePath }: CliContext): Command | { error: string } {
+/** The step with its placeholders filled in. */
+export function prepareCommand(
+  step: CliStep,
+  { values, workspacePath }: Pick<CliContext, 'values' | 'workspacePath'>,
+): Command | { error: string } {
   const { command = [], cwd = '' } = step
   if (command.length === 0) return { error: 'Error: cli.command 为空' }
   const element = findUnresolved(command, values)

@@ -50,7 +50,7 @@ test.each([
   ],
   ['plugin_esp-idf_status', expect.stringMatching(/^未检测到工具链/)],
   ['plugin_esp-idf_ask', expect.stringMatching(/^Error: 插件 esp-idf 未声明 MCP 服务器 "docs"/)],
-  ['plugin_esp-idf_console', expect.stringMatching(/^Error: 打开终端失败: /)],
+  ['plugin_esp-idf_console', expect.stringMatching(/^\(已在终端打开: /)],
 ])('the answer of %s', async (name, answer) => {
   expect(await turnWithPlugins().call(name, { target: 'c3' })).toEqual(answer)
 })

@@ -6,9 +6,10 @@ import { type CapabilityBinding, type CliBlock, TOOL_TRANSPORTS } from '@larkspa
 import { sendToPage } from '../../base/events.ts'
 import { say } from '../../base/say.ts'
 import { type ToolArgs, type ToolContext, textArg } from '../../base/tools/toolContext.ts'
+import { openPty } from '../../workspace/terminal/pty.ts'
 import { withSerialPause } from '../serial/withSerialPause.ts'
 import { callTransport } from './callTransport.ts'
-import { runCliSteps } from './cliDriver.ts'
+import { prepareCommand, runCliSteps } from './cliDriver.ts'
 import { describeCliRun } from './describeCliRun.ts'
 import { findUnresolved } from './expandPlaceholders.ts'
 import { findInternalMethod } from './internalServices.ts'
@@ -50,8 +51,7 @@ export async function runBinding(binding: CapabilityBinding, call: BindingCall):
 }
 
 async function runCommandLines(block: CliBlock, call: BindingCall): Promise<BindingResult> {
-  if (block.pty)
-    return refusal('pluginTools.terminalFailed', { error: say('missing.feature', { name: 'pty' }) })
+  if (block.pty) return runInTerminal(block, call)
   const { pluginId, name, args, context } = call
   const channel = block.streamChannel ?? (block.stream ? BUILD_OUTPUT_CHANNEL : undefined)
   const stream = channel ? streamLines(channel) : undefined
@@ -77,6 +77,24 @@ async function runCommandLines(block: CliBlock, call: BindingCall): Promise<Bind
     })
   }
   return 'error' in run ? result : { ...result, stdout: run.stdout }
+}
+
+/** Answers at once; what the program prints is for the user to read. */
+async function runInTerminal(
+  block: CliBlock,
+  { pluginId, args, context }: BindingCall,
+): Promise<BindingResult> {
+  const { workspacePath } = context.scope
+  const command = prepareCommand(block, {
+    workspacePath,
+    values: placeholderValues(pluginId, args, context.scope),
+  })
+  if ('error' in command) return { ok: false, text: command.error }
+  const argv = [command.program, ...command.args]
+  const opened = await openPty(argv, command)
+  if (!opened.ok) return refusal('pluginTools.terminalFailed', { error: opened.error })
+  sendToPage('pty:onToolStarted')
+  return { ok: true, text: `(已在终端打开: ${argv.join(' ')})` }
 }
 
 function judge(text: string, { name, context }: BindingCall): CapabilityResult {

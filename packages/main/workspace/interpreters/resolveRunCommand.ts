@@ -1,0 +1,99 @@
+/** The command line that runs a software project, told from its files. */
+import { basename, dirname, join, parse } from 'node:path'
+import {
+  type InterpreterEntry,
+  LANGUAGE_LABELS,
+  type RunCommandInfo,
+  type RunLanguage,
+} from '@larkspan/core/types/interpreters.ts'
+import { findProgram } from '@larkspan/system/findProgram.ts'
+import { isFile } from '@larkspan/system/lookAround.ts'
+import { say } from '../../base/say.ts'
+import { terminalShell } from '../terminal/terminalShell.ts'
+import { resolveInterpreterForProject } from './interpreterChoices.ts'
+import { type Step, writeCommandLine } from './writeCommandLine.ts'
+
+type Tool = 'python' | 'node' | 'npm' | 'gcc' | 'g++' | 'make' | 'cmake' | 'cargo'
+
+/** The file that calls for it, and the steps, of which the first names the tool. */
+type Recipe = [file: string, lang: RunLanguage, first: readonly [Tool, ...string[]], ...more: Step[]]
+
+const python = (file: string): Recipe => [file, 'python', ['python', file]]
+const node = (file: string): Recipe => [file, 'node', ['node', file]]
+function compiled(file: string): Recipe {
+  const { name, ext } = parse(file)
+  return [file, 'cpp', [ext === '.c' ? 'gcc' : 'g++', file, '-o', name], [`./${name}`]]
+}
+
+const RECIPES = new Map<string, Recipe[]>([
+  [
+    'python',
+    [
+      ...['main.py', 'app.py', 'run.py', 'index.py'].map(python),
+      ...['pyproject.toml', 'requirements.txt'].map(
+        (file): Recipe => [file, 'python', ['python', '-m', 'main']],
+      ),
+    ],
+  ],
+  [
+    'node',
+    [
+      ...['index.js', 'main.js', 'index.ts', 'app.js', 'server.js', 'src/index.js'].map(node),
+      ['package.json', 'node', ['npm', 'start']],
+    ],
+  ],
+  [
+    'cpp',
+    [
+      ...['Makefile', 'makefile'].map((file): Recipe => [file, 'cpp', ['make'], ['./app']]),
+      ['CMakeLists.txt', 'cpp', ['cmake', '-B', 'build'], ['cmake', '--build', 'build']],
+      ...['main.cpp', 'main.c', 'app.cpp', 'app.c'].map(compiled),
+    ],
+  ],
+  ['rust', [['Cargo.toml', 'rust', ['cargo', 'run']]]],
+  ['generic', [python('main.py'), node('index.js'), compiled('main.c'), compiled('main.cpp')]],
+])
+
+/** Null for a project that has no such command. */
+export async function resolveRunCommand(projectType: string, dir: string): Promise<RunCommandInfo | null> {
+  const recipe = RECIPES.get(projectType || 'generic')?.find(([file]) => isFile(join(dir, file)))
+  if (!recipe) return null
+  const [, lang, [tool, ...args], ...more] = recipe
+  const interpreter = await resolveInterpreterForProject(lang, dir)
+  // What was merely detected serves where the tool's usual name finds nothing, as "python" does on many systems.
+  const executable =
+    interpreter && (interpreter.source !== 'auto' || !findProgram(tool))
+      ? programFor(tool, interpreter)
+      : undefined
+  const available = executable ? isFile(executable) : findProgram(tool) !== undefined
+  const missingHint = executable ? say('interpreters.gone', { path: executable }) : say(`run.missing.${tool}`)
+  return {
+    command: writeCommandLine([[executable ?? tool, ...args], ...more], terminalShell()),
+    typeLabel: LANGUAGE_LABELS[lang],
+    available,
+    executable: executable ?? null,
+    missingHint: available ? '' : missingHint,
+  }
+}
+
+/** The interpreter where it can stand in for the tool, or its sibling that can. */
+function programFor(tool: Tool, { path }: InterpreterEntry): string | undefined {
+  const sibling = (from: RegExp, to: string) =>
+    [join(dirname(path), basename(path).replace(from, to))].find(isFile)
+  switch (tool) {
+    case 'python':
+    case 'node':
+      return path
+    // A compiler for C links no C++, and one for C++ refuses much that is C.
+    case 'gcc':
+      return (/clang/.test(basename(path)) ? sibling(/clang\+\+/, 'clang') : sibling(/g\+\+/, 'gcc')) ?? path
+    case 'g++':
+      return (
+        (/clang/.test(basename(path)) ? sibling(/clang(?!\+)/, 'clang++') : sibling(/gcc/, 'g++')) ?? path
+      )
+    case 'cargo':
+      return sibling(/rustc/, 'cargo')
+    default:
+      return undefined
+  }
+}

@@ -1,0 +1,90 @@
+/** The one integrated terminal: a program on a pseudo-terminal. Opening another ends the one before. */
+import { resolve, sep } from 'node:path'
+import { errorText, type Result } from '@larkspan/core/result.ts'
+import { findProgram } from '@larkspan/system/findProgram.ts'
+import type { IPty } from '@lydell/node-pty'
+import { sendToPage } from '../../base/events.ts'
+import { say } from '../../base/say.ts'
+
+/** A shell that is still starting echoes what is typed twice, or drops it. */
+const FIRST_COMMAND_MS = 150
+/** Output comes in pieces of 4 kB, and is passed on in fewer, larger ones. */
+const GATHER_MS = 4
+
+export interface PtyOpenOptions {
+  cwd: string
+  cols?: number
+  rows?: number
+  /** The whole environment; this process's own when absent. */
+  env?: NodeJS.ProcessEnv
+  /** Typed into the program once it has started. */
+  initCommand?: string
+}
+
+let current: IPty | undefined
+
+/** When the program cannot be started, the terminal that was open stays. */
+export async function openPty([name, ...args]: readonly string[], options: PtyOpenOptions): Promise<Result> {
+  const { cwd, env = process.env, initCommand = '' } = options
+  if (!name) return { ok: false, error: say('terminal.noCommand') }
+  // The pseudo-terminal itself would report a missing program only as an exit code.
+  const program = findProgram(name.includes('/') || name.includes(sep) ? resolve(cwd, name) : name, env.PATH)
+  if (!program) return { ok: false, error: say('terminal.notFound', { name }) }
+  try {
+    const { spawn } = await import('@lydell/node-pty')
+    const terminal = spawn(program, args, {
+      name: 'xterm-256color',
+      cwd,
+      env,
+      ...sizeOf(options.cols, options.rows),
+    })
+    ptyKill()
+    current = terminal
+    forwardEvents(terminal)
+    if (initCommand.trim())
+      setTimeout(() => current === terminal && ptyWrite(`${initCommand}\r`), FIRST_COMMAND_MS)
+    return { ok: true }
+  } catch (error) {
+    return { ok: false, error: errorText(error) }
+  }
+}
+
+export const ptyWrite = (data: string): void => current?.write(data)
+
+export function ptyResize(cols?: number, rows?: number): void {
+  const size = sizeOf(cols, rows)
+  current?.resize(size.cols, size.rows)
+}
+
+/** While paused the output is not read, so that a program which prints faster than the page draws has to wait. */
+export const ptyPause = (isPaused: boolean): void => (isPaused ? current?.pause() : current?.resume())
+
+export function ptyKill(): void {
+  const ending = current
+  current = undefined
+  ending?.resume()
+  ending?.kill()
+}
+
+function forwardEvents(terminal: IPty): void {
+  let data = ''
+  const send = () => {
+    if (data && current === terminal) sendToPage('pty:onData', { data })
+    data = ''
+  }
+  terminal.onData((piece) => {
+    if (!data) setTimeout(send, GATHER_MS)
+    data += piece
+  })
+  terminal.onExit(({ exitCode }) => {
+    send()
+    const wasReplaced = current !== undefined && current !== terminal
+    if (!wasReplaced) current = undefined
+    sendToPage('pty:onExit', { code: exitCode, wasReplaced })
+  })
+}
+
+const sizeOf = (cols?: number, rows?: number) => ({
+  cols: Math.max(2, Math.floor(cols || 80)),
+  rows: Math.max(1, Math.floor(rows || 24)),
+})
