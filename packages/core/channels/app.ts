@@ -3,7 +3,7 @@
 import { fields, flag, maybe, number, oneOf, text } from '../json/checks.ts'
 import type { Result } from '../result.ts'
 import type { WindowState } from '../types/window.ts'
-import { event, request, requestBy, requestWith } from './define.ts'
+import { event, request, requestBy, requestWith, signal } from './define.ts'
 
 export const app = {
   openExternal: requestWith('app:openExternal', text).gives<{ success: boolean; error?: string }>(),

@@ -13,4 +13,5 @@ export const settingsPages: SettingsPages = {
   editor: lazyView(() => import('../features/settings/pages/EditorPage.tsx'), 'EditorPage'),
   git: lazyView(() => import('../features/settings/pages/GitPage.tsx'), 'GitPage'),
   terminal: lazyView(() => import('../features/settings/pages/TerminalPage.tsx'), 'TerminalPage'),
+  interpreter: lazyView(() => import('../features/run/InterpreterPage.tsx'), 'InterpreterPage'),
 }

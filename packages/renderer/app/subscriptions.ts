@@ -15,6 +15,7 @@ import { followGit } from '../features/git/followGit.ts'
 import { followBackends } from '../features/plugins/backendStatusStore.ts'
 import { followMonitor } from '../features/serial/followMonitor.ts'
 import { followSkills } from '../features/skills/skillsStore.ts'
+import { followTerminal } from '../features/terminal/shellSession.ts'
 import { followToolchain } from '../features/toolchain/followToolchain.ts'
 import { listenForShortcuts } from './commands/listenForShortcuts.ts'
 import { followAppearance } from './followAppearance.ts'
@@ -36,6 +37,7 @@ export const subscriptions: (() => () => void)[] = [
   followToolchain,
   followBackends,
   followSkills,
+  followTerminal,
   followDevices,
   followBuildEvents,
   followMonitor,

@@ -1,4 +1,5 @@
 /** Every command of the workbench. The menus, the palette and the keys all read this table; a feature adds its entry. */
+
 import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
 import {
   Activity,
@@ -24,6 +25,7 @@ import {
   Maximize,
   Package,
   PanelLeft,
+  Play,
   Plus,
   Redo2,
   Replace,
@@ -34,6 +36,7 @@ import {
   ScrollText,
   Search,
   Settings,
+  SquareTerminal,
   SunMoon,
   TextSelect,
   Undo2,
@@ -56,7 +59,9 @@ import { editorStore } from '../../features/editor/editorStore.ts'
 import { closeProject } from '../../features/explorer/closeProject.ts'
 import { openProjectFromDialog } from '../../features/explorer/openProject.ts'
 import { saveProjectAs } from '../../features/explorer/saveProjectAs.ts'
+import { canRunProject, runProjectCommand } from '../../features/run/runProject.ts'
 import { toggleSerialMonitor } from '../../features/serial/monitorConnection.ts'
+import { showTerminal } from '../../features/terminal/shellSession.ts'
 import { toolchainStore } from '../../features/toolchain/toolchainStore.ts'
 import { saveAndReload } from '../saveAndReload.ts'
 import type { Command } from './Command.ts'
@@ -155,6 +160,15 @@ export const COMMANDS: Command[] = [
     keys: 'Mod+U',
     isEnabled: () => toolchainCan('upload') || toolchainCan('flash'),
     run: uploadSketch,
+  },
+  {
+    id: 'project.run',
+    title: 'run.title',
+    icon: Play,
+    keywords: 'run start 运行',
+    menu: 'project/build',
+    isEnabled: canRunProject,
+    run: runProjectCommand,
   },
   {
     id: 'project.export',
@@ -266,6 +280,14 @@ export const COMMANDS: Command[] = [
     keywords: 'plotter 绘图 图表',
     menu: 'view/panel',
     run: () => showBottomTab('plotter'),
+  },
+  {
+    id: 'view.terminal',
+    title: 'panel.terminal',
+    icon: SquareTerminal,
+    keywords: 'terminal shell 终端',
+    menu: 'view/panel',
+    run: showTerminal,
   },
   {
     id: 'view.fullscreen',

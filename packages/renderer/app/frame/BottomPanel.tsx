@@ -1,4 +1,5 @@
 /** The panel under the editor: a strip of tabs, and the view of the chosen one. */
+
 import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
 import { ofCategory } from '@larkspan/core/sketch/errorParser.ts'
 import { X } from 'lucide-react'
@@ -15,6 +16,8 @@ import { compileStore } from '../../features/compile/compileStore.ts'
 import { ProblemsList } from '../../features/compile/ProblemsList.tsx'
 import { SerialMonitor } from '../../features/serial/SerialMonitor.tsx'
 import { SerialPlotter } from '../../features/serial/SerialPlotter.tsx'
+import { showTerminal } from '../../features/terminal/shellSession.ts'
+import { TerminalPanel } from '../../features/terminal/TerminalPanel.tsx'
 import './bottomPanel.css'
 
 interface BottomPanelTab {
@@ -30,6 +33,7 @@ const BOTTOM_PANEL_TABS: BottomPanelTab[] = [
   { id: 'problems', label: 'panel.problems', View: ProblemsList },
   { id: 'monitor', label: 'panel.monitor', View: SerialMonitor, staysMounted: true },
   { id: 'plotter', label: 'panel.plotter', View: SerialPlotter },
+  { id: 'terminal', label: 'panel.terminal', View: TerminalPanel, staysMounted: true },
 ]
 
 /** Stays mounted while it is closed, so that what its views hold lives on. */
@@ -60,7 +64,11 @@ export function BottomPanel() {
         }
       />
       <div className="bottom-panel__header">
-        <Tabs items={items} activeKey={activeTab} onChange={setBottomPanelTab} />
+        <Tabs
+          items={items}
+          activeKey={activeTab}
+          onChange={(tab) => (tab === 'terminal' ? showTerminal() : setBottomPanelTab(tab))}
+        />
         <IconButton
           size="sm"
           label={t('panel.close')}

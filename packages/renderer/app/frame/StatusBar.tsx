@@ -1,4 +1,5 @@
 /** The strip along the bottom: on the left what builds the project, on the right the state of the workbench. */
+import { InterpreterPicker } from '../../features/run/InterpreterPicker.tsx'
 import './StatusBar.css'
 import { Globe, Moon, Sun } from 'lucide-react'
 import { useText } from '../../base/i18n/text.ts'
@@ -15,6 +16,7 @@ export function StatusBar() {
   return (
     <footer className="status-bar">
       <ToolchainPicker />
+      <InterpreterPicker />
       <BoardStatusItem />
       <GitStatusItem />
       <span className="status-bar__space" />

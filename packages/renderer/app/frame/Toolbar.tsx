@@ -1,4 +1,6 @@
 import { Logo } from '../../base/kit/Logo.tsx'
+import { RunButtons } from '../../features/run/RunButtons.tsx'
+import { TerminalButton } from '../../features/terminal/TerminalButton.tsx'
 import { MenuBar } from '../commands/MenuBar.tsx'
 import './Toolbar.css'
 import { Activity, Columns2, PanelLeft, Settings } from 'lucide-react'
@@ -38,8 +40,10 @@ export function Toolbar() {
       <span className="toolbar__separator" />
       <MenuBar />
       <span className="toolbar__separator" />
+      <RunButtons />
       <BuildButtons />
       <IconButton label={t('panel.monitor')} icon={<Activity />} onClick={() => toggleBottomTab('monitor')} />
+      <TerminalButton />
       <span className="toolbar__space" />
       <IconButton label={t('toolbar.settings')} icon={<Settings />} onClick={() => setSettingsOpen(true)} />
       <WindowControls />

@@ -1,13 +1,15 @@
-import { useEffect, useState } from 'react'
-import { useText } from '../../base/i18n/text.ts'
-import { Select } from '../../base/kit/Select.tsx'
 import {
-  type InterpreterChoice,
-  type InterpreterLists,
-  listInterpreters,
+  type InterpreterList,
+  LANGUAGE_LABELS,
   RUN_LANGUAGES,
   type RunLanguage,
-} from './interpreters.ts'
+} from '@larkspan/core/types/interpreters.ts'
+import { useEffect, useState } from 'react'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { useText } from '../../base/i18n/text.ts'
+import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
+import { Select } from '../../base/kit/Select.tsx'
+import type { InterpreterChoice } from './interpreters.ts'
 
 interface InterpreterSectionProps {
   typeLanguage: RunLanguage | 'auto'
@@ -18,8 +20,8 @@ interface InterpreterSectionProps {
 
 export function InterpreterSection({ typeLanguage, choice, onChoose }: InterpreterSectionProps) {
   const t = useText()
-  const [lists, setLists] = useState<InterpreterLists>()
-  useEffect(() => void listInterpreters().then(setLists), [])
+  const [lists, setLists] = useState<Record<RunLanguage, InterpreterList>>()
+  useEffect(() => void roreruzOZI.interpreters.list().then(setLists, ignoreFailure), [])
   if (!lists) return null
 
   const language = typeLanguage === 'auto' ? choice?.language : typeLanguage
@@ -38,9 +40,9 @@ export function InterpreterSection({ typeLanguage, choice, onChoose }: Interpret
             <Select
               size="sm"
               ariaLabel={t('newProject.runLanguage')}
-              options={RUN_LANGUAGES}
+              options={RUN_LANGUAGES.map((value) => ({ value, label: LANGUAGE_LABELS[value] }))}
               value={language}
-              onChange={(language) => onChoose({ language, path: lists[language].active })}
+              onChange={(language) => onChoose({ language, path: lists[language].active ?? '' })}
             />
           </>
         )}

@@ -1,0 +1,60 @@
+/** The terminal emulator, and the only file that knows which one it is. */
+import '@xterm/xterm/css/xterm.css'
+import { FitAddon } from '@xterm/addon-fit'
+import { Terminal } from '@xterm/xterm'
+import { isMac } from '../../base/isMac.ts'
+import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
+import { attachScreen, resizeShell, typeIntoShell } from './shellSession.ts'
+
+/** The container must have a size. Answers the function that takes the terminal down, and its shell with it. */
+export function createTerminal(container: HTMLElement): () => void {
+  const { backgroundColor: background, color: foreground } = getComputedStyle(container)
+  const terminal = new Terminal({
+    theme: { background, foreground, cursor: foreground },
+    cursorBlink: true,
+    fontFamily: 'Consolas, "Courier New", monospace',
+    fontSize: 13,
+    scrollback: 2000,
+  })
+  const fit = new FitAddon()
+  terminal.loadAddon(fit)
+  terminal.open(container)
+  fit.fit()
+
+  terminal.onData(typeIntoShell)
+  terminal.onResize(resizeShell)
+  terminal.attachCustomKeyEventHandler((event) => !answerClipboardKey(terminal, event))
+  container.oncontextmenu = (event) => {
+    event.preventDefault()
+    if (terminal.hasSelection()) copy(terminal)
+    else paste(terminal)
+  }
+  const resizing = new ResizeObserver(() => container.offsetHeight > 0 && fit.fit())
+  resizing.observe(container)
+  const detach = attachScreen(terminal)
+
+  return () => {
+    detach()
+    resizing.disconnect()
+    terminal.dispose()
+  }
+}
+
+/** Ctrl+C and Ctrl+V alone belong to the shell. */
+function answerClipboardKey(terminal: Terminal, event: KeyboardEvent): boolean {
+  const isHeld = isMac ? event.metaKey : event.ctrlKey && event.shiftKey
+  const action = isHeld && { c: copy, v: paste }[event.key.toLowerCase()]
+  if (!action) return false
+  event.preventDefault()
+  if (event.type === 'keydown') action(terminal)
+  return true
+}
+
+function copy(terminal: Terminal): void {
+  if (terminal.hasSelection()) navigator.clipboard.writeText(terminal.getSelection()).catch(ignoreFailure)
+  terminal.clearSelection()
+}
+
+function paste(terminal: Terminal): void {
+  navigator.clipboard.readText().then((text) => text && terminal.paste(text), ignoreFailure)
+}

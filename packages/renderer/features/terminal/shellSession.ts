@@ -1,0 +1,123 @@
+/** Joins the terminal's screen, once there is one, to the program that runs on the pseudo-terminal. */
+import { errorText } from '@larkspan/core/result.ts'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { t } from '../../base/i18n/text.ts'
+import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
+import { showBottomTab } from '../../base/state/toggleBottomTab.ts'
+import { uiStore } from '../../base/state/uiStore.ts'
+import { editorStore } from '../editor/editorStore.ts'
+
+/** With more characters than this still to draw, Ctrl+C would be felt only seconds later. */
+const MAX_UNDRAWN = 500_000
+/** Leaves a full-screen program's picture, mouse and keys behind, without moving the cursor. */
+const RESET_MODES = '\x1b[?1047l\x1b[?1000l\x1b[!p'
+const [RED, GREY] = [31, 90]
+
+export interface Screen {
+  readonly cols: number
+  readonly rows: number
+  write(data: string, onDrawn: () => void): void
+  focus(): void
+}
+
+const { pty } = roreruzOZI
+
+let screen: Screen | undefined
+let waitingForScreen = ''
+let isRunning = false
+let wantsFocus = false
+let undrawn = 0
+let isPaused = false
+
+export function followTerminal(): () => void {
+  const stops = [
+    pty.onData(({ data }) => show(data)),
+    pty.onExit(({ code, wasReplaced }) => {
+      if (wasReplaced) return
+      isRunning = false
+      note(GREY, t('terminal.ended', { code }))
+    }),
+    pty.onToolStarted(() => {
+      isRunning = true
+      showBottomTab('terminal')
+      resizeShell()
+    }),
+    uiStore.subscribe(({ pendingTerminalCommand }) => pendingTerminalCommand && screen && void openShell()),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}
+
+/** Shows the terminal's tab and gives it the keyboard. */
+export function showTerminal(): void {
+  showBottomTab('terminal')
+  wantsFocus = true
+  requestAnimationFrame(takeFocus)
+}
+
+/** Starts the shell unless a tool's program runs already. Answers the function that ends it. */
+export function attachScreen(attached: Screen): () => void {
+  screen = attached
+  show(waitingForScreen)
+  waitingForScreen = ''
+  if (isRunning && !uiStore.getState().pendingTerminalCommand) resizeShell()
+  else void openShell()
+  takeFocus()
+  return () => {
+    screen = undefined
+    pty.kill().catch(ignoreFailure)
+  }
+}
+
+/** After the shell has ended, Enter starts a new one. */
+export function typeIntoShell(data: string): void {
+  if (isRunning) pty.write(data).catch(ignoreFailure)
+  else if (data === '\r') void openShell()
+}
+
+export function resizeShell(): void {
+  if (screen) pty.resize(screen.cols, screen.rows).catch(ignoreFailure)
+}
+
+async function openShell(): Promise<void> {
+  const { pendingTerminalCommand, setPendingTerminalCommand, currentWorkspace } = uiStore.getState()
+  setPendingTerminalCommand(null)
+  const wasRunning = isRunning
+  isRunning = true
+  const refusal = await pty
+    .open({
+      cwd: editorStore.getState().project?.path ?? currentWorkspace,
+      cols: screen?.cols,
+      rows: screen?.rows,
+      initCommand: pendingTerminalCommand ?? undefined,
+    })
+    .then((answer) => (answer.ok ? undefined : answer.error), errorText)
+  if (refusal === undefined) return show(RESET_MODES + (wasRunning ? '\r\n' : ''))
+  isRunning = wasRunning
+  note(RED, `[${t('terminal.startFailed')}] ${refusal || t('terminal.unknownError')}`)
+}
+
+function show(data: string): void {
+  if (!screen) {
+    waitingForScreen = (waitingForScreen + data).slice(-MAX_UNDRAWN)
+    return
+  }
+  countUndrawn(data.length)
+  screen.write(data, () => countUndrawn(-data.length))
+}
+
+function countUndrawn(change: number): void {
+  undrawn += change
+  const shouldPause = undrawn > (isPaused ? MAX_UNDRAWN / 4 : MAX_UNDRAWN)
+  if (shouldPause !== isPaused) pty.pause(shouldPause).catch(ignoreFailure)
+  isPaused = shouldPause
+}
+
+function takeFocus(): void {
+  if (!screen || !wantsFocus) return
+  wantsFocus = false
+  screen.focus()
+}
+
+const note = (colour: number, text: string) => show(`\r\n\x1b[${colour}m${text}\x1b[0m\r\n`)
