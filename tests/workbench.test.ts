@@ -37,7 +37,10 @@ test('a dialog keeps the keyboard, Escape closes only the top layer, and the foc
   const dialog = page.getByRole('dialog')
   const focused = page.locator(':focus')
   await page.evaluate(() => {
-    const list = { items: [{ path: '/bin/own', label: 'Own', source: 'manual' }], active: '' }
+    const list = {
+      items: [{ path: '/bin/own', label: 'Own', version: '', source: 'manual' as const }],
+      active: '',
+    }
     roreruzOZI.interpreters.list = async () => ({ python: list, node: list, cpp: list, rust: list })
   })
   await page.getByRole('button', { name: 'Open Project' }).focus()
