@@ -60,6 +60,7 @@ test('a step that leaves nothing to commit says so', async () => {
 
 test.each([
   ['GBK', withGbk],
+  ['Windows-1252', (line: string) => Buffer.from(`// \x80 5\n${line}`, 'latin1')],
   ['a byte-order mark', (line: string) => Buffer.from(`\uFEFF// 中文\n${line}`)],
 ])('a file with %s keeps its bytes', async (_, inFile) => {
   const { project, root } = stoppedAt('merge', inFile)

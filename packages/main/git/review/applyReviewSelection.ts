@@ -55,13 +55,13 @@ async function applyToEdited(
   }
 }
 
-function applyToDeleted({ view, edit }: TurnFile, keep: ReadonlySet<string>): Partial<ReviewFileOutcome> {
+function applyToDeleted({ view, original }: TurnFile, keep: ReadonlySet<string>): Partial<ReviewFileOutcome> {
   // Whichever way the user has chosen, a file that has been made anew since is theirs.
   if (lstatSync(view.absPath, { throwIfNoEntry: false })) return { note: say('git.review.keepExisting') }
   if (selectionKeys(view).some((key) => keep.has(key)))
     return { staged: true, note: say('git.review.keepDeleted') }
   try {
-    writeStoredFile(view.absPath, edit.onDisk?.before ?? edit.before ?? '')
+    writeStoredFile(view.absPath, original ?? '')
     return { note: say('git.review.restored') }
   } catch (error) {
     return { note: say('git.review.restoreFailed', { msg: errorText(error) }) }

@@ -9,17 +9,22 @@ import { textOfBytes } from '../workingFile.ts'
 
 export interface TurnFile {
   view: ReviewFile
-  edit: FileEdit
+  /** What was on the disk before the turn, byte for byte. */
+  original: Snapshot
   /** The two sides, unless the file is binary or deleted. */
   texts?: { before: string; after: string }
 }
 
 /** `nameOf` gives the name under which a file is shown; it is part of each hunk's id. */
 export function lastTurnFiles(sessionId: string, nameOf: (absPath: string) => string): TurnFile[] {
-  return mergeFileChanges(fileChangeTracker.getLastTurnChanges(sessionId)?.changes)
+  const changes = fileChangeTracker.getLastTurnChanges(sessionId)?.changes ?? []
+  const originalOf = ({ path, before }: FileEdit) =>
+    changes.find((each): each is FileEdit => each.kind === 'file' && each.path === path)?.onDisk?.before ??
+    before
+  return mergeFileChanges(changes)
     .filter((change) => change.kind === 'file')
     .filter(({ before, after }) => before !== null || after !== null)
-    .map((edit) => describe(edit, nameOf(edit.path)))
+    .map((edit) => ({ ...describe(edit, nameOf(edit.path)), original: originalOf(edit) }))
 }
 
 /** An id that no hunk has comes from an older review. Acting on it would take back hunks that nobody has rejected. */
@@ -28,7 +33,7 @@ export function assertCurrentSelection(files: TurnFile[], keepIds: string[]): vo
   if (keepIds.some((id) => !known.has(id))) throw new Error(say('git.review.stale'))
 }
 
-function describe(edit: FileEdit, relPath: string): TurnFile {
+function describe(edit: FileEdit, relPath: string): Omit<TurnFile, 'original'> {
   const [before, after] = [textOf(edit.before), textOf(edit.after)]
   const deleted = edit.after === null
   const binary = before === undefined || after === undefined
@@ -36,7 +41,7 @@ function describe(edit: FileEdit, relPath: string): TurnFile {
   const hunks = texts ? buildHunks(relPath, texts.before, texts.after) : []
   const addLines = hunks.flatMap(({ replaceLines }) => replaceLines).length
   const delLines = hunks.flatMap(({ locateLines }) => locateLines).length
-  return { view: { relPath, absPath: edit.path, binary, deleted, hunks, addLines, delLines }, edit, texts }
+  return { view: { relPath, absPath: edit.path, binary, deleted, hunks, addLines, delLines }, texts }
 }
 
 const textOf = (side: Snapshot) => (side instanceof Uint8Array ? textOfBytes(side) : (side ?? ''))
