@@ -4,6 +4,7 @@ import { computeGutterMarks, type GutterMark } from '@larkspan/core/git/gutterMa
 import { roreruzOZI } from '../../../base/bridge.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { preferences } from '../../../base/state/preferences.ts'
+import { gitStore } from '../../git/gitStore.ts'
 import { activeFileOf, editorStore } from '../editorStore.ts'
 import { type Editor, monaco } from './monaco.ts'
 
@@ -45,6 +46,7 @@ export function attachGitGutter(editor: Editor): () => void {
   const listeners = [editor.onDidChangeModel(update), editor.onDidChangeModelContent(updateWhenQuiet)]
   const stops = [
     roreruzOZI.git.onChanged(update),
+    gitStore.subscribe((now, before) => now.repo?.status.oid !== before.repo?.status.oid && update()),
     preferences.subscribe((now, before) => now.editorGitGutter !== before.editorGitGutter && update()),
   ]
   return () => {
