@@ -34,6 +34,7 @@ const SYSTEM_PACKAGES = {
     wmctrl: 'wmctrl',
     xprop: 'x11-utils',
     udevadm: 'udev',
+    openssl: 'openssl',
     'arduino-builder': 'arduino-builder',
     '/usr/share/fonts/opentype/noto/NotoSansCJK-Regular.ttc': 'fonts-noto-cjk',
   },
