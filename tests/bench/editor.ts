@@ -1,5 +1,6 @@
 /** How soon a keystroke is on the screen, and how soon the first errors are known. */
 import { join } from 'node:path'
+import { Folder } from '@larkspan/main/git/testing/Folder.ts'
 import { Clangd } from '@larkspan/main/toolchain/lsp/Clangd.ts'
 import { findClangd } from '@larkspan/main/toolchain/lsp/findClangd.ts'
 import { ProjectDatabase } from '@larkspan/main/toolchain/lsp/ProjectDatabase.ts'
@@ -72,7 +73,9 @@ async function keystrokes({ page, home }: App): Promise<Figure[]> {
   const step = (n: number) =>
     `void step${n}() {\n  digitalWrite(LED_BUILTIN, HIGH); // on\n  delay(${n});\n}\n`
   const sketch = `void setup() {\n\n}\nvoid loop() { oops(); }\n${Array.from({ length: 2500 }, (_, n) => step(n)).join('')}`
-  await openProject(page, home.makeProject('Long', { ...DESCRIPTOR, 'Long.ino': sketch }))
+  // Committed, so that the comparison with the last commit runs beside the typing too.
+  const project = new Folder(home.makeProject('Long', { ...DESCRIPTOR, 'Long.ino': sketch })).init().commit()
+  await openProject(page, project.root)
   await page.getByText('step0').first().waitFor()
   await page.locator('.squiggly-error').waitFor()
   await moveCaret(page, 2, 1)

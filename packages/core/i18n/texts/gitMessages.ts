@@ -86,6 +86,10 @@ export const gitMessages = {
   'git.probe.tooOldDetail': ['当前 {current}，需要 {min} 以上', 'found {current}, need {min} or newer'],
 
   'git.status.notARepo': ['该目录不是 git 仓库', 'This folder is not a git repository'],
+  'git.status.oddFilter': [
+    '这个仓库的配置里有一个无法关闭的内容过滤器（{name}），为安全起见没有读取状态。请检查 .git/config。',
+    'This repository configures a content filter that cannot be switched off ({name}), so its status was not read. Check .git/config.',
+  ],
   'git.status.failed': ['git status 失败（exit {code}）', 'git status failed (exit {code})'],
   'git.status.driveRoot': [
     '这个目录所在仓库的根是盘根（{root}），展示它会把整块盘列出来。请改用更内层的目录，或为项目单独建一个仓库。',

@@ -1,7 +1,9 @@
 /** Comparing the working tree with the repository, without running a program that the folder has chosen. */
+import { say } from '../../base/say.ts'
 import { fieldsOf } from '../gitOutput.ts'
 import type { Repo } from '../run/repoAt.ts'
 import type { GitRunResult } from '../run/runGit.ts'
+import { NOT_RUN } from '../run/spawnGit.ts'
 
 const FILTER_PROGRAMS = '^filter\\..*\\.(clean|process)$'
 const GIT_LFS = /^git-lfs (?:clean -- %f|filter-process(?: --skip)?)$/
@@ -13,17 +15,32 @@ const GIT_LFS = /^git-lfs (?:clean -- %f|filter-process(?: --skip)?)$/
 export async function lookSafely(
   repo: Repo,
   [command, ...rest]: ['status' | 'diff', ...string[]],
+  listing = listFilters(repo),
 ): Promise<GitRunResult> {
-  const noTools = command === 'diff' ? ['--no-ext-diff', '--no-textconv', '--no-color'] : []
-  const filters = await repo.read(['config', '-z', ...scopeOption(repo), '--get-regexp', FILTER_PROGRAMS])
+  const filters = await listing
   if (filters.code < 0) return filters
+  const names = foreignFilters(filters.stdout)
+  // `-c` would cut such a name at its "=", and leave the filter on.
+  const odd = names.find((name) => name.includes('='))
+  if (odd)
+    return {
+      ...filters,
+      ok: false,
+      code: NOT_RUN,
+      stdout: '',
+      stderr: say('git.status.oddFilter', { name: odd }),
+    }
+  const noTools = command === 'diff' ? ['--no-ext-diff', '--no-textconv', '--no-color'] : []
   return repo.read([command, '--ignore-submodules=dirty', ...noTools, ...rest], {
-    gitOptions: ['-c', 'diff.autoRefreshIndex=false', ...foreignFilters(filters.stdout).flatMap(switchOff)],
+    gitOptions: ['-c', 'diff.autoRefreshIndex=false', ...names.flatMap(switchOff)],
   })
 }
 
 /** An older git cannot say where a setting comes from; the user's own filters then count as foreign too. */
-const scopeOption = (repo: Repo) => (repo.runner.isAtLeast(2, 26) ? ['--show-scope'] : [])
+export function listFilters(repo: Repo): Promise<GitRunResult> {
+  const withScope = repo.runner.isAtLeast(2, 26) ? ['--show-scope'] : []
+  return repo.read(['config', '-z', ...withScope, '--get-regexp', FILTER_PROGRAMS])
+}
 
 function foreignFilters(listing: string): string[] {
   const fields = fieldsOf(listing)
@@ -34,8 +51,5 @@ function foreignFilters(listing: string): string[] {
   })
 }
 
-function switchOff(name: string): string[] {
-  // `-c` would cut such a name at its "=", and leave the filter on.
-  if (name.includes('=')) throw new Error(`filter.${name}: unsafe name in the repository's configuration`)
-  return ['clean', 'process', 'required'].flatMap((key) => ['-c', `filter.${name}.${key}=`])
-}
+const switchOff = (name: string) =>
+  ['clean', 'process', 'required'].flatMap((key) => ['-c', `filter.${name}.${key}=`])

@@ -27,7 +27,11 @@ const PENDING_OP_MARKS = [
 /** Never rejects: a folder that is no repository has none. */
 export async function detectPendingOp(repo: Repo): Promise<PendingGitOp | null> {
   const gitDir = await gitDirOf(repo)
-  const mark = gitDir && PENDING_OP_MARKS.find(({ marker }) => existsSync(join(gitDir, marker)))
+  return gitDir ? pendingOpIn(gitDir) : null
+}
+
+export function pendingOpIn(gitDir: string): PendingGitOp | null {
+  const mark = PENDING_OP_MARKS.find(({ marker }) => existsSync(join(gitDir, marker)))
   if (!mark) return null
   const { kind, texts } = mark
   return {

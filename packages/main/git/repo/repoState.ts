@@ -3,6 +3,7 @@ import { parse, resolve } from 'node:path'
 import type { BranchState } from '@larkspan/core/git/remote.ts'
 import type { GitQuery, GitQueryFailure, RepoView } from '@larkspan/core/git/repository.ts'
 import { parseStatusV2 } from '@larkspan/core/git/status.ts'
+import { splitLines } from '@larkspan/core/text/splitLines.ts'
 import { say } from '../../base/say.ts'
 import { getCurrentWorkspacePath } from '../../workspace/project/trust.ts'
 import { failureText } from '../gitOutput.ts'
@@ -11,33 +12,40 @@ import type { GitRunner } from '../run/makeRunner.ts'
 import { type Repo, repoAt } from '../run/repoAt.ts'
 import type { GitRunResult } from '../run/runGit.ts'
 import { isInWorkspace } from '../trust.ts'
-import { lookSafely } from './lookSafely.ts'
-import { detectPendingOp } from './pendingOp.ts'
+import { listFilters, lookSafely } from './lookSafely.ts'
+import { pendingOpIn } from './pendingOp.ts'
 
-export async function findRepo(runner: GitRunner, dir: string): Promise<GitQuery<{ repo: Repo }>> {
-  const run = await runner.run(['rev-parse', '--show-toplevel'], { cwd: dir })
-  const root = run.stdout.replace(/\r?\n$/, '')
-  return run.ok && root ? { ok: true, repo: repoAt(runner, root) } : failureOf(run)
+export async function findRepo(
+  runner: GitRunner,
+  dir: string,
+): Promise<GitQuery<{ repo: Repo; gitDir: string }>> {
+  const run = await runner.run(['rev-parse', '--show-toplevel', '--git-dir'], { cwd: dir })
+  const [root, gitDir] = splitLines(run.stdout)
+  if (!run.ok || !root || !gitDir) return failureOf(run)
+  return { ok: true, repo: repoAt(runner, root), gitDir: resolve(dir, gitDir) }
 }
 
+/** Asked for after every save, so it waits for no more than two runs of git in a row. */
 export async function readRepoView(runner: GitRunner, projectDir: string): Promise<GitQuery<RepoView>> {
+  const filters = listFilters(repoAt(runner, projectDir))
   const found = await findRepo(runner, projectDir)
   if (!found.ok) return found
-  const { repo } = found
+  const { repo, gitDir } = found
   const { root } = repo
   if (resolve(root) === parse(resolve(root)).root) {
     return { ok: false, reason: 'error', detail: say('git.status.driveRoot', { root }) }
   }
-  const [run, pendingOp] = await Promise.all([
-    lookSafely(repo, ['status', '--porcelain=v2', '-z', '--branch', '--untracked-files=all']),
-    detectPendingOp(repo),
-  ])
+  const run = await lookSafely(
+    repo,
+    ['status', '--porcelain=v2', '-z', '--branch', '--untracked-files=all'],
+    filters,
+  )
   if (!run.ok) return failureOf(run)
   return {
     ok: true,
     repoRoot: root,
     status: parseStatusV2(run.stdout),
-    pendingOp,
+    pendingOp: pendingOpIn(gitDir),
     projectDir,
     projectIsRepoRoot: samePath(projectDir, root),
     workspaceRoot: getCurrentWorkspacePath(),
