@@ -1,0 +1,34 @@
+/** What a system prompt is made from. */
+import type { AgentMode } from '@larkspan/core/types/permissions.ts'
+import type { ProjectInfo } from '@larkspan/core/types/project.ts'
+import type { ToolScope } from '../../base/tools/toolContext.ts'
+
+export interface PromptFacts extends ToolScope {
+  /** Absent when none is open, or it could not be loaded. */
+  project?: ProjectInfo
+  modelLabel?: string
+  /** The editor's file, as the page names it. */
+  activeFile?: string
+  /** Auto when absent. */
+  agentMode?: AgentMode
+  /** The stage of a product that the page shows. */
+  productStage?: string
+  /** Ranks the memories. */
+  lastUserMessage?: string
+  /** The names of the tools that the model is really shown. Absent means all, an empty list none. */
+  visibleTools?: string[]
+}
+
+export interface PromptContext extends PromptFacts {
+  /** "generic" without a project. */
+  projectType: string
+  /** The project has a board and a port. */
+  isEmbedded: boolean
+}
+
+/** Whether at least one of the tools is shown. A name that ends in `*` stands for all that begin like it. */
+export function hasAnyVisibleTool({ visibleTools }: PromptFacts, ...names: string[]): boolean {
+  const fits = (tool: string, name: string) =>
+    name.endsWith('*') ? tool.startsWith(name.slice(0, -1)) : tool === name
+  return visibleTools?.some((tool) => names.some((name) => fits(tool, name))) ?? true
+}

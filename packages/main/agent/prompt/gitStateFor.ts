@@ -1,0 +1,51 @@
+/** The prompt's line on a folder's repository: the branch, and what is not committed. */
+
+import { cutText } from '@larkspan/core/text/cutText.ts'
+import { withBudget } from '@larkspan/system/withBudget.ts'
+import { lookSafely } from '../../git/repo/lookSafely.ts'
+import { makeRunner } from '../../git/run/makeRunner.ts'
+import { repoAt } from '../../git/run/repoAt.ts'
+
+const TIMEOUT_MS = 1500
+const REUSE_MS = 5000
+/** Where there is no repository, or git is too slow, there will hardly be an answer a moment later. */
+const REUSE_EMPTY_MS = 30_000
+const MAX_ENTRIES = 8
+const MAX_PATH_CHARS = 60
+
+let latest: { folder: string; line: Promise<string>; goodUntil: number } | undefined
+
+/** Empty outside a repository and whenever git fails. Callers that come close together share one answer. */
+export function gitStateFor(folder: string): Promise<string> {
+  if (latest?.folder === folder && Date.now() < latest.goodUntil) return latest.line
+  const asked = {
+    folder,
+    goodUntil: Date.now() + REUSE_MS,
+    line: readStatus(folder)
+      .catch(() => '')
+      .then((status): string => {
+        if (!status) asked.goodUntil = Date.now() + REUSE_EMPTY_MS
+        return status && describe(status)
+      }),
+  }
+  latest = asked
+  return asked.line
+}
+
+async function readStatus(folder: string): Promise<string> {
+  const git = await makeRunner()
+  if (!git.ok) return ''
+  const repo = repoAt(git.runner, folder, ['-c', 'core.quotepath=false'])
+  const status = await withBudget(lookSafely(repo, ['status', '--porcelain=v1', '--branch']), TIMEOUT_MS)
+  return status?.ok ? status.stdout : ''
+}
+
+function describe(status: string): string {
+  const [head = '', ...entries] = status.split('\n').filter(Boolean)
+  const branch = /^## (?:No commits yet on )?(\S+)/.exec(head)?.[1] ?? '?'
+  const listed = entries
+    .slice(0, MAX_ENTRIES)
+    .map((entry) => `${entry.slice(0, 2)} ${cutText(entry.slice(3).trim(), MAX_PATH_CHARS)}`)
+  const changes = entries.length > 0 ? [`${entries.length} uncommitted`, ...listed] : []
+  return `- Git: ${[`branch: ${branch}`, ...changes].join('；')}`
+}

@@ -1,0 +1,35 @@
+/** A project's files in one line: how many lie in which folder, and those that a reader would open first. */
+import type { ProjectFileEntry } from '@larkspan/core/types/project.ts'
+
+const MAX_KEY_FILES = 15
+const BY_IMPORTANCE = [
+  /\.ino$/i,
+  /^main\.(?:py|cpp|c|ts|rs)$/i,
+  /^readme(?:\.md)?$/i,
+  /^(?:package\.json|cargo\.toml|pyproject\.toml|requirements\.txt)$/i,
+  /\.h(?:pp)?$/i,
+  /^/,
+]
+const byName = new Intl.Collator().compare
+
+export const withSlashes = (path: string): string => path.replaceAll('\\', '/')
+
+export function summarizeProjectFiles(files: Pick<ProjectFileEntry, 'name' | 'relativePath'>[]): string {
+  if (files.length === 0) return '(empty project)'
+  const ranked = files.map(({ name, relativePath }) => ({
+    name,
+    path: withSlashes(relativePath),
+    rank: BY_IMPORTANCE.findIndex((pattern) => pattern.test(name)),
+  }))
+  const folders = [
+    ...Map.groupBy(ranked, ({ path }) => path.slice(0, Math.max(0, path.lastIndexOf('/'))) || '.'),
+  ]
+    .sort(([one], [other]) => byName(one, other))
+    .map(([folder, inside]) => `${folder}/ (${inside.length})`)
+  const keyFiles = ranked
+    .sort((one, other) => one.rank - other.rank || byName(one.name, other.name))
+    .slice(0, MAX_KEY_FILES)
+    .map(({ path }) => path)
+  const others = files.length > MAX_KEY_FILES ? ` … 及另外 ${files.length - MAX_KEY_FILES} 个文件` : ''
+  return `${files.length} files · dirs: ${folders.join(', ')} · key: ${keyFiles.join(', ')}${others}。用 list_files / search_files 探索全量文件结构与内容，不要假设不存在的文件。`
+}
