@@ -7,6 +7,7 @@ import { chatCardTexts } from './texts/chatCardTexts.ts'
 import { chatStepTexts } from './texts/chatStepTexts.ts'
 import { chatTexts } from './texts/chatTexts.ts'
 import { commandTexts } from './texts/commandTexts.ts'
+import { customModelTexts } from './texts/customModelTexts.ts'
 import { editorTexts } from './texts/editorTexts.ts'
 import { explorerTexts } from './texts/explorerTexts.ts'
 import { gitSharedTexts } from './texts/gitSharedTexts.ts'
@@ -21,6 +22,7 @@ import { toolchainTexts } from './texts/toolchainTexts.ts'
 import { workbenchTexts } from './texts/workbenchTexts.ts'
 
 export const appTexts = joinTables(
+  customModelTexts,
   editorTexts,
   chatTexts,
   chatStepTexts,

@@ -6,6 +6,7 @@ export const settingsPages: SettingsPages = {
   general: lazyView(() => import('../features/settings/pages/GeneralPage.tsx'), 'GeneralPage'),
   appearance: lazyView(() => import('../features/settings/pages/AppearancePage.tsx'), 'AppearancePage'),
 
+  models: lazyView(() => import('../features/models/CustomModelEditor.tsx'), 'CustomModelEditor'),
   workflow: lazyView(() => import('../features/settings/pages/WorkflowPage.tsx'), 'WorkflowPage'),
   completion: lazyView(() => import('../features/settings/pages/CompletionPage.tsx'), 'CompletionPage'),
   skills: lazyView(() => import('../features/skills/SkillsPage.tsx'), 'SkillsPage'),

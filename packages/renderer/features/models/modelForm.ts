@@ -1,0 +1,62 @@
+/** The form that adds a model: what it holds, and the model that its entries describe. */
+import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
+import type { CustomModel, ProviderEntry } from '@larkspan/core/types/provider.ts'
+import { MODEL_LABELS } from '../chat/models.ts'
+import { needsKey } from './customModels.ts'
+
+/** In place of a listed provider or model: one that the user types. */
+export const OTHER = '_custom'
+
+export interface ModelForm {
+  provider: string
+  /** A preset, or `OTHER`. */
+  choice: string
+  typedModel: string
+  label: string
+  baseURL: string
+  apiKey: string
+}
+
+export const EMPTY_FORM: ModelForm = {
+  provider: '',
+  choice: '',
+  typedModel: '',
+  label: '',
+  baseURL: '',
+  apiKey: '',
+}
+
+/** Only the key outlasts a change of the provider. */
+export function withProvider({ apiKey }: ModelForm, provider: string, entry?: ProviderEntry): ModelForm {
+  const choice = provider === OTHER ? OTHER : entry?.defaultModel || entry?.models[0] || ''
+  return { ...EMPTY_FORM, apiKey, provider, choice, baseURL: entry?.baseURL ?? '' }
+}
+
+export function modelOf(form: ModelForm): Omit<CustomModel, 'id'> {
+  const isTyped = form.choice === OTHER
+  const model = isTyped ? form.typedModel.trim() : form.choice
+  return {
+    provider: form.provider === OTHER ? 'custom' : form.provider,
+    model,
+    apiKey: form.apiKey.trim(),
+    label: isTyped ? form.label.trim() || model : modelDisplayName(model),
+    baseURL: form.baseURL.trim().replace(/\/+$/, ''),
+  }
+}
+
+export function problemOf({
+  provider,
+  model,
+  apiKey,
+  baseURL,
+}: Omit<CustomModel, 'id'>): AppTextKey | undefined {
+  if (!model) return 'ai.custom.err.modelId'
+  if (provider === 'custom' && !baseURL) return 'ai.custom.err.baseUrl'
+  return !apiKey && needsKey(baseURL) ? 'ai.custom.err.key' : undefined
+}
+
+/** "qwen3-coder-plus" reads "Qwen3 Coder Plus". */
+export function modelDisplayName(id: string): string {
+  const words = id.split(/[-/]/).map((word) => word.charAt(0).toUpperCase() + word.slice(1))
+  return MODEL_LABELS[id] ?? words.join(' ')
+}
