@@ -135,7 +135,7 @@ const undoing = {
   redoLastTurn: requestBy('ai:redoLastTurn', lastTurn, writeLastTurn).gives<RevertResult>(),
   turnBatches: request('ai:turnBatches', sessionId).gives<BatchSummary[]>(),
   rewindCode: request('ai:rewindCode', sessionId, targetUserMessageId).gives<RevertResult>(),
-  redoRewind: request('ai:redoRewind').gives<RevertResult>(),
+  redoRewind: request('ai:redoRewind', sessionId).gives<RevertResult>(),
   truncateBatches: request('ai:truncateBatches', sessionId, targetUserMessageId).gives<{ dropped: number }>(),
   /** The id "__clear__" keeps none. */
   keepBatchesUpTo: request('ai:keepBatchesUpTo', sessionId, ['userMessageId', text]).gives<{

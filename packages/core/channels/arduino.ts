@@ -1,6 +1,6 @@
 /** Boards, compiling, uploading, the serial monitor, libraries and platforms. */
 
-import { anything, fields, list, maybe, number, text } from '../json/checks.ts'
+import { fields, list, maybe, number, oneOf, text } from '../json/checks.ts'
 import type { Result } from '../result.ts'
 import type {
   BoardDetails,
@@ -29,13 +29,21 @@ export const board = {
 /** A line of a run's output, or the end of a plugin tool's. */
 export type OutputEvent = { type: 'stdout' | 'stderr'; line: string } | { done: true; ok: boolean }
 
+const compileError = fields({
+  file: text,
+  line: number,
+  column: number,
+  message: text,
+  category: oneOf('error', 'warning', 'note'),
+})
+
 export const compile = {
   cancel: request('compile:cancel').gives<void>(),
   /** The text of a core's or a library's source that the last build complained of; null for any other file. */
   readSource: request('compile:readSource', ['path', text]).gives<string | null>(),
   aiFix: requestWith(
     'compile:aiFix',
-    fields({ projectPath: text, fqbn: text, errors: list(anything) }),
+    fields({ projectPath: text, fqbn: text, errors: list(compileError) }),
   ).gives<AiFixResult>(),
   onProgress: event<{ percent: number }>()('compile:onProgress'),
   onOutput: event<OutputEvent>()('compile:onOutput'),

@@ -19,6 +19,7 @@ import { projectMessages } from './texts/projectMessages.ts'
 import { serialMessages } from './texts/serialMessages.ts'
 import { settingsMessages } from './texts/settingsMessages.ts'
 import { simulatorMessages } from './texts/simulatorMessages.ts'
+import { turnMessages } from './texts/turnMessages.ts'
 import { workbenchMessages } from './texts/workbenchMessages.ts'
 
 export const mainTexts = joinTables(
@@ -40,6 +41,7 @@ export const mainTexts = joinTables(
   simulatorMessages,
   settingsMessages,
   workbenchMessages,
+  turnMessages,
 ) satisfies Texts
 
 export type MainTextKey = keyof typeof mainTexts

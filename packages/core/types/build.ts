@@ -21,6 +21,7 @@ export interface CompileResult {
 export interface AiFixResult {
   fixed?: boolean
   rounds?: number
+  appliedEdits?: number
   error?: string
 }
 

@@ -14,9 +14,6 @@ import { accountBase } from '../base/accountBase.ts'
 import { say } from '../base/say.ts'
 import { getAccountToken } from './accountSession.ts'
 
-/** What helps with small jobs when the user has no model of their own. */
-export const DEFAULT_HOSTED_MODEL = { providerName: 'deepseek', modelName: 'deepseek-flash' }
-
 export interface AccountChat {
   providerName: string
   modelName: string

@@ -1,10 +1,13 @@
 /** Where a lower floor needs a higher one it offers a seam. Here each gets its other end, a line for each. */
+
 import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
 import { setHooksConfigSource } from '@larkspan/engine/hooks/toolHooks.ts'
 import { ensureProjectIndexed } from '../../agent/indexer/indexer.ts'
+import { gitModelCompleter } from '../../agent/models/gitModelCompleter.ts'
 import { appLanguage } from '../../base/say.ts'
 import { getExtra } from '../../base/settings/store.ts'
 import { setManifestSource } from '../../base/settings/stripSecrets.ts'
+import { setGitCompleter } from '../../git/gitCompleter.ts'
 import { productSkeleton } from '../../product/productSkeleton.ts'
 import { recordCompileEvidence } from '../../product/recordEvidence.ts'
 import { setAfterCompile } from '../../toolchain/arduino/compile/afterCompile.ts'
@@ -19,6 +22,7 @@ export function connectFloors(): void {
   setManifestSource(pluginManager.getManifest)
   setHooksConfigSource(getExtra)
   fileChangeTracker.language = appLanguage
+  setGitCompleter(gitModelCompleter)
   onProjectOpened(ensureProjectIndexed)
   setProjectPlugins(pluginsForProjects)
   addProjectTemplate('product', productSkeleton)

@@ -1,6 +1,7 @@
 /** What stops, and in which order, after the page has saved. */
 
 import { closeSessionStore } from '@larkspan/engine/sessions/sessionStore.ts'
+import { cancelPendingRun } from '../../agent/chat/withSessionTurn.ts'
 import { stopIndexer } from '../../agent/indexer/indexer.ts'
 import { flushConfigSave } from '../../base/settings/store.ts'
 import { stopGitService } from '../../git/gitService.ts'
@@ -22,6 +23,7 @@ import { runSteps, type Step } from './runSteps.ts'
 const STEP_LIMIT_MS = 10_000
 
 const shutdownSteps: Step[] = [
+  ['AI 回合', cancelPendingRun],
   ['语言服务器', () => languageServer.stop()],
   ['插件命令', endAllCalls],
   ['Arduino CLI', endCliRuns],

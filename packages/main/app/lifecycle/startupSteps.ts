@@ -2,11 +2,13 @@
 
 import { dirname } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
+import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
 import { cleanupToolOutputs } from '@larkspan/engine/results/toolOutput.ts'
 import { initSessionStore } from '@larkspan/engine/sessions/sessionStore.ts'
 import { removeLeftovers } from '@larkspan/system/removeLeftovers.ts'
 import { refreshPathFromRegistry } from '@larkspan/system/searchPath.ts'
 import { startIndexer } from '../../agent/indexer/indexer.ts'
+import { turnsFolder } from '../../agent/sessions/sessionFiles.ts'
 import { desktop } from '../../base/desktop.ts'
 import { getConfigPath, getUserDataPath } from '../../base/folders.ts'
 import { applyProxy } from '../../base/proxy/applyProxy.ts'
@@ -50,6 +52,7 @@ const startupSteps: Step[] = [
   ['Arduino CLI configuration', applyEnvContributions],
   ['workspace folders', ensureWorkspaceDirs],
   ['session store', () => initSessionStore(getUserDataPath())],
+  ['undo history', () => fileChangeTracker.setTurnsDir(turnsFolder())],
   ['indexer', () => startIndexer({ userDataDir: getUserDataPath() })],
   ['plugin views', () => desktop().serveViews(findViewFile)],
   ['serial monitor', () => desktop().page.onDisconnect(() => monitorService.close())],

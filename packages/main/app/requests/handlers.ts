@@ -5,8 +5,12 @@
 
 import { joinTables } from '@larkspan/core/json/joinTables.ts'
 import { accountHandlers } from '../../account/handlers.ts'
+import { chatHandlers } from '../../agent/chat/handlers.ts'
 import { indexerHandlers } from '../../agent/indexer/handlers.ts'
 import { memoryHandlers } from '../../agent/memory/handlers.ts'
+import { modelHandlers } from '../../agent/models/handlers.ts'
+import { repairHandlers } from '../../agent/repair/handlers.ts'
+import { sessionHandlers } from '../../agent/sessions/handlers.ts'
 import type { AllHandlers, SomeHandlers } from '../../base/handlerTypes.ts'
 import { gitHandlers } from '../../git/handlers.ts'
 import { simulatorHandlers } from '../../product/simulatorHandlers.ts'
@@ -35,6 +39,10 @@ import type { MissingChannel } from './missing.ts'
 
 export const handlers: Omit<AllHandlers, MissingChannel> & SomeHandlers = joinTables(
   accountHandlers,
+  modelHandlers,
+  chatHandlers,
+  sessionHandlers,
+  repairHandlers,
   pluginHandlers,
   toolchainHandlers,
   backendHandlers,

@@ -4,6 +4,7 @@ import { resolve } from 'node:path'
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import type { Result } from '@larkspan/core/result.ts'
 import { isPageSetting, type PageSettingKey } from '@larkspan/core/settings/settings.ts'
+import { followChosenModel, followCustomModels } from '../../agent/models/followCustomModels.ts'
 import { defaultWorkspacePath } from '../../base/folders.ts'
 import type { SomeHandlers } from '../../base/handlerTypes.ts'
 import { applyProxy, getProxyStatus, proxyAddress } from '../../base/proxy/applyProxy.ts'
@@ -38,6 +39,8 @@ const trimmed = (value: unknown) => String(value ?? '').trim()
 
 /** Every other setting of the page is stored as it comes. */
 const HANDLING: Partial<Record<PageSettingKey, Handling>> = {
+  activeModelId: { apply: followChosenModel },
+  customModels: { apply: followCustomModels },
   gitPath: { tidy: trimmed, apply: forgetGitProbe },
   hooks: { refuse: gateHooks },
   mcpEnabled: { tidy: Boolean, apply: () => void syncMcpServers() },

@@ -31,10 +31,19 @@ export async function compileTool(args: ToolArgs, context: ToolContext): Promise
   if (context.signal.aborted) return 'Cancelled.'
   const report = new BuildReport('compile')
   try {
-    return report.finish(await countAsBuild(compile(args, context, report)))
+    return report.finish(await compileReporting(args, context, report))
   } catch (error) {
     return context.signal.aborted ? report.finish(cancelledBuild()) : report.refuse(errorText(error))
   }
+}
+
+/** One build within a report that the caller ends. Throws when it cannot begin. */
+export function compileReporting(
+  args: ToolArgs,
+  context: ToolContext,
+  report: BuildReport,
+): Promise<CompileResult> {
+  return countAsBuild(compile(args, context, report))
 }
 
 async function compile(args: ToolArgs, context: ToolContext, report: BuildReport): Promise<CompileResult> {

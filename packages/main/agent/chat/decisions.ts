@@ -1,0 +1,44 @@
+/** What turns have asked the user. Each question ends once: by its answer, by a Stop, or after five minutes. */
+import { randomInt } from 'node:crypto'
+import type { PlanDecision, ToolDecision } from '@larkspan/core/types/agentRun.ts'
+import type { AskUserAnswers } from '@larkspan/core/types/askUser.ts'
+
+const WAIT_MS = 300_000
+
+class Decisions<Answer> {
+  readonly #waiting = new Map<string, (answer: Answer) => void>()
+  readonly #unanswered: Answer
+
+  constructor(unanswered: Answer) {
+    this.#unanswered = unanswered
+  }
+
+  wait(id: string, signal: AbortSignal): Promise<Answer> {
+    const { promise, resolve } = Promise.withResolvers<Answer>()
+    const giveUp = () => this.answer(id, this.#unanswered)
+    const timer = setTimeout(giveUp, WAIT_MS)
+    signal.addEventListener('abort', giveUp)
+    this.#waiting.set(id, (answer) => {
+      this.#waiting.delete(id)
+      clearTimeout(timer)
+      signal.removeEventListener('abort', giveUp)
+      resolve(answer)
+    })
+    if (signal.aborted) giveUp()
+    return promise
+  }
+
+  /** False when nothing waits under the id, as for a card that is out of date. */
+  answer(id: string, answer: Answer): boolean {
+    const settle = this.#waiting.get(id)
+    settle?.(answer)
+    return settle !== undefined
+  }
+}
+
+export const toolDecisions = new Decisions<ToolDecision>({ action: 'reject' })
+export const planDecisions = new Decisions<PlanDecision>({ action: 'reject' })
+export const userAnswers = new Decisions<AskUserAnswers>({ answers: null })
+
+export const newDecisionId = (prefix: string): string =>
+  `${prefix}_${Date.now().toString(36)}${randomInt(36 ** 3, 36 ** 4).toString(36)}`

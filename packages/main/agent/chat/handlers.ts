@@ -1,0 +1,66 @@
+/** The chat's turns: starting and stopping one, answering its questions, and taking back what it did to the files. */
+import type { RunResult } from '@larkspan/core/types/agentRun.ts'
+import type { RevertResult } from '@larkspan/core/types/fileChanges.ts'
+import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
+import { getAccountToken } from '../../account/accountSession.ts'
+import type { SomeHandlers } from '../../base/handlerTypes.ts'
+import { say } from '../../base/say.ts'
+import { announceRewritten } from '../../git/announceRewritten.ts'
+import { getCurrentProvider } from '../models/currentProvider.ts'
+import { hostedModel, ownKeyModel, type TurnModel } from '../models/TurnModel.ts'
+import { applyAgentMode } from './applyAgentMode.ts'
+import { planDecisions, toolDecisions, userAnswers } from './decisions.ts'
+import type { AgentTurnRequest } from './runChatTurn.ts'
+import { cancelPendingRun, withSessionTurn } from './withSessionTurn.ts'
+
+export const chatHandlers = {
+  'ai:agent': (request) => {
+    const provider = getCurrentProvider()
+    return provider
+      ? startTurn(request, ownKeyModel(provider))
+      : { outcome: 'failed', content: say('turn.noProvider') }
+  },
+  'ai:agentAccountStream': ({ provider, model, ...request }) =>
+    getAccountToken()
+      ? startTurn(request, hostedModel(provider, model))
+      : { outcome: 'failed', content: say('account.signInFirst'), status: 401 },
+  // A compile or a plugin's call that the turn began ends with its signal; one that the user began goes on.
+  'ai:cancelAgent': () => void cancelPendingRun(),
+  'ai:setAgentMode': applyAgentMode,
+  'ai:contextUsage': async (request) => (await import('./measureContext.ts')).measureContext(request),
+
+  'ai:toolDecision': ({ id, ...decision }) => void toolDecisions.answer(id, decision),
+  'ai:userQuestionDecision': ({ decisionId, answers }) => void userAnswers.answer(decisionId, { answers }),
+  'ai:planDecision': ({ decisionId, action, feedback }) => {
+    if (action !== 'approve-auto') planDecisions.answer(decisionId, { action, feedback })
+    else if (planDecisions.answer(decisionId, { action: 'approve', mode: 'auto' })) applyAgentMode('auto')
+  },
+
+  'ai:turnBatches': ({ sessionId }) => fileChangeTracker.getSessionBatches(sessionId),
+  'ai:undoLastTurn': ({ sessionId, ...step }) =>
+    announce(fileChangeTracker.undoLastTurn(sessionId || undefined, step)),
+  'ai:redoLastTurn': ({ sessionId, ...step }) =>
+    announce(fileChangeTracker.redoLastTurn(sessionId || undefined, step)),
+  'ai:rewindCode': ({ sessionId, targetUserMessageId }) =>
+    announce(fileChangeTracker.rewindCode(sessionId, targetUserMessageId)),
+  'ai:redoRewind': ({ sessionId }) => announce(fileChangeTracker.redoRewind(sessionId)),
+  'ai:truncateBatches': ({ sessionId, targetUserMessageId }) => ({
+    dropped: fileChangeTracker.truncateBatches(sessionId, targetUserMessageId),
+  }),
+  'ai:keepBatchesUpTo': ({ sessionId, userMessageId }) => ({
+    dropped: fileChangeTracker.keepBatchesUpTo(sessionId, userMessageId),
+  }),
+} satisfies SomeHandlers
+
+/** Engine, tools and prompt are loaded when they are first needed. */
+function startTurn(request: AgentTurnRequest, model: TurnModel): Promise<RunResult> {
+  return withSessionTurn(async (signal) =>
+    (await import('./runChatTurn.ts')).runChatTurn(request, model, signal),
+  )
+}
+
+/** Lets the editor's tabs and the explorer follow the files. */
+async function announce(result: RevertResult): Promise<RevertResult> {
+  await announceRewritten(result.reverted.map(({ path }) => path))
+  return result
+}

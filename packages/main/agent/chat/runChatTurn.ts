@@ -1,0 +1,86 @@
+/** A turn that the user watches in the chat. It works on the real project, and leaves a checkpoint behind. */
+import type { RunResult } from '@larkspan/core/types/agentRun.ts'
+import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
+import { detectVisionPermission, extractAttachedPaths } from '@larkspan/engine/vision/selfCheck.ts'
+import type { AllHandlers } from '../../base/handlerTypes.ts'
+import { getExtra } from '../../base/settings/store.ts'
+import type { ToolRunOptions } from '../../base/tools/ToolRun.ts'
+import { onAgentTurnEnd } from '../../git/checkpoints/onAgentTurnEnd.ts'
+import { getCurrentWorkspacePath, pickedFiles, validateProjectPath } from '../../workspace/project/trust.ts'
+import { getCurrentProvider } from '../models/currentProvider.ts'
+import type { TurnModel } from '../models/TurnModel.ts'
+import { summarizeForCompaction } from '../sessions/summarizeForCompaction.ts'
+import { INTERACTIVE_TURNS_CEILING } from '../tools/createExecuteTool.ts'
+import { lastUserContent } from '../turn/lastUserContent.ts'
+import { runTurn, stoppedRun } from '../turn/runTurn.ts'
+import { applyAgentMode } from './applyAgentMode.ts'
+import { pageOfTurn } from './pageOfTurn.ts'
+
+export type AgentTurnRequest = Parameters<AllHandlers['ai:agent']>[0]
+
+export async function runChatTurn(
+  request: AgentTurnRequest,
+  model: TurnModel,
+  signal: AbortSignal,
+): Promise<RunResult> {
+  if (signal.aborted) return stoppedRun()
+  const { messages, sessionId, activeFile, productStage, fqbn = '', port = '' } = request
+  const userMessageId = request.turnMeta?.userMessageId
+  const scope = {
+    workspacePath: getCurrentWorkspacePath(),
+    projectPath: admitProject(request.projectPath),
+    fqbn,
+    port,
+  }
+
+  const { result, batch } = await runTurn({
+    ...pageOfTurn(userMessageId, sessionId, signal),
+    model,
+    messages,
+    sessionId,
+    userMessageId,
+    scope,
+    agentMode: getExtra('agentMode'),
+    activeFile,
+    productStage,
+    signal,
+    tracker: fileChangeTracker,
+    toolOptions: toolOptionsFor(model, lastUserContent(messages)),
+    limits: { maxTurnsCeiling: INTERACTIVE_TURNS_CEILING },
+    summarize: summarizeForCompaction,
+  })
+  // By now the project may be one that the turn has created.
+  const { projectPath } = scope
+  onAgentTurnEnd({
+    projectPath,
+    sessionId: sessionId ?? '',
+    userMessageId,
+    changedFiles: batch.changes.length,
+  })
+  return result
+}
+
+/** Empty for a folder outside the workspace: the turn then runs without a project. */
+export function admitProject(path: string | undefined): string {
+  try {
+    return path ? validateProjectPath(path) : ''
+  } catch {
+    console.warn('[Agent] 忽略工作区外的 projectPath:', path)
+    return ''
+  }
+}
+
+function toolOptionsFor({ execPath, type, label }: TurnModel, userText: string): Partial<ToolRunOptions> {
+  return {
+    setAgentMode: applyAgentMode,
+    taskDefaults: () => ({
+      model: execPath === 'account' ? `${type}-${label}` : label,
+      execPath,
+      timezone: Intl.DateTimeFormat().resolvedOptions().timeZone,
+    }),
+    customVision: getCurrentProvider()?.config,
+    pickedFiles,
+    userImagePaths: extractAttachedPaths(userText),
+    visionSelfCheck: getExtra('visionSelfCheck') || detectVisionPermission(userText),
+  }
+}

@@ -1,0 +1,27 @@
+/** One turn of the chat at a time: a new one stops all before it, and waits a while for them to end. */
+import { withBudget } from '@larkspan/system/withBudget.ts'
+
+/** A turn that takes longer to stop is left to end by itself. */
+const WAIT_MS = 10_000
+
+/** Those that run and those that wait. */
+const turns = new Set<{ stop: AbortController; ended: Promise<unknown> }>()
+
+export const isUserTurnRunning = (): boolean => turns.size > 0
+
+/** Stops every turn, which also refuses whatever they have asked the user. Resolves when they have ended. */
+export function cancelPendingRun(): Promise<unknown> {
+  for (const { stop } of turns) stop.abort()
+  return Promise.allSettled([...turns].map(({ ended }) => ended))
+}
+
+/** The signal may be aborted already when `run` gets it: a Stop or a newer turn came during the wait. */
+export function withSessionTurn<T>(run: (signal: AbortSignal) => Promise<T>): Promise<T> {
+  const stop = new AbortController()
+  const ended: Promise<T> = withBudget(cancelPendingRun(), WAIT_MS)
+    .then(() => run(stop.signal))
+    .finally(() => turns.delete(turn))
+  const turn = { stop, ended }
+  turns.add(turn)
+  return ended
+}

@@ -1,0 +1,45 @@
+/** The model of a turn: on the user's own key or hosted by the account service. No turn knows which. */
+import type { BaseAIProvider } from '@larkspan/ai/providers/BaseAIProvider.ts'
+import type { AIToolChatResponse, ChatMessage, StreamChunk, ToolDef } from '@larkspan/core/types/chat.ts'
+import type { ThinkingLevel } from '@larkspan/core/types/provider.ts'
+import { streamAccountChat } from '../../account/streamAccountChat.ts'
+import { labelOf, setThinkingLevel } from './currentProvider.ts'
+
+export interface TurnModel {
+  execPath: 'local' | 'account'
+  /** The provider's type, or the hosted provider's name. */
+  type: string
+  /** The model's name, else the type. */
+  label: string
+  /** One streamed request; it throws when that fails. */
+  call(request: ModelCall): Promise<AIToolChatResponse>
+}
+
+export interface ModelCall {
+  messages: readonly ChatMessage[]
+  tools: readonly ToolDef[]
+  thinkingLevel: ThinkingLevel
+  onChunk(chunk: StreamChunk): void
+  isCancelled(): boolean
+}
+
+export function ownKeyModel(provider: BaseAIProvider): TurnModel {
+  return {
+    execPath: 'local',
+    type: provider.type,
+    label: labelOf(provider),
+    call({ messages, tools, thinkingLevel, onChunk, isCancelled }) {
+      setThinkingLevel(provider, thinkingLevel)
+      return provider.streamChatWithTools(messages, tools, onChunk, { isCancelled })
+    },
+  }
+}
+
+export function hostedModel(providerName: string, modelName: string): TurnModel {
+  return {
+    execPath: 'account',
+    type: providerName,
+    label: modelName || providerName,
+    call: (request) => streamAccountChat({ providerName, modelName, ...request }),
+  }
+}

@@ -1,0 +1,33 @@
+/** Choosing a model, and the requests that are one question to it. */
+import { createAIProvider } from '@larkspan/ai/createAIProvider.ts'
+import { getAICache } from '@larkspan/ai/oneShot/AICache.ts'
+import { PromptTemplates } from '@larkspan/ai/oneShot/PromptTemplates.ts'
+import type { SomeHandlers } from '../../base/handlerTypes.ts'
+import { getCurrentProvider, setCurrentProvider, setThinkingLevel } from './currentProvider.ts'
+import { cancelTranscription, transcribeRecording } from './transcribeRecording.ts'
+
+export const modelHandlers = {
+  'ai:setProvider': setCurrentProvider,
+  'ai:setThinkingLevel': (level) => {
+    setThinkingLevel(getCurrentProvider(), level)
+    getAICache().clear()
+  },
+  'ai:validateKey': (settings) =>
+    createAIProvider({ ...settings, type: settings.type || 'generic' }).validateApiKey(),
+
+  'ai:getCompletion': ({ codeBefore, codeAfter }) => {
+    const provider = getCurrentProvider()
+    if (!provider) return { text: '' }
+    const cache = getAICache()
+    const { user, system } = PromptTemplates.codeCompletion
+    return cache.getOrCompute(cache.completionKey(codeBefore, codeAfter), cache.TTL.completion, async () => ({
+      text: (await provider.complete(user(codeBefore, codeAfter), system)).trim(),
+    }))
+  },
+
+  'ai:transcribe': ({ wav, durationMs, language }) => transcribeRecording(wav, durationMs, language),
+  'ai:cancelTranscribe': () => {
+    cancelTranscription()
+    return { ok: true }
+  },
+} satisfies SomeHandlers

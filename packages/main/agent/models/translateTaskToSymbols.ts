@@ -1,0 +1,42 @@
+/** Guesses the identifiers that a task in Chinese is about, so that the code index can be asked for them. */
+import { errorText } from '@larkspan/core/result.ts'
+import type { ChatMessage } from '@larkspan/core/types/chat.ts'
+import { getExtra } from '../../base/settings/store.ts'
+import { askBriefly, type BriefQuestion } from './askBriefly.ts'
+import type { TurnModel } from './TurnModel.ts'
+
+/** The turn waits for it. */
+const TIMEOUT_MS = 8000
+const CACHE_SIZE = 50
+const KEY_CHARS = 500
+const ROLE = 'You extract English code symbol candidates from a development task.'
+const INSTRUCTION =
+  '从以下开发任务中提取可能相关的代码符号名（英文标识符），仅输出逗号分隔的符号名列表，不要解释。'
+
+const cache = new Map<string, string[]>()
+
+/** Never fails: without an answer there are no guesses. */
+export async function translateTaskToSymbols(
+  model: TurnModel,
+  task: string,
+  options: Pick<BriefQuestion, 'signal' | 'onCredits'>,
+): Promise<string[]> {
+  if (model.execPath === 'local' && !getExtra('symbolTranslate')) return []
+  const key = `${model.type}::${task.slice(0, KEY_CHARS)}`
+  const known = cache.get(key)
+  if (known) return known
+  const messages: ChatMessage[] = [
+    { role: 'system', content: ROLE },
+    { role: 'user', content: `${INSTRUCTION}\n任务：${task}` },
+  ]
+  try {
+    const answer = await askBriefly(model, { ...options, messages, timeoutMs: TIMEOUT_MS })
+    const symbols = answer.split(/[,，\s]+/).filter(Boolean)
+    if (cache.size >= CACHE_SIZE) cache.clear()
+    cache.set(key, symbols)
+    return symbols
+  } catch (error) {
+    console.warn('[Agent] The task was not translated into symbols:', errorText(error))
+    return []
+  }
+}

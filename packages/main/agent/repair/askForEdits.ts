@@ -1,0 +1,78 @@
+/** Asks a model for the exact replacements that would mend a file's compile errors. */
+import { relative } from 'node:path'
+import type { BaseAIProvider } from '@larkspan/ai/providers/BaseAIProvider.ts'
+import { fieldsOf, firstText, listIn, parseJson } from '@larkspan/core/json/jsonFields.ts'
+import { errorText } from '@larkspan/core/result.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
+import type { CompileError } from '@larkspan/core/types/build.ts'
+
+const MAX_SOURCE_CHARS = 30_000
+
+const SYSTEM_PROMPT = `你是修复嵌入式 C/C++（Arduino）编译错误的专家。你会收到一个源文件的内容和它的编译错误列表。
+任务：给出精确的编辑方案。只修复这些错误，不要改动无关代码，不要重写整个文件。
+只输出一个 JSON 对象，不要 markdown 代码块，不要任何解释：
+{"edits":[{"file":"相对工作区的路径，用正斜杠","oldText":"文件中的原文（含缩进和空格），在文件中恰好出现一次","newText":"替换后的文本"}]}
+规则：
+1. oldText 必须与文件中的文本逐字符一致（包括缩进），并且在整个文件中只出现一次。
+2. 尽量一次修复列出的全部错误（缺少分号、变量未声明、拼写错误、缺少 #include 等）。
+3. 需要新增 #include 时，newText 可以是多行。
+4. 错误报在构建目录的临时 .ino.cpp 文件里时，file 要写对应的 .ino 文件。`
+
+export interface CompileFixEdit {
+  file: string
+  oldText: string
+  newText: string
+}
+
+/** A call that fails is made once more; the second failure is thrown. An answer that cannot be read has no edits. */
+export async function askForEdits(
+  provider: Pick<BaseAIProvider, 'complete'>,
+  prompt: string,
+): Promise<CompileFixEdit[]> {
+  const ask = () => provider.complete(prompt, SYSTEM_PROMPT)
+  const answer = await ask().catch((error) => {
+    console.warn('[CompileFixer] model call failed (attempt 1/2):', errorText(error))
+    return ask()
+  })
+  return parseEdits(answer)
+}
+
+export function buildFixPrompt(
+  path: string,
+  content: string,
+  errors: CompileError[],
+  workspacePath: string,
+): string {
+  const source =
+    content.length > MAX_SOURCE_CHARS
+      ? `${cutText(content, MAX_SOURCE_CHARS)}\n...（文件过长已截断）`
+      : content
+  return `修复以下 Arduino 编译错误。
+
+源文件：${relative(workspacePath, path).replaceAll('\\', '/')}
+源文件内容：
+${source}
+
+编译错误：
+${errors.map(({ file, line, column, message }) => `${file}:${line}:${column}: ${message}`).join('\n')}
+
+请输出编辑 JSON。`
+}
+
+/** Models put fences and prose around the JSON, whatever they are told. */
+export function parseEdits(answer: string): CompileFixEdit[] {
+  const fenced = /```(?:json)?(.*?)```/s.exec(answer)?.[1] ?? ''
+  const braced = answer.slice(answer.indexOf('{'), answer.lastIndexOf('}') + 1)
+  return [answer, fenced, braced].map(editsIn).find((edits) => edits.length > 0) ?? []
+}
+
+function editsIn(json: string): CompileFixEdit[] {
+  return listIn(parseJson(json), 'edits')
+    .map(fieldsOf)
+    .map(({ file, oldText, newText }) => ({
+      file: firstText(file),
+      oldText: firstText(oldText),
+      newText: firstText(newText),
+    }))
+    .filter(({ file, oldText }) => file && oldText)
+}

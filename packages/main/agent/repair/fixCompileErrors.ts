@@ -1,0 +1,88 @@
+/** The AI's repair of a failed compile: it ends with a sketch that compiles, or with the files as they were. */
+import type { BaseAIProvider } from '@larkspan/ai/providers/BaseAIProvider.ts'
+import { ofCategory } from '@larkspan/core/sketch/errorParser.ts'
+import type { CompileError, CompileResult } from '@larkspan/core/types/build.ts'
+import { say } from '../../base/say.ts'
+import { readFile } from '../../workspace/project/fileContent.ts'
+import { askForEdits, buildFixPrompt } from './askForEdits.ts'
+import { resolveProjectFile } from './resolveProjectFile.ts'
+import { TrialEdits } from './TrialEdits.ts'
+
+const MAX_ROUNDS = 3
+const MAX_ERRORS_SHOWN = 5
+
+export interface Repair {
+  projectFolder: string
+  workspacePath: string
+  errors: CompileError[]
+  provider: Pick<BaseAIProvider, 'complete'>
+  recompile(): Promise<CompileResult>
+  onStatus(line: string): void
+}
+
+export interface CompileFixResult {
+  fixed: boolean
+  rounds: number
+  appliedEdits: number
+}
+
+/** Throws when the model or the compiler cannot be reached; the files are restored then too. */
+export async function fixCompileErrors(repair: Repair): Promise<CompileFixResult> {
+  const { recompile, onStatus } = repair
+  const result = { fixed: false, rounds: 0, appliedEdits: 0 }
+  const trial = new TrialEdits()
+  let errors = ofCategory(repair.errors, 'error')
+
+  async function compileAgain(status: string) {
+    onStatus(status)
+    const compiled = await recompile()
+    result.fixed = compiled.success
+    // A compile that the user has cancelled has no errors, which ends the repair.
+    errors = ofCategory(compiled.errors, 'error')
+  }
+
+  try {
+    if (errors.length === 0) await compileAgain(say('repair.compileFirst'))
+    while (errors.length > 0 && result.rounds < MAX_ROUNDS) {
+      onStatus(say('repair.round', { n: ++result.rounds, max: MAX_ROUNDS, count: errors.length }))
+      const round = await editOnce(repair, errors, trial)
+      if ('stop' in round) {
+        onStatus(round.stop)
+        break
+      }
+      result.appliedEdits += round.applied
+      await compileAgain(say('repair.recompiling'))
+    }
+    return result
+  } finally {
+    for (const line of result.fixed ? [say('repair.passed')] : await trial.restore()) onStatus(line)
+  }
+}
+
+/** Works on the file of the first error. */
+async function editOnce(
+  repair: Repair,
+  errors: CompileError[],
+  trial: TrialEdits,
+): Promise<{ applied: number } | { stop: string }> {
+  const { projectFolder, workspacePath, provider, onStatus } = repair
+  const locate = (file: string) => resolveProjectFile(file, projectFolder, workspacePath)
+  const { file } = errors[0]!
+  const path = locate(file)
+  if (!path) return { stop: say('repair.noSource', { file }) }
+  const content = await readFile(path).catch(() => undefined)
+  if (content === undefined) return { stop: say('repair.unreadable') }
+
+  const edits = await askForEdits(
+    provider,
+    buildFixPrompt(path, content, errors.slice(0, MAX_ERRORS_SHOWN), workspacePath),
+  )
+  if (edits.length === 0) return { stop: say('repair.noEdits') }
+  let applied = 0
+  for (const { file, oldText, newText } of edits) {
+    const target = locate(file)
+    if (target && (await trial.apply(target, oldText, newText))) applied++
+    else onStatus(say('repair.editMissed'))
+  }
+  return applied > 0 ? { applied } : { stop: say('repair.nothingChanged') }
+}

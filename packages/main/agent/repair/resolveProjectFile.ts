@@ -1,0 +1,26 @@
+/** The source file that a compiler's message or a model's edit means. */
+import { basename, join, resolve } from 'node:path'
+import { isFile, listNames } from '@larkspan/system/lookAround.ts'
+import { staysWithin } from '@larkspan/system/pathGuard.ts'
+
+const SOURCE_FILE = /\.(?:ino|h|hpp|c|cpp)$/i
+/** What the build makes of a sketch. */
+const GENERATED_SKETCH = /\.ino\.c(?:pp)?$/i
+
+/** Never one outside the workspace: an error in a library is worked on in the sketch. */
+export function resolveProjectFile(
+  file: string,
+  projectFolder: string,
+  workspacePath: string,
+): string | undefined {
+  const source = file.replace(GENERATED_SKETCH, '.ino')
+  const named = [
+    resolve(workspacePath, source),
+    resolve(projectFolder, source),
+    join(projectFolder, basename(source)),
+  ]
+  const sketches = listNames(projectFolder).filter((name) => name.endsWith('.ino'))
+  return [...named, ...sketches.map((name) => join(projectFolder, name))].find(
+    (path) => SOURCE_FILE.test(path) && isFile(path) && staysWithin(workspacePath, path),
+  )
+}

@@ -1,0 +1,104 @@
+/** The saved chats. Each is kept twice, in the session store and in a file; where the two differ, the later one holds. */
+import { rmSync } from 'node:fs'
+import { setImmediate as nextTurnOfLoop } from 'node:timers/promises'
+import { isScheduledSessionId } from '@larkspan/core/agent/sessionIds.ts'
+import { errorText } from '@larkspan/core/result.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
+import type {
+  ChatSessionRecord,
+  ChatSessionSummary,
+  DisplayMessage,
+} from '@larkspan/core/types/conversation.ts'
+import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
+import { planStore } from '@larkspan/engine/plans/planStore.ts'
+import * as store from '@larkspan/engine/sessions/sessionStore.ts'
+import { statOf } from '@larkspan/system/lookAround.ts'
+import { deleteIndexedSession } from '../indexer/indexer.ts'
+import { removePlanArtifact } from './planArtifact.ts'
+import {
+  listSessionFileIds,
+  readSessionFile,
+  readTurnsFile,
+  sessionFilePath,
+  turnsFilePath,
+  writeSessionFile,
+} from './sessionFiles.ts'
+import { toDisplayMessages } from './toDisplayMessages.ts'
+
+const MAX_TITLE_CHARS = 200
+/** A file is written right after its rows. One that is younger than this may hold a save that the store has missed. */
+const SAME_SAVE_MS = 2000
+
+/** Throws when the file cannot be written. */
+export function saveChatSession(record: ChatSessionRecord): void {
+  sessionFilePath(record.id) // refuses a bad id before the store takes it
+  try {
+    if (store.sessionStoreReady()) store.saveSession(record)
+  } catch (error) {
+    console.warn('[session-store] saveSession 失败（降级 JSON）:', errorText(error))
+  }
+  writeSessionFile(record)
+}
+
+/** Newest first, without the chats of scheduled runs. Only files that may know more than the store are read. */
+export async function listChatSessions(): Promise<ChatSessionSummary[]> {
+  const rows = new Map(store.loadSessionMeta().map((row) => [row.id, row]))
+  for (const id of listSessionFileIds()) {
+    const storedAt = rows.get(id)?.timestamp ?? Number.NEGATIVE_INFINITY
+    if (isScheduledSessionId(id) || (statOf(sessionFilePath(id))?.mtimeMs ?? 0) < storedAt + SAME_SAVE_MS)
+      continue
+    await nextTurnOfLoop() // hundreds of files must not hold up a turn's stream
+    const file = readSessionFile(id)
+    if (!file || file.timestamp <= storedAt) continue
+    const { title, timestamp, projectPath, projectType, messages } = file
+    rows.set(id, { id, title, timestamp, projectPath, projectType, messageCount: messages.length })
+  }
+  return [...rows.values()].sort((one, other) => other.timestamp - one.timestamp)
+}
+
+/** Only looks. */
+export function readChatSession(id: string): ChatSessionRecord | undefined {
+  const file = readSessionFile(id)
+  const stored = store.loadSession(id)
+  return stored && !(file && file.timestamp > stored.timestamp) ? stored : file
+}
+
+/** For going on with it in the chat: its plan and its undo history become the live ones. */
+export function openChatSession(id: string): ChatSessionRecord<DisplayMessage> | null {
+  const record = readChatSession(id)
+  fileChangeTracker.loadSessionTurns(id, readTurnsFile(id))
+  if (!record) return null
+  if (record.plan) planStore.restorePlan(id, record.plan)
+  // Such runs work in auto mode, in a copy. Reading their report must not let the chat's agent loose on the project.
+  const ranUnattended = isScheduledSessionId(id) || id.startsWith('bg_')
+  return {
+    ...record,
+    mode: ranUnattended ? undefined : record.mode,
+    messages: toDisplayMessages(record.messages, id),
+  }
+}
+
+export function renameChatSession(id: string, wanted: string): boolean {
+  const title = cutText(wanted.trim(), MAX_TITLE_CHARS)
+  if (!title) return false
+  const isRenamedInStore = store.renameSession(id, title)
+  try {
+    const file = readSessionFile(id)
+    if (file) writeSessionFile({ ...file, title })
+    return isRenamedInStore || file !== undefined
+  } catch (error) {
+    console.warn('[Sessions] The file keeps its old title:', errorText(error))
+    return isRenamedInStore
+  }
+}
+
+/** Removes all that is known of a chat. Throws when its file cannot be deleted. */
+export function deleteSessionFully(id: string): void {
+  rmSync(sessionFilePath(id), { force: true })
+  store.deleteSessionStore(id)
+  fileChangeTracker.loadSessionTurns(id)
+  planStore.removePlan(id)
+  void deleteIndexedSession(id)
+  rmSync(turnsFilePath(id), { force: true })
+  removePlanArtifact(id)
+}

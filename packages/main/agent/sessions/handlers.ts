@@ -1,0 +1,96 @@
+/** Saved chats, their compaction, what is remembered of them, and their plan documents. */
+import { estimateMessages } from '@larkspan/core/agent/estimateTokens.ts'
+import { attempt } from '@larkspan/core/result.ts'
+import { effectiveContextWindow } from '@larkspan/engine/context/contextWindow.ts'
+import { extractSessionMemory, type MemoryModel } from '@larkspan/engine/memory/extractSessionMemory.ts'
+import { planStore } from '@larkspan/engine/plans/planStore.ts'
+import { isFile } from '@larkspan/system/lookAround.ts'
+import { getAccountToken } from '../../account/accountSession.ts'
+import { desktop } from '../../base/desktop.ts'
+import type { SomeHandlers } from '../../base/handlerTypes.ts'
+import { say } from '../../base/say.ts'
+import { askBriefly } from '../models/askBriefly.ts'
+import { getCurrentProvider } from '../models/currentProvider.ts'
+import { hostedModel } from '../models/TurnModel.ts'
+import {
+  deleteSessionFully,
+  listChatSessions,
+  openChatSession,
+  renameChatSession,
+  saveChatSession,
+} from './chatSessions.ts'
+import { planArtifactPath, readPlanArtifact, writePlanArtifact } from './planArtifact.ts'
+import { previewCompaction } from './previewCompaction.ts'
+import { reviseChatSession } from './reviseChatSession.ts'
+import { sessionsFolder } from './sessionFiles.ts'
+
+const HOSTED_MEMORY_TIMEOUT_MS = 8000
+
+export const sessionHandlers = {
+  'ai:saveSession': ({ sessionId, projectPath, projectType, plan, ...chat }) =>
+    saveChatSession({
+      ...chat,
+      id: sessionId,
+      projectPath: projectPath || null,
+      projectType: projectType || null,
+      plan: plan ?? null,
+      timestamp: Date.now(),
+    }),
+  'ai:reviseSession': ({ sessionId, ops }) =>
+    attempt(() => {
+      reviseChatSession(sessionId, ops)
+      return {}
+    }),
+  'ai:loadSessions': listChatSessions,
+  'ai:loadSession': ({ sessionId }) => openChatSession(sessionId),
+  'ai:renameSession': ({ sessionId, title }) => ({ ok: renameChatSession(sessionId, title) }),
+  'ai:deleteSession': ({ sessionId }) => deleteSessionFully(sessionId),
+
+  'ai:compactPreview': ({ messages, keepTurns }) => previewCompaction(messages, keepTurns),
+  'ai:estimateContext': ({ messages, modelLabel }) => ({
+    estimatedTokens: estimateMessages(messages),
+    maxTokens: effectiveContextWindow(modelLabel),
+  }),
+  'ai:extractMemory': ({ sessionId }) =>
+    attempt(async () => ({ count: await extractSessionMemory(sessionId, memoryModel(), sessionsFolder()) })),
+
+  'ai:planArtifactRead': ({ sessionId }) =>
+    attempt(() => ({
+      path: planArtifactPath(required(sessionId)),
+      content: readPlanArtifact(sessionId) ?? null,
+    })),
+  'ai:planArtifactReveal': ({ sessionId }) =>
+    attempt(async () => {
+      const path = planArtifactPath(required(sessionId))
+      if (!isFile(path)) throw new Error(say('session.noPlanDocument'))
+      await desktop().showInFolder(path)
+      return { path }
+    }),
+  'ai:planDraftUpdate': ({ sessionId, plan }) => attempt(() => updatePlanDraft(required(sessionId), plan)),
+} satisfies SomeHandlers
+
+function required(sessionId: string): string {
+  if (!sessionId) throw new Error(say('session.noId'))
+  return sessionId
+}
+
+async function updatePlanDraft(sessionId: string, text: string) {
+  const updated = planStore.updatePlanDraft(sessionId, text)
+  if (!updated.ok) throw new Error(updated.error)
+  const { id: planId, title, steps, batches } = updated.plan
+  const payload = { plan: text, planId, title, steps, batches, progress: planStore.toProgress(sessionId) }
+  const written = await attempt(() => ({ path: writePlanArtifact(sessionId, text) }))
+  return written.ok ? { path: written.path, payload } : { path: null, warning: written.error, payload }
+}
+
+/** The user's own model, else a cheap hosted one. */
+function memoryModel(): MemoryModel | undefined {
+  const provider = getCurrentProvider()
+  if (provider || !getAccountToken()) return provider
+  const hosted = hostedModel('deepseek', 'deepseek-flash')
+  return {
+    chat: async (messages) => ({
+      content: await askBriefly(hosted, { messages, timeoutMs: HOSTED_MEMORY_TIMEOUT_MS }),
+    }),
+  }
+}

@@ -1,0 +1,133 @@
+/** The summary that stands in for the older part of a conversation: a hand-over, written by the user's own model. */
+import { createAIProvider } from '@larkspan/ai/createAIProvider.ts'
+import type { BaseAIProvider } from '@larkspan/ai/providers/BaseAIProvider.ts'
+import { errorText } from '@larkspan/core/result.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
+import type { ChatMessage, TokenUsage, ToolDef } from '@larkspan/core/types/chat.ts'
+import type { SummaryContext } from '@larkspan/engine/run/AgentRunnerOptions.ts'
+import { getCurrentProvider, labelOf, setThinkingLevel } from '../models/currentProvider.ts'
+import { appendDiagnostic } from '../turn/appendDiagnostic.ts'
+
+const MAX_REASON_CHARS = 200
+
+const INSTRUCTION = `CRITICAL: Respond with TEXT ONLY. Do NOT call any tools — any tool call wastes your only turn.
+
+你是交接文档助手。请把上面较早的对话浓缩成一份「交接文档」，让另一个 AI 能接着完成这项工作：这是交接，不是存档。严格按 <template> 中的结构输出，保持各节的顺序，不要输出 <template> 标签本身。
+
+<template>
+## Objective
+- [用一两句话写出用户的目标；没有则写 (none)]
+
+## Important Details
+- [约束、偏好、决定及其理由、关键事实、继续工作所需的确切背景；没有则写 (none)]
+
+## Work State
+### Completed
+- [已完成、已验证或已改动的内容；没有则写 (none)]
+
+### Active
+- [正在进行、改了一半或正在排查的内容；没有则写 (none)]
+
+### Blocked
+- [阻碍、失败的命令、未知之处；没有则写 (none)]
+
+## Errors and Fixes
+- [错误原文（尽量照录）、根因、试过的修法、当前状态（已修复 / 仍失败 / 未验证）；没有则写 (none)]
+- [已经失败、不要再试的做法；没有则写 (none)]
+
+## Next Move
+1. [马上要做的具体动作；没有则写 (none)]
+2. [已知的下一步；没有则写 (none)]
+
+## Relevant Files
+- [文件或目录的路径，以及它为什么重要；没有则写 (none)]
+
+## Critical Context
+- [不能丢失的决定与理由、用户明确的偏好、未决问题、标识符、数字和约定；没有则写 (none)]
+</template>
+
+规则：
+- 每一节都要保留，没有内容就写 "(none)"。
+- 用简短的要点，不写长段落；摘要必须比它取代的内容短。
+- 原样保留文件路径、符号名、命令、错误字符串、URL、数字以及 API 和数据约定。
+- 保留用户原话的要点：其中有意图、偏好和语气。
+- "Errors and Fixes" 必须写出当时的错误原文、根因、修法和当前状态，不能只说某事失败了。
+- 如果上文含有更早的 <history-summary>，把它当作 <previous-summary> 锚点来更新（仍成立的保留，过时的删去，并入新事实），不要从头重写。
+- 不要编造对话中没有的内容；不确定的写在 Blocked 或 Critical Context 下。
+- 用中文书写，不要提到压缩这件事本身。`
+
+interface Attempt {
+  mode: 'replay' | 'text'
+  messages: ChatMessage[]
+  tools?: ToolDef[]
+  /** For the audit. */
+  facts?: object
+}
+
+/** Never fails: without a model, or without its answer, the folded text itself is the summary. */
+export async function summarizeForCompaction(foldedText: string, context?: SummaryContext): Promise<string> {
+  const current = getCurrentProvider()
+  if (!current) return foldedText
+  // A provider of its own, or the turn that runs meanwhile would think less too.
+  const provider = createAIProvider(current.config)
+  setThinkingLevel(provider, 'fast')
+
+  const startedAt = Date.now()
+  const plainly: Attempt = {
+    mode: 'text',
+    messages: [
+      { role: 'system', content: INSTRUCTION },
+      { role: 'user', content: foldedText },
+    ],
+  }
+  for (const attempt of context?.systemPrompt && context.messages.length > 0
+    ? [replayOf(context), plainly]
+    : [plainly]) {
+    const { summary, mode, ...outcome } = await ask(provider, attempt)
+    appendDiagnostic('compaction-audit', {
+      ts: new Date().toISOString(),
+      mode,
+      sessionId: context?.sessionId,
+      model: labelOf(provider),
+      accepted: summary !== '',
+      ...outcome,
+      durationMs: Date.now() - startedAt,
+      ...attempt.facts,
+    })
+    if (summary) return summary
+  }
+  return foldedText
+}
+
+/** The turn's own prompt and tools before the folded messages, so that the service's cache pays for most of it. */
+function replayOf({ systemPrompt, systemState, messages: folded, toolDefs }: SummaryContext): Attempt {
+  const system = [systemPrompt, systemState]
+    .filter(Boolean)
+    .map((content) => ({ role: 'system' as const, content }))
+  const messages = [...system, ...folded, { role: 'user' as const, content: INSTRUCTION }]
+  const replayChars = messages.reduce((sum, { content }) => sum + (content?.length ?? 0), 0)
+  const facts = { replayMessages: folded.length, replayTools: toolDefs.length, replayChars }
+  return { mode: 'replay', messages, tools: toolDefs, facts }
+}
+
+async function ask(provider: BaseAIProvider, { mode, messages, tools }: Attempt) {
+  try {
+    const { content, usage } = await provider.completeForSummary(messages, tools)
+    const summary = content.trim()
+    return { summary, mode, ...(!summary && { reason: 'empty' }), ...countsOf(usage) }
+  } catch (error) {
+    const reason = `${mode}-error: ${cutText(errorText(error), MAX_REASON_CHARS)}`
+    return { summary: '', mode: mode === 'replay' ? 'fallback' : mode, reason }
+  }
+}
+
+function countsOf(usage: Partial<TokenUsage> = {}) {
+  const {
+    promptTokens = 0,
+    completionTokens = 0,
+    cacheReadTokens = 0,
+    cacheCreationTokens = 0,
+    totalTokens = 0,
+  } = usage
+  return { promptTokens, completionTokens, cacheReadTokens, cacheCreationTokens, totalTokens }
+}

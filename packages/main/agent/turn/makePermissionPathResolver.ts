@@ -1,0 +1,33 @@
+/** Which file a call would really write, with every link on the way followed: the permission policy goes by that. */
+import { realpathSync } from 'node:fs'
+import { basename, dirname, join, resolve } from 'node:path'
+import { type Fields, firstText } from '@larkspan/core/json/jsonFields.ts'
+import { makePathHelpers } from '@larkspan/system/makePathHelpers.ts'
+
+const WRITING_TOOLS = ['write_file', 'edit_file', 'delete_file']
+
+/** Nothing for other tools, and for a path that the tool itself will refuse. */
+export function makePermissionPathResolver(
+  workspacePath: string,
+): (name: string, args: Fields) => string | undefined {
+  const { resolvePath, resolveProjectName } = makePathHelpers(workspacePath)
+  return (name, args) => {
+    const path = firstText(args.file_path)
+    try {
+      if (path && WRITING_TOOLS.includes(name)) return canonicalTargetPath(resolvePath(path))
+      const project = path && name === 'add_file' && resolveProjectName(firstText(args.sketch_name))
+      return project ? canonicalTargetPath(resolve(project, path)) : undefined
+    } catch {
+      return undefined
+    }
+  }
+}
+
+/** The real path of a file that need not exist yet. */
+export function canonicalTargetPath(path: string): string {
+  try {
+    return realpathSync(path)
+  } catch {
+    return dirname(path) === path ? path : join(canonicalTargetPath(dirname(path)), basename(path))
+  }
+}

@@ -1,0 +1,154 @@
+/** One turn of the agent, whoever asks for it: gathers tools and prompt, runs the engine, and records what changed. */
+import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
+import { errorText } from '@larkspan/core/result.ts'
+import type { RunResult } from '@larkspan/core/types/agentRun.ts'
+import type { ChatMessage } from '@larkspan/core/types/chat.ts'
+import { CONTEXT_BUDGET, effectiveContextWindow } from '@larkspan/engine/context/contextWindow.ts'
+import type { AgentRunnerOptions } from '@larkspan/engine/run/AgentRunnerOptions.ts'
+import { runAgent } from '@larkspan/engine/run/runAgent.ts'
+import { runSubAgent } from '@larkspan/engine/subAgents/runSubAgent.ts'
+import { runVerificationAgent } from '@larkspan/engine/subAgents/runVerificationAgent.ts'
+import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
+import { indexSessionMessage } from '../indexer/indexer.ts'
+import { effectiveThinkingLevel } from '../models/effectiveThinkingLevel.ts'
+import { getToolCategory, getToolForceConfirm } from '../tools/catalogue.ts'
+import { checkHallucination } from '../tools/checkHallucination.ts'
+import { MAX_AGENT_TURNS } from '../tools/createExecuteTool.ts'
+import { lastUserContent } from './lastUserContent.ts'
+import { makePermissionPathResolver } from './makePermissionPathResolver.ts'
+import { type Preparation, prepareTurn } from './prepareTurn.ts'
+import type { Turn, TurnResult } from './Turn.ts'
+import { TurnLog } from './TurnLog.ts'
+
+/** These services want the reasoning of earlier answers back. */
+const KEEPS_REASONING = ['deepseek', 'mimo']
+/** So many windows of tokens may be spent on one turn. */
+const WINDOWS_PER_TURN = 3
+
+/** Never rejects: the result's `outcome` says how it ended. */
+export async function runTurn(turn: Turn): Promise<TurnResult> {
+  const { model, sessionId, userMessageId, signal, tracker } = turn
+  const log = new TurnLog({ sessionId, model: model.label, execPath: model.execPath })
+  const history = [...turn.messages]
+  const batch = tracker.startTurn({ sessionId, userMessageId })
+  let result: RunResult
+  try {
+    // A first connection to an MCP server can take minutes.
+    const prepared = await unlessAborted(prepareTurn(turn), signal)
+    log.markPromptDone()
+    index(turn, 'user', lastUserContent(turn.messages))
+    result = await runAgent(engineOptions(turn, prepared, log, history))
+  } catch (error) {
+    if (!signal.aborted) console.warn('[Agent] The turn could not begin:', error)
+    result = signal.aborted ? stoppedRun() : { outcome: 'failed', content: errorText(error) }
+  }
+  tracker.endTurn(batch)
+  log.finish()
+  return { result, history, batch }
+}
+
+export const stoppedRun = (): RunResult => ({ outcome: 'stopped', content: agentText('model.stopped') })
+
+function engineOptions(
+  turn: Turn,
+  prepared: Preparation,
+  log: TurnLog,
+  history: ChatMessage[],
+): AgentRunnerOptions {
+  const { model, messages, sessionId, agentMode, scope, user, event, summarize } = turn
+  const { prompt, toolDefs, allToolDefs, executeTool } = prepared
+  const { callModel, callQuietly } = modelCalls(turn, log)
+  const window = effectiveContextWindow(model.label)
+  const shared = {
+    allToolDefs,
+    executeTool,
+    getToolCategory,
+    checkHallucination,
+    summarize,
+    event,
+    isCancelled: () => turn.signal.aborted,
+  }
+  const nested = {
+    ...shared,
+    callModel: callQuietly,
+    workspacePath: scope.workspacePath,
+    modelLabel: model.label,
+  }
+
+  return {
+    ...shared,
+    systemPrompt: prompt.static,
+    systemState: prompt.dynamic,
+    messages,
+    sessionId,
+    callModel,
+    keepHistoryReasoning: KEEPS_REASONING.includes(model.type.toLowerCase()),
+
+    toolDefs,
+    getToolForceConfirm,
+    resolveToolPath: makePermissionPathResolver(scope.workspacePath),
+    projectPath: scope.projectPath,
+    ...(!turn.toolPolicy && {
+      runSubAgent: (task, scope) => runSubAgent({ ...nested, task, scope }),
+      runVerifier: (task, scope) => runVerificationAgent({ ...nested, task, scope }),
+    }),
+
+    agentMode,
+    isPlanMode: agentMode === 'plan',
+    awaitDecision: user.requestToolDecision,
+    awaitPlanApproval: user.requestPlanApproval,
+    askUser: user.requestUserAnswers,
+
+    maxTurns: MAX_AGENT_TURNS,
+    maxContextTokens: window,
+    budget: window > CONTEXT_BUDGET ? { maxTokens: WINDOWS_PER_TURN * window } : {},
+    ...turn.limits,
+
+    onInjection: (injection) => log.noteInjection(injection),
+    onSessionMessage: ({ role, content }) => index(turn, role, content),
+    onHistoryMessage: (message) => {
+      history.push(message)
+      turn.onHistoryMessage?.(message)
+    },
+  }
+}
+
+function modelCalls(
+  turn: Turn,
+  log: TurnLog,
+): Record<'callModel' | 'callQuietly', AgentRunnerOptions['callModel']> {
+  const { model, sessionId = '', signal } = turn
+  const common = {
+    thinkingLevel: effectiveThinkingLevel(sessionId, model.type, model.label, lastUserContent(turn.messages)),
+    isCancelled: () => signal.aborted,
+  }
+  return {
+    async callModel(messages, tools) {
+      log.markCall()
+      turn.onCallStart?.()
+      const reply = await model.call({
+        ...common,
+        messages,
+        tools,
+        onChunk: (chunk) => {
+          if (chunk.content) log.markFirstChunk()
+          turn.onChunk(chunk)
+        },
+      })
+      log.noteCall(messages, tools, reply.usage)
+      return reply
+    },
+    // Of a sub-agent's calls the user hears only what they cost.
+    callQuietly: (messages, tools) =>
+      model.call({
+        ...common,
+        messages,
+        tools,
+        onChunk: ({ credits }) => credits && turn.onChunk({ content: '', done: false, credits }),
+      }),
+  }
+}
+
+function index({ sessionId = '', scope, realProjectPath }: Turn, role: string, content: string): void {
+  indexSessionMessage(sessionId, realProjectPath ?? scope.projectPath, role, content)
+}

@@ -1,0 +1,139 @@
+import { existsSync, writeFileSync } from 'node:fs'
+import type { ChatSessionRecord } from '@larkspan/core/types/conversation.ts'
+import { closeSessionStore, initSessionStore } from '@larkspan/engine/sessions/sessionStore.ts'
+import { describe, expect, onTestFinished, test } from 'vitest'
+import { saveChatSession } from '../../agent/sessions/chatSessions.ts'
+import { planArtifactPath, writePlanArtifact } from '../../agent/sessions/planArtifact.ts'
+import { sessionFilePath } from '../../agent/sessions/sessionFiles.ts'
+import { summarizeForCompaction } from '../../agent/sessions/summarizeForCompaction.ts'
+import { getUserDataPath } from '../../base/folders.ts'
+import { ask, ownModel, pageAt } from './testing/pageAt.ts'
+
+const said = (...texts: string[]) =>
+  texts.map((content, index) => ({ id: `m_${content}`, role: index % 2 ? 'assistant' : 'user', content }))
+const save = (sessionId: string, ...texts: string[]) =>
+  ask('ai:saveSession', { sessionId, messages: said(...texts), title: texts[0], mode: 'plan' })
+const contentsOf = async (sessionId: string) =>
+  (await ask('ai:loadSession', { sessionId }))?.messages.map(({ content }) => content)
+const record = (id: string, messages: unknown[], timestamp = 1) =>
+  ({
+    id,
+    title: id,
+    messages,
+    mode: 'auto',
+    projectPath: null,
+    projectType: null,
+    plan: null,
+    timestamp,
+  }) as ChatSessionRecord
+
+function start(hasStore: boolean) {
+  pageAt()
+  if (hasStore) initSessionStore(getUserDataPath())
+  onTestFinished(closeSessionStore)
+}
+
+describe.each([true, false])('with a session store: %s', (hasStore) => {
+  test('a chat is saved, listed, renamed, revised, loaded and deleted', async () => {
+    start(hasStore)
+    saveChatSession(record('old', []))
+    await save('one', 'A', 'B', 'C')
+    await save('sched_1', 'Report')
+    writeFileSync(sessionFilePath('damaged'), '{"messages": [')
+    expect(await ask('ai:renameSession', { sessionId: 'one', title: '  ' })).toEqual({ ok: false })
+    expect(await ask('ai:renameSession', { sessionId: 'one', title: ' Blink ' })).toEqual({ ok: true })
+    expect(await ask('ai:loadSessions')).toMatchObject([
+      { id: 'one', title: 'Blink', messageCount: 3 },
+      { id: 'old' },
+    ])
+    expect(await ask('ai:loadSession', { sessionId: 'one' })).toMatchObject({
+      title: 'Blink',
+      mode: 'plan',
+      plan: null,
+    })
+    expect(await ask('ai:loadSession', { sessionId: 'damaged' })).toBeNull()
+
+    const ops = [
+      { type: 'insert', atSeq: 1, messages: said('X') },
+      { type: 'delete_range', fromSeq: 0 },
+    ]
+    expect(await ask('ai:reviseSession', { sessionId: 'one', ops })).toEqual({ ok: true })
+    expect(await contentsOf('one')).toEqual(['B', 'X', 'C'])
+
+    const plan = writePlanArtifact('one', '1. Blink')
+    await ask('ai:deleteSession', { sessionId: 'one' })
+    expect([await contentsOf('one'), existsSync(plan)]).toEqual([undefined, false])
+  })
+
+  test('no id names a file outside the folder', async () => {
+    start(hasStore)
+    await expect(save('../config', 'A')).rejects.toThrow('Invalid sessionId')
+    expect(await ask('ai:loadSessions')).toEqual([])
+  })
+})
+
+test('a save that the store has missed is not lost', async () => {
+  start(true)
+  saveChatSession(record('one', said('A')))
+  closeSessionStore()
+  await save('one', 'A', 'B')
+  initSessionStore(getUserDataPath())
+  expect(await contentsOf('one')).toEqual(['A', 'B'])
+  expect(await ask('ai:loadSessions')).toMatchObject([{ messageCount: 2 }])
+})
+
+test('a background run’s session opens as a chat, and leaves the mode alone', async () => {
+  start(true)
+  const calls = ['c1', 'c2'].map((id) => ({
+    id,
+    type: 'function',
+    function: { name: 'read_file', arguments: '{"file_path":"a"}' },
+  }))
+  saveChatSession(
+    record('bg_1', [
+      { role: 'user', content: 'Look' },
+      { role: 'assistant', content: 'I look.', tool_calls: calls },
+      { role: 'tool', tool_call_id: 'c1', content: 'Error: no such file' },
+      { role: 'assistant', content: 'Nothing there.' },
+    ]),
+  )
+  const session = await ask('ai:loadSession', { sessionId: 'bg_1' })
+  expect(session?.mode).toBeUndefined()
+  expect(session?.messages).toMatchObject([
+    { id: 'lm_bg_1_0', role: 'user' },
+    {
+      content: 'I look.\n\nNothing there.',
+      workLog: [{ status: 'done', failed: true, args: { file_path: 'a' } }, { status: 'interrupted' }],
+    },
+  ])
+})
+
+test('plan documents of ids that read alike are kept apart', () => {
+  expect(planArtifactPath('')).toMatch(/default-da39a3ee\.md$/)
+  expect(planArtifactPath('a/b')).not.toBe(planArtifactPath('a:b'))
+})
+
+test('a compaction folds all but the last turns into the model’s summary', async () => {
+  start(false)
+  await ownModel([{ say: 'They want a blinking LED.' }])
+  const messages = said('q1', 'a1', 'q2', 'a2')
+  expect(await ask('ai:compactPreview', { messages })).toMatchObject({ summaryMessage: null, foldedCount: 0 })
+  expect(await ask('ai:compactPreview', { messages, keepTurns: 1 })).toMatchObject({
+    summaryMessage: { _isSummary: true, content: expect.stringContaining('They want a blinking LED.') },
+    keptMessages: messages.slice(2),
+  })
+})
+
+test('a summary is tried behind the turn’s prompt, then plainly, and then done without', async () => {
+  start(false)
+  const refusal = { status: 403, error: 'No' }
+  const { requests } = await ownModel([{ say: ' ' }, { say: 'Plain' }, refusal, refusal])
+  const context = {
+    systemPrompt: 'Static',
+    toolDefs: [],
+    messages: [{ role: 'user' as const, content: 'Old' }],
+  }
+  expect(await summarizeForCompaction('Folded', context)).toBe('Plain')
+  expect(requests[0]?.body.messages[0]?.content).toBe('Static')
+  expect(await summarizeForCompaction('Folded', context)).toBe('Folded')
+})
