@@ -2,6 +2,7 @@
  * Runs of changed lines, and carrying them over to a third text by their content. A hunk is changed only where its
  * lines and their context stand exactly once; anywhere else it is skipped, never guessed.
  */
+import { hash8 } from '../text/hash8.ts'
 import { normalizeNewlines } from '../text/normalizeNewlines.ts'
 import { diffLines, MAX_DIFF_LINES } from './diffLines.ts'
 
@@ -161,12 +162,10 @@ function splitForEdit(text: string) {
   return { lines, eol: text.includes('\r\n') ? '\r\n' : '\n', trailing }
 }
 
-/** FNV-1a. With the path in it, the same change in two files has two ids. */
+/** With the path in it, the same change in two files has two ids. */
 function fingerprint(path: string, { ctxBefore, locateLines, replaceLines, ctxAfter }: HunkBlock): string {
   const text = [[path], ctxBefore, locateLines, replaceLines, ctxAfter]
     .map((lines) => lines.join('\n'))
     .join('\0')
-  let hash = 2166136261
-  for (let at = 0; at < text.length; at++) hash = Math.imul(hash ^ text.charCodeAt(at), 16777619)
-  return (hash >>> 0).toString(16).padStart(8, '0')
+  return hash8(text)
 }

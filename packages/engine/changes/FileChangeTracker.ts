@@ -3,6 +3,7 @@
  * synchronous, saves what it has changed, and never throws.
  */
 import { join, resolve } from 'node:path'
+import { SESSION_ID_RE } from '@larkspan/core/agent/sessionIds.ts'
 import type { Language } from '@larkspan/core/i18n/lookup.ts'
 import { tMain } from '@larkspan/core/i18n/mainTexts.ts'
 import { errorText } from '@larkspan/core/result.ts'
@@ -13,8 +14,6 @@ import { type Direction, moveChange } from './moveChange.ts'
 import { type Snapshot, safeReadFile } from './snapshots.ts'
 import { readTurns, writeTurnsFile } from './turnsFile.ts'
 
-/** No other id ever becomes part of a path. */
-const SESSION_ID_RE = /^[A-Za-z0-9_-]{1,64}$/
 /** In place of a message's id: the conversation has no message left. */
 const NO_MESSAGE = '__clear__'
 

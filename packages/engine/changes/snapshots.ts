@@ -1,8 +1,7 @@
 /** A file's content in a form from which it can be written back byte for byte. Nothing here throws. */
 import { isUtf8 } from 'node:buffer'
-import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { listFolder, statOf } from '@larkspan/system/lookAround.ts'
+import { bytesOf, listFolder, statOf } from '@larkspan/system/lookAround.ts'
 
 /** UTF-8 text with its byte-order mark, any other bytes, or null for a file that is not there. */
 export type Snapshot = string | Uint8Array | null
@@ -16,14 +15,9 @@ const SNIFFED_BYTES = 8192
 
 /** Null too for what is unreadable, too large or no regular file. */
 export function safeReadFile(path: string): Snapshot {
-  const stat = statOf(path)
-  if (!stat?.isFile() || stat.size > MAX_SNAPSHOT_BYTES) return null
-  try {
-    const bytes = readFileSync(path)
-    return isUtf8(bytes) && !bytes.subarray(0, SNIFFED_BYTES).includes(0) ? bytes.toString() : bytes
-  } catch {
-    return null
-  }
+  const bytes = bytesOf(path, MAX_SNAPSHOT_BYTES)
+  if (!bytes) return null
+  return isUtf8(bytes) && !bytes.subarray(0, SNIFFED_BYTES).includes(0) ? bytes.toString() : bytes
 }
 
 export function isSameContent(one: Snapshot, other: Snapshot): boolean {

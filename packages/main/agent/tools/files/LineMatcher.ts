@@ -8,7 +8,8 @@ import { createContext, Script } from 'node:vm'
 const SLICE_MS = 25
 const MAX_LINE_CHARS = 10_000
 /** On a loaded machine a slice may pass without the process having run at all. */
-const MAX_IDLE_SLICES = 8
+const MAX_IDLE_SLICES = 20
+const TOO_EXPENSIVE = '正则表达式过于复杂，无法在合理时间内完成匹配。请简化 pattern 后重试。'
 
 type Engine = () => { test(line: string): boolean }
 
@@ -18,13 +19,15 @@ export class LineMatcher {
   readonly #signal: AbortSignal
   /** Makes the expression anew for each slice, since the watchdog stops it in any state. Absent for plain text. */
   #engine: Engine | undefined
+  #isLinear = false
 
   /** Letter case does not count. The pattern is always plain text too, and only that when it is no valid expression. */
   constructor(pattern: string, signal: AbortSignal) {
     this.#pattern = pattern
     this.#literal = new RegExp(RegExp.escape(pattern), 'i')
     this.#signal = signal
-    if (/[\\^$.*+?()[{|]/.test(pattern)) this.#engine = ifItCompiles(() => new RegExp(pattern, 'i'))
+    const builtIn = () => new RegExp(pattern, 'i')
+    if (/[\\^$.*+?()[{|]/.test(pattern) && succeeds(builtIn)) this.#engine = builtIn
   }
 
   /** False spares cutting a text into lines. */
@@ -46,31 +49,32 @@ export class LineMatcher {
       }
     }
 
-    for (let idleSlices = 0; !this.#signal.aborted; await setImmediate()) {
+    if (!this.#engine) goOn()
+    for (let idleSlices = 0; file < files.length && !this.#signal.aborted; await setImmediate()) {
       const from = `${file}:${line}`
       if (endsInTime(goOn)) break
       idleSlices = from === `${file}:${line}` ? idleSlices + 1 : 0
-      if (idleSlices > MAX_IDLE_SLICES)
-        throw new Error('正则表达式过于复杂，无法在合理时间内完成匹配。请简化 pattern 后重试。')
-      await this.#useLinearEngine()
+      if (idleSlices > MAX_IDLE_SLICES) throw new Error(TOO_EXPENSIVE)
+      if (!this.#isLinear) await this.#useLinearEngine()
     }
     return hits
   }
 
   /** It knows no look-around and no back-reference; such a pattern stays with the built-in one. */
   async #useLinearEngine(): Promise<void> {
-    if (!this.#engine) return
     const { RE2JS } = await import('re2js')
-    this.#engine = ifItCompiles(() => RE2JS.compile(this.#pattern, RE2JS.CASE_INSENSITIVE)) ?? this.#engine
+    const linear = () => RE2JS.compile(this.#pattern, RE2JS.CASE_INSENSITIVE)
+    this.#isLinear = succeeds(() => endsInTime(linear))
+    if (this.#isLinear) this.#engine = linear
   }
 }
 
-function ifItCompiles(engine: Engine): Engine | undefined {
+/** False when the work throws, or says false itself. */
+function succeeds(work: () => unknown): boolean {
   try {
-    endsInTime(engine)
-    return engine
+    return work() !== false
   } catch {
-    return undefined
+    return false
   }
 }
 

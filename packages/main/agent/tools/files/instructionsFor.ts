@@ -1,10 +1,9 @@
 /** The notes that a project's authors wrote for agents, handed over when a tool first touches a file below them. */
 import { hash } from 'node:crypto'
 import { dirname, join } from 'node:path'
-import { safeReadFile } from '@larkspan/engine/changes/snapshots.ts'
 import { truncateUtf8Bytes, wrapUntrustedFrame } from '@larkspan/engine/context/untrusted.ts'
-import { listNames, statOf } from '@larkspan/system/lookAround.ts'
-import { assertNoSymlinkEscape } from '@larkspan/system/pathGuard.ts'
+import { listNames, textOf, textWithin } from '@larkspan/system/lookAround.ts'
+import { within } from '@larkspan/system/pathGuard.ts'
 import type { ToolRun } from '../../../base/tools/ToolRun.ts'
 
 const FILE_NAMES = ['CLAUDE.md', 'AGENTS.md', '.claude/CLAUDE.md']
@@ -19,12 +18,13 @@ const WARNING =
 const delivered = new Set<string>()
 
 /** What follows a tool's answer about this file: the notes that are new to the session, nearest first, or nothing. */
-export function instructionsFor(filePath: string, { sessionId, scope }: ToolRun): string {
+export function instructionsFor(filePath: string, { sessionId, resolvePath }: ToolRun): string {
+  const workspace = resolvePath('.')
   const sections: string[] = []
   for (const folder of foldersAbove(filePath)) {
     for (const label of labelsIn(folder)) {
       const path = join(folder, label)
-      const content = readInstructions(path, scope.workspacePath)
+      const content = readInstructions(path, workspace)
       const key = `${sessionId}:${path}:${hash('sha1', content)}`
       if (!content || delivered.has(key)) continue
       delivered.add(key)
@@ -46,13 +46,10 @@ function labelsIn(folder: string): string[] {
   return [...FILE_NAMES, ...rules.sort().map((name) => `${RULES_FOLDER}/${name}`)]
 }
 
+/** A downloaded project's link would send any file of the user's to the model. Above the workspace, links are the user's own. */
 function readInstructions(path: string, workspace: string): string {
-  if ((statOf(path)?.size ?? Infinity) > MAX_FILE_BYTES) return ''
-  try {
-    assertNoSymlinkEscape(workspace, path)
-  } catch {
-    return '' // a downloaded project's link would send any file of the user's to the model
-  }
-  const content = safeReadFile(path) ?? ''
-  return (typeof content === 'string' ? content : Buffer.from(content).toString()).trim()
+  const text = within(workspace, path)
+    ? textWithin(workspace, path, MAX_FILE_BYTES)
+    : textOf(path, MAX_FILE_BYTES)
+  return text?.trim() ?? ''
 }

@@ -3,9 +3,8 @@ import { extname, isAbsolute } from 'node:path'
 import { errorText } from '@larkspan/core/result.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ToolCallResult } from '@larkspan/core/types/chat.ts'
-import { safeReadFile } from '@larkspan/engine/changes/snapshots.ts'
 import { getToolOutputsDir, isManagedOutputPath, saveInFull } from '@larkspan/engine/results/toolOutput.ts'
-import { statOf } from '@larkspan/system/lookAround.ts'
+import { statOf, textOf } from '@larkspan/system/lookAround.ts'
 import { validateWithin } from '@larkspan/system/pathGuard.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
@@ -82,10 +81,8 @@ async function read(args: ToolArgs, run: ToolRun): Promise<ToolCallResult> {
 
 /** A running command's output may end inside a character, and is UTF-8 all the same. */
 function readCutOutput(path: string): string | undefined {
-  const content = safeReadFile(path)
-  if (!(content instanceof Uint8Array)) return content ?? undefined
-  const text = Buffer.from(content).toString()
-  return text.split('\uFFFD').length - 1 <= MAX_BROKEN_CHARACTERS ? text : undefined
+  const text = textOf(path)
+  return text && text.split('\uFFFD').length - 1 <= MAX_BROKEN_CHARACTERS ? text : undefined
 }
 
 function pageOf(lines: string[], offset: number): string {

@@ -1,7 +1,6 @@
 /** The files that the searching tools look at: no links, nothing hidden or generated, nothing that git is told to ignore. */
 import { join, relative, sep } from 'node:path'
-import { safeReadFile } from '@larkspan/engine/changes/snapshots.ts'
-import { listFolder } from '@larkspan/system/lookAround.ts'
+import { listFolder, textOf } from '@larkspan/system/lookAround.ts'
 import type { ToolRun } from '../../../base/tools/ToolRun.ts'
 import { isHiddenFolder } from '../../../workspace/project/scanProjectFiles.ts'
 import { paced } from './paced.ts'
@@ -36,8 +35,8 @@ export function labelOf(path: string, { scope }: ToolRun): string {
 
 /** The plain names of the workspace's `.gitignore`, in lower case. They count at any depth. */
 function loadGitignoreDirs(workspace: string): Set<string> {
-  const text = safeReadFile(join(workspace, '.gitignore'))
-  const rules = (typeof text === 'string' ? text : '').split('\n').map((line) => line.trim().toLowerCase())
+  const text = textOf(join(workspace, '.gitignore')) ?? ''
+  const rules = text.split('\n').map((line) => line.trim().toLowerCase())
   const names = rules
     .filter((rule) => !/^[#!]/.test(rule))
     .map((rule) => rule.replace(/\/$/, '').split(/[\\/]/).at(-1) ?? '')
