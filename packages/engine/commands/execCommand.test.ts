@@ -47,7 +47,7 @@ describe.skipIf(process.platform === 'win32')('a command in a real shell', () =>
 
   test('is ended by its time limit, with a job that outlived the shell', async () => {
     const result = await execCommand(`echo began; ${START_JOB}`, { cwd, timeoutMs: 2000 })
-    expect(result).toEqual({ success: false, code: null, output: 'began' })
+    expect(result).toEqual({ success: false, code: null, output: 'began', overran: 'time' })
     await expectJobToEnd()
   })
 

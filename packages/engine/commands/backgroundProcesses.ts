@@ -1,0 +1,105 @@
+/** Commands that go on after their turn, with their output in a file. They end with the program at the latest. */
+import { appendFileSync } from 'node:fs'
+import { errorText } from '@larkspan/core/result.ts'
+import { createToolOutput } from '../results/toolOutput.ts'
+import { endShell, hasJobs, type Shell, startShell } from './shell.ts'
+
+const MAX_OUTPUT_BYTES = 200 * 1024
+
+export interface BackgroundProcess {
+  /** Of the shell. */
+  pid: number
+  cmd: string
+  /** Empty when it could not be made. */
+  outFile: string
+}
+
+export interface ProcessExit {
+  pid: number
+  cmd: string
+  /** Null after a kill. */
+  exitCode: number | null
+  outputFile: string
+}
+
+const running = new Map<number, BackgroundProcess & { shell: Shell; isClosed: boolean }>()
+const exitListeners = new Set<(exit: ProcessExit) => void>()
+process.on('exit', killAllBackgroundProcesses)
+
+/** Rejects when the shell cannot be started. */
+export async function startBackgroundProcess(cmd: string, cwd: string): Promise<BackgroundProcess> {
+  const shell = startShell(cmd, cwd)
+  await new Promise((resolve, reject) => shell.on('spawn', resolve).on('error', reject))
+  const started = { pid: shell.pid!, cmd, outFile: createToolOutput('terminal_bg') }
+  const entry = { ...started, shell, isClosed: false }
+  running.set(entry.pid, entry)
+
+  // The pipes are read beyond the limit too, or the command would wait for room in them.
+  let room = MAX_OUTPUT_BYTES
+  const keep = (piece: Buffer) => {
+    if (room > 0) append(entry.outFile, piece.subarray(0, room))
+    room -= piece.length
+  }
+  shell.stdout.on('data', keep)
+  shell.stderr.on('data', keep)
+  shell.on('close', (exitCode) => {
+    entry.isClosed = true
+    forgetEnded()
+    append(entry.outFile, `\n[exit code ${exitCode ?? '?'}]`)
+    tellExit({ pid: entry.pid, cmd, exitCode, outputFile: entry.outFile })
+  })
+  return started
+}
+
+/** Oldest first. */
+export function listBackgroundProcesses(): BackgroundProcess[] {
+  forgetEnded()
+  return [...running.values()]
+}
+
+/** Ends the command with all that it has started. False when no such command runs. */
+export function stopBackgroundProcess(pid: number): boolean {
+  forgetEnded()
+  const entry = running.get(pid)
+  if (!entry) return false
+  running.delete(pid)
+  endShell(entry.shell)
+  append(entry.outFile, '\n[已由 AI 调用 stop_background 停止]')
+  return true
+}
+
+export function killAllBackgroundProcesses(): void {
+  forgetEnded()
+  for (const { shell } of running.values()) endShell(shell)
+  running.clear()
+}
+
+/** Hears of every command that ends, until the returned function is called. */
+export function onBackgroundProcessExit(listener: (exit: ProcessExit) => void): () => void {
+  exitListeners.add(listener)
+  return () => exitListeners.delete(listener)
+}
+
+/** After `server > log &` the shell has closed, but there is still something to stop. */
+function forgetEnded(): void {
+  for (const { pid, shell, isClosed } of running.values())
+    if (isClosed && !hasJobs(shell)) running.delete(pid)
+}
+
+function tellExit(exit: ProcessExit): void {
+  for (const listener of exitListeners) {
+    try {
+      listener(exit)
+    } catch (error) {
+      console.warn('[Background] A listener failed:', errorText(error))
+    }
+  }
+}
+
+function append(path: string, output: string | Uint8Array): void {
+  try {
+    appendFileSync(path, output)
+  } catch {
+    // a full disk costs the output, not the command
+  }
+}

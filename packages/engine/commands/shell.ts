@@ -1,0 +1,42 @@
+/** The system's shell for one command line, started so that all that it starts can be ended. */
+import { type ChildProcess, type ChildProcessByStdio, spawn } from 'node:child_process'
+import type { Readable } from 'node:stream'
+import { endProcessTree } from '@larkspan/system/processTree.ts'
+
+export type Shell = ChildProcessByStdio<null, Readable, Readable>
+
+/** Without these, Python writes the system's code page into a pipe. */
+const UTF8_CHILD_ENV = { PYTHONUTF8: '1', PYTHONIOENCODING: 'utf-8' }
+
+export function startShell(command: string, cwd: string, env?: Record<string, string>): Shell {
+  return spawn(command, {
+    shell: true,
+    cwd,
+    env: { ...process.env, ...UTF8_CHILD_ENV, ...env },
+    // Nobody could answer a program that asks for input.
+    stdio: ['ignore', 'pipe', 'pipe'],
+    // A process group of its own, through which jobs are found even after their shell has ended.
+    detached: process.platform !== 'win32',
+    windowsHide: true,
+  })
+}
+
+export function endShell(shell: ChildProcess): void {
+  if (!shell.pid) return
+  // The id of a shell that has ended may be another program's by now.
+  if (shell.exitCode === null && shell.signalCode === null) endProcessTree(shell.pid)
+  signalGroup(shell, 'SIGKILL')
+  shell.stdout?.destroy()
+  shell.stderr?.destroy()
+}
+
+/** Whether a job that the shell has left behind still runs. Windows cannot tell. */
+export const hasJobs = (shell: ChildProcess): boolean => signalGroup(shell, 0)
+
+function signalGroup({ pid }: ChildProcess, signal: NodeJS.Signals | 0): boolean {
+  try {
+    return process.platform !== 'win32' && pid !== undefined && process.kill(-pid, signal)
+  } catch {
+    return false // the group is empty
+  }
+}
