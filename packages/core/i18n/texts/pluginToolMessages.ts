@@ -41,4 +41,5 @@ export const pluginToolMessages = {
   ],
   'devicePanel.selectorLabel': ['选择器 {id}', '选择器 {id}'],
   'devicePanel.noBinding': ['{label} 未声明绑定', '{label} 未声明绑定'],
+  'tool.symbolList': ['符号 "{query}" · {count} 个', 'Symbols for "{query}" · {count}'],
 } satisfies Texts

@@ -3,6 +3,11 @@
 import type { AgentTool } from '../../base/tools/AgentTool.ts'
 import { analyzeImageTool } from './attachments/analyzeImageTool.ts'
 import { readPdfTool } from './attachments/readPdfTool.ts'
+import { codeSymbolsTool } from './code/codeSymbolsTool.ts'
+import { gitTools } from './code/gitTools.ts'
+import { languageTools } from './code/languageTools.ts'
+import { runTestTool } from './commands/runTestTool.ts'
+import { stopBackgroundTool, terminalTool } from './commands/terminalTools.ts'
 import { askUserTool, setAgentModeTool, submitPlanTool } from './conversationTools.ts'
 import { deleteFileTool, deleteFolderTool } from './files/deleteTools.ts'
 import { editFileTool } from './files/editFileTool.ts'
@@ -11,6 +16,9 @@ import { listFilesTool } from './files/listFilesTool.ts'
 import { readFileTool } from './files/readFileTool.ts'
 import { searchFilesTool } from './files/searchFilesTool.ts'
 import { addFileTool, writeFileTool } from './files/writeFileTools.ts'
+import { mcpServerTools } from './management/mcpServerTools.ts'
+import { listPluginsTool, pluginManagementTools } from './management/pluginManagementTools.ts'
+import { skillTools } from './management/skillTools.ts'
 import { createProjectTool, openProjectTool } from './projectTools.ts'
 import { forgetTool, listMemoriesTool, rememberTool } from './recall/memoryTools.ts'
 import { referenceSessionTool, searchSessionsTool } from './recall/sessionTools.ts'
@@ -24,25 +32,33 @@ export const builtInTools: AgentTool[] = [
   readFileTool,
   writeFileTool,
   editFileTool,
+  terminalTool,
+  stopBackgroundTool,
   createProjectTool,
   openProjectTool,
   addFileTool,
   deleteFileTool,
   deleteFolderTool,
   searchFilesTool,
+  codeSymbolsTool,
   findFilesTool,
 
   taskTool,
   rememberTool,
 
-  // skills, git, MCP servers, plugins
+  ...skillTools,
+  ...gitTools,
+  listPluginsTool,
+  ...mcpServerTools,
+  ...pluginManagementTools,
   setAgentModeTool,
   submitPlanTool,
 
   forgetTool,
   listMemoriesTool,
 
-  // language help, tests
+  ...languageTools,
+  runTestTool,
   askUserTool,
 
   webSearchTool,

@@ -5,9 +5,11 @@ import type { ToolCategory } from '@larkspan/core/types/permissions.ts'
 import { getExtra } from '../../base/settings/store.ts'
 import type { AgentTool, SessionToolFacts } from '../../base/tools/AgentTool.ts'
 import { joinedTools } from '../../base/tools/joinedTools.ts'
+import { getMcpCategory, isMcpAskRule } from '../../toolchain/mcp/mcpTools.ts'
 import { isEmbeddedProject } from '../../toolchain/plugins/isEmbeddedProject.ts'
 import { pluginManager } from '../../toolchain/plugins/manager.ts'
 import { collectPluginToolDefs, getPluginToolCategory } from '../../toolchain/pluginTools/agentTools.ts'
+import { getAllSkills } from '../../workspace/skills/userSkills.ts'
 import { builtInTools } from './builtInTools.ts'
 
 /** Such a model gets lost in a task that it should delegate. */
@@ -28,7 +30,9 @@ export function buildToolDefinitions(options: ToolDefinitionOptions = {}): ToolD
     projectType,
     hasMcpServers: options.hasMcpServers ?? getExtra('mcpServers').length > 0,
     hasPlugins: options.hasPlugins ?? probe(() => pluginManager.list().length > 0),
-    hasSkills: options.hasSkills,
+    hasSkills:
+      options.hasSkills ??
+      probe(() => getAllSkills(pluginManager.listActiveManifests()).some(({ enabled }) => enabled)),
     isEmbedded: projectType ? probe(() => isEmbeddedProject(projectType)) : undefined,
   }
   const offered = allTools().filter(
@@ -45,15 +49,18 @@ export function findTool(name: string): AgentTool | undefined {
 
 /** A name that nobody knows counts as modifying. */
 export function getToolCategory(name: string): ToolCategory {
+  if (isMcpToolName(name)) return getMcpCategory(name)
   return findTool(name)?.category ?? getPluginToolCategory(name)
 }
 
 export function getToolForceConfirm(name: string): boolean {
-  return findTool(name)?.forceConfirm ?? false
+  return isMcpToolName(name) ? isMcpAskRule(name) : (findTool(name)?.forceConfirm ?? false)
 }
 
 /** Of the agent's own tools only: these are what a run that may only read is given. */
 export const isToolConcurrencySafe = (name: string): boolean => findTool(name)?.concurrencySafe ?? false
+
+export const isMcpToolName = (name: string): boolean => name.startsWith('mcp__')
 
 const allTools = () => [...builtInTools, ...joinedTools()]
 

@@ -4,8 +4,9 @@ import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts
 import type { AgentRunnerOptions } from '@larkspan/engine/run/AgentRunnerOptions.ts'
 import { makePathHelpers } from '@larkspan/system/makePathHelpers.ts'
 import type { ToolRun, ToolRunOptions } from '../../base/tools/ToolRun.ts'
+import { callMcpTool } from '../../toolchain/mcp/mcpTools.ts'
 import { execute as executePluginTool } from '../../toolchain/pluginTools/execute.ts'
-import { findTool } from './catalogue.ts'
+import { findTool, isMcpToolName } from './catalogue.ts'
 
 export const MAX_AGENT_TURNS = 20
 /** Up to here a turn that the user watches may extend itself. */
@@ -23,6 +24,7 @@ export function createExecuteTool(options: ToolRunOptions): ExecuteTool {
       // Our own come first: `plugin_install` is no plugin's tool.
       const tool = findTool(name)
       if (tool?.run) return await tool.run(args, run, event)
+      if (isMcpToolName(name)) return await callMcpTool(name, args, run.signal)
       if (name.startsWith('plugin_')) return await executePluginTool(name, args, run)
       return `Error: Unknown tool: ${name}`
     } catch (error) {

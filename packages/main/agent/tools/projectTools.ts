@@ -12,6 +12,7 @@ import { textArg } from '../../base/tools/toolContext.ts'
 import { resolvePluginProjectType } from '../../toolchain/plugins/projectTypes.ts'
 import { createProject } from '../../workspace/project/createProject.ts'
 import { loadProject } from '../../workspace/project/loadProject.ts'
+import { ensureProjectIndexed } from '../indexer/indexer.ts'
 
 const BUILT_IN_TYPES = ['product', 'arduino', 'generic', 'node', 'python', 'cpp', 'rust']
 
@@ -78,7 +79,9 @@ export const openProjectTool: AgentTool = {
 
 function enter({ path, name }: ProjectInfo, { scope, announceChanges = true }: ToolRun): void {
   scope.projectPath = path
-  if (announceChanges) sendToPage('ai:projectCreated', { path, name })
+  if (!announceChanges) return
+  sendToPage('ai:projectCreated', { path, name })
+  void ensureProjectIndexed(path)
 }
 
 /** A type that nobody declares would get an Arduino sketch. */

@@ -3,7 +3,7 @@ import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ToolDef } from '@larkspan/core/types/chat.ts'
 import type { AgentTool } from '../../base/tools/AgentTool.ts'
 import { schema } from '../../base/tools/schema.ts'
-import { invalidArgsError, trimmedArg } from '../../base/tools/toolArgs.ts'
+import { requiredArg } from '../../base/tools/toolArgs.ts'
 
 const TOOL_SEARCH_NAME = 'tool_search'
 const DEFER_MIN_TOOLS = 6
@@ -27,9 +27,7 @@ export const toolSearchTool: AgentTool = {
   category: 'query',
   isOffered: () => false,
   run(args, { deferredToolDefs = [] }) {
-    const query = trimmedArg(args.query)
-    if (!query)
-      return invalidArgsError(TOOL_SEARCH_NAME, 'query 不能为空', '例如 "database"、"github"、"serial"')
+    const query = requiredArg(TOOL_SEARCH_NAME, args, 'query', '例如 "database"、"github"、"serial"')
     const hits = searchDeferredTools(deferredToolDefs, query)
     if (hits.length === 0) {
       return `没有匹配的工具（另有 ${deferredToolDefs.length} 个未直接列出的工具）。换更宽的关键词再试，或直接说明你想做的事。`

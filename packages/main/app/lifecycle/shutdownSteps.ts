@@ -1,5 +1,6 @@
 /** What stops, and in which order, after the page has saved. */
 
+import { killAllBackgroundProcesses } from '@larkspan/engine/commands/backgroundProcesses.ts'
 import { closeSessionStore } from '@larkspan/engine/sessions/sessionStore.ts'
 import { cancelPendingRun } from '../../agent/chat/withSessionTurn.ts'
 import { stopIndexer } from '../../agent/indexer/indexer.ts'
@@ -25,6 +26,7 @@ const STEP_LIMIT_MS = 10_000
 const shutdownSteps: Step[] = [
   ['AI 回合', cancelPendingRun],
   ['语言服务器', () => languageServer.stop()],
+  ['Agent 后台进程', killAllBackgroundProcesses],
   ['插件命令', endAllCalls],
   ['Arduino CLI', endCliRuns],
   ['PTY', ptyKill],

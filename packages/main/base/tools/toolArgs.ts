@@ -1,5 +1,5 @@
 /** Reading a model's arguments, in which numbers may be texts and texts may be anything. */
-import { textArg } from './toolContext.ts'
+import { type ToolArgs, textArg } from './toolContext.ts'
 
 export const trimmedArg = (value: unknown): string => textArg(value).trim()
 
@@ -8,11 +8,21 @@ export function boundedArg(value: unknown, usual: number, min: number, max: numb
   return Math.min(max, Math.max(min, Math.trunc(Number(value)) || usual))
 }
 
+/** The trimmed text. Throws the refusal of an empty one, which the executor turns into the answer. */
+export function requiredArg(tool: string, args: ToolArgs, key: string, hint: string): string {
+  const text = trimmedArg(args[key])
+  if (!text) throw new Error(describeInvalid(tool, `${key} 不能为空`, hint))
+  return text
+}
+
 export function invalidArgsError(tool: string, detail: string, hint = '请修正参数后重试。'): string {
-  return `Error: 工具 ${tool} 参数无效：${detail}。${hint}`
+  return `Error: ${describeInvalid(tool, detail, hint)}`
 }
 
 /** A text that goes into a file. Models send a JSON file's content as the record itself; that is written as JSON. */
 export function contentArg(value: unknown): string {
   return typeof value === 'object' && value !== null ? JSON.stringify(value, null, 2) : textArg(value)
 }
+
+const describeInvalid = (tool: string, detail: string, hint: string) =>
+  `工具 ${tool} 参数无效：${detail}。${hint}`

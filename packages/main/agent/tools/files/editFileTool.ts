@@ -6,8 +6,8 @@ import { applyEdit, withLineEndsOf } from '@larkspan/core/text/applyEdit.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
-import { contentArg, invalidArgsError, trimmedArg } from '../../../base/tools/toolArgs.ts'
-import { type ToolArgs, textArg } from '../../../base/tools/toolContext.ts'
+import { contentArg, invalidArgsError, requiredArg } from '../../../base/tools/toolArgs.ts'
+import type { ToolArgs } from '../../../base/tools/toolContext.ts'
 import { changeFile, readPriorFile } from './changeFile.ts'
 import { instructionsFor } from './instructionsFor.ts'
 
@@ -39,13 +39,8 @@ export const editFileTool: AgentTool = {
   ),
   category: 'modify',
   run(args, run, event) {
-    if (!trimmedArg(args.file_path)) {
-      return invalidArgs(
-        'file_path 不能为空',
-        '提供要编辑的完整文件路径（相对工作区，如 "myproj/main.py"）。',
-      ).error
-    }
-    const path = run.resolvePath(textArg(args.file_path))
+    const hint = '提供要编辑的完整文件路径（相对工作区，如 "myproj/main.py"）。'
+    const path = run.resolvePath(requiredArg('edit_file', args, 'file_path', hint))
     if (!existsSync(path)) {
       return `Error: File not found: ${path}\n提示：先用 list_files 确认真实路径，再用相对工作区的正斜杠路径重试（文件可能位于子目录）。`
     }
@@ -120,5 +115,7 @@ function describeChange(before: string, after: string): string {
 
 const refuse = (reason: string): Edited => ({ ok: false, error: `Error: ${reason}` })
 
-const invalidArgs = (detail: string, hint: string) =>
-  ({ ok: false, error: invalidArgsError('edit_file', detail, hint) }) as const
+const invalidArgs = (detail: string, hint: string): Edited => ({
+  ok: false,
+  error: invalidArgsError('edit_file', detail, hint),
+})

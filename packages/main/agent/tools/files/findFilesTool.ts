@@ -3,7 +3,7 @@ import { posix } from 'node:path'
 import { statOf } from '@larkspan/system/lookAround.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
-import { boundedArg, invalidArgsError, trimmedArg } from '../../../base/tools/toolArgs.ts'
+import { boundedArg, requiredArg, trimmedArg } from '../../../base/tools/toolArgs.ts'
 import { walkWorkspace } from './walkWorkspace.ts'
 
 export const findFilesTool: AgentTool = {
@@ -20,11 +20,12 @@ export const findFilesTool: AgentTool = {
   category: 'query',
   concurrencySafe: true,
   async run(args, run) {
-    const pattern = trimmedArg(args.pattern)
-    if (!pattern) {
-      const hint = '提供文件名 glob，如 "**/*.ino" 或 "main.*" 或 "*config*"。'
-      return invalidArgsError('find_files', 'pattern 不能为空', hint)
-    }
+    const pattern = requiredArg(
+      'find_files',
+      args,
+      'pattern',
+      '提供文件名 glob，如 "**/*.ino" 或 "main.*" 或 "*config*"。',
+    )
     // "Any folders" may be none at all.
     const globs = [pattern, pattern.replaceAll('**/', '')].map((glob) => glob.toLowerCase())
     const isWanted = (name: string) => globs.some((glob) => fitsGlob(name.toLowerCase(), glob))

@@ -3,7 +3,7 @@ import { withLineEndsOf } from '@larkspan/core/text/applyEdit.ts'
 import { safeReadFile } from '@larkspan/engine/changes/snapshots.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
-import { contentArg, invalidArgsError, trimmedArg } from '../../../base/tools/toolArgs.ts'
+import { contentArg, requiredArg } from '../../../base/tools/toolArgs.ts'
 import { textArg } from '../../../base/tools/toolContext.ts'
 import { addFile } from '../../../workspace/project/fileOperations.ts'
 import { announceFile, changeFile, readPriorFile } from './changeFile.ts'
@@ -22,11 +22,8 @@ export const writeFileTool: AgentTool = {
   ),
   category: 'modify',
   run(args, run, event) {
-    if (!trimmedArg(args.file_path)) {
-      const hint = '提供要写入的完整文件路径（相对工作区，如 "myproj/main.py"），不要省略。'
-      return invalidArgsError('write_file', 'file_path 不能为空', hint)
-    }
-    const prior = readPriorFile(run.resolvePath(textArg(args.file_path)))
+    const hint = '提供要写入的完整文件路径（相对工作区，如 "myproj/main.py"），不要省略。'
+    const prior = readPriorFile(run.resolvePath(requiredArg('write_file', args, 'file_path', hint)))
     const content = contentArg(args.content)
     const fitted = withLineEndsOf(prior.text ?? '', content)
     // When nothing else differs, other line ends are what was meant.

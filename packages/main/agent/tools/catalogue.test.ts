@@ -1,0 +1,113 @@
+import { readdirSync } from 'node:fs'
+import type { ToolDef } from '@larkspan/core/types/chat.ts'
+import type { PluginTool } from '@larkspan/core/types/plugin.ts'
+import { expect, test, vi } from 'vitest'
+import { joinAgentTools } from '../../base/tools/joinedTools.ts'
+import { addPlugin } from '../../toolchain/plugins/testing/freshProfile.ts'
+import { builtInTools } from './builtInTools.ts'
+import { buildToolDefinitions, getToolCategory, type ToolDefinitionOptions } from './catalogue.ts'
+import { toolsAt } from './testing/toolsAt.ts'
+import { deferTools } from './toolSearch.ts'
+
+const namesOf = (defs: ToolDef[]) => defs.map(({ name }) => name)
+const offered = (options: ToolDefinitionOptions) => namesOf(buildToolDefinitions(options))
+
+test('no name stands twice, and only queries may run side by side', () => {
+  const names = builtInTools.flatMap(({ name, aliases = [] }) => [name, ...aliases])
+  expect(new Set(names).size).toBe(names.length)
+  expect(
+    builtInTools.filter(({ concurrencySafe, category }) => concurrencySafe && category !== 'query'),
+  ).toEqual([])
+})
+
+test.each([
+  ['generic', []],
+  ['arduino', ['mcp_add_server', 'plugin_install']],
+  [undefined, ['mcp_add_server', 'plugin_install']],
+  ['product', ['mcp_add_server', 'plugin_start', 'plugin_install']],
+])('a user who has nothing installed is offered, in a project of type %s, %j', (projectType, expected) => {
+  toolsAt()
+  const optional = ['skill_remove', 'mcp_add_server', 'mcp_test_server', 'plugin_start', 'plugin_install']
+  expect(offered({ projectType }).filter((name) => optional.includes(name))).toEqual(expected)
+})
+
+test("plugins' tools and joined tools are offered where they apply, and answer and keep their category anywhere", async () => {
+  const { call } = toolsAt()
+  const status = {
+    name: 'status',
+    category: 'query',
+    projectTypes: ['arduino'],
+    transport: 'internal',
+    internal: { service: 'toolchain', method: 'status' },
+  }
+  addPlugin('probe', { tools: [status as PluginTool] })
+  joinAgentTools([
+    {
+      name: 'weigh',
+      description: '',
+      parameters: {},
+      category: 'create',
+      isOffered: ({ projectType }) => projectType === 'product',
+      run: () => '3 g',
+    },
+  ])
+  expect(offered({ projectType: 'product' }).slice(-2)).toEqual(['weigh', 'plugin_probe_status'])
+  expect(offered({ projectType: 'python' }).join()).not.toMatch(/weigh|probe/)
+  expect(['weigh', 'plugin_probe_status', 'plugin_uninstall', 'constructor'].map(getToolCategory)).toEqual([
+    'create',
+    'query',
+    'delete',
+    'modify',
+  ])
+  expect(await call('weigh')).toBe('3 g')
+  expect(await call('plugin_probe_status')).not.toMatch(/^Error/)
+  expect(await call('constructor')).toBe('Error: Unknown tool: constructor')
+})
+
+test('many tools wait behind tool_search, which hands out the best five', async () => {
+  const define = (name: string, description = 'Uses a serial port'): ToolDef => ({
+    name,
+    description,
+    parameters: {},
+  })
+  const all = [
+    define('read_file'),
+    ...[...'abcde'].map((name) => define(`mcp__s__${name}`)),
+    define('plugin_p_serial'),
+  ]
+  expect(deferTools(all.slice(0, -1), 'openai').toolDefs).toEqual(all.slice(0, -1))
+  expect(deferTools(all, 'Ollama').toolDefs).toEqual(all)
+  const { toolDefs, deferredToolDefs } = deferTools(all, 'openai')
+  expect(toolDefs).toMatchObject([
+    { name: 'read_file' },
+    { name: 'tool_search', description: expect.stringContaining('6') },
+  ])
+
+  const { call, execute } = toolsAt({}, { deferredToolDefs })
+  expect(await execute('tool_search', { query: 'SERIAL port' }, {})).toMatchObject({
+    addTools: [all[6], ...all.slice(1, 5)],
+  })
+  expect(await call('tool_search', { query: 'sql' })).toContain('另有 6 个')
+})
+
+test('the mode is switched only where a host allows it', async () => {
+  const setAgentMode = vi.fn()
+  expect(await toolsAt().call('set_agent_mode', { mode: 'auto' })).toMatch(/^Error: /)
+  for (const mode of ['Plan', 'plan']) await toolsAt({}, { setAgentMode }).call('set_agent_mode', { mode })
+  expect(setAgentMode.mock.calls).toEqual([['plan']])
+})
+
+test.each([[undefined], [null], [-1], [[]], ['a\0b']])(
+  'every tool answers when all its arguments are %j',
+  async (value) => {
+    const { call, workspace } = toolsAt({ 'p/a': '' })
+    for (const { name, parameters } of builtInTools.filter(({ name }) => !name.startsWith('web_'))) {
+      const args = Object.fromEntries(Object.keys(parameters.properties ?? {}).map((key) => [key, value]))
+      expect(await call(name, args), name).not.toMatch(
+        /INVALID_TOOL_OUTPUT|is not a function|Cannot read prop/,
+      )
+    }
+    expect(readdirSync(workspace)).toContain('p')
+  },
+  60_000,
+)

@@ -1,0 +1,62 @@
+/** `git_status` and `git_diff`. They run unasked, so no program that the repository's configuration names may start. */
+import { cutText, cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
+import { staysWithin } from '@larkspan/system/pathGuard.ts'
+import type { AgentTool } from '../../../base/tools/AgentTool.ts'
+import { schema } from '../../../base/tools/schema.ts'
+import type { ToolRun } from '../../../base/tools/ToolRun.ts'
+import { lookSafely } from '../../../git/repo/lookSafely.ts'
+import { makeRunner } from '../../../git/run/makeRunner.ts'
+import { repoAt } from '../../../git/run/repoAt.ts'
+
+const MAX_OUTPUT_CHARS = 80_000
+const ERROR_CHARS = 300
+/** Or a Chinese file name comes as octal escapes. */
+const READABLE_NAMES = ['-c', 'core.quotepath=false']
+
+export const gitTools: AgentTool[] = [
+  {
+    name: 'git_status',
+    description:
+      'Show the compact git status of the current project\'s working tree (e.g. "M src/a.py"). Read-only, safe. Outside a repository it says so, with a hint.',
+    parameters: schema.object({}),
+    category: 'query',
+    concurrencySafe: true,
+    run: (_args, run) => look(['status', '--porcelain', '--branch'], run),
+  },
+  {
+    name: 'git_diff',
+    description:
+      "Show the git diff of the current project's working tree: unstaged changes by default. Read-only, safe.",
+    parameters: schema.object({
+      staged: schema.boolean('True shows the staged diff (default: the unstaged one).'),
+      stat: schema.boolean('True shows a summary for each file in place of the full diff.'),
+    }),
+    category: 'query',
+    concurrencySafe: true,
+    run(args, run) {
+      const flags = ['staged', 'stat'].filter((flag) => args[flag] === true).map((flag) => `--${flag}`)
+      return look(['diff', ...flags], run)
+    },
+  },
+]
+
+async function look(args: Parameters<typeof lookSafely>[1], { scope }: ToolRun): Promise<string> {
+  const git = await makeRunner()
+  if (!git.ok) return `Error: git 不可用（${git.error}）。本机可能未安装 git 或不在 PATH。`
+  const { workspacePath, projectPath } = scope
+  const cwd = projectPath && staysWithin(workspacePath, projectPath) ? projectPath : workspacePath
+  const repo = repoAt(git.runner, cwd, READABLE_NAMES)
+  // Outside a repository `diff` complains only of its options.
+  if ((await repo.read(['rev-parse', '--git-dir'])).notARepo) {
+    return `（当前目录不是 git 仓库：${cwd} 下没有版本控制历史，git 状态/差异不可用。可直接读写文件，无需依赖 git。）`
+  }
+
+  const { ok, code, stdout, stderr } = await lookSafely(repo, args)
+  const output = stdout.trim()
+  if (!ok) {
+    return `Error: git ${args.join(' ')} 失败 (exit ${code}): ${cutText(stderr.trim() || output, ERROR_CHARS) || '（无输出）'}`
+  }
+  if (output.length <= MAX_OUTPUT_CHARS) return output || '(无输出)'
+  const warning = `（输出共 ${output.length} 字符，开头已省略，以下只是最后 ${MAX_OUTPUT_CHARS} 字符。）`
+  return `${warning}\n${cutTextFromEnd(output, MAX_OUTPUT_CHARS)}`
+}

@@ -1,0 +1,89 @@
+import { spawnSync } from 'node:child_process'
+import { chmodSync, existsSync, readFileSync } from 'node:fs'
+import {
+  killAllBackgroundProcesses,
+  onBackgroundProcessExit,
+} from '@larkspan/engine/commands/backgroundProcesses.ts'
+import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { toolsAt } from '../testing/toolsAt.ts'
+
+const PATIENT = { timeout: 20_000 }
+afterEach(killAllBackgroundProcesses)
+
+describe.skipIf(process.platform === 'win32')('in a real shell', PATIENT, () => {
+  const outputFileIn = (answer: string) => /写入 (.+?)（/.exec(answer)?.[1] ?? ''
+  const isRunning = (pid: string) =>
+    /^[^Z]/.test(spawnSync('ps', ['-o', 'stat=', '-p', pid.trim()], { encoding: 'utf8' }).stdout.trim())
+
+  test.each([
+    [{ command: 'ls', cwd: 'p' }, /^CMD OK \(exit 0\):\na$/],
+    [{ command: 'exit 3' }, /^CMD FAILED \(exit 3\):\n\(无输出\)$/],
+    [{ command: 'sleep 600', timeoutMs: 10 }, /^CMD FAILED \(exit \?\):\n.*1000 ms 的时间上限/],
+    [{ command: 'del /s x' }, /^Error: 命令包含危险操作 "del \/s"/],
+    [{ command: 'ls', cwd: '..' }, /^Error: Access denied/],
+    [{ command: 'ls', cwd: 'p/a' }, /^Error: cwd 不存在/],
+    [{ command: 'node -e 1', runInBackground: true }, /^Error: 该命令属高风险/],
+  ])('terminal %j', async (args, answer) =>
+    expect(await toolsAt({ 'p/a': '' }).call('terminal', args)).toMatch(answer),
+  )
+
+  test('a Stop ends the command that is waited for', async () => {
+    const { call, stop, at } = toolsAt()
+    const answer = call('terminal', { command: 'touch began; sleep 600' })
+    await expect.poll(() => existsSync(at('began')), PATIENT).toBe(true)
+    stop.abort()
+    expect(await answer).toContain('已被用户取消')
+  })
+
+  test('a background command fills its file up to the limit, runs on, and its end is told', async () => {
+    const ended = Promise.withResolvers()
+    onTestFinished(onBackgroundProcessExit(ended.resolve))
+    const answer = await toolsAt().call('terminal', {
+      command: 'head -c 900000 /dev/zero; exit 7',
+      runInBackground: true,
+    })
+    expect(await ended.promise).toMatchObject({ exitCode: 7, outputFile: outputFileIn(answer) })
+    expect(readFileSync(outputFileIn(answer)).subarray(204_800).toString()).toBe('\n[exit code 7]')
+  })
+
+  test('stop_background ends a job whose shell is gone, and no other; quitting ends the rest', async () => {
+    const { call, read } = toolsAt()
+    const start = async (name: string) => {
+      const command = `sleep 600 > /dev/null 2>&1 & echo $! > ${name}`
+      const file = outputFileIn(await call('terminal', { command, runInBackground: true }))
+      await expect.poll(() => readFileSync(file, 'utf8'), PATIENT).toContain('[exit code 0]')
+      return file
+    }
+    const [first, second] = [await start('first'), await start('second')]
+    expect(await call('stop_background', { output_file: second })).toMatch(/^已停止/)
+    await expect.poll(() => isRunning(read('second')), PATIENT).toBe(false)
+    expect(await call('stop_background')).toContain(first)
+    expect(await call('stop_background', { pid: process.pid })).toMatch(/^Error: 未找到/)
+    expect(isRunning(read('first'))).toBe(true)
+
+    killAllBackgroundProcesses()
+    await expect.poll(() => isRunning(read('first')), PATIENT).toBe(false)
+    expect(await call('stop_background')).toBe('当前没有后台进程。')
+  })
+
+  test("run_test finds the project's own runner, and tells the truth about a real run", async () => {
+    const { call, at } = toolsAt({
+      'p/package.json': '{"scripts":{"test":"runner"}}',
+      'p/node_modules/.bin/runner': `#!/bin/sh\nexec "${process.execPath}" --test`,
+      'p/a.test.mjs': `import test from 'node:test'
+        test('a'); test('b'); test.skip('c'); test('pump', () => { throw new Error('dry') })`,
+    })
+    chmodSync(at('p/node_modules/.bin/runner'), 0o755)
+    expect(await call('run_test')).toMatch(/^Error: 未检测到/)
+    expect(await call('run_test', { subpath: 'p' })).toMatch(
+      /^TEST RESULTS: 2 passed, 1 failed, 1 skipped \(exit 1\)\nFAILURES:\n.*pump.*\nRAW OUTPUT/,
+    )
+  })
+})
+
+test('on Windows a Unix command is refused with what to use instead', async () => {
+  const { call } = toolsAt()
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')
+  onTestFinished(() => void vi.restoreAllMocks())
+  expect(await call('terminal', { command: 'GREP x y' })).toMatch(/^Error: .*"grep".*findstr/)
+})

@@ -1,0 +1,61 @@
+/** `run_test`: a project's tests, answered with their counts and failures. */
+import { delimiter, join } from 'node:path'
+import { stripVTControlCharacters } from 'node:util'
+import { cutText, cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
+import { checkDangerous } from '@larkspan/engine/commands/commandRisk.ts'
+import { detectTestCommand } from '@larkspan/engine/testRunner/detectTestCommand.ts'
+import { parseTestOutput, type TestFailure } from '@larkspan/engine/testRunner/parseTestOutput.ts'
+import { findProgram } from '@larkspan/system/findProgram.ts'
+import { isFolder } from '@larkspan/system/lookAround.ts'
+import type { AgentTool } from '../../../base/tools/AgentTool.ts'
+import { schema } from '../../../base/tools/schema.ts'
+import { boundedArg, trimmedArg } from '../../../base/tools/toolArgs.ts'
+import { runCommand } from './runCommand.ts'
+
+const PARSED_CHARS = 20_000
+const SHOWN_CHARS = 3000
+const MAX_FAILURES = 10
+const ERROR_CHARS = 200
+
+export const runTestTool: AgentTool = {
+  name: 'run_test',
+  description:
+    "Run the project's tests. Returns the counts of passed, failed and skipped tests, and each failure with a category (assertion, compile, timeout, import, crash). It detects the test script of package.json, pytest, unittest, go test and cargo test, or runs the given command.",
+  parameters: schema.object({
+    command: schema.string('An explicit test command; omit it to have one detected.'),
+    subpath: schema.string('The folder to run in, relative to the workspace (default: the workspace root).'),
+    timeoutMs: schema.integer('The time limit in milliseconds (default 120000).'),
+  }),
+  category: 'execute',
+  async run(args, { resolvePath, signal }) {
+    const cwd = resolvePath(trimmedArg(args.subpath))
+    if (!isFolder(cwd)) return `Error: 测试目录不存在: ${cwd}`
+    const command = trimmedArg(args.command) || detectTestCommand(cwd)
+    if (!command) {
+      return 'Error: 未检测到测试框架（package.json scripts.test / pytest / unittest / go test / cargo test），请用 terminal 手动运行或提供 command 参数。'
+    }
+    const danger = checkDangerous(command)
+    if (danger) return `Error: 测试命令包含危险操作 "${danger}"，已拒绝。`
+
+    const timeoutMs = boundedArg(args.timeoutMs, 120_000, 5000, 600_000)
+    // As npm would: a test script names the project's own `mocha` or `vitest`.
+    const env = { PATH: [join(cwd, 'node_modules', '.bin'), process.env.PATH].join(delimiter) }
+    const runnable = findProgram('python') ? command : command.replace(/^python /, 'python3 ')
+    const { output, code } = await runCommand(
+      runnable,
+      { cwd, env, timeoutMs, maxOutput: PARSED_CHARS },
+      signal,
+    )
+    const { passed, failed, skipped, failures } = parseTestOutput(output, code)
+    return [
+      `TEST RESULTS: ${passed} passed, ${failed} failed, ${skipped} skipped (exit ${code ?? '?'})`,
+      ...(failures.length > 0 ? ['FAILURES:', ...failures.slice(0, MAX_FAILURES).map(describe)] : []),
+      `RAW OUTPUT (last ${SHOWN_CHARS} chars):`,
+      cutTextFromEnd(stripVTControlCharacters(output), SHOWN_CHARS),
+    ].join('\n')
+  },
+}
+
+function describe({ category, name, file, error }: TestFailure): string {
+  return `  - [${category}] ${name}${file ? ` (${file})` : ''}: ${cutText(error, ERROR_CHARS)}`
+}

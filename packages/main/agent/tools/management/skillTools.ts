@@ -1,0 +1,120 @@
+/** The tools that load a skill, and that manage the user's own. */
+import type { AgentTool, SessionToolFacts } from '../../../base/tools/AgentTool.ts'
+import { schema } from '../../../base/tools/schema.ts'
+import { requiredArg, trimmedArg } from '../../../base/tools/toolArgs.ts'
+import { textArg } from '../../../base/tools/toolContext.ts'
+import { pluginManager } from '../../../toolchain/plugins/manager.ts'
+import {
+  addUserSkill,
+  getAllSkills,
+  listUserSkills,
+  removeUserSkill,
+  toggleUserSkill,
+} from '../../../workspace/skills/userSkills.ts'
+
+const skillId = schema.string('The id of the skill, as skill_list shows it.')
+const hasSkills = (facts: SessionToolFacts) => facts.hasSkills !== false
+
+export const skillTools: AgentTool[] = [
+  {
+    name: 'skill_add',
+    description:
+      'Add a user skill, written as skills/<name>/SKILL.md. The user triggers it from the input box with / or by its name. Its body may use the placeholders {activeFile}, {board}, {port}, {workspace} and {projectName}.',
+    parameters: schema.object(
+      {
+        name: schema.string('In English, lower-case kebab-case.'),
+        description: schema.string('One line, shown in the / list.'),
+        prompt: schema.string('The instructions.'),
+      },
+      ['name', 'description', 'prompt'],
+    ),
+    category: 'modify',
+    run(args) {
+      const name = textArg(args.name)
+      const added = addUserSkill({
+        name,
+        description: textArg(args.description),
+        prompt: textArg(args.prompt),
+      })
+      if (!added.ok) return `Error: ${added.error}`
+      return `已添加用户技能「${name}」。现在即可在对话框输入 / 看到并调用（技能已热刷新，无需重启）。`
+    },
+  },
+  {
+    name: 'skill_list',
+    description:
+      'List the skills: id, name, description and whether enabled. The catalogue of skills already stands in the system prompt under "AVAILABLE SKILLS".',
+    parameters: schema.object({}),
+    category: 'query',
+    concurrencySafe: true,
+    run() {
+      const skills = listUserSkills().map(({ prompt: _, readOnly = false, ...skill }) => ({
+        ...skill,
+        readOnly,
+      }))
+      return JSON.stringify(skills, null, 2)
+    },
+  },
+  {
+    name: 'skill',
+    description:
+      'Load the full body of a skill by its id (such as "review-arduino", "shared:xxx" or "pluginId:skillName"). A skill ranks below the explicit request of the user.',
+    parameters: schema.object({ name: skillId }, ['name']),
+    category: 'query',
+    concurrencySafe: true,
+    run(args) {
+      const name = requiredArg(
+        'skill',
+        args,
+        'name',
+        '先用 skill_list 或 system 里的 AVAILABLE SKILLS 查看技能 id。',
+      )
+      const skill = getAllSkills(pluginManager.listActiveManifests()).find(
+        (each) => each.id === name || each.name === name,
+      )
+      if (!skill) return notFound(name)
+      return `## 技能：${skill.name}（id: ${skill.id}）\n\n${skill.prompt.trim() || '(技能正文为空)'}`
+    },
+  },
+  {
+    name: 'skill_remove',
+    description: 'Delete a user skill, with its file.',
+    parameters: schema.object({ name: skillId }, ['name']),
+    category: 'modify',
+    isOffered: hasSkills,
+    run(args) {
+      const name = trimmedArg(args.name)
+      const id = idOfUserSkill(name)
+      if (!id) return notFound(name)
+      const removed = removeUserSkill(id)
+      return removed.ok ? `已删除用户技能「${name}」。` : `Error: ${removed.error}`
+    },
+  },
+  {
+    name: 'skill_toggle',
+    description: 'Enable or disable a user skill. Its file stays.',
+    parameters: schema.object({ name: skillId, enabled: schema.boolean('True enables, false disables.') }, [
+      'name',
+      'enabled',
+    ]),
+    category: 'modify',
+    isOffered: hasSkills,
+    run(args) {
+      const name = requiredArg('skill_toggle', args, 'name', '先用 skill_list 查看技能名')
+      const id = idOfUserSkill(name)
+      if (!id) return notFound(name)
+      const enabled = textArg(args.enabled) === 'true'
+      return toggleUserSkill(id, enabled).ok
+        ? `已${enabled ? '启用' : '停用'}技能「${name}」。`
+        : 'Error: 切换失败'
+    },
+  },
+]
+
+/** The store goes by the folder's name, and reports success for one that is not there. */
+function idOfUserSkill(idOrName: string): string | undefined {
+  const skills = listUserSkills()
+  return (skills.find(({ id }) => id === idOrName) ?? skills.find(({ name }) => name === idOrName))?.id
+}
+
+const notFound = (name: string) => `Error: 未找到技能「${name}」。先用 skill_list 查看可用技能 id。`
