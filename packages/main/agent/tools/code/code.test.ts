@@ -3,6 +3,8 @@ import { existsSync, writeFileSync } from 'node:fs'
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { languageServer } from '../../../toolchain/lsp/LanguageServerBridge.ts'
+import { pathToUri } from '../../../toolchain/lsp/uris.ts'
+import { setCurrentWorkspacePath } from '../../../workspace/project/trust.ts'
 import { startIndexer, stopIndexer } from '../../indexer/indexer.ts'
 import { toolsAt } from '../testing/toolsAt.ts'
 
@@ -31,7 +33,7 @@ test('git looks at the current project, and starts none of the programs that its
 
 test('the real clangd answers about a sketch in a folder with a blank and Chinese letters', async () => {
   const file_path = '浇 水/浇 水.ino'
-  const { call, at } = toolsAt({ [file_path]: SKETCH })
+  const { call, at, workspace } = toolsAt({ [file_path]: SKETCH })
   const theCall = { file_path, line: 2, character: '17' }
   expect(await call('lsp_definition', theCall)).toMatch(/^Error: LSP/)
   onTestFinished(() => languageServer.stop())
@@ -43,16 +45,19 @@ test('the real clangd answers about a sketch in a folder with a blank and Chines
   expect(await call('lsp_symbols', { file_path })).toBe(
     '[Function] speed :1\n[Function] setup :2\n[Function] loop :3',
   )
-  expect(await call('lsp_workspace_symbols', { query: 'speed' })).toContain(
-    `speed [Function] ${at(file_path)}:1`,
-  )
   expect(await call('lsp_hover', { ...theCall, line: 0 })).toContain('参数无效')
 
-  writeFileSync(at(file_path), `${SKETCH}int x = nope;\n`)
-  await call('lsp_symbols', { file_path })
+  // The editor opens the sketch, with a mistake that is not saved yet.
+  setCurrentWorkspacePath(workspace)
+  const textDocument = { uri: pathToUri(at(file_path)), text: `${SKETCH}int x = nope;\n` }
+  const opened = JSON.stringify({ method: 'textDocument/didOpen', params: { textDocument } })
+  languageServer.connect({ onMessage: (listener) => listener(opened), send() {}, onClose() {}, close() {} })
   await expect
     .poll(() => call('read_diagnostics', { file_path }), { timeout: 30_000 })
     .toMatch(/^\[Error\]:4:9 .*nope/)
+  expect(await call('lsp_workspace_symbols', { query: 'speed' })).toContain(
+    `speed [Function] ${at(file_path)}:1`,
+  )
 })
 
 test('code_symbols starts the index without waiting for it', async () => {
