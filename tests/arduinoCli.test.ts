@@ -36,6 +36,7 @@ test('a board that is picked before its core is there gets core and id at the fi
   expect(readFileSync(join(project, 'project.yaml'), 'utf8')).toBe('default_fqbn: arduino:avr:pro\n')
   expect(existsSync(join(home.path, '.arduino15'))).toBe(false)
 
+  await page.getByRole('tab', { name: 'Files' }).click()
   await openProject(page, home.makeSketch('Other'))
   await openProject(page, project)
   await page.locator('.status-bar').getByText('Arduino Pro or Pro Mini').waitFor()
