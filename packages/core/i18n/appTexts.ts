@@ -18,6 +18,7 @@ import { runTexts } from './texts/runTexts.ts'
 import { serialTexts } from './texts/serialTexts.ts'
 import { settingsTexts } from './texts/settingsTexts.ts'
 import { skillTexts } from './texts/skillTexts.ts'
+import { symbolSearchTexts } from './texts/symbolSearchTexts.ts'
 import { toolchainTexts } from './texts/toolchainTexts.ts'
 import { workbenchTexts } from './texts/workbenchTexts.ts'
 
@@ -38,6 +39,7 @@ export const appTexts = joinTables(
   toolchainTexts,
   pluginPanelTexts,
   serialTexts,
+  symbolSearchTexts,
   gitSharedTexts,
   gitTexts,
 ) satisfies Texts

@@ -10,11 +10,16 @@ import { settingsPages } from './settingsPages.ts'
 
 const SettingsDialog = lazyView(() => import('../features/settings/SettingsDialog.tsx'), 'SettingsDialog')
 const GitCloneDialog = lazyView(() => import('../features/git/clone/GitCloneDialog.tsx'), 'GitCloneDialog')
+const SymbolSearchDialog = lazyView(
+  () => import('../features/symbolSearch/SymbolSearchDialog.tsx'),
+  'SymbolSearchDialog',
+)
 
 /** The workbench and all that can lie above it. */
 export function AppRoot() {
   const isSettingsOpen = uiStore((state) => state.settingsOpen)
   const isCloneOpen = uiStore((state) => state.cloneProjectOpen)
+  const isSymbolSearchOpen = uiStore((state) => state.symbolSearchOpen)
   return (
     <>
       <WorkbenchLayout />
@@ -23,6 +28,7 @@ export function AppRoot() {
       {isCloneOpen && <GitCloneDialog />}
       <ToolchainPrompt />
       <AboutDialog />
+      {isSymbolSearchOpen && <SymbolSearchDialog />}
       <CommandPalette />
       <ToastHost />
     </>

@@ -1,4 +1,4 @@
-import './CommandPalette.css'
+import '../../base/kit/palette.css'
 import { Check, Search } from 'lucide-react'
 import { Fragment, type KeyboardEvent, type MouseEvent, memo, useMemo, useRef, useState } from 'react'
 import { useText } from '../../base/i18n/text.ts'

@@ -35,6 +35,7 @@ import {
   Scissors,
   ScrollText,
   Search,
+  SearchCode,
   Settings,
   SquareTerminal,
   SunMoon,
@@ -336,6 +337,14 @@ export const COMMANDS: Command[] = [
     isMac ? 'Mod+Alt+F' : 'Mod+H',
     'editor.action.startFindReplaceAction',
   ),
+  {
+    id: 'edit.searchSymbols',
+    title: 'ai.symbolSearch.title',
+    icon: SearchCode,
+    keywords: 'symbol function class definition 符号 函数 类 定义',
+    menu: 'edit/search',
+    run: () => ui().setSymbolSearchOpen(true),
+  },
 
   {
     id: 'settings.open',

@@ -3,7 +3,7 @@ import { RunButtons } from '../../features/run/RunButtons.tsx'
 import { TerminalButton } from '../../features/terminal/TerminalButton.tsx'
 import { MenuBar } from '../commands/MenuBar.tsx'
 import './Toolbar.css'
-import { Activity, Columns2, PanelLeft, Settings } from 'lucide-react'
+import { Activity, Columns2, PanelLeft, SearchCode, Settings } from 'lucide-react'
 import { useText } from '../../base/i18n/text.ts'
 import { IconButton } from '../../base/kit/IconButton.tsx'
 import { toggleBottomTab } from '../../base/state/toggleBottomTab.ts'
@@ -15,7 +15,8 @@ export function Toolbar() {
   const t = useText()
   const isLeftPanelVisible = uiStore((state) => state.leftPanelVisible)
   const isEditorVisible = uiStore((state) => state.editorWidth > 0)
-  const { toggleLeftPanel, toggleEditor, setSettingsOpen } = uiStore.getState()
+  const isSymbolSearchOpen = uiStore((state) => state.symbolSearchOpen)
+  const { setSymbolSearchOpen, toggleLeftPanel, toggleEditor, setSettingsOpen } = uiStore.getState()
   return (
     <header className="toolbar">
       <div className="toolbar__brand">
@@ -44,6 +45,13 @@ export function Toolbar() {
       <BuildButtons />
       <IconButton label={t('panel.monitor')} icon={<Activity />} onClick={() => toggleBottomTab('monitor')} />
       <TerminalButton />
+      <IconButton
+        label={t('toolbar.searchSymbols')}
+        icon={<SearchCode />}
+        className={isSymbolSearchOpen ? 'is-searching' : undefined}
+        aria-pressed={isSymbolSearchOpen}
+        onClick={() => setSymbolSearchOpen(!isSymbolSearchOpen)}
+      />
       <span className="toolbar__space" />
       <IconButton label={t('toolbar.settings')} icon={<Settings />} onClick={() => setSettingsOpen(true)} />
       <WindowControls />

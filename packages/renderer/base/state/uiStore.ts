@@ -36,6 +36,7 @@ interface UiFields extends PersistedLayout, Columns {
   newProjectPresetType: string | null
   cloneProjectOpen: boolean
   commandPaletteOpen: boolean
+  symbolSearchOpen: boolean
   settingsOpen: boolean
   settingsInitialTab: string
   worktreeView: WorktreeView | null
@@ -64,6 +65,7 @@ interface UiActions
     | 'newProjectPresetType'
     | 'cloneProjectOpen'
     | 'commandPaletteOpen'
+    | 'symbolSearchOpen'
     | 'settingsOpen'
     | 'worktreeView'
     | 'agentPanelSessionId'
@@ -101,6 +103,7 @@ export const uiStore = makeStore<UiFields & UiActions>((set, get) => {
     newProjectPresetType: null,
     cloneProjectOpen: false,
     commandPaletteOpen: false,
+    symbolSearchOpen: false,
     settingsOpen: false,
     settingsInitialTab: 'general',
     worktreeView: null,
@@ -119,6 +122,7 @@ export const uiStore = makeStore<UiFields & UiActions>((set, get) => {
     setNewProjectPresetType: setter('newProjectPresetType'),
     setCloneProjectOpen: setter('cloneProjectOpen'),
     setCommandPaletteOpen: setter('commandPaletteOpen'),
+    setSymbolSearchOpen: setter('symbolSearchOpen'),
     setSettingsOpen: setter('settingsOpen'),
     setWorktreeView: setter('worktreeView'),
     setAgentPanelSessionId: setter('agentPanelSessionId'),
