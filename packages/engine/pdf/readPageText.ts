@@ -10,6 +10,9 @@ const MARGIN = 0.03
 
 /** Browsers print some characters as the radicals that look like them, which no search would find. */
 const RADICALS = /[\u2E80-\u2FDF]/g
+/** Pairs of a radical and its character, where Unicode has no simplified one for it. */
+const SIMPLIFIED =
+  '⺠民⻁虎⻄西⻅见⻆角⻉贝⻋车⻓长⻔门⻘青⻚页⻛风⻜飞⻝食⻢马⻣骨⻥鱼⻦鸟⻧卤⻨麦⻩黄⻬齐⻮齿⻰龙⼾户'
 
 interface Item {
   text: string
@@ -31,7 +34,12 @@ export async function readPageText(page: PDFPageProxy): Promise<string> {
   })
   page.cleanup()
   const text = linesOf(items).map(joinLine).join('\n').trim()
-  return text.replace(RADICALS, (radical) => radical.normalize('NFKC'))
+  return text.replace(RADICALS, characterOf)
+}
+
+function characterOf(radical: string): string {
+  const at = SIMPLIFIED.indexOf(radical)
+  return at < 0 ? radical.normalize('NFKC') : SIMPLIFIED.charAt(at + 1)
 }
 
 function linesOf(items: Item[]): Item[][] {
