@@ -1,8 +1,7 @@
-import '../../base/kit/palette.css'
 import { Check, Search } from 'lucide-react'
-import { Fragment, type KeyboardEvent, type MouseEvent, memo, useMemo, useRef, useState } from 'react'
+import { Fragment, type KeyboardEvent, memo, useMemo, useRef, useState } from 'react'
 import { useText } from '../../base/i18n/text.ts'
-import { useModalFocusTrap } from '../../base/kit/useModalFocusTrap.ts'
+import { Palette } from '../../base/kit/Palette.tsx'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { type Command, canRun, runSoon } from './Command.ts'
 import { COMMANDS } from './commands.ts'
@@ -18,7 +17,6 @@ export function CommandPalette() {
 
 function OpenPalette() {
   const t = useText()
-  const frame = useRef<HTMLDivElement>(null)
   const list = useRef<HTMLDivElement>(null)
   const [query, setQuery] = useState('')
   const [pointedAt, setPointedAt] = useState<Command>()
@@ -32,7 +30,6 @@ function OpenPalette() {
     [query, t],
   )
   const active = pointedAt ?? entries[0]?.command
-  useModalFocusTrap(true, close, frame)
 
   function search(text: string) {
     setQuery(text)
@@ -54,53 +51,38 @@ function OpenPalette() {
     event.preventDefault()
   }
 
-  /** The keyboard stays in the search box wherever the press lands. */
-  function press(event: MouseEvent) {
-    if (!(event.target instanceof HTMLInputElement)) event.preventDefault()
-    if (event.target === event.currentTarget) close()
-  }
-
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has Escape
-    <div className="palette__overlay" onMouseDown={press}>
-      <div
-        ref={frame}
-        className="ui-dialog palette"
-        role="dialog"
-        aria-modal="true"
-        aria-label={t('palette.placeholder')}
-      >
-        <label className="palette__search">
-          <Search />
-          <input
-            role="combobox"
-            aria-expanded
-            aria-controls="cmdpal"
-            aria-activedescendant={active && elementId(active)}
-            aria-label={t('palette.placeholder')}
-            placeholder={t('palette.placeholder')}
-            spellCheck={false}
-            value={query}
-            onChange={(event) => search(event.target.value)}
-            onKeyDown={answerKey}
-          />
-        </label>
-        <div ref={list} id="cmdpal" className="palette__list" role="listbox" tabIndex={-1}>
-          {entries.map(({ command, title, category }, index) => (
-            <Fragment key={command.id}>
-              {category !== entries[index - 1]?.category && <h3>{category}</h3>}
-              <Entry command={command} title={title} isSelected={command === active} onPoint={setPointedAt} />
-            </Fragment>
-          ))}
-          {entries.length === 0 && <p>{t('palette.empty')}</p>}
-        </div>
-        <footer className="palette__hints">
-          <span>{t('palette.navigate')}</span>
-          <span>{t('palette.run')}</span>
-          <span>{t('palette.close')}</span>
-        </footer>
+    <Palette label={t('palette.placeholder')} onClose={close}>
+      <label className="palette__search">
+        <Search />
+        <input
+          role="combobox"
+          aria-expanded
+          aria-controls="cmdpal"
+          aria-activedescendant={active && elementId(active)}
+          aria-label={t('palette.placeholder')}
+          placeholder={t('palette.placeholder')}
+          spellCheck={false}
+          value={query}
+          onChange={(event) => search(event.target.value)}
+          onKeyDown={answerKey}
+        />
+      </label>
+      <div ref={list} id="cmdpal" className="palette__list" role="listbox" tabIndex={-1}>
+        {entries.map(({ command, title, category }, index) => (
+          <Fragment key={command.id}>
+            {category !== entries[index - 1]?.category && <h3>{category}</h3>}
+            <Entry command={command} title={title} isSelected={command === active} onPoint={setPointedAt} />
+          </Fragment>
+        ))}
+        {entries.length === 0 && <p>{t('palette.empty')}</p>}
       </div>
-    </div>
+      <footer className="palette__hints">
+        <span>{t('palette.navigate')}</span>
+        <span>{t('palette.run')}</span>
+        <span>{t('palette.close')}</span>
+      </footer>
+    </Palette>
   )
 }
 

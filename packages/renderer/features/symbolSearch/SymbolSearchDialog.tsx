@@ -1,13 +1,12 @@
 /** Finds a definition of the open project by its name, and opens its file. */
-import '../../base/kit/palette.css'
 import './SymbolSearchDialog.css'
 import type { SymbolHit } from '@larkspan/core/types/indexer.ts'
 import { Braces, Search, X } from 'lucide-react'
-import { type KeyboardEvent, type MouseEvent, useRef, useState } from 'react'
+import { type KeyboardEvent, useState } from 'react'
 import { useText } from '../../base/i18n/text.ts'
 import { IconButton } from '../../base/kit/IconButton.tsx'
+import { Palette } from '../../base/kit/Palette.tsx'
 import { Spinner } from '../../base/kit/Spinner.tsx'
-import { useModalFocusTrap } from '../../base/kit/useModalFocusTrap.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { jumpTo, openPath } from '../editor/openPath.ts'
@@ -18,14 +17,12 @@ const rowId = (index: number) => `symbol-${index}`
 
 export function SymbolSearchDialog() {
   const t = useText()
-  const frame = useRef<HTMLDivElement>(null)
   const projectPath = editorStore((state) => state.project?.path)
   const [query, setQuery] = useState('')
   const [pointedAt, setPointedAt] = useState<SymbolHit>()
   const { symbols, isLoading, notice } = useSymbolSearch(projectPath, query.trim())
   const active = Math.max(0, pointedAt ? symbols.indexOf(pointedAt) : 0)
   const status = notice ?? (query.trim() && symbols.length === 0 ? t('ai.symbolSearch.empty') : '')
-  useModalFocusTrap(true, close, frame)
 
   async function open({ filePath }: SymbolHit) {
     close()
@@ -46,69 +43,54 @@ export function SymbolSearchDialog() {
     event.preventDefault()
   }
 
-  /** The keyboard stays in the search box wherever the press lands. */
-  function press(event: MouseEvent) {
-    if (!(event.target instanceof HTMLInputElement)) event.preventDefault()
-    if (event.target === event.currentTarget) close()
-  }
-
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has Escape
-    <div className="palette__overlay symbol-search" onMouseDown={press}>
-      <div
-        ref={frame}
-        className="ui-dialog palette"
-        role="dialog"
-        aria-modal="true"
-        aria-label={t('ai.symbolSearch.title')}
-      >
-        <div className="palette__search">
-          <Search />
-          <input
-            role="combobox"
-            aria-expanded={symbols.length > 0}
-            aria-controls="symbols"
-            aria-activedescendant={symbols[active] && rowId(active)}
-            aria-label={t('ai.symbolSearch.title')}
-            placeholder={t('ai.symbolSearch.placeholder')}
-            spellCheck={false}
-            value={query}
-            onChange={(event) => setQuery(event.target.value)}
-            onKeyDown={answerKey}
-          />
-          <IconButton label={t('ai.symbolSearch.close')} icon={<X />} onClick={close} />
-        </div>
-        <div className="palette__list" tabIndex={-1}>
-          <p role="status" className={notice && 'is-warning'}>
-            {isLoading && <Spinner size="sm" />}
-            {isLoading ? t('ai.symbolSearch.searching') : status}
-          </p>
-          <div id="symbols" role="listbox" aria-label={t('ai.symbolSearch.title')}>
-            {symbols.map((hit, index) => (
-              <button
-                key={hit.filePath}
-                type="button"
-                id={rowId(index)}
-                className="row"
-                role="option"
-                tabIndex={-1}
-                aria-selected={index === active}
-                title={`${hit.name}\n${hit.filePath}:${hit.line}`}
-                onMouseMove={() => setPointedAt(hit)}
-                onClick={() => open(hit)}
-              >
-                <Braces />
-                <b>{hit.name}</b>
-                <small>{hit.kind}</small>
-                <code>
-                  <bdi>{`${hit.filePath}:${hit.line}`}</bdi>
-                </code>
-              </button>
-            ))}
-          </div>
-        </div>
-        <footer className="palette__hints">{t('ai.symbolSearch.hint')}</footer>
+    <Palette label={t('ai.symbolSearch.title')} className="symbol-search" onClose={close}>
+      <div className="palette__search">
+        <Search />
+        <input
+          role="combobox"
+          aria-expanded={symbols.length > 0}
+          aria-controls="symbols"
+          aria-activedescendant={symbols[active] && rowId(active)}
+          aria-label={t('ai.symbolSearch.title')}
+          placeholder={t('ai.symbolSearch.placeholder')}
+          spellCheck={false}
+          value={query}
+          onChange={(event) => setQuery(event.target.value)}
+          onKeyDown={answerKey}
+        />
+        <IconButton label={t('ai.symbolSearch.close')} icon={<X />} onClick={close} />
       </div>
-    </div>
+      <div className="palette__list" tabIndex={-1}>
+        <p role="status" className={notice && 'is-warning'}>
+          {isLoading && <Spinner size="sm" />}
+          {isLoading ? t('ai.symbolSearch.searching') : status}
+        </p>
+        <div id="symbols" role="listbox" aria-label={t('ai.symbolSearch.title')}>
+          {symbols.map((hit, index) => (
+            <button
+              key={hit.filePath}
+              type="button"
+              id={rowId(index)}
+              className="row"
+              role="option"
+              tabIndex={-1}
+              aria-selected={index === active}
+              title={`${hit.name}\n${hit.filePath}:${hit.line}`}
+              onMouseMove={() => setPointedAt(hit)}
+              onClick={() => open(hit)}
+            >
+              <Braces />
+              <b>{hit.name}</b>
+              <small>{hit.kind}</small>
+              <code>
+                <bdi>{`${hit.filePath}:${hit.line}`}</bdi>
+              </code>
+            </button>
+          ))}
+        </div>
+      </div>
+      <footer className="palette__hints">{t('ai.symbolSearch.hint')}</footer>
+    </Palette>
   )
 }
