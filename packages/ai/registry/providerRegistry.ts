@@ -1,4 +1,5 @@
 /** The one table of model services: the built-in ones, with the vendor's list laid over them until the next start. */
+import { modelConfigOf } from '@larkspan/core/models/thinking.ts'
 import type { ModelConfig, ProviderEntry } from '@larkspan/core/types/provider.ts'
 import { BUILT_IN_PROVIDERS } from './builtInProviders.ts'
 
@@ -18,12 +19,8 @@ export function getProviderDisplayName(type: string): string {
   return getProviderEntry(type)?.displayName || type
 }
 
-/** The configuration under the model's own id, else under the first key like `glm-*` that fits. */
 export function getModelConfig(type: string, modelId: string): ModelConfig | undefined {
-  const configs = Object.entries(getProviderEntry(type)?.modelConfig ?? {})
-  const exact = configs.find(([key]) => key === modelId)
-  const wildcard = configs.find(([key]) => key.endsWith('*') && modelId.startsWith(key.slice(0, -1)))
-  return exact?.[1] ?? wildcard?.[1] ?? undefined
+  return modelConfigOf(getProviderEntry(type), modelId)
 }
 
 /** Each field that an entry holds replaces the known one whole; an entry of a new type is appended. */

@@ -74,6 +74,8 @@ export const workspace = {
 export const file = {
   readPicked: request('file:readPicked', ['path', text]).gives<Result<{ content: string }>>(),
   readPickedBase64: request('file:readPickedBase64', ['path', text]).gives<Result<{ dataUri: string }>>(),
+  /** Writes a pasted picture to a private folder, where it counts as picked. */
+  savePasted: request('file:savePasted', ['dataUri', text]).gives<Result<{ path: string }>>(),
   saveText: request('file:saveText', ['defaultName', maybe(text)], ['content', text]).gives<
     { ok: true; path: string } | { ok: false; canceled?: true; error?: string }
   >(),

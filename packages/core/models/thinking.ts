@@ -1,5 +1,5 @@
 /** The thinking level of a turn: the one that the user saved, or one that follows the user's words. */
-import type { ThinkingLevel } from '../types/provider.ts'
+import type { ModelConfig, ProviderEntry, ThinkingLevel } from '../types/provider.ts'
 
 const LEVEL_RANK = new Map<unknown, number>(Object.entries({ fast: 1, light: 2, standard: 3, deep: 4 }))
 const STANDARD_RANK = 3
@@ -10,6 +10,14 @@ const LOOKUP_OPENING = /^(?:查|看|列出|告诉我|帮我查|which|what is|wha
 const ACTION_WORDS =
   /代码|写|改|修|建|解释|为什么|如何|实现|报错|错误|异常|bug|函数|类|import|运行|执行|编译|测试|配置|连接|生成|添加|删除|\b(?:error|code|write|fix|explain|why|how to|implement|build|run|test|compile|create|make)\b/i
 const MAX_LOOKUP_CHARS = 30
+
+/** The configuration under the model's own id, else under the first key like `glm-*` that fits. */
+export function modelConfigOf(provider: ProviderEntry | undefined, modelId: string): ModelConfig | undefined {
+  const configs = Object.entries(provider?.modelConfig ?? {})
+  const exact = configs.find(([key]) => key === modelId)
+  const wildcard = configs.find(([key]) => key.endsWith('*') && modelId.startsWith(key.slice(0, -1)))
+  return exact?.[1] ?? wildcard?.[1] ?? undefined
+}
 
 /** The key under which a level is saved. */
 export function thinkingKey(provider: string, model: string): string {

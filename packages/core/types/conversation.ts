@@ -26,10 +26,13 @@ export interface DisplayMessage {
   creditsUsed?: number
 }
 
+/** An attached text is cut here, with a mark that says so. */
+export const MAX_ATTACHED_CHARS = 6000
+
 export interface ChatAttachment {
   path: string
   name: string
-  /** A text file's text, an image's data URI; empty for a PDF. */
+  /** A text file's text, an image's thumbnail as a data URI; empty for a PDF. */
   content: string
   kind: 'text' | 'image' | 'pdf'
   mime?: string

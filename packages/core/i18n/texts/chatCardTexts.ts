@@ -76,6 +76,10 @@ export const chatCardTexts = {
     'Will fold {folded} messages · keep {keep} · context about {from} → {to}',
   ],
   'ai.compact.switched': ['会话已切换，已取消压缩', 'Conversation switched — compaction cancelled'],
+  'ai.compact.nothing': [
+    '没有比保留的轮次更早的消息可折叠。',
+    'There are no messages before the kept rounds to fold.',
+  ],
   'ai.compact.done': ['上下文已压缩', 'Context compacted'],
   'ai.compact.title': ['压缩上下文', 'Compact context'],
   'ai.compact.keepRecent': ['保留最近', 'Keep last'],

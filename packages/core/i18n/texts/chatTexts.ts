@@ -11,6 +11,7 @@ export const chatTexts = {
   'ai.chrome.redo': ['重做', 'Redo'],
   'ai.chrome.newChat': ['新对话', 'New chat'],
   'ai.chrome.history': ['历史会话', 'Chat history'],
+  'ai.chrome.focusInput': ['聚焦 AI 输入框', 'Focus the AI composer'],
   'ai.chrome.clear': ['清空', 'Clear'],
 
   'ai.input.placeholder': [
@@ -39,6 +40,7 @@ export const chatTexts = {
   ],
   'ai.mode.plan.desc': ['先计划后执行', 'Plans first, then executes'],
   'ai.mode.current': ['模式：{mode}', 'Mode: {mode}'],
+  'ai.mode.switchTo': ['切换到「{mode}」模式', 'Switch to {mode} mode'],
   'ai.mode.switchHint': [
     '切换模式（在输入框里按 Shift+Tab 也可以）',
     'Switch mode (or press Shift+Tab in the composer)',

@@ -11,7 +11,7 @@ const MB = 1024 * 1024
 /** More than this would take the page down, and the user's unsaved tabs with it. */
 const MAX_OPEN_MB = 50
 
-const MIME_TYPES: Record<string, string> = {
+export const MIME_TYPES: Record<string, string> = {
   '.png': 'image/png',
   '.jpg': 'image/jpeg',
   '.jpeg': 'image/jpeg',

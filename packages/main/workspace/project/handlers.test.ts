@@ -220,7 +220,19 @@ describe('trust', () => {
     const path = join(tempFolder({ 'notes.txt': 'x'.repeat(30_000) }), 'notes.txt')
     expect(await ask('file:readPicked', { path })).toMatchObject({ ok: false })
     await ask('file:registerDropped', { path })
-    expect(await ask('file:readPicked', { path })).toEqual({ ok: true, content: 'x'.repeat(6000) })
+    expect(await ask('file:readPicked', { path })).toEqual({
+      ok: true,
+      content: `${'x'.repeat(6000)}…(已截断)`,
+    })
+  })
+
+  test('a pasted picture becomes a picked file, and nothing else does', async () => {
+    const dataUri = 'data:image/png;base64,AAEC'
+    const { path } = (await ask('file:savePasted', { dataUri })) as { path: string }
+    expect(await ask('file:readPickedBase64', { path })).toEqual({ ok: true, dataUri })
+    expect(await ask('file:savePasted', { dataUri: 'data:text/html;base64,AAEC' })).toMatchObject({
+      ok: false,
+    })
   })
 })
 

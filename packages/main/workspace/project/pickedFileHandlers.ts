@@ -4,18 +4,19 @@ import { stat } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { attempt } from '@larkspan/core/result.ts'
-import { cutText } from '@larkspan/core/text/cutText.ts'
+import { cutWithMarker } from '@larkspan/core/text/cutText.ts'
+import { MAX_ATTACHED_CHARS } from '@larkspan/core/types/conversation.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import type { SomeHandlers } from '../../base/handlerTypes.ts'
 import { say } from '../../base/say.ts'
 import { chooseExportPlace, chooseFiles, chooseFolder } from './choosers.ts'
 import { readDataUrl } from './fileContent.ts'
+import { savePastedImage } from './savePastedImage.ts'
 import { pickedFiles } from './trust.ts'
 
 const MAX_DROPPED_BYTES = 25 * 1024 * 1024
 const MAX_IMAGE_BYTES = 15 * 1024 * 1024
 const EXCERPT_BYTES = 20_000
-const EXCERPT_LENGTH = 6000
 
 export const pickedFileHandlers = {
   'dialog:pickDirectory': ({ defaultPath }) => chooseFolder(say('project.chooser.workspace'), defaultPath),
@@ -33,11 +34,13 @@ export const pickedFileHandlers = {
       return { path: resolve(path) }
     }),
 
+  'file:savePasted': ({ dataUri }) => attempt(async () => ({ path: await savePastedImage(dataUri) })),
+
   'file:readPicked': ({ path }) =>
     attempt(async () => {
       await sizeOfPicked(path)
       const beginning = await buffer(createReadStream(path, { end: EXCERPT_BYTES - 1 }))
-      return { content: cutText(beginning.toString(), EXCERPT_LENGTH) }
+      return { content: cutWithMarker(beginning.toString(), MAX_ATTACHED_CHARS) }
     }),
 
   'file:readPickedBase64': ({ path }) =>

@@ -65,6 +65,7 @@ import { toggleSerialMonitor } from '../../features/serial/monitorConnection.ts'
 import { showTerminal } from '../../features/terminal/shellSession.ts'
 import { toolchainStore } from '../../features/toolchain/toolchainStore.ts'
 import { saveAndReload } from '../saveAndReload.ts'
+import { AI_COMMANDS } from './aiCommands.ts'
 import type { Command } from './Command.ts'
 
 export const PALETTE_KEYS = 'Mod+Shift+P'
@@ -141,6 +142,8 @@ export const COMMANDS: Command[] = [
     menu: 'file/quit',
     run: () => roreruzOZI.app.quit(),
   },
+
+  ...AI_COMMANDS,
 
   {
     id: 'project.compile',

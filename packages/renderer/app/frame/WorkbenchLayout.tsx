@@ -2,6 +2,7 @@
 import './WorkbenchLayout.css'
 import type { ReactNode } from 'react'
 import { useText } from '../../base/i18n/text.ts'
+import { lazyView } from '../../base/kit/lazyView.ts'
 import { Splitter } from '../../base/kit/Splitter.tsx'
 import { DEFAULT_LEFT_PANEL_WIDTH } from '../../base/state/columnWidths.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
@@ -14,6 +15,8 @@ import { LeftPanelRouter } from './LeftPanelRouter.tsx'
 import { StatusBar } from './StatusBar.tsx'
 import { Toolbar } from './Toolbar.tsx'
 
+const AiColumn = lazyView(() => import('../../features/chat/AiColumn.tsx'), 'AiColumn')
+
 export function WorkbenchLayout() {
   return (
     <div className="workbench">
@@ -25,9 +28,14 @@ export function WorkbenchLayout() {
         <LeftColumn>
           <LeftPanelRouter />
         </LeftColumn>
-        <div className="column editor-column">
+        <EditorColumn>
           <EditorArea />
           <BottomPanel />
+        </EditorColumn>
+        <div className="column column--ai">
+          <div className="panel">
+            <AiColumn />
+          </div>
         </div>
       </main>
       <StatusBar />
@@ -53,6 +61,28 @@ function LeftColumn({ children }: { children: ReactNode }) {
         commit={(delta, start) => setWidth(start + delta)}
         onDoubleClick={() => setWidth(DEFAULT_LEFT_PANEL_WIDTH)}
       />
+    </>
+  )
+}
+
+/** Hidden, it keeps its content alive: a running monitor, the editor's undo history. */
+function EditorColumn({ children }: { children: ReactNode }) {
+  const t = useText()
+  const width = uiStore((state) => state.editorWidth)
+  const { setEditorWidth, resetEditor } = uiStore.getState()
+  return (
+    <>
+      <div className="column" style={{ width }} hidden={width === 0}>
+        {children}
+      </div>
+      {width > 0 && (
+        <Splitter
+          ariaLabel={t('ai.column.resize')}
+          getStart={() => width}
+          commit={(delta, start) => setEditorWidth(start + delta)}
+          onDoubleClick={resetEditor}
+        />
+      )}
     </>
   )
 }

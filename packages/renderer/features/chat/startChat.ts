@@ -4,7 +4,7 @@ import { restoreSignIn } from './account.ts'
 import { followAgentMode } from './agentModes.ts'
 import { aiStore, onConversationSwitch } from './aiStore.ts'
 import { autoSaveSession } from './autoSaveSession.ts'
-import { clearComposer } from './composer/composerStore.ts'
+import { clearComposer, endEditing } from './composer/composerStore.ts'
 import { followAgentFiles } from './followAgentFiles.ts'
 import { loadProviders } from './models.ts'
 import { resetTurnStore, turnStore } from './turn/turnStore.ts'
@@ -20,6 +20,7 @@ export function startChat(): () => void {
     followAgentFiles(),
     onConversationSwitch(resetTurnStore),
     onConversationSwitch(clearComposer),
+    aiStore.subscribe((now, before) => now.chatMessages !== before.chatMessages && endEditing()),
     roreruzOZI.ai.onToolProgress(({ status, message }) =>
       turnStore.setState({ progress: status === 'done' ? undefined : message }),
     ),

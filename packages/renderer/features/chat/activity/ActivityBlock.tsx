@@ -3,10 +3,10 @@ import './activity.css'
 import type { WorkLogEntry } from '@larkspan/core/types/conversation.ts'
 import { ChevronRight } from 'lucide-react'
 import { memo, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
-import { useText } from '../../../base/i18n/text.ts'
+import { type Translate, useText } from '../../../base/i18n/text.ts'
+import { useNow } from '../../../base/kit/useNow.ts'
 import { preferences } from '../../../base/state/preferences.ts'
 import { uiStore } from '../../../base/state/uiStore.ts'
-import { useEverySecond } from '../useEverySecond.ts'
 import { ActivityItems } from './ActivityItems.tsx'
 import { groupActivity } from './groupActivity.ts'
 import { isFailedStep } from './stepResult.ts'
@@ -78,8 +78,6 @@ export const ActivityBlock = memo(function ActivityBlock(props: ActivityBlockPro
 
 function Headline({ activities, durationMs, startedAt, working, stalled }: ActivityBlockProps) {
   const t = useText()
-  useEverySecond(working)
-  const elapsedMs = working && startedAt ? Date.now() - startedAt : durationMs
   const steps = activities.filter((entry) => entry.type === 'tool')
   const failed = steps.filter(isFailedStep).length
   const denied = steps.filter((step) => step.status === 'denied').length
@@ -92,12 +90,23 @@ function Headline({ activities, durationMs, startedAt, working, stalled }: Activ
   ]
   return (
     <>
-      <span className={working ? 'is-live' : undefined}>
-        {elapsedMs === undefined
-          ? t(working ? 'ai.activity.working' : 'ai.activity.worked')
-          : t('ai.activity.workedSecs', { n: Math.max(1, Math.round(elapsedMs / 1000)) })}
-      </span>
+      {working ? (
+        <RunningTime startedAt={startedAt} />
+      ) : (
+        <span>{durationMs === undefined ? t('ai.activity.worked') : timeText(durationMs, t)}</span>
+      )}
       <small>{figures.filter(Boolean).join(' · ')}</small>
     </>
   )
 }
+
+function RunningTime({ startedAt }: { startedAt?: number }) {
+  const t = useText()
+  const now = useNow(1000)
+  return (
+    <span className="is-live">{startedAt ? timeText(now - startedAt, t) : t('ai.activity.working')}</span>
+  )
+}
+
+const timeText = (ms: number, t: Translate) =>
+  t('ai.activity.workedSecs', { n: Math.max(1, Math.round(ms / 1000)) })

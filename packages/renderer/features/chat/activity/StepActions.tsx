@@ -1,6 +1,7 @@
 import type { ToolLogEntry } from '@larkspan/core/types/conversation.ts'
 import { useState } from 'react'
 import { t, useText } from '../../../base/i18n/text.ts'
+import { LinkButton } from '../../../base/kit/LinkButton.tsx'
 import { showToast } from '../../../base/kit/showToast.ts'
 import { getWorkspace } from '../../../base/state/useWorkspace.ts'
 import { openPath } from '../../editor/openPath.ts'
@@ -27,15 +28,11 @@ export function StepActions({ step }: { step: ToolLogEntry }) {
 
   return (
     <div className="step__actions">
-      {file && (
-        <button type="button" className="chat-link" onClick={() => openStepFile(file)}>
-          {t('ai.step.openFile')}
-        </button>
-      )}
+      {file && <LinkButton onClick={() => openStepFile(file)}>{t('ai.step.openFile')}</LinkButton>}
       {toCopy.trim() && (
-        <button type="button" className="chat-link" onClick={copy}>
+        <LinkButton onClick={copy}>
           {isCopied ? t('ai.step.copyDone') : t(isCommand ? 'ai.step.copyCommand' : 'ai.step.copyResult')}
-        </button>
+        </LinkButton>
       )}
     </div>
   )

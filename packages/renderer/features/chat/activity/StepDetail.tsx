@@ -8,6 +8,7 @@ import { DiffView } from '../../../base/diff/DiffView.tsx'
 import { useText } from '../../../base/i18n/text.ts'
 import { Badge } from '../../../base/kit/Badge.tsx'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
+import { LinkButton } from '../../../base/kit/LinkButton.tsx'
 import { baseName } from '../../editor/paths.ts'
 import { StepActions } from './StepActions.tsx'
 import { isFailedStep, outputOf, terminalResultOf } from './stepResult.ts'
@@ -103,9 +104,9 @@ function ExpandableOutput({
         {text}
       </pre>
       {(text.length > LONG_OUTPUT.chars || lines > LONG_OUTPUT.lines) && (
-        <button type="button" className="chat-link" onClick={() => setOpen(!isOpen)}>
+        <LinkButton onClick={() => setOpen(!isOpen)}>
           {isOpen ? t('ai.step.collapse') : t('ai.step.showMore', { n: lines })}
-        </button>
+        </LinkButton>
       )}
     </div>
   )

@@ -20,7 +20,7 @@ const ACTION_TOOLS = new Set([
   ...['create_project', 'create_sketch', 'open_project', 'open_sketch', 'task', VERIFIER_STEP_TOOL],
 ])
 
-export const thinkingKeyAt = (offset: number): string => `think:${offset}`
+const thinkingKeyAt = (offset: number): string => `think:${offset}`
 
 export function groupActivity(
   entries: readonly WorkLogEntry[],

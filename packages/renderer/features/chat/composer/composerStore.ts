@@ -30,12 +30,19 @@ export function clearComposer(): void {
 }
 
 /** Replaces the draft's text and attachments, and gives the composer the keyboard. */
-export function setComposerText(
-  text: string,
-  more?: Pick<ComposerState, 'editedMessageId' | 'attachments'>,
-): void {
-  fill({ text, attachments: [], editedMessageId: undefined, ...more })
+export function setComposerText(text: string, editedMessageId?: string): void {
+  fill({ text, attachments: [], editedMessageId })
   uiStore.getState().focusAI()
+}
+
+/** Whoever empties the composer no longer means to replace a message. */
+export function noteTypedText(text: string): void {
+  composerStore.setState({ text })
+  if (text === '') endEditing()
+}
+
+export function endEditing(): void {
+  if (composerStore.getState().editedMessageId) composerStore.setState({ editedMessageId: undefined })
 }
 
 /** The typed text was only the search for it. */

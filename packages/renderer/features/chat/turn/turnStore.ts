@@ -1,5 +1,8 @@
 /** The running turn and all that stands between the messages and the composer. It lasts as long as the conversation. */
+import type { ReviewFile } from '@larkspan/core/git/review.ts'
 import type { PlanEvent } from '@larkspan/core/types/agentRun.ts'
+import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
+import type { BatchSummary } from '@larkspan/core/types/fileChanges.ts'
 import type { ToolPendingEvent, UserQuestionEvent } from '@larkspan/core/types/turn.ts'
 import { roreruzOZI } from '../../../base/bridge.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
@@ -20,6 +23,14 @@ export interface RunningTurn {
 /** Calls that need no card any more: all of a tool, or the commands of one pattern. */
 export type SessionApprovalRule = Pick<ToolPendingEvent, 'tool' | 'permissionPattern'>
 
+/** A rewind that the user has yet to confirm. */
+export interface RewindRequest {
+  target: DisplayMessage
+  removedCount: number
+  /** The file changes of the turns from the target on. */
+  batches: BatchSummary[]
+}
+
 interface TurnState {
   running?: RunningTurn
   queue: Draft[]
@@ -38,7 +49,10 @@ interface TurnState {
   isStalled: boolean
 
   error?: TurnError
+  /** The files that the newest turn changed. */
+  review?: ReviewFile[]
   undoNotice?: FileResults
+  rewind?: RewindRequest
 }
 
 export const turnStore = makeStore<TurnState>(() => ({

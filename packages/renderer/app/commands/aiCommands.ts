@@ -1,0 +1,36 @@
+import { MessageSquarePlus, Sparkles } from 'lucide-react'
+import { preferences } from '../../base/state/preferences.ts'
+import { uiStore } from '../../base/state/uiStore.ts'
+import { AGENT_MODES, MODE_LOOKS, setAgentMode } from '../../features/chat/agentModes.ts'
+import { newChat } from '../../features/chat/sessions.ts'
+import type { Command } from './Command.ts'
+
+export const AI_COMMANDS: Command[] = [
+  {
+    id: 'ai.newChat',
+    title: 'ai.chrome.newChat',
+    icon: MessageSquarePlus,
+    keywords: 'new chat 新对话 会话',
+    run: newChat,
+  },
+  {
+    id: 'ai.focus',
+    title: 'ai.chrome.focusInput',
+    menuTitle: 'menu.toggleAI',
+    icon: Sparkles,
+    keywords: 'focus composer 输入框',
+    menu: 'view/columns',
+    keys: 'Mod+Shift+A',
+    run: () => uiStore.getState().focusAI(),
+  },
+  ...AGENT_MODES.map(
+    (mode): Command => ({
+      id: `ai.mode.${mode}`,
+      title: (t) => t('ai.mode.switchTo', { mode: t(MODE_LOOKS[mode].label) }),
+      icon: MODE_LOOKS[mode].icon,
+      keywords: (t) => `mode 模式 ${t(MODE_LOOKS[mode].description)}`,
+      isActive: () => preferences.getState().agentMode === mode,
+      run: () => setAgentMode(mode),
+    }),
+  ),
+]

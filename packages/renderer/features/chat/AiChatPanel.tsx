@@ -1,0 +1,61 @@
+/** The chat itself. The composer keeps its place in the tree whether or not there are messages, and so its caret. */
+import { Paperclip } from 'lucide-react'
+import { type DragEvent, useState } from 'react'
+import { useText } from '../../base/i18n/text.ts'
+import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
+import { joinClasses } from '../../base/kit/joinClasses.ts'
+import { lazyView } from '../../base/kit/lazyView.ts'
+import { editorStore } from '../editor/editorStore.ts'
+import { aiStore } from './aiStore.ts'
+import { UndoNotices } from './cards/UndoNotices.tsx'
+import { addAttachmentFiles } from './composer/attachFiles.ts'
+import { ChatComposer } from './composer/ChatComposer.tsx'
+import { Examples, Greeting, WorkspaceRow } from './start/EmptyChat.tsx'
+import type { ExampleTab } from './start/examples.ts'
+
+const loadConversation = () => import('./Conversation.tsx')
+const Conversation = lazyView(loadConversation, 'Conversation')
+
+export function AiChatPanel() {
+  const t = useText()
+  const isEmpty = aiStore((state) => state.chatMessages.length === 0)
+  const epoch = aiStore((state) => state.conversationEpoch)
+  const [tab, setTab] = useState<ExampleTab>(
+    editorStore.getState().project?.projectType === 'product' ? 'product' : 'code',
+  )
+  const [isDropping, setDropping] = useState(false)
+
+  function takeDrag(event: DragEvent) {
+    if (!event.dataTransfer.types.includes('Files')) return
+    event.preventDefault()
+    event.dataTransfer.dropEffect = 'copy'
+    setDropping(event.type === 'dragover')
+    if (event.type === 'drop') void addAttachmentFiles([...event.dataTransfer.files], 'drop')
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has the composer's two buttons
+    <div
+      className={joinClasses('chat', isEmpty && 'chat--empty')}
+      // While the first message is typed, what will show it arrives.
+      onFocus={() => loadConversation().catch(ignoreFailure)}
+      onDragOver={takeDrag}
+      onDrop={takeDrag}
+      onDragLeave={() => setDropping(false)}
+    >
+      {isEmpty ? <Greeting tab={tab} onTab={setTab} /> : <Conversation key={epoch} />}
+      <div className="chat__column chat__composer">
+        <UndoNotices />
+        <ChatComposer>{isEmpty && <WorkspaceRow />}</ChatComposer>
+      </div>
+      {isEmpty && <Examples tab={tab} />}
+      {isDropping && (
+        <div className="chat__drop">
+          <Paperclip />
+          <b>{t('ai.attach.drop')}</b>
+          {t('ai.attach.dropHint')}
+        </div>
+      )}
+    </div>
+  )
+}

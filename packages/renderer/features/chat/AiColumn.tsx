@@ -1,0 +1,40 @@
+/** The workbench's right-hand column. */
+import './chat.css'
+import { useEffect, useState } from 'react'
+import { useText } from '../../base/i18n/text.ts'
+import { lazyView } from '../../base/kit/lazyView.ts'
+import { AiChatPanel } from './AiChatPanel.tsx'
+import { ChatChrome } from './ChatChrome.tsx'
+import { answerColumnKey, stopTurnOnEscape } from './chatKeys.ts'
+import { compactionStore } from './turn/compaction.ts'
+
+const HistoryDrawer = lazyView(() => import('./history/HistoryDrawer.tsx'), 'HistoryDrawer')
+const CompactCard = lazyView(() => import('./cards/CompactCard.tsx'), 'CompactCard')
+
+export function AiColumn() {
+  const t = useText()
+  const [isHistoryOpen, setHistoryOpen] = useState(false)
+  const compaction = compactionStore((state) => state.compaction)
+  useEffect(stopTurnOnEscape, [])
+  return (
+    // A click on a message leaves the keyboard in the column.
+    <section
+      className="ai-column"
+      aria-label={t('ai.column.label')}
+      tabIndex={-1}
+      onKeyDown={answerColumnKey}
+    >
+      <ChatChrome isHistoryOpen={isHistoryOpen} onToggleHistory={() => setHistoryOpen(!isHistoryOpen)} />
+      {isHistoryOpen && <HistoryDrawer onClose={() => setHistoryOpen(false)} />}
+      {compaction && (
+        <div className="chat__column">
+          <CompactCard compaction={compaction} />
+        </div>
+      )}
+      <AiChatPanel />
+      <div className="ai-column__disclaimer" title={t('ai.disclaimer')}>
+        {t('ai.disclaimer')}
+      </div>
+    </section>
+  )
+}

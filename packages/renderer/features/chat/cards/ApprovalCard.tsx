@@ -1,0 +1,67 @@
+import type { ToolDecision } from '@larkspan/core/types/agentRun.ts'
+import type { ToolPendingEvent } from '@larkspan/core/types/turn.ts'
+import { Check, X } from 'lucide-react'
+import { useState } from 'react'
+import { useText } from '../../../base/i18n/text.ts'
+import { Badge } from '../../../base/kit/Badge.tsx'
+import { Button } from '../../../base/kit/Button.tsx'
+import { baseName } from '../../editor/paths.ts'
+import { CallPreview } from '../activity/CallPreview.tsx'
+import { toolEditPreviews } from '../activity/toolEditPreviews.ts'
+import { toolIcon } from '../activity/toolIcon.ts'
+import { textArgument, toolTitle } from '../activity/toolNames.ts'
+import { DecisionCard } from './DecisionCard.tsx'
+import { FeedbackBox } from './FeedbackBox.tsx'
+
+interface ApprovalCardProps {
+  pending: Pick<ToolPendingEvent, 'tool' | 'args' | 'permissionPattern'>
+  onDecide(action: ToolDecision['action'], feedback?: string): void
+  /** Without it the card offers no rule for the session. */
+  onAlwaysAllow?(): void
+}
+
+/** Shows what a tool call would do and asks for the user's consent. */
+export function ApprovalCard({
+  pending: { tool, args, permissionPattern },
+  onDecide,
+  onAlwaysAllow,
+}: ApprovalCardProps) {
+  const t = useText()
+  const [feedback, setFeedback] = useState('')
+  const Icon = toolIcon(tool)
+  const title = toolTitle(tool, args, t)
+  const fileName = baseName(textArgument(args, 'file_path') || textArgument(args, 'file_name'))
+  const isEdit = toolEditPreviews(tool, args, t).length > 0
+  return (
+    <DecisionCard
+      kind="approval"
+      icon={<Icon />}
+      title={title}
+      trailing={!title.includes(fileName) && <Badge>{fileName}</Badge>}
+      footer={
+        <>
+          <FeedbackBox hint={t('ai.approval.feedbackPlaceholder')} text={feedback} onChange={setFeedback} />
+          <div className="decision__buttons">
+            <Button variant="primary" icon={<Check />} onClick={() => onDecide('approve')}>
+              {t('ai.approval.allowOnce')}
+            </Button>
+            {onAlwaysAllow && (
+              <Button title={permissionPattern} onClick={onAlwaysAllow}>
+                {t('ai.approval.allowSession')}
+              </Button>
+            )}
+            <Button disabled={!feedback.trim()} onClick={() => onDecide('feedback', feedback)}>
+              {t('ai.approval.retryWithChanges')}
+            </Button>
+            <Button variant="danger-ghost" icon={<X />} onClick={() => onDecide('reject')}>
+              {t('ai.approval.reject')}
+            </Button>
+          </div>
+        </>
+      }
+    >
+      <p>{t(isEdit ? 'ai.approval.editRequest' : 'ai.approval.execRequest')}</p>
+      <CallPreview tool={tool} args={args} />
+    </DecisionCard>
+  )
+}

@@ -1,0 +1,56 @@
+import './cards.css'
+import { type ReactNode, useId, useLayoutEffect, useRef } from 'react'
+import { uiStore } from '../../../base/state/uiStore.ts'
+
+interface DecisionCardProps {
+  /** The colour of the frame: the user's consent, a choice, or a failure. */
+  kind: 'approval' | 'question' | 'error'
+  icon: ReactNode
+  title: string
+  /** Stands at the right end of the heading. */
+  trailing?: ReactNode
+  /** Stays in sight while the children scroll. */
+  footer: ReactNode
+  children: ReactNode
+}
+
+/** The frame of all that waits for the user. The card takes the keyboard itself, so that no stray key presses a button. */
+export function DecisionCard({ kind, icon, title, trailing, footer, children }: DecisionCardProps) {
+  const titleId = useId()
+  const card = useRef<HTMLElement>(null)
+  const isAlert = kind === 'error'
+  useLayoutEffect(() => {
+    const frame = card.current!
+    if (!isAlert && !isUserBusy()) frame.focus()
+    return () => {
+      if (frame.contains(document.activeElement)) uiStore.getState().focusAI()
+    }
+  }, [isAlert])
+  return (
+    <section
+      ref={card}
+      className={`decision decision--${kind}`}
+      role={isAlert ? 'alert' : 'alertdialog'}
+      aria-labelledby={titleId}
+      tabIndex={-1}
+    >
+      <header>
+        {icon}
+        <span id={titleId} className="row__name">
+          {title}
+        </span>
+        {trailing}
+      </header>
+      <div className="decision__body">{children}</div>
+      {footer}
+    </section>
+  )
+}
+
+/** Somewhere else in the window, or in the middle of a message. */
+function isUserBusy(): boolean {
+  const focused = document.activeElement
+  if (!(focused instanceof HTMLElement) || focused === document.body || !focused.checkVisibility())
+    return false
+  return !focused.closest('.ai-column') || (focused.isContentEditable && focused.textContent !== '')
+}

@@ -1,0 +1,63 @@
+import type { PlanEvent } from '@larkspan/core/types/agentRun.ts'
+import type { PlanPayload } from '@larkspan/core/types/plan.ts'
+import { ListTodo } from 'lucide-react'
+import { useState } from 'react'
+import { useText } from '../../../base/i18n/text.ts'
+import { Button } from '../../../base/kit/Button.tsx'
+import { MarkdownView } from '../../../base/markdown/MarkdownView.tsx'
+import type { PlanAction } from '../turn/decisions.ts'
+import { DecisionCard } from './DecisionCard.tsx'
+import { FeedbackBox } from './FeedbackBox.tsx'
+import { PlanDocumentLink } from './PlanDocument.tsx'
+import { PlanSteps } from './PlanSteps.tsx'
+
+interface PlanCardProps {
+  plan: PlanEvent
+  sessionId: string | null
+  onDecide(action: PlanAction, feedback?: string): void
+  /** Hears the plan as the user has edited it in its document. */
+  onPlanUpdated?(plan: PlanPayload): void
+}
+
+/** A plan that waits for approval. */
+export function PlanCard({
+  plan: { plan, steps = [], batches = [] },
+  sessionId,
+  onDecide,
+  onPlanUpdated,
+}: PlanCardProps) {
+  const t = useText()
+  const [feedback, setFeedback] = useState('')
+  return (
+    <DecisionCard
+      kind="approval"
+      icon={<ListTodo />}
+      title={t('ai.plan.title')}
+      trailing={
+        sessionId && (
+          <PlanDocumentLink sessionId={sessionId} fallback={plan} editable onSaved={onPlanUpdated} />
+        )
+      }
+      footer={
+        <>
+          <div className="decision__buttons">
+            <Button variant="primary" onClick={() => onDecide('approve')}>
+              {t('ai.plan.approveRun')}
+            </Button>
+            <Button onClick={() => onDecide('approve-auto')}>{t('ai.plan.approveAuto')}</Button>
+            <Button variant="danger-ghost" onClick={() => onDecide('reject')}>
+              {t('ai.plan.reject')}
+            </Button>
+          </div>
+          <FeedbackBox hint={t('ai.plan.feedbackPlaceholder')} text={feedback} onChange={setFeedback} />
+          <Button variant="outline" onClick={() => onDecide('feedback', feedback)}>
+            {t('ai.plan.revise')}
+          </Button>
+        </>
+      }
+    >
+      <MarkdownView text={plan} />
+      {steps.length > 0 && <PlanSteps steps={steps} batches={batches} />}
+    </DecisionCard>
+  )
+}

@@ -1,0 +1,44 @@
+import { cutText } from '@larkspan/core/text/cutText.ts'
+import type { PlanBatch, PlanStep } from '@larkspan/core/types/plan.ts'
+import { Ban, Check, Circle } from 'lucide-react'
+import { Fragment } from 'react'
+import { useText } from '../../../base/i18n/text.ts'
+import { Spinner } from '../../../base/kit/Spinner.tsx'
+
+const MAX_VERIFY_CHARS = 30
+
+const MARKS = {
+  pending: <Circle />,
+  in_progress: <Spinner size="sm" />,
+  completed: <Check />,
+  skipped: <Ban />,
+}
+
+/** A plan's steps, under the headings of its batches if it has any. */
+export function PlanSteps({ steps, batches }: { steps: PlanStep[]; batches: PlanBatch[] }) {
+  const t = useText()
+  return (
+    <div className="plan-steps">
+      {batches.length === 0 && steps.map(drawStep)}
+      {batches.map(({ id, title, stepIds }) => (
+        <Fragment key={id}>
+          <small>{t('ai.planProgress.batch', { id, title: title && `: ${title}` })}</small>
+          {stepIds.flatMap((stepId) => steps.find((step) => step.id === stepId) ?? []).map(drawStep)}
+        </Fragment>
+      ))}
+    </div>
+  )
+}
+
+function drawStep({ id, title, status, activeForm, verify }: PlanStep) {
+  return (
+    <div key={id} className={`plan-step plan-step--${status}`} title={title}>
+      {MARKS[status]}
+      <span className="row__name">
+        <span>{title}</span>
+        {status === 'in_progress' && activeForm && <i className="plan-step__doing">{activeForm}…</i>}
+        {verify && <i>{cutText(verify, MAX_VERIFY_CHARS)}</i>}
+      </span>
+    </div>
+  )
+}

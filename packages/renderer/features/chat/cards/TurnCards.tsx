@@ -1,0 +1,90 @@
+/** All that comes and goes between the messages and the composer, joined to the turn's store. */
+import { useText } from '../../../base/i18n/text.ts'
+import { useNow } from '../../../base/kit/useNow.ts'
+import { uiStore } from '../../../base/state/uiStore.ts'
+import { aiStore } from '../aiStore.ts'
+import { ChatLine } from '../ChatLine.tsx'
+import {
+  allowToolForSession,
+  answerQuestion,
+  decidePlan,
+  decideTool,
+  updatePendingPlan,
+} from '../turn/decisions.ts'
+import { retryLastMessage } from '../turn/messageActions.ts'
+import { turnStore } from '../turn/turnStore.ts'
+import { undoTurn } from '../turn/undoTurn.ts'
+import { ApprovalCard } from './ApprovalCard.tsx'
+import { ErrorCard } from './ErrorCard.tsx'
+import { PlanCard } from './PlanCard.tsx'
+import { PlanProgress } from './PlanProgress.tsx'
+import { RewindDialog } from './RewindDialog.tsx'
+import { UserQuestionCard } from './UserQuestionCard.tsx'
+
+export function TurnCards() {
+  const t = useText()
+  const {
+    progress,
+    rewind,
+    pendingPlan,
+    pendingTool,
+    pendingQuestion,
+    error,
+    retry,
+    extension,
+    queue,
+    running,
+  } = turnStore()
+  const sessionId = aiStore((state) => state.currentSessionId)
+  const canUndo = aiStore((state) => state.undoStack.length > 0)
+  return (
+    <div className="chat__column turn-cards">
+      {progress && <ChatLine isLive>{progress}</ChatLine>}
+      {rewind && <RewindDialog key={rewind.target.id} request={rewind} />}
+      <PlanProgress />
+      {pendingPlan && (
+        <PlanCard
+          key={pendingPlan.decisionId}
+          plan={pendingPlan}
+          sessionId={sessionId}
+          onDecide={decidePlan}
+          onPlanUpdated={updatePendingPlan}
+        />
+      )}
+      {pendingTool && (
+        <ApprovalCard
+          key={pendingTool.decisionId}
+          pending={pendingTool}
+          onDecide={decideTool}
+          onAlwaysAllow={allowToolForSession}
+        />
+      )}
+      {pendingQuestion && (
+        <UserQuestionCard
+          key={pendingQuestion.decisionId}
+          questions={pendingQuestion.questions}
+          onAnswer={answerQuestion}
+        />
+      )}
+      {error && (
+        <ErrorCard
+          error={error}
+          canUndo={canUndo}
+          onRetry={retryLastMessage}
+          onReview={() => uiStore.getState().setLeftPanelTab('git')}
+          onUndo={() => undoTurn()}
+          onDismiss={() => turnStore.setState({ error: undefined })}
+        />
+      )}
+      {retry && <RetryLine key={retry.at} {...retry} />}
+      {extension && <ChatLine isLive>{t('ai.turn.extended', extension)}</ChatLine>}
+      {running && queue.length > 0 && <ChatLine isLive>{t('ai.queue.queued')}</ChatLine>}
+    </div>
+  )
+}
+
+function RetryLine({ count, max, at }: { count: number; max: number; at: number }) {
+  const t = useText()
+  const sec = Math.max(0, Math.ceil((at - useNow(1000)) / 1000))
+  return <ChatLine isLive>{t('ai.retry.countdown', { sec, i: count, max })}</ChatLine>
+}

@@ -1,0 +1,36 @@
+/** What an undo or a rewind could not take back, in words. */
+import type { SkippedFile } from '@larkspan/core/types/fileChanges.ts'
+import type { Translate } from '../../../base/i18n/text.ts'
+import { baseName } from '../../editor/paths.ts'
+import type { FileResults } from '../aiStore.ts'
+
+const MAX_REASONS = 2
+
+/** Continues a notice; empty when all went well. */
+export function describeLeftOvers({ reverted, skipped }: FileResults, t: Translate): string {
+  const hunks = reverted.reduce((sum, file) => sum + (file.skippedHunks ?? 0), 0)
+  return (
+    (hunks > 0 ? t('ai.rewind.skipped', { n: hunks }) : '') +
+    (skipped.length > 0 ? ` · ${summarizeSkippedFiles(skipped, t)}` : '')
+  )
+}
+
+export function skippedFilesDetail(skipped: SkippedFile[], t: Translate): string {
+  return skipped
+    .map((file) => t('ai.rewind.detail', { name: baseName(file.path), reason: reasonOf(file, t) }))
+    .join('\n')
+}
+
+function summarizeSkippedFiles(skipped: SkippedFile[], t: Translate): string {
+  const reasons = [...Map.groupBy(skipped, (file) => reasonOf(file, t))]
+    .sort(([, a], [, b]) => b.length - a.length)
+    .map(([reason, { length: n }]) => (n > 1 ? t('ai.rewind.skipItem', { reason, n }) : reason))
+  const named = reasons.slice(0, MAX_REASONS).join(t('ai.rewind.skipSeparator'))
+  return (
+    t('ai.rewind.skipCount', { n: skipped.length }) +
+    named +
+    (reasons.length > MAX_REASONS ? t('ai.rewind.skipEtc') : '')
+  )
+}
+
+const reasonOf = (file: SkippedFile, t: Translate) => file.reason || t('ai.rewind.unknownReason')

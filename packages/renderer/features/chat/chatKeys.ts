@@ -1,0 +1,40 @@
+/** The chat's keys beyond the composer. */
+import type { KeyboardEvent as ReactKeyboardEvent } from 'react'
+import { isMac } from '../../base/isMac.ts'
+import { isModalOpen } from '../../base/kit/modalStack.ts'
+import { aiStore } from './aiStore.ts'
+import { composerStore } from './composer/composerStore.ts'
+import { openFind } from './messages/findStore.ts'
+import { cancelTurn, turnStore } from './turn/turnStore.ts'
+import { redoTurn, undoTurn } from './turn/undoTurn.ts'
+
+/** Only while the keyboard is in the column: everywhere else Ctrl+U uploads. */
+export function answerColumnKey(event: ReactKeyboardEvent): void {
+  if (!(isMac ? event.metaKey : event.ctrlKey) || event.altKey || isModalOpen()) return
+  const action = actionOf(`${event.shiftKey ? 'Shift+' : ''}${event.key.toUpperCase()}`, event.target)
+  if (action) event.preventDefault()
+  if (!event.repeat) action?.()
+}
+
+function actionOf(key: string, target: EventTarget): (() => unknown) | undefined {
+  const { chatMessages, undoStack, redoStack } = aiStore.getState()
+  if (key === 'F' && chatMessages.length > 0) return openFind
+  if (key === 'U' && undoStack.length > 0) return undoTurn
+  // Where there is text, these redo its typing.
+  const hasText =
+    composerStore.getState().text !== '' || (target instanceof Element && target.matches('input, textarea'))
+  return (key === 'Y' || key === 'Shift+Z') && redoStack.length > 0 && !hasText ? redoTurn : undefined
+}
+
+/** Escape stops the running turn, unless it means something else where the keyboard is. */
+export function stopTurnOnEscape(): () => void {
+  function answer(event: KeyboardEvent): void {
+    if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing || isModalOpen()) return
+    const { pendingTool, pendingQuestion } = turnStore.getState()
+    const isInField =
+      event.target instanceof Element && event.target.closest('.monaco-editor, .xterm, input, textarea')
+    if (!isInField && !pendingTool && !pendingQuestion) cancelTurn()
+  }
+  window.addEventListener('keydown', answer)
+  return () => window.removeEventListener('keydown', answer)
+}

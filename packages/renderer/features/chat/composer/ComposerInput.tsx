@@ -1,0 +1,152 @@
+/** The editable input and its lists of suggestions. The browser owns its content; React never draws into it. */
+import { FileText, WandSparkles } from 'lucide-react'
+import {
+  type ClipboardEvent,
+  type KeyboardEvent,
+  useEffect,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
+import { useText } from '../../../base/i18n/text.ts'
+import { Row } from '../../../base/kit/Row.tsx'
+import { uiStore } from '../../../base/state/uiStore.ts'
+import { cycleAgentMode } from '../agentModes.ts'
+import { sendMessage } from '../turn/sendMessage.ts'
+import { addAttachmentFiles } from './attachFiles.ts'
+import { addSkillToMessage, composerStore, keepAttachments, noteTypedText } from './composerStore.ts'
+import { composerPlainText, hasChip, placeCaret, replaceEnd, showChips } from './inputContent.ts'
+import { type Suggestion, useSuggestions } from './useSuggestions.ts'
+
+/** What some input methods report in place of `isComposing`. */
+const COMPOSING_KEY_CODE = 229
+
+export function ComposerInput({ hidden }: { hidden: boolean }) {
+  const t = useText()
+  const listId = useId()
+  const input = useRef<HTMLDivElement>(null)
+  const savedCaret = useRef<Range>(undefined)
+  const { text, attachments, fillCount } = composerStore()
+  const focusTick = uiStore((state) => state.aiFocusTick)
+  /** Typing offers suggestions; a text that was put in, or Escape, does not. */
+  const [isSuggesting, setSuggesting] = useState(false)
+  const [highlighted, setHighlighted] = useState(0)
+  const suggestions = useSuggestions(isSuggesting && !hidden ? text : '')
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new count brings a text from outside
+  useLayoutEffect(() => {
+    input.current!.textContent = composerStore.getState().text
+    savedCaret.current = undefined
+    setSuggesting(false)
+  }, [fillCount])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a text from outside has wiped the chips
+  useLayoutEffect(() => showChips(input.current!, attachments), [attachments, fillCount])
+  useEffect(() => {
+    if (focusTick === 0) return
+    input.current!.focus()
+    placeCaret(input.current!, savedCaret.current)
+  }, [focusTick])
+
+  function noteInput() {
+    keepAttachments((path) => hasChip(input.current!, path))
+    noteTypedText(composerPlainText(input.current!))
+    setSuggesting(true)
+    setHighlighted(0)
+  }
+
+  function saveCaret() {
+    const selection = getSelection()
+    savedCaret.current = selection?.rangeCount ? selection.getRangeAt(0).cloneRange() : undefined
+  }
+
+  function pick({ value }: Suggestion) {
+    if (suggestions?.kind === 'file') replaceEnd(input.current!, suggestions.typed.length, `@${value} `)
+    else addSkillToMessage(value)
+  }
+
+  /** Answers what the key does here, if anything. */
+  function actionOf({ key, shiftKey }: KeyboardEvent): (() => void) | undefined {
+    if (key === 'Tab' && shiftKey) return cycleAgentMode
+    if (key === 'Escape' && suggestions) return () => setSuggesting(false)
+    const items = suggestions?.items ?? []
+    const move = (by: number) => () => setHighlighted((highlighted + by + items.length) % items.length)
+    if (key === 'ArrowDown' && items.length > 0) return move(1)
+    if (key === 'ArrowUp' && items.length > 0) return move(-1)
+    if (key !== 'Enter' || shiftKey) return undefined
+    if (suggestions?.kind === 'file' && suggestions.isStale) return () => {}
+    const chosen = items[highlighted]
+    return chosen ? () => pick(chosen) : sendMessage
+  }
+
+  function answerKey(event: KeyboardEvent) {
+    if (event.nativeEvent.isComposing || event.keyCode === COMPOSING_KEY_CODE) return
+    const action = actionOf(event)
+    if (action) event.preventDefault()
+    action?.()
+  }
+
+  const Icon = suggestions?.kind === 'file' ? FileText : WandSparkles
+  return (
+    <>
+      {suggestions && (
+        <div
+          id={listId}
+          className="composer__suggestions"
+          role="listbox"
+          onMouseDown={(event) => event.preventDefault()}
+        >
+          {suggestions.items.length === 0 && <p>{t('ai.input.noMatch')}</p>}
+          {suggestions.items.map((item, index) => (
+            <Row
+              key={item.value}
+              id={`${listId}-${index}`}
+              ref={index === highlighted ? keepInView : undefined}
+              role="option"
+              tabIndex={-1}
+              aria-selected={index === highlighted}
+              icon={<Icon />}
+              title={item.detail ?? item.value}
+              onMouseMove={() => setHighlighted(index)}
+              onClick={() => pick(item)}
+            >
+              {item.label}
+              {item.detail && <small>{item.detail}</small>}
+            </Row>
+          ))}
+        </div>
+      )}
+      {/* biome-ignore lint/a11y/useSemanticElements: a text area cannot hold the chips */}
+      <div
+        ref={input}
+        className="composer__input"
+        hidden={hidden}
+        contentEditable="plaintext-only"
+        role="textbox"
+        tabIndex={0}
+        aria-multiline
+        aria-label={t('ai.input.label')}
+        aria-controls={suggestions && listId}
+        aria-activedescendant={suggestions && `${listId}-${highlighted}`}
+        data-placeholder={text === '' && attachments.length === 0 ? t('ai.input.placeholder') : undefined}
+        onInput={noteInput}
+        onKeyDown={answerKey}
+        onKeyUp={saveCaret}
+        onPointerUp={saveCaret}
+        onBlur={() => setSuggesting(false)}
+        onPaste={attachPastedFiles}
+      />
+    </>
+  )
+}
+
+function keepInView(row: HTMLElement | null): void {
+  row?.scrollIntoView({ block: 'nearest' })
+}
+
+function attachPastedFiles(event: ClipboardEvent): void {
+  const files = [...event.clipboardData.files]
+  if (files.length === 0) return
+  event.preventDefault()
+  void addAttachmentFiles(files, 'paste')
+}

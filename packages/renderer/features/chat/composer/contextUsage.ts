@@ -1,0 +1,71 @@
+/** How full the model's context would be if the chat were sent now. */
+import type { ContextUsage } from '@larkspan/core/types/conversation.ts'
+import { useEffect, useState } from 'react'
+import { roreruzOZI } from '../../../base/bridge.ts'
+import { clamp } from '../../../base/kit/clamp.ts'
+import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
+import { preferences } from '../../../base/state/preferences.ts'
+import { deviceSelectionStore } from '../../device/deviceSelectionStore.ts'
+import { editorStore } from '../../editor/editorStore.ts'
+import { aiStore } from '../aiStore.ts'
+import { activeModel } from '../models.ts'
+import { chatToProviderMessages } from '../turn/chatToProviderMessages.ts'
+import { workContext } from '../turn/workContext.ts'
+
+const QUIET_MS = 800
+
+const NO_USAGE: ContextUsage = {
+  total: 0,
+  max: 0,
+  remaining: 0,
+  categories: { systemPrompt: 0, tools: 0, conversation: 0, mcp: 0, skills: 0 },
+}
+
+export const contextUsagePercent = (used: number, limit: number): number =>
+  limit > 0 && Number.isFinite(used) ? clamp((used / limit) * 100, 0, 100) : 0
+
+export function contextUsageLevel(percent: number): 'error' | 'warning' | 'accent' {
+  if (percent > 85) return 'error'
+  return percent >= 60 ? 'warning' : 'accent'
+}
+
+/** Asks anew whenever what a turn would send has changed and then stayed as it is for a moment. */
+export function useContextUsage(): ContextUsage {
+  const [usage, setUsage] = useState(NO_USAGE)
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined
+    function askSoon() {
+      clearTimeout(timer)
+      const mine = setTimeout(async () => {
+        const answer = await askUsage().catch(ignoreFailure)
+        if (answer && timer === mine) setUsage(answer)
+      }, QUIET_MS)
+      timer = mine
+    }
+    askSoon()
+    const stops = [
+      aiStore.subscribe((now, before) => now.chatMessages !== before.chatMessages && askSoon()),
+      editorStore.subscribe(
+        (now, before) =>
+          (now.activeFileId !== before.activeFileId || now.project?.path !== before.project?.path) &&
+          askSoon(),
+      ),
+      preferences.subscribe(askSoon),
+      deviceSelectionStore.subscribe(askSoon),
+      () => clearTimeout(timer),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }, [])
+  return usage
+}
+
+function askUsage(): Promise<ContextUsage> {
+  return roreruzOZI.ai.contextUsage({
+    ...workContext(),
+    messages: chatToProviderMessages(aiStore.getState().chatMessages),
+    modelLabel: activeModel()?.model,
+    agentMode: preferences.getState().agentMode,
+  })
+}

@@ -1,0 +1,122 @@
+/** The newest messages of a conversation, and the ways to move among them. It takes all from its props. */
+import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
+import { ArrowDown, ChevronUp } from 'lucide-react'
+import { type ReactNode, type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
+import { useText } from '../../../base/i18n/text.ts'
+import { Button } from '../../../base/kit/Button.tsx'
+import { isRequest } from '../aiStore.ts'
+import { MessageRail } from './MessageRail.tsx'
+import { type MessageActions, MessageRow } from './MessageRow.tsx'
+import { useFollowBottom } from './useFollowBottom.ts'
+
+const FIRST_WINDOW = 300
+const WINDOW_STEP = 200
+/** So many are drawn above a message that was looked for. */
+const WINDOW_MARGIN = 20
+const OUTLINE_MS = 1300
+
+export interface MessageListHandle {
+  /** Brings a message into view and outlines it for a moment. */
+  reveal(id: string): void
+}
+
+interface MessageListProps {
+  ref?: Ref<MessageListHandle>
+  messages: DisplayMessage[]
+  /** The reply whose turn is running. Each new one brings the list back to its end. */
+  liveReplyId?: string
+  isStalled?: boolean
+  actions?: MessageActions
+  /** Stands under the last message. */
+  children?: ReactNode
+}
+
+export function MessageList({ ref, messages, liveReplyId, isStalled, actions, children }: MessageListProps) {
+  const t = useText()
+  const list = useRef<HTMLDivElement>(null)
+  const [windowSize, setWindowSize] = useState(FIRST_WINDOW)
+  const { isFollowing, setFollowing } = useFollowBottom(list)
+  const [seenCount, setSeenCount] = useState(messages.length)
+  if (isFollowing && seenCount !== messages.length) setSeenCount(messages.length)
+  useEffect(() => {
+    if (liveReplyId) setFollowing(true)
+  }, [liveReplyId, setFollowing])
+
+  const drawn = messages.slice(-windowSize)
+  const rowOf = (id: string) =>
+    list.current?.querySelector<HTMLElement>(`[data-message-id="${CSS.escape(id)}"]`)
+
+  /** Not smoothly: rows take their true height only when they come near, and a glide would end beside its goal. */
+  function scrollTo(id: string, block: ScrollLogicalPosition) {
+    const go = () => rowOf(id)?.scrollIntoView({ block })
+    setFollowing(false)
+    go()
+    requestAnimationFrame(() => requestAnimationFrame(go))
+  }
+
+  function showEarlier() {
+    const first = rowOf(drawn[0]!.id)!
+    const { top } = first.getBoundingClientRect()
+    flushSync(() => setWindowSize(windowSize + WINDOW_STEP))
+    list.current!.scrollTop += first.getBoundingClientRect().top - top
+  }
+
+  useImperativeHandle(ref, () => ({
+    reveal(id) {
+      const fromEnd = messages.length - messages.findIndex((message) => message.id === id)
+      if (fromEnd > windowSize) flushSync(() => setWindowSize(fromEnd + WINDOW_MARGIN))
+      scrollTo(id, 'center')
+      const outlined = rowOf(id)?.querySelector('.message__card') ?? rowOf(id)
+      const outline = { outline: '2px solid var(--ai)', outlineOffset: '-2px' }
+      outlined?.animate([outline, outline], OUTLINE_MS)
+    },
+  }))
+
+  const newCount = messages.length - seenCount
+  return (
+    <div className="message-list">
+      <div ref={list} className="message-list__scroller">
+        <div className="chat__column">
+          {messages.length > drawn.length && (
+            <Button
+              variant="ghost"
+              size="sm"
+              className="message-list__earlier"
+              icon={<ChevronUp />}
+              onClick={showEarlier}
+            >
+              {t('ai.context.showEarlier', { n: messages.length - drawn.length })}
+            </Button>
+          )}
+          {drawn.map((message) => {
+            const isLive = message.id === liveReplyId
+            return (
+              <MessageRow
+                key={message.id}
+                message={message}
+                isLast={message === drawn.at(-1)}
+                isLive={isLive}
+                isStalled={isLive && isStalled}
+                actions={actions}
+              />
+            )
+          })}
+          {children}
+        </div>
+      </div>
+      <MessageRail requests={drawn.filter(isRequest)} list={list} onPick={(id) => scrollTo(id, 'start')} />
+      {!isFollowing && (
+        <Button
+          size="sm"
+          className="message-list__jump"
+          icon={<ArrowDown />}
+          onClick={() => setFollowing(true)}
+        >
+          {t('ai.scroll.bottom')}
+          {newCount > 0 && ` · ${t('ai.scroll.newMessages', { n: newCount })}`}
+        </Button>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,141 @@
+/** One message. It takes all from its props, so that any conversation can be shown with it. */
+import './messages.css'
+import type { ChatAttachment, DisplayMessage } from '@larkspan/core/types/conversation.ts'
+import {
+  Copy,
+  FileText,
+  History,
+  type LucideIcon,
+  Pencil,
+  RefreshCw,
+  Trash2,
+  WandSparkles,
+} from 'lucide-react'
+import { memo } from 'react'
+import { type Translate, useText } from '../../../base/i18n/text.ts'
+import { IconButton } from '../../../base/kit/IconButton.tsx'
+import { moveFocus } from '../../../base/kit/moveFocus.ts'
+import { MarkdownView } from '../../../base/markdown/MarkdownView.tsx'
+import { ActivityBlock } from '../activity/ActivityBlock.tsx'
+import { copyText } from '../copyText.ts'
+import { formatCredits, formatUsageCount } from '../formatFigures.ts'
+import { StreamingMarkdown } from './StreamingMarkdown.tsx'
+
+export type MessageActions = Record<
+  'rewind' | 'edit' | 'regenerate' | 'delete',
+  (message: DisplayMessage) => unknown
+>
+
+interface MessageRowProps {
+  message: DisplayMessage
+  isLast: boolean
+  /** Its turn is running. */
+  isLive: boolean
+  isStalled?: boolean
+  /** Without them a message can only be copied. */
+  actions?: MessageActions
+}
+
+const NO_STEPS: [] = []
+
+export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
+  const t = useText()
+  const { id, role, _isSummary, _foldedCount } = props.message
+  const Content = role === 'user' ? Request : Reply
+  return (
+    <article className={`message message--${_isSummary ? 'summary' : role}`} data-message-id={id}>
+      {_isSummary ? (
+        t('ai.context.compacted', { n: _foldedCount ?? t('ai.context.some') })
+      ) : (
+        <Content {...props} />
+      )}
+    </article>
+  )
+})
+
+function Request(props: MessageRowProps) {
+  const { content, skillNames = [], attachments = [] } = props.message
+  return (
+    <>
+      <div className="message__card">
+        {skillNames.map((name) => (
+          <span key={name} className="chat-chip">
+            <WandSparkles />
+            <span>{name}</span>
+          </span>
+        ))}
+        <MarkdownView text={content} />
+        {attachments.map(drawAttachment)}
+      </div>
+      <RowButtons {...props} />
+    </>
+  )
+}
+
+function drawAttachment({ path, name, kind, content }: ChatAttachment) {
+  const hasPicture = kind === 'image' && content.startsWith('data:image/')
+  return (
+    <span key={path} className={hasPicture ? 'message__picture' : 'chat-chip'} title={path}>
+      {hasPicture ? <img src={content} alt="" /> : <FileText />}
+      <span>{name}</span>
+    </span>
+  )
+}
+
+function Reply(props: MessageRowProps) {
+  const t = useText()
+  const { message, isLive, isStalled } = props
+  const { content, thinking = '', workLog = NO_STEPS, durationMs, startedAt } = message
+  return (
+    <>
+      <ActivityBlock
+        thinking={thinking}
+        activities={workLog}
+        durationMs={durationMs}
+        startedAt={startedAt}
+        working={isLive}
+        stalled={isStalled}
+      />
+      {isLive && !content && !thinking && workLog.length === 0 && (
+        <div className="message__waiting">{t('ai.thinking.dots')}</div>
+      )}
+      <StreamingMarkdown text={content} streaming={isLive} />
+      <footer>
+        <small>{usageLineOf(message, t)}</small>
+        <RowButtons {...props} />
+      </footer>
+    </>
+  )
+}
+
+/** One stop for Tab; the arrows move among them. */
+function RowButtons({ message, isLast, actions }: MessageRowProps) {
+  const t = useText()
+  const isRequest = message.role === 'user'
+  const button = (
+    label: string,
+    Icon: LucideIcon,
+    run: (message: DisplayMessage) => unknown,
+    tabIndex = -1,
+  ) => <IconButton size="sm" label={label} icon={<Icon />} tabIndex={tabIndex} onClick={() => run(message)} />
+  return (
+    <div className="message__buttons" role="toolbar" onKeyDown={(event) => moveFocus(event, 'x')}>
+      {button(t('ai.msg.copy'), Copy, ({ content }) => copyText(content), 0)}
+      {actions && isRequest && button(t('ai.msg.editResend'), Pencil, actions.edit)}
+      {actions && isRequest && button(t('ai.msg.rewind'), History, actions.rewind)}
+      {actions && !isRequest && isLast && button(t('ai.msg.regenerate'), RefreshCw, actions.regenerate)}
+      {actions && button(t('ai.msg.delete'), Trash2, actions.delete)}
+    </div>
+  )
+}
+
+function usageLineOf({ usage, creditsUsed }: DisplayMessage, t: Translate): string {
+  return [
+    usage && t('ai.usage.input', { n: formatUsageCount(usage.promptTokens) }),
+    usage && t('ai.usage.output', { n: formatUsageCount(usage.completionTokens) }),
+    usage?.reasoningTokens && t('ai.usage.thinking', { n: formatUsageCount(usage.reasoningTokens) }),
+    creditsUsed && t('ai.usage.credits', { n: formatCredits(creditsUsed) }),
+  ]
+    .filter(Boolean)
+    .join(' · ')
+}

@@ -1,0 +1,49 @@
+/** Keeps a list at its end while it grows, until the user scrolls up; back at the end it follows again. */
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
+
+const AT_END_PX = 4
+
+export function useFollowBottom(list: RefObject<HTMLElement | null>) {
+  const [isFollowing, setShown] = useState(true)
+  // Observers must know at once, before React has drawn.
+  const follows = useRef(true)
+  const [setFollowing] = useState(() => (value: boolean) => {
+    follows.current = value
+    setShown(value)
+    if (value) list.current?.scrollTo({ top: list.current.scrollHeight })
+  })
+
+  useLayoutEffect(() => {
+    const box = list.current!
+    let last = { top: box.scrollTop, height: box.scrollHeight }
+
+    function noteScroll() {
+      const now = { top: box.scrollTop, height: box.scrollHeight }
+      const toEnd = now.height - now.top - box.clientHeight
+      // The top also goes up when the content shrinks or the box grows; then the list is still at its end.
+      const wentUp = now.top < last.top
+      if (wentUp && toEnd > 1 && now.height >= last.height - AT_END_PX) setFollowing(false)
+      else if (!wentUp && toEnd < AT_END_PX && !follows.current) setFollowing(true)
+      last = now
+    }
+
+    const listening = new AbortController()
+    const options = { passive: true, signal: listening.signal }
+    box.addEventListener('scroll', noteScroll, options)
+    box.addEventListener(
+      'wheel',
+      ({ deltaY }) => deltaY < 0 && box.scrollTop > 0 && setFollowing(false),
+      options,
+    )
+    // The box too: a card that opens below makes it lower.
+    const sizes = new ResizeObserver(() => follows.current && setFollowing(true))
+    sizes.observe(box)
+    sizes.observe(box.firstElementChild!)
+    return () => {
+      listening.abort()
+      sizes.disconnect()
+    }
+  }, [list, setFollowing])
+
+  return { isFollowing, setFollowing }
+}

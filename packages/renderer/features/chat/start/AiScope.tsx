@@ -1,0 +1,81 @@
+/** A small bench instrument that listens to the composer. A click switches it off or on. */
+import { useEffect, useState } from 'react'
+import { useText } from '../../../base/i18n/text.ts'
+import { Button } from '../../../base/kit/Button.tsx'
+import { uiStore } from '../../../base/state/uiStore.ts'
+import { isMotionReduced, runScope } from './runScope.ts'
+
+const PHASES = {
+  boot: {
+    ms: 760,
+    picture: String.raw`
+ _              _
+| |   __ _  _ _| |__ ___ _ __  __ _  _ _
+| |__/ _' || '_| / /(_-<| '_ \/ _' || ' \
+|____\__,_||_| |_\_\/__/| .__/\__,_||_||_|`.slice(1),
+  },
+  shutdown: { ms: 520, picture: '▛▀▀▀▀▀▀▀▀▀▀▀▀▜\n▌ Larkspan ⏻ ▐\n▙▄▄▄▄▄▄▄▄▄▄▄▄▟' },
+}
+
+export function AiScope() {
+  const t = useText()
+  const isOn = uiStore((state) => state.scopeOpen)
+  const { toggleScope } = uiStore.getState()
+  const [phase, setPhase] = useState<keyof typeof PHASES>()
+  useEffect(() => {
+    if (!phase) return
+    const timer = setTimeout(() => {
+      if (phase === 'shutdown') toggleScope()
+      setPhase(undefined)
+    }, PHASES[phase].ms)
+    return () => clearTimeout(timer)
+  }, [phase, toggleScope])
+
+  function flip() {
+    if (phase) return
+    if (!isMotionReduced()) setPhase(isOn ? 'shutdown' : 'boot')
+    if (!isOn || isMotionReduced()) toggleScope()
+  }
+
+  if (!isOn) {
+    return (
+      <Button
+        variant="ghost"
+        size="sm"
+        className="scope-switch"
+        title={t('ai.scope.open')}
+        icon={<i className="scope__lamp" />}
+        onClick={flip}
+      >
+        {t('ai.scope.label')}
+      </Button>
+    )
+  }
+  return (
+    <button
+      type="button"
+      className="scope"
+      title={t('ai.scope.close')}
+      aria-label={t('ai.scope.close')}
+      onClick={flip}
+    >
+      <span className="scope__screen">
+        <canvas ref={showTrace} />
+        {phase && <span className={`scope__picture scope__picture--${phase}`}>{PHASES[phase].picture}</span>}
+      </span>
+      <span className="scope__knobs">
+        <i />
+        <i />
+      </span>
+      <span className="scope__legend">
+        <i />
+        <i />
+        <i />
+        <i className={phase === 'shutdown' ? 'scope__lamp' : 'scope__lamp is-lit'} />
+        CH1 1V<span>2.5ms</span>
+      </span>
+    </button>
+  )
+}
+
+const showTrace = (canvas: HTMLCanvasElement) => runScope(canvas)

@@ -1,0 +1,61 @@
+/** Folds the older part of the conversation into a summary, after the user has read it. The chat stays usable meanwhile. */
+import { errorText } from '@larkspan/core/result.ts'
+import type { CompactPreview, DisplayMessage } from '@larkspan/core/types/conversation.ts'
+import { roreruzOZI } from '../../../base/bridge.ts'
+import { t } from '../../../base/i18n/text.ts'
+import { makeStore } from '../../../base/kit/makeStore.ts'
+import { showToast } from '../../../base/kit/showToast.ts'
+import { aiStore, setChatMessages } from '../aiStore.ts'
+import { autoSaveSession } from '../autoSaveSession.ts'
+import { newMessageId } from '../ids.ts'
+
+const FIRST_KEEP_TURNS = 3
+
+/** With neither a preview nor an error, the summary is being written. */
+export interface Compaction {
+  keepTurns: number
+  conversationEpoch: number
+  /** The chat that the preview was made of. */
+  chat: DisplayMessage[]
+  preview?: CompactPreview
+  error?: string
+}
+
+export const compactionStore = makeStore<{ compaction?: Compaction }>(() => ({}))
+
+/** Only the newest request's answer counts, and none after the card has closed. */
+export async function previewCompaction(keepTurns = FIRST_KEEP_TURNS): Promise<void> {
+  const { chatMessages: chat, conversationEpoch } = aiStore.getState()
+  const asked: Compaction = { keepTurns, conversationEpoch, chat }
+  compactionStore.setState({ compaction: asked })
+  const outcome = await roreruzOZI.ai.compactPreview(chat, keepTurns).then(
+    (preview) => ({ preview }),
+    (error) => ({ error: errorText(error) }),
+  )
+  if (compactionStore.getState().compaction === asked)
+    compactionStore.setState({ compaction: { ...asked, ...outcome } })
+}
+
+export function confirmCompaction(): void {
+  const { compaction } = compactionStore.getState()
+  if (!compaction?.preview?.summaryMessage) return
+  const { summaryMessage, foldedCount } = compaction.preview
+  const { chatMessages, conversationEpoch } = aiStore.getState()
+  if (conversationEpoch !== compaction.conversationEpoch) {
+    closeCompaction()
+    showToast(t('ai.compact.switched'))
+  } else if (
+    compaction.chat.slice(0, foldedCount).every(({ id }, position) => id === chatMessages[position]?.id)
+  ) {
+    const summary = { ...summaryMessage, id: newMessageId(), _isSummary: true, _foldedCount: foldedCount }
+    setChatMessages([summary, ...chatMessages.slice(foldedCount)])
+    aiStore.setState({ rewindBarrier: null })
+    void autoSaveSession()
+    closeCompaction()
+    showToast(t('ai.compact.done'))
+  } else void previewCompaction(compaction.keepTurns)
+}
+
+export function closeCompaction(): void {
+  compactionStore.setState({ compaction: undefined })
+}

@@ -1,0 +1,26 @@
+/** What the buttons of a message do. Each stops a running turn first. */
+import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
+import { aiStore, isRequest, setChatMessages } from '../aiStore.ts'
+import { autoSaveSession } from '../autoSaveSession.ts'
+import { setComposerText } from '../composer/composerStore.ts'
+import { newMessageId } from '../ids.ts'
+import { sendInPlaceOf, whileStopped } from './sendMessage.ts'
+import { turnStore } from './turnStore.ts'
+
+/** Sends the last request once more, in place of itself and its reply. */
+export async function retryLastMessage(): Promise<void> {
+  const request = aiStore.getState().chatMessages.findLast(isRequest)
+  if (request) await sendInPlaceOf(request.id, { ...request, id: newMessageId() })
+}
+
+export function editAndResend({ id, content }: DisplayMessage): Promise<void> {
+  return whileStopped(() => setComposerText(content, id))
+}
+
+export function deleteMessage({ id }: DisplayMessage): Promise<void> {
+  return whileStopped(() => {
+    setChatMessages(aiStore.getState().chatMessages.filter((message) => message.id !== id))
+    turnStore.setState({ undoNotice: undefined, review: undefined })
+    void autoSaveSession({ allowEmpty: true })
+  })
+}

@@ -1,0 +1,96 @@
+/** Goes back to before one of the user's messages: in the conversation, in the files, or in both. */
+import { errorText } from '@larkspan/core/result.ts'
+import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
+import { roreruzOZI } from '../../../base/bridge.ts'
+import { t } from '../../../base/i18n/text.ts'
+import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
+import { showToast } from '../../../base/kit/showToast.ts'
+import { aiStore, type FileResults, syncKeepBatches } from '../aiStore.ts'
+import { autoSaveSession } from '../autoSaveSession.ts'
+import { setComposerText } from '../composer/composerStore.ts'
+import { whileStopped } from './sendMessage.ts'
+import { type RewindRequest, turnStore } from './turnStore.ts'
+import type { UndoScope } from './undoTurn.ts'
+
+const NO_FILES: FileResults = { reverted: [], skipped: [] }
+
+/** Asks the user how far the rewind is to reach. */
+export function openRewind(target: DisplayMessage): Promise<void> {
+  return whileStopped(async () => {
+    const removed = messagesFrom(target)
+    const batches = (await batchesOf(removed).catch(ignoreFailure)) ?? []
+    if (messagesFrom(target).length > 0)
+      turnStore.setState({ rewind: { target, removedCount: removed.length, batches } })
+  })
+}
+
+export function closeRewind(): void {
+  turnStore.setState({ rewind: undefined })
+}
+
+export function applyRewind({ target }: RewindRequest, scope: UndoScope): Promise<void> {
+  return whileStopped(async () => {
+    const { currentSessionId, chatMessages } = aiStore.getState()
+    const removed = messagesFrom(target)
+    if (!currentSessionId || removed.length === 0) return
+    // The target itself may have been a mere question.
+    const [first] = scope === 'conversation' ? [] : await batchesOf(removed)
+    const { reverted, skipped } = first
+      ? await roreruzOZI.ai.rewindCode(currentSessionId, first.userMessageId)
+      : NO_FILES
+    if (chatMessages !== aiStore.getState().chatMessages) return
+
+    const removedChat = scope === 'code' ? [] : removed
+    const keptCount = chatMessages.length - removedChat.length
+    aiStore.setState({ rewindBarrier: { removedChat, keptCount, reverted, skipped } })
+    turnStore.setState({ error: undefined, review: undefined, undoNotice: undefined })
+    if (scope === 'code') return
+    // The core process keeps the files' history of these turns for as long as they can be restored.
+    aiStore.setState({ chatMessages: chatMessages.slice(0, keptCount), undoStack: [], redoStack: [] })
+    setComposerText(target.content)
+    void autoSaveSession({ allowEmpty: true })
+  })
+    .catch(reportFailure)
+    .finally(closeRewind)
+}
+
+/** What the user has sent since the rewind moves behind the restored messages. */
+export function restoreRewind(): Promise<void> {
+  return whileStopped(async () => {
+    const { currentSessionId, rewindBarrier } = aiStore.getState()
+    if (!rewindBarrier) return
+    const { removedChat, keptCount, reverted } = rewindBarrier
+    // Without files of its own it would replay an earlier rewind's.
+    if (reverted.length > 0) await roreruzOZI.ai.redoRewind(currentSessionId ?? '')
+    if (rewindBarrier !== aiStore.getState().rewindBarrier) return
+    const { chatMessages } = aiStore.getState()
+    aiStore.setState({
+      chatMessages: chatMessages.toSpliced(keptCount, 0, ...removedChat),
+      rewindBarrier: null,
+    })
+    // An undo step from between would drop the restored messages again.
+    if (removedChat.length > 0) aiStore.setState({ undoStack: [], redoStack: [] })
+    void autoSaveSession()
+  }).catch(reportFailure)
+}
+
+export function clearRewindBarrier(): void {
+  aiStore.setState({ rewindBarrier: null })
+  syncKeepBatches()
+}
+
+function messagesFrom(target: DisplayMessage): DisplayMessage[] {
+  const { chatMessages } = aiStore.getState()
+  const position = chatMessages.findIndex(({ id }) => id === target.id)
+  return position < 0 ? [] : chatMessages.slice(position)
+}
+
+/** In the order of the messages. */
+async function batchesOf(messages: DisplayMessage[]) {
+  const batches = await roreruzOZI.ai.turnBatches(aiStore.getState().currentSessionId ?? '')
+  return messages.flatMap(({ id }) => batches.filter((batch) => batch.userMessageId === id))
+}
+
+function reportFailure(error: unknown): void {
+  showToast(t('ai.undo.failed', { msg: errorText(error) }))
+}

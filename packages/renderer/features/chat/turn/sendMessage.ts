@@ -1,0 +1,160 @@
+/** A message becomes a turn. One turn runs at a time; what is sent meanwhile waits. */
+import { errorText } from '@larkspan/core/result.ts'
+import type { RunResult } from '@larkspan/core/types/agentRun.ts'
+import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
+import { roreruzOZI } from '../../../base/bridge.ts'
+import { t } from '../../../base/i18n/text.ts'
+import { showToast } from '../../../base/kit/showToast.ts'
+import { uiStore } from '../../../base/state/uiStore.ts'
+import { refreshProfile } from '../account.ts'
+import { aiStore, ensureSessionId, setChatMessages, syncKeepBatches } from '../aiStore.ts'
+import { autoSaveSession } from '../autoSaveSession.ts'
+import { canSend, clearComposer, composerStore } from '../composer/composerStore.ts'
+import { newMessageId } from '../ids.ts'
+import { activeModel, isCustomModel } from '../models.ts'
+import { loadChangesReview } from './changesReview.ts'
+import { chatToProviderMessages } from './chatToProviderMessages.ts'
+import { followTurn } from './followTurn.ts'
+import { turnErrorOf } from './turnError.ts'
+import { cancelTurn, type RunningTurn, turnStore } from './turnStore.ts'
+import { userMessageOf } from './userMessageOf.ts'
+import { workContext } from './workContext.ts'
+
+const MAX_QUEUED = 10
+const MAX_UNDO_STEPS = 20
+/** How long a turn that ignores Stop may hold up what the user asked for next. */
+const STOP_WAIT_MS = 10_000
+
+/** Sends what the composer holds. Without a model, or with a full queue, the composer keeps it. */
+export function sendMessage(): void {
+  const { text, skillIds, attachments, editedMessageId } = composerStore.getState()
+  const draft = { text, skillIds, attachments }
+  const { queue } = turnStore.getState()
+  if (!canSend(draft)) return
+  if (!activeModel()) {
+    showToast(t('ai.model.setUpFirst'))
+    uiStore.getState().openSettings('models')
+  } else if (editedMessageId) {
+    clearComposer()
+    void sendInPlaceOf(editedMessageId, userMessageOf(draft))
+  } else if (queue.length < MAX_QUEUED) {
+    clearComposer()
+    turnStore.setState({ queue: [...queue, draft] })
+    sendNextQueued()
+  } else showToast(t('ai.queue.limit', { n: MAX_QUEUED }))
+}
+
+/** Replaces a message, and all that follows it, by a new request. */
+export function sendInPlaceOf(messageId: string, request: DisplayMessage): Promise<void> {
+  return whileStopped(() => {
+    const { chatMessages } = aiStore.getState()
+    const position = chatMessages.findIndex(({ id }) => id === messageId)
+    if (position >= 0) setChatMessages(chatMessages.slice(0, position))
+    startTurn(request)
+  })
+}
+
+/**
+ * For all that changes the chat under a turn's feet: stops the turn, waits for its end, and keeps the queue back
+ * until the action is done. The action is dropped when the conversation has left the screen meanwhile.
+ */
+export async function whileStopped(action: () => void | Promise<void>): Promise<void> {
+  const { conversationEpoch } = aiStore.getState()
+  const { running } = turnStore.getState()
+  turnStore.setState(({ holds }) => ({ holds: holds + 1 }))
+  try {
+    if (running) await stop(running)
+    if (conversationEpoch === aiStore.getState().conversationEpoch) await action()
+  } finally {
+    turnStore.setState(({ holds }) => ({ holds: holds - 1 }))
+    sendNextQueued()
+  }
+}
+
+async function stop(turn: RunningTurn): Promise<void> {
+  cancelTurn()
+  await Promise.race([turn.ended, new Promise((resolve) => setTimeout(resolve, STOP_WAIT_MS))])
+  turn.close()
+}
+
+function sendNextQueued(): void {
+  const {
+    running,
+    holds,
+    queue: [next, ...queue],
+  } = turnStore.getState()
+  if (running || holds > 0 || !next) return
+  turnStore.setState({ queue })
+  startTurn(userMessageOf(next))
+}
+
+function startTurn(request: DisplayMessage): void {
+  // Two quick clicks on Regenerate both wait for the same turn.
+  turnStore.getState().running?.close()
+  const sessionId = ensureSessionId()
+  const { chatMessages: chatBefore, undoStack, rewindBarrier } = aiStore.getState()
+  if (rewindBarrier) syncKeepBatches()
+  const reply: DisplayMessage = {
+    id: newMessageId(),
+    role: 'assistant',
+    content: '',
+    thinking: '',
+    workLog: [],
+    startedAt: Date.now(),
+  }
+
+  const endReply = followTurn(request.id, reply)
+  const stopping = new AbortController()
+  const isRunning = () => turnStore.getState().running === turn
+  const turn: RunningTurn = {
+    replyId: reply.id,
+    stopping,
+    close: () => isRunning() && endReply(),
+    ended: askAgent([...chatBefore, request], sessionId, request.id, stopping.signal).then((result) => {
+      void refreshProfile()
+      if (!isRunning()) return
+      const hasFailed = result.outcome === 'failed'
+      // The card says what went wrong; in the reply the model would read it as its own words.
+      endReply(hasFailed ? undefined : result)
+      if (hasFailed) turnStore.setState({ error: turnErrorOf(result.content, result.status) })
+      void autoSaveSession()
+      void loadChangesReview()
+      sendNextQueued()
+    }),
+  }
+
+  aiStore.setState({
+    chatMessages: [...chatBefore, request, reply],
+    undoStack: [...undoStack, { userMessageId: request.id, chatBefore }].slice(-MAX_UNDO_STEPS),
+    redoStack: [],
+  })
+  turnStore.setState({ running: turn, error: undefined, review: undefined, undoNotice: undefined })
+  uiStore.getState().bumpCollapseEpoch()
+  void autoSaveSession()
+}
+
+/** Never rejects. */
+async function askAgent(
+  chat: DisplayMessage[],
+  sessionId: string,
+  userMessageId: string,
+  stopped: AbortSignal,
+): Promise<RunResult> {
+  const { ai } = roreruzOZI
+  const model = activeModel()
+  if (!model) return { outcome: 'failed', content: t('ai.model.none') }
+  const { projectPath, fqbn, port, activeFile } = workContext()
+  const what = [chatToProviderMessages(chat), projectPath, fqbn, port] as const
+  const about = [activeFile, sessionId, { sessionId, userMessageId }] as const
+  try {
+    if (!isCustomModel(model))
+      return await ai.agentAccountStream(...what, model.provider, model.model, ...about)
+    const { provider: type, apiKey, baseURL } = model
+    await ai.setProvider({ type, apiKey, baseURL, model: model.model })
+    // A Stop in this moment found nothing to stop in the core process.
+    if (stopped.aborted) return { outcome: 'stopped', content: '' }
+    return await ai.agent(...what, ...about)
+  } catch (error) {
+    return { outcome: 'failed', content: errorText(error) }
+  }
+}

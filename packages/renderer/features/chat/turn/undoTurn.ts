@@ -1,0 +1,47 @@
+/** Takes the newest turn back, or brings it back: its files, its messages, or both. A failure changes nothing here. */
+import { errorText } from '@larkspan/core/result.ts'
+import { roreruzOZI } from '../../../base/bridge.ts'
+import { t } from '../../../base/i18n/text.ts'
+import { showToast } from '../../../base/kit/showToast.ts'
+import { aiStore } from '../aiStore.ts'
+import { autoSaveSession } from '../autoSaveSession.ts'
+import { whileStopped } from './sendMessage.ts'
+import { turnStore } from './turnStore.ts'
+
+export type UndoScope = 'both' | 'code' | 'conversation'
+
+export function undoTurn(scope: UndoScope = 'both'): Promise<void> {
+  return whileStopped(async () => {
+    const { currentSessionId, chatMessages, undoStack, redoStack } = aiStore.getState()
+    const step = undoStack.at(-1)
+    if (!step || !currentSessionId) return
+    const files = await roreruzOZI.ai.undoLastTurn(currentSessionId, scope !== 'conversation', [
+      step.userMessageId,
+    ])
+    if (undoStack !== aiStore.getState().undoStack) return
+    aiStore.setState({
+      chatMessages: scope === 'code' ? chatMessages : step.chatBefore,
+      undoStack: undoStack.slice(0, -1),
+      redoStack: [...redoStack, { ...step, chatAfter: chatMessages }],
+    })
+    turnStore.setState({ undoNotice: files, error: undefined, review: undefined })
+    void autoSaveSession({ allowEmpty: true })
+  }).catch((error) => showToast(t('ai.undo.failed', { msg: errorText(error) })))
+}
+
+export function redoTurn(): Promise<void> {
+  return whileStopped(async () => {
+    const { currentSessionId, undoStack, redoStack } = aiStore.getState()
+    const step = redoStack.at(-1)
+    if (!step || !currentSessionId) return
+    await roreruzOZI.ai.redoLastTurn(currentSessionId, true, [step.userMessageId])
+    if (redoStack !== aiStore.getState().redoStack) return
+    aiStore.setState({
+      chatMessages: step.chatAfter,
+      undoStack: [...undoStack, step],
+      redoStack: redoStack.slice(0, -1),
+    })
+    turnStore.setState({ undoNotice: undefined })
+    void autoSaveSession()
+  }).catch((error) => showToast(t('ai.redo.failed', { msg: errorText(error) })))
+}
