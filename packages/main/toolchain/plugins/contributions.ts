@@ -4,6 +4,7 @@ import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { normalizeServerEnv } from '@larkspan/core/plugins/normalizeMCPServerConfig.ts'
 import type { MCPServerConfig } from '@larkspan/core/types/mcp.ts'
 import type { PluginManifest, PluginMCPServer } from '@larkspan/core/types/plugin.ts'
+import { sendToPage } from '../../base/events.ts'
 import { getExtra, setExtra } from '../../base/settings/store.ts'
 import { resolveMcpPlaceholders } from './placeholders.ts'
 
@@ -13,7 +14,7 @@ type ListSetting = 'mcpServers' | 'skills'
 export function registerCapabilities(manifest: PluginManifest): void {
   removeEntries('mcpServers', capPrefix(manifest.id))
   const servers = (manifest.mcpServers ?? []).map((server) => toServerConfig(manifest, server))
-  if (servers.length > 0) setExtra('mcpServers', [...getExtra('mcpServers'), ...servers])
+  if (servers.length > 0) store('mcpServers', [...getExtra('mcpServers'), ...servers])
 }
 
 export function unregisterCapabilities(pluginId: string): void {
@@ -33,7 +34,13 @@ export function mcpServerName(plugin: PluginManifest, serverName: string): strin
 export function removeEntries(setting: ListSetting, idPrefix: string): void {
   const all = getExtra(setting)
   const kept = all.filter((entry) => !(isRecord(entry) && String(entry.id).startsWith(idPrefix)))
-  if (kept.length < all.length) setExtra(setting, kept)
+  if (kept.length < all.length) store(setting, kept)
+}
+
+/** The page stores the whole list at its next change, so its copy must not be an old one. */
+function store(setting: ListSetting, entries: unknown[]): void {
+  setExtra(setting, entries)
+  sendToPage('config:changed', { key: setting })
 }
 
 function toServerConfig(plugin: PluginManifest, server: PluginMCPServer): Omit<MCPServerConfig, 'type'> {

@@ -107,6 +107,8 @@ async function fetchMissing(pluginId: string, signal: AbortSignal): Promise<Retr
   // The command lines of its MCP servers may name what has only now arrived.
   if (depsReady && pluginManager.isActive(pluginId)) registerCapabilities(manifest)
   sendToPage('plugins:changed')
+  if (depsReady)
+    sendToPage('plugins:installProgress', { pluginId, phase: 'done', name: manifest.name, percent: 100 })
   return { ok: depsReady, depsReady, error: depsReady ? undefined : say('plugins.dependency.failed') }
 }
 
