@@ -12,7 +12,9 @@ import { editorTexts } from './texts/editorTexts.ts'
 import { explorerTexts } from './texts/explorerTexts.ts'
 import { gitSharedTexts } from './texts/gitSharedTexts.ts'
 import { gitTexts } from './texts/gitTexts.ts'
+import { mcpTexts } from './texts/mcpTexts.ts'
 import { newProjectTexts } from './texts/newProjectTexts.ts'
+import { pluginManagerTexts } from './texts/pluginManagerTexts.ts'
 import { pluginPanelTexts } from './texts/pluginPanelTexts.ts'
 import { runTexts } from './texts/runTexts.ts'
 import { serialTexts } from './texts/serialTexts.ts'
@@ -38,6 +40,8 @@ export const appTexts = joinTables(
   buildTexts,
   toolchainTexts,
   pluginPanelTexts,
+  pluginManagerTexts,
+  mcpTexts,
   serialTexts,
   symbolSearchTexts,
   gitSharedTexts,

@@ -11,6 +11,9 @@ export const settingsPages: SettingsPages = {
   completion: lazyView(() => import('../features/settings/pages/CompletionPage.tsx'), 'CompletionPage'),
   skills: lazyView(() => import('../features/skills/SkillsPage.tsx'), 'SkillsPage'),
 
+  mcp: lazyView(() => import('../features/mcp/McpServersPage.tsx'), 'McpServersPage'),
+  plugins: lazyView(() => import('../features/pluginManager/PluginManagerView.tsx'), 'PluginManagerView'),
+
   editor: lazyView(() => import('../features/settings/pages/EditorPage.tsx'), 'EditorPage'),
   git: lazyView(() => import('../features/settings/pages/GitPage.tsx'), 'GitPage'),
   terminal: lazyView(() => import('../features/settings/pages/TerminalPage.tsx'), 'TerminalPage'),

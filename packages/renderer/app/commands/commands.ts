@@ -4,6 +4,7 @@ import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
 import {
   Activity,
   ArrowRight,
+  Blocks,
   ChartLine,
   Check,
   CircleAlert,
@@ -234,6 +235,14 @@ export const COMMANDS: Command[] = [
     keywords: 'git source control 源代码管理',
     menu: 'view/sidebar',
     run: () => ui().setLeftPanelTab('git'),
+  },
+  {
+    id: 'view.plugins',
+    title: 'sidebar.plugins',
+    icon: Blocks,
+    keywords: 'extensions plugins 插件',
+    menu: 'view/sidebar',
+    run: () => ui().setLeftPanelTab('plugins'),
   },
 
   {

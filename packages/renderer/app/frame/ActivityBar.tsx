@@ -1,6 +1,6 @@
 /** The strip of tabs at the left edge, which chooses what the left panel shows. */
 import './ActivityBar.css'
-import { Files, GitBranch } from 'lucide-react'
+import { Blocks, Files, GitBranch } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useText } from '../../base/i18n/text.ts'
 import { moveFocus } from '../../base/kit/moveFocus.ts'
@@ -21,6 +21,7 @@ export function ActivityBar() {
     >
       <ActivityItem id="files" label={t('sidebar.files')} icon={<Files />} />
       <GitItem />
+      <ActivityItem id="plugins" label={t('sidebar.plugins')} icon={<Blocks />} />
       {pluginItems.map(({ pluginId, pluginName, icon }) => (
         <ActivityItem
           key={pluginId}

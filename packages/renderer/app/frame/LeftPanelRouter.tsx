@@ -4,12 +4,17 @@ import { FilesPanel } from '../../features/explorer/FilesPanel.tsx'
 import { PluginPanel } from '../../features/plugins/PluginPanel.tsx'
 
 const GitPanel = lazyView(() => import('../../features/git/GitPanel.tsx'), 'GitPanel')
+const PluginManagerPanel = lazyView(
+  () => import('../../features/pluginManager/PluginManagerView.tsx'),
+  'PluginManagerPanel',
+)
 
 /** The panel of the activity bar's chosen tab. */
 export function LeftPanelRouter() {
   const tab = uiStore((state) => state.leftPanelTab)
   if (tab === 'files') return <FilesPanel />
   if (tab === 'git') return <GitPanel />
+  if (tab === 'plugins') return <PluginManagerPanel />
   const [kind, pluginId] = tab.split(':')
   if (kind === 'plugin' && pluginId) return <PluginPanel key={pluginId} pluginId={pluginId} />
   return null

@@ -1,0 +1,14 @@
+/** How the MCP servers' connections stand, by the servers' names. */
+import type { McpStatuses } from '@larkspan/core/types/mcp.ts'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
+import { makeStore } from '../../base/kit/makeStore.ts'
+
+export const mcpStatusStore = makeStore<{ statuses: McpStatuses }>(() => ({ statuses: {} }))
+
+/** Keeps the store current until the returned function is called. */
+export function startMcpStatusFeed(): () => void {
+  const take = (statuses: McpStatuses) => mcpStatusStore.setState({ statuses })
+  roreruzOZI.mcp.getStatus().then(take, ignoreFailure)
+  return roreruzOZI.mcp.onStatus(take)
+}

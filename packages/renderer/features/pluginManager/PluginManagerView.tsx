@@ -1,0 +1,98 @@
+/** The market and the installed plugins, or the details of one. */
+import './pluginManager.css'
+import type { PluginListItem } from '@larkspan/core/types/plugin-runtime.ts'
+import { useEffect, useState } from 'react'
+import { useText } from '../../base/i18n/text.ts'
+import { Button } from '../../base/kit/Button.tsx'
+import { Dialog } from '../../base/kit/Dialog.tsx'
+import { PanelHeader } from '../../base/kit/PanelHeader.tsx'
+import { Tabs } from '../../base/kit/Tabs.tsx'
+import { uiStore } from '../../base/state/uiStore.ts'
+import { InstalledList } from './InstalledList.tsx'
+import { InstallProgressBox } from './InstallProgressBox.tsx'
+import { MarketList } from './MarketList.tsx'
+import { PluginDetails } from './PluginDetails.tsx'
+import { followPlugins, pluginManagerStore, switchPlugin } from './pluginManagerStore.ts'
+
+const TABS = ['market', 'installed'] as const
+
+export function PluginManagerPanel() {
+  const t = useText()
+  return (
+    <>
+      <PanelHeader title={t('sidebar.plugins')} />
+      <div className="side-view">
+        <div className="side-view__scroll">
+          <PluginManagerView />
+        </div>
+      </div>
+    </>
+  )
+}
+
+export function PluginManagerView() {
+  const t = useText()
+  const tab = uiStore((state) => state.pluginViewTab)
+  const error = pluginManagerStore((state) => state.error)
+  const [openId, setOpenId] = useState<string>()
+  const opened = pluginManagerStore(({ installed }) => installed?.find(({ id }) => id === openId))
+  const [justInstalled, setJustInstalled] = useState<PluginListItem>()
+  useEffect(followPlugins, [])
+
+  return (
+    <div className="plugin-manager ui-stack">
+      {opened ? (
+        <PluginDetails plugin={opened} onBack={() => setOpenId(undefined)} />
+      ) : (
+        <>
+          <Tabs
+            items={TABS.map((key) => ({ key, label: t(`pluginManager.${key}`) }))}
+            activeKey={tab}
+            onChange={uiStore.getState().setPluginViewTab}
+          />
+          {error && (
+            <p className="ui-notice ui-tone--error" role="alert">
+              {error}
+            </p>
+          )}
+          <InstallProgressBox />
+          {tab === 'market' ? (
+            <MarketList onInstalled={setJustInstalled} />
+          ) : (
+            <InstalledList onInstalled={setJustInstalled} onOpen={setOpenId} />
+          )}
+        </>
+      )}
+      {justInstalled?.active === false && (
+        <EnablePrompt plugin={justInstalled} onClose={() => setJustInstalled(undefined)} />
+      )}
+    </div>
+  )
+}
+
+function EnablePrompt({ plugin, onClose }: { plugin: PluginListItem; onClose(): void }) {
+  const t = useText()
+  function enable() {
+    onClose()
+    void switchPlugin(plugin.id, true)
+  }
+  const buttons = (
+    <>
+      <Button onClick={onClose}>{t('pluginManager.prompt.later')}</Button>
+      <Button variant="primary" onClick={enable}>
+        {t('pluginManager.prompt.enable')}
+      </Button>
+    </>
+  )
+  return (
+    <Dialog
+      open
+      width={400}
+      title={t('pluginManager.prompt.title', { name: plugin.name })}
+      footer={buttons}
+      onClose={onClose}
+    >
+      {t('pluginManager.prompt.text')}
+    </Dialog>
+  )
+}

@@ -1,0 +1,68 @@
+/** The two lists of plugins and what the user does to them. Every failure ends in `error`; no action rejects. */
+import { errorText } from '@larkspan/core/result.ts'
+import type { MarketPluginEntry, PluginListItem } from '@larkspan/core/types/plugin-runtime.ts'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { t } from '../../base/i18n/text.ts'
+import { askToConfirm } from '../../base/kit/askToConfirm.ts'
+import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
+import { makeStore } from '../../base/kit/makeStore.ts'
+
+/** What is busy during an installation from the disk, whose plugin is not known yet. No id has this form. */
+export const LOCAL_INSTALL = '(local)'
+
+interface PluginManagerStore {
+  /** Both are absent until they have been loaded; `market` is null where there is none. */
+  installed?: PluginListItem[]
+  market?: MarketPluginEntry[] | null
+  /** The plugins that are being installed, repaired or removed. */
+  busy: string[]
+  error: string
+}
+
+type Answer = { ok: boolean; error?: string; plugin?: PluginListItem }
+
+const { config, plugins } = roreruzOZI
+
+export const pluginManagerStore = makeStore<PluginManagerStore>(() => ({ busy: [], error: '' }))
+const { setState } = pluginManagerStore
+
+/** Loads both lists, and keeps the installed one current until the returned function is called. */
+export function followPlugins(): () => void {
+  const loadInstalled = () => void plugins.list().then((installed) => setState({ installed }), ignoreFailure)
+  setState({ error: '' })
+  loadInstalled()
+  plugins.marketList().then((market) => setState({ market }), ignoreFailure)
+  return plugins.onChanged(loadInstalled)
+}
+
+/** Answers the plugin that was installed; nothing after a cancel or a failure. */
+export async function installFromDisk(kind: 'folder' | 'zip'): Promise<PluginListItem | undefined> {
+  const filters = [{ name: t('pluginManager.package'), extensions: ['zip'] }]
+  const picking = kind === 'zip' ? config.pickFile(filters, null) : config.pickDirectory(null)
+  const path = await picking.catch(ignoreFailure)
+  return path ? whileBusy(LOCAL_INSTALL, plugins.installFromPath(path)) : undefined
+}
+
+export const installFromMarket = (id: string) => whileBusy(id, plugins.marketInstall(id))
+export const retryDependencies = (id: string) => whileBusy(id, plugins.retryDeps(id))
+export const switchPlugin = (id: string, active: boolean) => report(plugins.setActive(id, active))
+
+export async function uninstallPlugin(id: string): Promise<void> {
+  if (await askToConfirm(t('pluginManager.uninstall'), t('pluginManager.uninstallQuestion'))) {
+    await whileBusy(id, plugins.uninstall(id))
+  }
+}
+
+async function whileBusy(id: string, request: Promise<Answer>): Promise<PluginListItem | undefined> {
+  setState(({ busy }) => ({ busy: [...busy, id] }))
+  const plugin = await report(request)
+  setState(({ busy }) => ({ busy: busy.filter((other) => other !== id) }))
+  return plugin
+}
+
+async function report(request: Promise<Answer>): Promise<PluginListItem | undefined> {
+  setState({ error: '' })
+  const { error, plugin } = await request.catch((reason): Answer => ({ ok: false, error: errorText(reason) }))
+  if (error) setState({ error })
+  return plugin
+}
