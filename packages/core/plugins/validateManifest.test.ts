@@ -128,13 +128,36 @@ const cases: [what: string, manifest: Record<string, unknown>, problems: string[
     'what is shown or searched must be a text',
     { name: { en: 'Mine' }, projectTypes: [{ id: 't', title: { en: 'T' } }], detection: { pathGlobs: [1] } },
     [
-      'detection.pathGlobs[0] 必须为字符串',
       'manifest.name 必须为字符串',
       'projectTypes[0].title 必须为字符串',
+      'detection.pathGlobs[0] 必须为字符串',
     ],
   ],
 ]
 
 test.each(cases)('%s', (_, manifest, problems) => {
   expect(validateManifest({ id: 'my-plugin', name: 'Mine', version: '1', ...manifest })).toEqual(problems)
+})
+
+test('a value of the wrong kind anywhere is named, and never throws', () => {
+  const sound = {
+    id: 'a',
+    name: 'A',
+    version: '1',
+    tools: [{ name: 't', description: 'd', projectTypes: ['x'], transport: 'cli', cli: { command: ['x'] } }],
+    mcpServers: [{ name: 'm', args: ['x'] }],
+    skills: [{ name: 's' }],
+    environment: { arduino: { additionalUrls: ['x'] } },
+  }
+  function* spoilt(value: unknown): Generator<unknown> {
+    yield [[{ toString: 1 }]]
+    if (typeof value !== 'object') return
+    for (const [key, inner] of Object.entries(value ?? {})) {
+      for (const bad of spoilt(inner))
+        yield Object.assign(Array.isArray(value) ? [...value] : { ...value }, { [key]: bad })
+    }
+  }
+  expect(validateManifest(sound)).toEqual([])
+  const passed = [...spoilt(sound)].filter((manifest) => validateManifest(Object(manifest)).length === 0)
+  expect(passed).toEqual([])
 })

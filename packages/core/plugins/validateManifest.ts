@@ -4,7 +4,7 @@
  */
 
 import { isRecord } from '../json/isRecord.ts'
-import { type Fields, fieldsOf, listOf } from '../json/jsonFields.ts'
+import { type Fields, fieldsOf } from '../json/jsonFields.ts'
 import {
   BACKEND_TYPES,
   CAPABILITY_IDS,
@@ -18,6 +18,7 @@ import {
 } from '../types/plugin.ts'
 import { isCapabilityId } from './capabilities.ts'
 import { BROKER_URL } from './mqttAddress.ts'
+import { shapeProblems } from './shapeProblems.ts'
 
 type Report = (problem: string) => void
 
@@ -31,8 +32,12 @@ const CAPABILITY_TRANSPORTS = ['internal', 'cli', 'grpc', 'http']
 export function validateManifest(manifest: Fields): string[] {
   // Several rules walk the same list; what is wrong with its shape is said once.
   const problems = new Set<string>()
-  for (const rule of RULES) rule(manifest, (problem) => problems.add(problem))
-  return [...problems]
+  // The messages quote values, and a record with a key of this name cannot be made a text.
+  const quotable = JSON.parse(
+    JSON.stringify(manifest, (key, value) => (key === 'toString' ? undefined : value)),
+  )
+  for (const rule of RULES) rule(quotable, (problem) => problems.add(problem))
+  return [...new Set([...problems, ...shapeProblems(manifest)])]
 }
 
 export function isPluginId(value: unknown): boolean {
@@ -61,8 +66,6 @@ const RULES: ((manifest: Fields, report: Report) => void)[] = [
   checkViews,
   checkDevicePanel,
   checkSettings,
-  checkOtherLists,
-  checkShownTexts,
 ]
 
 function checkIdentity({ id, name, version }: Fields, report: Report): void {
@@ -244,44 +247,6 @@ function checkSetting(
   if ((type === 'url' || type === 'urlArray') && initial && ![initial].flat().every(isHttpUrl)) {
     report(`${label}.url 默认值必须为合法 http(s):// URL`)
   }
-}
-
-/** These have no rules of their own, but their readers walk them. */
-function checkOtherLists(manifest: Fields, report: Report): void {
-  for (const key of ['dependencies', 'skills']) records(manifest[key], key, report)
-  for (const [{ args }, label] of records(manifest.mcpServers, 'mcpServers', report))
-    entries(args, `${label}.args`, report)
-  records(fieldsOf(manifest.projectDetection).markers, 'projectDetection.markers', report)
-  const { envVars, pathGlobs, installerJson } = fieldsOf(manifest.detection)
-  const places = { envVars, pathGlobs, 'installerJson.paths': fieldsOf(installerJson).paths }
-  for (const [key, list] of Object.entries(places)) {
-    for (const [place, label] of entries(list, `detection.${key}`, report)) {
-      if (typeof place !== 'string') report(`${label} 必须为字符串`)
-    }
-  }
-}
-
-/** The page draws these as they are: a record, such as one text for each language, would take the whole page down. */
-function checkShownTexts(manifest: Fields, report: Report): void {
-  const check = (owner: Fields, label: string, keys: string[]) => {
-    for (const key of keys)
-      if (owner[key] && typeof owner[key] === 'object') report(`${label}.${key} 必须为字符串`)
-  }
-  const checkEach = (list: unknown, label: string, ...keys: string[]) => {
-    for (const [index, entry] of listOf(list).entries())
-      check(fieldsOf(entry), `${label}[${index}]`, ['title', ...keys])
-  }
-  const panel = fieldsOf(manifest.devicePanel)
-  check(manifest, 'manifest', ['name', 'version', 'description', 'developer', 'icon', 'category'])
-  checkEach(manifest.commands, 'commands', 'icon')
-  checkEach(manifest.projectTypes, 'projectTypes', 'icon', 'description')
-  checkEach(manifest.views, 'views', 'icon')
-  check(panel, 'devicePanel', ['title'])
-  checkEach(panel.selectors, 'devicePanel.selectors', 'placeholder')
-  checkEach(panel.actions, 'devicePanel.actions', 'icon')
-  checkEach(manifest.settings, 'settings')
-  for (const [index, group] of listOf(manifest.settings).entries())
-    checkEach(fieldsOf(group).settings, `settings[${index}].settings`, 'description', 'placeholder')
 }
 
 function checkCommand(command: Fields, label: string, report: Report): void {
