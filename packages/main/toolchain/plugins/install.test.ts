@@ -1,14 +1,10 @@
-import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { dirname, join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
 import { create as createTar } from 'tar'
-import { describe, expect, onTestFinished, test } from 'vitest'
-import { ZipFile } from 'yazl'
+import { describe, expect, test } from 'vitest'
 import { getExtra } from '../../base/settings/store.ts'
 import { chosenFolders } from '../../workspace/project/trust.ts'
 import { listBackends } from '../backends/backendManager.ts'
@@ -21,33 +17,10 @@ import { pluginHandlers } from './handlers.ts'
 import { installFromDir, installFromZip, uninstallPlugin } from './install.ts'
 import { pluginManager } from './manager.ts'
 import { freshProfile, manifestOf } from './testing/freshProfile.ts'
+import { digestOf, packageOf, serve, zipOf } from './testing/packages.ts'
 
-const packageOf = (id: string, rest: Partial<PluginManifest> = {}, files = {}) =>
-  tempFolder({ 'plugin.json': JSON.stringify(manifestOf(id, rest)), ...files })
-const digestOf = (content: string | Buffer) => createHash('sha256').update(content).digest('hex')
 const read = (...path: string[]) => readFileSync(join(...path), 'utf8')
 const isExecutable = (path: string) => (statSync(path).mode & 0o100) !== 0
-
-function zipOf(files: Record<string, string>): Promise<Buffer> {
-  const zip = new ZipFile()
-  for (const [name, content] of Object.entries(files))
-    zip.addBuffer(Buffer.from(content), name, { mode: 0o100755 })
-  zip.end()
-  return buffer(zip.outputStream)
-}
-
-/** Serves these files by name; `/moved` redirects to the first of them. One whose content is "…" never ends. */
-async function serve(files: Record<string, string | Buffer>): Promise<string> {
-  const server = createServer(({ url = '' }, response) => {
-    const file = files[url.slice(1)]
-    if (url === '/moved') response.writeHead(302, { location: `/${Object.keys(files)[0]}` }).end()
-    else if (file === '…') response.write(file)
-    else response.writeHead(file ? 200 : 404).end(file)
-  })
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-  onTestFinished(() => void server.close())
-  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`
-}
 
 describe('packages', () => {
   test('a zipped package in one top folder is installed, off, with keys that nobody knows', async () => {

@@ -1,0 +1,28 @@
+import type { PluginManifest, PluginTool } from '@larkspan/core/types/plugin.ts'
+import { onTestFinished } from 'vitest'
+import type { ToolArgs } from '../../../base/tools/toolContext.ts'
+import { execute } from '../../pluginTools/execute.ts'
+import { setPluginActive } from '../activation.ts'
+import { installFromDir } from '../install.ts'
+import { freshProfile } from './freshProfile.ts'
+import { packageOf } from './packages.ts'
+
+/** For a test: the plugin "probe", installed and on in a fresh profile, and a way to call its tools as the agent does. */
+export async function runningPlugin(manifest: Partial<PluginManifest>, files: Record<string, string> = {}) {
+  const { home, sent } = freshProfile({ 'Documents/PelorandProjects/': '' })
+  await installFromDir(packageOf('probe', manifest, files))
+  onTestFinished(async () => void (await setPluginActive('probe', false)))
+  await setPluginActive('probe', true)
+  const scope = { workspacePath: home, projectPath: '', fqbn: '', port: '' }
+  const call = (tool: string, args: ToolArgs = {}, signal = new AbortController().signal) =>
+    execute(`plugin_probe_${tool}`, args, { scope, signal })
+  return { home, sent, call }
+}
+
+/** Tools of one transport, from their blocks by name. */
+export function toolsOf<Transport extends PluginTool['transport']>(
+  transport: Transport,
+  blocks: Record<string, PluginTool[Transport]>,
+): PluginTool[] {
+  return Object.entries(blocks).map(([name, block]) => ({ name, transport, [transport]: block }))
+}
