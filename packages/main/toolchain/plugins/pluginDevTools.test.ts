@@ -15,9 +15,13 @@ test('a scaffold is valid and installs; a manifest with mistakes has them listed
   expect(await call('validate', { dir: 'mine' })).toBe('manifest 合规，可安装')
   expect(await call('install', { dir: 'mine' })).toContain('已安装插件「my-tool」v0.1.0')
 
-  writeFileSync(join(home, 'mine', 'plugin.json'), '{"id":"my-tool","version":"2","tools":7}')
+  const views = [{ id: 'v', slot: 'sidebar', type: 'webview', entry: 'README.md' }]
+  writeFileSync(
+    join(home, 'mine', 'plugin.json'),
+    JSON.stringify({ id: 'my-tool', version: '2', tools: 7, views }),
+  )
   expect(await call('install', { dir: 'mine' })).toBe(
-    'Error: manifest 校验未通过（2 处）:\n- manifest.name 必填\n- tools 必须为数组',
+    'Error: manifest 校验未通过（3 处）:\n- manifest.name 必填\n- tools 必须为数组\n- views[0].entry「README.md」须为 ui/ 目录下已存在的文件',
   )
   expect(pluginManager.getManifest('my-tool')?.version).toBe('0.1.0')
 })

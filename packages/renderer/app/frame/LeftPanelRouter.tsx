@@ -16,6 +16,6 @@ export function LeftPanelRouter() {
   if (tab === 'git') return <GitPanel />
   if (tab === 'plugins') return <PluginManagerPanel />
   const [kind, pluginId] = tab.split(':')
-  if (kind === 'plugin' && pluginId) return <PluginPanel key={pluginId} pluginId={pluginId} />
+  if (kind === 'plugin' && pluginId) return <PluginPanel pluginId={pluginId} />
   return null
 }

@@ -44,9 +44,10 @@ export function McpServerRow({ server, onError }: { server: ServerSummary; onErr
         <div className="mcp-server__name">
           <b className="ui-cut">{name}</b>
           <Badge>{type.toUpperCase()}</Badge>
+          {autoApprove && <Badge tone="warning">autoApprove</Badge>}
         </div>
         <div className="ui-note ui-cut" title={target}>
-          {autoApprove ? `${target} · autoApprove` : target}
+          {target}
         </div>
       </div>
       <div className="mcp-server__end">

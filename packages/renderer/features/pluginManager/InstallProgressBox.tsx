@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react'
 import { roreruzOZI } from '../../base/bridge.ts'
 import { useText } from '../../base/i18n/text.ts'
 import { Progress } from '../../base/kit/Progress.tsx'
+import { pluginManagerStore } from './pluginManagerStore.ts'
 
 /** A quick installation would otherwise only flash. */
 const SHOWN_AFTER_START_MS = 3_000
@@ -11,7 +12,8 @@ const SHOWN_AFTER_END_MS = 1_200
 export function InstallProgressBox() {
   const t = useText()
   const progress = useInstallProgress()
-  if (!progress) return null
+  const shownAbove = pluginManagerStore((state) => state.error)
+  if (!progress || progress.error === shownAbove) return null
   const { pluginId, name, phase, percent, error } = progress
   const title = t('pluginManager.progress', { what: name ? `${pluginId} · ${name}` : pluginId })
   return (
@@ -21,7 +23,9 @@ export function InstallProgressBox() {
         {percent === undefined ? t(`pluginManager.phase.${phase}`) : `${percent}%`}
       </header>
       {error && <p className="ui-note ui-tone--error">{error}</p>}
-      {phase === 'done' && <p className="ui-note ui-tone--success">{t('pluginManager.progressDone')}</p>}
+      {phase === 'done' && !error && (
+        <p className="ui-note ui-tone--success">{t('pluginManager.progressDone')}</p>
+      )}
       {!hasEnded(progress) && <Progress sm value={percent} ariaLabel={title} />}
     </div>
   )
@@ -34,8 +38,12 @@ function useInstallProgress(): InstallProgress | undefined {
     let timer: ReturnType<typeof setTimeout> | undefined
     const stop = roreruzOZI.plugins.onInstallProgress((progress) => {
       clearTimeout(timer)
-      setShown(progress)
-      if (progress.phase === 'install' || progress.phase === 'download-plugin') startedAt = Date.now()
+      // A dependency that fails does not end the installation, whose next event must not wipe out the reason.
+      const isStart = progress.phase === 'install' || progress.phase === 'download-plugin'
+      setShown((before) =>
+        isStart || before?.pluginId !== progress.pluginId ? progress : { error: before.error, ...progress },
+      )
+      if (isStart) startedAt = Date.now()
       if (!hasEnded(progress)) return
       const delayMs = Math.max(startedAt + SHOWN_AFTER_START_MS - Date.now(), SHOWN_AFTER_END_MS)
       timer = setTimeout(() => setShown(undefined), delayMs)

@@ -35,8 +35,20 @@ interface PluginTab {
   content: ReactNode
 }
 
-/** Give it the plugin's id as its key too: its state belongs to one plugin. */
+/** Begins anew for each plugin, and when that plugin is updated: its views must load their new files. */
 export function PluginPanel({ pluginId }: { pluginId: string }) {
+  const [updates, setUpdates] = useState(0)
+  useEffect(
+    () =>
+      roreruzOZI.plugins.onInstallProgress((progress) => {
+        if (progress.pluginId === pluginId && progress.phase === 'done') setUpdates((count) => count + 1)
+      }),
+    [pluginId],
+  )
+  return <PanelContent key={`${pluginId}:${updates}`} pluginId={pluginId} />
+}
+
+function PanelContent({ pluginId }: { pluginId: string }) {
   const t = useText()
   const pluginName = usePluginName(pluginId)
   const manifest = useManifest(pluginId)
