@@ -27,11 +27,13 @@ const SYSTEM_PACKAGES = {
     avrdude: 'avrdude',
     '/usr/share/arduino/hardware/arduino/avr/platform.txt': 'arduino-core-avr',
     '/usr/lib/avr/include/avr/io.h': 'avr-libc',
+    '/usr/share/doc/libayatana-appindicator3-1': 'libayatana-appindicator3-1',
   },
   test: {
     Xvfb: 'xvfb',
     openbox: 'openbox',
     wmctrl: 'wmctrl',
+    trayer: 'trayer',
     xprop: 'x11-utils',
     udevadm: 'udev',
     openssl: 'openssl',

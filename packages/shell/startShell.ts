@@ -41,6 +41,8 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
     acceptSockets: (path, accept) => server.acceptSockets(path, (socket) => accept(toRelaySocket(socket))),
     serveViews: (findFile) => views.serve(findFile),
     notify: (notice) => window.notify(notice),
+    openTray: async (...how) =>
+      (await window.exists()) ? (await import('./tray/openTray.ts')).openTray(...how) : undefined,
     openOutside,
     openFolder,
     showInFolder,

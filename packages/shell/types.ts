@@ -19,6 +19,8 @@ export interface Shell {
   serveViews(findFile: FindViewFile): void
   /** Shows a system notification; false when the system offers none. */
   notify(notice: Notice): Promise<boolean>
+  /** Shows an icon in the tray, `icon.png` or `icon.ico` of the folder; nothing where there is no tray or no window. */
+  openTray(iconFolder: string, menu: TrayMenu): Promise<Tray | undefined>
   /** Opens an http(s) address in the user's own browser; rejects for any other. */
   openOutside(url: string): Promise<void>
   /** Opens a folder of the program's own in the system's file manager. */
@@ -80,6 +82,8 @@ export interface AppWindow extends Pick<EventEmitter<WindowEvents>, 'on'> {
    * it answers an address, with a key that works once, at which any browser on this machine shows the workbench.
    */
   show(): Promise<string | undefined>
+  /** Takes it off the screen until `show`; where the system does not allow that, minimises it. */
+  hide(): Promise<void>
   minimize(): Promise<void>
   toggleMaximize(): Promise<void>
   /** Loads the page anew without asking it. */
@@ -95,6 +99,20 @@ export interface WindowEvents {
   closeRequest: []
   /** The page's process ended: "crashed", "killed", "oom" and the like. */
   pageLost: [reason: string, exitCode: number]
+}
+
+export interface TrayMenu {
+  tooltip: string
+  /** One without `run` is only a line of text. */
+  entries: ({ label: string; isHidden?: boolean; run?(): void } | 'separator')[]
+}
+
+export interface Tray {
+  /** Resolves when the icon is gone, destroyed or not. */
+  ended: Promise<void>
+  /** The entries and separators must keep their places: one that is not always there is hidden meanwhile. */
+  update(menu: TrayMenu): void
+  destroy(): void
 }
 
 export interface Notice {

@@ -5,24 +5,42 @@ import type { Result } from '../result.ts'
 import type { WindowState } from '../types/window.ts'
 import { event, request, requestBy, requestWith, signal } from './define.ts'
 
+export type UpdateCheck = 'up-to-date' | 'available' | 'error'
+
+export interface UpdateStatus {
+  status: UpdateCheck | 'checking' | 'downloading' | 'downloaded'
+  version?: string
+  /** Markdown. */
+  notes?: string
+  percent?: number
+  message?: string
+}
+
+/** What an earlier version's own Arduino folder holds and the folder `target` lacks. */
+export interface LegacyEnvironment {
+  names: string[]
+  target: string
+}
+
 export const app = {
   openExternal: requestWith('app:openExternal', text).gives<{ success: boolean; error?: string }>(),
   getVersion: request('app:getVersion').gives<string>(),
   /** Saves and quits, also where closing the window would only hide it. */
   quit: request('app:quit').gives<void>(),
+  findLegacyEnvironment: request('app:findLegacyEnvironment').gives<LegacyEnvironment | null>(),
+  migrateLegacyEnvironment: request('app:migrateLegacyEnvironment').gives<Result>(),
   openDevTools: request('app:openDevTools').gives<void>(),
   /** With `mustGo` the system is ending the program, and nobody can be asked. */
   onBeforeClose: event<{ mustGo: boolean }>()('app:beforeClose'),
 }
 
 export const update = {
-  check: request('update:check').gives<unknown>(),
-  install: request('update:install').gives<unknown>(),
-  download: request('update:download').gives<unknown>(),
-  skip: request('update:skip', ['version', text]).gives<unknown>(),
-  onStatus: event<{ status: string; version?: string; notes?: string; percent?: number; message?: string }>()(
-    'update:status',
-  ),
+  check: request('update:check').gives<UpdateCheck>(),
+  /** Quits and starts the new version; does nothing while none is downloaded. */
+  install: request('update:install').gives<void>(),
+  download: request('update:download').gives<void>(),
+  skip: request('update:skip', ['version', maybe(text)]).gives<void>(),
+  onStatus: event<UpdateStatus>()('update:status'),
 }
 
 export const windowControls = {

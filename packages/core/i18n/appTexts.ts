@@ -22,6 +22,7 @@ import { settingsTexts } from './texts/settingsTexts.ts'
 import { skillTexts } from './texts/skillTexts.ts'
 import { symbolSearchTexts } from './texts/symbolSearchTexts.ts'
 import { toolchainTexts } from './texts/toolchainTexts.ts'
+import { updateTexts } from './texts/updateTexts.ts'
 import { workbenchTexts } from './texts/workbenchTexts.ts'
 
 export const appTexts = joinTables(
@@ -35,6 +36,7 @@ export const appTexts = joinTables(
   commandTexts,
   skillTexts,
   runTexts,
+  updateTexts,
   explorerTexts,
   newProjectTexts,
   buildTexts,

@@ -98,6 +98,9 @@ const PAGE_SETTINGS = {
 
 /** What never leaves the core process. */
 const CORE_SETTINGS = {
+  /** Where signed updates are offered; empty for nowhere. */
+  updateFeedUrl: setting(text, ''),
+
   accountApiBase: setting(text, ''),
   accountToken: setting(text, ''),
   accountUser: setting(maybe(accountProfile), undefined),

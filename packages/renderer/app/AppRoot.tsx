@@ -2,8 +2,10 @@ import { lazyView } from '../base/kit/lazyView.ts'
 import { ToastHost } from '../base/kit/ToastHost.tsx'
 import { uiStore } from '../base/state/uiStore.ts'
 import { AboutDialog } from '../features/about/AboutDialog.tsx'
+import { LegacyEnvironmentDialog } from '../features/legacyEnvironment/LegacyEnvironmentDialog.tsx'
 import { NewProjectDialog } from '../features/newProject/NewProjectDialog.tsx'
 import { ToolchainPrompt } from '../features/toolchain/ToolchainPrompt.tsx'
+import { UpdateDialog } from '../features/updates/UpdateDialog.tsx'
 import { CommandPalette } from './commands/CommandPalette.tsx'
 import { WorkbenchLayout } from './frame/WorkbenchLayout.tsx'
 import { settingsPages } from './settingsPages.ts'
@@ -29,6 +31,8 @@ export function AppRoot() {
       <ToolchainPrompt />
       <AboutDialog />
       {isSymbolSearchOpen && <SymbolSearchDialog />}
+      <LegacyEnvironmentDialog />
+      <UpdateDialog />
       <CommandPalette />
       <ToastHost />
     </>

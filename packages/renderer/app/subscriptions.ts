@@ -17,6 +17,7 @@ import { followMonitor } from '../features/serial/followMonitor.ts'
 import { followSkills } from '../features/skills/skillsStore.ts'
 import { followTerminal } from '../features/terminal/shellSession.ts'
 import { followToolchain } from '../features/toolchain/followToolchain.ts'
+import { subscribeUpdateStatus } from '../features/updates/updateStore.ts'
 import { listenForShortcuts } from './commands/listenForShortcuts.ts'
 import { followAppearance } from './followAppearance.ts'
 import { reportSettingsFailures } from './loadSettings.ts'
@@ -38,6 +39,7 @@ export const subscriptions: (() => () => void)[] = [
   followBackends,
   followSkills,
   followTerminal,
+  subscribeUpdateStatus,
   followDevices,
   followBuildEvents,
   followMonitor,

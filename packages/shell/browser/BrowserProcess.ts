@@ -46,6 +46,10 @@ export class BrowserProcess extends EventEmitter {
     })
   }
 
+  get pid(): number | undefined {
+    return this.#child.pid
+  }
+
   /** Rejects with the browser's refusal, or when it ends. A call to a page whose process is dead may never settle. */
   call<Answer = void>(method: string, params: object = {}, sessionId?: string): Promise<Answer> {
     if (this.#hasEnded) return Promise.reject(new Error('the browser has ended'))

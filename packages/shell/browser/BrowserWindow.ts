@@ -22,6 +22,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
   readonly #gone = Promise.withResolvers<void>()
   readonly closed = this.#gone.promise
   #reload = () => {}
+  #unhide?: () => void
   #isLoaded = false
   #isClosing = false
 
@@ -36,10 +37,30 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
     const [windowHost, anyBrowserHost] = this.#server.pageHosts
     const page = await this.#page
     if (!page) return this.#server.newAddress(anyBrowserHost)
+    this.#unhide?.()
+    this.#unhide = undefined
     if (this.#isLoaded) page.browser.tell('Page.bringToFront', {}, page.sessionId)
     else page.browser.tell('Page.navigate', { url: this.#server.newAddress(windowHost) }, page.sessionId)
     this.#isLoaded = true
     return undefined
+  }
+
+  async exists(): Promise<boolean> {
+    return (await this.#page) !== undefined
+  }
+
+  async hide(): Promise<void> {
+    const pid = (await this.#page)?.browser.pid
+    try {
+      if (pid && process.platform !== 'darwin') {
+        const system =
+          process.platform === 'win32' ? import('../native/win32.ts') : import('../native/x11.ts')
+        this.#unhide = (await system).hideWindowsOf(pid) ?? this.#unhide
+      }
+    } catch (error) {
+      console.warn('[window] It can only be minimised:', errorText(error))
+    }
+    if (!this.#unhide) await this.minimize()
   }
 
   minimize(): Promise<void> {

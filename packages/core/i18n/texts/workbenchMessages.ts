@@ -62,4 +62,31 @@ export const workbenchMessages = {
     '未检测到 Rust 工具链（cargo）。请安装（https://rustup.rs）；安装后重启软件。',
     'cargo was not found. Install Rust (https://rustup.rs), then restart.',
   ],
+
+  'tray.noSchedule': ['定时任务：不可用（见设置页）', 'Scheduled tasks: unavailable (see Settings)'],
+  'tray.show': ['显示主窗口', 'Show the window'],
+  'tray.quit': ['退出 Larkspan', 'Exit Larkspan'],
+  'tray.hidden': ['Larkspan 已最小化到托盘', 'Larkspan is in the tray'],
+  'tray.hiddenBody': [
+    '仍在后台运行（定时任务与后台智能体会照常执行）。点托盘图标可恢复窗口；要完全退出请用托盘菜单的「退出 Larkspan」。（万一找不到托盘图标：再启动一次 Larkspan 会把窗口唤回。）',
+    'It keeps running, with its scheduled tasks and background agents. The tray icon brings the window back, and so does starting Larkspan again. To quit, choose “Exit Larkspan” in the icon’s menu.',
+  ],
+
+  'update.noFeed': [
+    '未设置更新源（设置项 updateFeedUrl），无法检查更新',
+    'No update feed is set (the setting updateFeedUrl), so there is nowhere to look',
+  ],
+  'update.feedStatus': ['更新源返回 HTTP {status}', 'The update feed answered with HTTP {status}'],
+  'update.badSignature': [
+    '更新源的签名无效，未下载任何内容',
+    'The update feed’s signature is not valid, so nothing was downloaded',
+  ],
+  'update.older': [
+    '更新源提供的版本 {version} 比当前版本 {own} 旧，未做任何更改',
+    'The feed offers {version}, which is older than this version, {own}. Nothing was changed.',
+  ],
+  'update.notReady': [
+    '新版本无法完成安装准备，当前版本保持不变：{error}',
+    'The new version could not get ready, and this one stays: {error}',
+  ],
 } satisfies Texts

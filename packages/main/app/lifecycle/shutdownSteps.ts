@@ -19,6 +19,8 @@ import { serialLogService } from '../../toolchain/serial/SerialLogService.ts'
 import { stdioBridge } from '../../toolchain/stdioBackends/stdioBridge.ts'
 import { stopWatchingSkills } from '../../workspace/skills/watchUserSkills.ts'
 import { ptyKill } from '../../workspace/terminal/pty.ts'
+import { updater } from '../updates/Updater.ts'
+import { destroyAppTray } from '../window/appTray.ts'
 import { runSteps, type Step } from './runSteps.ts'
 
 const STEP_LIMIT_MS = 10_000
@@ -30,6 +32,8 @@ const shutdownSteps: Step[] = [
   ['插件命令', endAllCalls],
   ['Arduino CLI', endCliRuns],
   ['PTY', ptyKill],
+  ['托盘', destroyAppTray],
+  ['更新', () => updater.stop()],
   ['技能目录监视', stopWatchingSkills],
   ['串口轮询', stopPortPoll],
   ['串口日志', () => serialLogService.stopAll()],

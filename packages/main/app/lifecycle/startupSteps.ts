@@ -28,6 +28,8 @@ import { findViewFile } from '../../toolchain/pluginViews/findViewFile.ts'
 import { monitorService } from '../../toolchain/serial/MonitorService.ts'
 import { watchUserSkills } from '../../workspace/skills/watchUserSkills.ts'
 import { answerRequest } from '../requests/answerRequest.ts'
+import { updater } from '../updates/Updater.ts'
+import { startTray } from '../window/mainWindow.ts'
 import { connectFloors } from './connectFloors.ts'
 import { runSteps, type Step } from './runSteps.ts'
 
@@ -58,11 +60,13 @@ const startupSteps: Step[] = [
   ['serial monitor', () => desktop().page.onDisconnect(() => monitorService.close())],
   ['page requests', () => desktop().page.onRequest(answerRequest)],
   ['first screen', () => delay(FIRST_SCREEN_MS)],
+  ['tray', () => void startTray()],
   ['backends', startAllEnabled],
   ['MCP servers and brokers', syncPluginConnections],
   ['real Arduino CLI', fetchRealCliAtStart],
   ['toolchain detection', () => void setTimeout(detectActiveToolchains, DETECTION_DELAY_MS).unref()],
   ['skills', watchUserSkills],
+  ['updater', () => updater.checkSoon()],
   ['port poll', startPortPoll],
   ['half-written files', () => removeLeftovers(getUserDataPath(), STORE_DEPTH)],
   ['half-written settings', () => removeLeftovers(dirname(getConfigPath()), 0)],

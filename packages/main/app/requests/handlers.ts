@@ -16,6 +16,7 @@ import { gitHandlers } from '../../git/handlers.ts'
 import { simulatorHandlers } from '../../product/simulatorHandlers.ts'
 import { boardHandlers } from '../../toolchain/arduino/boards/handlers.ts'
 import { buildHandlers } from '../../toolchain/arduino/compile/handlers.ts'
+import { legacyEnvironmentHandlers } from '../../toolchain/arduino/legacyEnvironment.ts'
 import { libraryHandlers } from '../../toolchain/arduino/libraries/handlers.ts'
 import { backendHandlers } from '../../toolchain/backends/handlers.ts'
 import { toolchainHandlers } from '../../toolchain/detection/handlers.ts'
@@ -34,6 +35,7 @@ import { workspaceHandlers } from '../../workspace/project/workspaceHandlers.ts'
 import { terminalHandlers } from '../../workspace/terminal/handlers.ts'
 import { appHandlers } from '../programHandlers.ts'
 import { settingsHandlers } from '../settings/handlers.ts'
+import { updateHandlers } from '../updates/handlers.ts'
 import { windowHandlers } from '../window/handlers.ts'
 import type { MissingChannel } from './missing.ts'
 
@@ -65,6 +67,8 @@ export const handlers: Omit<AllHandlers, MissingChannel> & SomeHandlers = joinTa
   skillHandlers,
   terminalHandlers,
   interpreterHandlers,
+  updateHandlers,
+  legacyEnvironmentHandlers,
   projectHandlers,
   pickedFileHandlers,
   workspaceHandlers,

@@ -10,7 +10,6 @@ const MISSING = {
   'agents:': asRecord,
   'product:': asRecord,
   'schedule:': asRecord,
-  'update:': asRecord,
 }
 
 export type MissingChannel = Extract<keyof AllHandlers, `${keyof typeof MISSING}${string}`>

@@ -25,6 +25,7 @@ import { reconfigureArduinoCli } from '../../toolchain/arduino/reconfigureArduin
 import { syncMcpServers } from '../../toolchain/mcp/syncMcpServers.ts'
 import { gateMcpServers } from '../../toolchain/plugins/gateMcpServers.ts'
 import { isShownByUser } from '../../workspace/project/trust.ts'
+import { refreshAppTray } from '../window/appTray.ts'
 
 interface Handling {
   /** What is stored for the value that the page sent; that value itself unless given. */
@@ -75,8 +76,10 @@ export const settingsHandlers = {
 
   'config:set': async ({ key, value }) => {
     if (key === 'theme') setTheme(String(value))
-    else if (key === 'language') setLanguage(String(value))
-    else if (isPageSetting(key)) return change(key, value)
+    else if (key === 'language') {
+      setLanguage(String(value))
+      refreshAppTray()
+    } else if (isPageSetting(key)) return change(key, value)
     return { ok: true }
   },
 } satisfies SomeHandlers

@@ -1,13 +1,20 @@
 /** The workbench's window: what closing it does, and what happens when its page dies or another wants its place. */
+
 import type { WindowState } from '@larkspan/core/types/window.ts'
 import { desktop } from '../../base/desktop.ts'
 import { sendToPage } from '../../base/events.ts'
 import { letPageSave } from '../../base/letPageSave.ts'
+import { say } from '../../base/say.ts'
+import { getExtra } from '../../base/settings/store.ts'
 import { quit } from '../lifecycle/quit.ts'
+import { isAppTrayReady, setupAppTray } from './appTray.ts'
 
 const SILENT_PAGE_MS = 32_000
 const RECONNECTION_MS = 10_000
 const RELOAD_DELAY_MS = 500
+
+let isHidden = false
+let hasToldOfTray = false
 
 export function watchMainWindow(): void {
   const { window, page } = desktop()
@@ -23,17 +30,42 @@ export function watchMainWindow(): void {
 
 /** Shows the window. Without one, answers the line that tells the user where the workbench is. */
 export async function showOrCreateMainWindow(): Promise<string | undefined> {
+  isHidden = false
   const address = await desktop().window.show()
   return address && `Workbench: ${address}`
 }
 
-/** Lets the page save, then quits. When a file cannot be saved the window stays, and the next request asks again. */
+/** For what the user must see, such as an edit that cannot be saved. */
+export function showIfHidden(): void {
+  if (isHidden) void showOrCreateMainWindow()
+}
+
+export const startTray = (): Promise<void> =>
+  setupAppTray({ showWindow: showOrCreateMainWindow, quit: () => saveAndQuit() })
+
+/** Hides it in the tray, where there is one and the user wants that; else saves and quits. */
 export async function closeMainWindow(): Promise<void> {
+  if (getExtra('closeBehavior') === 'quit' || !isAppTrayReady()) return saveAndQuit()
+  isHidden = true
+  await desktop().window.hide()
+  if (hasToldOfTray) return
+  hasToldOfTray = await desktop().notify({
+    title: say('tray.hidden'),
+    body: say('tray.hiddenBody'),
+    onClick: showIfHidden,
+  })
+  if (!hasToldOfTray) console.log(`[window] ${say('tray.hidden')}: ${say('tray.hiddenBody')}`)
+}
+
+/** Lets the page save, then quits. When a file cannot be saved the window stays, and the next request asks again. */
+export async function saveAndQuit(onceSaved?: () => void): Promise<void> {
   // Only a living page raises a close request: without a socket it still holds its edits, and is on its way back.
   await desktop().page.untilConnected(RECONNECTION_MS)
-  if (await letPageSave(SILENT_PAGE_MS)) await quit()
+  if (!(await letPageSave(SILENT_PAGE_MS))) return
+  onceSaved?.()
+  await quit()
 }
 
 export async function getWindowState(): Promise<WindowState> {
-  return { maximized: await desktop().window.isMaximized(), trayReady: false }
+  return { maximized: await desktop().window.isMaximized(), trayReady: isAppTrayReady() }
 }

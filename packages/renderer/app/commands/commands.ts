@@ -13,6 +13,7 @@ import {
   Columns2,
   Command as CommandKey,
   Copy,
+  Download,
   Files,
   FolderOpen,
   FolderX,
@@ -65,6 +66,7 @@ import { canRunProject, runProjectCommand } from '../../features/run/runProject.
 import { toggleSerialMonitor } from '../../features/serial/monitorConnection.ts'
 import { showTerminal } from '../../features/terminal/shellSession.ts'
 import { toolchainStore } from '../../features/toolchain/toolchainStore.ts'
+import { checkForUpdates } from '../../features/updates/updateStore.ts'
 import { saveAndReload } from '../saveAndReload.ts'
 import { AI_COMMANDS } from './aiCommands.ts'
 import type { Command } from './Command.ts'
@@ -400,6 +402,14 @@ export const COMMANDS: Command[] = [
     keywords: 'website 官网',
     menu: 'help/about',
     run: openWebsite,
+  },
+  {
+    id: 'help.update',
+    title: 'menu.checkUpdate',
+    icon: Download,
+    keywords: 'update 更新 升级',
+    menu: 'help/update',
+    run: checkForUpdates,
   },
 ]
 

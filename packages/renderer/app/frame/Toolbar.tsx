@@ -1,6 +1,7 @@
 import { Logo } from '../../base/kit/Logo.tsx'
 import { RunButtons } from '../../features/run/RunButtons.tsx'
 import { TerminalButton } from '../../features/terminal/TerminalButton.tsx'
+import { UpdateIndicator } from '../../features/updates/UpdateIndicator.tsx'
 import { MenuBar } from '../commands/MenuBar.tsx'
 import './Toolbar.css'
 import { Activity, Columns2, PanelLeft, SearchCode, Settings } from 'lucide-react'
@@ -53,6 +54,7 @@ export function Toolbar() {
         onClick={() => setSymbolSearchOpen(!isSymbolSearchOpen)}
       />
       <span className="toolbar__space" />
+      <UpdateIndicator />
       <IconButton label={t('toolbar.settings')} icon={<Settings />} onClick={() => setSettingsOpen(true)} />
       <WindowControls />
     </header>

@@ -1,0 +1,110 @@
+import { createHash, generateKeyPairSync, sign } from 'node:crypto'
+import { once } from 'node:events'
+import { existsSync, readdirSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import { buffer } from 'node:stream/consumers'
+import { runProcess } from '@larkspan/system/runProcess.ts'
+import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
+import { create } from 'tar'
+import { expect, onTestFinished, test } from 'vitest'
+import { appRoot, getUserDataPath } from '../../base/folders.ts'
+import { say } from '../../base/say.ts'
+import { setExtra } from '../../base/settings/store.ts'
+import { freshProfile } from '../../toolchain/plugins/testing/freshProfile.ts'
+import { Updater } from './Updater.ts'
+
+const ours = generateKeyPairSync('ed25519')
+
+/** A feed with one release, whose program is this script. */
+async function offer({
+  version = '99.0.0',
+  script = 'console.log("new version")',
+  key = ours.privateKey,
+  sha256 = '',
+}) {
+  const { sent } = freshProfile()
+  const archive = await buffer(
+    create({ gzip: true, cwd: tempFolder({ 'scripts/start.mjs': script }) }, ['scripts']),
+  )
+  sha256 ||= createHash('sha256').update(archive).digest('hex')
+  const manifest = JSON.stringify({
+    version,
+    notes: [{ note: 'old' }, { note: ' new ' }],
+    url: 'package',
+    sha256,
+  })
+  const feed = JSON.stringify({
+    manifest,
+    signature: sign(null, Buffer.from(manifest), key).toString('base64'),
+  })
+  const server = createServer((request, response) => response.end(request.url === '/feed' ? feed : archive))
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  onTestFinished(() => void server.close())
+  setExtra('updateFeedUrl', `http://127.0.0.1:${(server.address() as AddressInfo).port}/feed`)
+
+  const updater = new Updater('1.10.0', () => String(ours.publicKey.export({ type: 'spki', format: 'pem' })))
+  const folder = join(getUserDataPath(), 'updates')
+  return {
+    updater,
+    lastStatus: () => sent('update:status').at(-1),
+    left: () => (existsSync(folder) ? readdirSync(folder) : []),
+  }
+}
+
+async function checkAndQuit(updater: Updater) {
+  await updater.check()
+  await updater.download()
+  await updater.stop()
+}
+
+/** What the launcher prints when it is asked to start the installed version. */
+async function nextStart(): Promise<string> {
+  const script = `console.log(await (await import('./scripts/startUpdate.mjs')).startUpdate([]) ?? 'old version')`
+  const run = await runProcess(process.execPath, ['--input-type=module', '-e', script], { cwd: appRoot })
+  return run.ok ? run.stdout : run.error
+}
+
+test('a signed release is installed on quitting, and is the one that starts next', async () => {
+  const { updater, lastStatus } = await offer({})
+  await checkAndQuit(updater)
+  expect(lastStatus()).toEqual({ status: 'downloaded', version: '99.0.0', notes: 'new' })
+  expect(await nextStart()).toBe('new version\n0\n')
+})
+
+test('a release that cannot start gives way to the old version', async () => {
+  const { updater, left } = await offer({
+    script: 'process.exit(process.argv.includes("--prepare") ? 0 : 1)',
+  })
+  await checkAndQuit(updater)
+  expect(await nextStart()).toContain('old version')
+  expect(left()).not.toContain('installed.json')
+})
+
+test.each([
+  [
+    'a stranger’s signature',
+    { key: generateKeyPairSync('ed25519').privateKey },
+    'error',
+    say('update.badSignature'),
+  ],
+  ['another package than the signed one', { sha256: '0'.repeat(64) }, 'error', '000000000000'],
+  ['a package that cannot get ready', { script: 'throw "no room"' }, 'error', 'no room'],
+  ['an older version', { version: '1.9.0' }, 'up-to-date', '1.9.0'],
+])('%s changes nothing', async (_, release, status, message) => {
+  const { updater, lastStatus, left } = await offer(release)
+  await checkAndQuit(updater)
+  expect(lastStatus()).toMatchObject({ status, message: expect.stringContaining(message) })
+  expect(left()).toEqual([])
+})
+
+test('a version that is skipped while it downloads is neither offered nor installed', async () => {
+  const { updater, lastStatus, left } = await offer({})
+  await updater.check()
+  updater.skip('99.0.0')
+  await updater.download()
+  expect([lastStatus(), await updater.check()]).toEqual([{ status: 'up-to-date' }, 'up-to-date'])
+  await updater.stop()
+  expect(left()).not.toContain('installed.json')
+})
