@@ -62,7 +62,7 @@ test('a mistake is listed, a click leads to it, and the corrected sketch compile
   expect(await build(page, 'Compile')).toBe('Compilation failed')
   await page.getByText(/^Compile failed: .igitalWrite. was not declared/).waitFor()
   await page.getByRole('button', { name: 'AI 修复' }).click()
-  await outputTab(page).getByText('修复失败：This version does not offer that yet').waitFor()
+  await outputTab(page).getByText('修复失败：No AI provider configured').waitFor()
 
   await page.getByRole('tab', { name: 'Problems 1' }).click()
   const problem = page.getByRole('button', { name: /^ERROR src\/valve\.cpp:3:\d+ .igitalWrite/ })

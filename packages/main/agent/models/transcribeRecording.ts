@@ -3,7 +3,7 @@ import type { Transcription } from '@larkspan/core/types/speech.ts'
 import { transcribeAudio } from '@larkspan/engine/speech/transcribeAudio.ts'
 import { getAccountToken } from '../../account/accountSession.ts'
 import { accountBase } from '../../base/accountBase.ts'
-import { say } from '../../base/say.ts'
+import { appLanguage, say } from '../../base/say.ts'
 import { getExtra } from '../../base/settings/store.ts'
 
 let running = new AbortController()
@@ -28,7 +28,13 @@ export async function transcribeRecording(
       ? { accountToken, accountApiBase: accountBase() }
       : { custom: ownService(language) }
   const startedAt = Date.now()
-  const result = await transcribeAudio(wav, { ...service, durationMs, language, signal: running.signal })
+  const result = await transcribeAudio(wav, {
+    ...service,
+    durationMs,
+    language,
+    messageLanguage: appLanguage(),
+    signal: running.signal,
+  })
   const outcome = result.ok ? 'ok=true' : `ok=false code=${result.code}`
   console.log(`[STT] provider=${provider} bytes=${wav.length} ms=${Date.now() - startedAt} ${outcome}`)
   return result

@@ -15,7 +15,7 @@ import { getToolCategory, getToolForceConfirm } from '../tools/catalogue.ts'
 import { checkHallucination } from '../tools/checkHallucination.ts'
 import { MAX_AGENT_TURNS } from '../tools/createExecuteTool.ts'
 import { lastUserContent } from './lastUserContent.ts'
-import { makePermissionPathResolver } from './makePermissionPathResolver.ts'
+import { canonicalTargetPath, makePermissionPathResolver } from './makePermissionPathResolver.ts'
 import { type Preparation, prepareTurn } from './prepareTurn.ts'
 import type { Turn, TurnResult } from './Turn.ts'
 import { TurnLog } from './TurnLog.ts'
@@ -87,7 +87,8 @@ function engineOptions(
     toolDefs,
     getToolForceConfirm,
     resolveToolPath: makePermissionPathResolver(scope.workspacePath),
-    projectPath: scope.projectPath,
+    // The paths that are compared with it have their links resolved too.
+    projectPath: scope.projectPath && canonicalTargetPath(scope.projectPath),
     ...(!turn.toolPolicy && {
       runSubAgent: (task, scope) => runSubAgent({ ...nested, task, scope }),
       runVerifier: (task, scope) => runVerificationAgent({ ...nested, task, scope }),
