@@ -21,9 +21,9 @@ export function gitStateFor(folder: string): Promise<string> {
   const asked = {
     folder,
     goodUntil: Date.now() + REUSE_MS,
-    line: readStatus(folder)
+    line: withBudget(readStatus(folder), TIMEOUT_MS)
       .catch(() => '')
-      .then((status): string => {
+      .then((status = ''): string => {
         if (!status) asked.goodUntil = Date.now() + REUSE_EMPTY_MS
         return status && describe(status)
       }),
@@ -36,8 +36,8 @@ async function readStatus(folder: string): Promise<string> {
   const git = await makeRunner()
   if (!git.ok) return ''
   const repo = repoAt(git.runner, folder, ['-c', 'core.quotepath=false'])
-  const status = await withBudget(lookSafely(repo, ['status', '--porcelain=v1', '--branch']), TIMEOUT_MS)
-  return status?.ok ? status.stdout : ''
+  const status = await lookSafely(repo, ['status', '--porcelain=v1', '--branch'])
+  return status.ok ? status.stdout : ''
 }
 
 function describe(status: string): string {

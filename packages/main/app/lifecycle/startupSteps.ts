@@ -8,6 +8,7 @@ import { initSessionStore } from '@larkspan/engine/sessions/sessionStore.ts'
 import { removeLeftovers } from '@larkspan/system/removeLeftovers.ts'
 import { refreshPathFromRegistry } from '@larkspan/system/searchPath.ts'
 import { startIndexer } from '../../agent/indexer/indexer.ts'
+import { followChosenModel } from '../../agent/models/followCustomModels.ts'
 import { turnsFolder } from '../../agent/sessions/sessionFiles.ts'
 import { desktop } from '../../base/desktop.ts'
 import { getConfigPath, getUserDataPath } from '../../base/folders.ts'
@@ -54,6 +55,7 @@ const startupSteps: Step[] = [
   ['Arduino CLI configuration', applyEnvContributions],
   ['workspace folders', ensureWorkspaceDirs],
   ['session store', () => initSessionStore(getUserDataPath())],
+  ['chosen model', followChosenModel],
   ['undo history', () => fileChangeTracker.setTurnsDir(turnsFolder())],
   ['indexer', () => startIndexer({ userDataDir: getUserDataPath() })],
   ['plugin views', () => desktop().serveViews(findViewFile)],
