@@ -4,7 +4,14 @@ import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from '
 import { join } from 'node:path'
 import { root, runNode } from './setup.mjs'
 
-const SOURCES = ['package-lock.json', 'scripts', 'packages/renderer', 'packages/page-bridge', 'packages/core']
+const SOURCES = [
+  'package-lock.json',
+  'scripts',
+  'packages/renderer',
+  'packages/page-bridge',
+  'packages/core',
+  'packages/emulator',
+]
 const NOT_SOURCES = /^(dist|node_modules)$|\.test\.tsx?$/
 
 const WORKBENCH = {

@@ -1,5 +1,5 @@
 /** An Uno as its serial port sees it: opening the port resets it, the bootloader listens for a second, then the sketch runs. */
-import { EEPROMMemoryBackend } from 'avr8js'
+import { blankEeprom, FLASH_BYTES } from '@larkspan/emulator/Chip.ts'
 import { Bootloader, SYNC } from './Bootloader.ts'
 import { Firmware } from './Firmware.ts'
 import type { Wire } from './Wire.ts'
@@ -8,8 +8,8 @@ const BOOT_WAIT_MS = 1_000
 const ERASED = 0xff
 
 export class Uno {
-  readonly #flash = new Uint8Array(32 * 1024).fill(ERASED)
-  readonly #eeprom = new EEPROMMemoryBackend(1024)
+  readonly #flash = new Uint8Array(FLASH_BYTES).fill(ERASED)
+  readonly #eeprom = blankEeprom()
   #running: Bootloader | Firmware | undefined
   #bootWaitEnds = 0
   #isPortOpen = false

@@ -1,0 +1,92 @@
+/** The level of each board pin, as the firmware and the parts see it, and its edges. */
+import { BOARD_PIN_DEFS } from '@larkspan/core/circuit/boardPins.ts'
+import type { AVRIOPort } from 'avr8js'
+import type { Chip } from './Chip.ts'
+
+/** `byChip`: the pin is an output. No record is made for an edge, since there can be millions in a second. */
+export type EdgeListener = (isHigh: boolean, byChip: boolean) => void
+
+/** Pins are named as `BOARD_PIN_DEFS` names them. */
+export class PinMonitor {
+  readonly #pins = new Map<string, { port: Port; bit: number }>()
+
+  constructor({ cpu, ports }: Chip) {
+    const watched = {
+      B: new Port(ports.B, cpu.data),
+      C: new Port(ports.C, cpu.data),
+      D: new Port(ports.D, cpu.data),
+    }
+    for (const { name, port, bit } of BOARD_PIN_DEFS) this.#pins.set(name, { port: watched[port], bit })
+  }
+
+  level(pin: string): boolean {
+    const { port, bit } = this.#pins.get(pin)!
+    return (port.levels & (1 << bit)) !== 0
+  }
+
+  onEdge(pin: string, listener: EdgeListener): void {
+    const { port, bit } = this.#pins.get(pin)!
+    port.listeners[bit]!.push(listener)
+  }
+
+  /** Holds an input from outside; of several drivers a low one wins. An output keeps the firmware's level. */
+  drive(pin: string, isHigh: boolean, driver: string): void {
+    const { port, bit } = this.#pins.get(pin)!
+    port.drivers[bit]!.set(driver, isHigh)
+    port.followDrivers(bit)
+  }
+
+  release(pin: string, driver: string): void {
+    const { port, bit } = this.#pins.get(pin)!
+    port.drivers[bit]!.delete(driver)
+    port.followDrivers(bit)
+  }
+}
+
+/** Eight pins; each number holds a bit for each. */
+class Port {
+  readonly listeners = Array.from({ length: 8 }, (): EdgeListener[] => [])
+  readonly drivers = Array.from({ length: 8 }, () => new Map<string, boolean>())
+  levels = 0
+  readonly #port: AVRIOPort
+  readonly #memory: Uint8Array
+  /** An output's level, which a timer may have set, or an input's pull-up. */
+  #fromChip = 0
+  #heldHigh = 0
+  #heldLow = 0
+  #toldToChip = 0
+
+  constructor(port: AVRIOPort, memory: Uint8Array) {
+    this.#port = port
+    this.#memory = memory
+    port.addListener((value) => {
+      this.#fromChip = value
+      this.#settle()
+    })
+  }
+
+  followDrivers(bit: number): void {
+    const held = [...this.drivers[bit]!.values()]
+    const withBit = (bits: number, isSet: boolean) => (isSet ? bits | (1 << bit) : bits & ~(1 << bit))
+    this.#heldHigh = withBit(this.#heldHigh, held.includes(true))
+    this.#heldLow = withBit(this.#heldLow, held.includes(false))
+    this.#settle()
+  }
+
+  #settle() {
+    const outputs = this.#memory[this.#port.portConfig.DDR]!
+    const asInputs = (this.#fromChip | this.#heldHigh) & ~this.#heldLow
+    const levels = (this.#fromChip & outputs) | (asInputs & ~outputs)
+    // The library applies no pull-ups: untold, INPUT_PULLUP would read low.
+    const untold = (levels ^ this.#toldToChip) & ~outputs
+    const changed = levels ^ this.levels
+    this.#toldToChip ^= untold
+    this.levels = levels
+    for (let bit = 0, left = untold | changed; left !== 0; bit++, left >>= 1) {
+      const mask = 1 << bit
+      if (untold & mask) this.#port.setPin(bit, (levels & mask) !== 0)
+      if (!(changed & mask)) continue
+      for (const listener of this.listeners[bit]!) listener((levels & mask) !== 0, (outputs & mask) !== 0)
+    }
+  }
+}

@@ -1,0 +1,86 @@
+/** One run of a firmware in its circuit, from the moment the power comes on. */
+import { findBoardPin } from '@larkspan/core/circuit/boardPins.ts'
+import type { CircuitPart, CircuitSpec } from '@larkspan/core/circuit/circuitSpec.ts'
+import { hasBehaviorModel } from '@larkspan/core/circuit/partCatalog.ts'
+import { Chip, type Eeprom } from './Chip.ts'
+import { DeviceScheduler } from './DeviceScheduler.ts'
+import { I2cBus } from './I2cBus.ts'
+import type { Activity, PartInput, PartState } from './messages.ts'
+import { PinMonitor } from './PinMonitor.ts'
+import { ADC_FULL_SCALE, type OnInput, SUPPLY_VOLTS } from './parts/PartModel.ts'
+import { PART_MODELS } from './parts/partModels.ts'
+
+export class Simulation {
+  readonly chip: Chip
+  readonly #inputs = new Map<string, OnInput>()
+  /** For each board pin that parts are wired to. */
+  readonly #wired: { parts: string[]; changes: number }[] = []
+  #states = new Map<string, PartState>()
+  #serialBytes = 0
+
+  constructor(flash: Uint8Array, eeprom: Eeprom, { parts }: CircuitSpec) {
+    const chip = new Chip(flash, eeprom)
+    this.chip = chip
+    const board = {
+      pin: new PinMonitor(chip),
+      scheduler: new DeviceScheduler(chip.cpu),
+      i2c: new I2cBus(chip.twi),
+      setAnalog(boardPin: string, value: number) {
+        const channel = findBoardPin(boardPin)?.analog
+        // Half a step up: the library rounds down, and must not read 511 for 512.
+        if (channel !== undefined)
+          chip.adc.channelValues[channel] = ((value + 0.5) / (ADC_FULL_SCALE + 1)) * SUPPLY_VOLTS
+      },
+    }
+    for (const part of parts) {
+      const publish = (state: PartState) => void this.#states.set(part.id, state)
+      const onInput = PART_MODELS.get(part.type)?.({ ...board, part, publish })
+      if (onInput) this.#inputs.set(part.id, onInput)
+    }
+    this.#countChanges(
+      board.pin,
+      parts.filter(({ type }) => hasBehaviorModel(type)),
+    )
+  }
+
+  /** Executes that many instructions and answers what the serial port has sent meanwhile. */
+  run(instructions: number): Uint8Array {
+    const sent = this.chip.run(instructions)
+    this.#serialBytes += sent.length
+    return Uint8Array.from(sent)
+  }
+
+  input(partId: string, input: PartInput): void {
+    this.#inputs.get(partId)?.(input)
+  }
+
+  /** The newest state of each part that has changed since the last call. */
+  drainStates(): Map<string, PartState> {
+    const states = this.#states
+    this.#states = new Map()
+    return states
+  }
+
+  get activity(): Activity {
+    const changed = this.#wired.filter(({ changes }) => changes > 0)
+    return {
+      pinChanges: changed.reduce((sum, { changes }) => sum + changes, 0),
+      parts: [...new Set(changed.flatMap(({ parts }) => parts))],
+      serialBytes: this.#serialBytes,
+    }
+  }
+
+  #countChanges(monitor: PinMonitor, parts: CircuitPart[]) {
+    const ends = parts.flatMap(({ id, pins }) =>
+      Object.values(pins).map(({ boardPin }) => ({ id, boardPin })),
+    )
+    for (const [boardPin, wiredEnds] of Map.groupBy(ends, (end) => end.boardPin)) {
+      if (!boardPin) continue
+      const counter = { parts: wiredEnds.map(({ id }) => id), changes: 0 }
+      this.#wired.push(counter)
+      monitor.onEdge(boardPin, (_, byChip) => {
+        if (byChip) counter.changes++
+      })
+    }
+  }
+}

@@ -1,0 +1,40 @@
+/** The parts that give a voltage. */
+import {
+  ADC_FULL_SCALE,
+  inRangeOf,
+  numberAttr,
+  type OnInput,
+  type PartModel,
+  SUPPLY_VOLTS,
+} from './PartModel.ts'
+
+/** The light module's fixed resistor, which divides the supply with its photoresistor. */
+const DIVIDER_KOHM = 10
+
+export const potentiometerModel: PartModel = ({ part, setAnalog, publish }) => {
+  const { boardPin } = part.pins.SIG!
+  const turn: OnInput = (input) => {
+    if (input.value === undefined) return
+    const value = Math.round(inRangeOf(part, 'value', input.value))
+    if (boardPin) setAnalog(boardPin, value)
+    publish({ kind: 'pot', value })
+  }
+  turn({ value: numberAttr(part, 'value') })
+  return turn
+}
+
+export const photoresistorModel: PartModel = ({ part, pin, setAnalog, publish }) => {
+  const [analogPin, digitalPin] = [part.pins.AO!.boardPin, part.pins.DO!.boardPin]
+  const light: OnInput = (input) => {
+    if (input.lux === undefined) return
+    const lux = inRangeOf(part, 'lux', input.lux)
+    const kiloOhms = numberAttr(part, 'rl10') * (10 / lux) ** numberAttr(part, 'gamma')
+    const analog = Math.round(ADC_FULL_SCALE / (1 + DIVIDER_KOHM / kiloOhms))
+    const digital = analog > (numberAttr(part, 'threshold') / SUPPLY_VOLTS) * ADC_FULL_SCALE
+    if (analogPin) setAnalog(analogPin, analog)
+    if (digitalPin) pin.drive(digitalPin, digital, part.id)
+    publish({ kind: 'ldr', lux, analog, digital })
+  }
+  light({ lux: numberAttr(part, 'lux') })
+  return light
+}

@@ -1,0 +1,157 @@
+import { buildCircuitSpec } from '@larkspan/core/circuit/circuitSpec.ts'
+import { expect, test, vi } from 'vitest'
+import { blankEeprom, CLOCK_HZ } from '../Chip.ts'
+import { loadIntelHex } from '../loadIntelHex.ts'
+import type { PartState } from '../messages.ts'
+import { Simulation } from '../Simulation.ts'
+import { breadboard, compileSketch } from '../testing/breadboard.ts'
+
+vi.setConfig({ testTimeout: 120_000 })
+
+/** Powers a circuit up. `runFor` answers the lines that the sketch has printed in that time. */
+async function powerUp(parts: Record<string, string>, setup: string, loop = '', head = '') {
+  const hex = await compileSketch(
+    `${head}\nvoid setup() { Serial.begin(115200); ${setup} }\nvoid loop() { ${loop} }`,
+  )
+  const simulation = new Simulation(loadIntelHex(hex)!, blankEeprom(), buildCircuitSpec(breadboard(parts)))
+  const states: Record<string, PartState> = {}
+  function runFor(ms: number): string[] {
+    const { cpu } = simulation.chip
+    let text = ''
+    for (const end = cpu.cycles + (ms * CLOCK_HZ) / 1000; cpu.cycles < end; )
+      text += String.fromCharCode(...simulation.run(4000))
+    Object.assign(states, Object.fromEntries(simulation.drainStates()))
+    return text.split('\r\n').slice(0, -1)
+  }
+  return { simulation, states, runFor }
+}
+
+const near = (value: number, digits = 1) => expect.closeTo(value, digits)
+
+test('LEDs follow PWM, however they are wired', async () => {
+  const { states, runFor, simulation } = await powerUp(
+    {
+      led_half: 'A>resistor:1 C>GND',
+      resistor: '2>9',
+      led_sunk: 'A>5V C>4',
+      led_open: 'A>9',
+      led_fixed: 'A>5V C>GND',
+      'rgb-led': 'COM>5V R>4 G>5 B>6',
+    },
+    'analogWrite(9, 128); pinMode(4, OUTPUT); analogWrite(5, 191); analogWrite(6, 255);',
+  )
+  runFor(300)
+  expect(states).toMatchObject({
+    led_half: { value: true, brightness: near(0.78) },
+    led_sunk: { brightness: 1 },
+    led_open: { value: false },
+    led_fixed: { brightness: 1 },
+    'rgb-led': { r: 1, g: near(0.25), b: 0 },
+  })
+  expect(simulation.activity.parts).toEqual(['led_half', 'led_open', 'rgb-led'])
+})
+
+test('buttons work with each kind of pull, also on shared rails, and bounce unless told not to', async () => {
+  const { simulation, runFor } = await powerUp(
+    {
+      pushbutton_inner: '1.l>2 2.r>GND',
+      pushbutton_up: '1.l>GND 2.l>3 bounce=0',
+      resistor_up: '1>3 2>5V',
+      resistor_other: '1>7 2>5V',
+      pushbutton_down: '1.l>5V 2.l>4',
+      resistor_down: '1>4 2>GND',
+    },
+    'pinMode(2, INPUT_PULLUP); attachInterrupt(0, [] { falls[0]++; }, FALLING); attachInterrupt(1, [] { falls[1]++; }, FALLING);',
+    'delay(5); for (int pin = 2; pin < 5; pin++) Serial.print(digitalRead(pin)); Serial.println(falls[0] * 10 + falls[1]);',
+    'volatile int falls[2];',
+  )
+  function afterPressing(pressed: boolean) {
+    for (const tag of ['inner', 'up', 'down']) simulation.input(`pushbutton_${tag}`, { pressed })
+    return runFor(20).at(-1)
+  }
+  expect([false, true, false].map(afterPressing)).toEqual(['1100', '00131', '11051'])
+})
+
+test('knob and light sensor reach the ADC', async () => {
+  const { simulation, runFor } = await powerUp(
+    { potentiometer: 'SIG>A0 value=512', 'photoresistor-sensor': 'AO>A1 DO>2 lux=x' },
+    '',
+    'delay(5); Serial.println(String(analogRead(A0)) + " " + analogRead(A1) + " " + digitalRead(2));',
+  )
+  expect(runFor(20).at(-1)).toBe('512 250 0')
+  simulation.input('potentiometer', { value: 2000 })
+  simulation.input('photoresistor-sensor', { lux: 10 })
+  expect(runFor(20).at(-1)).toBe('1023 853 1')
+})
+
+test('a buzzer hears a tone and its end; a servo takes its angle from the pulse', async () => {
+  const { states, runFor } = await powerUp(
+    { buzzer: '1>GND 2>8', servo: 'PWM>9' },
+    'tone(8, 1000, 100); pinMode(9, OUTPUT); ICR1 = 39999; TCCR1A = 0b10000010; TCCR1B = 0b11010; OCR1A = 2999;',
+  )
+  runFor(80)
+  expect(states).toMatchObject({
+    buzzer: { signal: true, freq: near(1000, -1.5) },
+    servo: { angle: near(92.7, 0) },
+  })
+  runFor(300)
+  expect(states.buzzer).toMatchObject({ signal: false, freq: 0 })
+})
+
+test('a multiplexed display shows all its digits', async () => {
+  const { states, runFor } = await powerUp(
+    { '7segment': 'A>A0 B>A1 C>A2 DIG1>8 DIG2>9 digits=2 common=cathode' },
+    'DDRC = 7; DDRB = 3;',
+    'PORTB = 3; PORTC = 6; PORTB = 2; delay(2); PORTB = 3; PORTC = 7; PORTB = 1; delay(2);',
+  )
+  runFor(20)
+  expect(states['7segment']).toMatchObject({ values: [...'0110000011100000'].map(Number) })
+})
+
+test('the ultrasonic sensor echoes as long as the distance asks', async () => {
+  const { simulation, runFor } = await powerUp(
+    { 'hc-sr04': 'TRIG>2 ECHO>3 distance=100' },
+    'pinMode(2, OUTPUT);',
+    'digitalWrite(2, HIGH); delayMicroseconds(10); digitalWrite(2, LOW); Serial.println(pulseInLong(3, HIGH) / 58.0, 0); delay(5);',
+  )
+  expect(runFor(30).at(-1)).toBe('100')
+  simulation.input('hc-sr04', { distance: 20 })
+  expect(runFor(30).at(-1)).toBe('20')
+})
+
+test('the DHT22 answers a library that lets go of the line without a pull-up', async () => {
+  const { simulation, runFor } = await powerUp(
+    { dht22: 'SDA>2' },
+    '',
+    `delay(5); pinMode(2, OUTPUT); delay(2); pinMode(2, INPUT); pulseIn(2, HIGH);
+     for (byte &b : frame) for (int bit = 0; bit < 8; bit++) b = b << 1 | (pulseIn(2, HIGH) > 48);
+     for (byte b : frame) Serial.print(String(b, HEX) + " "); Serial.println();`,
+    'byte frame[5];',
+  )
+  expect(runFor(40).at(-1)).toBe('1 90 0 f0 81 ')
+  simulation.input('dht22', { temperature: -10.5 })
+  expect(runFor(40).at(-1)).toBe('1 90 80 69 7a ')
+})
+
+test('both displays share the bus, each at its own address', async () => {
+  const { states, runFor } = await powerUp(
+    { lcd1602: 'SDA>A4.2 SCL>A5.2', ssd1306: 'DATA>A4 CLK>A5' },
+    `Wire.begin();
+     for (char c : "\\x33\\x32\\x28\\x0e\\x01\\xc1") lcd(c, 0);
+     lcd('H', 1); lcd('i', 1);
+     byte commands[] = {0xda, 0x12, 0x20, 0, 0x21, 126, 127, 0x22, 1, 2, 0xaf};
+     for (byte command : commands) send(0x3c, 0, command);
+     for (byte column = 1; column < 4; column++) send(0x3c, 0x40, column);
+     Serial.println(send(0x3f, 0, 0));`,
+    '',
+    `#include <Wire.h>
+     byte send(byte to, byte a, byte b) { Wire.beginTransmission(to); Wire.write(a); Wire.write(b); return Wire.endTransmission(); }
+     void half(byte bits) { send(0x27, bits | 12, bits | 8); }
+     void lcd(byte value, byte isData) { half(value & 0xf0 | isData); half(value << 4 | isData); }`,
+  )
+  expect(runFor(100)).toEqual(['2'])
+  const characters = [...`${' '.repeat(17)}Hi`.padEnd(32)].map((letter) => letter.charCodeAt(0))
+  expect(states.lcd1602).toMatchObject({ characters, cursorX: 3, cursorY: 1, cursor: true, backlight: true })
+  const pixels = Object.assign(new Uint8Array(1024), { 254: 1, 255: 2, 382: 3 })
+  expect(states.ssd1306).toEqual({ kind: 'ssd1306', pixels })
+})

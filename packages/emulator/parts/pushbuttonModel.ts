@@ -1,0 +1,41 @@
+/** A button, and the resistor that holds its pin high while it is up. */
+import type { PartModel } from './PartModel.ts'
+
+const BOUNCES_AT_US = [80, 160, 240, 320, 400]
+const SETTLED_AT_US = 520
+
+export const pushbuttonModel: PartModel = ({ part, pin, scheduler, publish }) => {
+  const sides = [part.pins['1.l']!, part.pins['2.l']!]
+  const [driven, other] = sides[0]!.boardPin ? sides : sides.toReversed()
+  const { boardPin } = driven!
+  const pressedLevel = other!.power
+  const bounces = !['', '0', 'false', 'off', 'no'].includes(part.attrs.bounce!.trim().toLowerCase())
+  let isDown = false
+  let latest = 0
+
+  return ({ pressed }) => {
+    if (pressed === undefined || pressed === isDown) return
+    isDown = pressed
+    publish({ kind: 'button', pressed })
+    if (!boardPin) return
+    const settle = () =>
+      pressed ? pin.drive(boardPin, pressedLevel, part.id) : pin.release(boardPin, part.id)
+    if (!bounces) return settle()
+
+    const mine = ++latest
+    const unlessOvertaken = (delayUs: number, step: () => void) =>
+      scheduler.afterUs(delayUs, () => mine === latest && step())
+    const target = pressed === pressedLevel
+    for (const [index, atUs] of BOUNCES_AT_US.entries()) {
+      unlessOvertaken(atUs, () => pin.drive(boardPin, index % 2 === 0 ? target : !target, part.id))
+    }
+    unlessOvertaken(SETTLED_AT_US, settle)
+  }
+}
+
+/** A resistor between a board pin and the supply. Whatever pulls the pin low wins over it. */
+export const pullUpModel: PartModel = ({ part, pin }) => {
+  const legs = Object.values(part.pins)
+  const boardPin = legs.find((leg) => leg.boardPin)?.boardPin
+  if (boardPin && legs.some((leg) => leg.power && !leg.boardPin)) pin.drive(boardPin, true, part.id)
+}
