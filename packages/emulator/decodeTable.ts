@@ -45,7 +45,7 @@ export function runInstructions(cpu, $count) {
       ${branches.map(({ body, kind }) => `case ${kind}: {\n${withLocals(body)} break }`).join('\n')}
     }
     const $next = cpu.pc + 1
-    cpu.pc = $next < $size ? $next : $next % $size
+    cpu.pc = $next >= 0 && $next < $size ? $next : $next % $size
     cpu.cycles++
     const $event = cpu.nextClockEvent
     if (($event !== null && $event.cycles <= cpu.cycles) || cpu.nextInterrupt >= 0) cpu.tick()
