@@ -21,6 +21,7 @@ import { serialTexts } from './texts/serialTexts.ts'
 import { settingsTexts } from './texts/settingsTexts.ts'
 import { skillTexts } from './texts/skillTexts.ts'
 import { symbolSearchTexts } from './texts/symbolSearchTexts.ts'
+import { simulatorTexts } from './texts/simulatorTexts.ts'
 import { toolchainTexts } from './texts/toolchainTexts.ts'
 import { updateTexts } from './texts/updateTexts.ts'
 import { workbenchTexts } from './texts/workbenchTexts.ts'
@@ -46,6 +47,7 @@ export const appTexts = joinTables(
   mcpTexts,
   serialTexts,
   symbolSearchTexts,
+  simulatorTexts,
   gitSharedTexts,
   gitTexts,
 ) satisfies Texts

@@ -4,6 +4,7 @@ import { followPreferences } from '../base/state/preferences.ts'
 import { keepLayout } from '../base/state/uiStore.ts'
 import { autoSaveSession } from '../features/chat/autoSaveSession.ts'
 import { startChat } from '../features/chat/startChat.ts'
+import { saveOpenCircuits } from '../features/circuitEditor/saveOpenCircuits.ts'
 import { startAutomaticAiFix } from '../features/compile/aiFix.ts'
 import { followBuildEvents } from '../features/compile/followBuildEvents.ts'
 import { followDevices } from '../features/device/followDevices.ts'
@@ -16,6 +17,7 @@ import { followBackends } from '../features/plugins/backendStatusStore.ts'
 import { followMonitor } from '../features/serial/followMonitor.ts'
 import { followSkills } from '../features/skills/skillsStore.ts'
 import { followTerminal } from '../features/terminal/shellSession.ts'
+import { followSimulation } from '../features/simulator/followSimulation.ts'
 import { followToolchain } from '../features/toolchain/followToolchain.ts'
 import { subscribeUpdateStatus } from '../features/updates/updateStore.ts'
 import { listenForShortcuts } from './commands/listenForShortcuts.ts'
@@ -32,6 +34,8 @@ export const subscriptions: (() => () => void)[] = [
   reportSettingsFailures,
   listenForShortcuts,
   () => answerBeforeClose(autoSaveSession),
+  answerMissingDialogs,
+  () => answerBeforeClose(() => saveOpenCircuits().then(() => autoSaveSession())),
   followDisk,
   followAgentEdits,
   resetExplorerOnSwitch,
@@ -43,6 +47,7 @@ export const subscriptions: (() => () => void)[] = [
   followDevices,
   followBuildEvents,
   followMonitor,
+  followSimulation,
   startAutomaticAiFix,
   startChat,
   followGit,

@@ -10,6 +10,13 @@ export const serialTexts = {
   'monitor.waiting': ['等待数据...', 'Waiting for data...'],
   'monitor.connectHint': ['连接串口以查看数据', 'Connect to a serial port to see output'],
   'monitor.placeholder': ['输入消息，按回车发送...', 'Type message and press Enter...'],
+  'monitor.simSource': ['仿真串口', 'Simulated port'],
+  'monitor.simHint': [
+    '在「仿真」面板点「运行」，这里会显示固件串口输出',
+    'Press Run in the Simulation panel — serial output appears here',
+  ],
+  'monitor.simNoCircuit': ['先打开「仿真」面板并运行一次', 'Open the Simulation panel and run it first'],
+  'monitor.openSim': ['打开仿真', 'Open simulation'],
   'monitor.baudRate': ['Baud rate', 'Baud rate'],
   'monitor.baud': ['{rate} baud', '{rate} baud'],
   'monitor.lineEnding': ['Line ending', 'Line ending'],
@@ -33,5 +40,9 @@ export const serialTexts = {
   'plotter.connectHint': ['Connect serial port to see plot', 'Connect serial port to see plot'],
   'plotter.keys': ['+ 和 - 缩放，↑ 和 ↓ 移动，0 复位', '+ and - zoom, ↑ and ↓ move, 0 resets'],
   'serial.openFailed': ['串口打开失败：{msg}', 'Could not open the serial port: {msg}'],
+  'serial.simNotReady': [
+    '仿真还没装载固件：先打开仿真面板并编译一次',
+    'Simulation has no firmware loaded — open Simulation and compile first',
+  ],
   'serial.sendFailed': ['发送失败：{msg}', 'Send failed: {msg}'],
 } satisfies Texts

@@ -11,6 +11,7 @@ import { NoToolchainBanner } from '../../features/editor/NoToolchainBanner.tsx'
 import { WorktreeBanner } from '../../features/editor/WorktreeBanner.tsx'
 import { ActivityBar } from './ActivityBar.tsx'
 import { BottomPanel } from './BottomPanel.tsx'
+import { editorCovers } from './editorCovers.tsx'
 import { LeftPanelRouter } from './LeftPanelRouter.tsx'
 import { StatusBar } from './StatusBar.tsx'
 import { Toolbar } from './Toolbar.tsx'
@@ -29,7 +30,7 @@ export function WorkbenchLayout() {
           <LeftPanelRouter />
         </LeftColumn>
         <EditorColumn>
-          <EditorArea />
+          <EditorArea covers={editorCovers} />
           <BottomPanel />
         </EditorColumn>
         <div className="column column--ai">

@@ -1,7 +1,9 @@
 /** The editor's sheet: the tabs and, below them, the active file as text, picture or preview. */
-import { lazy, Suspense } from 'react'
+import { lazy, Suspense, useEffect } from 'react'
 import { useText } from '../../base/i18n/text.ts'
+import { uiStore } from '../../base/state/uiStore.ts'
 import { CodeEditor } from './CodeEditor.tsx'
+import { coverStore, type EditorCover } from './coverStore.ts'
 import { EditorHeader } from './EditorHeader.tsx'
 import './editor.css'
 import { activeViewOf, editorStore } from './editorStore.ts'
@@ -10,15 +12,27 @@ import { StaleFileBanner } from './StaleFileBanner.tsx'
 
 const MarkdownFilePreview = lazy(() => import('./MarkdownFilePreview.tsx'))
 
-export function EditorArea() {
+export function EditorArea({ covers }: { covers: EditorCover[] }) {
+  const projectType = editorStore((state) => state.project?.projectType)
+  const coverId = coverStore((state) => state.coverId)
+  const offered = covers.filter((cover) => cover.projectType === projectType)
+  const cover = offered.find(({ id }) => id === coverId)
+  const minWidth = cover?.minWidth ?? 0
+  useEffect(() => uiStore.getState().setEditorMinWidth(minWidth), [minWidth])
+
   const fileId = editorStore((state) => state.activeFileId)
-  const view = editorStore(activeViewOf)
+  const view = editorStore((state) => (cover ? 'covered' : activeViewOf(state)))
   return (
     <section className="panel">
-      <EditorHeader />
+      <EditorHeader covers={offered} shownCover={cover} />
       <StaleFileBanner />
       <div className="editor-content">
-        {fileId === null ? <NoFile /> : <CodeEditor hidden={view !== 'text'} />}
+        {fileId === null ? !cover && <NoFile /> : <CodeEditor hidden={view !== 'text'} />}
+        {cover && (
+          <div key={cover.id} className="editor-project-view">
+            {cover.view}
+          </div>
+        )}
         {fileId !== null && view === 'picture' && <PicturePreview key={fileId} fileId={fileId} />}
         {fileId !== null && view === 'markdown' && (
           <Suspense>

@@ -7,13 +7,14 @@ import { useShallow } from 'zustand/react/shallow'
 import { useText } from '../../base/i18n/text.ts'
 import { IconButton } from '../../base/kit/IconButton.tsx'
 import { uiStore } from '../../base/state/uiStore.ts'
+import { coverStore, type EditorCover, showCover } from './coverStore.ts'
 import { activeViewOf, editorStore } from './editorStore.ts'
 import { jumpTo } from './openPath.ts'
 import { baseName } from './paths.ts'
 import { closeFileSaveIfDirty } from './saveForClosing.ts'
 import { isMarkdown, isSvg } from './tabs.ts'
 
-export function EditorHeader() {
+export function EditorHeader({ covers, shownCover }: { covers: EditorCover[]; shownCover?: EditorCover }) {
   const t = useText()
   // Only the ids: a keystroke must not redraw the strip.
   const ids = editorStore(useShallow((state) => state.openFiles.map((tab) => tab.id)))
@@ -25,11 +26,14 @@ export function EditorHeader() {
         aria-label={t('editor.tabs')}
         onWheel={(event) => event.currentTarget.scrollBy({ left: event.deltaY })}
       >
+        {covers.map((cover) => (
+          <CoverTab key={cover.id} {...cover} />
+        ))}
         {ids.map((id) => (
-          <EditorTab key={id} id={id} />
+          <EditorTab key={id} id={id} isCovered={shownCover !== undefined} />
         ))}
       </div>
-      <PreviewToggle />
+      {!shownCover && <PreviewToggle />}
       <IconButton
         label={t('editor.collapse')}
         icon={<PanelLeftClose />}
@@ -40,10 +44,34 @@ export function EditorHeader() {
   )
 }
 
-function EditorTab({ id }: { id: string }) {
+function CoverTab({ id, icon, title, hint }: EditorCover) {
+  const t = useText()
+  const isShown = coverStore((state) => state.coverId === id)
+  return (
+    <button
+      type="button"
+      className="editor-tab editor-tab--fixed"
+      role="tab"
+      aria-selected={isShown}
+      title={t(hint)}
+      onClick={() => showCover(id)}
+      onKeyDown={stepToNeighbour}
+    >
+      {icon}
+      {t(title)}
+    </button>
+  )
+}
+
+function stepToNeighbour({ key, currentTarget }: KeyboardEvent): void {
+  if (key === 'ArrowLeft') (currentTarget.previousElementSibling as HTMLElement | null)?.focus()
+  if (key === 'ArrowRight') (currentTarget.nextElementSibling as HTMLElement | null)?.focus()
+}
+
+function EditorTab({ id, isCovered }: { id: string; isCovered: boolean }) {
   const t = useText()
   const element = useRef<HTMLDivElement>(null)
-  const isActive = editorStore((state) => state.activeFileId === id)
+  const isActive = editorStore((state) => state.activeFileId === id && !isCovered)
   const isDirty = editorStore((state) => state.openFiles.some((tab) => tab.id === id && tab.dirty))
   const isReadOnly = editorStore((state) => state.openFiles.some((tab) => tab.id === id && tab.readOnly))
   const { setActiveFile } = editorStore.getState()
@@ -57,11 +85,11 @@ function EditorTab({ id }: { id: string }) {
     jumpTo()
   }
 
-  function answerKey({ key, target, currentTarget }: KeyboardEvent) {
+  function answerKey(event: KeyboardEvent) {
+    const { key, target, currentTarget } = event
     if (target !== currentTarget) return
     if (key === 'Enter' || key === ' ') requestAnimationFrame(show) // Later, or the key lands in the text.
-    if (key === 'ArrowLeft') (currentTarget.previousElementSibling as HTMLElement | null)?.focus()
-    if (key === 'ArrowRight') (currentTarget.nextElementSibling as HTMLElement | null)?.focus()
+    stepToNeighbour(event)
     if (key === 'Delete') void closeFileSaveIfDirty(id)
   }
 

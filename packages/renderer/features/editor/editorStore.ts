@@ -4,6 +4,7 @@ import { roreruzOZI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 import { ensureEditorVisible } from '../../base/state/uiStore.ts'
+import { uncoverFiles } from './coverStore.ts'
 import { enterProject, firstFileOf, inTurn, readForTab } from './disk.ts'
 import { isSameFile } from './paths.ts'
 import { isImage, isMarkdown, isSvg, namesOf, type OpenFile, textsOf } from './tabs.ts'
@@ -218,6 +219,7 @@ function switchTo(project: ProjectInfo | null, tab?: OpenFile): void {
     staleFiles: {},
     previewIds: {},
   })
+  uncoverFiles()
   for (const listener of switchListeners) listener(project)
 }
 

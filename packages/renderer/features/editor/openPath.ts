@@ -1,5 +1,6 @@
 /** Opens a file in its tab and puts the caret where it is wanted. */
 import { makeStore } from '../../base/kit/makeStore.ts'
+import { uncoverFiles } from './coverStore.ts'
 import { inTurn, readForTab } from './disk.ts'
 import { editorStore, findTab } from './editorStore.ts'
 
@@ -18,6 +19,7 @@ export function openPath(path: string, place?: Place): Promise<boolean> {
     const tab = findTab(path)
     const text = tab?.dirty || tab?.readOnly ? tab.content : await readForTab(path)
     if (text === undefined) return false
+    uncoverFiles()
     editorStore.getState().openFile(path, text)
     if (place) jumpTo(place)
     return true
@@ -27,5 +29,6 @@ export function openPath(path: string, place?: Place): Promise<boolean> {
 /** Gives the active tab the keyboard and, with a place, moves its caret there. */
 export function jumpTo(place?: Place): void {
   const fileId = editorStore.getState().activeFileId
+  uncoverFiles()
   if (fileId !== null) jumpStore.setState({ jump: { fileId, place } })
 }

@@ -1,9 +1,11 @@
 /** The received lines. Only some hundred are drawn: the newest, or those round the place that the user scrolled to. */
 import { type KeyboardEvent, memo, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { useText } from '../../base/i18n/text.ts'
+import { simulationStore } from '../simulator/simulationStore.ts'
 import { continues, type HeldLines, holdLines, PAGE_LINES, takeNewLines } from './heldLines.ts'
 import { parseAnsi } from './parseAnsi.ts'
 import { serialMonitorStore } from './serialMonitorStore.ts'
+import { useShownLines, useShowsSimulation } from './useShownLines.ts'
 
 const NEAR_END_PX = 30
 const NEAR_TOP_PX = 60
@@ -16,15 +18,13 @@ interface MonitorLinesProps {
 
 export function MonitorLines({ isFollowing, onFollow }: MonitorLinesProps) {
   const t = useText()
-  const lines = serialMonitorStore((state) => state.outputLines)
-  const oldest = serialMonitorStore((state) => state.droppedCount)
-  const connected = serialMonitorStore((state) => state.connected)
+  const live = useShownLines()
+  const { lines } = live
   const area = useRef<HTMLDivElement>(null)
   const lastScrollTop = useRef(0)
   // A press may begin a selection or a drag of the scroll bar; neither can be done on lines that run away.
   const [isPressed, setPressed] = useState(false)
   const isMoving = isFollowing && !isPressed
-  const live = { lines, oldest }
 
   const [lastHeld, setHeld] = useState<HeldLines | null>(null)
   const isCleared = lines.length === 0 && !!lastHeld?.lines.length
@@ -104,15 +104,20 @@ export function MonitorLines({ isFollowing, onFollow }: MonitorLinesProps) {
       onKeyDown={onKeyDown}
       onPointerDown={({ button }) => setPressed(button === 0)}
     >
-      {lines.length === 0 && (
-        <p className="monitor__hint">{t(connected ? 'monitor.waiting' : 'monitor.connectHint')}</p>
-      )}
+      {lines.length === 0 && <Hint />}
       {drawn.lines.slice(drawn.from - drawn.oldest).map((line, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: with `from` it is the line's number, which never changes
         <Line key={drawn.from + index} line={line} />
       ))}
     </div>
   )
+}
+
+function Hint() {
+  const t = useText()
+  const ofPort = serialMonitorStore((state) => (state.connected ? 'monitor.waiting' : 'monitor.connectHint'))
+  const ofSimulation = simulationStore((state) => (state.ready ? 'monitor.simHint' : 'monitor.simNoCircuit'))
+  return <p className="monitor__hint">{t(useShowsSimulation() ? ofSimulation : ofPort)}</p>
 }
 
 const Line = memo(({ line }: { line: string }) => (

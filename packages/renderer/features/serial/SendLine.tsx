@@ -5,16 +5,21 @@ import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { Input } from '../../base/kit/Input.tsx'
 import { showToast } from '../../base/kit/showToast.ts'
+import { simulationStore } from '../simulator/simulationStore.ts'
+import { useShowsSimulation } from './useShownLines.ts'
 
 /** The field from which a message goes to the board. One that could not be sent stays in it. */
 export function SendLine({ ending }: { ending: string }) {
   const t = useText()
+  const showsSimulation = useShowsSimulation()
   const [message, setMessage] = useState('')
 
   async function send() {
     if (!message) return
     try {
-      await roreruzOZI.monitor.send(message + ending)
+      if (!showsSimulation) await roreruzOZI.monitor.send(message + ending)
+      else if (!simulationStore.getState().sendSerial(message + ending))
+        return showToast(t('serial.simNotReady'))
       setMessage((now) => (now.startsWith(message) ? now.slice(message.length) : now))
     } catch (error) {
       showToast(t('serial.sendFailed', { msg: errorText(error) }))

@@ -1,20 +1,21 @@
 /** The serial monitor's tab: its tools, the board's lines, and a field to answer in. */
 import './serial.css'
-import { ArrowDownToLine, Bug, Clock, Plug, Trash2, Unplug, X } from 'lucide-react'
+import { ArrowDownToLine, Bug, Clock, Trash2, X } from 'lucide-react'
 import { useState } from 'react'
 import { roreruzOZI } from '../../base/bridge.ts'
 import { useText } from '../../base/i18n/text.ts'
-import { Badge } from '../../base/kit/Badge.tsx'
 import { Button } from '../../base/kit/Button.tsx'
 import { IconButton } from '../../base/kit/IconButton.tsx'
 import { Select } from '../../base/kit/Select.tsx'
-import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
+import { simulationStore } from '../simulator/simulationStore.ts'
 import { withoutTime } from './arrivalTime.ts'
 import { MonitorLines } from './MonitorLines.tsx'
-import { chooseBaudRate, closeMonitor, connectMonitor } from './monitorConnection.ts'
+import { chooseBaudRate } from './monitorConnection.ts'
 import { parseAnsi } from './parseAnsi.ts'
 import { SendLine } from './SendLine.tsx'
+import { ConnectButton, RunSimulationButton, SourceBadge } from './SourceTools.tsx'
 import { serialMonitorStore } from './serialMonitorStore.ts'
+import { useShownLines, useShowsSimulation } from './useShownLines.ts'
 
 const BAUD_RATES = [300, 1200, 2400, 4800, 9600, 19200, 38400, 57600, 115200, 230400, 460800, 921600]
 const LINE_ENDINGS = [
@@ -26,23 +27,19 @@ const LINE_ENDINGS = [
 
 export function SerialMonitor() {
   const t = useText()
-  const connected = serialMonitorStore((state) => state.connected)
-  const openPort = serialMonitorStore((state) => state.port)
   const baudRate = serialMonitorStore((state) => state.baudRate)
   const showsTimes = serialMonitorStore((state) => state.showsTimes)
-  const hasLines = serialMonitorStore((state) => state.outputLines.length > 0)
-  const selectedPort = deviceSelectionStore((state) => state.getCompileInfo().port)
+  const showsSimulation = useShowsSimulation()
+  const { lines } = useShownLines()
   const { toggleTimes, clearOutput } = serialMonitorStore.getState()
   const [ending, setEnding] = useState('\r\n')
   const [isFollowing, setFollowing] = useState(true)
   const [analysis, setAnalysis] = useState('')
   const [isAnalyzing, setAnalyzing] = useState(false)
-  const port = connected ? openPort : selectedPort
 
   async function analyze() {
     setAnalyzing(true)
-    const lines = serialMonitorStore.getState().outputLines.map(bareText)
-    const answer = await roreruzOZI.monitor.analyzeCrash(lines).catch(() => undefined)
+    const answer = await roreruzOZI.monitor.analyzeCrash(lines.map(bareText)).catch(() => undefined)
     setAnalysis(answer?.text ?? t('monitor.crash.failed'))
     setAnalyzing(false)
   }
@@ -50,11 +47,7 @@ export function SerialMonitor() {
   return (
     <div className="monitor">
       <div className="monitor__tools">
-        <Badge tone={connected ? 'success' : 'neutral'} dot pulse={connected}>
-          <span className="monitor__port" title={port}>
-            <bdi>{port || '—'}</bdi>
-          </span>
-        </Badge>
+        <SourceBadge />
         <Select
           size="sm"
           className="monitor__rate"
@@ -85,17 +78,7 @@ export function SerialMonitor() {
           aria-pressed={isFollowing}
           onClick={() => setFollowing(!isFollowing)}
         />
-        <Button
-          size="sm"
-          className="monitor__connect"
-          variant={connected ? 'danger-ghost' : 'primary'}
-          icon={connected ? <Unplug /> : <Plug />}
-          disabled={!port}
-          title={port ? undefined : t('toolbar.selectPort')}
-          onClick={() => (connected ? closeMonitor() : connectMonitor(port))}
-        >
-          {t(connected ? 'monitor.disconnect' : 'monitor.connect')}
-        </Button>
+        {showsSimulation ? <RunSimulationButton /> : <ConnectButton />}
         <Button
           size="sm"
           variant="ghost"
@@ -103,7 +86,7 @@ export function SerialMonitor() {
           icon={<Bug />}
           title={t('monitor.crash.hint')}
           aria-label={t('monitor.crash.analyze')}
-          disabled={!hasLines}
+          disabled={lines.length === 0}
           loading={isAnalyzing}
           onClick={analyze}
         >
@@ -114,7 +97,7 @@ export function SerialMonitor() {
           className="monitor__clear"
           label={t('monitor.clear')}
           icon={<Trash2 />}
-          onClick={clearOutput}
+          onClick={showsSimulation ? simulationStore.getState().clearSerial : clearOutput}
         />
       </div>
       {analysis && (
@@ -131,7 +114,7 @@ export function SerialMonitor() {
           <pre>{analysis}</pre>
         </section>
       )}
-      <MonitorLines isFollowing={isFollowing} onFollow={setFollowing} />
+      <MonitorLines key={String(showsSimulation)} isFollowing={isFollowing} onFollow={setFollowing} />
       <SendLine ending={ending} />
     </div>
   )

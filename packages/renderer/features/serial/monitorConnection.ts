@@ -30,6 +30,7 @@ export async function toggleSerialMonitor(): Promise<void> {
     if (serialMonitorStore.getState().connected) return await closeMonitor()
     ensureEditorVisible()
     uiStore.getState().setBottomPanelTab('monitor')
+    serialMonitorStore.setState({ source: 'hardware' })
     await openMonitor(port)
   } catch (error) {
     serialMonitorStore.getState().setConnected(false)

@@ -4,6 +4,8 @@ import { makeStore } from '../../base/kit/makeStore.ts'
 const MAX_LINES = 5000
 
 interface SerialMonitorStore {
+  /** Counts only in a project that has a simulation. */
+  source: 'hardware' | 'simulation'
   connected: boolean
   /** The port of the last open request or status report. */
   port: string
@@ -21,6 +23,7 @@ interface SerialMonitorStore {
 }
 
 export const serialMonitorStore = makeStore<SerialMonitorStore>((set) => ({
+  source: 'hardware',
   connected: false,
   port: '',
   baudRate: 115200,

@@ -1,0 +1,58 @@
+/** The drawable elements, and the one way by which a circuit's attributes reach them. */
+import '@wokwi/elements'
+import { elementPropsFor } from '@larkspan/core/circuit/partAttributes.ts'
+import { findCatalogEntry } from '@larkspan/core/circuit/partCatalog.ts'
+import type { PartShape } from './useCircuitLayout.ts'
+
+/** A number that the catalogue does not know may be a count of rows, each of which is drawn. */
+const LARGEST_UNKNOWN_NUMBER = 64
+
+export type ElementProps = Record<string, unknown>
+
+export interface DrawnElement extends HTMLElement, ElementProps {
+  pinInfo?: PartShape['pins']
+  updateComplete?: Promise<unknown>
+}
+
+/** What each element held before it was given something else. */
+const replacedValues = new WeakMap<DrawnElement, Map<string, unknown>>()
+
+/** Nothing for a type that has no drawing. */
+export function elementTagFor(type: string): string | undefined {
+  const tag = type.toLowerCase()
+  return tag.startsWith('wokwi-') && customElements.get(tag) ? tag : undefined
+}
+
+/**
+ * Gives an element a part's attributes and, over them, its live state; what it got before and does not get now goes
+ * back to the element's own value. Only properties that the element declares are set: `outerHTML` would run a script.
+ */
+export function setElementProps(
+  element: DrawnElement,
+  attrs?: Record<string, string>,
+  live?: ElementProps,
+): void {
+  const declared = (element.constructor as { elementProperties?: Map<string, unknown> }).elementProperties
+  const replaced = replacedValues.get(element) ?? new Map<string, unknown>()
+  replacedValues.set(element, replaced)
+  const wanted = elementPropsFor(element.localName, attrs)
+  const catalogued = findCatalogEntry(element.localName)?.attrs.map(({ key }) => key) ?? []
+
+  for (const name of declared?.keys() ?? []) {
+    const own = replaced.has(name) ? replaced.get(name) : element[name]
+    const value = live?.[name] ?? (catalogued.includes(name) ? wanted[name] : likeOwn(own, wanted[name]))
+    if (value !== undefined) {
+      replaced.set(name, own)
+      element[name] = value
+    } else if (replaced.delete(name)) element[name] = own
+  }
+}
+
+/** A text of the file in the type of the element's own value; nothing where that is a list or a picture. */
+function likeOwn(ownValue: unknown, text: unknown): unknown {
+  if (typeof text !== 'string') return undefined
+  if (typeof ownValue === 'boolean') return ['1', 'true'].includes(text)
+  if (typeof ownValue === 'number')
+    return Math.abs(Number(text)) <= LARGEST_UNKNOWN_NUMBER ? Number(text) : undefined
+  return typeof ownValue === 'object' ? undefined : text
+}

@@ -1,0 +1,93 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { fakeCore } from '../../base/testing/fakeBridge.ts'
+import { EditorDocument } from './EditorDocument.ts'
+
+vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
+
+const fileWith = (left: number) =>
+  `${JSON.stringify({ author: 'me', parts: [{ id: 'a', type: 'x', left, top: 0 }], connections: [] }, null, 4)}\n`.replaceAll(
+    '\n',
+    '\r\n',
+  )
+
+async function openEditor() {
+  vi.useFakeTimers()
+  const disk = { text: fileWith(0) as string | undefined, isFull: false, writes: 0 }
+  fakeCore.answer('project:readFile', () => disk.text ?? Promise.reject(new Error('ENOENT')))
+  fakeCore.answer('project:writeFile', ({ content }) => {
+    disk.writes++
+    if (disk.isFull) throw new Error('ENOSPC')
+    disk.text = content
+  })
+  const file = new EditorDocument('/p')
+  const leave = file.open()
+  onTestFinished(async () => {
+    leave()
+    await vi.runAllTimersAsync()
+    vi.useRealTimers()
+  })
+  const settle = () => vi.runAllTimersAsync()
+  await settle()
+  async function writeOutside(text: string) {
+    disk.text = text
+    fakeCore.send('ai:fileChanged', { path: '/p/diagram.json', content: text })
+    await vi.advanceTimersByTimeAsync(0)
+  }
+  const move = (left: number) => file.commitEdit({ type: 'move', id: 'a', left, top: 0 })
+  return { file, disk, move, settle, writeOutside, leave, state: file.store.getState }
+}
+
+test('edits, undo and a last edit before leaving are saved in the form that the file had', async () => {
+  const { file, disk, move, settle, leave } = await openEditor()
+  for (const left of [1, 2]) {
+    move(left)
+    await settle()
+    expect(disk.text).toBe(fileWith(left))
+  }
+  file.undoEdit()
+  await settle()
+  expect(disk.text).toBe(fileWith(1))
+  move(3)
+  leave()
+  await settle()
+  expect(disk.text).toBe(fileWith(3))
+})
+
+test('a change on disk is taken while nothing is unsaved, and else waits for the user', async () => {
+  const { file, disk, move, settle, writeOutside, state } = await openEditor()
+  await writeOutside(fileWith(7))
+  expect(state()).toMatchObject({ loads: 2, hasConflict: false })
+  move(1)
+  await writeOutside(fileWith(8))
+  await settle()
+  expect([await file.requestClose(), disk.text]).toEqual([false, fileWith(8)])
+  await file.reloadDiagram()
+  expect(state()).toMatchObject({ doc: { parts: [{ left: 8 }] }, undoStack: [], hasConflict: false })
+})
+
+test.each([
+  ['changed', fileWith(9)],
+  ['deleted', undefined],
+])('a file that was %s unnoticed is written only by Overwrite', async (_, text) => {
+  const { file, disk, move, settle } = await openEditor()
+  move(1)
+  disk.text = text
+  await settle()
+  expect([await file.requestClose(), disk.writes]).toEqual([false, 0])
+  await file.overwriteDiagram()
+  expect([await file.requestClose(), disk.text]).toEqual([true, fileWith(1)])
+})
+
+test('a save that fails is tried three times more, and keeps the editor open', async () => {
+  const { file, disk, move, settle, state } = await openEditor()
+  disk.isFull = true
+  move(1)
+  await settle()
+  expect([disk.writes, await file.requestClose(), state().error]).toEqual([
+    4,
+    false,
+    expect.stringContaining('ENOSPC'),
+  ])
+  disk.isFull = false
+  expect([await file.requestClose(), state().error]).toEqual([true, ''])
+})

@@ -1,0 +1,220 @@
+/** The circuit being edited, kept in step with `diagram.json`. Nobody else's change is overwritten without asking. */
+import { type DiagramDoc, parseDiagramDoc } from '@larkspan/core/circuit/diagramDoc.ts'
+import { applyDiagramEdit, type EditOp } from '@larkspan/core/circuit/diagramEdits.ts'
+import { detectJsonFormat, formatJsonLike, normalizeDiskText } from '@larkspan/core/json/jsonFormat.ts'
+import { errorText } from '@larkspan/core/result.ts'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { t } from '../../base/i18n/text.ts'
+import { makeStore } from '../../base/kit/makeStore.ts'
+import { showToast } from '../../base/kit/showToast.ts'
+import { inTurn } from '../editor/disk.ts'
+import { editorStore } from '../editor/editorStore.ts'
+import { diagramPathOf, onDiagramChanged, readDiagramText } from '../simulator/diagramFile.ts'
+import { openDocuments } from './saveOpenCircuits.ts'
+
+const AUTOSAVE_MS = 500
+const RETRY_AFTER_MS = [1000, 2000, 3000]
+const UNDO_DEPTH = 50
+
+interface DocumentState {
+  /** Nothing while it loads, and when it could not be read. */
+  doc?: DiagramDoc
+  /** The one that is on disk. */
+  savedDoc?: DiagramDoc
+  /** Grows each time the document is taken from the disk. */
+  loads: number
+  undoStack: DiagramDoc[]
+  redoStack: DiagramDoc[]
+  isSaving: boolean
+  hasConflict: boolean
+  error: string
+}
+
+export class EditorDocument {
+  readonly store = makeStore<DocumentState>(() => ({
+    loads: 0,
+    undoStack: [],
+    redoStack: [],
+    isSaving: false,
+    hasConflict: false,
+    error: '',
+  }))
+  readonly #projectPath: string
+  #format = detectJsonFormat('')
+  /** The file as it was last read or written, in the form in which texts are compared. */
+  #savedText = ''
+  #timer: ReturnType<typeof setTimeout> | undefined
+  #retries = 0
+  #isOpen = false
+
+  constructor(projectPath: string) {
+    this.#projectPath = projectPath
+  }
+
+  get #state() {
+    return this.store.getState()
+  }
+
+  get #isDirty() {
+    return this.#state.doc !== this.#state.savedDoc
+  }
+
+  /** Loads the file and follows it. The returned function ends that, with a last save. */
+  open(): () => void {
+    this.#isOpen = true
+    openDocuments.add(this)
+    inTurn(async () => this.#take(await this.#read())).catch((error) =>
+      this.store.setState({ error: errorText(error) }),
+    )
+    const stopWatching = onDiagramChanged(
+      () => this.#projectPath,
+      () => void this.#followDisk(),
+    )
+    return () => {
+      this.#isOpen = false
+      openDocuments.delete(this)
+      stopWatching()
+      void this.saveDiagram()
+    }
+  }
+
+  /** Applies edits as one step of the history. False when they change nothing. */
+  commitEdit(...ops: EditOp[]): boolean {
+    const before = this.#state.doc
+    const hasChanged = this.applyLiveEdit(...ops)
+    if (before && hasChanged) this.pushUndoSnapshot(before)
+    return hasChanged
+  }
+
+  /** The same without a step, for a drag, which pushes one at its end. */
+  applyLiveEdit(...ops: EditOp[]): boolean {
+    const before = this.#state.doc
+    const doc = before && ops.reduce(applyDiagramEdit, before)
+    if (doc !== before) this.#change({ doc })
+    return doc !== before
+  }
+
+  pushUndoSnapshot(before: DiagramDoc): void {
+    this.store.setState({ undoStack: [...this.#state.undoStack, before].slice(-UNDO_DEPTH), redoStack: [] })
+  }
+
+  undoEdit(): void {
+    const { doc, undoStack, redoStack } = this.#state
+    if (doc && undoStack.length > 0)
+      this.#change({
+        doc: undoStack.at(-1),
+        undoStack: undoStack.slice(0, -1),
+        redoStack: [...redoStack, doc],
+      })
+  }
+
+  redoEdit(): void {
+    const { doc, undoStack, redoStack } = this.#state
+    if (doc && redoStack.length > 0)
+      this.#change({
+        doc: redoStack.at(-1),
+        redoStack: redoStack.slice(0, -1),
+        undoStack: [...undoStack, doc],
+      })
+  }
+
+  /** Answers whether the disk holds the document afterwards. Never rejects. */
+  saveDiagram(): Promise<boolean> {
+    clearTimeout(this.#timer)
+    return this.#saving(async () => {
+      if (!this.#isDirty || this.#state.hasConflict) return
+      const onDisk = normalizeDiskText(await readDiagramText(this.#projectPath))
+      if (onDisk === this.#comparisonForm()) this.#noteSaved(this.#state.doc, onDisk)
+      else if (onDisk === this.#savedText) await this.#write()
+      else {
+        this.store.setState({ hasConflict: true })
+        showToast(t('circuit.changedOutside'))
+      }
+    })
+  }
+
+  async overwriteDiagram(): Promise<void> {
+    if (await this.#saving(() => this.#write())) showToast(t('circuit.overwritten'))
+  }
+
+  /** Drops the edits and their history for what is on disk. When that cannot be read, a toast says why. */
+  reloadDiagram(): Promise<void> {
+    return inTurn(async () => this.#reload(await this.#read())).catch((error) => showToast(errorText(error)))
+  }
+
+  /** Saves, and answers whether the editor may close. */
+  async requestClose(): Promise<boolean> {
+    if (this.#state.hasConflict) showToast(t('circuit.resolveFirst'))
+    return !this.#state.hasConflict && this.saveDiagram()
+  }
+
+  #read = () => roreruzOZI.project.readFile(diagramPathOf(this.#projectPath))
+
+  #comparisonForm = () => normalizeDiskText(formatJsonLike(this.#state.doc, this.#format))
+
+  #change(changes: Partial<DocumentState>) {
+    this.store.setState(changes)
+    this.#retries = 0
+    this.#saveIn(AUTOSAVE_MS)
+  }
+
+  #saveIn(delayMs: number | undefined) {
+    clearTimeout(this.#timer)
+    if (this.#isOpen && delayMs !== undefined)
+      this.#timer = setTimeout(() => void this.saveDiagram(), delayMs)
+  }
+
+  #saving(work: () => Promise<void>): Promise<boolean> {
+    return inTurn(async () => {
+      this.store.setState({ isSaving: true })
+      try {
+        await work()
+      } catch (error) {
+        this.store.setState({ error: t('circuit.saveFailed', { message: errorText(error) }) })
+        this.#saveIn(RETRY_AFTER_MS[this.#retries++])
+      }
+      this.store.setState({ isSaving: false })
+      return !this.#isDirty && !this.#state.hasConflict
+    })
+  }
+
+  async #write() {
+    const { doc } = this.#state
+    const [path, text] = [diagramPathOf(this.#projectPath), formatJsonLike(doc, this.#format)]
+    await roreruzOZI.project.writeFile(path, text)
+    this.#noteSaved(doc, text)
+    // The watcher keeps quiet about the page's own writes.
+    editorStore.getState().noteExternalChange(path, text)
+  }
+
+  #noteSaved(savedDoc: DiagramDoc | undefined, text: string) {
+    this.#savedText = normalizeDiskText(text)
+    this.store.setState({ savedDoc, hasConflict: false, error: '' })
+  }
+
+  /** Throws when the text is no circuit, and then changes nothing. */
+  #take(text: string) {
+    const parsed = parseDiagramDoc(text)
+    if (!parsed.ok) throw new Error(parsed.error)
+    this.#format = detectJsonFormat(text)
+    this.store.setState({ doc: parsed.doc, undoStack: [], redoStack: [], loads: this.#state.loads + 1 })
+    this.#noteSaved(parsed.doc, text)
+  }
+
+  #reload(text: string) {
+    this.#take(text)
+    showToast(t('circuit.reloaded'))
+  }
+
+  #followDisk(): Promise<void> {
+    return inTurn(async () => {
+      // A file that is gone is met by the next save.
+      const text = await this.#read().catch(() => undefined)
+      if (text === undefined || normalizeDiskText(text) === this.#savedText) return
+      if (this.#state.doc && normalizeDiskText(text) === this.#comparisonForm())
+        this.#noteSaved(this.#state.doc, text)
+      else if (this.#isDirty) this.store.setState({ hasConflict: true })
+      else this.#reload(text)
+    }).catch((error) => showToast(errorText(error)))
+  }
+}

@@ -1,0 +1,44 @@
+import { Activity } from 'lucide-react'
+import { useLayoutEffect, useRef } from 'react'
+import { useText } from '../../base/i18n/text.ts'
+import { LinkButton } from '../../base/kit/LinkButton.tsx'
+import { simulationStore } from './simulationStore.ts'
+
+const NEAR_END_PX = 40
+
+/** What the firmware prints. It follows new output unless the user has scrolled away from the end. */
+export function SerialConsole() {
+  const t = useText()
+  const { lines } = simulationStore((state) => state.serial)
+  const area = useRef<HTMLPreElement>(null)
+  const isFollowing = useRef(true)
+
+  useLayoutEffect(() => {
+    if (isFollowing.current) area.current!.scrollTop = area.current!.scrollHeight
+  })
+
+  function noteScroll() {
+    const { scrollTop, scrollHeight, clientHeight } = area.current!
+    isFollowing.current = scrollHeight - scrollTop - clientHeight <= NEAR_END_PX
+  }
+
+  return (
+    <section className="sim__serial">
+      <h3 className="ui-section-title">
+        <Activity />
+        {t('sim.serial')}
+        <LinkButton onClick={simulationStore.getState().clearSerial}>{t('sim.clear')}</LinkButton>
+      </h3>
+      <pre
+        ref={area}
+        className="sim__console"
+        role="log"
+        aria-live="off"
+        aria-label={t('sim.serial')}
+        onScroll={noteScroll}
+      >
+        {lines.join('\n')}
+      </pre>
+    </section>
+  )
+}

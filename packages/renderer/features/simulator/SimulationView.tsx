@@ -1,0 +1,136 @@
+/** The screen on which a product's firmware runs against its circuit. */
+import './simulator.css'
+import { CircuitBoard, Pause, Pencil, Play, RefreshCw, RotateCcw } from 'lucide-react'
+import { useState } from 'react'
+import { useText } from '../../base/i18n/text.ts'
+import { Button } from '../../base/kit/Button.tsx'
+import { EmptyPanel } from '../../base/kit/EmptyPanel.tsx'
+import { IconButton } from '../../base/kit/IconButton.tsx'
+import { Select } from '../../base/kit/Select.tsx'
+import { WrapBanner } from '../../base/kit/WrapBanner.tsx'
+import { CircuitEditor } from '../circuitEditor/CircuitEditor.tsx'
+import { editorStore } from '../editor/editorStore.ts'
+import { baseName } from '../editor/paths.ts'
+import { InputControls } from './InputControls.tsx'
+import { RunningCircuit } from './RunningCircuit.tsx'
+import { SerialConsole } from './SerialConsole.tsx'
+import { simulationStore } from './simulationStore.ts'
+
+const SPEEDS = [0.25, 1, 2].map((value) => ({ value, label: `${value}×` }))
+const WARNINGS_SHOWN = 3
+
+export default function SimulationView() {
+  const t = useText()
+  const projectPath = editorStore((state) => state.project?.path)
+  const circuit = simulationStore((state) => state.circuit)
+  const [isEditing, setEditing] = useState(false)
+  const { pause, refresh } = simulationStore.getState()
+
+  function edit() {
+    pause()
+    setEditing(true)
+  }
+
+  function endEditing() {
+    setEditing(false)
+    void refresh()
+  }
+
+  return (
+    <div className="sim">
+      <SimulationToolbar onEdit={edit} />
+      <div className="sim__body">
+        <div className="sim__mat">
+          <Banners />
+          {circuit?.diagram && <RunningCircuit diagram={circuit.diagram} />}
+          {circuit && !circuit.diagram && !circuit.error && (
+            <div className="sim__canvas">
+              <EmptyPanel icon={<CircuitBoard />} title={t('sim.noDiagram')} desc={t('sim.noDiagramHint')} />
+            </div>
+          )}
+        </div>
+        <aside className="sim__side">
+          <InputControls parts={circuit?.diagram?.parts ?? []} />
+          <SerialConsole />
+        </aside>
+      </div>
+      {isEditing && projectPath && <CircuitEditor projectPath={projectPath} onClose={endEditing} />}
+    </div>
+  )
+}
+
+function SimulationToolbar({ onEdit }: { onEdit(): void }) {
+  const t = useText()
+  const circuit = simulationStore((state) => state.circuit)
+  const ready = simulationStore((state) => state.ready)
+  const running = simulationStore((state) => state.running)
+  const speed = simulationStore((state) => state.speed)
+  const { run, pause, reset, setSpeed, refresh } = simulationStore.getState()
+  const firmware = circuit?.firmware
+    ? t('sim.firmware', { name: baseName(circuit.firmware.file) })
+    : circuit && t(circuit.firmwareError ? 'sim.badFirmware' : 'sim.noFirmware')
+
+  return (
+    <header className="sim__toolbar">
+      <h2>{t('sim.title')}</h2>
+      <Button
+        size="sm"
+        icon={<Pencil />}
+        title={t('sim.editHint')}
+        disabled={!circuit?.diagram}
+        onClick={onEdit}
+      >
+        {t('sim.edit')}
+      </Button>
+      <Button
+        size="sm"
+        variant="primary"
+        className="sim__run"
+        icon={running ? <Pause /> : <Play />}
+        disabled={!ready}
+        onClick={running ? pause : run}
+      >
+        {t(running ? 'sim.pause' : 'sim.run')}
+      </Button>
+      <Button size="sm" icon={<RotateCcw />} disabled={!ready} onClick={reset}>
+        {t('sim.reset')}
+      </Button>
+      <div className="sim__speed">
+        <span>{t('sim.speed')}</span>
+        <Select size="sm" ariaLabel={t('sim.speed')} options={SPEEDS} value={speed} onChange={setSpeed} />
+      </div>
+      <IconButton size="sm" label={t('sim.reload')} icon={<RefreshCw />} onClick={refresh} />
+      <span className="sim__status">
+        <span title={firmware}>{firmware}</span>
+        {ready && <Cycles />}
+      </span>
+    </header>
+  )
+}
+
+function Cycles() {
+  const t = useText()
+  const thousands = simulationStore((state) => Math.round(state.cycles / 1000))
+  return <span className="sim__cycles">{t('sim.cycles', { thousands })}</span>
+}
+
+function Banners() {
+  const t = useText()
+  const circuit = simulationStore((state) => state.circuit)
+  const error = simulationStore((state) => state.circuit?.error || state.runError)
+  const evidence = simulationStore((state) => state.evidence)
+  const warnings = circuit?.warnings?.slice(0, WARNINGS_SHOWN).join(' · ')
+  return (
+    <div className="sim__banners">
+      {error && <WrapBanner tone="error">{error}</WrapBanner>}
+      {!error && circuit?.firmwareError && <WrapBanner tone="warning">{circuit.firmwareError}</WrapBanner>}
+      {!error && warnings && <WrapBanner tone="warning">{warnings}</WrapBanner>}
+      {evidence.state === 'recorded' && (
+        <WrapBanner tone="success">
+          ✓ {t('sim.recorded')} <b>{evidence.id}</b> <small>{t('sim.recordedHint')}</small>
+        </WrapBanner>
+      )}
+      {evidence.state === 'error' && <WrapBanner tone="warning">{evidence.message}</WrapBanner>}
+    </div>
+  )
+}

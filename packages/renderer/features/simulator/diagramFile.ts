@@ -1,0 +1,27 @@
+/** A project's `diagram.json`, which the user, the agent and other programs all write. */
+import { errorText } from '@larkspan/core/result.ts'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { isSameFile } from '../editor/paths.ts'
+
+export const diagramPathOf = (projectPath: string): string =>
+  `${projectPath.replace(/[/\\]+$/, '')}/diagram.json`
+
+/** A missing file is empty; any other failure rejects. */
+export function readDiagramText(projectPath: string): Promise<string> {
+  return roreruzOZI.project.readFile(diagramPathOf(projectPath)).catch((error) => {
+    if (/ENOENT|no such file|not found/i.test(errorText(error))) return ''
+    throw error
+  })
+}
+
+/** Tells when somebody other than this page has written or removed it, until the returned function is called. */
+export function onDiagramChanged(projectPath: () => string, listener: () => void): () => void {
+  const hear = (paths: string[]) =>
+    paths.some((path) => isSameFile(path, diagramPathOf(projectPath()))) && listener()
+  const stopDisk = roreruzOZI.project.onFsChanged(({ changed, removed }) => hear([...changed, ...removed]))
+  const stopAgent = roreruzOZI.ai.onFileChanged(({ path }) => hear([path]))
+  return () => {
+    stopDisk()
+    stopAgent()
+  }
+}

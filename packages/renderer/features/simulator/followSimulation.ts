@@ -1,0 +1,28 @@
+/** Keeps the simulation in step with its view, its project, each compile and each change of the circuit. */
+import { roreruzOZI } from '../../base/bridge.ts'
+import { coverStore } from '../editor/coverStore.ts'
+import { editorStore, onProjectSwitch } from '../editor/editorStore.ts'
+import { onDiagramChanged } from './diagramFile.ts'
+import { SIMULATOR_COVER, simulationStore } from './simulationStore.ts'
+
+export function followSimulation(): () => void {
+  const { refresh, pause, dispose } = simulationStore.getState()
+  // The serial monitor can run a loaded firmware while the view is closed.
+  const isInUse = () => coverStore.getState().coverId === SIMULATOR_COVER || simulationStore.getState().ready
+  const refreshIfInUse = () => isInUse() && void refresh()
+
+  const stops = [
+    coverStore.subscribe(({ coverId }, before) => {
+      if (coverId === before.coverId) return
+      if (coverId === SIMULATOR_COVER) void refresh()
+      else if (before.coverId === SIMULATOR_COVER) pause()
+    }),
+    onProjectSwitch(dispose),
+    roreruzOZI.compile.onComplete(refreshIfInUse),
+    onDiagramChanged(() => editorStore.getState().project?.path ?? '', refreshIfInUse),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+    dispose()
+  }
+}

@@ -1,0 +1,49 @@
+/** Reads what a project has to simulate, or why it has nothing. */
+import { DEFAULT_BOARD, isSimulatedBoard } from '@larkspan/core/circuit/boardPins.ts'
+import { buildCircuitSpec, type CircuitSpec } from '@larkspan/core/circuit/circuitSpec.ts'
+import { type Diagram, findBoardParts, parseDiagram } from '@larkspan/core/circuit/diagram.ts'
+import { simulationInput } from '@larkspan/core/product/simRun.ts'
+import { attempt, errorText } from '@larkspan/core/result.ts'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { t } from '../../base/i18n/text.ts'
+import { preferences } from '../../base/state/preferences.ts'
+import { readDiagramText } from './diagramFile.ts'
+
+export interface Circuit {
+  diagram?: Diagram
+  error?: string
+  warnings?: string[]
+  firmwareError?: string
+  /** With it there is something to run. */
+  firmware?: { file: string; hex: string; circuit: CircuitSpec; boardType: string; inputHash: string }
+}
+
+export async function readCircuit(projectPath: string): Promise<Circuit> {
+  const [read, built] = await Promise.all([
+    attempt(async () => ({ text: await readDiagramText(projectPath) })),
+    roreruzOZI.project
+      .loadFirmware(projectPath)
+      .catch((error) => ({ ok: false as const, error: errorText(error) })),
+  ])
+  if (!read.ok) return { error: t('sim.readFailed', { message: read.error }) }
+  if (!read.text.trim()) return {}
+  const { language } = preferences.getState()
+  const parsed = parseDiagram(read.text, language)
+  if (!parsed.ok) return { error: parsed.error }
+
+  const { diagram } = parsed
+  const boardType = findBoardParts(diagram)[0]?.type ?? DEFAULT_BOARD
+  if (!isSimulatedBoard(boardType))
+    return { diagram, error: t('sim.unsupportedBoard', { board: boardType.replace('wokwi-', '') }) }
+
+  const { warnings: wiringWarnings, ...circuit } = buildCircuitSpec(diagram, language)
+  const warnings = [...parsed.warnings, ...wiringWarnings]
+  if (!built.ok) return { diagram, warnings, firmwareError: built.error }
+  const inputHash = await sha256(simulationInput(built.text, read.text))
+  return { diagram, warnings, firmware: { file: built.file, hex: built.text, circuit, boardType, inputHash } }
+}
+
+async function sha256(text: string): Promise<string> {
+  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text))
+  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('')
+}

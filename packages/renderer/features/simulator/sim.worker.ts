@@ -1,0 +1,4 @@
+import { RunLoop } from '@larkspan/emulator/RunLoop.ts'
+
+const loop = new RunLoop((message) => postMessage(message))
+addEventListener('message', ({ data }) => loop.receive(data))

@@ -1,0 +1,104 @@
+import type { ProjectInfo } from '@larkspan/core/types/project.ts'
+import type { SimWorkerMessage } from '@larkspan/emulator/messages.ts'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { t } from '../../base/i18n/text.ts'
+import { fakeCore } from '../../base/testing/fakeBridge.ts'
+import { editorStore } from '../editor/editorStore.ts'
+import { appendSerialText } from './appendSerialText.ts'
+import { simulationStore } from './simulationStore.ts'
+
+vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
+
+const state = simulationStore.getState
+const LONG_RUN = {
+  type: 'status',
+  running: true,
+  cycles: 32e6,
+  activity: { pinChanges: 4, parts: ['led1'], serialBytes: 0 },
+} satisfies SimWorkerMessage
+const reports = () => fakeCore.requests.filter(({ channel }) => channel === 'sim:recordPass')
+let workerSays: (message: SimWorkerMessage) => void
+
+vi.stubGlobal(
+  'Worker',
+  class {
+    onmessage = (_: object) => {}
+    postMessage() {
+      workerSays = (data) => this.onmessage({ data })
+    }
+    terminate() {}
+  },
+)
+
+beforeEach(() => {
+  state().dispose()
+  fakeCore.reset()
+  fakeCore.answer('project:readFile', () => '{"parts":[]}')
+  fakeCore.answer('sim:loadFirmware', () => ({ ok: true, file: 'build/a.hex', text: ':00' }))
+  fakeCore.answer('sim:recordPass', () => ({ ok: true, recorded: true, id: 'ev-0001' }))
+  editorStore.setState({ project: { path: '/p' } as ProjectInfo })
+})
+
+test("the old firmware's last words are no run of the new one", async () => {
+  await state().refresh()
+  workerSays({ type: 'loaded', ok: true })
+  state().run()
+  await state().refresh()
+  workerSays(LONG_RUN)
+  expect([reports(), state().running, state().ready]).toEqual([[], false, false])
+
+  workerSays({ type: 'loaded', ok: true })
+  state().run()
+  workerSays(LONG_RUN)
+  workerSays(LONG_RUN)
+  await expect.poll(() => state().evidence).toEqual({ state: 'recorded', id: 'ev-0001' })
+  expect(reports()).toHaveLength(1)
+})
+
+test('a project that is left while it is read leaves nothing behind', async () => {
+  const reading = state().refresh()
+  state().dispose()
+  await reading
+  expect(state().circuit).toBeUndefined()
+})
+
+test.each([
+  ['is missing', () => Promise.reject(new Error('ENOENT')), undefined],
+  ['cannot be read', () => Promise.reject(new Error('EACCES')), t('sim.readFailed', { message: 'EACCES' })],
+  [
+    'is for another board',
+    () => '{"parts":[{"id":"m","type":"wokwi-arduino-mega"}]}',
+    t('sim.unsupportedBoard', { board: 'arduino-mega' }),
+  ],
+])('nothing is loaded when the diagram %s', async (_, read, error) => {
+  fakeCore.answer('project:readFile', read)
+  await state().refresh()
+  expect([state().circuit?.error, state().circuit?.firmware, state().sendSerial('a')]).toEqual([
+    error,
+    undefined,
+    false,
+  ])
+})
+
+test('a character that comes in two pieces is one character', async () => {
+  await state().refresh()
+  workerSays({ type: 'loaded', ok: true })
+  for (const byte of new TextEncoder().encode('温度\r\n°'))
+    workerSays({ type: 'serial', bytes: Uint8Array.of(byte) })
+  await expect.poll(() => state().serial.lines).toEqual(['温度', '°'])
+})
+
+test.each([
+  [
+    ['a\r', '\nb'],
+    ['a', 'b'],
+  ],
+  [
+    ['a\r', 'b\rc\n'],
+    ['a', 'b', 'c', ''],
+  ],
+  [['x\n'.repeat(600)], [...Array(499).fill('x'), '']],
+  [['x'.repeat(2001)], ['x'.repeat(2000), 'x']],
+])('serial text becomes lines, case %#', (chunks, lines) => {
+  expect(chunks.reduce(appendSerialText, { lines: [''], dropped: 0 }).lines).toEqual(lines)
+})

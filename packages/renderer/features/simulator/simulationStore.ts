@@ -1,0 +1,184 @@
+/** The open project's simulation. Whatever it shows or reports is of the firmware and the circuit that it holds. */
+import { SIM_PASS_MIN_CYCLES } from '@larkspan/core/product/simRun.ts'
+import { errorText } from '@larkspan/core/result.ts'
+import type { Activity, PartInput, PartState, SimWorkerMessage } from '@larkspan/emulator/messages.ts'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { t } from '../../base/i18n/text.ts'
+import { makeStore } from '../../base/kit/makeStore.ts'
+import { showCover } from '../editor/coverStore.ts'
+import { editorStore } from '../editor/editorStore.ts'
+import { appendSerialText, type SerialLines } from './appendSerialText.ts'
+import type { Circuit } from './readCircuit.ts'
+import { SimulationWorker } from './SimulationWorker.ts'
+
+export const SIMULATOR_COVER = 'simulator'
+
+const STATUS_INTERVAL_MS = 100
+const CYCLES_PER_MS = 16_000
+
+type Evidence = { state: 'idle' } | { state: 'recorded'; id: string } | { state: 'error'; message: string }
+
+interface SimulationFields {
+  /** Nothing until the project has been read. */
+  circuit: Circuit | undefined
+  /** The worker holds the circuit's firmware. */
+  ready: boolean
+  /** Why it has stopped, or would not start. */
+  runError: string
+  running: boolean
+  cycles: number
+  speed: number
+  serial: SerialLines
+  partStates: Map<string, PartState>
+  evidence: Evidence
+}
+
+interface SimulationActions {
+  openView(): void
+  /** Reads circuit and firmware again and loads them, paused. The newest call wins. */
+  refresh(): Promise<void>
+  run(): void
+  pause(): void
+  reset(): void
+  setSpeed(speed: number): void
+  sendPartInput(partId: string, input: PartInput): void
+  /** False when no firmware is loaded. */
+  sendSerial(text: string): boolean
+  clearSerial(): void
+  /** Forgets all of the project; only the speed stays. */
+  dispose(): void
+}
+
+const AT_START = { running: false, cycles: 0, partStates: new Map<string, PartState>() }
+const UNLOADED = { ...AT_START, ready: false, runError: '', evidence: { state: 'idle' } as Evidence }
+
+let worker: SimulationWorker | undefined
+let latestRefresh = 0
+let statusShownAt = 0
+let mayReport = false
+
+export const simulationStore = makeStore<SimulationFields & SimulationActions>((set, get) => ({
+  ...UNLOADED,
+  circuit: undefined,
+  speed: 1,
+  serial: { lines: [''], dropped: 0 },
+
+  openView: () => showCover(SIMULATOR_COVER),
+
+  async refresh() {
+    const mine = ++latestRefresh
+    const projectPath = editorStore.getState().project?.path
+    if (!projectPath) return
+    mayReport = false
+    const circuit = await import('./readCircuit.ts')
+      .then(({ readCircuit }) => readCircuit(projectPath))
+      .catch((error): Circuit => ({ error: errorText(error) }))
+    if (mine !== latestRefresh) return
+    set({ ...UNLOADED, circuit })
+    if (circuit.firmware) return load(circuit.firmware)
+    stopWorker()
+    get().clearSerial()
+  },
+
+  run() {
+    const { ready, running, speed, evidence } = get()
+    if (!ready || running) return
+    mayReport = true
+    if (evidence.state === 'error') set({ evidence: { state: 'idle' } })
+    worker?.post({ type: 'speed', value: speed })
+    worker?.post({ type: 'run' })
+  },
+
+  pause: () => worker?.post({ type: 'pause' }),
+
+  reset() {
+    worker?.post({ type: 'reset' })
+    set(AT_START)
+    get().clearSerial()
+  },
+
+  setSpeed(speed) {
+    set({ speed })
+    worker?.post({ type: 'speed', value: speed })
+  },
+
+  sendPartInput: (partId, input) => worker?.post({ type: 'partInput', partId, input }),
+
+  sendSerial(text) {
+    if (get().ready) worker?.post({ type: 'serialIn', bytes: new TextEncoder().encode(text) })
+    return get().ready
+  },
+
+  clearSerial() {
+    worker?.dropWaitingSerial()
+    const { lines, dropped } = get().serial
+    set({ serial: { lines: [''], dropped: dropped + lines.length } })
+  },
+
+  dispose() {
+    latestRefresh++
+    stopWorker()
+    set({ ...UNLOADED, circuit: undefined })
+    get().clearSerial()
+  },
+}))
+
+const { getState: get, setState: set } = simulationStore
+
+function load({ hex, circuit }: NonNullable<Circuit['firmware']>): void {
+  try {
+    worker ??= new SimulationWorker({
+      onMessage: hear,
+      onSerial: (text) => set({ serial: appendSerialText(get().serial, text) }),
+      onFailure: (message) => fail(t('sim.workerFailed', { message })),
+    })
+    worker.post({ type: 'load', hex, circuit })
+  } catch (error) {
+    fail(t('sim.workerNotStarted', { message: errorText(error) }))
+  }
+}
+
+function stopWorker(): void {
+  worker?.stop()
+  worker = undefined
+}
+
+function fail(runError: string): void {
+  stopWorker()
+  set({ runError, ready: false, running: false })
+}
+
+function hear(message: SimWorkerMessage): void {
+  if (message.type === 'loaded') set({ ready: message.ok, runError: message.ok ? '' : t('sim.notIntelHex') })
+  if (message.type === 'error') fail(t('sim.runFailed', { message: message.message }))
+  if (message.type === 'partState') set({ partStates: new Map([...get().partStates, ...message.states]) })
+  if (message.type !== 'status') return
+
+  const { running, cycles, activity } = message
+  if (!running || !get().running || performance.now() - statusShownAt >= STATUS_INTERVAL_MS) {
+    statusShownAt = performance.now()
+    set({ running, cycles })
+  }
+  const showsSignal = activity && (activity.pinChanges > 0 || activity.serialBytes > 0)
+  if (mayReport && showsSignal && cycles >= SIM_PASS_MIN_CYCLES) void reportRun(cycles, activity)
+}
+
+/** Once for each press of Run; the core process knows a run that it has recorded already. */
+async function reportRun(cycles: number, activity: Activity): Promise<void> {
+  mayReport = false
+  const { circuit } = get()
+  const projectPath = editorStore.getState().project?.path
+  if (!circuit?.firmware || !projectPath) return
+  const { file: hexFile, inputHash, boardType: board } = circuit.firmware
+  const simulatedMs = Math.round(cycles / CYCLES_PER_MS)
+  const evidence = await roreruzOZI.project
+    .recordSimEvidence({ projectPath, hexFile, inputHash, board, cycles, simulatedMs, ...activity })
+    .then(
+      (answer): Evidence => {
+        if (!answer.ok) return { state: 'error', message: answer.error }
+        return answer.id ? { state: 'recorded', id: answer.id } : { state: 'idle' }
+      },
+      (error): Evidence => ({ state: 'error', message: errorText(error) }),
+    )
+  if (get().circuit === circuit) set({ evidence })
+}
