@@ -15,9 +15,9 @@ import { followAgentEdits, resetExplorerOnSwitch } from '../features/explorer/ex
 import { followGit } from '../features/git/followGit.ts'
 import { followBackends } from '../features/plugins/backendStatusStore.ts'
 import { followMonitor } from '../features/serial/followMonitor.ts'
+import { followSimulation } from '../features/simulator/followSimulation.ts'
 import { followSkills } from '../features/skills/skillsStore.ts'
 import { followTerminal } from '../features/terminal/shellSession.ts'
-import { followSimulation } from '../features/simulator/followSimulation.ts'
 import { followToolchain } from '../features/toolchain/followToolchain.ts'
 import { subscribeUpdateStatus } from '../features/updates/updateStore.ts'
 import { listenForShortcuts } from './commands/listenForShortcuts.ts'
@@ -33,8 +33,6 @@ export const subscriptions: (() => () => void)[] = [
   keepLayout,
   reportSettingsFailures,
   listenForShortcuts,
-  () => answerBeforeClose(autoSaveSession),
-  answerMissingDialogs,
   () => answerBeforeClose(() => saveOpenCircuits().then(() => autoSaveSession())),
   followDisk,
   followAgentEdits,
