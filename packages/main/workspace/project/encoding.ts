@@ -14,13 +14,15 @@ const NO_WESTERN_TEXT = /[\x80-\xff]{4}/
 /** Everyday Chinese in GBK. An accented letter of a Western text seldom has a second one beside it. */
 const COMMON_GBK_PAIR = /[\xa1-\xa9\xb0-\xf7][\xa1-\xfe]/g
 
+const strictUtf8 = new TextDecoder('utf-8', { fatal: true })
+
 /** The files last read or written in a legacy encoding, each with what shows that it is still that file. */
 const legacyFiles = new Map<string, { encoding: Encoding; stamp: string }>()
 
 /** Strict UTF-8 without its byte-order mark; else GBK, on Windows or when it looks like it; else Windows-1252. */
 export function decodeText(bytes: Uint8Array): { text: string; encoding: Encoding } {
   try {
-    return { text: new TextDecoder('utf-8', { fatal: true }).decode(bytes), encoding: 'utf-8' }
+    return { text: strictUtf8.decode(bytes), encoding: 'utf-8' }
   } catch {
     const byteForByte = Buffer.from(bytes).toString('latin1')
     const isGbk =

@@ -1,5 +1,5 @@
 /** `search_files`: the lines of the workspace that hold a text or match an expression, newest files first. */
-import { readFileSync } from 'node:fs'
+import { closeSync, openSync, readSync } from 'node:fs'
 import { basename } from 'node:path'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import { writeToolOutput } from '@larkspan/engine/results/toolOutput.ts'
@@ -10,26 +10,20 @@ import type { ToolRun } from '../../../base/tools/ToolRun.ts'
 import { boundedArg, invalidArgsError } from '../../../base/tools/toolArgs.ts'
 import { textArg } from '../../../base/tools/toolContext.ts'
 import { decodeText } from '../../../workspace/project/encoding.ts'
-import { LineMatcher } from './LineMatcher.ts'
+import { LineMatcher, type MatchedText } from './LineMatcher.ts'
 import { paced } from './paced.ts'
-import { labelOf, walkWorkspace } from './walkWorkspace.ts'
+import { labelOf, type WorkspaceFile, walkWorkspace } from './walkWorkspace.ts'
 
 const MAX_FILE_BYTES = 200 * 1024
 const SHOWN_CHARS = 200
 /** Starting the matcher's watchdog costs as much as matching a few thousand lines. */
-const BATCH_LINES = 10_000
+const BATCH_CHARS = 500_000
 /** A pattern that fits every line of a large workspace would fill the memory, and help nobody. */
-const MAX_SAVED_ENTRIES = 20_000
+const MAX_SAVED_LINES = 10_000
 
-interface SearchedFile {
+interface FoundFile extends MatchedText {
   label: string
   changedAt: number
-  lines: string[]
-}
-
-interface Hit {
-  file: SearchedFile
-  index: number
 }
 
 export const searchFilesTool: AgentTool = {
@@ -54,84 +48,90 @@ export const searchFilesTool: AgentTool = {
       const hint = '提供要搜索的关键字或正则，如 "pinMode" 或 "digitalWrite\\(13"。'
       return invalidArgsError('search_files', 'pattern 不能为空', hint)
     }
-    const hits = await findHits(pattern, run.resolvePath(textArg(args.subpath)), run)
-    if (hits.length === 0) return `No matches found for "${pattern}".`
+    const found = await findMatches(pattern, run.resolvePath(textArg(args.subpath)), run)
+    const total = found.reduce((sum, { indexes }) => sum + indexes.size, 0)
+    if (total === 0) return `No matches found for "${pattern}".`
 
     const contextLines = boundedArg(args.contextLines, 0, 0, 5)
-    const offset = boundedArg(args.offset, 0, 0, Infinity)
+    const offset = boundedArg(args.offset, 0, 0, total)
     const end = offset + (boundedArg(args.limit, 0, 0, 500) || 100)
-    const page = hits.slice(offset, end).map((hit) => describe(hit, contextLines))
-    if (end < hits.length) {
-      const saved = await saveAll(hits, contextLines, run.signal)
-      const advice = saved ? `，${saved}，可用 read_file 读取全量或继续` : '。继续搜索可用'
-      page.push(`... (共 ${hits.length} 条匹配，已显示 ${end}${advice} offset=${end})`)
-    }
-    return page.join('\n')
+    const page = [...entriesOf(found, contextLines, offset, end)]
+    if (end >= total) return page.join('\n')
+
+    const savedCount = Math.min(total, Math.floor(MAX_SAVED_LINES / (2 * contextLines + 1)))
+    const all = await Array.fromAsync(paced(entriesOf(found, contextLines, 0, savedCount), run.signal))
+    const path = writeToolOutput('search_files', all.join('\n'))
+    const saved = `${all.length === total ? '完整列表' : `前 ${all.length} 条`}已保存至 ${path}`
+    const advice = path ? `，${saved}，可用 read_file 读取全量或继续` : '。继续搜索可用'
+    return [...page, `... (共 ${total} 条匹配，已显示 ${end}${advice} offset=${end})`].join('\n')
   },
 }
 
-async function findHits(pattern: string, start: string, run: ToolRun): Promise<Hit[]> {
+async function findMatches(pattern: string, start: string, run: ToolRun): Promise<FoundFile[]> {
   const matcher = new LineMatcher(pattern, run.signal)
-  const found: { file: SearchedFile; indexes: Set<number> }[] = []
-  let [batch, batchLines] = [[] as SearchedFile[], 0]
-  const matchBatch = async () => {
-    const matches = await matcher.match(batch.map(({ lines }) => lines))
-    found.push(
-      ...batch.map((file, at) => ({ file, indexes: matches[at]! })).filter(({ indexes }) => indexes.size > 0),
-    )
-    batch = []
-    batchLines = 0
+  const found: FoundFile[] = []
+  for await (const batch of readInBatches(start, run)) {
+    const matched = await matcher.match(batch.map(({ text }) => text))
+    for (const [at, matches] of matched.entries()) {
+      const { path, label } = batch[at]!
+      if (matches.indexes.size > 0) found.push({ ...matches, label, changedAt: statOf(path)?.mtimeMs ?? 0 })
+    }
   }
+  return found.sort((one, other) => other.changedAt - one.changedAt)
+}
 
+async function* readInBatches(start: string, run: ToolRun) {
   const files = isFile(start)
     ? [{ path: start, label: labelOf(start, run) || basename(start) }]
     : walkWorkspace(start, run)
+  const room = Buffer.allocUnsafe(MAX_FILE_BYTES + 1)
+  const batch: (WorkspaceFile & { text: string })[] = []
+  let chars = 0
   for await (const { path, label } of files) {
-    const { text, changedAt } = readSource(path) ?? {}
-    if (!text || !matcher.mayMatch(text)) continue
-    const lines = text.split(text.includes('\r') ? /\r?\n/ : '\n')
-    batch.push({ label, changedAt: changedAt ?? 0, lines })
-    batchLines += lines.length
-    if (batchLines >= BATCH_LINES) await matchBatch()
+    const text = readSource(path, room)
+    if (!text) continue
+    batch.push({ path, label, text })
+    chars += text.length
+    if (chars < BATCH_CHARS) continue
+    yield batch.splice(0)
+    chars = 0
   }
-  await matchBatch()
-
-  const hits: Hit[] = []
-  found.sort((one, other) => other.file.changedAt - one.file.changedAt)
-  for (const { file, indexes } of found) for (const index of indexes) hits.push({ file, index })
-  return hits
+  yield batch
 }
 
-/** Nothing for a large, binary or unreadable file. */
-function readSource(path: string): { text: string; changedAt: number } | undefined {
-  const stat = statOf(path)
-  if (!stat || stat.size > MAX_FILE_BYTES) return undefined
+/** Nothing for a large, binary or unreadable file. Reading one byte too many spares asking each file for its size. */
+function readSource(path: string, room: Buffer): string | undefined {
   try {
-    const utf8 = readFileSync(path, 'utf8')
-    if (utf8.includes('\0')) return undefined
-    const isPlain = !utf8.includes('\uFFFD') && !utf8.startsWith('\uFEFF')
-    return { text: isPlain ? utf8 : decodeText(readFileSync(path)).text, changedAt: stat.mtimeMs }
+    const file = openSync(path, 'r')
+    try {
+      const bytes = room.subarray(0, readSync(file, room))
+      return bytes.length > MAX_FILE_BYTES || bytes.includes(0) ? undefined : decodeText(bytes).text
+    } finally {
+      closeSync(file)
+    }
   } catch {
     return undefined
   }
 }
 
-function describe({ file: { label, lines }, index }: Hit, contextLines: number): string {
-  if (contextLines === 0) return `${label}:${index + 1}: ${cutText(lines[index]!.trim(), SHOWN_CHARS)}`
-  const first = Math.max(0, index - contextLines)
-  return lines
-    .slice(first, index + contextLines + 1)
-    .map(
-      (line, at) =>
-        `${first + at === index ? '>' : ' '} ${label}:${first + at + 1}: ${cutText(line, SHOWN_CHARS).trimEnd()}`,
-    )
-    .join('\n')
+/** One for each matching line, from the one at `first` to before `end`. */
+function* entriesOf(found: FoundFile[], contextLines: number, first: number, end: number): Generator<string> {
+  let position = 0
+  for (const file of found) {
+    for (const index of file.indexes) {
+      if (position >= end) return
+      if (position++ >= first) yield describe(file, index, contextLines)
+    }
+  }
 }
 
-/** Says where the list lies; nothing when it could not be saved. */
-async function saveAll(hits: Hit[], contextLines: number, signal: AbortSignal): Promise<string> {
-  const kept = hits.slice(0, MAX_SAVED_ENTRIES / (2 * contextLines + 1))
-  const entries = await Array.fromAsync(paced(kept, signal), (hit) => describe(hit, contextLines))
-  const path = writeToolOutput('search_files', entries.join('\n'))
-  return path && `${entries.length === hits.length ? '完整列表' : `前 ${entries.length} 条`}已保存至 ${path}`
+function describe({ label, lines }: FoundFile, index: number, contextLines: number): string {
+  if (contextLines === 0) return `${label}:${index + 1}: ${cutText(lines[index]!.trim(), SHOWN_CHARS)}`
+  const first = Math.max(0, index - contextLines)
+  const shown = lines
+    .slice(first, index + contextLines + 1)
+    .map((line) => cutText(line, SHOWN_CHARS).trimEnd())
+  return shown
+    .map((line, at) => `${first + at === index ? '>' : ' '} ${label}:${first + at + 1}: ${line}`)
+    .join('\n')
 }
