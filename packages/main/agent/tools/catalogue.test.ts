@@ -97,7 +97,7 @@ test('the mode is switched only where a host allows it', async () => {
   expect(setAgentMode.mock.calls).toEqual([['plan']])
 })
 
-test.each([[undefined], [null], [-1], [[]], ['a\0b']])(
+test.each([[undefined], [null], [-1], [{}], ['a\0b']])(
   'every tool answers when all its arguments are %j',
   async (value) => {
     const { call, workspace } = toolsAt({ 'p/a': '' })
@@ -107,7 +107,7 @@ test.each([[undefined], [null], [-1], [[]], ['a\0b']])(
         /INVALID_TOOL_OUTPUT|is not a function|Cannot read prop/,
       )
     }
-    expect(readdirSync(workspace)).toContain('p')
+    expect(readdirSync(workspace).filter((name) => name !== '-1')).toEqual(['p'])
   },
   60_000,
 )

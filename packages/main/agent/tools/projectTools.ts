@@ -8,7 +8,6 @@ import type { AgentTool } from '../../base/tools/AgentTool.ts'
 import { schema } from '../../base/tools/schema.ts'
 import type { ToolRun } from '../../base/tools/ToolRun.ts'
 import { trimmedArg } from '../../base/tools/toolArgs.ts'
-import { textArg } from '../../base/tools/toolContext.ts'
 import { resolvePluginProjectType } from '../../toolchain/plugins/projectTypes.ts'
 import { createProject } from '../../workspace/project/createProject.ts'
 import { loadProject } from '../../workspace/project/loadProject.ts'
@@ -36,7 +35,7 @@ export const createProjectTool: AgentTool = {
   ),
   category: 'create',
   async run(args, run) {
-    const [name, folder] = [textArg(args.name), trimmedArg(args.folder)]
+    const [name, folder] = [trimmedArg(args.name), trimmedArg(args.folder)]
     const [badName, badFolder] = [faultOfName(name), faultOfFolder(folder)]
     if (badName) return `Error: 非法项目名 "${name}": ${badName}`
     if (badFolder) return `Error: 非法目录 "${folder}": ${badFolder}`
@@ -45,7 +44,7 @@ export const createProjectTool: AgentTool = {
 
     const record = run.tracker.recorder()
     run.signal.throwIfAborted()
-    const project = await createProject(name, parent, knownType(textArg(args.type) || 'arduino'))
+    const project = await createProject(name, parent, knownType(trimmedArg(args.type) || 'arduino'))
     for (const { path } of filesOf(project)) {
       const after = safeReadFile(path)
       if (after !== null) record({ kind: 'file', path, before: null, after })
@@ -67,8 +66,8 @@ export const openProjectTool: AgentTool = {
   parameters: schema.object({ name: schema.string('The folder name of the project.') }, ['name']),
   category: 'query',
   async run(args, run) {
-    const name = textArg(args.name)
-    const folder = name.trim() && run.resolveProjectName(name)
+    const name = trimmedArg(args.name)
+    const folder = name && run.resolveProjectName(name)
     if (!folder) return `Error: Project "${name}" not found. Use list_files to see available projects.`
     const project = await loadProject(folder)
     run.signal.throwIfAborted()

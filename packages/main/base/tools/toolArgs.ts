@@ -1,7 +1,8 @@
 /** Reading a model's arguments, in which numbers may be texts and texts may be anything. */
 import { type ToolArgs, textArg } from './toolContext.ts'
 
-export const trimmedArg = (value: unknown): string => textArg(value).trim()
+/** A record or a list counts as missing: no file is to be called "[object Object]". */
+export const trimmedArg = (value: unknown): string => (typeof value === 'object' ? '' : textArg(value).trim())
 
 /** A whole number held between two bounds; one that is missing, zero or no number counts as `usual`. */
 export function boundedArg(value: unknown, usual: number, min: number, max: number): number {

@@ -3,8 +3,7 @@ import { withLineEndsOf } from '@larkspan/core/text/applyEdit.ts'
 import { safeReadFile } from '@larkspan/engine/changes/snapshots.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
-import { contentArg, requiredArg } from '../../../base/tools/toolArgs.ts'
-import { textArg } from '../../../base/tools/toolContext.ts'
+import { contentArg, requiredArg, trimmedArg } from '../../../base/tools/toolArgs.ts'
 import { addFile } from '../../../workspace/project/fileOperations.ts'
 import { announceFile, changeFile, readPriorFile } from './changeFile.ts'
 import { instructionsFor } from './instructionsFor.ts'
@@ -47,11 +46,11 @@ export const addFileTool: AgentTool = {
   ),
   category: 'create',
   run(args, run) {
-    const name = textArg(args.sketch_name)
+    const name = trimmedArg(args.sketch_name)
     const project = run.resolveProjectName(name)
     if (!project) return `Error: Project "${name}" not found in workspace. Use create_project first.`
     run.signal.throwIfAborted()
-    const path = addFile(project, textArg(args.file_path), contentArg(args.content))
+    const path = addFile(project, trimmedArg(args.file_path), contentArg(args.content))
     const after = safeReadFile(path)
     run.tracker.track({ kind: 'file', path, before: null, after })
     announceFile({ path, content: Buffer.from(after ?? '').toString() }, run)

@@ -1,8 +1,7 @@
 /** The tools that load a skill, and that manage the user's own. */
 import type { AgentTool, SessionToolFacts } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
-import { requiredArg, trimmedArg } from '../../../base/tools/toolArgs.ts'
-import { textArg } from '../../../base/tools/toolContext.ts'
+import { contentArg, requiredArg, trimmedArg } from '../../../base/tools/toolArgs.ts'
 import { pluginManager } from '../../../toolchain/plugins/manager.ts'
 import {
   addUserSkill,
@@ -30,11 +29,11 @@ export const skillTools: AgentTool[] = [
     ),
     category: 'modify',
     run(args) {
-      const name = textArg(args.name)
+      const name = trimmedArg(args.name)
       const added = addUserSkill({
         name,
-        description: textArg(args.description),
-        prompt: textArg(args.prompt),
+        description: trimmedArg(args.description),
+        prompt: contentArg(args.prompt),
       })
       if (!added.ok) return `Error: ${added.error}`
       return `已添加用户技能「${name}」。现在即可在对话框输入 / 看到并调用（技能已热刷新，无需重启）。`
@@ -103,7 +102,7 @@ export const skillTools: AgentTool[] = [
       const name = requiredArg('skill_toggle', args, 'name', '先用 skill_list 查看技能名')
       const id = idOfUserSkill(name)
       if (!id) return notFound(name)
-      const enabled = textArg(args.enabled) === 'true'
+      const enabled = trimmedArg(args.enabled) === 'true'
       return toggleUserSkill(id, enabled).ok
         ? `已${enabled ? '启用' : '停用'}技能「${name}」。`
         : 'Error: 切换失败'
