@@ -1,0 +1,48 @@
+/** The agent's tools in the whole program: the editor follows an edit and its undo, and nothing outlives the program. */
+import { spawnSync } from 'node:child_process'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { startModelServer } from '@larkspan/model-server/startModelServer.ts'
+import { expect, test } from 'vitest'
+import { modelSettings, say, untilAnswered } from './support/chatActions.ts'
+import { testApp } from './support/testApp.ts'
+import { openProject } from './support/userActions.ts'
+
+/** "// 设置" in GBK, then a block with CR LF and tabs. */
+const sketch = (ms: number) =>
+  Buffer.from(`// \xc9\xe8\xd6\xc3\r\nvoid loop() {\r\n\tpump();\r\n\tdelay(${ms});\r\n}\r\n`, 'latin1')
+
+test('an edit of a GBK sketch shows in the editor and is undone exactly; quitting ends a background command', async () => {
+  const edits = [{ oldText: '  pump();\n  delay(100);', newText: '  pump();\n  delay(250);' }]
+  await using model = await startModelServer([
+    { calls: [{ name: 'edit_file', args: { file_path: 'Pump/Pump.ino', edits } }] },
+    { calls: [{ name: 'terminal', args: { command: 'sleep 600 & echo $! > pid', runInBackground: true } }] },
+    { say: 'Shall I go on?' },
+  ])
+  const extra = { ...modelSettings(model.url), agentMode: 'auto' }
+  const { page, home, program } = await testApp({ settings: { extra } })
+  const project = home.makeProject('Pump', { 'Pump.ino': '' })
+  const [file, pidFile] = [join(project, 'Pump.ino'), join(home.workspace, 'pid')]
+  writeFileSync(file, sketch(100))
+  await openProject(page, project)
+  const editorShows = (text: string) =>
+    page.locator('.monaco-editor .view-lines', { hasText: text }).waitFor()
+  await editorShows('设置')
+
+  await say(page, 'Slower.')
+  await untilAnswered(page, 'Shall I go on?')
+  expect(readFileSync(file)).toEqual(sketch(250))
+  await editorShows('delay(250)')
+  await page.evaluate(() => roreruzOZI.ai.undoLastTurn(''))
+  expect(readFileSync(file)).toEqual(sketch(100))
+  await editorShows('delay(100)')
+
+  await expect.poll(() => existsSync(pidFile) && readFileSync(pidFile, 'utf8')).toMatch(/\n/)
+  const state = () =>
+    spawnSync('ps', ['-o', 'stat=', '-p', readFileSync(pidFile, 'utf8').trim()], {
+      encoding: 'utf8',
+    }).stdout.trim()
+  expect(state()).toMatch(/^[SR]/)
+  await program.stop()
+  await expect.poll(state).toMatch(/^(Z.*)?$/)
+})
