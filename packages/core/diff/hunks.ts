@@ -2,7 +2,7 @@
  * Runs of changed lines, and carrying them over to a third text by their content. A hunk is changed only where its
  * lines and their context stand exactly once; anywhere else it is skipped, never guessed.
  */
-import { hash8 } from '../text/hash8.ts'
+import { fnv1a } from '../text/fnv1a.ts'
 import { normalizeNewlines } from '../text/normalizeNewlines.ts'
 import { diffLines, MAX_DIFF_LINES } from './diffLines.ts'
 
@@ -167,5 +167,5 @@ function fingerprint(path: string, { ctxBefore, locateLines, replaceLines, ctxAf
   const text = [[path], ctxBefore, locateLines, replaceLines, ctxAfter]
     .map((lines) => lines.join('\n'))
     .join('\0')
-  return hash8(text)
+  return fnv1a(text)
 }

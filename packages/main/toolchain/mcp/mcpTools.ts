@@ -1,6 +1,6 @@
 /** The tools of the connected servers as the agent sees them, each under the name `mcp__<server>__<tool>`. */
 import { errorText } from '@larkspan/core/result.ts'
-import { hash8 } from '@larkspan/core/text/hash8.ts'
+import { fnv1a } from '@larkspan/core/text/fnv1a.ts'
 import type { ToolDef } from '@larkspan/core/types/chat.ts'
 import type { MCPServerConfig, MCPToolRule } from '@larkspan/core/types/mcp.ts'
 import type { McpBlock } from '@larkspan/core/types/plugin.ts'
@@ -123,7 +123,7 @@ function pluginClaimedTools(): Set<string> {
 
 /** Model services take few characters in a tool's name; the hash keeps apart what would look the same in them. */
 function safeName(name: string): string {
-  return /^[\w-]*$/.test(name) ? name : `${name.replace(/[^\w-]+/g, '_')}_${hash8(name)}`
+  return /^[\w-]*$/.test(name) ? name : `${name.replace(/[^\w-]+/g, '_')}_${fnv1a(name)}`
 }
 
 const qualify = (serverName: string, tool: string) => `mcp__${safeName(serverName)}__${safeName(tool)}`
