@@ -23,6 +23,9 @@ export const stdioBridge = {
   stopAll: () => stopWhere(() => true),
 }
 
+// An exit that skips the shutdown must leave none behind; the signal is sent before the first wait.
+process.once('exit', stdioBridge.stopAll)
+
 /** One step without a wait, so that requests which come together share one process. */
 function ensureBackend(pluginId: string, backendId: string, projectPath: string): StdioBackend {
   const key = `${pluginId}:${backendId}`
