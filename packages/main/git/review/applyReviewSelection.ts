@@ -5,6 +5,7 @@ import { type ReviewApplyResult, type ReviewFileOutcome, selectionKeys } from '@
 import { errorText } from '@larkspan/core/result.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import { say } from '../../base/say.ts'
+import { announceRewritten } from '../announceRewritten.ts'
 import { stagePaths } from '../repo/staging.ts'
 import { literalPath, type Repo } from '../run/repoAt.ts'
 import { assertNotGitInternal, inWorkspace } from '../trust.ts'
@@ -49,7 +50,9 @@ async function applyToEdited(
   try {
     const { applied, skipped } = await takeBackHunks(sessionId, file, keep)
     if (skipped.length > 0) return { skipped, note: say('git.review.hunksFailed') }
-    return applied > 0 ? { applied, staged: true } : { staged: true, note: say('git.review.keptAll') }
+    if (applied === 0) return { staged: true, note: say('git.review.keptAll') }
+    await announceRewritten([file.view.absPath])
+    return { applied, staged: true }
   } catch (error) {
     return { note: errorText(error) }
   }

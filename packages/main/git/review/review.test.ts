@@ -60,7 +60,9 @@ test('a rejected hunk leaves the file and the review, and the ids from before it
   expect(await git.reviewRejectHunk('chat', project.path('a'), 'a', keys.slice(1))).toMatchObject({
     applied: 1,
   })
-  expect(sent('ai:fileChanged')).toHaveLength(1)
+  expect(sent('ai:fileChanged')).toEqual([
+    { path: project.path('a'), content: `// 中文\n${sketch('a', 'Z')}` },
+  ])
   expect((await reviewOf(project)).keys).toHaveLength(1)
 
   expect(await git.applyAndStage('chat', root, keys)).toEqual({ ok: false, error: say('git.review.stale') })

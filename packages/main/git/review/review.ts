@@ -1,7 +1,9 @@
 /** The three steps of reviewing the agent's last turn. Refusals are thrown, worded for the user. */
 import type { ReviewApplyResult, TurnReview } from '@larkspan/core/git/review.ts'
 import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
+import { sendToPage } from '../../base/events.ts'
 import { say } from '../../base/say.ts'
+import { readFile } from '../../workspace/project/fileContent.ts'
 import { absToRepoRel, samePath } from '../paths.ts'
 import { findRepo } from '../repo/repoState.ts'
 import { makeRunner } from '../run/makeRunner.ts'
@@ -32,6 +34,9 @@ export async function rejectHunks(sessionId: string, filePath: string, relPath: 
   assertCurrentSelection([file], keepIds)
   const result = await takeBackHunks(sessionId, file, new Set(keepIds))
   if (result.applied === 0) throw new Error(result.skipped[0]?.reason ?? say('git.review.applyFailed'))
+  // Without a source, so that a tab keeps what is typed in it and not yet saved.
+  const path = file.view.absPath
+  sendToPage('ai:fileChanged', { path, content: await readFile(path) })
   return result
 }
 

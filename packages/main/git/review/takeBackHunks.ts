@@ -5,7 +5,6 @@ import { errorText } from '@larkspan/core/result.ts'
 import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
 import { say } from '../../base/say.ts'
 import { writeFile } from '../../workspace/project/fileContent.ts'
-import { announceRewritten } from '../announceRewritten.ts'
 import { readWorkingFile } from '../workingFile.ts'
 import type { TurnFile } from './lastTurnFiles.ts'
 
@@ -35,6 +34,5 @@ export async function takeBackHunks(
     view.absPath,
     ofAgent.skipped.length > 0 ? next : ofAgent.next,
   )
-  await announceRewritten([view.absPath])
   return { applied, skipped: [] }
 }
