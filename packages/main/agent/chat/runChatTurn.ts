@@ -5,7 +5,7 @@ import { detectVisionPermission, extractAttachedPaths } from '@larkspan/engine/v
 import type { AllHandlers } from '../../base/handlerTypes.ts'
 import { getExtra } from '../../base/settings/store.ts'
 import type { ToolRunOptions } from '../../base/tools/ToolRun.ts'
-import { onAgentTurnEnd } from '../../git/checkpoints/onAgentTurnEnd.ts'
+import { onAgentTurnEnd, untilCheckpointTaken } from '../../git/checkpoints/onAgentTurnEnd.ts'
 import { getCurrentWorkspacePath, pickedFiles, validateProjectPath } from '../../workspace/project/trust.ts'
 import { getCurrentProvider } from '../models/currentProvider.ts'
 import type { TurnModel } from '../models/TurnModel.ts'
@@ -23,6 +23,7 @@ export async function runChatTurn(
   model: TurnModel,
   signal: AbortSignal,
 ): Promise<RunResult> {
+  await untilCheckpointTaken()
   if (signal.aborted) return stoppedRun()
   const { messages, sessionId, activeFile, productStage, fqbn = '', port = '' } = request
   const userMessageId = request.turnMeta?.userMessageId

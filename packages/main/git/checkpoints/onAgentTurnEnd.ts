@@ -1,3 +1,4 @@
+import { setTimeout as delay } from 'node:timers/promises'
 import { errorText } from '@larkspan/core/result.ts'
 import { sendToPage } from '../../base/events.ts'
 import { say } from '../../base/say.ts'
@@ -7,6 +8,11 @@ import { openShadow } from './openShadow.ts'
 import { recordCheckpoint } from './recordCheckpoint.ts'
 import { resolveSnapshotRoot } from './resolveSnapshotRoot.ts'
 import { snapshotTree } from './snapshot.ts'
+
+/** A push that hangs holds the folder's lock, and must not hold up the chat as well. */
+const MAX_WAIT_MS = 10_000
+
+let lastCheckpoint: Promise<void> = Promise.resolve()
 
 export interface EndedTurn {
   projectPath: string | undefined
@@ -18,7 +24,14 @@ export interface EndedTurn {
 /** Takes a checkpoint if the turn has changed files. It works in the background, and its failures are logged. */
 export function onAgentTurnEnd(turn: EndedTurn): void {
   if (!turn.changedFiles || !turn.projectPath) return
-  takeCheckpoint(turn).catch((error) => console.warn('[checkpoint] 回合快照失败：', errorText(error)))
+  lastCheckpoint = takeCheckpoint(turn).catch((error) =>
+    console.warn('[checkpoint] 回合快照失败：', errorText(error)),
+  )
+}
+
+/** For the next turn, which may follow at once: its first edits would else be in the checkpoint of the one before. */
+export function untilCheckpointTaken(): Promise<void> {
+  return Promise.race([lastCheckpoint, delay(MAX_WAIT_MS, undefined, { ref: false })])
 }
 
 async function takeCheckpoint({ projectPath, sessionId, userMessageId, changedFiles }: EndedTurn) {
