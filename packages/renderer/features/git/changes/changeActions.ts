@@ -57,7 +57,7 @@ export async function commit(): Promise<void> {
     const answer = await answerOf(roreruzOZI.git.commit(repo.repoRoot, commitMessage))
     if (!answer.ok) return answer.error
     // While the hooks ran, the user may have begun the next message.
-    if (gitStore.getState().commitMessage === commitMessage) update({ commitMessage: '' })
+    if (gitStore.getState().commitMessage === commitMessage) update({ commitMessage: '', remoteNotice: null })
   })
   await refreshRemote()
 }

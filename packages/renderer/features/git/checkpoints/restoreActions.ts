@@ -4,7 +4,8 @@ import { roreruzOZI } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { aiStore, setChatMessages } from '../../chat/aiStore.ts'
 import { autoSaveSession } from '../../chat/autoSaveSession.ts'
-import { stopTurnAndQueue, turnStore } from '../../chat/turn/turnStore.ts'
+import { whileStopped } from '../../chat/turn/sendMessage.ts'
+import { turnStore } from '../../chat/turn/turnStore.ts'
 import { gitStore, whileInThisFolder } from '../gitStore.ts'
 import { refreshAll } from '../refresh.ts'
 import { loadReview } from '../review/loadReview.ts'
@@ -37,6 +38,7 @@ export async function confirmRestore(record: CheckpointView): Promise<void> {
     // The last turn's hunks no longer describe the files.
     await loadReview()
     clearReview()
+    turnStore.setState({ review: undefined })
   })
   await refreshAll()
   update({ checkpointBusy: false, pendingRestore: null })
@@ -52,11 +54,4 @@ async function cutConversation(record: CheckpointView): Promise<string> {
   aiStore.setState({ rewindBarrier: null })
   await autoSaveSession({ allowEmpty: true })
   return t('git.checkpoint.convRolledBack', { n: cut.removed })
-}
-
-async function whileStopped(action: () => Promise<void>): Promise<void> {
-  const { running } = turnStore.getState()
-  stopTurnAndQueue()
-  await running?.ended
-  await action()
 }

@@ -45,7 +45,7 @@ function Choice({ review: { files, repoRoot } }: { review: TurnReview }) {
           <ReviewFileCard key={file.relPath} file={file} />
         ))}
       </div>
-      <div className="ui-actions">
+      <div className="ui-actions ui-pinned git-review__apply">
         <Button variant="primary" size="sm" disabled={busy || Boolean(obstacle)} onClick={applyAndStage}>
           {t('git.review.apply')}
         </Button>

@@ -3,6 +3,7 @@ import { type ReviewFile, selectionKeys, type TurnReview } from '@larkspan/core/
 import { roreruzOZI } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { aiStore } from '../../chat/aiStore.ts'
+import { loadChangesReview } from '../../chat/turn/changesReview.ts'
 import { turnStore } from '../../chat/turn/turnStore.ts'
 import { changeRepo } from '../changes/changeActions.ts'
 import { answerOf, gitStore } from '../gitStore.ts'
@@ -44,6 +45,7 @@ export async function applyAndStage(): Promise<void> {
     const applyOutcome = answer.result.hasSkipped ? answer.result : null
     update({ review: null, appliedTurn: review.userMessageId, applyOutcome })
   })
+  await loadChangesReview()
 }
 
 const identityOf = ({ userMessageId, files }: TurnReview) => [userMessageId, ...keysOf(files)].join('\n')
