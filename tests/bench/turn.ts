@@ -10,7 +10,7 @@ import { openProject } from '../support/userActions.ts'
 const FILES = 5000
 const EARLIER_TURNS = 50
 const RUNS = 5
-/** Longer than the project's listing and git's answer are kept. */
+/** Longer than git's answer is kept. */
 const PAUSE_MS = 5500
 
 export async function measure(): Promise<Figure[]> {

@@ -6,13 +6,13 @@ import { accountBase } from '../../base/accountBase.ts'
 import { listMcpTools } from '../../toolchain/mcp/mcpTools.ts'
 import { syncMcpServers } from '../../toolchain/mcp/syncMcpServers.ts'
 import { loadProjectCached } from '../../workspace/project/loadProject.ts'
-import { buildRelatedFiles } from '../indexer/buildRelatedFiles.ts'
 import { translateTaskToSymbols } from '../models/translateTaskToSymbols.ts'
 import { buildSystemPrompt, type SystemPromptParts } from '../prompt/buildSystemPrompt.ts'
 import { gitStateFor } from '../prompt/gitStateFor.ts'
 import { buildToolDefinitions } from '../tools/catalogue.ts'
 import { createExecuteTool, type ExecuteTool } from '../tools/createExecuteTool.ts'
 import { deferTools } from '../tools/toolSearch.ts'
+import { findRelatedFiles } from './findRelatedFiles.ts'
 import { lastUserContent } from './lastUserContent.ts'
 import type { Turn } from './Turn.ts'
 
@@ -32,12 +32,14 @@ export async function prepareTurn(turn: Turn): Promise<Preparation> {
   const translate = (task: string) => translateTaskToSymbols(model, task, { signal, onCredits })
 
   // All that takes time runs side by side; the prompt finds git's answer waiting.
-  void gitStateFor(scope.projectPath || scope.workspacePath)
-  const [relatedFiles, project, mcpTools] = await Promise.all([
-    buildRelatedFiles(lastUserMessage, turn.realProjectPath ?? scope.projectPath, { translate }),
+  const surroundings = Promise.all([
     projectAt(scope.projectPath),
     toolPolicy ? [] : syncMcpServers().then(listMcpTools),
+    gitStateFor(scope.projectPath || scope.workspacePath),
   ])
+  const indexedProject = turn.realProjectPath ?? scope.projectPath
+  const relatedFiles = await findRelatedFiles(lastUserMessage, indexedProject, translate, surroundings)
+  const [project, mcpTools] = await surroundings
 
   const catalogue = buildToolDefinitions({
     ...scope,

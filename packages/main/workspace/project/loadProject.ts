@@ -9,12 +9,13 @@ import { readBoardDefaults } from './boardDefaults.ts'
 import { readDescriptor } from './descriptor.ts'
 import { projectPlugins } from './projectPlugins.ts'
 import { scanProjectFiles } from './scanProjectFiles.ts'
+import { getCurrentProjectPath } from './trust.ts'
 
 const DESCRIBED_TYPES = ['arduino', 'firmware', 'product']
 const CACHE_SIZE = 8
 const CACHE_LIFE_MS = 2000
 
-const cache = new Map<string, { project: ProjectInfo; loadedAt: number }>()
+const listings = new Map<string, { files: ProjectFileEntry[]; listedAt: number }>()
 
 /** A file's path loads the folder that holds it. Rejects when the path is gone or the folder cannot be listed. */
 export async function loadProject(path: string): Promise<ProjectInfo> {
@@ -22,6 +23,25 @@ export async function loadProject(path: string): Promise<ProjectInfo> {
   if (!found) throw new Error(say('project.notFound', { path }))
   const folder = found.isDirectory() ? resolve(path) : dirname(resolve(path))
   const files = await scanProjectFiles(folder)
+  listings.delete(folder)
+  listings.set(folder, { files, listedAt: Date.now() })
+  if (listings.size > CACHE_SIZE) listings.delete(listings.keys().next().value!)
+  return describeProject(folder, files)
+}
+
+/**
+ * For callers that ask often and can live with a list of files that is two seconds old. The open project's is the one
+ * that the explorer shows: the page asks for a new one whenever files come or go.
+ */
+export async function loadProjectCached(path: string): Promise<ProjectInfo> {
+  const folder = resolve(path)
+  const known = listings.get(folder)
+  const isCurrent =
+    known && (folder === getCurrentProjectPath() || Date.now() - known.listedAt < CACHE_LIFE_MS)
+  return isCurrent ? describeProject(folder, known.files) : loadProject(folder)
+}
+
+function describeProject(folder: string, files: ProjectFileEntry[]): ProjectInfo {
   return {
     name: basename(folder),
     path: folder,
@@ -30,18 +50,6 @@ export async function loadProject(path: string): Promise<ProjectInfo> {
     ...readBoardDefaults(folder),
     ...resolveType(folder, files),
   }
-}
-
-/** For callers that ask often and can live with an answer that is two seconds old. */
-export async function loadProjectCached(path: string): Promise<ProjectInfo> {
-  const key = resolve(path)
-  const cached = cache.get(key)
-  if (cached && Date.now() - cached.loadedAt < CACHE_LIFE_MS) return cached.project
-  const project = await loadProject(key)
-  cache.delete(key)
-  cache.set(key, { project, loadedAt: Date.now() })
-  if (cache.size > CACHE_SIZE) cache.delete(cache.keys().next().value!)
-  return project
 }
 
 /** The descriptor holds over a plugin's claim, and that over the guess from the file names. */
