@@ -7,6 +7,7 @@ import { modelOf } from './tabModels.ts'
 
 export function showActiveTab(editor: Editor): () => void {
   const views = new WeakMap<Model, monaco.editor.ICodeEditorViewState | null>()
+  let isLoaded = false
 
   function show() {
     const state = editorStore.getState()
@@ -35,7 +36,12 @@ export function showActiveTab(editor: Editor): () => void {
       editor.setPosition(position)
       editor.revealPositionInCenterIfOutsideViewport(position)
     }
-    takeKeyboard()
+    if (isLoaded) takeKeyboard()
+  }
+
+  /** The editor may arrive late, and the agent opens projects too: neither may catch what is typed into the chat. */
+  function offerKeyboard() {
+    if (!document.activeElement?.closest('.ai-column')) takeKeyboard()
   }
 
   /** Once more after the next drawing: until then the widget may be covered, or a closing dialog may hold the keys. */
@@ -50,8 +56,9 @@ export function showActiveTab(editor: Editor): () => void {
   editor.onDidChangeCursorPosition(reportCursor)
   show()
   jump()
-  takeKeyboard()
-  const stops = [editorStore.subscribe(show), jumpStore.subscribe(jump), onProjectSwitch(takeKeyboard)]
+  isLoaded = true
+  offerKeyboard()
+  const stops = [editorStore.subscribe(show), jumpStore.subscribe(jump), onProjectSwitch(offerKeyboard)]
   return () => {
     for (const stop of stops) stop()
   }
