@@ -26,7 +26,6 @@ export const chatCardTexts = {
   'ai.question.letAiDecide': ['让 AI 自行决定', 'Let the AI decide'],
   'ai.question.submit': ['提交选择', 'Submit'],
 
-  'ai.plan.batch': ['批次 {id}: {title}', 'Batch {id}: {title}'],
   'ai.plan.doc.saveFailed': ['保存失败：{msg}', 'Could not save: {msg}'],
   'ai.plan.doc.loadFailed': ['读取失败：{msg}', 'Could not read: {msg}'],
   'ai.plan.doc.empty': ['计划文档为空', 'The plan document is empty'],
@@ -97,6 +96,14 @@ export const chatCardTexts = {
     '已生成的内容保留在对话里；这一轮之后的步骤没有继续。',
     'What was already generated is kept in the conversation; later steps in this turn did not run.',
   ],
+  'ai.error.cutOff': [
+    '回答多次中断，未能完整收到。',
+    'The answer broke off again and again, and did not arrive whole.',
+  ],
+  'ai.error.noConnection': [
+    '与模型服务的连接失败，请检查网络和模型地址。',
+    'The connection to the model service failed. Check your network and the model’s address.',
+  ],
   'ai.error.retry': ['重试', 'Retry'],
   'ai.error.review': ['查看改动', 'Review changes'],
   'ai.error.undo': ['撤销本轮', 'Undo this turn'],
@@ -115,21 +122,11 @@ export const chatCardTexts = {
   'ai.changes.rejectHunk': ['撤掉这块', 'Revert this hunk'],
 
   'ai.undo.failed': ['撤销失败：{msg}', 'Undo failed: {msg}'],
-  'ai.undo.fileNotReverted': ['文件未能回滚', 'files were not reverted'],
-  'ai.undo.incomplete': [
-    '撤销未完成：{reason}，对话保持原样',
-    'Undo incomplete: {reason}. Conversation left unchanged.',
-  ],
   'ai.undo.barrier': ['已回退 · 文件恢复 {n}', 'Rewound · {n} files restored'],
   'ai.undo.lines': [' · 变更 {n} 行', ' · {n} lines changed'],
   'ai.undo.redo': ['撤销回退', 'Undo rewind'],
 
   'ai.redo.failed': ['重做失败：{msg}', 'Redo failed: {msg}'],
-  'ai.redo.fileNotRestored': ['文件未能恢复', 'files were not restored'],
-  'ai.redo.incomplete': [
-    '重做未完成：{reason}，对话保持原样',
-    'Redo incomplete: {reason}. Conversation left unchanged.',
-  ],
   'ai.rewind.barrier': ['已回退 · 移除 {n} 条消息', 'Rewound · {n} messages removed'],
   'ai.rewind.filesRestored': [' · 文件恢复 {n}', ' · {n} files restored'],
   'ai.rewind.skipped': [

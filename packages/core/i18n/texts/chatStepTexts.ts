@@ -16,7 +16,6 @@ export const chatStepTexts = {
     '这个路径解析不到文件（模型给的可能是相对路径，而当前没有工作区）',
     'This path cannot be resolved to a file (the model may have given a workspace-relative path while no workspace is open)',
   ],
-  'ai.step.openFileFailed': ['打不开这个文件：{path}', 'Cannot open this file: {path}'],
   'ai.step.copyFailed': ['复制失败（剪贴板不可用）', 'Copy failed (clipboard unavailable)'],
   'ai.step.imageFailed': [
     '预览加载失败（文件缺失或不是有效图片）',

@@ -23,7 +23,10 @@ export function RewindDialog({ request }: { request: RewindRequest }) {
   const [isBusy, setBusy] = useState(false)
   const { target, removedCount, batches } = request
   const files = new Set(batches.flatMap((batch) => batch.paths)).size
-  const lines = batches.reduce((sum, batch) => sum + batch.linesChanged, 0)
+  const lines = batches.reduce(
+    (sum, { linesChanged, added = 0, removed = 0 }) => sum + Math.max(linesChanged, added, removed),
+    0,
+  )
 
   function confirm() {
     setBusy(true)

@@ -22,14 +22,14 @@ export function runScope(canvas: HTMLCanvasElement): () => void {
   let phase = 0
   let pulses: number[] = []
   let size = { width: 0, height: 0 }
-  let graticule: ImageData | undefined
   let isInView = false
   let timer: ReturnType<typeof setInterval> | undefined
   let lastFrameAt = 0
 
   function draw(): void {
-    if (!pen || !graticule) return
-    pen.putImageData(graticule, 0, 0)
+    if (!pen) return
+    pen.clearRect(0, 0, size.width, size.height)
+    drawGraticule(pen, size)
     drawTrace(pen, size, (x) => signalAt(x / CELL.width + phase, pulses))
   }
 
@@ -41,8 +41,6 @@ export function runScope(canvas: HTMLCanvasElement): () => void {
     canvas.height = Math.round(size.height * ratio)
     pen.scale(ratio, ratio)
     pen.fillStyle = pen.strokeStyle = getComputedStyle(canvas).color
-    drawGraticule(pen, size)
-    graticule = pen.getImageData(0, 0, canvas.width, canvas.height)
     draw()
   }
 

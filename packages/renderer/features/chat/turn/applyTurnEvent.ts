@@ -1,7 +1,6 @@
 /** How a reply grows. Pure: what an event leaves alone stays the same object, so that its rows are not drawn again. */
 import { cutWithMarker } from '@larkspan/core/text/cutText.ts'
-import type { ToolStepEvent } from '@larkspan/core/types/agentRun.ts'
-import type { TokenUsage } from '@larkspan/core/types/chat.ts'
+import type { RunResult, ToolStepEvent } from '@larkspan/core/types/agentRun.ts'
 import type { DisplayMessage, ToolLogEntry, WorkLogEntry } from '@larkspan/core/types/conversation.ts'
 import type { ToolDetailEvent, ToolPendingEvent, TurnStreamEvent } from '@larkspan/core/types/turn.ts'
 import { baseName } from '../../editor/paths.ts'
@@ -10,7 +9,8 @@ export type TurnEvent =
   | ({ kind: 'stream' } & TurnStreamEvent)
   | ({ kind: 'step' } & (ToolStepEvent | ToolPendingEvent))
   | ({ kind: 'detail' } & ToolDetailEvent)
-  | { kind: 'end'; at: number; content?: string; usage?: TokenUsage }
+  /** Without a result the page has stopped waiting for one. */
+  | { kind: 'end'; at: number; result?: RunResult }
 
 /** While its turn runs, a reply remembers how long its texts were when the latest model call began. */
 export interface Reply extends DisplayMessage {
@@ -45,9 +45,9 @@ export function applyTurnEvent(reply: Reply, event: TurnEvent): Reply {
       const { callStart: _callStart, isContinued: _isContinued, ...message } = interruptOpenSteps(reply)
       return {
         ...message,
-        content: mergeFinalContent(reply.content, clean(event.content)),
+        content: finalContentOf(reply.content, event.result),
         durationMs: event.at - (reply.startedAt ?? event.at),
-        ...(event.usage && { usage: event.usage }),
+        ...(event.result?.usage && { usage: event.result.usage }),
       }
     }
   }
@@ -84,6 +84,13 @@ function applyStreamEvent(reply: Reply, event: TurnStreamEvent): Reply {
   if (event.done) return { ...reply, content: mergeFinalContent(content, text) }
   const beginsParagraph = content !== '' && content.length === callStart?.content && !isContinued
   return { ...reply, content: content + (beginsParagraph ? '\n\n' : '') + text, isContinued: undefined }
+}
+
+/** A failure stands on its card; in the reply the model would later read it as its own words. */
+function finalContentOf(streamed: string, result: RunResult | undefined): string {
+  const final = clean(result?.content)
+  if (result?.outcome !== 'failed') return mergeFinalContent(streamed, final)
+  return streamed.endsWith(final) ? streamed.slice(0, streamed.length - final.length).trimEnd() : streamed
 }
 
 /** A closing text may repeat what was streamed, or be part of it. */

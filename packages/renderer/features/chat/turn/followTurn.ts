@@ -17,7 +17,7 @@ const STALLED_AFTER_MS = 30_000
 const SAVE_PAUSE_MS = 5000
 
 /** Answers the function that ends the reply and the listening. A reply that is still empty then leaves the chat. */
-export function followTurn(turnId: string, firstReply: Reply): (result?: Partial<RunResult>) => void {
+export function followTurn(turnId: string, firstReply: Reply): (result?: RunResult) => void {
   const { ai } = roreruzOZI
   let reply = firstReply
   let frame: number | undefined
@@ -100,7 +100,7 @@ export function followTurn(turnId: string, firstReply: Reply): (result?: Partial
     for (const stop of stops) stop()
     clearTimeout(stallTimer)
     clearTimeout(saveTimer)
-    apply({ kind: 'end', at: Date.now(), content: result?.content, usage: result?.usage })
+    apply({ kind: 'end', at: Date.now(), result })
     if (!reply.content && !reply.thinking && !reply.workLog?.length) {
       aiStore.setState(({ chatMessages }) => ({
         chatMessages: chatMessages.filter((message) => message !== reply),

@@ -113,10 +113,8 @@ function startTurn(request: DisplayMessage): void {
     ended: askAgent([...chatBefore, request], sessionId, request.id, stopping.signal).then((result) => {
       void refreshProfile()
       if (!isRunning()) return
-      const hasFailed = result.outcome === 'failed'
-      // The card says what went wrong; in the reply the model would read it as its own words.
-      endReply(hasFailed ? undefined : result)
-      if (hasFailed) turnStore.setState({ error: turnErrorOf(result.content, result.status) })
+      endReply(result)
+      turnStore.setState({ error: turnErrorOf(result) })
       void autoSaveSession()
       void loadChangesReview()
       sendNextQueued()
