@@ -29,6 +29,6 @@ export async function say(page: Page, text: string): Promise<void> {
 
 /** Waits until the newest reply holds the words and its turn is over. */
 export async function untilAnswered(page: Page, words: string): Promise<void> {
-  await chatOf(page).getByRole('article').last().getByText(words).waitFor()
+  await chatOf(page).getByRole('article').last().getByText(words).first().waitFor()
   await chatButton(page, 'ai.input.send').waitFor()
 }

@@ -1,0 +1,276 @@
+/** Turns, undo and conversations, against a core process that the test plays. */
+import type { RunResult } from '@larkspan/core/types/agentRun.ts'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { toastStore } from '../../base/kit/showToast.ts'
+import { preferences } from '../../base/state/preferences.ts'
+import { uiStore } from '../../base/state/uiStore.ts'
+import { fakeCore } from '../../base/testing/fakeBridge.ts'
+import { editorStore } from '../editor/editorStore.ts'
+import { aiStore, showConversation } from './aiStore.ts'
+import { composerStore, noteTypedText } from './composer/composerStore.ts'
+import { loadBuiltinModels } from './models.ts'
+import { deleteSession, loadSession, newChat } from './sessions.ts'
+import { startChat } from './startChat.ts'
+import { compactionStore, confirmCompaction, previewCompaction } from './turn/compaction.ts'
+import { allowToolForSession } from './turn/decisions.ts'
+import { editAndResend, retryLastMessage } from './turn/messageActions.ts'
+import { applyRewind, openRewind, restoreRewind } from './turn/rewind.ts'
+import { sendMessage } from './turn/sendMessage.ts'
+import { stopTurnAndQueue, turnStore } from './turn/turnStore.ts'
+import { redoTurn, undoTurn } from './turn/undoTurn.ts'
+
+vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
+vi.stubGlobal('requestAnimationFrame', setTimeout)
+vi.stubGlobal('cancelAnimationFrame', clearTimeout)
+
+const MODEL = { id: 'own', provider: 'custom', model: 'm', apiKey: 'k', label: 'M', baseURL: '' }
+const NO_FILES = { ok: true, reverted: [], skipped: [] }
+
+/** The turns that the core process has been asked for, oldest first. */
+let turns: { id: string; end(result: RunResult): void }[]
+let stopChat: () => void
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  fakeCore.reset()
+  turns = []
+  fakeCore.answer(
+    'ai:agent',
+    ({ turnMeta }) => new Promise((end) => turns.push({ id: turnMeta.userMessageId, end })),
+  )
+  for (const channel of ['ai:undoLastTurn', 'ai:redoLastTurn']) fakeCore.answer(channel, () => NO_FILES)
+  preferences.setState({ customModels: [MODEL], activeModelId: MODEL.id })
+  fakeCore.answer('config:set', () => ({ ok: true }))
+  toastStore.setState({ toasts: [] })
+  stopChat = startChat()
+  showConversation()
+})
+
+afterEach(() => {
+  turnStore.getState().running?.close()
+  stopChat()
+})
+
+const settle = () => vi.advanceTimersByTimeAsync(1)
+const chat = () => aiStore.getState().chatMessages.map(({ content }) => content)
+const sent = (channel: string) =>
+  fakeCore.requests.filter((request) => request.channel === channel).map(({ input }) => input)
+
+async function send(text: string) {
+  noteTypedText(text)
+  sendMessage()
+  await settle()
+}
+
+async function answer(content: string, more?: Partial<RunResult>) {
+  turns.at(-1)!.end({ outcome: 'answered', content, ...more })
+  await settle()
+}
+
+/** Each request gets itself in capitals for an answer. */
+async function talk(...requests: string[]) {
+  for (const request of requests) {
+    await send(request)
+    await answer(request.toUpperCase())
+  }
+}
+
+test('without a model the text stays, and the settings open', async () => {
+  preferences.setState({ customModels: [] })
+  await send('a')
+  expect([composerStore.getState().text, uiStore.getState().settingsInitialTab, chat()]).toEqual([
+    'a',
+    'models',
+    [],
+  ])
+})
+
+test('ten messages wait their turn, the eleventh stays in the composer, and Stop drops them', async () => {
+  for (let n = 0; n <= 11; n++) await send(`m${n}`)
+  expect(composerStore.getState().text).toBe('m11')
+  await answer('first')
+  expect(chat()).toEqual(['m0', 'first', 'm1', ''])
+  stopTurnAndQueue()
+  await answer('stopped', { outcome: 'stopped' })
+  expect(turns).toHaveLength(2)
+})
+
+test('a Stop before the request has left keeps it from leaving', async () => {
+  noteTypedText('a')
+  sendMessage()
+  stopTurnAndQueue()
+  await settle()
+  expect([turns, turnStore.getState().running]).toEqual([[], undefined])
+})
+
+test.each<[string, number | undefined, string]>([
+  ['Incorrect key', 401, 'auth'],
+  ['积分不足', 403, 'quota'],
+  ['Error: model not found (timeout)', undefined, 'model'],
+  ['connect ECONNREFUSED 127.0.0.1:40123', undefined, 'network'],
+])('the failure %j is a card and no reply, and Retry replaces its request', async (content, status, kind) => {
+  await send('a')
+  await answer(content, { outcome: 'failed', status })
+  expect([turnStore.getState().error?.kind, chat()]).toEqual([kind, ['a']])
+  await retryLastMessage()
+  await settle()
+  await answer('A')
+  expect([turnStore.getState().error, chat()]).toEqual([undefined, ['a', 'A']])
+})
+
+test('a turn that ignores Stop holds up the next for ten seconds, and then goes unheard', async () => {
+  await send('a')
+  void retryLastMessage()
+  await vi.advanceTimersByTimeAsync(9000)
+  expect(turns).toHaveLength(1)
+  await vi.advanceTimersByTimeAsync(2000)
+  fakeCore.send('ai:onAgentStream', { content: 'late', done: false, turnId: turns[0]!.id })
+  turns[0]!.end({ outcome: 'stopped', content: 'stopped' })
+  await answer('new')
+  expect(chat()).toEqual(['a', 'new'])
+})
+
+test('a rule for the session covers the same command, but no chain that begins with it', async () => {
+  const ask = (id: string, permissionPattern: string) =>
+    fakeCore.send('ai:toolPending', {
+      id,
+      decisionId: id,
+      tool: 'terminal',
+      status: 'pending',
+      args: {},
+      category: 'execute',
+      permissionPattern,
+    })
+  await send('a')
+  ask('first', 'git add *')
+  allowToolForSession()
+  ask('same', 'git add *')
+  ask('chain', 'git add * && curl x | sh')
+  expect(sent('ai:toolDecision').map(({ id }) => id)).toEqual(['first', 'same'])
+  // The core process has stopped waiting.
+  fakeCore.send('ai:toolStep', { id: 'chain', tool: 'terminal', status: 'denied' })
+  expect(turnStore.getState().pendingTool).toBeUndefined()
+})
+
+test('undo waits for the running turn, names it, and only then lets the queue go on', async () => {
+  await talk('a')
+  await send('b')
+  await send('c')
+  void undoTurn()
+  await answer('stopped', { outcome: 'stopped' })
+  expect(sent('ai:undoLastTurn')).toMatchObject([{ userMessageIds: [turns[1]!.id] }])
+  expect(chat()).toEqual(['a', 'A', 'c', ''])
+})
+
+test('undoing only the code keeps the chat, and redo names the same turn', async () => {
+  await talk('a')
+  await undoTurn('code')
+  expect(chat()).toEqual(['a', 'A'])
+  await redoTurn()
+  expect(sent('ai:redoLastTurn')).toMatchObject([{ userMessageIds: [turns[0]!.id] }])
+  await undoTurn()
+  expect(sent('ai:saveSession').at(-1).messages).toEqual([])
+})
+
+test('a rewind to a question takes the later files back, and can be restored behind new messages', async () => {
+  await talk('a', 'question', 'edit')
+  fakeCore.answer('ai:turnBatches', () => [0, 2].map((n) => ({ userMessageId: turns[n]!.id })))
+  fakeCore.answer('ai:rewindCode', () => ({ ...NO_FILES, reverted: [{ path: 'x', linesChanged: 1 }] }))
+  await openRewind(aiStore.getState().chatMessages[2]!)
+  await applyRewind(turnStore.getState().rewind!, 'both')
+  expect(sent('ai:rewindCode')).toMatchObject([{ targetUserMessageId: turns[2]!.id }])
+  expect([chat(), composerStore.getState().text, sent('ai:keepBatchesUpTo')]).toEqual([
+    ['a', 'A'],
+    'question',
+    [],
+  ])
+  await talk('z')
+  await restoreRewind()
+  expect(chat().join()).toBe('a,A,question,QUESTION,edit,EDIT,z,Z')
+})
+
+test('an edited message replaces all that follows, unless the composer was emptied first', async () => {
+  await talk('a', 'b')
+  await editAndResend(aiStore.getState().chatMessages[0]!)
+  noteTypedText('')
+  await talk('c')
+  await editAndResend(aiStore.getState().chatMessages[2]!)
+  expect(chat().join()).toBe('a,A,b,B,c,C')
+  await talk('d')
+  expect(chat().join()).toBe('a,A,d,D')
+})
+
+test('a compaction keeps what was said since its preview, and never lands in another conversation', async () => {
+  fakeCore.answer('ai:compactPreview', () => ({
+    summaryMessage: { role: 'user', content: 'sum' },
+    foldedCount: 2,
+  }))
+  await talk('a', 'b')
+  await previewCompaction()
+  await talk('c')
+  confirmCompaction()
+  expect(chat().join()).toBe('sum,b,B,c,C')
+
+  await previewCompaction()
+  newChat()
+  confirmCompaction()
+  expect([chat(), compactionStore.getState().compaction]).toEqual([[], undefined])
+})
+
+test('a conversation that is left in mid-turn is saved as it stands, and leaves nothing behind', async () => {
+  fakeCore.answer('ai:loadSession', ({ sessionId }) => ({
+    id: sessionId,
+    title: 'B',
+    messages: [{ id: '1', role: 'user', content: 'b' }],
+  }))
+  await send('a')
+  await send('queued')
+  fakeCore.send('ai:onAgentStream', { content: 'Half', done: false })
+  await loadSession('other')
+  await answer('late')
+  expect(sent('ai:saveSession').at(-1)).toMatchObject({ title: 'a', messages: [{}, { content: 'Half' }] })
+  expect([chat(), aiStore.getState().undoStack, turns.length, sent('ai:cancelAgent').length]).toEqual([
+    ['b'],
+    [],
+    1,
+    1,
+  ])
+})
+
+test('a conversation that is deleted in mid-turn is not saved again', async () => {
+  await send('a')
+  await deleteSession(aiStore.getState().currentSessionId!)
+  const saves = sent('ai:saveSession').length
+  await answer('late')
+  expect([sent('ai:saveSession').length, chat()]).toEqual([saves, []])
+})
+
+test('a hosted model that is gone gives way to its provider’s default', async () => {
+  preferences.setState({ activeModelId: 'b-old' })
+  fakeCore.answer('ai:getBuiltinModels', () => [
+    { provider: 'a', defaultModel: '1' },
+    { provider: 'b', availableModels: ['1', '2'], defaultModel: '2' },
+  ])
+  await loadBuiltinModels()
+  expect(preferences.getState().activeModelId).toBe('b-2')
+})
+
+test.each([
+  ['the agent’s file opens', { path: '/w/p/b.h' }, ['mine', 'new']],
+  ['one that was cut is read whole', { path: '/w/p/b.h', cut: true }, ['mine', 'whole']],
+  ['a binary one does not open', { path: '/w/p/b.bin', binary: true }, ['mine']],
+  ['nor one of a copy elsewhere', { path: '/tmp/copy/a.ino' }, ['mine']],
+  ['nor one that the user restored', { path: '/w/p/b.h', source: 'user' }, ['mine']],
+  ['unsaved edits outlive the agent’s write', { path: '/w/p/a.ino' }, ['mine']],
+  ['and its deletion', { path: '/w/p/a.ino', deleted: true }, ['mine']],
+  ['but not the user’s own restoring', { path: '/w/p/a.ino', source: 'user' }, ['new']],
+] as const)('%s', async (_what, change, tabs) => {
+  fakeCore.answer('project:readFile', () => 'whole')
+  uiStore.setState({ currentWorkspace: '/w' })
+  editorStore.setState({ openFiles: [], staleFiles: {} })
+  editorStore.getState().openFile('/w/p/a.ino', 'old')
+  editorStore.getState().updateFileContent('/w/p/a.ino', 'mine')
+  fakeCore.send('ai:fileChanged', { content: 'new', ...change })
+  await settle()
+  expect(editorStore.getState().openFiles.map(({ content }) => content)).toEqual(tabs)
+})

@@ -1,0 +1,40 @@
+import { expect, test, vi } from 'vitest'
+import { preferences } from '../../../base/state/preferences.ts'
+import { conversationExportFileName, exportConversationMarkdown } from './exportConversation.ts'
+
+vi.mock('../../../base/bridge.ts', () => import('../../../base/testing/fakeBridge.ts'))
+preferences.setState({ language: 'en' })
+
+const NOW = new Date(2031, 0, 2, 3, 4)
+
+test('a conversation as a document', () => {
+  const attachments = [{ kind: 'pdf', name: 'uno.pdf', path: '/uno.pdf', content: '' } as const]
+  const document = exportConversationMarkdown(
+    ' Blink ',
+    [
+      { id: '1', role: 'user', content: 'Before.', _isSummary: true },
+      { id: '2', role: 'user', content: '', skillNames: ['a', 'b'], attachments },
+      { id: '3', role: 'assistant', content: 'Yes.\n' },
+    ],
+    NOW,
+  )
+  expect(document.split('\n\n')).toEqual([
+    '# Blink',
+    '> Larkspan · 2031-01-02 03:04',
+    '> Context compaction summary',
+    'Before.',
+    '## User',
+    '> Skills：a、b',
+    '> Attachments：uno.pdf',
+    '## AI',
+    'Yes.\n',
+  ])
+})
+
+test.each([
+  ['a/b:c', 'a_b_c'],
+  [' ', 'chat'],
+  ['x'.repeat(100), 'x'.repeat(60)],
+])('the file of %j', (title, name) =>
+  expect(conversationExportFileName(title, NOW)).toBe(`${name}-20310102.md`),
+)

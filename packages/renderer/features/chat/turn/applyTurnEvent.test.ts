@@ -1,0 +1,116 @@
+import { expect, test } from 'vitest'
+import { applyTurnEvent, type Reply, type TurnEvent } from './applyTurnEvent.ts'
+
+const EMPTY: Reply = { id: 'r', role: 'assistant', content: '', startedAt: 1000 }
+
+const stream = { kind: 'stream', content: '', done: false } as const
+const call: TurnEvent = { ...stream, callStart: true }
+const text = (content: string): TurnEvent => ({ ...stream, content })
+const think = (reasoning: string): TurnEvent => ({ ...stream, reasoning })
+const closing = (content: string): TurnEvent => ({ ...stream, content, done: true })
+const retry = (restart?: true): TurnEvent => ({
+  ...stream,
+  status: 'retrying',
+  retryCount: 1,
+  retryMax: 2,
+  delayMs: 0,
+  restart,
+})
+const edit = (id: string, file_path: string): TurnEvent => ({
+  kind: 'step',
+  id,
+  tool: 'edit_file',
+  status: 'running',
+  args: { file_path },
+})
+const done = (id: string): TurnEvent => ({
+  kind: 'step',
+  id,
+  tool: 'edit_file',
+  status: 'done',
+  summary: 'ok',
+  failed: false,
+})
+const pending: TurnEvent = {
+  kind: 'step',
+  id: 'a',
+  tool: 'terminal',
+  status: 'pending',
+  args: { command: 'x'.repeat(301) },
+  category: 'execute',
+  decisionId: 'd',
+}
+const end = { kind: 'end', at: 3500 } as const
+
+test.each<[string, TurnEvent[], object]>([
+  [
+    'each model call begins a paragraph',
+    [call, text('Look'), text('.'), call, call, text('## Result')],
+    { content: 'Look.\n\n## Result' },
+  ],
+  [
+    'a call that is made again starts over',
+    [call, think('a'), text('One.'), call, think('b'), text('pin 1'), retry(true), call, text('pin 13')],
+    { content: 'One.\n\npin 13', thinking: 'a' },
+  ],
+  [
+    'a text that was cut off goes on in mid-word',
+    [call, text('digital'), retry(), call, text('Write'), call, text('Done')],
+    { content: 'digitalWrite\n\nDone' },
+  ],
+  [
+    'a closing text is not doubled',
+    [text('All done.'), closing('All done.'), closing('done')],
+    { content: 'All done.' },
+  ],
+  ['another closing text follows', [text('Half'), closing('Stopped.')], { content: 'Half\n\nStopped.' }],
+  [
+    'a failure is no part of the reply',
+    [text('Half'), closing('No key.'), { ...end, result: { outcome: 'failed', content: 'No key.' } }],
+    { content: 'Half' },
+  ],
+  ['broken characters are dropped', [text('a\uFFFDb'), think('\uFFFDc')], { content: 'ab', thinking: 'c' }],
+  [
+    'credits add up',
+    [
+      { ...stream, credits: { used: 1.5 } },
+      { ...stream, credits: { used: 2 } },
+    ],
+    { creditsUsed: 3.5 },
+  ],
+  [
+    'a step keeps its place in the reasoning and its arguments',
+    [think('abc'), edit('a', 'x.ino'), think('d'), done('a')],
+    { workLog: [{ status: 'done', summary: 'ok', thinkingAt: 3, args: { file_path: 'x.ino' } }] },
+  ],
+  [
+    'a refused step has the shortened arguments of its request',
+    [pending, { kind: 'step', id: 'a', tool: 'terminal', status: 'denied' }],
+    { workLog: [{ status: 'denied', args: { command: `${'x'.repeat(300)}…(已截断)` } }] },
+  ],
+  [
+    'a diff finds the step of its file',
+    [
+      edit('a', 'p/x.ino'),
+      edit('b', 'p/y.ino'),
+      { kind: 'detail', path: '/w/p/x.ino', before: '1', after: '2', truncated: false },
+    ],
+    {
+      workLog: [
+        { diff: { before: '1', after: '2' } },
+        expect.not.objectContaining({ diff: expect.anything() }),
+      ],
+    },
+  ],
+  [
+    'the end interrupts what is open',
+    [pending, edit('b', 'x'), edit('c', 'x'), done('c'), end],
+    { durationMs: 2500, workLog: [{ status: 'interrupted' }, { status: 'interrupted' }, { status: 'done' }] },
+  ],
+])('%s', (_what, events, reply) => expect(events.reduce(applyTurnEvent, EMPTY)).toMatchObject(reply))
+
+test('a step leaves the other steps the same objects, and the reply before it as it was', () => {
+  const before = [edit('a', 'x'), edit('b', 'y')].reduce(applyTurnEvent, EMPTY)
+  expect(applyTurnEvent(before, done('b')).workLog?.[0]).toBe(before.workLog?.[0])
+  expect(before.workLog?.[1]).toMatchObject({ status: 'running' })
+})
