@@ -15,7 +15,7 @@ const BARE_NETWORK_FAILURE = /^(terminated|fetch failed)$/
 const WRAPPED_REASON = /\{.*?"message"\s*:\s*"((?:[^"\\]|\\.)+)".*\}/
 
 /** The account service refuses a user without credits with the status of a wrong key. */
-const NO_CREDITS = /积分/
+const NO_CREDITS = /积分|insufficient credits/i
 
 /** The first that fits counts. */
 const KINDS: [kind: TurnError['kind'], statuses: number[], words: RegExp][] = [
