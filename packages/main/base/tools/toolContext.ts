@@ -20,6 +20,8 @@ export interface ToolContext {
   signal: AbortSignal
   /** The user asked for the call in the workbench, so it may name a folder outside the workspace. */
   trusted: boolean
+  /** Nobody watches the run that calls: its work gives way to the user's, and shows nothing in the page. */
+  unattended?: boolean
   /** The plugin whose tool or command is running; absent for capabilities and device panels. */
   pluginId?: string
 }

@@ -2,7 +2,8 @@
 import { resolve } from 'node:path'
 import type { ToolCallResult } from '@larkspan/core/types/chat.ts'
 import { statOf } from '@larkspan/system/lookAround.ts'
-import type { ToolArgs, ToolContext } from '../../base/tools/toolContext.ts'
+import type { ToolRunOptions } from '../../base/tools/ToolRun.ts'
+import type { ToolArgs } from '../../base/tools/toolContext.ts'
 import { findPluginTool } from './agentTools.ts'
 import { dispatchTool } from './dispatchTool.ts'
 import { expandPlaceholders } from './expandPlaceholders.ts'
@@ -12,14 +13,14 @@ import { placeholderValues } from './placeholderValues.ts'
 export async function execute(
   name: string,
   args: ToolArgs,
-  { scope, signal }: Pick<ToolContext, 'scope' | 'signal'>,
+  { scope, signal, announceChanges }: Pick<ToolRunOptions, 'scope' | 'signal' | 'announceChanges'>,
 ): Promise<ToolCallResult> {
   const found = findPluginTool(name)
   if (!found) return `Error: 无法解析插件工具名 ${name}`
   const { pluginId, toolName, tool } = found
   if (!tool) return `Error: 插件 ${pluginId} 未声明工具 ${toolName}`
 
-  const context = { scope, signal, trusted: false }
+  const context = { scope, signal, trusted: false, unattended: announceChanges === false }
   const { ok, text } = await dispatchTool(tool, { pluginId, name: toolName, args, context })
   if (!ok || !tool.cli?.imageOutput) return text
   const image = expandPlaceholders(tool.cli.imageOutput, placeholderValues(pluginId, args, scope))

@@ -29,13 +29,16 @@ const OPERATIONS = {
 
 export class BuildReport {
   readonly #operation: keyof typeof OPERATIONS
+  readonly #isSilent: boolean
   readonly #output: BuildOutput[] = []
   #percent: number | undefined
   #timer: NodeJS.Timeout | undefined
 
-  constructor(operation: keyof typeof OPERATIONS) {
+  /** A silent report gives the tool's answer, and tells the page nothing. */
+  constructor(operation: keyof typeof OPERATIONS, { silent = false } = {}) {
     this.#operation = operation
-    sendToolProgress(operation, 'running', say(OPERATIONS[operation].running))
+    this.#isSilent = silent
+    if (!silent) sendToolProgress(operation, 'running', say(OPERATIONS[operation].running))
   }
 
   /** Tells the page at once that the work begins: the first progress is what clears an earlier build's output. */
@@ -72,6 +75,7 @@ export class BuildReport {
   }
 
   #complete(result: CompileResult) {
+    if (this.#isSilent) return
     const operation = this.#operation
     if (operation === 'compile') noteNamedSources(result.errors)
     this.#flush()
@@ -85,6 +89,7 @@ export class BuildReport {
   }
 
   #flush() {
+    if (this.#isSilent) return
     clearTimeout(this.#timer)
     if (this.#percent !== undefined) sendToPage(`${this.#operation}:onProgress`, { percent: this.#percent })
     for (const output of this.#output.splice(0)) sendToPage('compile:onOutput', output)

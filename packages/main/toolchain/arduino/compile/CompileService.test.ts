@@ -18,8 +18,8 @@ async function setUp(Compile: (call: Stream) => void, Init = (call: Stream): unk
   const endCompilers = vi.fn(async () => {})
   const service = new CompileService(connection, endCompilers, validate)
   const heard: string[] = []
-  const compile = (signal = new AbortController().signal) =>
-    service.compile({
+  const compile = (signal = new AbortController().signal, how: 'compile' | 'compileWhenIdle' = 'compile') =>
+    service[how]({
       fqbn: 'a:b:c',
       projectPath: project,
       artifactsRoot: project,
@@ -122,4 +122,22 @@ test('a daemon that is gone is no verdict on the sketch', async () => {
   const { compile, server } = await setUp((call) => call.end())
   server.forceShutdown()
   await expect(compile()).rejects.toThrow('守护进程未连接')
+})
+
+test("an unattended build waits for the user's, gives way to the next, and is built in the end", async () => {
+  const calls: Stream[] = []
+  const { compile } = await setUp((call) => void calls.push(call))
+  const callNumber = (count: number) => vi.waitUntil(() => calls[count - 1], 20_000)
+  const first = compile()
+  const firstCall = await callNumber(1)
+  const unattended = compile(undefined, 'compileWhenIdle')
+  firstCall.end()
+  expect((await first).success).toBe(true)
+
+  await callNumber(2)
+  const second = compile()
+  ;(await callNumber(3)).end()
+  expect((await second).success).toBe(true)
+  ;(await callNumber(4)).end()
+  expect((await unattended).success).toBe(true)
 })

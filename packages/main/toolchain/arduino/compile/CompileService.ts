@@ -20,6 +20,8 @@ export interface CompileParams {
   projectPath: string
   /** The folder whose `build` receives the firmware. */
   artifactsRoot: string
+  /** In place of the service's own check, for a folder that the page may not name. */
+  validateRoot?(path: string): unknown
   signal: AbortSignal
   onProgress(percent: number): void
   onOutput(output: BuildOutput): void
@@ -64,6 +66,19 @@ export class CompileService {
     const build = this.#build(params, earlier, cancelled)
     this.#lastEnded = Promise.allSettled([earlier, build]).then(() => this.#ending)
     return build
+  }
+
+  /** Builds when no other build runs, and cancels none. When a newer one takes its place, it begins again after that. */
+  async compileWhenIdle(params: CompileParams): Promise<CompileResult> {
+    while (!params.signal.aborted) {
+      const awaited = this.#lastEnded
+      // Only the cancel rejects, and the loop looks at that.
+      await unlessAborted(awaited, params.signal).catch(() => {})
+      if (params.signal.aborted || awaited !== this.#lastEnded) continue
+      const result = await this.compile(params)
+      if (!result.cancelled) return result
+    }
+    return cancelledBuild()
   }
 
   async #build(
@@ -113,16 +128,16 @@ export class CompileService {
 
     const errors = log.end()
     const success = !errors.some(isError)
-    if (success && buildPath)
-      log.add('stdout', this.#copyFirmware(buildPath, params.artifactsRoot, startedAt))
+    if (success && buildPath) log.add('stdout', this.#copyFirmware(buildPath, params, startedAt))
     return { success, errors, outputLines: log.chunks }
   }
 
   /** Answers what to tell the user; whatever happens here, the build has succeeded. */
-  #copyFirmware(buildPath: string, root: string, startedAt: number): string {
-    if (!this.#validateProjectPath) return `\n${say('firmware.noPathCheck')}\n`
+  #copyFirmware(buildPath: string, params: CompileParams, startedAt: number): string {
+    const { artifactsRoot: root, validateRoot = this.#validateProjectPath } = params
+    if (!validateRoot) return `\n${say('firmware.noPathCheck')}\n`
     try {
-      this.#validateProjectPath(root)
+      validateRoot(root)
     } catch {
       return `\n${say('firmware.pathRefused')}\n`
     }

@@ -3,6 +3,7 @@ import { errorText } from '@larkspan/core/result.ts'
 import type { CompileResult } from '@larkspan/core/types/build.ts'
 import { findProjectRoot } from '@larkspan/engine/sketch/sketchPaths.ts'
 import { DaemonError } from '@larkspan/grpc/DaemonError.ts'
+import { validateWithin } from '@larkspan/system/pathGuard.ts'
 import { say } from '../../../base/say.ts'
 import { type ToolArgs, type ToolContext, textArg } from '../../../base/tools/toolContext.ts'
 import { validateProjectPath } from '../../../workspace/project/trust.ts'
@@ -29,7 +30,7 @@ export function cancelCompile(): void {
 /** Takes `sketch_path` and `fqbn` (an id or a board's name); without them, the open project and the chosen board. */
 export async function compileTool(args: ToolArgs, context: ToolContext): Promise<string> {
   if (context.signal.aborted) return 'Cancelled.'
-  const report = new BuildReport('compile')
+  const report = new BuildReport('compile', { silent: context.unattended })
   try {
     return report.finish(await compileReporting(args, context, report))
   } catch (error) {
@@ -47,8 +48,8 @@ export function compileReporting(
 }
 
 async function compile(args: ToolArgs, context: ToolContext, report: BuildReport): Promise<CompileResult> {
-  const { signal } = context
-  const board = textArg(args.fqbn) || context.scope.fqbn
+  const { signal, unattended, scope } = context
+  const board = textArg(args.fqbn) || scope.fqbn
   if (!board) throw new Error(say('build.noBoard'))
   const folder = resolveProjectDir(textArg(args.sketch_path), context)
   await requireDaemon(signal)
@@ -62,17 +63,19 @@ async function compile(args: ToolArgs, context: ToolContext, report: BuildReport
     fqbn,
     projectPath: folder,
     artifactsRoot: root,
+    ...(unattended && { validateRoot: (path) => validateWithin(scope.workspacePath, path) }),
     signal,
     onProgress: (percent) => report.progress(percent),
     onOutput: (output) => report.output(output),
   }
-  const result = await compileService.compile(params).catch(async (error) => {
+  const build = () => (unattended ? compileService.compileWhenIdle(params) : compileService.compile(params))
+  const result = await build().catch(async (error) => {
     if (!(error instanceof DaemonError)) throw error
     // A daemon that was dying just now still passed for alive; by now its supervisor can tell.
     await requireDaemon(signal)
-    return compileService.compile(params)
+    return build()
   })
-  if (result.success) afterCompile(root, { fqbn })
+  if (result.success && !unattended) afterCompile(root, { fqbn })
   return result
 }
 
