@@ -9,6 +9,7 @@ import { buildMessages } from './texts/buildMessages.ts'
 import { changeMessages } from './texts/changeMessages.ts'
 import { gitMessages } from './texts/gitMessages.ts'
 import { gitSharedTexts } from './texts/gitSharedTexts.ts'
+import { isolationMessages } from './texts/isolationMessages.ts'
 import { mcpMessages } from './texts/mcpMessages.ts'
 import { memoryMessages } from './texts/memoryMessages.ts'
 import { missingTexts } from './texts/missingTexts.ts'
@@ -30,6 +31,7 @@ export const mainTexts = joinTables(
   gitMessages,
   gitSharedTexts,
   changeMessages,
+  isolationMessages,
   memoryMessages,
   missingTexts,
   mcpMessages,

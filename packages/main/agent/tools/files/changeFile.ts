@@ -34,12 +34,16 @@ export function readPriorFile(path: string): PriorFile {
   return { path, snapshot, text: decoded?.text }
 }
 
+/** The new text, with a byte-order mark where the file had one. */
+export function keepingMark({ snapshot }: PriorFile, text: string): string {
+  const hadMark = typeof snapshot === 'string' && snapshot.startsWith(BYTE_ORDER_MARK)
+  return hadMark && !text.startsWith(BYTE_ORDER_MARK) ? BYTE_ORDER_MARK + text : text
+}
+
 export function changeFile(prior: PriorFile, text: string, run: ToolRun, event: AgentEventTarget): void {
   const { path, snapshot: before } = prior
-  const keepsMark =
-    typeof before === 'string' && before.startsWith(BYTE_ORDER_MARK) && !text.startsWith(BYTE_ORDER_MARK)
   run.signal.throwIfAborted()
-  writeFile(path, keepsMark ? BYTE_ORDER_MARK + text : text)
+  writeFile(path, keepingMark(prior, text))
 
   const onDisk = { before, after: safeReadFile(path) }
   const isLegacyText = prior.text !== undefined && typeof onDisk.after !== 'string'

@@ -1,0 +1,100 @@
+/**
+ * The only road from a run to the user's files. A file is written only while it still holds what the run began with,
+ * and nothing waits between that look and the writing.
+ */
+import { rmSync } from 'node:fs'
+import { resolve, sep } from 'node:path'
+import { errorText } from '@larkspan/core/result.ts'
+import { type PatchApplyResult, type PatchFile, parsePatch } from '@larkspan/core/unattended/runPatch.ts'
+import { isFolder } from '@larkspan/system/lookAround.ts'
+import { staysWithin } from '@larkspan/system/pathGuard.ts'
+import { keepingMark, readPriorFile } from '../../agent/tools/files/changeFile.ts'
+import { say } from '../../base/say.ts'
+import { announceRewritten } from '../../git/announceRewritten.ts'
+import { writeFile } from '../../workspace/project/fileContent.ts'
+
+/** Windows reads a name without its trailing dots and blanks, and knows `.git` by a short name too. */
+const VERSION_CONTROL_FOLDER = /^(?:\.git|\.hg|\.svn|git~1)[. ]*$/i
+const MAX_NAMED_SKIPS = 3
+
+export interface ApplyOptions {
+  allowDelete?: boolean
+  /** The paths to apply; all when absent. */
+  only?: readonly string[]
+}
+
+/** Never rejects: what cannot be applied is skipped with its reason. Open tabs follow the files. */
+export async function applyRunPatch(
+  folder: string,
+  text: string,
+  options: ApplyOptions = {},
+): Promise<PatchApplyResult> {
+  const { allowDelete = false, only } = options
+  const root = resolve(folder)
+  const result: PatchApplyResult = {
+    applied: 0,
+    deleted: 0,
+    appliedPaths: [],
+    deletedPaths: [],
+    skipped: [],
+    notSelected: 0,
+  }
+  const refuseAll = (path: string, reason: string) => ({ ...result, skipped: [{ path, reason }] })
+  const patch = parsePatch(text)
+  if (!patch) return refuseAll(say('patch.whole'), say('patch.unparsable'))
+  if (!folder || !isFolder(root))
+    return refuseAll(say('patch.workspace'), say('isolation.noWorkspace', { path: root }))
+
+  const selected = patch.files.filter(({ path }) => only?.includes(path) ?? true)
+  result.notSelected = patch.files.length - selected.length
+  for (const file of selected) {
+    const reason = refusalOf(file, root, allowDelete) ?? applyFile(file, resolve(root, file.path))
+    if (reason) result.skipped.push({ path: file.path, reason })
+    else {
+      result.applied = result.appliedPaths.push(file.path)
+      if (file.after === null) result.deleted = result.deletedPaths.push(file.path)
+    }
+  }
+  await announceRewritten(result.appliedPaths.map((path) => resolve(root, path)))
+  return result
+}
+
+export function describeApplyResult({ applied, deleted, skipped }: PatchApplyResult): string {
+  const base = say(deleted > 0 ? 'patch.appliedWithDeletions' : 'patch.applied', { applied, deleted })
+  if (skipped.length === 0) return base
+  const named = skipped.slice(0, MAX_NAMED_SKIPS).map((file) => say('patch.skippedFile', { ...file }))
+  const list = named.join(say('patch.separator')) + (skipped.length > MAX_NAMED_SKIPS ? ' …' : '')
+  return say('patch.skipped', { base, count: skipped.length, list })
+}
+
+function refusalOf(
+  { path, before, after, kind }: PatchFile,
+  root: string,
+  allowDelete: boolean,
+): string | undefined {
+  if (kind !== 'file') return say('patch.otherKind', { kind })
+  const target = resolve(root, path)
+  // Letter case counts, unlike in the path guard: "../blink" may be another folder than "Blink".
+  if (!target.startsWith(root.endsWith(sep) ? root : root + sep)) return say('patch.outside')
+  const segment = path.split(/[\\/]/).find((name) => VERSION_CONTROL_FOLDER.test(name))
+  if (segment) return say('patch.versionControl', { segment })
+  if (!staysWithin(root, target)) return say('patch.linkOutside')
+  if (after === null && !allowDelete) return say('patch.noDeletions')
+  if (after === null && before === null) return say('patch.deletesNothing')
+  return undefined
+}
+
+/** Answers why the file was left as it is. */
+function applyFile({ before, after }: PatchFile, path: string): string | undefined {
+  try {
+    const prior = readPriorFile(path)
+    const current = prior.snapshot === null ? null : prior.text
+    if (current === after) return undefined
+    if (current !== before) return say(after === null ? 'patch.changedNotDeleted' : 'patch.changedNotWritten')
+    if (after === null) rmSync(path)
+    else writeFile(path, keepingMark(prior, after))
+    return undefined
+  } catch (error) {
+    return say(after === null ? 'patch.deleteFailed' : 'patch.writeFailed', { reason: errorText(error) })
+  }
+}
