@@ -1,4 +1,5 @@
 /** A whole project at another place: as a copy to work on, or as an archive. */
+
 import { createWriteStream } from 'node:fs'
 import { readdir, realpath, rename, rm } from 'node:fs/promises'
 import { basename, join, resolve } from 'node:path'
@@ -6,6 +7,7 @@ import { pipeline } from 'node:stream/promises'
 import { errorText } from '@larkspan/core/result.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { copyDir } from '@larkspan/system/copyDir.ts'
+import { isFile } from '@larkspan/system/lookAround.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
 import { say } from '../../base/say.ts'
 import { loadProject } from './loadProject.ts'
@@ -14,6 +16,11 @@ export async function saveAsProject(source: string, target: string): Promise<Pro
   if (within(resolve(source), resolve(target))) throw new Error(say('project.copyIntoItself'))
   // A project that is opened through a link is to be copied, not the link.
   await copyDir(await realpath(source), target)
+  // A sketch compiles only when its main file is called as its folder is.
+  const [oldMain = '', newMain = ''] = [source, target].map((folder) =>
+    join(target, `${basename(folder)}.ino`),
+  )
+  if (isFile(oldMain) && !isFile(newMain)) await rename(oldMain, newMain)
   return loadProject(target)
 }
 
