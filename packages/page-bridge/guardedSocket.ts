@@ -3,16 +3,16 @@
  * works once; the core exchanges it for one that this tab keeps, so that it survives a reload.
  */
 
-const STORAGE_KEY = 'larkspan.key'
+import { KEY_STORAGE } from '@larkspan/core/channels/wire.ts'
 
 /** Opens one of the core's WebSockets, such as the language server's relay at `/lsp`. */
 export function openGuardedSocket(path: string): WebSocket {
-  const keys = [keyInAddress(), sessionStorage.getItem(STORAGE_KEY)].filter((key) => key != null)
+  const keys = [keyInAddress(), sessionStorage.getItem(KEY_STORAGE)].filter((key) => key != null)
   return new WebSocket(`ws://${location.host}${path}`, [...new Set(keys)])
 }
 
 export function keepKey(key: string): void {
-  sessionStorage.setItem(STORAGE_KEY, key)
+  sessionStorage.setItem(KEY_STORAGE, key)
   if (keyInAddress()) history.replaceState(null, '', location.pathname + location.search)
 }
 

@@ -80,3 +80,6 @@ function unpack(value: unknown, attachments: Uint8Array[]): unknown {
   const entries = tag?.entries ?? Object.entries(value)
   return Object.fromEntries(entries.map(([key, item]) => [key, unpack(item, attachments)]))
 }
+
+/** Under this name the page keeps its key in `sessionStorage`. */
+export const KEY_STORAGE = 'larkspan.key'

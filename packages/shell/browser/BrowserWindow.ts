@@ -1,6 +1,6 @@
 /** The one window, over the user's browser. Where there can be none, the workbench is offered at an address instead. */
 import { EventEmitter } from 'node:events'
-import { DROPPED_FILES } from '@larkspan/core/channels/wire.ts'
+import { DROPPED_FILES, KEY_STORAGE } from '@larkspan/core/channels/wire.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { LoopbackServer } from '../server/LoopbackServer.ts'
 import type { AppWindow, Notice, WindowEvents } from '../types.ts'
@@ -40,7 +40,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
     this.#unhide?.()
     this.#unhide = undefined
     if (this.#isLoaded) page.browser.tell('Page.bringToFront', {}, page.sessionId)
-    else page.browser.tell('Page.navigate', { url: this.#server.newAddress(windowHost) }, page.sessionId)
+    else load(page, new URL(this.#server.newAddress(windowHost)))
     this.#isLoaded = true
     return undefined
   }
@@ -173,6 +173,14 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
     if (['minimized', 'fullscreen'].includes(frame.bounds.windowState)) await set('normal')
     await set(windowState)
   }
+}
+
+/** The key is put where the page keeps it and not into the address, which the title bar shows until the page is read. */
+function load({ browser, sessionId }: BrowserPage, { origin, hash }: URL): void {
+  const key = JSON.stringify(hash.replace('#key=', ''))
+  const source = `if (self === top && origin === '${origin}') sessionStorage['${KEY_STORAGE}'] ??= ${key}`
+  browser.tell('Page.addScriptToEvaluateOnNewDocument', { source }, sessionId)
+  browser.tell('Page.navigate', { url: `${origin}/` }, sessionId)
 }
 
 async function evaluate(

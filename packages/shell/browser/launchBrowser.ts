@@ -6,8 +6,9 @@ import { findBrowser } from './findBrowser.ts'
 const START_MS = 60_000
 
 const SWITCHES = [
-  // With `about:blank` the window would be an ordinary one with tabs.
-  '--app=data:text/html,<title>Larkspan</title><meta name=color-scheme content="light dark">',
+  // With `about:blank` the window would be an ordinary one with tabs. Until a page has given it a title, the
+  // title bar shows this address, so it holds nothing but the name.
+  '--app=data:Larkspan,',
   '--window-size=1400,900',
   '--class=larkspan',
   '--no-first-run',

@@ -11,7 +11,7 @@ import { errorText } from '@larkspan/core/result.ts'
 import { runProcess } from '@larkspan/system/runProcess.ts'
 import type { Tray, TrayMenu } from '../types.ts'
 
-const START_MS = 10_000
+const START_MS = 60_000
 const HELPERS: Partial<Record<NodeJS.Platform, string>> = {
   linux: 'tray_linux_release',
   darwin: 'tray_darwin_release',
