@@ -76,6 +76,10 @@ export const workbenchMessages = {
     '未设置更新源（设置项 updateFeedUrl），无法检查更新',
     'No update feed is set (the setting updateFeedUrl), so there is nowhere to look',
   ],
+  'update.unreachable': [
+    '无法连接更新源，请检查网络（{error}）',
+    'The update feed cannot be reached. Check the network. ({error})',
+  ],
   'update.feedStatus': ['更新源返回 HTTP {status}', 'The update feed answered with HTTP {status}'],
   'update.badSignature': [
     '更新源的签名无效，未下载任何内容',

@@ -1,7 +1,9 @@
 /** The newest release, as the feed tells it. Nothing of it is believed before its signature is. Failures are thrown. */
+
 import { verify } from 'node:crypto'
 import { anything, expecting, fields, orElse, text } from '@larkspan/core/json/checks.ts'
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
+import { errorText } from '@larkspan/core/result.ts'
 import { say } from '../../base/say.ts'
 
 const TIMEOUT_MS = 30_000

@@ -27,6 +27,7 @@ export function Tabs<Key extends string>({ items, activeKey, onChange, className
       {items.map(({ key, label, badge, disabled }) => (
         <button
           key={key}
+          ref={key === activeKey ? bringIntoView : undefined}
           type="button"
           role="tab"
           className="ui-tabs__tab"
@@ -40,4 +41,14 @@ export function Tabs<Key extends string>({ items, activeKey, onChange, className
       ))}
     </div>
   )
+}
+
+/** A narrow strip scrolls, and a tab can be chosen from elsewhere. Only the strip moves, never what is around it. */
+function bringIntoView(tab: HTMLElement | null): void {
+  const strip = tab?.parentElement
+  if (!tab || !strip) return
+  requestAnimationFrame(() => {
+    const [own, room] = [tab.getBoundingClientRect(), strip.getBoundingClientRect()]
+    strip.scrollLeft += Math.max(0, own.right - room.right) + Math.min(0, own.left - room.left)
+  })
 }

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import type { Command } from './Command.ts'
+import { matchCommands } from './matchCommands.ts'
+
+const commands = [
+  ['Set a value', ''],
+  ['Keep', 'save 保存'],
+  ['Save', ''],
+  ['Other', ''],
+].map(([title = '', keywords]): Command => ({ id: 'file.any', title: () => title, keywords, run() {} }))
+
+test.each([
+  ['  ', ['Set a value', 'Keep', 'Save', 'Other']],
+  [' SAVE', ['Save', 'Keep', 'Set a value']],
+  ['保存', ['Keep']],
+  ['evas', []],
+])('%j lists beginnings, then whole pieces, then scattered letters', (query, titles) => {
+  expect(matchCommands(commands, query, () => '').map(({ title }) => title)).toEqual(titles)
+})
