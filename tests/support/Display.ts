@@ -45,6 +45,17 @@ export class Display {
     return (await this.#run('wmctrl', '-l')).match(/^0x\w+/gm) ?? []
   }
 
+  /** Of the windows on the screen. */
+  async titles(): Promise<string[]> {
+    return (await this.#run('wmctrl', '-l')).match(/(?<=^0x\w+ +\S+ +\S+ ).*/gm) ?? []
+  }
+
+  /** Adds a tray area, which is a window too. It ends with its screen. */
+  async addTrayArea(): Promise<void> {
+    spawn('trayer', { env: { PATH: process.env.PATH, ...this.env }, stdio: 'ignore' })
+    await until('a tray area', async () => (await this.windows())[0])
+  }
+
   async isMinimized(): Promise<boolean> {
     const [id = ''] = await this.windows()
     return (await this.#run('xprop', '-id', id, 'WM_STATE')).includes('Iconic')

@@ -1,0 +1,72 @@
+/** The Settings dialog and the pages that are the workbench's own. */
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { tApp as t } from '@larkspan/core/i18n/appTexts.ts'
+import { expect, test } from 'vitest'
+import { testApp } from './support/testApp.ts'
+
+test('a setting is found and changed with the keyboard alone; Escape drops an edit', async () => {
+  const { page } = await testApp()
+  const dialog = page.getByRole('dialog')
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key)
+  }
+  async function pickChinese() {
+    await press('ControlOrMeta+,')
+    await dialog.getByLabel(t('settings.search')).fill('THEME')
+    await press('Enter')
+    await dialog.getByLabel(t('settings.language')).waitFor()
+    await press('Tab', 'Enter', 'Home', 'Enter')
+    await dialog.getByText(t('settings.save', 'zh-CN')).waitFor()
+  }
+
+  await pickChinese()
+  await press('Escape')
+  expect(await page.evaluate(() => roreruzOZI.config.get('language'))).toBe('en')
+  await pickChinese()
+  await press('Tab', 'Tab', 'Tab', 'Tab', 'Enter')
+  await dialog.waitFor({ state: 'detached' })
+  expect(await page.evaluate(() => roreruzOZI.config.getAll())).toMatchObject({
+    language: 'zh-CN',
+    terminalShell: '/bin/bash',
+  })
+})
+
+test('a refused proxy is named and can be mended; the Arduino CLI then gets it', async () => {
+  const { page, home } = await testApp()
+  const dialog = page.getByRole('dialog')
+  const save = dialog.getByRole('button', { name: t('settings.save') })
+  await page.keyboard.press('ControlOrMeta+,')
+  expect(await save.isDisabled()).toBe(true)
+  await dialog.getByLabel(t('settings.proxy.name')).click()
+  await page.getByRole('option', { name: t('settings.proxy.manual') }).click()
+  await dialog.getByLabel(t('settings.proxy.http')).fill('not an address')
+  await save.click()
+  await dialog.getByText(`${t('settings.saveFailed')}proxy（`).waitFor()
+
+  await dialog.getByLabel(t('settings.proxy.http')).fill('http://127.0.0.1:2')
+  await save.click()
+  await dialog.waitFor({ state: 'detached' })
+  expect(readFileSync(join(home.dataFolder, 'arduino-cli.yaml'), 'utf8')).toContain(
+    'proxy: http://127.0.0.1:2',
+  )
+})
+
+test('a skill is added on its page, which also names a file that is none', async () => {
+  const { page, home } = await testApp()
+  await page.keyboard.press('ControlOrMeta+,')
+  await page.getByRole('tab', { name: t('settings.section.skills') }).click()
+  const form = page.locator('.skills__form')
+  await expect
+    .poll(async () => (await form.isVisible()) || page.getByRole('button', { name: t('skills.add') }).click())
+    .toBe(true)
+  for (const field of ['name', 'description', 'prompt'] as const)
+    await form.getByLabel(t(`skills.${field}`)).fill(`My ${field}`)
+  await form.getByRole('button').click()
+  await page.getByRole('switch', { name: 'My name' }).waitFor()
+
+  const broken = join(home.dataFolder, 'skills', 'broken')
+  mkdirSync(broken)
+  writeFileSync(join(broken, 'SKILL.md'), 'no head')
+  await page.getByText(join(broken, 'SKILL.md')).waitFor()
+})

@@ -1,0 +1,39 @@
+/** The integrated terminal, and Run. */
+import { tApp as t } from '@larkspan/core/i18n/appTexts.ts'
+import type { Page } from 'playwright-core'
+import { test } from 'vitest'
+import { testApp } from './support/testApp.ts'
+import { openProject, typeAtEnd } from './support/userActions.ts'
+
+const shows = (page: Page, text: string) => page.locator('.xterm-rows', { hasText: text }).waitFor()
+
+test('Run saves the edits and runs the project in the terminal, which then takes the keys', async () => {
+  const { page, home } = await testApp()
+  await openProject(
+    page,
+    home.makeProject('Script', { 'package.json': '{}', 'index.js': 'let answer = 1\n' }),
+  )
+  await page.getByRole('treeitem', { name: 'index.js' }).click()
+  await page.getByText('answer').waitFor()
+  await typeAtEnd(page, 'console.log("is", 6 * 7); setInterval(Object, 1000)')
+  await page.getByRole('button', { name: t('run.title') }).click()
+  await shows(page, 'is 42')
+
+  await page.keyboard.press('Control+c')
+  await shows(page, '^C')
+  await page.evaluate(() => navigator.clipboard.writeText('echo $((1 + 1))'))
+  await page.keyboard.press('Control+Shift+v')
+  await shows(page, 'echo')
+  await page.keyboard.insertText('个')
+  await page.keyboard.press('Enter')
+  await shows(page, '2个')
+})
+
+test('a shell that does not exist is named, and Enter tries again', async () => {
+  const { page } = await testApp({ settings: { extra: { terminalShell: 'no-such-shell' } } })
+  await page.getByRole('button', { name: t('panel.terminal') }).click()
+  await shows(page, 'no-such-shell')
+  await page.evaluate(() => roreruzOZI.config.set('terminalShell', '/bin/false'))
+  await page.keyboard.press('Enter')
+  await shows(page, t('terminal.ended', 'en', { code: 1 }))
+})
