@@ -23,6 +23,8 @@ const readManifest = fields({ version, notes: anything, url: text, sha256: text 
 export async function readFeed(address: string, publicKey: string, signal: AbortSignal): Promise<Release> {
   const response = await fetch(address, {
     signal: AbortSignal.any([signal, AbortSignal.timeout(TIMEOUT_MS)]),
+  }).catch((error) => {
+    throw new Error(say('update.unreachable', { error: errorText(error) }), { cause: error })
   })
   const signed = readSigned(await response.json().catch(() => undefined))
   if (!response.ok) throw new Error(say('update.feedStatus', { status: response.status }))
