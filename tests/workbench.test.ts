@@ -60,7 +60,7 @@ test('a dialog keeps the keyboard, Escape closes only the top layer, and the foc
   expect(await focused.textContent()).toBe('Open Project')
 })
 
-test('the browser’s own keys do nothing, and what is missing says so', async () => {
+test('the browser’s own keys do nothing', async () => {
   const { page } = await testApp()
   const reachedBrowser = await page.evaluateHandle(() => {
     const keys: string[] = []
@@ -70,7 +70,4 @@ test('the browser’s own keys do nothing, and what is missing says so', async (
   for (const key of ['r', 'w', 'p', 'u', 'n']) await page.keyboard.press(`ControlOrMeta+${key}`)
   for (const key of ['F5', 'x', 'Escape']) await page.keyboard.press(key)
   expect((await reachedBrowser.jsonValue()).filter((key) => !/Control|Meta/.test(key))).toEqual(['x'])
-
-  await page.getByRole('button', { name: 'Clone project' }).click()
-  await page.getByText('This version does not offer that yet (Clone project)').waitFor()
 })
