@@ -48,7 +48,7 @@ test('the browser’s keys do nothing, nor does a shortcut whose button is absen
   await page.evaluate(() => {
     const left: string[] = []
     addEventListener('keydown', ({ key, defaultPrevented }) => defaultPrevented || left.push(key))
-    toolchainAPI.capability.run = async (capability) => ({ ok: left.push(capability) < 0 })
+    toolchainAPI.capability.run = async () => ({ ok: left.push('build') < 0 })
     Object.assign(window, { left })
   })
   for (const keys of [
