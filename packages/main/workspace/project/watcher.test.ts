@@ -31,6 +31,13 @@ test('of a burst, only what other programs did to listed files is reported, each
   expect(await nextBatch()).toEqual({ structural: false, changed: ['b.h', 'src/c.cpp'], removed: [] })
 })
 
+test("another program's write right after our own save is told", async () => {
+  const { at, nextBatch } = watchProject()
+  writeFile(at('a.ino'), 'ours')
+  writeFileSync(at('a.ino'), 'and then theirs')
+  expect(await nextBatch()).toMatchObject({ changed: ['a.ino'] })
+})
+
 test('folders that are renamed, or deleted and made again, stay watched', async () => {
   const { at, nextBatch } = watchProject()
   renameSync(at('src'), at('lib'))

@@ -2,19 +2,20 @@
 import { resolve } from 'node:path'
 import { errorText } from '@larkspan/core/result.ts'
 import type { ProjectFsChange } from '@larkspan/core/types/project.ts'
+import { statOf } from '@larkspan/system/lookAround.ts'
 import { sendToPage } from '../../base/events.ts'
 import { type FolderEvent, FolderWatch } from './FolderWatch.ts'
 import { isHiddenFile, isHiddenFolder } from './scanProjectFiles.ts'
 
 const FLUSH_DELAY_MS = 250
-const SELF_WRITE_WINDOW_MS = 1500
 
 type Listener = (change: ProjectFsChange) => void
 
 const emptyBatch = () => ({ structural: false, changed: new Set<string>(), removed: new Set<string>() })
 
 const listeners = new Set<Listener>([(change) => sendToPage('project:fsChanged', change)])
-const selfWrites = new Map<string, number>()
+/** Each file as we left it. */
+const selfWrites = new Map<string, string>()
 let watched: { folder: string; watch: FolderWatch } | undefined
 let batch = emptyBatch()
 let flushTimer: NodeJS.Timeout | undefined
@@ -40,15 +41,21 @@ export function addProjectWatcherListener(listener: Listener): () => void {
   return () => listeners.delete(listener)
 }
 
-/** Whoever writes a project's file says so here, or the editor takes the write for another program's. */
+/** Whoever writes a project's file says so here afterwards, or the editor takes the write for another program's. */
 export function markProjectWritten(path: string): void {
-  selfWrites.set(resolve(path), Date.now())
+  selfWrites.set(resolve(path), stampOf(path))
 }
 
+/** Another program's write right after ours comes in the same event, and must be told. */
 function consumeSelfWrite(path: string): boolean {
-  const writtenAt = selfWrites.get(path)
+  const asWritten = selfWrites.get(path)
   selfWrites.delete(path)
-  return writtenAt !== undefined && Date.now() - writtenAt < SELF_WRITE_WINDOW_MS
+  return asWritten !== undefined && asWritten === stampOf(path)
+}
+
+function stampOf(path: string): string {
+  const stat = statOf(path)
+  return `${stat?.mtimeMs}:${stat?.size}`
 }
 
 function isIgnored(name: string, isFolder: boolean): boolean {
