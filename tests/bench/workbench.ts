@@ -51,7 +51,7 @@ async function untilDrawn(page: Page, keys: string): Promise<number> {
 }
 
 async function flood(page: Page): Promise<number> {
-  await page.getByRole('button', { name: tApp('panel.terminal') }).click()
+  await page.getByRole('button', { name: tApp('panel.terminal'), exact: true }).click()
   await page.locator('.xterm-rows', { hasText: 'Flood' }).waitFor()
   await page.keyboard.type('cat big.log; echo end$?\n')
   return page.evaluate(async () => {
