@@ -1,24 +1,47 @@
 /** Scheduled agent tasks, their runs and inbox. */
 
-import { anything } from '../json/checks.ts'
+import { flag, maybe, text } from '../json/checks.ts'
+import type { Result } from '../result.ts'
+import type {
+  ListedTask,
+  ScheduledRun,
+  ScheduledTask,
+  ScheduleInboxItem,
+  ScheduleStatus,
+} from '../schedule/records.ts'
+import { positiveWhole, taskChange, taskInput } from '../schedule/taskInput.ts'
 import { request, requestWith, signal } from './define.ts'
 
+const id = ['id', text] as const
+const runId = ['runId', text] as const
+
 export const schedule = {
-  status: request('schedule:status').gives<unknown>(),
-  listTasks: request('schedule:listTasks').gives<unknown>(),
-  createTask: requestWith('schedule:createTask', anything).gives<unknown>(),
-  updateTask: request('schedule:updateTask', 'id', 'patch').gives<unknown>(),
-  deleteTask: request('schedule:deleteTask', 'id').gives<unknown>(),
-  setEnabled: request('schedule:setEnabled', 'id', 'enabled').gives<unknown>(),
-  runNow: request('schedule:runNow', 'id').gives<unknown>(),
-  listRuns: request('schedule:listRuns', 'taskId', 'limit').gives<unknown>(),
-  listInbox: request('schedule:listInbox', 'includeArchived').gives<unknown>(),
-  markInboxRead: request('schedule:markInboxRead', 'id').gives<unknown>(),
-  archiveInbox: request('schedule:archiveInbox', 'id').gives<unknown>(),
-  stopRun: request('schedule:stopRun').gives<unknown>(),
-  previewSlots: request('schedule:previewSlots', 'cronExpr', 'timezone', 'count').gives<unknown>(),
-  getPatch: request('schedule:getPatch', 'runId').gives<unknown>(),
-  applyPatch: request('schedule:applyPatch', 'runId').gives<unknown>(),
-  discardPatch: request('schedule:discardPatch', 'runId').gives<unknown>(),
+  status: request('schedule:status').gives<ScheduleStatus>(),
+  /** A task, a run, the inbox or the status is no longer what it was. */
   onChanged: signal('schedule:changed'),
+
+  listTasks: request('schedule:listTasks').gives<ListedTask[]>(),
+  createTask: requestWith('schedule:createTask', taskInput).gives<Result<{ task: ScheduledTask }>>(),
+  updateTask: request('schedule:updateTask', id, ['patch', taskChange]).gives<Result>(),
+  deleteTask: request('schedule:deleteTask', id).gives<Result>(),
+  setEnabled: request('schedule:setEnabled', id, ['enabled', flag]).gives<Result>(),
+  previewSlots: request(
+    'schedule:previewSlots',
+    ['cronExpr', text],
+    ['timezone', maybe(text)],
+    ['count', positiveWhole],
+  ).gives<{ slots: number[]; error: string }>(),
+
+  runNow: request('schedule:runNow', id).gives<Result<{ runId: string }>>(),
+  /** Not `ok` when nothing runs. */
+  stopRun: request('schedule:stopRun').gives<{ ok: boolean }>(),
+  listRuns: request('schedule:listRuns', ['taskId', text], ['limit', positiveWhole]).gives<ScheduledRun[]>(),
+
+  listInbox: request('schedule:listInbox', ['includeArchived', maybe(flag)]).gives<ScheduleInboxItem[]>(),
+  markInboxRead: request('schedule:markInboxRead', id).gives<Result>(),
+  archiveInbox: request('schedule:archiveInbox', id).gives<Result>(),
+
+  getPatch: request('schedule:getPatch', runId).gives<unknown>(),
+  applyPatch: request('schedule:applyPatch', runId).gives<unknown>(),
+  discardPatch: request('schedule:discardPatch', runId).gives<Result>(),
 }

@@ -17,6 +17,7 @@ import { pluginMarketMessages } from './texts/pluginMarketMessages.ts'
 import { pluginMessages } from './texts/pluginMessages.ts'
 import { pluginToolMessages } from './texts/pluginToolMessages.ts'
 import { projectMessages } from './texts/projectMessages.ts'
+import { scheduleMessages } from './texts/scheduleMessages.ts'
 import { serialMessages } from './texts/serialMessages.ts'
 import { settingsMessages } from './texts/settingsMessages.ts'
 import { simulatorMessages } from './texts/simulatorMessages.ts'
@@ -39,6 +40,7 @@ export const mainTexts = joinTables(
   pluginMessages,
   pluginToolMessages,
   projectMessages,
+  scheduleMessages,
   serialMessages,
   simulatorMessages,
   settingsMessages,
