@@ -1,5 +1,5 @@
 import { Check, Search } from 'lucide-react'
-import { Fragment, type KeyboardEvent, memo, useMemo, useRef, useState } from 'react'
+import { Fragment, type KeyboardEvent, memo, useDeferredValue, useMemo, useRef, useState } from 'react'
 import { useText } from '../../base/i18n/text.ts'
 import { Palette } from '../../base/kit/Palette.tsx'
 import { uiStore } from '../../base/state/uiStore.ts'
@@ -7,6 +7,8 @@ import { type Command, canRun, runSoon } from './Command.ts'
 import { COMMANDS } from './commands.ts'
 import { showKeys } from './keys.ts'
 import { matchCommands } from './matchCommands.ts'
+
+const IN_VIEW = 30
 
 const close = () => uiStore.getState().setCommandPaletteOpen(false)
 const elementId = (command: Command) => `cmdpal-${command.id}`
@@ -29,6 +31,8 @@ function OpenPalette() {
       ),
     [query, t],
   )
+  // What is in view answers the key at once; the rest of a long list follows when there is time.
+  const shown = useDeferredValue<unknown>(entries, null) === entries ? entries : entries.slice(0, IN_VIEW)
   const active = pointedAt ?? entries[0]?.command
 
   function search(text: string) {
@@ -69,7 +73,7 @@ function OpenPalette() {
         />
       </label>
       <div ref={list} id="cmdpal" className="palette__list" role="listbox" tabIndex={-1}>
-        {entries.map(({ command, title, category }, index) => (
+        {shown.map(({ command, title, category }, index) => (
           <Fragment key={command.id}>
             {category !== entries[index - 1]?.category && <h3>{category}</h3>}
             <Entry command={command} title={title} isSelected={command === active} onPoint={setPointedAt} />
