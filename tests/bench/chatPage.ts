@@ -15,7 +15,7 @@ const SHORT_REPLY = Array.from({ length: 30 }, (_, n) => `piece${n}; `)
 export async function measure(): Promise<Figure[]> {
   const server = await startModelServer([
     { say: SHORT_REPLY, wire: { pauseMs: 100 } },
-    { say: [...LONG_REPLY, 'The end.'], wire: { pauseMs: 20 } },
+    { say: [...LONG_REPLY, 'The end.'], wire: { pauseMs: 30 } },
   ])
   const { page, stop } = await startApp({ settings: { extra: modelSettings(server.url) } })
   try {
@@ -87,27 +87,30 @@ async function whileStreaming(page: Page): Promise<Figure[]> {
     )
     return found
   })
-  const typeFor = async (keys: number) => {
-    await delays.evaluate((found) => found.splice(0))
-    await page.keyboard.type('x'.repeat(keys), { delay: 100 })
-    return percentile(await delays.jsonValue(), 95)
-  }
+  const type = (keys: number) => page.keyboard.type('x'.repeat(keys), { delay: 100 })
+  const slowKey = async () => percentile(await delays.evaluate((found) => found.splice(0)), 95)
   await composerOf(page).focus()
-  const floor = { what: 'no reply growing', value: await typeFor(30) }
+  await type(40)
+  const floor = { what: 'no reply growing', value: await slowKey() }
 
   await say(page, 'Tell me all')
-  const secondParagraph = page.locator('.is-streaming > div').nth(1)
-  await page.locator('.is-streaming > div').nth(3).waitFor()
-  const text = await secondParagraph.evaluateHandle((paragraph) => paragraph.firstChild!)
-  const value = await typeFor(100)
-
-  const list = page.locator('.message-list__scroller')
-  await list.evaluate((box) => box.scrollBy(0, -300))
-  const placeOf = async () => (await secondParagraph.boundingBox())!.y
-  await chatButton(page, 'ai.scroll.bottom').waitFor()
-  const before = await placeOf()
-  await page.waitForTimeout(1000)
-  const moved = Math.abs((await placeOf()) - before)
+  const paragraphs = page.locator('.is-streaming > div')
+  await paragraphs.nth(12).waitFor()
+  const text = await paragraphs.first().evaluateHandle((paragraph) => paragraph.firstChild!)
+  const moved = await paragraphs.first().evaluate(async (paragraph) => {
+    const pause = () => new Promise((resolve) => setTimeout(resolve, 1000))
+    paragraph.scrollIntoView()
+    await pause()
+    const { top } = paragraph.getBoundingClientRect()
+    await pause()
+    return Math.abs(paragraph.getBoundingClientRect().top - top)
+  })
+  await page.locator('.message-list__jump').click()
+  await composerOf(page).focus()
+  await slowKey()
+  while (await page.evaluate(() => document.querySelector('.is-streaming') !== null)) await type(10)
+  const value = await slowKey()
+  await browser.send('Emulation.setCPUThrottlingRate', { rate: 1 })
   await untilAnswered(page, 'The end.')
   return [
     { what: `key to screen, 95 %, ${MESSAGES} messages, reply growing, 4× slower`, value, floor, limit: 100 },

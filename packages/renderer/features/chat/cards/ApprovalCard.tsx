@@ -3,9 +3,7 @@ import type { ToolPendingEvent } from '@larkspan/core/types/turn.ts'
 import { Check, X } from 'lucide-react'
 import { useState } from 'react'
 import { useText } from '../../../base/i18n/text.ts'
-import { Badge } from '../../../base/kit/Badge.tsx'
 import { Button } from '../../../base/kit/Button.tsx'
-import { baseName } from '../../editor/paths.ts'
 import { CallPreview } from '../activity/CallPreview.tsx'
 import { toolEditPreviews } from '../activity/toolEditPreviews.ts'
 import { toolIcon } from '../activity/toolIcon.ts'
@@ -30,14 +28,13 @@ export function ApprovalCard({
   const [feedback, setFeedback] = useState('')
   const Icon = toolIcon(tool)
   const title = toolTitle(tool, args, t)
-  const fileName = baseName(textArgument(args, 'file_path') || textArgument(args, 'file_name'))
+  const path = textArgument(args, 'file_path') || textArgument(args, 'file_name')
   const isEdit = toolEditPreviews(tool, args, t).length > 0
   return (
     <DecisionCard
       kind="approval"
       icon={<Icon />}
       title={title}
-      trailing={!title.includes(fileName) && <Badge>{fileName}</Badge>}
       footer={
         <>
           <FeedbackBox hint={t('ai.approval.feedbackPlaceholder')} text={feedback} onChange={setFeedback} />
@@ -61,6 +58,7 @@ export function ApprovalCard({
       }
     >
       <p>{t(isEdit ? 'ai.approval.editRequest' : 'ai.approval.execRequest')}</p>
+      {isEdit && <code>{path}</code>}
       <CallPreview tool={tool} args={args} />
     </DecisionCard>
   )
