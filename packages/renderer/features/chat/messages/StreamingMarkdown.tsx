@@ -52,10 +52,12 @@ function useRevealedCount(text: string, streaming: boolean): number {
   const isBehind = shown < text.length
   const step = useEffectEvent(() => setCount(nextRevealIndex(text, shown)))
   useEffect(() => {
-    if (!isBehind) return
-    step()
-    const timer = setInterval(step, REVEAL_TICK_MS)
-    return () => clearInterval(timer)
+    if (isBehind) step()
   }, [isBehind])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each pause begins when the last step is drawn, so a slow machine has time for the keys
+  useEffect(() => {
+    const timer = isBehind ? setTimeout(step, REVEAL_TICK_MS) : undefined
+    return () => clearTimeout(timer)
+  }, [isBehind, shown])
   return shown
 }
