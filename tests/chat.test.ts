@@ -130,11 +130,17 @@ test('a wrong key and a stream that keeps breaking end in a card, and Retry work
     }
   })
   await say(page, 'Which pin?')
-  await chat.getByRole('alert').getByText('AUTH').waitFor()
+  await chat
+    .getByRole('alert')
+    .getByText(/^AUTH$/)
+    .waitFor()
   expect(await chat.getByText(/Incorrect API key$/).count()).toBe(1)
   trouble = 'line'
   await chatButton(page, 'ai.error.retry').click()
-  await chat.getByRole('alert').getByText('NETWORK').waitFor()
+  await chat
+    .getByRole('alert')
+    .getByText(/^NETWORK$/)
+    .waitFor()
   trouble = undefined
   await chatButton(page, 'ai.error.retry').click()
   await untilAnswered(page, 'pin 13.')
