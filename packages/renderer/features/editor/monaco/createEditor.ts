@@ -1,6 +1,8 @@
 /** Makes the editor widget. All that it does beyond editing is an attachment; a new feature adds its line. */
+
 import { followSettings } from './followSettings.ts'
 import { attachGitGutter } from './gitGutter.ts'
+import { registerAiInlineCompletion } from './inlineCompletion.ts'
 import { attachLanguageHelp } from './lsp/attachLanguageHelp.ts'
 import { type Editor, monaco } from './monaco.ts'
 import { offerActions } from './offerActions.ts'
@@ -17,6 +19,7 @@ const ATTACHMENTS: Attachment[] = [
   offerActions,
   attachLanguageHelp,
   attachGitGutter,
+  registerAiInlineCompletion,
 ]
 
 /** Answers the function that takes the widget down again. */
