@@ -156,6 +156,7 @@ export const settingsTexts = {
   'settings.sound': ['AI 完成提示音', 'AI Completion Sound'],
   'settings.sound.name': ['提示音', 'AI sound'],
   'settings.sound.desc': ['AI 回复完成时播放提示音', 'Play a sound when the AI finishes replying'],
+  'settings.sound.preview': ['试听', 'Preview'],
   'settings.sound.chime': ['清脆叮', 'Chime'],
   'settings.sound.confirm': ['柔和确认', 'Soft confirm'],
   'settings.sound.ascend': ['轻快上扬', 'Ascending'],

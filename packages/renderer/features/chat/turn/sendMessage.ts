@@ -1,11 +1,14 @@
 /** A message becomes a turn. One turn runs at a time; what is sent meanwhile waits. */
+
 import { errorText } from '@larkspan/core/result.ts'
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
 import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import { roreruzOZI } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
+import { preferences } from '../../../base/state/preferences.ts'
 import { uiStore } from '../../../base/state/uiStore.ts'
+import { playCompletionSound } from '../../sound/playCompletionSound.ts'
 import { refreshProfile } from '../account.ts'
 import { aiStore, ensureSessionId, setChatMessages, syncKeepBatches } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
@@ -115,6 +118,7 @@ function startTurn(request: DisplayMessage): void {
       if (!isRunning()) return
       endReply(result)
       turnStore.setState({ error: turnErrorOf(result) })
+      announceEnd(result)
       void autoSaveSession()
       void loadChangesReview()
       sendNextQueued()
@@ -129,6 +133,12 @@ function startTurn(request: DisplayMessage): void {
   turnStore.setState({ running: turn, error: undefined, review: undefined, undoNotice: undefined })
   uiStore.getState().bumpCollapseEpoch()
   void autoSaveSession()
+}
+
+/** Only an answer is worth a sound. */
+function announceEnd({ outcome, content }: RunResult): void {
+  const { enabled, sound } = preferences.getState().aiSound
+  if (enabled && content && outcome !== 'failed' && outcome !== 'stopped') void playCompletionSound(sound)
 }
 
 /** Never rejects. */

@@ -1,10 +1,11 @@
+import { Volume2 } from 'lucide-react'
+import { IconButton } from '../../../base/kit/IconButton.tsx'
 import { Select } from '../../../base/kit/Select.tsx'
 import { Toggle } from '../../../base/kit/Toggle.tsx'
+import { COMPLETION_SOUNDS, playCompletionSound } from '../../sound/playCompletionSound.ts'
 import { SettingRow } from '../SettingRow.tsx'
 import { editDraft, useDraft, useDraftText } from '../settingsDraft.ts'
 import { SwitchRow } from './draftRows.tsx'
-
-const SOUNDS = ['chime', 'confirm', 'ascend'] as const
 
 export function CompletionPage() {
   const t = useDraftText()
@@ -14,13 +15,20 @@ export function CompletionPage() {
       <SwitchRow setting="completionEnabled" label="settings.inline" />
       <SettingRow label={t('settings.sound')} desc={t('settings.sound.desc')}>
         {aiSound.enabled && (
-          <Select<string>
-            className="is-narrow"
-            ariaLabel={t('settings.sound.name')}
-            options={SOUNDS.map((value) => ({ value, label: t(`settings.sound.${value}`) }))}
-            value={aiSound.sound}
-            onChange={(sound) => editDraft({ aiSound: { ...aiSound, sound } })}
-          />
+          <>
+            <Select<string>
+              className="is-narrow"
+              ariaLabel={t('settings.sound.name')}
+              options={COMPLETION_SOUNDS.map((value) => ({ value, label: t(`settings.sound.${value}`) }))}
+              value={aiSound.sound}
+              onChange={(sound) => editDraft({ aiSound: { ...aiSound, sound } })}
+            />
+            <IconButton
+              label={t('settings.sound.preview')}
+              icon={<Volume2 />}
+              onClick={() => playCompletionSound(aiSound.sound)}
+            />
+          </>
         )}
         <Toggle
           ariaLabel={t('settings.sound')}
