@@ -12,6 +12,9 @@ declare global {
   const toolchainAPI: ToolchainAPI
 }
 
+/** It beeps, and is allowed without a question, as the real window's microphone is. */
+const FAKE_MICROPHONE = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream']
+
 export interface AppOptions {
   /** One that the test has filled, or that an earlier run has used; else a new one. */
   home?: Home
@@ -37,7 +40,7 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
   const { home = new Home(), settings, env, viewport = { width: 1400, height: 900 } } = options
   if (settings) home.writeSettings(settings)
   const program = new Program(home, { env })
-  const browser = await chromium.launch({ executablePath: findBrowser() })
+  const browser = await chromium.launch({ executablePath: findBrowser(), args: FAKE_MICROPHONE })
   const stop = async () => {
     await browser.close()
     await program.stop()

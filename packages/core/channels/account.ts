@@ -1,5 +1,5 @@
 /** The vendor account and its plans. A failure is answered as `{ error, code }`, never thrown. */
-import { maybe, text } from '../json/checks.ts'
+import { maybe, oneOf, text } from '../json/checks.ts'
 import type {
   AccountFailure,
   AccountProfile,
@@ -31,6 +31,7 @@ export const auth = {
   logout: request('auth:logout').gives<void>(),
   restoreSession: request('auth:restoreSession').gives<SignInAnswer>(),
   openAccountPage: request('auth:openAccountPage').gives<Done>(),
+  openLegalPage: request('auth:openLegalPage', ['page', oneOf('terms', 'privacy')]).gives<Done>(),
   openPaymentPage: request('auth:openPaymentPage', ['plan', maybe(text)]).gives<Done>(),
 }
 

@@ -2,6 +2,8 @@
 
 import { joinTables } from '../json/joinTables.ts'
 import { type Texts, textLookup } from './lookup.ts'
+import { accountTexts } from './texts/accountTexts.ts'
+import { agentSettingsTexts } from './texts/agentSettingsTexts.ts'
 import { buildTexts } from './texts/buildTexts.ts'
 import { chatCardTexts } from './texts/chatCardTexts.ts'
 import { chatStepTexts } from './texts/chatStepTexts.ts'
@@ -24,6 +26,7 @@ import { skillTexts } from './texts/skillTexts.ts'
 import { symbolSearchTexts } from './texts/symbolSearchTexts.ts'
 import { toolchainTexts } from './texts/toolchainTexts.ts'
 import { updateTexts } from './texts/updateTexts.ts'
+import { voiceTexts } from './texts/voiceTexts.ts'
 import { workbenchTexts } from './texts/workbenchTexts.ts'
 
 export const appTexts = joinTables(
@@ -36,6 +39,9 @@ export const appTexts = joinTables(
   settingsTexts,
   commandTexts,
   skillTexts,
+  agentSettingsTexts,
+  voiceTexts,
+  accountTexts,
   runTexts,
   updateTexts,
   explorerTexts,

@@ -82,10 +82,10 @@ const PAGE_SETTINGS = {
   mcpEnabled: setting(flag, false),
   mcpServers: setting(list(anything), []),
 
-  webSearchProvider: setting(text, ''),
+  webSearchProvider: setting(text, 'deepseek'),
   webSearchApiKey: setting(text, ''),
 
-  sttProvider: setting(text, ''),
+  sttProvider: setting(text, 'account'),
   sttProtocol: setting(oneOf('openai', 'dashscope'), 'openai'),
   sttBaseURL: setting(text, ''),
   sttModel: setting(text, ''),

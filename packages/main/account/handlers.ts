@@ -44,11 +44,12 @@ export const accountHandlers = {
   'auth:sendResetCode': async (body) => done(await postPatiently('/auth/send-reset-code', body)),
   'auth:resetPassword': async (body) => done(await accountApi('/auth/reset-password', { body })),
 
-  'auth:openAccountPage': () => openAccountPage(''),
-  'auth:openPaymentPage': ({ plan = '' }) =>
-    openAccountPage(
-      PAID_PLANS.includes(plan.toLowerCase()) ? `?tab=buy&plan=${plan.toLowerCase()}` : '?tab=buy',
-    ),
+  'auth:openAccountPage': () => openWebPage('/account.html'),
+  'auth:openLegalPage': ({ page }) => openWebPage(`/${page}/`),
+  'auth:openPaymentPage': ({ plan = '' }) => {
+    const choice = PAID_PLANS.includes(plan.toLowerCase()) ? `&plan=${plan.toLowerCase()}` : ''
+    return openWebPage(`/account.html?tab=buy${choice}`)
+  },
 
   'payment:getPlans': async () => {
     const answer = await accountApi('/payment/plans')
@@ -66,11 +67,11 @@ export const accountHandlers = {
 
 const done = (answer: AccountApiResult) => (answer.ok ? { success: true as const } : failureOf(answer))
 
-async function openAccountPage(query: string) {
+async function openWebPage(path: string) {
   const base = accountBase()
   if (!base) return { error: say('account.noService'), code: 'NO_SERVICE' }
   try {
-    await desktop().openOutside(new URL(`/account.html${query}`, base).href)
+    await desktop().openOutside(new URL(path, base).href)
     return { success: true as const }
   } catch (error) {
     return { error: errorText(error) }

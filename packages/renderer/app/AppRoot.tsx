@@ -8,7 +8,7 @@ import { ToolchainPrompt } from '../features/toolchain/ToolchainPrompt.tsx'
 import { UpdateDialog } from '../features/updates/UpdateDialog.tsx'
 import { CommandPalette } from './commands/CommandPalette.tsx'
 import { WorkbenchLayout } from './frame/WorkbenchLayout.tsx'
-import { settingsPages } from './settingsPages.ts'
+import { useSettingsPages } from './settingsPages.ts'
 
 const SettingsDialog = lazyView(() => import('../features/settings/SettingsDialog.tsx'), 'SettingsDialog')
 const GitCloneDialog = lazyView(() => import('../features/git/clone/GitCloneDialog.tsx'), 'GitCloneDialog')
@@ -19,6 +19,7 @@ const SymbolSearchDialog = lazyView(
 
 /** The workbench and all that can lie above it. */
 export function AppRoot() {
+  const settingsPages = useSettingsPages()
   const isSettingsOpen = uiStore((state) => state.settingsOpen)
   const isCloneOpen = uiStore((state) => state.cloneProjectOpen)
   const isSymbolSearchOpen = uiStore((state) => state.symbolSearchOpen)

@@ -1,4 +1,5 @@
 import { Logo } from '../../base/kit/Logo.tsx'
+import { AccountMenu } from '../../features/account/AccountMenu.tsx'
 import { RunButtons } from '../../features/run/RunButtons.tsx'
 import { TerminalButton } from '../../features/terminal/TerminalButton.tsx'
 import { UpdateIndicator } from '../../features/updates/UpdateIndicator.tsx'
@@ -55,6 +56,7 @@ export function Toolbar() {
       />
       <span className="toolbar__space" />
       <UpdateIndicator />
+      <AccountMenu />
       <IconButton label={t('toolbar.settings')} icon={<Settings />} onClick={() => setSettingsOpen(true)} />
       <WindowControls />
     </header>

@@ -25,7 +25,8 @@ interface MenuProps {
   at: { x: number; y: number }
   /** Puts the lower left corner there in its place. */
   opensUpward?: boolean
-  heading?: string
+  /** One that is no plain text needs an `ariaLabel`. */
+  heading?: ReactNode
   /** A line parts each group from the next. */
   groups: readonly (readonly MenuItem[])[]
   ariaLabel?: string
@@ -69,7 +70,7 @@ export function Menu({ at, opensUpward, heading, groups, ariaLabel, onClose }: M
         className="menu"
         role="menu"
         tabIndex={-1}
-        aria-label={ariaLabel ?? heading}
+        aria-label={ariaLabel ?? (typeof heading === 'string' ? heading : undefined)}
         onKeyDown={(event) => moveFocus(event, 'y')}
         onContextMenu={(event) => event.preventDefault()}
       >

@@ -4,18 +4,22 @@ import { useEffect, useState } from 'react'
 import { useText } from '../../base/i18n/text.ts'
 import { lazyView } from '../../base/kit/lazyView.ts'
 import { AiChatPanel } from './AiChatPanel.tsx'
+import { aiStore } from './aiStore.ts'
 import { ChatChrome } from './ChatChrome.tsx'
 import { answerColumnKey, stopTurnOnEscape } from './chatKeys.ts'
 import { compactionStore } from './turn/compaction.ts'
 
 const HistoryDrawer = lazyView(() => import('./history/HistoryDrawer.tsx'), 'HistoryDrawer')
+const LoginScreen = lazyView(() => import('../account/LoginScreen.tsx'), 'LoginScreen')
 const CompactCard = lazyView(() => import('./cards/CompactCard.tsx'), 'CompactCard')
 
 export function AiColumn() {
   const t = useText()
   const [isHistoryOpen, setHistoryOpen] = useState(false)
   const compaction = compactionStore((state) => state.compaction)
+  const isSigningIn = aiStore((state) => state.signInOpen)
   useEffect(stopTurnOnEscape, [])
+  if (isSigningIn) return <LoginScreen />
   return (
     // A click on a message leaves the keyboard in the column.
     <section

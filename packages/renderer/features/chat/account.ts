@@ -8,6 +8,9 @@ import { newChat } from './sessions.ts'
 
 const { auth } = roreruzOZI
 
+/** Rises with each sign-in and sign-out: a profile that was asked for before is somebody else's. */
+let userEpoch = 0
+
 export const login: typeof auth.login = (...given) => auth.login(...given).then(enterIfSignedIn)
 export const verifyLogin: typeof auth.verifyLogin = (...given) =>
   auth.verifyLogin(...given).then(enterIfSignedIn)
@@ -22,14 +25,20 @@ export async function logout(): Promise<void> {
 
 /** Never fails. */
 export async function restoreSignIn(): Promise<void> {
+  if (!(await auth.hasService().catch(ignoreFailure))) return
+  aiStore.setState({ hasAccountService: true })
   const answer = await auth.restoreSession().catch(ignoreFailure)
-  if (answer && 'ok' in answer) await takeUser(answer.user)
+  if (!answer || !('ok' in answer)) return
+  await takeUser(answer.user)
+  // By now the core process has heard whether the service still knows the saved sign-in.
+  await refreshProfile()
 }
 
 /** Fetches the credits anew, and notices a sign-in that has expired. Never fails. */
 export async function refreshProfile(): Promise<void> {
+  const askedIn = userEpoch
   const answer = aiStore.getState().accountUser && (await auth.getProfile().catch(ignoreFailure))
-  if (!answer || !aiStore.getState().accountUser) return
+  if (!answer || askedIn !== userEpoch) return
   if ('user' in answer) aiStore.setState({ accountUser: answer.user })
   else if (answer.code === 'SIGNED_OUT') forgetUser()
 }
@@ -43,10 +52,12 @@ function enterIfSignedIn<Answer extends SignInAnswer | CodeRequest>(answer: Answ
 }
 
 function takeUser(accountUser: AccountProfile): Promise<void> {
-  aiStore.setState({ accountUser })
+  userEpoch++
+  aiStore.setState({ accountUser, signInOpen: false })
   return loadBuiltinModels()
 }
 
 function forgetUser(): void {
+  userEpoch++
   aiStore.setState({ accountUser: null, builtInModels: [] })
 }

@@ -56,6 +56,10 @@ interface AiState extends Conversation {
   /** Rises whenever another conversation comes on screen; what belongs to one is keyed or reset by it. */
   conversationEpoch: number
   sessions: ChatSessionSummary[]
+  /** Without one, nothing of the account is offered. */
+  hasAccountService: boolean
+  /** The sign-in screen stands in the chat's place. */
+  signInOpen: boolean
   /** Null while nobody is signed in. */
   accountUser: AccountProfile | null
   builtInModels: AccountModel[]
@@ -77,6 +81,8 @@ export const aiStore = makeStore<AiState>(() => ({
   ...NO_CONVERSATION,
   conversationEpoch: 0,
   sessions: [],
+  hasAccountService: false,
+  signInOpen: false,
   accountUser: null,
   builtInModels: [],
   providers: [],

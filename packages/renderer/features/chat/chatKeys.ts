@@ -1,7 +1,9 @@
 /** The chat's keys beyond the composer. */
+
 import type { KeyboardEvent as ReactKeyboardEvent } from 'react'
 import { isMac } from '../../base/isMac.ts'
 import { isModalOpen } from '../../base/kit/modalStack.ts'
+import { cancelDictation, isDictating } from '../voice/voiceStore.ts'
 import { aiStore } from './aiStore.ts'
 import { composerStore } from './composer/composerStore.ts'
 import { openFind } from './messages/findStore.ts'
@@ -26,14 +28,16 @@ function actionOf(key: string, target: EventTarget): (() => unknown) | undefined
   return (key === 'Y' || key === 'Shift+Z') && redoStack.length > 0 && !hasText ? redoTurn : undefined
 }
 
-/** Escape stops the running turn, unless it means something else where the keyboard is. */
+/** Escape cancels a dictation or else stops the running turn, unless it means something else where the keyboard is. */
 export function stopTurnOnEscape(): () => void {
   function answer(event: KeyboardEvent): void {
     if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing || isModalOpen()) return
     const { pendingTool, pendingQuestion } = turnStore.getState()
     const isInField =
       event.target instanceof Element && event.target.closest('.monaco-editor, .xterm, input, textarea')
-    if (!isInField && !pendingTool && !pendingQuestion) cancelTurn()
+    if (isInField) return
+    if (isDictating()) cancelDictation()
+    else if (!pendingTool && !pendingQuestion) cancelTurn()
   }
   window.addEventListener('keydown', answer)
   return () => window.removeEventListener('keydown', answer)

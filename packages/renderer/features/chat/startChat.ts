@@ -1,5 +1,7 @@
 /** What the chat does for as long as the page lives, whether or not its column has been drawn. */
+
 import { roreruzOZI } from '../../base/bridge.ts'
+import { cancelDictation } from '../voice/voiceStore.ts'
 import { restoreSignIn } from './account.ts'
 import { followAgentMode } from './agentModes.ts'
 import { aiStore, onConversationSwitch } from './aiStore.ts'
@@ -20,6 +22,7 @@ export function startChat(): () => void {
     followAgentFiles(),
     onConversationSwitch(resetTurnStore),
     onConversationSwitch(clearComposer),
+    onConversationSwitch(cancelDictation),
     aiStore.subscribe((now, before) => now.chatMessages !== before.chatMessages && endEditing()),
     roreruzOZI.ai.onToolProgress(({ status, message }) =>
       turnStore.setState({ progress: status === 'done' ? undefined : message }),

@@ -28,7 +28,7 @@ export function ChatComposer({ children }: { children?: ReactNode }) {
       <div className={`composer composer--${mode}`}>
         <ChosenSkills />
         <ComposerInput hidden={isWaiting} />
-        <ComposerControls />
+        <ComposerControls isWaiting={isWaiting} />
         {children}
       </div>
     </>

@@ -1,9 +1,13 @@
 /** The row at the foot of the composer. What has no room in it stands in the model's menu. */
+
 import { ArrowUp, FileText, Image, Paperclip, Square } from 'lucide-react'
 import { useLayoutEffect, useRef, useState } from 'react'
 import { useText } from '../../../base/i18n/text.ts'
 import { IconButton } from '../../../base/kit/IconButton.tsx'
 import { activeFileOf, editorStore } from '../../editor/editorStore.ts'
+import { VoiceButton } from '../../voice/VoiceButton.tsx'
+import { VoiceStatusRow } from '../../voice/VoiceStatusRow.tsx'
+import { isDictating, voiceStore } from '../../voice/voiceStore.ts'
 import { sendMessage } from '../turn/sendMessage.ts'
 import { stopTurnAndQueue, turnStore } from '../turn/turnStore.ts'
 import { pickAttachmentFiles, pickAttachmentImages } from './attachFiles.ts'
@@ -16,7 +20,14 @@ import { ThinkingChoices, ThinkingLevelMenu, useThinkingLevels } from './Thinkin
 
 const ROW_PADDING = 32
 
-export function ComposerControls() {
+/** `isWaiting`: a card has taken the input's place. */
+export function ComposerControls({ isWaiting }: { isWaiting: boolean }) {
+  const isRunning = turnStore((state) => state.running !== undefined)
+  if (!voiceStore(isDictating)) return <Controls isWaiting={isWaiting} />
+  return <VoiceStatusRow>{isRunning && <StopButton />}</VoiceStatusRow>
+}
+
+function Controls({ isWaiting }: { isWaiting: boolean }) {
   const t = useText()
   const fileName = editorStore((state) => activeFileOf(state)?.fileName)
   const isRunning = turnStore((state) => state.running !== undefined)
@@ -43,16 +54,12 @@ export function ComposerControls() {
         <ModelChip>
           {hidden.includes('mode') && <ModeChoices />}
           {thinking && hidden.includes('thinking') && <ThinkingChoices {...thinking} />}
+          {hidden.includes('voice') && <VoiceButton inMenu disabled={isWaiting} />}
         </ModelChip>
       </div>
+      {!hidden.includes('voice') && <VoiceButton disabled={isWaiting} />}
       {isRunning ? (
-        <IconButton
-          size="sm"
-          variant="secondary"
-          label={t('ai.input.stop')}
-          icon={<Square />}
-          onClick={stopTurnAndQueue}
-        />
+        <StopButton />
       ) : (
         <IconButton
           size="sm"
@@ -64,6 +71,19 @@ export function ComposerControls() {
         />
       )}
     </div>
+  )
+}
+
+function StopButton() {
+  const t = useText()
+  return (
+    <IconButton
+      size="sm"
+      variant="secondary"
+      label={t('ai.input.stop')}
+      icon={<Square />}
+      onClick={stopTurnAndQueue}
+    />
   )
 }
 

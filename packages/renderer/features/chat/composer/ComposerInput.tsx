@@ -1,4 +1,5 @@
 /** The editable input and its lists of suggestions. The browser owns its content; React never draws into it. */
+
 import { FileText, WandSparkles } from 'lucide-react'
 import {
   type ClipboardEvent,
@@ -12,11 +13,13 @@ import {
 import { useText } from '../../../base/i18n/text.ts'
 import { Row } from '../../../base/kit/Row.tsx'
 import { uiStore } from '../../../base/state/uiStore.ts'
+import { finishRecording, isDictating } from '../../voice/voiceStore.ts'
 import { cycleAgentMode } from '../agentModes.ts'
 import { sendMessage } from '../turn/sendMessage.ts'
 import { addAttachmentFiles } from './attachFiles.ts'
 import { addSkillToMessage, composerStore, keepAttachments, noteTypedText } from './composerStore.ts'
 import { composerPlainText, hasChip, placeCaret, replaceEnd, showChips } from './inputContent.ts'
+import { useDictation } from './useDictation.ts'
 import { type Suggestion, useSuggestions } from './useSuggestions.ts'
 
 /** What some input methods report in place of `isComposing`. */
@@ -48,6 +51,8 @@ export function ComposerInput({ hidden }: { hidden: boolean }) {
     placeCaret(input.current!, savedCaret.current)
   }, [focusTick])
 
+  useDictation(input, () => setSuggesting(false))
+
   function noteInput() {
     keepAttachments((path) => hasChip(input.current!, path))
     noteTypedText(composerPlainText(input.current!))
@@ -68,6 +73,7 @@ export function ComposerInput({ hidden }: { hidden: boolean }) {
   /** Answers what the key does here, if anything. */
   function actionOf({ key, shiftKey }: KeyboardEvent): (() => void) | undefined {
     if (key === 'Tab' && shiftKey) return cycleAgentMode
+    if (key === 'Enter' && isDictating()) return finishRecording
     if (key === 'Escape' && suggestions) return () => setSuggesting(false)
     const items = suggestions?.items ?? []
     const move = (by: number) => () => setHighlighted((highlighted + by + items.length) % items.length)

@@ -8,7 +8,7 @@ const FIXED_GAPS = 4 * GAP
 const MIN_MODEL = 96
 const MAX_FILE_NAME = 180
 
-export type OptionalControl = 'mode' | 'thinking' | 'fileName'
+export type OptionalControl = 'mode' | 'thinking' | 'voice' | 'fileName'
 
 /** Answers those that are hidden. A control of no width is not there in any case. */
 export function fitComposerControls(
@@ -18,6 +18,7 @@ export function fitComposerControls(
   const inOrderOfLeaving: [OptionalControl, number][] = [
     ['mode', 72 + GAP],
     ['thinking', widths.hasThinking ? 32 + GAP : 0],
+    ['voice', 32 + GAP],
     ['fileName', Math.min(widths.fileName, MAX_FILE_NAME) + GAP],
   ]
   const staying = ATTACH_BUTTONS + Math.max(MIN_MODEL, widths.model) + SEND + FIXED_GAPS

@@ -42,6 +42,14 @@ export function placeCaret(input: HTMLElement, range?: Range): void {
   } else selection.collapse(input, input.childNodes.length)
 }
 
+/** Keeps a caret or selection that lies in the input; otherwise the caret goes to the end. */
+export function focusAtCaret(input: HTMLElement): void {
+  const selection = getSelection()!
+  const range = selection.rangeCount > 0 ? selection.getRangeAt(0).cloneRange() : undefined
+  input.focus()
+  placeCaret(input, range)
+}
+
 /** Types a text over the last characters, so that it can be undone like typing. It never takes a chip with it. */
 export function replaceEnd(input: HTMLElement, length: number, text: string): void {
   const range = new Range()

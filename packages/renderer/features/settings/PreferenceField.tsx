@@ -1,0 +1,31 @@
+import type { PageSettingKey, PageSettings } from '@larkspan/core/settings/settings.ts'
+import { useId } from 'react'
+import { Field } from '../../base/kit/Field.tsx'
+import { Input } from '../../base/kit/Input.tsx'
+import { preferences, setPreference } from '../../base/state/preferences.ts'
+
+type TextSetting = { [Key in PageSettingKey]: string extends PageSettings[Key] ? Key : never }[PageSettingKey]
+
+interface PreferenceFieldProps {
+  setting: TextSetting
+  label: string
+  placeholder: string
+  isSecret?: boolean
+}
+
+/** A text setting that is stored as it is typed. */
+export function PreferenceField({ setting, label, placeholder, isSecret }: PreferenceFieldProps) {
+  const id = useId()
+  const value = preferences((state) => state[setting])
+  return (
+    <Field label={label} htmlFor={id}>
+      <Input
+        id={id}
+        type={isSecret ? 'password' : 'text'}
+        value={value}
+        placeholder={placeholder}
+        onChange={(event) => setPreference(setting, event.target.value)}
+      />
+    </Field>
+  )
+}
