@@ -21,6 +21,8 @@ export interface Shell {
   notify(notice: Notice): Promise<boolean>
   /** Shows an icon in the tray, `icon.png` or `icon.ico` of the folder; nothing where there is no tray or no window. */
   openTray(iconFolder: string, menu: TrayMenu): Promise<Tray | undefined>
+  /** False too where the system does not tell. Never rejects. */
+  isOnBattery(): Promise<boolean>
   /** Opens an http(s) address in the user's own browser; rejects for any other. */
   openOutside(url: string): Promise<void>
   /** Opens a folder of the program's own in the system's file manager. */

@@ -9,6 +9,7 @@ const eachWindow = user.func('__stdcall', 'EnumWindows', 'int', [visitor, 'intpt
 const readOwner = user.func('uint32_t __stdcall GetWindowThreadProcessId(void *, _Out_ uint32_t *)')
 const isVisible = user.func('int __stdcall IsWindowVisible(void *)')
 const showWindow = user.func('int __stdcall ShowWindow(void *, int)')
+const readPowerStatus = koffi.load('kernel32.dll').func('int __stdcall GetSystemPowerStatus(void *)')
 
 /** Takes a process's windows off the screen and the task bar. Answers what brings them back; nothing if it has none. */
 export function hideWindowsOf(pid: number): (() => void) | undefined {
@@ -24,4 +25,10 @@ export function hideWindowsOf(pid: number): (() => void) | undefined {
   }
   setAll(SW_HIDE)
   return own.length > 0 ? () => setAll(SW_SHOW) : undefined
+}
+
+/** The first of the twelve bytes of `SYSTEM_POWER_STATUS` is 0 without mains, 1 with, and 255 when unknown. */
+export function isMainsOffline(): boolean {
+  const status = Buffer.alloc(12)
+  return readPowerStatus(status) !== 0 && status[0] === 0
 }
