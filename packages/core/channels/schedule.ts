@@ -10,10 +10,25 @@ import type {
   ScheduleStatus,
 } from '../schedule/records.ts'
 import { positiveWhole, taskChange, taskInput } from '../schedule/taskInput.ts'
+import type { RunPatch, SkippedFile } from '../unattended/runPatch.ts'
 import { request, requestWith, signal } from './define.ts'
 
 const id = ['id', text] as const
 const runId = ['runId', text] as const
+
+export interface PatchView extends RunPatch {
+  stats: { added: number; removed: number }
+  /** When it was applied or discarded. */
+  appliedAtMs: number | null
+}
+
+export interface AppliedPatch {
+  applied: number
+  skipped: SkippedFile[]
+  summary: string
+  /** Nothing could be written, so it still waits. */
+  keptPending: boolean
+}
 
 export const schedule = {
   status: request('schedule:status').gives<ScheduleStatus>(),
@@ -41,7 +56,7 @@ export const schedule = {
   markInboxRead: request('schedule:markInboxRead', id).gives<Result>(),
   archiveInbox: request('schedule:archiveInbox', id).gives<Result>(),
 
-  getPatch: request('schedule:getPatch', runId).gives<unknown>(),
-  applyPatch: request('schedule:applyPatch', runId).gives<unknown>(),
+  getPatch: request('schedule:getPatch', runId).gives<Result<PatchView>>(),
+  applyPatch: request('schedule:applyPatch', runId).gives<Result<AppliedPatch>>(),
   discardPatch: request('schedule:discardPatch', runId).gives<Result>(),
 }

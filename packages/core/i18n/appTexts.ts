@@ -19,11 +19,13 @@ import { newProjectTexts } from './texts/newProjectTexts.ts'
 import { pluginManagerTexts } from './texts/pluginManagerTexts.ts'
 import { pluginPanelTexts } from './texts/pluginPanelTexts.ts'
 import { runTexts } from './texts/runTexts.ts'
+import { scheduleTexts } from './texts/scheduleTexts.ts'
 import { serialTexts } from './texts/serialTexts.ts'
 import { settingsTexts } from './texts/settingsTexts.ts'
 import { simulatorTexts } from './texts/simulatorTexts.ts'
 import { skillTexts } from './texts/skillTexts.ts'
 import { symbolSearchTexts } from './texts/symbolSearchTexts.ts'
+import { taskEditorTexts } from './texts/taskEditorTexts.ts'
 import { toolchainTexts } from './texts/toolchainTexts.ts'
 import { updateTexts } from './texts/updateTexts.ts'
 import { voiceTexts } from './texts/voiceTexts.ts'
@@ -51,6 +53,8 @@ export const appTexts = joinTables(
   pluginPanelTexts,
   pluginManagerTexts,
   mcpTexts,
+  scheduleTexts,
+  taskEditorTexts,
   serialTexts,
   symbolSearchTexts,
   simulatorTexts,

@@ -4,9 +4,7 @@
  */
 
 import { accountProfile } from '../account/accountChecks.ts'
-
 import { gitCredential } from '../git/remote.ts'
-
 import {
   anything,
   expecting,
@@ -23,6 +21,7 @@ import {
   text,
 } from '../json/checks.ts'
 import { customModel, thinkingLevel } from '../models/modelChecks.ts'
+import { DEFAULT_DAILY_CAP } from '../schedule/records.ts'
 
 const setting = <T>(check: Read<T>, fallback: NoInfer<T>) => ({ check, fallback })
 
@@ -92,7 +91,7 @@ const PAGE_SETTINGS = {
   sttApiKey: setting(text, ''),
 
   scheduleEnabled: setting(flag, true),
-  scheduleDailyCreditCap: setting(positive, 200),
+  scheduleDailyCreditCap: setting(positive, DEFAULT_DAILY_CAP),
   scheduleEgressAllow: setting(soundEntries(text), []),
 }
 

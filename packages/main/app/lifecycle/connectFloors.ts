@@ -7,15 +7,19 @@ import { gitModelCompleter } from '../../agent/models/gitModelCompleter.ts'
 import { appLanguage } from '../../base/say.ts'
 import { getExtra } from '../../base/settings/store.ts'
 import { setManifestSource } from '../../base/settings/stripSecrets.ts'
+import { joinAgentTools } from '../../base/tools/joinedTools.ts'
 import { setGitCompleter } from '../../git/gitCompleter.ts'
 import { productSkeleton } from '../../product/productSkeleton.ts'
 import { recordCompileEvidence } from '../../product/recordEvidence.ts'
 import { setAfterCompile } from '../../toolchain/arduino/compile/afterCompile.ts'
 import { pluginManager } from '../../toolchain/plugins/manager.ts'
 import { pluginsForProjects } from '../../toolchain/plugins/pluginsForProjects.ts'
+import { onScheduleChange } from '../../unattended/schedule/changes.ts'
+import { scheduleTools } from '../../unattended/schedule/tools/scheduleTools.ts'
 import { addProjectTemplate } from '../../workspace/project/createProject.ts'
 import { onProjectOpened } from '../../workspace/project/onProjectOpened.ts'
 import { setProjectPlugins } from '../../workspace/project/projectPlugins.ts'
+import { refreshAppTray } from '../window/appTray.ts'
 
 /** Starts nothing, so a test of several floors may call it too. */
 export function connectFloors(): void {
@@ -24,6 +28,8 @@ export function connectFloors(): void {
   fileChangeTracker.language = appLanguage
   setGitCompleter(gitModelCompleter)
   onProjectOpened(ensureProjectIndexed)
+  joinAgentTools(scheduleTools)
+  onScheduleChange(refreshAppTray)
   setProjectPlugins(pluginsForProjects)
   addProjectTemplate('product', productSkeleton)
   setAfterCompile(recordCompileEvidence)

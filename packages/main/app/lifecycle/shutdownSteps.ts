@@ -17,6 +17,7 @@ import { endAllCalls } from '../../toolchain/pluginTools/workbenchCalls.ts'
 import { monitorService } from '../../toolchain/serial/MonitorService.ts'
 import { serialLogService } from '../../toolchain/serial/SerialLogService.ts'
 import { stdioBridge } from '../../toolchain/stdioBackends/stdioBridge.ts'
+import { stopScheduledTasks } from '../../unattended/schedule/scheduleService.ts'
 import { stopWatchingSkills } from '../../workspace/skills/watchUserSkills.ts'
 import { ptyKill } from '../../workspace/terminal/pty.ts'
 import { updater } from '../updates/Updater.ts'
@@ -26,6 +27,7 @@ import { runSteps, type Step } from './runSteps.ts'
 const STEP_LIMIT_MS = 10_000
 
 const shutdownSteps: Step[] = [
+  ['定时任务（中止在途回合 + 关调度库）', stopScheduledTasks],
   ['AI 回合', cancelPendingRun],
   ['语言服务器', () => languageServer.stop()],
   ['Agent 后台进程', killAllBackgroundProcesses],

@@ -27,6 +27,7 @@ import { finishReplacements } from '../../toolchain/plugins/replaceWhole.ts'
 import { provideShippedPlugin } from '../../toolchain/plugins/shippedPlugin.ts'
 import { findViewFile } from '../../toolchain/pluginViews/findViewFile.ts'
 import { monitorService } from '../../toolchain/serial/MonitorService.ts'
+import { initScheduledTasks } from '../../unattended/schedule/scheduleService.ts'
 import { watchUserSkills } from '../../workspace/skills/watchUserSkills.ts'
 import { answerRequest } from '../requests/answerRequest.ts'
 import { updater } from '../updates/Updater.ts'
@@ -58,6 +59,7 @@ const startupSteps: Step[] = [
   ['chosen model', followChosenModel],
   ['undo history', () => fileChangeTracker.setTurnsDir(turnsFolder())],
   ['indexer', () => startIndexer({ userDataDir: getUserDataPath() })],
+  ['scheduled tasks', () => initScheduledTasks(getUserDataPath())],
   ['plugin views', () => desktop().serveViews(findViewFile)],
   ['serial monitor', () => desktop().page.onDisconnect(() => monitorService.close())],
   ['page requests', () => desktop().page.onRequest(answerRequest)],

@@ -28,6 +28,7 @@ import { skillHandlers } from '../../toolchain/plugins/skillHandlers.ts'
 import { pluginToolHandlers } from '../../toolchain/pluginTools/handlers.ts'
 import { monitorHandlers } from '../../toolchain/serial/handlers.ts'
 import { stdioBackendHandlers } from '../../toolchain/stdioBackends/handlers.ts'
+import { scheduleHandlers } from '../../unattended/schedule/handlers.ts'
 import { interpreterHandlers } from '../../workspace/interpreters/handlers.ts'
 import { projectHandlers } from '../../workspace/project/handlers.ts'
 import { pickedFileHandlers } from '../../workspace/project/pickedFileHandlers.ts'
@@ -55,6 +56,7 @@ export const handlers: Omit<AllHandlers, MissingChannel> & SomeHandlers = joinTa
   buildHandlers,
   libraryHandlers,
   gitHandlers,
+  scheduleHandlers,
   lspHandlers,
   indexerHandlers,
   memoryHandlers,

@@ -9,7 +9,6 @@ const asRecord = (error: string) => ({ ok: false, error })
 const MISSING = {
   'agents:': asRecord,
   'product:': asRecord,
-  'schedule:': asRecord,
 }
 
 export type MissingChannel = Extract<keyof AllHandlers, `${keyof typeof MISSING}${string}`>

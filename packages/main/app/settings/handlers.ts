@@ -24,6 +24,7 @@ import { ensureWorkspaceDirs } from '../../toolchain/arduino/cliConfig.ts'
 import { reconfigureArduinoCli } from '../../toolchain/arduino/reconfigureArduinoCli.ts'
 import { syncMcpServers } from '../../toolchain/mcp/syncMcpServers.ts'
 import { gateMcpServers } from '../../toolchain/plugins/gateMcpServers.ts'
+import { announceScheduleChange } from '../../unattended/schedule/changes.ts'
 import { isShownByUser } from '../../workspace/project/trust.ts'
 import { refreshAppTray } from '../window/appTray.ts'
 
@@ -50,6 +51,8 @@ const HANDLING: Partial<Record<PageSettingKey, Handling>> = {
     refuse: (proxy) => (isValidProxy(proxy) ? undefined : say('settings.badProxy')),
     apply: switchProxy,
   },
+  scheduleEgressAllow: { apply: announceScheduleChange },
+  scheduleEnabled: { apply: announceScheduleChange },
   terminalShell: { refuse: (shell) => gateCommandExec(shell, [], say('settings.label.terminalShell')) },
   workspacePath: {
     tidy: trimmed,

@@ -4,6 +4,7 @@ import type { Tray, TrayMenu } from '@larkspan/shell/types.ts'
 import { desktop } from '../../base/desktop.ts'
 import { resourcesFolder } from '../../base/folders.ts'
 import { say } from '../../base/say.ts'
+import { scheduleTrayMenu } from '../../unattended/schedule/trayMenu.ts'
 
 interface TrayDeps {
   showWindow(): void
@@ -19,6 +20,7 @@ export async function setupAppTray(deps: TrayDeps): Promise<void> {
   const tray = await desktop().openTray(join(resourcesFolder, 'icons'), buildMenu(deps))
   if (!tray) return
   shown = { tray, deps }
+  refreshAppTray() // something may have changed while it started
   void tray.ended.then(() => {
     if (!shown) return
     shown = undefined
@@ -38,11 +40,13 @@ export function destroyAppTray(): void {
 }
 
 function buildMenu({ showWindow, quit }: TrayDeps): TrayMenu {
+  const schedule = scheduleTrayMenu(showWindow)
   return {
-    tooltip: 'Larkspan',
+    tooltip: schedule.tooltip,
     entries: [
-      { label: say('tray.noSchedule') },
+      ...schedule.state,
       'separator',
+      schedule.masterSwitch,
       { label: say('tray.show'), run: showWindow },
       { label: say('tray.quit'), run: quit },
     ],

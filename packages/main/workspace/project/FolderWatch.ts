@@ -11,6 +11,8 @@ export type FolderEvent = 'add' | 'change' | 'unlink' | 'addDir' | 'unlinkDir'
 export interface FolderWatchOptions {
   isIgnored(name: string, isFolder: boolean): boolean
   onEvent(event: FolderEvent, path: string): void
+  /** Hears why a folder is passed over. */
+  onUnwatchable?(error: unknown): void
 }
 
 /** What is there at the start is not reported. Links count as files; what cannot be watched is passed over. */
@@ -37,7 +39,7 @@ export class FolderWatch {
   }
 
   #enter(folder: string, onFound: (path: string, isFolder: boolean) => void): void {
-    const watcher = tryToWatch(folder, (path, kind) => this.#touched(path, kind))
+    const watcher = tryToWatch(folder, (path, kind) => this.#touched(path, kind), this.#options.onUnwatchable)
     if (!watcher) return
     this.#folders.set(folder, watcher)
     for (const entry of listFolder(folder)) this.#take(join(folder, entry.name), entry.isDirectory(), onFound)
@@ -94,11 +96,13 @@ export class FolderWatch {
 function tryToWatch(
   folder: string,
   onTouch: (path: string, kind: WatchEventType) => void,
+  onFailure?: (error: unknown) => void,
 ): FSWatcher | undefined {
   try {
     const watcher = watch(folder, (kind, name) => name && onTouch(join(folder, name), kind))
     return watcher.on('error', () => watcher.close())
-  } catch {
+  } catch (error) {
+    onFailure?.(error)
     return undefined // unreadable, gone again, or beyond the number of watches that the system allows
   }
 }

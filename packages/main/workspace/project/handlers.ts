@@ -15,6 +15,7 @@ import { createProject } from './createProject.ts'
 import { readDataUrl, readFile, writeFile } from './fileContent.ts'
 import { addFile, addFolder, deleteFile, renameFile } from './fileOperations.ts'
 import { loadProject } from './loadProject.ts'
+import { announceEditorSave } from './onEditorSave.ts'
 import { announceOpenedProject } from './onProjectOpened.ts'
 import { projectPlugins } from './projectPlugins.ts'
 import { addRecentProject, getRecentProjects, removeRecentProject } from './recentProjects.ts'
@@ -94,7 +95,9 @@ export const projectHandlers = {
 } satisfies SomeHandlers
 
 function save({ path, content }: { path: string; content: string }): void {
-  writeFile(validateProjectPath(path), content)
+  const file = validateProjectPath(path)
+  writeFile(file, content)
+  announceEditorSave(file)
 }
 
 async function chooseProject(start?: string): Promise<ProjectInfo | null> {

@@ -47,7 +47,8 @@ export function markProjectWritten(path: string): void {
 }
 
 /** Another program's write right after ours comes in the same event, and must be told. */
-function consumeSelfWrite(path: string): boolean {
+/** Whether we have just written it. Asking uses the mark up, so only one watch may ask about a file. */
+export function consumeSelfWrite(path: string): boolean {
   const asWritten = selfWrites.get(path)
   selfWrites.delete(path)
   return asWritten !== undefined && asWritten === stampOf(path)
@@ -58,7 +59,7 @@ function stampOf(path: string): string {
   return `${stat?.mtimeMs}:${stat?.size}`
 }
 
-function isIgnored(name: string, isFolder: boolean): boolean {
+export function isIgnored(name: string, isFolder: boolean): boolean {
   return name.endsWith('.tmp') || (isFolder ? isHiddenFolder(name) : isHiddenFile(name))
 }
 

@@ -1,0 +1,240 @@
+/** Scheduled tasks through their channels and tools, with real files and a scripted model. */
+import { existsSync, writeFileSync } from 'node:fs'
+import type { TaskInput } from '@larkspan/core/schedule/taskInput.ts'
+import { startBackgroundProcess } from '@larkspan/engine/commands/backgroundProcesses.ts'
+import type { Reply, Script } from '@larkspan/model-server/script.ts'
+import { startModelServer } from '@larkspan/model-server/startModelServer.ts'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { listSessionFileIds } from '../../agent/sessions/sessionFiles.ts'
+import { createExecuteTool } from '../../agent/tools/createExecuteTool.ts'
+import { desktop } from '../../base/desktop.ts'
+import { setExtra } from '../../base/settings/store.ts'
+import { joinAgentTools } from '../../base/tools/joinedTools.ts'
+import { initScheduledTasks, stopScheduledTasks } from '../../unattended/schedule/scheduleService.ts'
+import { scheduleTools } from '../../unattended/schedule/tools/scheduleTools.ts'
+import { scheduleTrayMenu } from '../../unattended/schedule/trayMenu.ts'
+import { accountService, ask, pageAt } from './testing/pageAt.ts'
+
+const PATIENTLY = { timeout: 30_000 }
+const call = (name: string, args = {}): Reply => ({ calls: [{ name, args }] })
+const reads = (count: number) =>
+  Array.from({ length: count }, (_, n) => call('read_file', { file_path: `${n}.txt` }))
+const inbox = () => ask('schedule:listInbox')
+const untilIdle = () => expect.poll(async () => (await ask('schedule:status')).running, PATIENTLY).toBeNull()
+
+async function schedulesWith(script: Script) {
+  const page = pageAt({ 'Blink/Blink.ino': 'int pin = 1;\n', 'Blink/notes.md': 'old\n' })
+  const server = await startModelServer(script)
+  const notify = vi.fn(async () => true)
+  Object.assign(desktop(), { notify, isOnBattery: async () => false })
+  setExtra('customModels', [
+    { id: 'own', provider: 'custom', model: 'scripted', apiKey: 'k', label: '', baseURL: server.url },
+  ])
+  initScheduledTasks(page.home)
+  onTestFinished(async () => {
+    await stopScheduledTasks()
+    await server.close()
+  })
+
+  const usual = { name: 'Check', prompt: 'Look.', cronExpr: '0 0 29 2 *', model: 'own', execPath: 'local' }
+  const tryToCreate = (input: TaskInput) =>
+    ask('schedule:createTask', { ...usual, workspacePath: page.at('Blink'), ...input })
+  async function create(input: TaskInput = {}) {
+    const made = await tryToCreate(input)
+    if (!made.ok) throw new Error(made.error)
+    return made.task.id
+  }
+  async function run(id: string) {
+    expect(await ask('schedule:runNow', { id })).toMatchObject({ ok: true })
+    await untilIdle()
+    return (await ask('schedule:listRuns', { taskId: id }))[0]!
+  }
+  return {
+    ...page,
+    server,
+    notify,
+    tryToCreate,
+    create,
+    run,
+    heard: (index: number) => JSON.stringify(server.requests.at(index)?.body),
+  }
+}
+
+test('a writing run changes only its copy; applying writes what the user has not changed since', async () => {
+  const edit = (from: number) =>
+    call('edit_file', { file_path: 'Blink.ino', edits: [{ oldText: `= ${from}`, newText: `= ${from + 1}` }] })
+  const { create, run, read, at, sent, heard } = await schedulesWith([
+    { calls: ['Blink.ino', 'notes.md'].map((path) => ({ name: 'read_file', args: { file_path: path } })) },
+    edit(1),
+    edit(2),
+    call('write_file', { file_path: 'notes.md', content: 'theirs\n' }),
+    call('terminal', { command: 'rm -rf /' }),
+    ...Array(3).fill({ say: 'Moved the pin.' }),
+  ])
+  const { id: runId, state } = await run(
+    await create({ permissionMode: 'allow', isolateWrite: 1, command: 'echo from-the-$((1+1))' }),
+  )
+  expect([state, read('Blink/Blink.ino'), sent('ai:fileChanged')]).toEqual([
+    'completed',
+    'int pin = 1;\n',
+    [],
+  ])
+  expect(heard(0)).toContain('from-the-2')
+  expect(heard(-1)).toContain('不允许工具 terminal')
+  expect(await inbox()).toMatchObject([{ kind: 'pending_change', runId }])
+  expect(scheduleTrayMenu(() => {}).tooltip).toBe('Larkspan — 定时任务 1 个启用中 · 1 处待确认')
+
+  writeFileSync(at('Blink/notes.md'), 'mine\n')
+  expect(await ask('schedule:applyPatch', { runId })).toMatchObject({
+    applied: 1,
+    skipped: [{ path: 'notes.md' }],
+  })
+  expect([read('Blink/Blink.ino'), read('Blink/notes.md')]).toEqual(['int pin = 3;\n', 'mine\n'])
+  expect(await ask('schedule:discardPatch', { runId })).toMatchObject({ ok: false })
+})
+
+test('a run that only reads cannot write, and can end its own task', async () => {
+  const { create, run, at } = await schedulesWith([
+    call('write_file', { file_path: 'new.txt', content: 'x' }),
+    call('schedule_cancel'),
+    { say: 'Over.' },
+  ])
+  expect(await run(await create())).toMatchObject({
+    state: 'completed',
+    summary: expect.stringContaining('Over.'),
+  })
+  expect(existsSync(at('Blink/new.txt'))).toBe(false)
+  expect(await ask('schedule:listTasks')).toMatchObject([{ enabled: 0, pausedReason: null }])
+})
+
+test('a key that is refused in the middle of a run is a failure, and the third pauses the task', async () => {
+  const { create, run, notify } = await schedulesWith((_, index) =>
+    index === 0 ? call('list_files') : { status: 401, error: 'Bad key' },
+  )
+  const id = await create()
+  for (const _ of [1, 2, 3])
+    expect(await run(id)).toMatchObject({ state: 'failed', error: expect.stringMatching(/401|key/i) })
+  expect(await ask('schedule:listTasks')).toMatchObject([
+    { enabled: 0, pausedReason: 'consecutive_failures' },
+  ])
+  expect([(await inbox()).length, notify.mock.calls.length]).toEqual([4, 4])
+
+  await ask('schedule:setEnabled', { id, enabled: true })
+  expect(await ask('schedule:listTasks')).toMatchObject([
+    { consecutiveFailures: 0, nextRunAtMs: expect.any(Number) },
+  ])
+})
+
+test.each([
+  [
+    'its tool calls, and may still close',
+    { maxToolCallsPerRun: 3 },
+    [...reads(3), { say: 'So far.' }],
+    'So far.',
+  ],
+  ['its time in a silent answer', { maxWallMsPerRun: 300 }, [{ wire: { silent: true } }], '墙钟'],
+])('a run uses up %s', async (_, limits, script, summary) => {
+  const { create, run, notify } = await schedulesWith(script)
+  expect(await run(await create({ ...limits, notifyOn: 'never' }))).toMatchObject({
+    state: 'cancelled',
+    skipReason: 'budget_exhausted',
+    summary: expect.stringContaining(summary),
+  })
+  expect(notify).toHaveBeenCalledOnce()
+})
+
+test('on the account, credits stop a run and warn of the daily cap', async () => {
+  const { create, run } = await schedulesWith([])
+  const account = await accountService(reads(9))
+  const id = await create({
+    execPath: 'account',
+    model: 'deepseek-deepseek-flash',
+    maxCreditsPerRun: 2,
+    dailyCreditCap: 4,
+  })
+  expect(await run(id)).toMatchObject({ state: 'failed', sessionId: null })
+  account.signIn()
+  expect(await run(id)).toMatchObject({ creditsUsed: 2, skipReason: 'budget_exhausted' })
+  expect((await inbox())[0]?.title).toBe('任务「Check」今日积分已用 50%（2/4）')
+})
+
+test('deleting a task cuts its run off and leaves nothing of it', async () => {
+  const { create, server } = await schedulesWith([{ wire: { silent: true } }])
+  const id = await create()
+  await ask('schedule:runNow', { id })
+  await expect.poll(() => server.requests.length, PATIENTLY).toBe(1)
+  await ask('schedule:deleteTask', { id })
+  await untilIdle()
+  await expect.poll(() => server.requests[0]?.closedEarly, PATIENTLY).toBe(true)
+  expect([await inbox(), listSessionFileIds()]).toEqual([[], []])
+})
+
+test.each([
+  ['a save in the editor', (path: string) => ask('project:save', { path, content: 'new' })],
+  ['a write by another program', (path: string) => writeFileSync(path, 'new')],
+])('%s starts the task that waits for that file', async (_, write) => {
+  const { create, at, heard } = await schedulesWith([{ say: 'Seen.' }])
+  await create({ triggerKind: 'file_change', triggerSpec: '*.md' })
+  await new Promise(setImmediate)
+  await write(at('Blink/notes.md'))
+  await expect.poll(inbox, PATIENTLY).toMatchObject([{ title: '[事件触发] 任务「Check」运行完成' }])
+  expect(heard(0)).toMatch(/task-fire-payload kind.*notes\.md/)
+})
+
+test('what cannot be scheduled is refused, and an edit can only lower rights', async () => {
+  const { tryToCreate, create } = await schedulesWith([])
+  const refused: [TaskInput, string][] = [
+    [{ cronExpr: '0 0 31 2 *' }, '永远不会触发'],
+    [{ timezone: 'Mars/Olympus' }, '未知的时区'],
+    [{ cronExpr: '', runAtMs: 1 }, '未来时间'],
+    [{ workspacePath: '/' }, '工作空间之内'],
+    [{ permissionMode: 'allow', command: 'make' }, '命令只允许'],
+  ]
+  for (const [input, error] of refused)
+    expect(await tryToCreate(input)).toEqual({ ok: false, error: expect.stringContaining(error) })
+
+  const id = await create({
+    permissionMode: 'allow',
+    isolateWrite: 1,
+    command: 'make',
+    timezone: 'Asia/Shanghai',
+    maxRuns: 5,
+  })
+  await ask('schedule:updateTask', {
+    id,
+    patch: { permissionMode: 'readonly', timezone: 'UTC', maxRuns: null },
+  })
+  await ask('schedule:updateTask', { id, patch: { permissionMode: 'allow', isolateWrite: 1 } })
+  const [task] = await ask('schedule:listTasks')
+  expect(task).toMatchObject({ permissionMode: 'readonly', isolateWrite: 0, command: null, maxRuns: null })
+  expect(new Date(task!.nextRunAtMs!).getUTCHours()).toBe(0)
+})
+
+test('the agent schedules a report on a process, within its limits, and touches only its own tasks', async () => {
+  const { create, workspace, at, heard } = await schedulesWith([{ say: 'It failed. [SCHEDULE_DONE]' }])
+  joinAgentTools(scheduleTools)
+  const execute = createExecuteTool({
+    scope: { workspacePath: workspace, projectPath: at('Blink'), fqbn: '', port: '' },
+    signal: new AbortController().signal,
+    sessionId: 'chat',
+    taskDefaults: () => ({ model: 'scripted', execPath: 'local', timezone: 'UTC' }),
+  })
+  const wish = { name: 'Report', prompt: 'Tell.', trigger: 'process_exit', triggerSpec: 'exit' }
+  await execute('schedule_create', { ...wish, maxRuns: 2 }, {})
+  const [task] = await ask('schedule:listTasks')
+  expect(task).toMatchObject({ createdBy: 'ai', permissionMode: 'readonly', workspacePath: at('Blink') })
+
+  const refused: [string, object, string][] = [
+    ['schedule_create', wish, '必须有时限'],
+    ['schedule_create', { ...wish, maxRuns: 1, cron: '* * * * *' }, '只能给一个'],
+    ['schedule_update', { id: task!.id, maxRuns: 0 }, '必须保留时限'],
+    ['schedule_update', { id: task!.id, cron: '* * * * *' }, '只有 cron 任务'],
+    ['schedule_cancel', { id: await create() }, '只能停止'],
+  ]
+  for (const [tool, args, why] of refused)
+    expect(await execute(tool, { ...args }, {})).toMatch(new RegExp(`^Error: .*${why}`))
+
+  await startBackgroundProcess('exit 3', workspace)
+  await expect.poll(inbox, PATIENTLY).toMatchObject([{ title: expect.stringContaining('自行停止') }])
+  expect(heard(0)).toContain('（exit 3）')
+})

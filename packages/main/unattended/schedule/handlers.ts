@@ -1,0 +1,59 @@
+/** The requests of the schedules page. */
+import { attempt, errorText } from '@larkspan/core/result.ts'
+import { previewSlots } from '@larkspan/core/schedule/cronSlots.ts'
+import { localTimeZone } from '@larkspan/core/schedule/taskRules.ts'
+import type { SomeHandlers } from '../../base/handlerTypes.ts'
+import { say } from '../../base/say.ts'
+import { announceScheduleChange } from './changes.ts'
+import { changeTask, createUserTask, planOf, removeTask, switchTask } from './editTasks.ts'
+import { realNextRunAtMs } from './loop/slots.ts'
+import { applyPatch, discardPatch, readPatch } from './reviewPatch.ts'
+import { currentScheduler, scheduleStatus } from './scheduleService.ts'
+import { archiveInbox, listInbox, markInboxRead } from './store/inbox.ts'
+import { listRuns } from './store/runs.ts'
+import { listTasks } from './store/tasks.ts'
+
+const MAX_PREVIEWED = 10
+
+export const scheduleHandlers = {
+  'schedule:status': scheduleStatus,
+
+  'schedule:listTasks': () =>
+    listTasks().map((task) => ({ ...task, nextRunAtMsReal: realNextRunAtMs(task) })),
+  'schedule:createTask': (input) => attempt(() => createUserTask(input)).finally(announceScheduleChange),
+  'schedule:updateTask': ({ id, patch }) => changing(() => changeTask(id, patch)),
+  'schedule:deleteTask': ({ id }) => changing(() => removeTask(id)),
+  'schedule:setEnabled': ({ id, enabled }) => changing(() => switchTask(id, enabled)),
+  'schedule:previewSlots': ({ cronExpr, timezone: wanted, count = 5 }) => {
+    try {
+      const { timezone } = planOf({ cronExpr, timezone: wanted?.trim() || localTimeZone() })
+      return {
+        slots: previewSlots(cronExpr, timezone, Date.now(), Math.min(count, MAX_PREVIEWED)),
+        error: '',
+      }
+    } catch (error) {
+      return { slots: [], error: errorText(error) }
+    }
+  },
+
+  'schedule:runNow': ({ id }) =>
+    currentScheduler()?.runNow(id) ?? { ok: false, error: say('schedule.runNow.stopped') },
+  'schedule:stopRun': () => ({ ok: currentScheduler()?.stopRun('user') ?? false }),
+  'schedule:listRuns': ({ taskId, limit }) => listRuns(taskId, limit),
+
+  'schedule:listInbox': ({ includeArchived }) => listInbox(includeArchived),
+  'schedule:markInboxRead': ({ id }) => changing(() => markInboxRead(id)),
+  'schedule:archiveInbox': ({ id }) => changing(() => archiveInbox(id)),
+
+  'schedule:getPatch': ({ runId }) => attempt(() => readPatch(runId)),
+  'schedule:applyPatch': ({ runId }) => attempt(() => applyPatch(runId)).finally(announceScheduleChange),
+  'schedule:discardPatch': ({ runId }) => changing(() => discardPatch(runId)),
+} satisfies SomeHandlers
+
+function changing(work: () => void) {
+  return attempt(() => {
+    work()
+    announceScheduleChange()
+    return {}
+  })
+}

@@ -1,0 +1,180 @@
+/** The scheduler on a real database, with a clock that the test moves. */
+import { once } from 'node:events'
+import { planSchedule, type ScheduleWish } from '@larkspan/core/schedule/planSchedule.ts'
+import { localDateKey } from '@larkspan/core/unattended/localDateKey.ts'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { switchTask } from '../editTasks.ts'
+import { stoppedRun } from '../run/HeadlessRunResult.ts'
+import { settleRun } from '../run/settleRun.ts'
+import { addDailyCredits } from '../store/counters.ts'
+import { change } from '../store/database.ts'
+import { listInbox } from '../store/inbox.ts'
+import { listRuns } from '../store/runs.ts'
+import { getTask, type NewTask, updateTask } from '../store/tasks.ts'
+import { addTask, freshStore } from '../testing/freshStore.ts'
+import type { RunRequest } from './RunRequest.ts'
+import { Scheduler } from './Scheduler.ts'
+
+const MINUTE = 60_000
+const HOUR = 60 * MINUTE
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+/** The clock moves and no timer does, as in sleep. */
+const jump = (ms: number) => vi.setSystemTime(Date.now() + ms)
+const slotsOf = (id: string) =>
+  listRuns(id)
+    .map(({ slotUtcMs }) => new Date(slotUtcMs!).toISOString().slice(11, 16))
+    .reverse()
+    .join(' ')
+
+function worldAt(time: string) {
+  freshStore()
+  change('PRAGMA synchronous = OFF')
+  vi.useFakeTimers({
+    now: Date.parse(time),
+    toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'],
+  })
+  const world = { isBusy: false, runMs: 1000, runs: [] as RunRequest[] }
+
+  async function runTask(request: RunRequest) {
+    const { signal } = request
+    world.runs.push(request)
+    await Promise.race([new Promise((done) => setTimeout(done, world.runMs)), once(signal, 'abort')])
+    if (signal.reason !== 'app_quit')
+      settleRun(request, { ...stoppedRun(), state: signal.aborted ? 'cancelled' : 'completed' })
+  }
+  function start() {
+    const scheduler = new Scheduler({ runTask, mustWait: () => world.isBusy })
+    onTestFinished(() => scheduler.stop())
+    return scheduler
+  }
+  onTestFinished(() => void vi.useRealTimers())
+  return Object.assign(world, { start })
+}
+
+function planned(wish: Omit<ScheduleWish, 'timezone'>, fields: Partial<NewTask> = {}): string {
+  return addTask({ ...planSchedule({ ...wish, timezone: 'Europe/Berlin' }, Date.now(), 'en'), ...fields }).id
+}
+
+test.each([
+  ['spring', '2026-03-28T23:45Z', '01:30', '00:00 00:30 01:00 01:30 02:00 02:30'],
+  ['autumn', '2026-10-24T23:45Z', '00:30', '00:00 00:30 02:00 02:30'],
+])(
+  'no slot runs twice and none is lost when the clocks change in %s',
+  async (_, evening, nightly, halfHourly) => {
+    const world = worldAt(evening)
+    world.runMs = 8 * MINUTE
+    const ids = [planned({ cronExpr: '30 2 * * *' }), planned({ cronExpr: '*/30 * * * *' })]
+    world.start()
+    await pass(3 * HOUR + 10 * MINUTE)
+    expect(ids.map(slotsOf)).toEqual([nightly, halfHourly])
+    for (const id of ids) expect(getTask(id)?.nextRunAtMs).toBeGreaterThan(Date.now())
+  },
+)
+
+test('a ladder grows until the run limit; a one-off task runs at its time, also after a trial', async () => {
+  const world = worldAt('2026-05-01T00:00Z')
+  const ladder = planned({ backoffMinutes: [] }, { maxRuns: 4 })
+  const oneOff = planned({ runAtMs: Date.now() + 30 * MINUTE })
+  world.start().runNow(oneOff)
+  await pass(3 * HOUR)
+  expect(slotsOf(ladder)).toBe('00:01 00:06 00:21 01:21')
+  expect(listRuns(oneOff).map((run) => run.slotUtcMs)).toEqual([Date.parse('2026-05-01T00:30Z'), null])
+  expect([ladder, oneOff].map(getTask)).toMatchObject([{ enabled: 0 }, { enabled: 0, pausedReason: null }])
+})
+
+test('after sleep one run makes up for all slots, once the network has had time; after a week none does', async () => {
+  const world = worldAt('2026-05-01T00:10Z')
+  const id = planned({ cronExpr: '0 * * * *' })
+  world.start()
+  await pass(MINUTE)
+  jump(6 * HOUR)
+  await pass(MINUTE + 10_000)
+  expect(world.runs).toEqual([])
+  await pass(HOUR)
+  expect(slotsOf(id)).toBe('01:00 07:00')
+  expect(listInbox().map((item) => item.stale)).toEqual([0, 1])
+
+  jump(8 * 24 * HOUR)
+  await pass(2 * MINUTE)
+  expect(listRuns(id)[0]).toMatchObject({ state: 'skipped', skipReason: 'missed_too_long' })
+})
+
+test('a slot that has run does not run again when the clock is set back, and the next one is not lost', async () => {
+  const world = worldAt('2026-05-01T00:50Z')
+  const id = planned({ cronExpr: '0 * * * *' })
+  world.start()
+  await pass(20 * MINUTE)
+  jump(-20 * MINUTE)
+  updateTask(id, { nextRunAtMs: Date.parse('2026-05-01T01:00Z') })
+  await pass(80 * MINUTE)
+  expect(world.runs).toHaveLength(2)
+  expect(listRuns(id).map((run) => run.skipReason)).toContain('duplicate_slot')
+})
+
+test('a due task waits for the user without spinning, and a pause is not made up', async () => {
+  const world = worldAt('2026-05-01T00:59Z')
+  const [waiting, paused] = [planned({ cronExpr: '0 * * * *' }), planned({ cronExpr: '0 * * * *' })]
+  switchTask(paused, false)
+  world.isBusy = true
+  const tick = vi.spyOn(world.start(), 'tick')
+  await pass(10 * MINUTE)
+  expect(world.runs).toEqual([])
+  expect(tick.mock.calls.length).toBeLessThan(15)
+
+  world.isBusy = false
+  switchTask(paused, true)
+  await pass(5 * MINUTE)
+  expect(world.runs.map(({ task }) => task.id)).toEqual([waiting])
+})
+
+test('a daily cap skips the rest of the day with one entry, and the next day runs', async () => {
+  const world = worldAt(new Date(2026, 4, 1, 23, 1).toISOString())
+  const id = planned({ cronExpr: '*/15 * * * *' }, { dailyCreditCap: 5 })
+  addDailyCredits(localDateKey(Date.now()), id, 5)
+  world.start()
+  await pass(65 * MINUTE)
+  expect(listRuns(id)).toMatchObject([{ state: 'completed' }, { skipReason: 'budget_exhausted' }])
+})
+
+test('a run without progress is stopped as stalled', async () => {
+  const world = worldAt('2026-05-01T00:00Z')
+  world.runMs = HOUR
+  world.start().runNow(planned({ cronExpr: '0 9 * * *' }))
+  await pass(12 * MINUTE)
+  expect(listInbox()).toMatchObject([{ kind: 'stalled' }])
+})
+
+test.each([
+  ['one that only reads is tried three times', {}, 3],
+  ['one that writes is not tried again', { permissionMode: 'allow' }, 1],
+] as const)('of runs that were cut off, %s', async (_, fields, tries) => {
+  const world = worldAt('2026-05-01T00:00Z')
+  world.runMs = HOUR
+  planned({ runAtMs: Date.now() + 1 }, fields)
+  for (let start = 0; start < 5; start++) {
+    const scheduler = world.start()
+    await pass(MINUTE)
+    await scheduler.stop()
+  }
+  expect(world.runs).toHaveLength(tries)
+  expect(listInbox()).toMatchObject([{ kind: 'interrupted' }])
+})
+
+test('the end of a process waits until a run may start; a change of files does not, and has a cooldown', async () => {
+  const world = worldAt('2026-05-01T00:00Z')
+  planned({ triggerKind: 'process_exit', triggerSpec: 'other, TRAIN.py' })
+  planned({ triggerKind: 'file_change' })
+  const scheduler = world.start()
+  const save = () => scheduler.trigger({ kind: 'file_change', paths: ['/ws/a.c'] })
+  world.isBusy = true
+  scheduler.trigger({ kind: 'process_exit', pid: 1, cmd: 'python train.py', exitCode: 3, outputFile: '' })
+  save()
+  await pass(3 * MINUTE)
+  world.isBusy = false
+  await pass(2 * MINUTE)
+  for (const _ of [0, 10, 20]) {
+    save()
+    await pass(10_000)
+  }
+  expect(world.runs.map(({ event }) => event?.kind)).toEqual(['process_exit', 'file_change', 'file_change'])
+})

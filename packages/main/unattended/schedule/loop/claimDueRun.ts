@@ -1,0 +1,78 @@
+/** Which task the clock starts now. One run stands for all the slots that a task has missed. */
+
+import type { ScheduledTask, SkipReason } from '@larkspan/core/schedule/records.ts'
+import { isOneShotTimeTask, taskExhausted } from '@larkspan/core/schedule/taskRules.ts'
+import { localDateKey } from '@larkspan/core/unattended/localDateKey.ts'
+import { say } from '../../../base/say.ts'
+import { announceScheduleChange } from '../changes.ts'
+import { dailyQuotaHit } from '../dailyCaps.ts'
+import { log } from '../log.ts'
+import { claimTaskRun } from '../store/runs.ts'
+import { listDueTasks, switchOff, updateTask } from '../store/tasks.ts'
+import type { ClaimedRun } from './RunRequest.ts'
+import { skipRun } from './skipRun.ts'
+import { nextSlotAfter, realNextRunAtMs } from './slots.ts'
+
+/** So long without a tick means that the machine slept or the program was closed. */
+export const SUSPEND_GAP_MS = 5 * 60_000
+const HOUR_MS = 3_600_000
+const MISSED_TOO_LONG_MS = 7 * 24 * HOUR_MS
+
+/** The earliest that may run. Those before it that may not are moved on or switched off. */
+export function claimDueRun(now: number, isAfterGap: boolean): ClaimedRun | undefined {
+  for (const task of listDueTasks(now)) {
+    const slot = task.nextRunAtMs!
+    const runId = mayRun(task, now) && claim(task, now)
+    if (!runId) continue
+    const isMakeup = isAfterGap && now - slot > SUSPEND_GAP_MS
+    return { task, runId, makeup: isMakeup ? { scheduledAtMs: slot, actualStartMs: now } : undefined }
+  }
+  return undefined
+}
+
+/** Switches a task off that has reached its run limit or its end date. */
+export function retireIfExhausted(task: ScheduledTask, now: number): boolean {
+  const limit = taskExhausted(task, now)
+  if (!limit) return false
+  switchOff(task.id)
+  log(`任务「${task.name}」已达上限（${limit}）→ 停止调度`)
+  if (limit === 'expired')
+    skipRun(task, limit, say('schedule.skip.expired', { expireAtMs: task.expireAtMs! }))
+  announceScheduleChange()
+  return true
+}
+
+function mayRun(task: ScheduledTask, now: number): boolean {
+  if (retireIfExhausted(task, now) || realNextRunAtMs(task)! > now) return false
+  const lateMs = now - task.nextRunAtMs!
+  if (lateMs > MISSED_TOO_LONG_MS)
+    return passOver(
+      task,
+      now,
+      'missed_too_long',
+      say('schedule.skip.missed', { hours: Math.round(lateMs / HOUR_MS) }),
+    )
+  const reachedCap = dailyQuotaHit(task, localDateKey(now))
+  return reachedCap ? passOver(task, now, 'budget_exhausted', reachedCap) : true
+}
+
+function claim(task: ScheduledTask, now: number): string | false {
+  const runCount = task.runCount + 1
+  const claimed = claimTaskRun(task.id, task.nextRunAtMs, {
+    runCount,
+    nextRunAtMs: nextSlotAfter(task, now, runCount),
+  })
+  if (claimed.ok) return claimed.runId
+  if (claimed.reason === 'already_running') {
+    log(`任务「${task.name}」已有运行在跑 → 本次跳过（不推进）`)
+    return false
+  }
+  if (isOneShotTimeTask(task)) switchOff(task.id)
+  return passOver(task, now, 'duplicate_slot', say('schedule.skip.duplicate'))
+}
+
+function passOver(task: ScheduledTask, now: number, reason: SkipReason, summary: string): false {
+  updateTask(task.id, { nextRunAtMs: nextSlotAfter(task, now), lastRunAtMs: now })
+  skipRun(task, reason, summary)
+  return false
+}

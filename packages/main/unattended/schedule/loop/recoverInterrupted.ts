@@ -1,0 +1,47 @@
+/** What becomes of runs that the end of the program cut off: one that only reads is tried again, the rest are reported. */
+import type { ScheduledRun } from '@larkspan/core/schedule/records.ts'
+import { isEventTask } from '@larkspan/core/schedule/taskRules.ts'
+import { say } from '../../../base/say.ts'
+import { log } from '../log.ts'
+import { addInbox } from '../store/inbox.ts'
+import { claimTaskRun, countRunsForSlot, listRuns, sweepRunningToInterrupted } from '../store/runs.ts'
+import { getTask } from '../store/tasks.ts'
+import type { ClaimedRun } from './RunRequest.ts'
+
+/** After so many, the run itself is suspected of bringing the program down. */
+const MAX_TRIES = 3
+
+/** Answers the one run that begins again. */
+export function recoverInterrupted(): ClaimedRun | undefined {
+  let again: ClaimedRun | undefined
+  for (const run of sweepRunningToInterrupted()) {
+    const task = getTask(run.taskId)
+    if (!task) continue
+    const tries = triesOf(run)
+    const report = (what: 'interrupted' | 'crashing') =>
+      addInbox({
+        runId: run.id,
+        taskId: task.id,
+        kind: 'interrupted',
+        title: say(`schedule.inbox.${what}`, { name: task.name, tries }),
+        body: say(`schedule.inbox.${what}Body`),
+      })
+
+    // The event of an event task is gone.
+    if (task.permissionMode !== 'readonly' || isEventTask(task) || again) report('interrupted')
+    else if (tries >= MAX_TRIES) report('crashing')
+    else if (task.enabled) {
+      const claimed = claimTaskRun(task.id, run.slotUtcMs)
+      if (claimed.ok) again = { task, runId: claimed.runId }
+      log(`任务「${task.name}」readonly 重入（第 ${tries + 1} 次）`)
+    }
+  }
+  return again
+}
+
+function triesOf({ taskId, slotUtcMs }: ScheduledRun): number {
+  if (slotUtcMs !== null) return countRunsForSlot(taskId, slotUtcMs)
+  const runs = listRuns(taskId)
+  const firstOther = runs.findIndex(({ state }) => state !== 'interrupted')
+  return firstOther < 0 ? runs.length : firstOther
+}

@@ -1,0 +1,57 @@
+/** The one way in which a scheduled run changes the user's files. Each function throws its refusal. */
+
+import type { AppliedPatch, PatchView } from '@larkspan/core/channels/schedule.ts'
+import type { MainTextKey } from '@larkspan/core/i18n/mainTexts.ts'
+import type { InboxKind, ScheduledRun } from '@larkspan/core/schedule/records.ts'
+import { parsePatch, patchStats } from '@larkspan/core/unattended/runPatch.ts'
+import { say } from '../../base/say.ts'
+import { applyRunPatch, describeApplyResult } from '../isolation/applyRunPatch.ts'
+import { addInbox } from './store/inbox.ts'
+import { getRun, getRunPatch, markPatchApplied } from './store/runs.ts'
+import { getTask } from './store/tasks.ts'
+
+const beingApplied = new Set<string>()
+
+/** Also one that has been applied or discarded. */
+export function readPatch(runId: string): PatchView {
+  const text = getRunPatch(runId)
+  if (!text) throw new Error(say('schedule.patch.none'))
+  const { workspace = '', files = [] } = parsePatch(text) ?? {}
+  return { workspace, files, stats: patchStats(files), appliedAtMs: getRun(runId)?.patchAppliedAtMs ?? null }
+}
+
+/** Files that have changed since the run are skipped. While none could be written, the patch keeps waiting. */
+export async function applyPatch(runId: string): Promise<AppliedPatch> {
+  const { run, text } = waitingPatch(runId, 'schedule.patch.gone')
+  const workspace = parsePatch(text)?.workspace
+  if (!workspace) throw new Error(say('schedule.patch.noWorkspace'))
+
+  beingApplied.add(runId)
+  const result = await applyRunPatch(workspace, text).finally(() => beingApplied.delete(runId))
+  const summary = describeApplyResult(result)
+  const keptPending = result.applied === 0
+  if (!keptPending) settle(run, 'found', 'schedule.inbox.applied', summary)
+  return { applied: result.applied, skipped: result.skipped, summary, keptPending }
+}
+
+export function discardPatch(runId: string): void {
+  const { run } = waitingPatch(runId, 'schedule.patch.none')
+  settle(run, 'no_finding', 'schedule.inbox.discarded', say('schedule.inbox.discardedBody'))
+}
+
+function waitingPatch(runId: string, ifNone: MainTextKey): { run: ScheduledRun; text: string } {
+  const [run, text] = [getRun(runId), getRunPatch(runId)]
+  if (!run || !text) throw new Error(say(ifNone))
+  if (run.patchAppliedAtMs !== null || beingApplied.has(runId)) throw new Error(say('schedule.patch.settled'))
+  return { run, text }
+}
+
+function settle(
+  { id: runId, taskId }: ScheduledRun,
+  kind: InboxKind,
+  title: MainTextKey,
+  body: string,
+): void {
+  if (markPatchApplied(runId))
+    addInbox({ runId, taskId, kind, title: say(title, { name: getTask(taskId)?.name ?? '' }), body })
+}

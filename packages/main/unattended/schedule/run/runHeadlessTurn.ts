@@ -1,0 +1,166 @@
+/** One run of a task: a turn of the agent with nobody at the screen. A task that may write works in a copy. */
+import { join, relative } from 'node:path'
+import { detectProjectType } from '@larkspan/core/project/detectProjectType.ts'
+import { attempt, errorText } from '@larkspan/core/result.ts'
+import type { ScheduledTask } from '@larkspan/core/schedule/records.ts'
+import type { ChatMessage } from '@larkspan/core/types/chat.ts'
+import { FileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
+import { effectiveContextWindow } from '@larkspan/engine/context/contextWindow.ts'
+import { isFolder, listNames } from '@larkspan/system/lookAround.ts'
+import type { TurnModel } from '../../../agent/models/TurnModel.ts'
+import { saveChatSession } from '../../../agent/sessions/chatSessions.ts'
+import { runTurn } from '../../../agent/turn/runTurn.ts'
+import { say } from '../../../base/say.ts'
+import { workspaceBaseFor } from '../../../git/checkpoints/workspaceBaseFor.ts'
+import { readDescriptor } from '../../../workspace/project/descriptor.ts'
+import { buildPatchFromBatch } from '../../isolation/buildPatchFromBatch.ts'
+import { createIsolatedWorkspace } from '../../isolation/createIsolatedWorkspace.ts'
+import { checkCommandAllowed, runTaskCommand, wrapCommandOutput } from '../../isolation/taskCommand.ts'
+import { egressResolved } from '../egress.ts'
+import { log } from '../log.ts'
+import type { RunRequest } from '../loop/RunRequest.ts'
+import { failedRun, type HeadlessRunResult, stoppedRun } from './HeadlessRunResult.ts'
+import { judgeTurn } from './judgeTurn.ts'
+import { modelOfTask } from './modelOfTask.ts'
+import { RunGate } from './RunGate.ts'
+import { RunMeter } from './RunMeter.ts'
+import { runNotes } from './runNotes.ts'
+
+const MAX_TURNS = 200
+const WINDOWS_PER_RUN = 3
+
+type Run = RunRequest & { model: TurnModel; meter: RunMeter }
+
+/** What can be expected to go wrong comes back as a failed result. No copy is left behind. */
+export async function runHeadlessTurn(request: RunRequest): Promise<HeadlessRunResult> {
+  const { task, runId } = request
+  const chosen = modelOfTask(task)
+  if (!chosen.ok) return failedRun(chosen.error)
+  const refusal = whyItCannotRun(task)
+  if (refusal) return failedRun(refusal)
+
+  const meter = new RunMeter(task, runId)
+  const signal = AbortSignal.any([request.signal, meter.signal])
+  const run = { ...request, model: chosen.model, meter, signal }
+  try {
+    return task.permissionMode === 'allow'
+      ? await runInCopy(run)
+      : (await runIn(task.workspacePath, run)).result
+  } finally {
+    meter.finish()
+  }
+}
+
+function whyItCannotRun({
+  permissionMode,
+  isolateWrite,
+  command,
+  workspacePath,
+}: ScheduledTask): string | undefined {
+  if (permissionMode === 'ask') return say('schedule.run.askMode')
+  if (permissionMode === 'allow' && !isolateWrite) return say('schedule.run.notIsolated')
+  if (!isFolder(workspacePath)) return say('schedule.workspace.gone', { path: workspacePath })
+  if (!command) return undefined
+  if (permissionMode !== 'allow') return say('schedule.run.commandReadOnly')
+  const reason = checkCommandAllowed(command, egressResolved().list)
+  return reason ? say('schedule.run.commandRefused', { reason }) : undefined
+}
+
+async function runInCopy(run: Run): Promise<HeadlessRunResult> {
+  const { task, signal, meter } = run
+  const copy = await attempt(async () =>
+    createIsolatedWorkspace(task.workspacePath, {
+      base: await workspaceBaseFor(task.workspacePath),
+      log,
+      signal,
+    }),
+  )
+  if (!copy.ok && signal.aborted) return { ...stoppedRun(), budgetHit: meter.hit ?? null }
+  if (!copy.ok) return failedRun(say('schedule.run.noCopy', { error: copy.error }))
+
+  try {
+    const { result, batch } = await runIn(copy.dir, run, await runCommand(copy.dir, run))
+    const text = buildPatchFromBatch(batch, copy.dir, task.workspacePath)
+    return text ? { ...result, patch: { text, isolationNote: copy.note } } : result
+  } finally {
+    await copy.dispose()
+  }
+}
+
+/** Answers what the model is told of it. */
+async function runCommand(
+  cwd: string,
+  { task: { command, maxWallMsPerRun }, signal, meter }: Run,
+): Promise<string> {
+  if (!command) return ''
+  meter.beat()
+  const ran = await runTaskCommand(command, { cwd, timeoutMs: maxWallMsPerRun, signal })
+  log(`先跑命令（exit=${ran.exitCode ?? 'spawn-failed'}）：${command.slice(0, 120)}`)
+  return wrapCommandOutput(command, ran)
+}
+
+async function runIn(folder: string, run: Run, commandBlock = '') {
+  const { task, model, meter, signal } = run
+  const sessionId = `sched_${task.id}_${run.runId}`.replace(/[^\w-]/g, '_').slice(0, 64)
+  const gate = new RunGate(task.permissionMode === 'allow', meter)
+  const maxTurns = Math.min(MAX_TURNS, Math.max(1, task.maxToolCallsPerRun))
+  const project = task.projectPath ?? (isProject(task.workspacePath) ? task.workspacePath : undefined)
+
+  const turn = await runTurn({
+    model: meter.meter(model),
+    messages: [{ role: 'user', content: task.prompt }],
+    sessionId,
+    scope: {
+      workspacePath: folder,
+      projectPath: project ? join(folder, relative(task.workspacePath, project)) : '',
+      fqbn: task.fqbn ?? '',
+      port: task.port ?? '',
+    },
+    realProjectPath: project,
+    agentMode: 'auto',
+    notes: runNotes(run, commandBlock),
+    signal,
+    user: gate.absentUser,
+    event: {},
+    onChunk: ({ credits }) => meter.spend(credits?.used),
+    tracker: new FileChangeTracker(),
+    toolPolicy: gate,
+    toolOptions: { announceChanges: false, egressAllow: egressResolved().list },
+    limits: {
+      maxTurns,
+      budget: {
+        maxIterations: maxTurns,
+        maxTokens: WINDOWS_PER_RUN * effectiveContextWindow(model.label),
+        maxWallTimeMs: task.maxWallMsPerRun,
+      },
+    },
+  })
+  saveConversation(sessionId, run, turn.history)
+  const result: HeadlessRunResult = {
+    ...judgeTurn(turn, meter, gate, maxTurns),
+    ...meter.finish(),
+    sessionId,
+  }
+  return { result, batch: turn.batch }
+}
+
+const isProject = (folder: string) =>
+  detectProjectType(listNames(folder)) !== 'generic' || !!readDescriptor(folder)
+
+function saveConversation(id: string, { task, meter }: Run, messages: ChatMessage[]): void {
+  try {
+    saveChatSession({
+      id,
+      title: say('schedule.run.sessionTitle', { name: task.name }),
+      messages,
+      mode: 'auto',
+      modelId: task.model,
+      projectPath: task.projectPath,
+      projectType: null,
+      plan: null,
+      timestamp: meter.startedAt,
+    })
+  } catch (error) {
+    log(`会话落库失败（不影响本次结果）：${errorText(error)}`)
+  }
+}

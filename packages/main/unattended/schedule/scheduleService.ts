@@ -1,0 +1,108 @@
+/** Starts and stops scheduled tasks, and feeds the scheduler with what happens around it. */
+import type { ScheduleStatus } from '@larkspan/core/schedule/records.ts'
+import { onBackgroundProcessExit } from '@larkspan/engine/commands/backgroundProcesses.ts'
+import { withBudget } from '@larkspan/system/withBudget.ts'
+import { isUserTurnRunning } from '../../agent/chat/withSessionTurn.ts'
+import { desktop } from '../../base/desktop.ts'
+import { sendToPage } from '../../base/events.ts'
+import { getExtra, setExtra } from '../../base/settings/store.ts'
+import { onEditorSave } from '../../workspace/project/onEditorSave.ts'
+import { addProjectWatcherListener } from '../../workspace/project/watcher.ts'
+import { announceScheduleChange, onScheduleChange } from './changes.ts'
+import { deleteRunSessions } from './deleteRunSessions.ts'
+import { egressResolved } from './egress.ts'
+import { log } from './log.ts'
+import { EventWatchers } from './loop/EventWatchers.ts'
+import { Scheduler } from './loop/Scheduler.ts'
+import { runTask } from './run/runTask.ts'
+import {
+  closeScheduleStore,
+  initScheduleStore,
+  scheduleStoreNotReadyReason,
+  scheduleStoreReady,
+} from './store/database.ts'
+import { pruneInbox, unreadInboxCount } from './store/inbox.ts'
+import { countPendingPatches, pruneRuns } from './store/runs.ts'
+import { countEnabledTasks } from './store/tasks.ts'
+
+const KEPT_MS = 90 * 24 * 3_600_000
+const REFRESH_MS = 30_000
+const QUIT_WAIT_MS = 5000
+
+let service: { scheduler: Scheduler; stops: (() => void)[] } | undefined
+/** Undefined until the system has been asked. */
+let isOnBattery: boolean | undefined
+
+/** Nothing before the start, and while the store is unusable. */
+export const currentScheduler = (): Scheduler | undefined => service?.scheduler
+
+/** With a store that does not open, the rest of the program goes on without. */
+export function initScheduledTasks(userDataDir: string): void {
+  initScheduleStore(userDataDir)
+  if (service || !scheduleStoreReady()) return
+  deleteRunSessions(pruneRuns(Date.now() - KEPT_MS))
+  pruneInbox(Date.now() - KEPT_MS)
+
+  const scheduler = new Scheduler({ runTask, mustWait: () => isUserTurnRunning() || isOnBattery !== false })
+  const notifyFileChanges = (paths: string[]) => scheduler.trigger({ kind: 'file_change', paths })
+  const watchers = new EventWatchers(notifyFileChanges)
+  const refresh = () => {
+    watchers.sync()
+    if (countEnabledTasks() > 0) void readPower()
+  }
+  const timer = setInterval(refresh, REFRESH_MS)
+  service = {
+    scheduler,
+    stops: [
+      () => clearInterval(timer),
+      () => watchers.stop(),
+      onScheduleChange(refresh),
+      addProjectWatcherListener(({ changed, removed }) => notifyFileChanges([...changed, ...removed])),
+      onEditorSave((path) => notifyFileChanges([path])),
+      onBackgroundProcessExit((exit) => scheduler.trigger({ kind: 'process_exit', ...exit })),
+    ],
+  }
+  refresh()
+}
+
+/** Gives the run in flight a moment to hand in its changes and to remove its copy. */
+export async function stopScheduledTasks(): Promise<void> {
+  const { scheduler, stops = [] } = service ?? {}
+  service = undefined
+  isOnBattery = undefined
+  for (const stop of stops) stop()
+  if (scheduler) await withBudget(scheduler.stop(), QUIT_WAIT_MS)
+  closeScheduleStore()
+}
+
+export function scheduleStatus(): ScheduleStatus {
+  const { list, custom } = egressResolved()
+  return {
+    ready: scheduleStoreReady(),
+    notReadyReason: scheduleStoreNotReadyReason(),
+    enabled: getExtra('scheduleEnabled'),
+    running: service?.scheduler.running ?? null,
+    lastWakeAtMs: service?.scheduler.lastWakeAtMs ?? 0,
+    unreadInbox: unreadInboxCount(),
+    schedulerRunning: service !== undefined,
+    pendingPatches: countPendingPatches(),
+    egressAllow: list,
+    egressCustom: custom,
+  }
+}
+
+/** The master switch, for the tray. */
+export function toggleAll(): void {
+  setExtra('scheduleEnabled', !getExtra('scheduleEnabled'))
+  sendToPage('config:changed', { key: 'scheduleEnabled' })
+  announceScheduleChange()
+}
+
+async function readPower(): Promise<void> {
+  const now = await desktop().isOnBattery()
+  if (now === isOnBattery) return
+  if (now) log('改用电池 → 定时任务暂停触发（接回电源自动恢复）')
+  else if (isOnBattery) log('已接电源 → 定时任务恢复')
+  isOnBattery = now
+  announceScheduleChange()
+}
