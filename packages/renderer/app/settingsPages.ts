@@ -24,6 +24,7 @@ const settingsPages: SettingsPages = {
   terminal: lazyView(() => import('../features/settings/pages/TerminalPage.tsx'), 'TerminalPage'),
   hooks: lazyView(() => import('../features/hooks/HooksPage.tsx'), 'HooksPage'),
   interpreter: lazyView(() => import('../features/run/InterpreterPage.tsx'), 'InterpreterPage'),
+  schedule: lazyView(() => import('../features/schedule/SchedulesPage.tsx'), 'SchedulesPage'),
 }
 
 const withAccount: SettingsPages = {

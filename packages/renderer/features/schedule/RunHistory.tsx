@@ -1,0 +1,63 @@
+import type { RunState, ScheduledRun, ScheduledTask } from '@larkspan/core/schedule/records.ts'
+import { useText } from '../../base/i18n/text.ts'
+import { joinClasses } from '../../base/kit/joinClasses.ts'
+import { LinkButton } from '../../base/kit/LinkButton.tsx'
+import type { Tone } from '../../base/kit/Note.tsx'
+import { formatCredits } from '../chat/formatFigures.ts'
+import { formatDateTime } from './formatTimes.ts'
+import { openInboxSession } from './scheduleActions.ts'
+import { scheduleStore } from './scheduleStore.ts'
+
+const TONES: Record<RunState, Tone> = {
+  running: 'accent',
+  completed: 'success',
+  failed: 'error',
+  stalled: 'error',
+  skipped: 'muted',
+  interrupted: 'warning',
+  cancelled: 'warning',
+  timeout: 'warning',
+  suspended: 'warning',
+}
+
+/** The class that colours a run's state. */
+export const runTone = (run: ScheduledRun | undefined): string =>
+  `ui-tone--${run ? TONES[run.state] : 'muted'}`
+
+export function RunHistory({ task }: { task: ScheduledTask }) {
+  const t = useText()
+  const runs = scheduleStore((state) => state.runsByTask[task.id])
+  return (
+    <div className="run-history ui-note">
+      {runs?.length
+        ? runs.map((run) => <RunLine key={run.id} run={run} timezone={task.timezone} />)
+        : t('schedules.history.empty')}
+    </div>
+  )
+}
+
+function RunLine({ run, timezone }: { run: ScheduledRun; timezone: string }) {
+  const t = useText()
+  const { error, summary, skipReason, sessionId } = run
+  return (
+    <div>
+      <span className={runTone(run)}>
+        <span className="ui-dot" />
+        {t(`schedules.state.${run.state}`)}
+      </span>
+      <span>{formatDateTime(run.startedAtMs ?? run.finishedAtMs, timezone)}</span>
+      <span className="run-history__credits">{`${formatCredits(run.creditsUsed)} ${t('schedules.history.credits')}`}</span>
+      <span
+        className={joinClasses('ui-cut', !!error && 'ui-tone--error')}
+        title={error || summary || undefined}
+      >
+        {error || summary || (skipReason ? t(`schedules.skip.${skipReason}`) : '—')}
+      </span>
+      {sessionId && (
+        <LinkButton isQuiet onClick={() => openInboxSession(sessionId)}>
+          {t('schedules.history.session')}
+        </LinkButton>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,91 @@
+import './taskEditor.css'
+import { type SubmitEvent, useEffect, useRef, useState } from 'react'
+import { useText } from '../../../base/i18n/text.ts'
+import { Button } from '../../../base/kit/Button.tsx'
+import { Input } from '../../../base/kit/Input.tsx'
+import { Note } from '../../../base/kit/Note.tsx'
+import { showToast } from '../../../base/kit/showToast.ts'
+import { useIsReady } from '../scheduleStore.ts'
+import { LimitRows } from './LimitRows.tsx'
+import { PermissionRows } from './PermissionRows.tsx'
+import { ModelRow, WorkspaceRow } from './PlaceRows.tsx'
+import { ScheduleFormRow } from './ScheduleFormRow.tsx'
+import { closeEditor, saveTask } from './saveTask.ts'
+import { findProblem, type TaskForm, TOOL_CALLS } from './taskForm.ts'
+import { useSlotPreview } from './useSlotPreview.ts'
+import { WhenRow } from './WhenRow.tsx'
+
+/** Creates a task, or changes a cron task. Nothing is stored before Save. */
+export function ScheduleTaskEditor({ start }: { start: TaskForm }) {
+  const t = useText()
+  const isReady = useIsReady()
+  const [form, setForm] = useState(start)
+  const [error, setError] = useState('')
+  const [isSaving, setSaving] = useState(false)
+  const preview = useSlotPreview(form.cronExpr.trim())
+  const nameField = useRef<HTMLInputElement>(null)
+  const change = (fields: Partial<TaskForm>) => setForm((before) => ({ ...before, ...fields }))
+  const rows = { form, change }
+
+  // The keyboard goes into the form, and afterwards back to the button that opened it.
+  useEffect(() => {
+    const opener = document.activeElement
+    nameField.current?.focus()
+    return () => {
+      if (opener instanceof HTMLElement && document.activeElement === document.body) opener.focus()
+    }
+  }, [])
+
+  async function save(event: SubmitEvent) {
+    event.preventDefault()
+    const problem = findProblem(form, preview)
+    setError(problem ? t(problem, { ...TOOL_CALLS, error: preview.error }) : '')
+    if (problem) return
+    setSaving(true)
+    const result = await saveTask(form)
+    setSaving(false)
+    if (!result.ok) return setError(result.error)
+    closeEditor()
+    showToast(t(form.id ? 'schedules.form.saved' : 'schedules.form.created'))
+  }
+
+  return (
+    <form className="ui-card task-editor" noValidate onSubmit={save}>
+      <h3>{t(form.id ? 'schedules.form.edit' : 'schedules.form.new')}</h3>
+      <ScheduleFormRow label={t('schedules.form.name')}>
+        <Input
+          ref={nameField}
+          value={form.name}
+          placeholder={t('schedules.form.name.example')}
+          ariaLabel={t('schedules.form.name.field')}
+          onChange={(event) => change({ name: event.target.value })}
+        />
+      </ScheduleFormRow>
+      <ScheduleFormRow label={t('schedules.form.prompt')}>
+        <textarea
+          className="ui-input ui-input--md"
+          rows={4}
+          spellCheck={false}
+          value={form.prompt}
+          placeholder={t('schedules.form.prompt.example')}
+          aria-label={t('schedules.form.prompt')}
+          onChange={(event) => change({ prompt: event.target.value })}
+        />
+      </ScheduleFormRow>
+      <WhenRow {...rows} preview={preview} />
+      <PermissionRows {...rows} />
+      <LimitRows {...rows} />
+      <ModelRow {...rows} />
+      <WorkspaceRow {...rows} />
+      <footer className="task-editor__buttons ui-actions ui-pinned">
+        <Button type="submit" variant="primary" loading={isSaving} disabled={!isReady}>
+          {t(form.id ? 'schedules.form.save' : 'schedules.form.create')}
+        </Button>
+        <Button variant="ghost" onClick={closeEditor}>
+          {t('dialog.cancel')}
+        </Button>
+        <Note tone="error">{error}</Note>
+      </footer>
+    </form>
+  )
+}

@@ -1,0 +1,77 @@
+/** What the buttons of tasks and inbox items do. A failure ends in a toast; a success comes back as a change. */
+import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
+import { errorText, type Result } from '@larkspan/core/result.ts'
+import type { ScheduledTask, ScheduleInboxItem } from '@larkspan/core/schedule/records.ts'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { t } from '../../base/i18n/text.ts'
+import { askToConfirm } from '../../base/kit/askToConfirm.ts'
+import { showToast } from '../../base/kit/showToast.ts'
+import { uiStore } from '../../base/state/uiStore.ts'
+import { loadSession } from '../chat/sessions.ts'
+import { resultOf, runsOf, scheduleStore } from './scheduleStore.ts'
+
+const RUNS_IN_HISTORY = 30
+const RUNS_SEARCHED = 200
+
+export async function succeeds(request: Promise<Result>, failure: AppTextKey): Promise<boolean> {
+  const result = await resultOf(request)
+  if (!result.ok) showToast(t(failure, { error: result.error }))
+  return result.ok
+}
+
+export function switchTask(id: string, isOn: boolean): void {
+  void succeeds(roreruzOZI.schedule.setEnabled(id, isOn), 'schedules.switchFailed')
+}
+
+export async function runTaskNow({ id, name }: ScheduledTask): Promise<void> {
+  if (await whileBusy(id, succeeds(roreruzOZI.schedule.runNow(id), 'schedules.runNow.failed')))
+    showToast(t('schedules.runNow.started', { name }))
+}
+
+export async function deleteTask({ id, name }: ScheduledTask): Promise<void> {
+  if (!(await askToConfirm(t('schedules.delete'), t('schedules.delete.confirm', { name })))) return
+  const isDeleted = await whileBusy(
+    id,
+    succeeds(roreruzOZI.schedule.deleteTask(id), 'schedules.delete.failed'),
+  )
+  if (isDeleted && scheduleStore.getState().editing?.form.id === id)
+    scheduleStore.setState({ editing: undefined })
+}
+
+export async function toggleHistory(id: string): Promise<void> {
+  const isOpen = scheduleStore.getState().historyTaskId === id
+  scheduleStore.setState({ historyTaskId: isOpen ? undefined : id })
+  if (isOpen) return
+  const runs = await runsOf(id, RUNS_IN_HISTORY)
+  scheduleStore.setState(({ runsByTask }) => ({ runsByTask: { ...runsByTask, [id]: runs } }))
+}
+
+export async function stopRun(): Promise<void> {
+  try {
+    const { ok } = await roreruzOZI.schedule.stopRun()
+    showToast(t(ok ? 'schedules.stop.requested' : 'schedules.stop.nothing'))
+  } catch (error) {
+    showToast(t('schedules.stop.failed', { error: errorText(error) }))
+  }
+}
+
+export function archiveItem(id: string): void {
+  void succeeds(roreruzOZI.schedule.archiveInbox(id), 'schedules.inbox.archiveFailed')
+}
+
+export async function openSessionOf({ taskId, runId }: ScheduleInboxItem): Promise<void> {
+  const sessionId = (await runsOf(taskId, RUNS_SEARCHED)).find(({ id }) => id === runId)?.sessionId
+  if (sessionId) openInboxSession(sessionId)
+  else showToast(t('schedules.inbox.noSession'))
+}
+
+/** Shows a run's conversation in the chat, which saves its own first. */
+export function openInboxSession(sessionId: string): void {
+  uiStore.getState().setSettingsOpen(false)
+  void loadSession(sessionId).then((isFound) => isFound || showToast(t('schedules.inbox.noSession')))
+}
+
+function whileBusy<T>(busyTaskId: string, work: Promise<T>): Promise<T> {
+  scheduleStore.setState({ busyTaskId })
+  return work.finally(() => scheduleStore.setState({ busyTaskId: undefined }))
+}

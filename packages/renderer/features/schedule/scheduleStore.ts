@@ -1,0 +1,79 @@
+/** What the schedules page shows. The core process owns all of it; this is a copy, kept while the page is open. */
+import { errorText, type Result } from '@larkspan/core/result.ts'
+import type {
+  ListedTask,
+  ScheduledRun,
+  ScheduleInboxItem,
+  ScheduleStatus,
+} from '@larkspan/core/schedule/records.ts'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
+import { makeStore } from '../../base/kit/makeStore.ts'
+import type { TaskForm } from './editor/taskForm.ts'
+
+const POLL_MS = 30_000
+const RUNS_PER_TASK = 10
+
+interface ScheduleState {
+  status?: ScheduleStatus
+  /** Undefined until they have been read. */
+  tasks?: ListedTask[]
+  /** Newest first. */
+  runsByTask: Record<string, ScheduledRun[]>
+  inbox: ScheduleInboxItem[]
+  historyTaskId?: string
+  /** Whose Run now or Delete is on its way. */
+  busyTaskId?: string
+  /** What the editor began with; it is open while there is one. */
+  editing?: { form: TaskForm; key: number }
+}
+
+export const scheduleStore = makeStore<ScheduleState>(() => ({ runsByTask: {}, inbox: [] }))
+
+export const useIsReady = (): boolean => scheduleStore((state) => state.status?.ready ?? true)
+
+/** Keeps the store current until the returned function is called. */
+export function followSchedules(): () => void {
+  const { schedule } = roreruzOZI
+  let [isOpen, isLoading, isStale] = [true, false, false]
+  const show = (state: Partial<ScheduleState>) => isOpen && scheduleStore.setState(state)
+
+  /** Changes that come during a load cost one more load, however many they are. */
+  async function reload(): Promise<void> {
+    isStale = true
+    if (isLoading) return
+    isLoading = true
+    while (isStale && isOpen) {
+      isStale = false
+      const [status, tasks = [], inbox = []] = await Promise.all([
+        schedule.status().catch(ignoreFailure),
+        schedule.listTasks().catch(ignoreFailure),
+        schedule.listInbox().catch(ignoreFailure),
+      ])
+      show({ status, tasks, inbox })
+      const runs = await Promise.all(
+        tasks.map(async ({ id }) => [id, await runsOf(id, RUNS_PER_TASK)] as const),
+      )
+      show({ runsByTask: Object.fromEntries(runs) })
+    }
+    isLoading = false
+  }
+
+  void reload()
+  const stopListening = schedule.onChanged(() => void reload())
+  // Only for the time of the scheduler's last wake: everything else is announced.
+  const poll = setInterval(() => schedule.status().then((status) => show({ status }), ignoreFailure), POLL_MS)
+  return () => {
+    isOpen = false
+    stopListening()
+    clearInterval(poll)
+    scheduleStore.setState(scheduleStore.getInitialState(), true)
+  }
+}
+
+export const runsOf = async (taskId: string, limit: number): Promise<ScheduledRun[]> =>
+  (await roreruzOZI.schedule.listRuns(taskId, limit).catch(ignoreFailure)) ?? []
+
+/** A request that is rejected counts as one that has failed. */
+export const resultOf = <T extends object>(request: Promise<Result<T>>): Promise<Result<T>> =>
+  request.catch((error) => ({ ok: false, error: errorText(error) }))
