@@ -1,7 +1,5 @@
 import type { Texts } from '../lookup.ts'
 
-const inChinese = (text: string) => [text, text] as const
-
 /** Dictation, and its Settings page. */
 export const voiceTexts = {
   'ai.voice.ready': ['语音输入（点开始录音）', 'Voice input (click to start recording)'],
@@ -28,18 +26,28 @@ export const voiceTexts = {
     '当前状态下无法写入输入框，请稍后重试',
     'Cannot write to the composer right now. Try again.',
   ],
-  'voice.error.denied': inChinese(
+  'voice.error.denied': [
     '麦克风权限被拒绝：请在系统「隐私和安全性 → 麦克风」中允许本应用使用麦克风。',
-  ),
-  'voice.error.noMicrophone': inChinese('没有找到可用的麦克风设备。'),
-  'voice.error.inUse': inChinese('麦克风被其他程序占用，请关闭后重试。'),
-  'voice.error.noAccess': inChinese('无法访问麦克风，请检查系统隐私设置。'),
-  'voice.error.cannotStart': inChinese('无法启动录音。'),
-  'voice.error.disconnected': inChinese('麦克风连接已断开，请重新录音。'),
-  'voice.error.recording': inChinese('录音出错，请重试。'),
-  'voice.error.tooShort': inChinese('录音太短，请重试。'),
-  'voice.error.processing': inChinese('音频处理失败，请重试。'),
-  'voice.error.recognition': inChinese('语音识别失败，请重试。'),
+    'Microphone access was denied. Allow it for this app in the system’s privacy settings.',
+  ],
+  'voice.error.noMicrophone': ['没有找到可用的麦克风设备。', 'No microphone was found.'],
+  'voice.error.inUse': [
+    '麦克风被其他程序占用，请关闭后重试。',
+    'Another program is using the microphone. Close it and try again.',
+  ],
+  'voice.error.noAccess': [
+    '无法访问麦克风，请检查系统隐私设置。',
+    'The microphone cannot be reached. Check the system’s privacy settings.',
+  ],
+  'voice.error.cannotStart': ['无法启动录音。', 'The recording could not be started.'],
+  'voice.error.disconnected': [
+    '麦克风连接已断开，请重新录音。',
+    'The microphone was disconnected. Record again.',
+  ],
+  'voice.error.recording': ['录音出错，请重试。', 'The recording failed. Try again.'],
+  'voice.error.tooShort': ['录音太短，请重试。', 'The recording is too short. Try again.'],
+  'voice.error.processing': ['音频处理失败，请重试。', 'The audio could not be processed. Try again.'],
+  'voice.error.recognition': ['语音识别失败，请重试。', 'Speech recognition failed. Try again.'],
   'voice.heading': ['语音输入（识别服务）', 'Voice input (speech recognition)'],
   'voice.service': ['识别服务', 'Recognition service'],
   'voice.service.account': ['跟随账号（免配置）', 'Your account (nothing to set up)'],
