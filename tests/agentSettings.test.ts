@@ -20,10 +20,9 @@ test('inline completion asks only once it is switched on, and Tab takes its sugg
   await buttonOf(settings, 'settings.save').click()
 
   await typeAtEnd(page, '=')
-  await page.keyboard.type(' ')
   await page.locator('.ghost-text, .ghost-text-decoration').first().waitFor()
   await page.keyboard.press('Tab')
-  await expect.poll(() => shownText(page)).toMatch(/int\sled\s=\s?13;/)
+  await expect.poll(() => shownText(page)).toMatch(/int\sled\s=13;/)
   expect(JSON.stringify(models.requests.at(-1)!.body)).toContain('void loop() {}\\nint led =')
   expect(pageErrors).toEqual([])
 })

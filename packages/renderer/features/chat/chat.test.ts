@@ -6,6 +6,7 @@ import { preferences } from '../../base/state/preferences.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { editorStore } from '../editor/editorStore.ts'
+import { playCompletionSound } from '../sound/playCompletionSound.ts'
 import { aiStore, showConversation } from './aiStore.ts'
 import { composerStore, noteTypedText } from './composer/composerStore.ts'
 import { loadBuiltinModels } from './models.ts'
@@ -20,6 +21,7 @@ import { stopTurnAndQueue, turnStore } from './turn/turnStore.ts'
 import { redoTurn, undoTurn } from './turn/undoTurn.ts'
 
 vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
+vi.mock('../sound/playCompletionSound.ts')
 vi.stubGlobal('requestAnimationFrame', setTimeout)
 vi.stubGlobal('cancelAnimationFrame', clearTimeout)
 
@@ -93,6 +95,19 @@ test('ten messages wait their turn, the eleventh stays in the composer, and Stop
   stopTurnAndQueue()
   await answer('stopped', { outcome: 'stopped' })
   expect(turns).toHaveLength(2)
+})
+
+test.each([
+  ['answered', true, [['ascend']]],
+  ['answered', false, []],
+  ['failed', true, []],
+  ['stopped', true, []],
+] as const)('a turn that is %s, with the sound on: %s, plays %j', async (outcome, enabled, played) => {
+  vi.mocked(playCompletionSound).mockClear()
+  preferences.setState({ aiSound: { enabled, sound: 'ascend' } })
+  await send('a')
+  await answer('text', { outcome })
+  expect(vi.mocked(playCompletionSound).mock.calls).toEqual(played)
 })
 
 test('a Stop before the request has left keeps it from leaving', async () => {
