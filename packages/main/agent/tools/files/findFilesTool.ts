@@ -4,6 +4,7 @@ import { statOf } from '@larkspan/system/lookAround.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
 import { boundedArg, requiredArg, trimmedArg } from '../../../base/tools/toolArgs.ts'
+import { paced } from './paced.ts'
 import { walkWorkspace } from './walkWorkspace.ts'
 
 export const findFilesTool: AgentTool = {
@@ -31,9 +32,10 @@ export const findFilesTool: AgentTool = {
     const isWanted = (name: string) => globs.some((glob) => fitsGlob(name.toLowerCase(), glob))
 
     const found: { label: string; changedAt: number }[] = []
-    for await (const { path, label } of walkWorkspace(run.resolvePath(trimmedArg(args.subpath)), run)) {
-      if (isWanted(label) || isWanted(posix.basename(label)))
-        found.push({ label, changedAt: statOf(path)?.mtimeMs ?? 0 })
+    const files = walkWorkspace(run.resolvePath('.'), run.resolvePath(trimmedArg(args.subpath)))
+    for await (const file of paced(files, run.signal)) {
+      if (file && (isWanted(file.label) || isWanted(posix.basename(file.label))))
+        found.push({ label: file.label, changedAt: statOf(file.path)?.mtimeMs ?? 0 })
     }
     if (found.length === 0) return `No files found matching "${pattern}".`
 

@@ -1,9 +1,7 @@
 /** The files that the searching tools look at: no links, nothing hidden or generated, nothing that git is told to ignore. */
 import { join, relative, sep } from 'node:path'
 import { listFolder, textOf } from '@larkspan/system/lookAround.ts'
-import type { ToolRun } from '../../../base/tools/ToolRun.ts'
 import { isHiddenFolder } from '../../../workspace/project/scanProjectFiles.ts'
-import { paced } from './paced.ts'
 
 export interface WorkspaceFile {
   path: string
@@ -11,10 +9,10 @@ export interface WorkspaceFile {
   label: string
 }
 
-export async function* walkWorkspace(start: string, run: ToolRun): AsyncGenerator<WorkspaceFile> {
-  const ignored = loadGitignoreDirs(run.scope.workspacePath)
+/** Each folder gives an undefined, so that a caller who makes pauses can do so in a tree without files too. */
+export function walkWorkspace(workspace: string, start: string): Iterable<WorkspaceFile | undefined> {
+  const ignored = loadGitignoreDirs(workspace)
 
-  // A folder stands for nothing, so that a tree without files makes pauses too.
   function* walk(folder: string, prefix: string): Generator<WorkspaceFile | undefined> {
     yield undefined
     for (const entry of listFolder(folder)) {
@@ -25,13 +23,12 @@ export async function* walkWorkspace(start: string, run: ToolRun): AsyncGenerato
     }
   }
 
-  const label = labelOf(start, run)
-  for await (const file of paced(walk(start, label && `${label}/`), run.signal)) if (file) yield file
+  const label = labelOf(workspace, start)
+  return walk(start, label && `${label}/`)
 }
 
-export function labelOf(path: string, { scope }: ToolRun): string {
-  return relative(scope.workspacePath, path).replaceAll(sep, '/')
-}
+export const labelOf = (workspace: string, path: string): string =>
+  relative(workspace, path).replaceAll(sep, '/')
 
 /** The plain names of the workspace's `.gitignore`, in lower case. They count at any depth. */
 function loadGitignoreDirs(workspace: string): Set<string> {

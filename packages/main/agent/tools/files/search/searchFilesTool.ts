@@ -1,0 +1,45 @@
+/** `search_files`: the lines of the workspace that hold a text or match an expression, newest files first. */
+import { writeToolOutput } from '@larkspan/engine/results/toolOutput.ts'
+import type { AgentTool } from '../../../../base/tools/AgentTool.ts'
+import { schema } from '../../../../base/tools/schema.ts'
+import { boundedArg, invalidArgsError } from '../../../../base/tools/toolArgs.ts'
+import { textArg } from '../../../../base/tools/toolContext.ts'
+import { searchInThread } from './searchInThread.ts'
+
+export const searchFilesTool: AgentTool = {
+  name: 'search_files',
+  description:
+    'Read-only, safe. Search the files of the workspace for a text or a regular expression, ignoring case. Returns path, line number and line text, with context lines if asked, newest files first.',
+  parameters: schema.object(
+    {
+      pattern: schema.string('A text or a regular expression; case does not count.'),
+      subpath: schema.string('The folder or file to search, relative to the workspace (default: all of it).'),
+      contextLines: schema.integer('Lines to show before and after each match (0 to 5, default 0).'),
+      limit: schema.integer('The most matches to return (omitted or 0: 100; hard cap 500).'),
+      offset: schema.integer('How many matches to skip, for paging (default 0).'),
+    },
+    ['pattern'],
+  ),
+  category: 'query',
+  concurrencySafe: true,
+  async run(args, run) {
+    const pattern = textArg(args.pattern)
+    if (!pattern) {
+      const hint = '提供要搜索的关键字或正则，如 "pinMode" 或 "digitalWrite\\(13"。'
+      return invalidArgsError('search_files', 'pattern 不能为空', hint)
+    }
+    const [workspace, start] = [run.resolvePath('.'), run.resolvePath(textArg(args.subpath))]
+    const contextLines = boundedArg(args.contextLines, 0, 0, 5)
+    const offset = boundedArg(args.offset, 0, 0, Infinity)
+    const end = offset + (boundedArg(args.limit, 0, 0, 500) || 100)
+    const job = { workspace, start, pattern, contextLines, offset, end }
+    const { total, page, saved } = await searchInThread(job, run.signal)
+    if (total === 0) return `No matches found for "${pattern}".`
+    if (!saved) return page.join('\n')
+
+    const path = writeToolOutput('search_files', saved.text)
+    const list = saved.count === total ? '完整列表' : `前 ${saved.count} 条`
+    const advice = path ? `，${list}已保存至 ${path}，可用 read_file 读取全量或继续` : '。继续搜索可用'
+    return [...page, `... (共 ${total} 条匹配，已显示 ${end}${advice} offset=${end})`].join('\n')
+  },
+}
