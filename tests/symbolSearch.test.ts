@@ -1,12 +1,12 @@
 import { type AppTextKey, tApp } from '@larkspan/core/i18n/appTexts.ts'
 import { expect, test } from 'vitest'
-import { tabOf } from './support/editorActions.ts'
+import { shownText, tabOf } from './support/editorActions.ts'
 import { testApp } from './support/testApp.ts'
 import { openProject } from './support/userActions.ts'
 
 const text = (key: AppTextKey) => tApp(key, 'en')
 
-test('a symbol of the open project is found by a part of its name, and leads to its file', async () => {
+test('a symbol of the open project is found by a part of its name, and leads to its line', async () => {
   const { page, home, pageErrors } = await testApp({ settings: { language: 'en' } })
   const dialog = page.getByRole('dialog', { name: text('ai.symbolSearch.title') })
   async function search(query: string) {
@@ -29,5 +29,8 @@ test('a symbol of the open project is found by a part of its name, and leads to 
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')
   await tabOf(page, 'Motor.cpp').waitFor()
+  await page.locator('.code-editor:focus-within').waitFor()
+  await page.keyboard.type('inline ')
+  await expect.poll(() => shownText(page)).toBe('\ninline void Motor::pumpWater() {}')
   expect([await dialog.count(), pageErrors]).toEqual([0, []])
 })

@@ -1,4 +1,4 @@
-/** Finds a definition of the open project by its name, and opens its file. */
+/** Finds a definition of the open project by its name, and goes to its line. */
 import './SymbolSearchDialog.css'
 import type { SymbolHit } from '@larkspan/core/types/indexer.ts'
 import { Braces, Search, X } from 'lucide-react'
@@ -9,7 +9,7 @@ import { Palette } from '../../base/kit/Palette.tsx'
 import { Spinner } from '../../base/kit/Spinner.tsx'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
-import { jumpTo, openPath } from '../editor/openPath.ts'
+import { openPath } from '../editor/openPath.ts'
 import { useSymbolSearch } from './useSymbolSearch.ts'
 
 const close = () => uiStore.getState().setSymbolSearchOpen(false)
@@ -24,16 +24,16 @@ export function SymbolSearchDialog() {
   const active = Math.max(0, pointedAt ? symbols.indexOf(pointedAt) : 0)
   const status = notice ?? (query.trim() && symbols.length === 0 ? t('ai.symbolSearch.empty') : '')
 
-  async function open({ filePath }: SymbolHit) {
+  function open({ filePath, line }: SymbolHit) {
     close()
-    if (await openPath(`${projectPath}/${filePath}`)) jumpTo()
+    void openPath(`${projectPath}/${filePath}`, { line })
   }
 
   function answerKey(event: KeyboardEvent) {
     const hit = symbols[active]
     if (event.nativeEvent.isComposing || !hit) return
     const step = { ArrowDown: 1, ArrowUp: symbols.length - 1 }[event.key]
-    if (event.key === 'Enter') void open(hit)
+    if (event.key === 'Enter') open(hit)
     else if (step === undefined) return
     else {
       const next = (active + step) % symbols.length
