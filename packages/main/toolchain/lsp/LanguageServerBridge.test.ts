@@ -165,6 +165,23 @@ test('definitions lead to other tabs and to the core, but to no other file outsi
   expect(await read((await definition(0, 14)).uri)).toBeNull()
 })
 
+test("an outline has its own tab's functions once each, and no prototype counts as a reference", async () => {
+  const text = 'void setup() { pump(); }\nvoid loop() {}'
+  const project = makeProject({ [MAIN]: text, 'pump.ino': '\n\nvoid pump() {}' })
+  const editor = await edit(project)
+  editor.open(MAIN, text)
+  await editor.errorsOf(MAIN).toEqual([])
+  const outline = await editor.ask<{ name: string }[]>('documentSymbol', MAIN)
+  expect(outline.map(({ name }) => name)).toEqual(['setup', 'loop'])
+
+  const { result } = await editor.caller.request('textDocument/references', {
+    textDocument: { uri: pathToUri(join(project, MAIN)) },
+    position: { line: 0, character: 16 },
+    context: { includeDeclaration: true },
+  })
+  expect((result as Location[]).map(({ range }) => range.start.line)).toEqual([0, 2])
+})
+
 test("formatting follows the editor's tab size and keeps the order of includes", async () => {
   const editor = await edit(makeProject({ [MAIN]: EMPTY }))
   const lines = ['#include <Wire.h>', '#include <SPI.h>', 'void setup() {', 'delay(1);', '}', '']

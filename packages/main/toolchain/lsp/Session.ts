@@ -2,9 +2,9 @@
 import { realpathSync } from 'node:fs'
 import { dirname, join, relative } from 'node:path'
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
-import type { Fields } from '@larkspan/core/json/jsonFields.ts'
+import { type Fields, fieldsOf, listOf } from '@larkspan/core/json/jsonFields.ts'
 import { isInoFile } from '@larkspan/core/project/projectParser.ts'
-import type { Diagnostic, Position, Range, RpcMessage } from '@larkspan/core/types/lsp.ts'
+import type { Diagnostic, Location, Position, Range, RpcMessage } from '@larkspan/core/types/lsp.ts'
 import { textWithin } from '@larkspan/system/lookAround.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
 import { Clangd } from './Clangd.ts'
@@ -14,6 +14,7 @@ import { pathToUri, uriToPath } from './uris.ts'
 
 /** About flags that only GCC knows, and about includes, which sketches often have for the build's sake. */
 const NOT_ABOUT_THE_CODE = /^(drv_|unused-includes$|missing-includes$)/
+const OUTLINE = 'textDocument/documentSymbol'
 
 type OnDiagnostics = (byPath: Map<string, Diagnostic[]>) => void
 
@@ -80,7 +81,21 @@ export class Session {
       if (sketch && value.start && value.end) return sketch.merged.toTab(value as unknown as Range).range
       return Object.fromEntries(Object.entries(value).map(([key, inner]) => [key, translate(inner)]))
     }
-    return answer.error ? answer : { ...answer, result: translate(answer.result) }
+    if (answer.error) return answer
+
+    // Nobody wrote the prototypes, and a tab's outline is not the whole sketch's. A definition may lead to a
+    // prototype all the same: that is its function's line.
+    const isListed = (entry: unknown): boolean => {
+      const { location = entry } = fieldsOf(entry)
+      const { uri, range } = location as Location
+      const place = sketches.get(this.#asInProject(uriToPath(uri)))?.merged.toTab(range)
+      return !place || (!place.isGenerated && (method !== OUTLINE || place.path === path))
+    }
+    const isListing = method === OUTLINE || method === 'textDocument/references'
+    return {
+      ...answer,
+      result: translate(isListing ? listOf(answer.result).filter(isListed) : answer.result),
+    }
   }
 
   /** clangd resolves links; in a project that is reached through one, its files would seem to lie outside. */

@@ -43,7 +43,7 @@ export const languageTools: AgentTool[] = [
       const path = existingFile(args, run)
       const answer = await askAbout(path, 'documentSymbol')
       if (!answer) return 'Error: LSP 查询无结果（文件可能未解析）。可改用 read_file 查看文件结构。'
-      const outline = once(listOf(answer.result).flatMap((symbol) => outlineOf(symbol)))
+      const outline = listOf(answer.result).flatMap((symbol) => outlineOf(symbol))
       return outline.join('\n') || `文件 ${path} 未解析出顶层符号（可能为空文件或语法错误）。`
     },
   },
@@ -115,7 +115,7 @@ function positionTool(request: string, { description, params, word }: PositionRe
 
 function listLocations(answer: RpcMessage | null, noneFound: string): string {
   if (!answer) return 'Error: LSP 查询无结果（符号可能未解析）。可改用 search_files 查找。'
-  const lines = once([answer.result ?? []].flat().map(describeLocation))
+  const lines = [answer.result ?? []].flat().map(describeLocation)
   return lines.join('\n') || `${noneFound}可能符号名/位置有误，用 read_file 或 lsp_symbols 确认。`
 }
 
@@ -150,6 +150,3 @@ function existingFile(args: ToolArgs, run: ToolRun): string {
   if (!isFile(path)) throw new Error(`文件未找到: ${path}\n提示：用 list_files 确认真实路径后重试。`)
   return path
 }
-
-/** The prototype that is generated for a sketch's function lies at the function's own line. */
-const once = (lines: string[]) => [...new Set(lines)]
