@@ -3,16 +3,22 @@ import { existsSync, statSync } from 'node:fs'
 import { isAbsolute, join, resolve, sep } from 'node:path'
 import { assertNoSymlinkEscape, within } from './pathGuard.ts'
 
+/** No system takes a longer one, and examining it would take seconds. */
+const MAX_PATH_CHARS = 4096
+
 export function makePathHelpers(workspace: string) {
   const root = resolve(workspace)
 
   /** The full path; throws "Access denied: …" when it leaves the root. */
   function resolvePath(written: string): string {
+    if (written.length > MAX_PATH_CHARS) throw new Error('Access denied: path too long')
     const tidy = written.trim().replace(/\s*[\\/][\s\\/]*/g, sep)
     const path = withoutWrongPrefix(tidy) ?? resolve(root, tidy)
     if (!within(root, path)) throw new Error(`Access denied: path outside workspace (${written})`)
-    assertNoSymlinkEscape(root, path)
-    return path
+    // Letter case does not count above; but to Linux "../WORK" is another folder than the root "work".
+    const inRoot = root + path.slice(root.length)
+    assertNoSymlinkEscape(root, inRoot)
+    return inRoot
   }
 
   /** Models like to put something of their own before the workspace's path. */

@@ -39,6 +39,8 @@ test("a model's paths are tidied, repaired and kept inside", () => {
   const { resolvePath, resolveProjectName } = makePathHelpers(root)
   expect(resolvePath(' ArduinoProjects \\ blink// blink.ino')).toBe(sketch)
   expect(resolvePath(`/mnt${sketch}`)).toBe(sketch)
+  expect(resolvePath(join(root.toUpperCase(), 'new'))).toBe(join(root, 'new'))
+  expect(() => resolvePath('a/'.repeat(20_000))).toThrow('too long')
   expect(() => resolvePath('a/../../b')).toThrow('path outside workspace (a/../../b)')
   expect(['blink', 'other', '../..'].map(resolveProjectName)).toEqual([
     join(sketch, '..'),
