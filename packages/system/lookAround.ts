@@ -6,7 +6,8 @@ import { staysWithin } from './pathGuard.ts'
 
 const MAX_READ_BYTES = 64 * 1024 * 1024
 
-export const statOf = (path: string): Stats | undefined => orNothing(() => statSync(path))
+export const statOf = (path: string): Stats | undefined =>
+  orNothing(() => statSync(path, { throwIfNoEntry: false }))
 export const isFolder = (path: string): boolean => statOf(path)?.isDirectory() ?? false
 export const isFile = (path: string): boolean => statOf(path)?.isFile() ?? false
 

@@ -2,7 +2,7 @@
 import { hash } from 'node:crypto'
 import { dirname, join } from 'node:path'
 import { truncateUtf8Bytes, wrapUntrustedFrame } from '@larkspan/engine/context/untrusted.ts'
-import { listNames, textOf, textWithin } from '@larkspan/system/lookAround.ts'
+import { isFile, isFolder, listNames, textOf, textWithin } from '@larkspan/system/lookAround.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
 import type { ToolRun } from '../../../base/tools/ToolRun.ts'
 
@@ -24,9 +24,10 @@ export function instructionsFor(filePath: string, { sessionId, resolvePath }: To
   for (const folder of foldersAbove(filePath)) {
     for (const label of labelsIn(folder)) {
       const path = join(folder, label)
-      const content = readInstructions(path, workspace)
+      const content = isFile(path) && readInstructions(path, workspace)
+      if (!content) continue
       const key = `${sessionId}:${path}:${hash('sha1', content)}`
-      if (!content || delivered.has(key)) continue
+      if (delivered.has(key)) continue
       delivered.add(key)
       sections.push(`### ${label}（${dirname(path)}）\n${truncateUtf8Bytes(content, SECTION_BYTES)}`)
     }
@@ -42,7 +43,8 @@ function foldersAbove(path: string): string[] {
 }
 
 function labelsIn(folder: string): string[] {
-  const rules = listNames(join(folder, RULES_FOLDER)).filter((name) => /\.mdc?$/i.test(name))
+  const rulesFolder = join(folder, RULES_FOLDER)
+  const rules = (isFolder(rulesFolder) ? listNames(rulesFolder) : []).filter((name) => /\.mdc?$/i.test(name))
   return [...FILE_NAMES, ...rules.sort().map((name) => `${RULES_FOLDER}/${name}`)]
 }
 
