@@ -13,6 +13,7 @@ const cases: [what: string, file: string, oldText: string, newText: string, resu
     '{\r\n\ta(); \r\n\tx();\r\n',
   ],
   ['a leading break is not split', 'a\r\nb\r\n', '\nb', '\nx\ny', 'a\r\nx\r\ny\r\n'],
+  ['among mixed line ends, those of the place', 'x\na\r\nb\r\n', 'a\nb', 'a\nc', 'x\na\r\nc\r\n'],
   ['a whole line goes', 'a\n\tb\n\tc\n', '  b\n', '', 'a\n\tc\n'],
   [
     'a new level gets tabs',

@@ -12,7 +12,12 @@ export function applyEdit(text: string, oldText: string, newText: string): EditO
   const old = found.wasNumbered ? stripLineNumbers(needle) : needle
   const next = found.wasNumbered && isNumbered(replacement) ? stripLineNumbers(replacement) : replacement
   const fitted = found.actual === old ? next : inStyleOf(found.actual, old, next)
-  return { count: 1, text: text.slice(0, found.start) + fitted + text.slice(found.end) }
+  // In a file with line ends of both kinds, those of the replaced lines hold.
+  const replacedLines = text.slice(found.start, text.indexOf('\n', found.end - 1) + 1 || undefined)
+  return {
+    count: 1,
+    text: text.slice(0, found.start) + withLineEndsOf(replacedLines, fitted) + text.slice(found.end),
+  }
 }
 
 /** A model writes LF. That becomes CR LF for a file that has no other line ends. */

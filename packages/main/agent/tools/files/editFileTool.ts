@@ -97,7 +97,10 @@ function replaceLines(text: string, { startLine, endLine, newText }: ToolArgs): 
 
   // The range's own line end stays, so a final one of the new text only ends its last line.
   const isFollowed = last < lines.length
-  const fitted = withLineEndsOf(text, contentArg(newText))
+  const fitted = withLineEndsOf(
+    isFollowed ? `${lines.slice(first - 1, last).join('\n')}\n` : text,
+    contentArg(newText),
+  )
   const replacement = isFollowed
     ? fitted.replace(/\r?\n?$/, '') + (lines[last - 1]!.endsWith('\r') ? '\r' : '')
     : fitted

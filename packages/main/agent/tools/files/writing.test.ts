@@ -24,6 +24,18 @@ const changes: [what: string, before: Content, args: ToolArgs, after: Content][]
     'a\r\nx\r\ny\r\nc\r\n',
   ],
   [
+    'Windows-1252 stays as it is',
+    Buffer.from('// 5 \x80\na', 'latin1'),
+    replace('a', 'b'),
+    Buffer.from('// 5 \x80\nb', 'latin1'),
+  ],
+  [
+    'lines among mixed line ends keep their own',
+    'x\na\r\nb\r\n',
+    { startLine: 2, endLine: 3, newText: 'a\nc' },
+    'x\na\r\nc\r\n',
+  ],
+  [
     'a range up to the end keeps the final break',
     'a\nb\n',
     { startLine: 2, endLine: 3, newText: 'x\n' },
