@@ -95,5 +95,8 @@ test.each([
     'arduino-cli compile -b a:b:c --upload',
     'arduino-cli compile -u',
   ],
+  ...['unlink test.c', 'tar xf build.tar', 'clang-format -i test.c', 'npm run lint -- --fix'],
+  ...['avrdude -p m328p -c arduino -U flash:w:build/a.hex', 'python -m esptool erase_flash'],
+  ...['idf.py -p COM3 -b 9600 flash -B build', 'pio run -e test --target=upload'],
   ...['$(rm -r src) test', 'npm test > out.txt', 'ls'],
 ])('the verifier may not run %s', (command) => expect(verifierMayRun(command)).toBe(false))

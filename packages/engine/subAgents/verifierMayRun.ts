@@ -6,11 +6,22 @@ import { isVerificationOnlyCommand } from '../verification/verificationCommands.
 /** Among its first four words, so that the name of a test file does not count. */
 const CHANGING_WORD = /^(?:\S+\s+){0,3}-*(?:install|uninstall|upload|flash|deploy|publish)\b/i
 
+/** A "test" or "build" after one of these is the name of what it changes, or of what it writes to a board. */
+const CHANGING_PROGRAMS = [
+  ...['git', 'svn', 'hg', 'unlink', 'shred', 'ln', 'dd', 'patch', 'chmod', 'chown', 'rsync', 'scp'],
+  ...['tar', 'unzip', '7z', 'gzip', 'gunzip', 'xz', 'kill', 'pkill', 'killall'],
+  ...['avrdude', 'bossac', 'dfu-util', 'esptool', 'openocd', 'picotool', 'st-flash'],
+]
+
 const SIGNS_OF_CHANGING = [
-  /^(?:\S*[\\/])?git(?:\.exe)?(?:\s|$)/i,
+  new RegExp(
+    String.raw`^(?:py\S*\s+(?:-m\s+)?)?(?:\S*[\\/])?(?:${CHANGING_PROGRAMS.join('|')})(?:\.exe|\.py)?(?:\s|$)`,
+    'i',
+  ),
   CHANGING_WORD,
   /^(?:npm|pnpm|yarn|cargo)\s+(?:i|add|un|rm|remove|up|update)\s/i,
-  /\s--upload\b|arduino-cli.*\s-v?uv?\b|\s(?:-t|--target)\s+upload/i,
+  /\s--upload\b|arduino-cli.*\s-v?uv?\b|\s(?:-t\s+|--target[\s=]+)upload|^idf\.py\s.*\s\S*flash\b/i,
+  /\s--(?:fix|write|in-place)(?:\s|$)|^clang-format.*\s-i\b/i,
 ]
 
 export function verifierMayRun(command: string): boolean {
