@@ -101,18 +101,18 @@ function matches(segment: string, pattern: Pattern): boolean {
 
 /** Flags after a script's or a module's name are the script's own: `node server.js -p 3000` runs no inline code. */
 function runsInlineCode(segment: string): boolean {
-  const words = segment.split(' ')
-  return words.some((word, position) => {
-    const program = word.replace(/^.*[\\/]|\.exe$/g, '')
-    const interpreter = INTERPRETERS.find(({ name }) => name.test(program))
-    if (!interpreter) return false
-    let previous = word
-    for (const argument of words.slice(position + 1)) {
-      if (interpreter.codeFlag.test(argument)) return true
-      if (argument === interpreter.moduleFlag) return false
-      if (SCRIPT_NAME.test(argument) && !PRELOAD_FLAGS.has(previous)) return false
-      previous = argument
+  const takingFlags = new Set<(typeof INTERPRETERS)[number]>()
+  let previous = ''
+  for (const word of segment.split(' ')) {
+    for (const interpreter of takingFlags) {
+      if (interpreter.codeFlag.test(word)) return true
+      if (word === interpreter.moduleFlag || (SCRIPT_NAME.test(word) && !PRELOAD_FLAGS.has(previous)))
+        takingFlags.delete(interpreter)
     }
-    return false
-  })
+    const program = word.replace(/^.*[\\/]|\.exe$/g, '')
+    const named = INTERPRETERS.find(({ name }) => name.test(program))
+    if (named) takingFlags.add(named)
+    previous = word
+  }
+  return false
 }

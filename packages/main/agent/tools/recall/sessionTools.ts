@@ -73,7 +73,7 @@ function listHits(hits: SessionSearchHit[], about: (hit: SessionSearchHit) => st
 
 async function pullSessionSnapshot(given: string): Promise<string> {
   // Models copy ids from places that shorten them.
-  const id = given.replace(/(?:…|\.{2,})$/, '').trim()
+  const id = given.replace(/(?:…|(?<!\.)\.{2,})$/, '').trim()
   let messages = spokenOnly(loadSession(id)?.messages ?? [])
   if (messages.length === 0) messages = spokenOnly(await orNone(getSessionMessages(id)))
   if (messages.length === 0) {
