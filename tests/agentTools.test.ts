@@ -2,9 +2,11 @@
 import { spawnSync } from 'node:child_process'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { tApp } from '@larkspan/core/i18n/appTexts.ts'
 import { startModelServer } from '@larkspan/model-server/startModelServer.ts'
 import { expect, test } from 'vitest'
-import { modelSettings, say, untilAnswered } from './support/chatActions.ts'
+import { chatButton, composerOf, modelSettings, say, untilAnswered } from './support/chatActions.ts'
+import { moveCaret, shownText } from './support/editorActions.ts'
 import { testApp } from './support/testApp.ts'
 import { openProject } from './support/userActions.ts'
 
@@ -45,4 +47,30 @@ test('an edit of a GBK sketch shows in the editor and is undone exactly; quittin
   expect(state()).toMatch(/^[SR]/)
   await program.stop()
   await expect.poll(state).toMatch(/^(Z.*)?$/)
+})
+
+test('an undo keeps what the user has typed since and not saved; a redo says what it had to skip', async () => {
+  const notes = (first: string, pin: number) => `${first}\n\n\n\n\npin ${pin}`
+  const edits = [{ oldText: '12', newText: '13' }]
+  await using model = await startModelServer([
+    { calls: [{ name: 'edit_file', args: { file_path: 'Notes/a.txt', edits } }] },
+    { say: 'Shall I go on?' },
+  ])
+  const extra = { ...modelSettings(model.url), agentMode: 'auto' }
+  const { page, home } = await testApp({ settings: { extra } })
+  await openProject(page, home.makeProject('Notes', { 'a.txt': notes('notes', 12) }))
+  await say(page, 'Next pin.')
+  await untilAnswered(page, 'Shall I go on?')
+  await expect.poll(() => shownText(page)).toBe(notes('notes', 13))
+
+  await moveCaret(page, 1, 1)
+  await page.keyboard.type('#')
+  await composerOf(page).press('ControlOrMeta+u')
+  await expect.poll(() => shownText(page)).toBe(notes('#notes', 12))
+
+  await moveCaret(page, 6, 7)
+  await page.keyboard.type('0')
+  await chatButton(page, 'ai.undo.redo').click()
+  await page.getByText(tApp('ai.redo.incomplete')).waitFor()
+  expect(await shownText(page)).toBe(notes('#notes', 120))
 })

@@ -126,6 +126,7 @@ export const chatCardTexts = {
   'ai.undo.lines': [' · 变更 {n} 行', ' · {n} lines changed'],
   'ai.undo.redo': ['撤销回退', 'Undo rewind'],
 
+  'ai.redo.incomplete': ['重做未完成', 'Redo incomplete'],
   'ai.redo.failed': ['重做失败：{msg}', 'Redo failed: {msg}'],
   'ai.rewind.barrier': ['已回退 · 移除 {n} 条消息', 'Rewound · {n} messages removed'],
   'ai.rewind.filesRestored': [' · 文件恢复 {n}', ' · {n} files restored'],

@@ -40,7 +40,8 @@ beforeEach(() => {
     'ai:agent',
     ({ turnMeta }) => new Promise((end) => turns.push({ id: turnMeta.userMessageId, end })),
   )
-  for (const channel of ['ai:undoLastTurn', 'ai:redoLastTurn']) fakeCore.answer(channel, () => NO_FILES)
+  for (const channel of ['ai:undoLastTurn', 'ai:redoLastTurn', 'ai:redoRewind'])
+    fakeCore.answer(channel, () => NO_FILES)
   preferences.setState({ customModels: [MODEL], activeModelId: MODEL.id })
   fakeCore.answer('config:set', () => ({ ok: true }))
   toastStore.setState({ toasts: [] })

@@ -8,9 +8,10 @@ import { showToast } from '../../../base/kit/showToast.ts'
 import { aiStore, type FileResults, syncKeepBatches } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
 import { setComposerText } from '../composer/composerStore.ts'
+import { saveBeforeMovingFiles } from './saveBeforeMovingFiles.ts'
 import { whileStopped } from './sendMessage.ts'
 import { type RewindRequest, turnStore } from './turnStore.ts'
-import type { UndoScope } from './undoTurn.ts'
+import { reportIncompleteRedo, type UndoScope } from './undoTurn.ts'
 
 const NO_FILES: FileResults = { reverted: [], skipped: [] }
 
@@ -35,6 +36,7 @@ export function applyRewind({ target }: RewindRequest, scope: UndoScope): Promis
     if (!currentSessionId || removed.length === 0) return
     // The target itself may have been a mere question.
     const [first] = scope === 'conversation' ? [] : await batchesOf(removed)
+    if (first) await saveBeforeMovingFiles()
     const { reverted, skipped } = first
       ? await roreruzOZI.ai.rewindCode(currentSessionId, first.userMessageId)
       : NO_FILES
@@ -61,7 +63,10 @@ export function restoreRewind(): Promise<void> {
     if (!rewindBarrier) return
     const { removedChat, keptCount, reverted } = rewindBarrier
     // Without files of its own it would replay an earlier rewind's.
-    if (reverted.length > 0) await roreruzOZI.ai.redoRewind(currentSessionId ?? '')
+    if (reverted.length > 0) {
+      await saveBeforeMovingFiles()
+      reportIncompleteRedo(await roreruzOZI.ai.redoRewind(currentSessionId ?? ''))
+    }
     if (rewindBarrier !== aiStore.getState().rewindBarrier) return
     const { chatMessages } = aiStore.getState()
     aiStore.setState({

@@ -3,8 +3,10 @@ import { errorText } from '@larkspan/core/result.ts'
 import { roreruzOZI } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
-import { aiStore } from '../aiStore.ts'
+import { aiStore, type FileResults } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
+import { describeLeftOvers } from '../cards/describeFileResults.ts'
+import { saveBeforeMovingFiles } from './saveBeforeMovingFiles.ts'
 import { whileStopped } from './sendMessage.ts'
 import { turnStore } from './turnStore.ts'
 
@@ -15,6 +17,7 @@ export function undoTurn(scope: UndoScope = 'both'): Promise<void> {
     const { currentSessionId, chatMessages, undoStack, redoStack } = aiStore.getState()
     const step = undoStack.at(-1)
     if (!step || !currentSessionId) return
+    if (scope !== 'conversation') await saveBeforeMovingFiles()
     const files = await roreruzOZI.ai.undoLastTurn(currentSessionId, scope !== 'conversation', [
       step.userMessageId,
     ])
@@ -34,7 +37,8 @@ export function redoTurn(): Promise<void> {
     const { currentSessionId, undoStack, redoStack } = aiStore.getState()
     const step = redoStack.at(-1)
     if (!step || !currentSessionId) return
-    await roreruzOZI.ai.redoLastTurn(currentSessionId, true, [step.userMessageId])
+    await saveBeforeMovingFiles()
+    reportIncompleteRedo(await roreruzOZI.ai.redoLastTurn(currentSessionId, true, [step.userMessageId]))
     if (redoStack !== aiStore.getState().redoStack) return
     aiStore.setState({
       chatMessages: step.chatAfter,
@@ -44,4 +48,10 @@ export function redoTurn(): Promise<void> {
     turnStore.setState({ undoNotice: undefined })
     void autoSaveSession()
   }).catch((error) => showToast(t('ai.redo.failed', { msg: errorText(error) })))
+}
+
+/** The messages come back whole; without this word the user would think the same of the files. */
+export function reportIncompleteRedo(files: FileResults): void {
+  const leftOvers = describeLeftOvers(files, t)
+  if (leftOvers) showToast(t('ai.redo.incomplete') + leftOvers)
 }
