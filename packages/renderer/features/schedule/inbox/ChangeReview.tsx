@@ -33,7 +33,8 @@ export function ChangeReview({ runId, view, onSettled }: ChangeReviewProps) {
   async function apply() {
     setBusy('apply')
     // An edit that is still only in a tab must count as the user's change too.
-    await editorStore.getState().saveAllDirty()
+    const { failed } = await editorStore.getState().saveAllDirty()
+    if (failed > 0) return finish({ error: t('schedules.review.unsaved') })
     const answer = await resultOf(roreruzOZI.schedule.applyPatch(runId))
     finish(answer.ok ? { applied: answer } : answer)
   }
