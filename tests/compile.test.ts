@@ -1,6 +1,8 @@
 /** The core's side of compiling, uploading and exporting, through the real program with the real tools. */
+
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { tMain } from '@larkspan/core/i18n/mainTexts.ts'
 import type { CapabilityParams, CompileResult } from '@larkspan/core/types/build.ts'
 import type { Page } from 'playwright-core'
 import { SerialPort } from 'serialport'
@@ -54,10 +56,10 @@ test('a failure without a compiler error still tells its reason', async () => {
   const cases: [params: CapabilityParams, reason: string][] = [
     [{ fqbn: 'arduino UNO' }, 'is not within region `data'],
     [{ fqbn: 'arduino:avr:nope' }, 'board arduino:avr:nope not found'],
-    [{ fqbn: 'Arduino Pro Mini' }, '无效 FQBN「Arduino Pro Mini」'],
-    [{ fqbn: 'Arduino MKR Zero' }, '所需核心安装失败'],
+    [{ fqbn: 'Arduino Pro Mini' }, tMain('build.invalidBoard', 'en', { fqbn: 'Arduino Pro Mini' })],
+    [{ fqbn: 'Arduino MKR Zero' }, tMain('build.coreMissing')],
     [{ fqbn: UNO, sketch_path: 'Nowhere' }, 'Project path not found: Nowhere'],
-    [{ fqbn: UNO, sketch_path: app.home.makeProject('Named', { 'other.ino': '' }) }, '改名为 Named.ino'],
+    [{ fqbn: UNO, sketch_path: app.home.makeProject('Named', { 'other.ino': '' }) }, 'to Named.ino'],
   ]
   for (const [params, reason] of cases) {
     const { answer, result } = await run(app.page, 'compile', { projectPath, ...params })

@@ -1,4 +1,5 @@
 /** Boards, libraries and platforms: what is installed or removed counts for the very next compile. */
+import { tMain } from '@larkspan/core/i18n/mainTexts.ts'
 import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
 import { expect, test } from 'vitest'
 import type { App } from './support/App.ts'
@@ -55,7 +56,7 @@ test('a compile installs its board’s platform; the board manager installs a ch
   expect(await compile(app, project, 'arduino:samd:mkr1000')).toMatchObject({ ok: false })
 
   const unknown = page.evaluate(() => roreruzOZI.core.install('no:such'))
-  await expect(unknown).rejects.toThrow(/执行失败：[^{]*no:such/)
+  await expect(unknown).rejects.toThrow(/arduino-cli failed: [^{]*no:such/)
 
   await page.evaluate(() => roreruzOZI.core.installWithProgress('larkspan:avr', '1.0.0'))
   expect(await page.evaluate(() => roreruzOZI.core.list())).toContainEqual(
@@ -73,5 +74,5 @@ test('a failed board search offers nothing to choose, and with the plugin off no
   await page.evaluate((id) => roreruzOZI.plugins.setActive(id, false), ARDUINO_PLUGIN_ID)
   expect(await page.evaluate(() => roreruzOZI.board.search('uno'))).toEqual([])
   const attach = page.evaluate((path) => roreruzOZI.board.attach(path, 'a:b:c'), home.makeProject('Blink'))
-  await expect(attach).rejects.toThrow('Arduino 工具链插件已停用')
+  await expect(attach).rejects.toThrow(tMain('toolchain.arduinoInactive'))
 })

@@ -1,6 +1,8 @@
 /** A toolchain plugin that the program has never heard of gets its panel, and builds its projects. */
+
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { tApp } from '@larkspan/core/i18n/appTexts.ts'
 import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
 import { expect, test } from 'vitest'
 import { build, pickDevice, showPluginPanel, verboseOutput } from './support/buildActions.ts'
@@ -53,7 +55,7 @@ test('its project is matched, and its selector, action and compiler work togethe
   expect(await build(page, 'Compile')).toBe('Compilation successful')
   expect(await verboseOutput(page)).toContain('building for t85')
 
-  await page.getByRole('button', { name: '工具链 Tiny Chips' }).click()
+  await page.getByRole('button', { name: tApp('toolchain.named', 'en', { name: 'Tiny Chips' }) }).click()
   await page.getByRole('menuitem', { name: 'Arduino CLI' }).click()
   await page.getByText('No board selected').waitFor()
 })
@@ -63,18 +65,18 @@ test('its settings are checked and stored', async () => {
   const { page } = app
   await installPlugin(app, PLUGIN)
   await showPluginPanel(page, 'Tiny Chips')
-  await page.getByRole('tab', { name: '设置' }).click()
+  await page.getByRole('tab', { name: tApp('plugin.settings') }).click()
   async function addAndSave(address: string) {
     await page.getByRole('textbox', { name: 'Mirrors' }).fill(address)
     await page.keyboard.press('Enter')
-    await page.getByRole('button', { name: '保存' }).click()
+    await page.getByRole('button', { name: tApp('pluginSettings.save'), exact: true }).click()
   }
 
   await addAndSave('ftp://mirror.test')
-  await page.getByText('「Mirrors」的 URL 必须以 http(s):// 开头').waitFor()
+  await page.getByText(tApp('pluginSettings.badAddress', 'en', { title: 'Mirrors' })).waitFor()
   await page.getByRole('button', { name: 'Remove' }).click()
   await addAndSave('https://mirror.test')
-  await page.getByText('已保存').waitFor()
+  await page.getByText(tApp('pluginSettings.saved'), { exact: true }).waitFor()
   const stored = await page.evaluate(() => roreruzOZI.plugins.getSettings('tiny'))
   expect(stored).toEqual({ net: { mirrors: ['https://mirror.test'] } })
 })

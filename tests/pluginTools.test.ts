@@ -1,6 +1,8 @@
 /** What a plugin binds to capabilities, commands and its device panel, run as the workbench asks for it. */
+
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { tMain } from '@larkspan/core/i18n/mainTexts.ts'
 import type { PluginCommand } from '@larkspan/core/types/plugin.ts'
 import { isAlive } from '@larkspan/main/toolchain/backends/processes.ts'
 import { expect, test } from 'vitest'
@@ -68,16 +70,19 @@ test('bindings run, and what cannot run is refused with its reason', async () =>
   const refused = (error: string) => ({ ok: false, error: expect.stringContaining(error) })
   const answers: [answer: Promise<unknown>, expected: unknown][] = [
     [run('upload', { port: 'COM3' }), { ok: true, text: 'OK (exit 0):\nCOM3' }],
-    [run('upload'), refused('能力命令占位符未解析（缺少上下文变量）: {defaultPort}')],
+    [run('upload'), refused(tMain('capability.unresolved', 'en', { element: '{defaultPort}' }))],
     [run('platform-install'), { ok: true, text: expect.stringMatching(/^1\. Arduino AVR Boards.* v\d/) }],
-    [run('flash'), refused('插件 demo 未声明能力 flash')],
-    [run('build'), refused('未知能力: build')],
+    [run('flash'), refused(tMain('capability.undeclared', 'en', { pluginId: 'demo', cap: 'flash' }))],
+    [run('build'), refused(tMain('capability.unknown', 'en', { cap: 'build' }))],
     [run('debug'), { ok: false, text: expect.stringContaining('内网/保留地址') }],
-    [run('board-manage'), refused('宿主未注册 internal 标准服务 arduinoCli.constructor')],
+    [
+      run('board-manage'),
+      refused(tMain('pluginTools.unknownService', 'en', { service: 'arduinoCli', method: 'constructor' })),
+    ],
     [invoke('demo.show.model', { activeFile: 'x.SCAD' }), { ok: true, text: 'OK (exit 0):\nx.SCAD' }],
-    [invoke('demo.show.model'), refused('当前文件不是模型')],
+    [invoke('demo.show.model'), refused('needs a file that matches')],
     [invoke('demo.skills'), expect.objectContaining({ ok: true })],
-    [invoke('ghost.run'), refused('无法解析命令 ghost.run')],
+    [invoke('ghost.run'), refused(tMain('command.unknown', 'en', { qualifiedId: 'ghost.run' }))],
     [items('many'), { ok: true, items: expect.objectContaining({ length: 2000 }) }],
     [items('broken'), refused('no driver')],
   ]

@@ -1,4 +1,5 @@
 /** What a user does to build a sketch, in the English interface. */
+import { tApp } from '@larkspan/core/i18n/appTexts.ts'
 import type { Locator, Page } from 'playwright-core'
 
 export const outputTab = (page: Page): Locator => page.getByRole('tabpanel', { name: 'Output' })
@@ -26,7 +27,7 @@ export async function pickDevice(
 
 export async function pickBoard(page: Page, name: string): Promise<void> {
   await showPluginPanel(page)
-  await pickDevice(page, '开发板', name, name)
+  await pickDevice(page, tApp('plugin.arduino.board'), name, name)
 }
 
 /** Presses Compile or Upload, waits for the end, and answers the headline of the output tab. */

@@ -1,6 +1,6 @@
 /** The texts that the model clients and the agent's engine write for the user. */
 import { joinTables } from '../json/joinTables.ts'
-import { type Texts, type TextValues, textLookup } from './lookup.ts'
+import { type Language, type Texts, type TextValues, textLookup } from './lookup.ts'
 import { agentRunTexts } from './texts/agentRunTexts.ts'
 import { modelCallTexts } from './texts/modelCallTexts.ts'
 import { planTexts } from './texts/planTexts.ts'
@@ -11,5 +11,12 @@ export type AgentTextKey = keyof typeof agentTexts
 
 const lookUp = textLookup(agentTexts)
 
-/** Neither package knows the user's language, and none of these texts differs by it. */
-export const agentText = (key: AgentTextKey, values?: TextValues): string => lookUp(key, 'zh-CN', values)
+let userLanguage = (): Language => 'zh-CN'
+
+/** Neither package knows the user's language: their host says where to ask for it. */
+export function setAgentLanguage(source: () => Language): void {
+  userLanguage = source
+}
+
+export const agentText = (key: AgentTextKey, values?: TextValues): string =>
+  lookUp(key, userLanguage(), values)

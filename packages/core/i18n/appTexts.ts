@@ -22,6 +22,7 @@ import { runTexts } from './texts/runTexts.ts'
 import { scheduleTexts } from './texts/scheduleTexts.ts'
 import { serialTexts } from './texts/serialTexts.ts'
 import { settingsTexts } from './texts/settingsTexts.ts'
+import { shippedPluginTexts } from './texts/shippedPluginTexts.ts'
 import { simulatorTexts } from './texts/simulatorTexts.ts'
 import { skillTexts } from './texts/skillTexts.ts'
 import { symbolSearchTexts } from './texts/symbolSearchTexts.ts'
@@ -51,6 +52,7 @@ export const appTexts = joinTables(
   buildTexts,
   toolchainTexts,
   pluginPanelTexts,
+  shippedPluginTexts,
   pluginManagerTexts,
   mcpTexts,
   scheduleTexts,

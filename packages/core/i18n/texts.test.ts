@@ -3,6 +3,7 @@ import { agentTexts } from './agentTexts.ts'
 import { appTexts } from './appTexts.ts'
 import { textLookup } from './lookup.ts'
 import { mainTexts } from './mainTexts.ts'
+import { circuitTexts } from './texts/circuitTexts.ts'
 
 const placeholdersOf = (text: string) => [...new Set(text.match(/\{\w+\}/g))].sort().join()
 
@@ -13,6 +14,45 @@ test('every text is there in both languages, with the same placeholders', () => 
       ([, [chinese, english]]) => !chinese || !english || placeholdersOf(chinese) !== placeholdersOf(english),
     )
   expect(uneven).toEqual([])
+})
+
+/** The keys, or their beginnings, of the texts that are Chinese in both languages. */
+const ALWAYS_CHINESE = [
+  'ai.context.',
+  'aiFix.',
+  'compile.cancelledLine',
+  'compile.copyError',
+  'crash.',
+  'diagram.',
+  'editor.chooseToolchain',
+  'editor.noToolchain',
+  'interpreter.',
+  'monitor.crash.',
+  'newProject.badName',
+  'newProject.failed',
+  'newProject.noLocation',
+  'newProject.openFailed',
+  'select.',
+  'sim.loading',
+  'toast.closeProjectFailed',
+  'toolchain.currentHint',
+  'toolchain.loading',
+  'toolchain.named',
+  'toolchain.noCandidates',
+  'toolchain.ofProject',
+  'toolchain.switchFailed',
+  'toolchain.unset',
+  'window.',
+]
+
+test('every other text has its English', () => {
+  const untranslated = [appTexts, mainTexts, agentTexts, circuitTexts]
+    .flatMap(Object.entries)
+    .filter(
+      ([key, [, english]]) =>
+        /\p{Script=Han}/u.test(english) && !ALWAYS_CHINESE.some((start) => key.startsWith(start)),
+    )
+  expect(untranslated).toEqual([])
 })
 
 test('values are filled in once, and a placeholder without one stays', () => {

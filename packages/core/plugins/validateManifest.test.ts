@@ -136,7 +136,9 @@ const cases: [what: string, manifest: Record<string, unknown>, problems: string[
 ]
 
 test.each(cases)('%s', (_, manifest, problems) => {
-  expect(validateManifest({ id: 'my-plugin', name: 'Mine', version: '1', ...manifest })).toEqual(problems)
+  expect(validateManifest({ id: 'my-plugin', name: 'Mine', version: '1', ...manifest }, 'zh-CN')).toEqual(
+    problems,
+  )
 })
 
 test('a value of the wrong kind anywhere is named, and never throws', () => {
@@ -157,7 +159,9 @@ test('a value of the wrong kind anywhere is named, and never throws', () => {
         yield Object.assign(Array.isArray(value) ? [...value] : { ...value }, { [key]: bad })
     }
   }
-  expect(validateManifest(sound)).toEqual([])
-  const passed = [...spoilt(sound)].filter((manifest) => validateManifest(Object(manifest)).length === 0)
+  expect(validateManifest(sound, 'en')).toEqual([])
+  const passed = [...spoilt(sound)].filter(
+    (manifest) => validateManifest(Object(manifest), 'en').length === 0,
+  )
   expect(passed).toEqual([])
 })

@@ -3,6 +3,8 @@
  * against hostile plugins, and never object to a key that they do not know. The messages are for the plugin's author.
  */
 
+import { type Language, textLookup } from '../i18n/lookup.ts'
+import { manifestTexts } from '../i18n/texts/manifestTexts.ts'
 import { isRecord } from '../json/isRecord.ts'
 import { type Fields, fieldsOf } from '../json/jsonFields.ts'
 import {
@@ -17,10 +19,8 @@ import {
   VIEW_SLOTS,
 } from '../types/plugin.ts'
 import { isCapabilityId } from './capabilities.ts'
+import { checkShapes, type Report } from './checkShapes.ts'
 import { BROKER_URL } from './mqttAddress.ts'
-import { shapeProblems } from './shapeProblems.ts'
-
-type Report = (problem: string) => void
 
 const PLUGIN_ID = /^[a-z0-9]+(-[a-z0-9]+)*$/
 const ELEMENT_ID = /^[a-zA-Z0-9][a-zA-Z0-9._-]*$/
@@ -28,16 +28,23 @@ const CONNECTION_NAME = /^[a-zA-Z0-9][a-zA-Z0-9_-]*$/
 const CONTEXT_KEY = /^[a-zA-Z0-9_]+$/
 const CAPABILITY_TRANSPORTS = ['internal', 'cli', 'grpc', 'http']
 
+const describe = textLookup(manifestTexts)
+
 /** One message for each problem; none when the manifest is valid. */
-export function validateManifest(manifest: Fields): string[] {
+export function validateManifest(manifest: Fields, language: Language): string[] {
   // Several rules walk the same list; what is wrong with its shape is said once.
   const problems = new Set<string>()
   // The messages quote values, and a record with a key of this name cannot be made a text.
   const quotable = JSON.parse(
     JSON.stringify(manifest, (key, value) => (key === 'toString' ? undefined : value)),
   )
-  for (const rule of RULES) rule(quotable, (problem) => problems.add(problem))
-  return [...new Set([...problems, ...shapeProblems(manifest)])]
+  const report: Report = (problem, at, values = {}) => {
+    const quoted = Object.fromEntries(Object.entries(values).map(([name, value]) => [name, String(value)]))
+    problems.add(describe(problem, language, { at, ...quoted }))
+  }
+  for (const rule of RULES) rule(quotable, report)
+  checkShapes(manifest, report)
+  return [...problems]
 }
 
 export function isPluginId(value: unknown): boolean {
@@ -69,20 +76,20 @@ const RULES: ((manifest: Fields, report: Report) => void)[] = [
 ]
 
 function checkIdentity({ id, name, version }: Fields, report: Report): void {
-  if (!isPluginId(id)) report('manifest.id 必须为 kebab-case（小写字母/数字/连字符，无下划线）')
-  if (!name) report('manifest.name 必填')
-  if (!version) report('manifest.version 必填')
+  if (!isPluginId(id)) report('kebabCase', 'manifest.id')
+  if (!name) report('required', 'manifest.name')
+  if (!version) report('required', 'manifest.version')
 }
 
 function checkCapabilities({ capabilities }: Fields, report: Report): void {
   for (const [id, binding] of Object.entries(fieldsOf(capabilities))) {
     if (!isCapabilityId(id))
-      report(`capabilities 含未知能力 id「${id}」（必须 ∈ ${CAPABILITY_IDS.join('|')}）`)
+      report('unknownCapability', 'capabilities', { value: id, allowed: CAPABILITY_IDS.join('|') })
     else if (binding) {
       const { transport } = fieldsOf(binding)
       if (isOneOf(CAPABILITY_TRANSPORTS, transport))
         checkBlock(transport, fieldsOf(binding), `capabilities.${id}`, report)
-      else report(`capabilities.${id} 未知 transport「${transport}」`)
+      else report('unknownTransport', `capabilities.${id}`, { value: transport })
     }
   }
 }
@@ -90,18 +97,18 @@ function checkCapabilities({ capabilities }: Fields, report: Report): void {
 function checkTools({ tools }: Fields, report: Report): void {
   for (const [tool, label] of records(tools, 'tools', report)) {
     const { name, transport } = tool
-    if (!name) report(`${label}.name 必填`)
+    if (!name) report('required', `${label}.name`)
     if (!isOneOf(TOOL_TRANSPORTS, transport)) {
-      report(`${label}.transport 未知「${transport}」`)
+      report('unknown', `${label}.transport`, { value: transport })
       continue
     }
     const block = fieldsOf(tool[transport])
     checkBlock(transport, block, label, report)
-    if (transport === 'backend' && !block.method) report(`${label}.backend 需 method`)
+    if (transport === 'backend' && !block.method) report('needs', `${label}.backend`, { what: 'method' })
     if (transport !== 'mqtt') continue
-    if (!block.server) report(`${label}.mqtt 需 server`)
+    if (!block.server) report('needs', `${label}.mqtt`, { what: 'server' })
     if (!isOneOf(MQTT_OPS, block.op))
-      report(`${label}.mqtt.op 未知「${block.op}」（必须 ∈ ${MQTT_OPS.join('|')}）`)
+      report('notOneOf', `${label}.mqtt.op`, { value: block.op, allowed: MQTT_OPS.join('|') })
   }
 }
 
@@ -109,26 +116,26 @@ function checkMqttServers({ mqttServers, backends }: Fields, report: Report): vo
   const names = new Set<unknown>()
   for (const [{ name, url, topics, afterBackend }, label] of records(mqttServers, 'mqttServers', report)) {
     if (!name) {
-      report(`${label}.name 必填`)
+      report('required', `${label}.name`)
       continue
     }
-    if (!matches(CONNECTION_NAME, name)) report(`${label}.name 非法「${name}」（须小写字母/数字/中划线）`)
-    if (names.has(name)) report(`${label}.name 重复「${name}」`)
+    if (!matches(CONNECTION_NAME, name)) report('invalidName', `${label}.name`, { value: name })
+    if (names.has(name)) report('repeated', `${label}.name`, { value: name })
     names.add(name)
     if (!url) {
-      report(`${label}.url 必填`)
+      report('required', `${label}.url`)
       continue
     }
-    if (!matches(BROKER_URL, url)) report(`${label}.url 协议非法「${url}」`)
+    if (!matches(BROKER_URL, url)) report('invalidScheme', `${label}.url`, { value: url })
     for (const [topic, at] of entries(topics, `${label}.topics`, report)) {
-      if (!matches(/\S/, topic)) report(`${at} 为空`)
-      else if (matches(/#/, topic)) report(`${at} 含 # 通配「${topic}」（宽读，请确认确有必要）`)
+      if (!matches(/\S/, topic)) report('empty', at)
+      else if (matches(/#/, topic)) report('wildcard', at, { value: topic })
     }
     if (
       afterBackend &&
       !records(backends, 'backends', report).some(([{ id }]) => (id || 'default') === afterBackend)
     ) {
-      report(`${label}.afterBackend「${afterBackend}」未声明于 backends`)
+      report('undeclared', `${label}.afterBackend`, { value: afterBackend, list: 'backends' })
     }
   }
 }
@@ -139,19 +146,17 @@ function checkMqttTools({ tools, mqttServers }: Fields, report: Report): void {
     const { server, op } = fieldsOf(tool.mqtt)
     if (tool.transport !== 'mqtt' || !server) continue
     const connection = connections.find(({ name }) => name === server)
-    if (!connection) report(`${label}.mqtt.server「${server}」未声明于 mqttServers`)
+    if (!connection) report('undeclared', `${label}.mqtt.server`, { value: server, list: 'mqttServers' })
     else if ((op === 'publish' || op === 'request') && !isFilledList(connection.allowedPublishTopics)) {
-      report(
-        `${label}.mqtt 连接「${server}」未声明 allowedPublishTopics（publish/request 被 fail-closed 拒绝）`,
-      )
+      report('cannotPublish', `${label}.mqtt`, { value: server })
     }
   }
 }
 
 function checkBackends({ backends }: Fields, report: Report): void {
   for (const [{ type, command }, label] of records(backends, 'backends', report)) {
-    if (!isOneOf(BACKEND_TYPES, type)) report(`${label}.type 未知「${type}」`)
-    if (!command) report(`${label}.command 必填`)
+    if (!isOneOf(BACKEND_TYPES, type)) report('unknown', `${label}.type`, { value: type })
+    if (!command) report('required', `${label}.command`)
   }
 }
 
@@ -161,37 +166,37 @@ function checkCommands({ commands }: Fields, report: Report): void {
 
 function checkProjectTypes({ projectTypes }: Fields, report: Report): void {
   for (const [{ id, scaffold, capabilities }, label] of records(projectTypes, 'projectTypes', report)) {
-    if (!matches(ELEMENT_ID, id)) report(`${label}.id 非法「${id}」`)
+    if (!matches(ELEMENT_ID, id)) report('invalid', `${label}.id`, { value: id })
     for (const [{ file }, at] of records(scaffold, `${label}.scaffold`, report)) {
-      if (!isSafePath(file)) report(`${at}.file 非法「${file ?? ''}」`)
+      if (!isSafePath(file)) report('invalid', `${at}.file`, { value: file ?? '' })
     }
     for (const [capability] of entries(capabilities, `${label}.capabilities`, report)) {
-      if (!isCapabilityId(capability)) report(`${label}.capabilities 未知「${capability}」`)
+      if (!isCapabilityId(capability)) report('unknown', `${label}.capabilities`, { value: capability })
     }
   }
 }
 
 function checkActivation({ activation }: Fields, report: Report): void {
   for (const [type, label] of entries(fieldsOf(activation).projectTypes, 'activation.projectTypes', report)) {
-    if (!matches(ELEMENT_ID, type)) report(`${label} 非法「${type ?? ''}」`)
+    if (!matches(ELEMENT_ID, type)) report('invalid', label, { value: type ?? '' })
   }
 }
 
 function checkViews({ views }: Fields, report: Report): void {
   for (const [{ id, slot, type, entry, events }, label] of records(views, 'views', report)) {
-    if (!id) report(`${label}.id 必填`)
-    if (!isOneOf(VIEW_SLOTS, slot)) report(`${label}.slot 未知「${slot}」`)
-    if (type !== 'webview') report(`${label}.type 未知「${type}」`)
-    else if (!entry) report(`${label}.entry 必填`)
-    if (events && !Array.isArray(events)) report(`${label}.events 必须为字符串数组`)
+    if (!id) report('required', `${label}.id`)
+    if (!isOneOf(VIEW_SLOTS, slot)) report('unknown', `${label}.slot`, { value: slot })
+    if (type !== 'webview') report('unknown', `${label}.type`, { value: type })
+    else if (!entry) report('required', `${label}.entry`)
+    if (events && !Array.isArray(events)) report('notTexts', `${label}.events`)
   }
 }
 
 function checkDevicePanel({ devicePanel }: Fields, report: Report): void {
   if (!devicePanel) return
   const { id, selectors, optionLoader, optionSet, options, actions, detailView } = fieldsOf(devicePanel)
-  if (!id) report('devicePanel.id 必填')
-  if (!isFilledList(selectors)) report('devicePanel.selectors 至少一个')
+  if (!id) report('required', 'devicePanel.id')
+  if (!isFilledList(selectors)) report('needsOne', 'devicePanel.selectors')
   else
     for (const [selector, label] of records(selectors, 'devicePanel.selectors', report))
       checkSelector(selector, label, report)
@@ -201,34 +206,35 @@ function checkDevicePanel({ devicePanel }: Fields, report: Report): void {
     checkOption(option, label, report)
   for (const [action, label] of records(actions, 'devicePanel.actions', report)) {
     checkCommand(action, label, report)
-    if (action.placement !== 'device-panel.action') report(`${label}.placement 必须为 device-panel.action`)
+    if (action.placement !== 'device-panel.action')
+      report('mustBe', `${label}.placement`, { what: 'device-panel.action' })
   }
   if (!detailView) return
   const { type, entry } = fieldsOf(detailView)
-  if (type !== 'webview') report('devicePanel.detailView.type 必须为 webview')
-  if (!isSafePath(entry)) report('devicePanel.detailView.entry 必填且路径安全')
+  if (type !== 'webview') report('mustBe', 'devicePanel.detailView.type', { what: 'webview' })
+  if (!isSafePath(entry)) report('needsSafePath', 'devicePanel.detailView.entry')
 }
 
 function checkSelector({ id, title, source, key, when }: Fields, label: string, report: Report): void {
-  if (!matches(ELEMENT_ID, id)) report(`${label}.id 非法「${id}」`)
-  if (!title) report(`${label}.title 必填`)
+  if (!matches(ELEMENT_ID, id)) report('invalid', `${label}.id`, { value: id })
+  if (!title) report('required', `${label}.title`)
   checkBinding(source, `${label}.source`, report)
-  if (key && !matches(CONTEXT_KEY, key)) report(`${label}.key 非法「${key}」`)
-  if (when && typeof when !== 'string') report(`${label}.when 必须为字符串`)
+  if (key && !matches(CONTEXT_KEY, key)) report('invalid', `${label}.key`, { value: key })
+  if (when && typeof when !== 'string') report('notText', `${label}.when`)
 }
 
 function checkOption({ id, title, type, get, set }: Fields, label: string, report: Report): void {
-  if (!id) report(`${label}.id 必填`)
-  if (!title) report(`${label}.title 必填`)
-  if (type && !isOneOf(DEVICE_OPTION_TYPES, type)) report(`${label}.type 未知「${type}」`)
+  if (!id) report('required', `${label}.id`)
+  if (!title) report('required', `${label}.title`)
+  if (type && !isOneOf(DEVICE_OPTION_TYPES, type)) report('unknown', `${label}.type`, { value: type })
   if (get) checkBinding(get, `${label}.get`, report)
   if (set) checkBinding(set, `${label}.set`, report)
 }
 
 function checkSettings({ settings: groups }: Fields, report: Report): void {
   for (const [{ id, title, settings }, label] of records(groups, 'settings', report)) {
-    if (!matches(ELEMENT_ID, id)) report(`${label}.id 非法「${id}」`)
-    if (!title) report(`${label}.title 必填`)
+    if (!matches(ELEMENT_ID, id)) report('invalid', `${label}.id`, { value: id })
+    if (!title) report('required', `${label}.title`)
     for (const [setting, at] of records(settings, `${label}.settings`, report))
       checkSetting(setting, at, report)
   }
@@ -239,53 +245,54 @@ function checkSetting(
   label: string,
   report: Report,
 ): void {
-  if (!matches(ELEMENT_ID, key)) report(`${label}.key 非法点路径「${key}」`)
-  if (!title) report(`${label}.title 必填`)
+  if (!matches(ELEMENT_ID, key)) report('invalidKey', `${label}.key`, { value: key })
+  if (!title) report('required', `${label}.title`)
   if (!isOneOf(SETTING_TYPES, type))
-    report(`${label}.type 未知「${type}」（必须 ∈ ${SETTING_TYPES.join('|')}）`)
-  if (type === 'select' && !isFilledList(options)) report(`${label}.select 必须提供 options 选项列表`)
+    report('notOneOf', `${label}.type`, { value: type, allowed: SETTING_TYPES.join('|') })
+  if (type === 'select' && !isFilledList(options)) report('needsOptions', `${label}.select`)
   if ((type === 'url' || type === 'urlArray') && initial && ![initial].flat().every(isHttpUrl)) {
-    report(`${label}.url 默认值必须为合法 http(s):// URL`)
+    report('invalidDefault', `${label}.url`)
   }
 }
 
 function checkCommand(command: Fields, label: string, report: Report): void {
   const { id, title, kind, placement, filePattern, transport, view } = command
-  if (!matches(ELEMENT_ID, id)) report(`${label}.id 非法「${id}」`)
-  if (!title) report(`${label}.title 必填`)
-  if (!isOneOf(COMMAND_KINDS, kind)) report(`${label}.kind 未知「${kind}」`)
-  if (!isOneOf(COMMAND_PLACEMENTS, placement)) report(`${label}.placement 未知「${placement}」`)
+  if (!matches(ELEMENT_ID, id)) report('invalid', `${label}.id`, { value: id })
+  if (!title) report('required', `${label}.title`)
+  if (!isOneOf(COMMAND_KINDS, kind)) report('unknown', `${label}.kind`, { value: kind })
+  if (!isOneOf(COMMAND_PLACEMENTS, placement)) report('unknown', `${label}.placement`, { value: placement })
   if (filePattern && !isRegularExpression(filePattern))
-    report(`${label}.filePattern 非法正则「${filePattern}」`)
-  if (kind === 'open-view' && !view) report(`${label}.open-view 需 view`)
+    report('invalidPattern', `${label}.filePattern`, { value: filePattern })
+  if (kind === 'open-view' && !view) report('needs', `${label}.open-view`, { what: 'view' })
   if (kind !== 'action') return
   if (!isOneOf(TOOL_TRANSPORTS, transport)) {
-    report(`${label}.action 需 transport（grpc/cli/http/mcp/internal/mqtt）`)
+    report('needsTransport', `${label}.action`, { allowed: 'grpc/cli/http/mcp/internal/mqtt' })
     return
   }
   const block = fieldsOf(command[transport])
-  if (transport === 'http' && !isHttpUrl(block.url)) report(`${label}.http.url 必须为 http(s)://`)
+  if (transport === 'http' && !isHttpUrl(block.url))
+    report('mustBe', `${label}.http.url`, { what: 'http(s)://' })
   else if (transport === 'mqtt' && !(block.server && isOneOf(MQTT_OPS, block.op))) {
-    report(`${label}.mqtt 需 server + op（${MQTT_OPS.join('/')}）`)
+    report('needsServerAndOp', `${label}.mqtt`, { allowed: MQTT_OPS.join('/') })
   } else checkBlock(transport, block, label, report)
 }
 
 function checkBinding(binding: unknown, label: string, report: Report): void {
-  if (!isRecord(binding)) report(`${label} 必须为对象`)
+  if (!isRecord(binding)) report('notRecord', label)
   else if (!isOneOf(TOOL_TRANSPORTS, binding.transport))
-    report(`${label}.transport 未知「${binding.transport}」`)
+    report('unknown', `${label}.transport`, { value: binding.transport })
   else checkBlock(binding.transport, binding, label, report)
 }
 
 /** What a transport needs wherever it is used: in tools, commands and flat bindings. */
 function checkBlock(transport: string, block: Fields, label: string, report: Report): void {
   if ((transport === 'internal' || transport === 'grpc') && !(block.service && block.method)) {
-    report(`${label}.${transport} 需 service + method`)
+    report('needs', `${label}.${transport}`, { what: 'service + method' })
   }
-  if (transport === 'cli' && !hasCliCommand(block))
-    report(`${label}.cli.command 或 cli.steps 至少一组非空命令`)
-  if (transport === 'http' && !isHttpUrl(block.url)) report(`${label}.http.url 必须为 http(s):// 开头`)
-  if (transport === 'mcp' && !(block.server && block.tool)) report(`${label}.mcp 需 server + tool`)
+  if (transport === 'cli' && !hasCliCommand(block)) report('needsCommand', `${label}.cli`)
+  if (transport === 'http' && !isHttpUrl(block.url)) report('notHttp', `${label}.http.url`)
+  if (transport === 'mcp' && !(block.server && block.tool))
+    report('needs', `${label}.mcp`, { what: 'server + tool' })
 }
 
 function hasCliCommand({ command, steps }: Fields): boolean {
@@ -298,7 +305,7 @@ function hasCliCommand({ command, steps }: Fields): boolean {
 /** The entries of an optional list, each with its label. */
 function entries(list: unknown, label: string, report: Report): [entry: unknown, label: string][] {
   if (Array.isArray(list)) return list.map((entry, index) => [entry, `${label}[${index}]`])
-  if (list !== undefined && list !== null) report(`${label} 必须为数组`)
+  if (list !== undefined && list !== null) report('notList', label)
   return []
 }
 
@@ -306,7 +313,7 @@ function entries(list: unknown, label: string, report: Report): [entry: unknown,
 function records(list: unknown, label: string, report: Report): [entry: Fields, label: string][] {
   return entries(list, label, report).flatMap(([entry, at]) => {
     if (isRecord(entry)) return [[entry, at]]
-    report(`${at} 必须为对象`)
+    report('notRecord', at)
     return []
   })
 }

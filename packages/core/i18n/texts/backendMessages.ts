@@ -3,32 +3,41 @@ import type { Texts } from '../lookup.ts'
 export const backendMessages = {
   'backend.portTaken': [
     '端口 {port} 被占用但就绪握手失败（可能被无关进程占用）：{message}',
-    '端口 {port} 被占用但就绪握手失败（可能被无关进程占用）：{message}',
+    'Port {port} is in use, but the handshake failed (another program may have it): {message}',
   ],
   'backend.downloadFailed': [
     '依赖下载失败（可能网络问题），可在插件页重试下载',
-    '依赖下载失败（可能网络问题），可在插件页重试下载',
+    'A dependency could not be downloaded (the network may be down). Try again on the plugin’s page.',
   ],
-  'backend.programMissing': ['依赖已下载但二进制仍解析不到', '依赖已下载但二进制仍解析不到'],
-  'backend.spawnFailed': ['启动失败: {message}', '启动失败: {message}'],
+  'backend.programMissing': [
+    '依赖已下载但二进制仍解析不到',
+    'The dependency was downloaded, but its program was not found',
+  ],
+  'backend.spawnFailed': ['启动失败: {message}', 'Could not start: {message}'],
   'backend.exited': [
     '进程已退出（code={code}），等待 daemon 子进程接管端口…',
-    '进程已退出（code={code}），等待 daemon 子进程接管端口…',
+    'The process has ended (code={code}); waiting for its daemon to take over the port…',
   ],
   'backend.noHandover': [
     'daemon 启动失败（父进程已退出，3s 内端口 {port} 未就绪）',
-    'daemon 启动失败（父进程已退出，3s 内端口 {port} 未就绪）',
+    'The daemon did not start (its parent has ended, and port {port} was not ready within 3 s)',
   ],
-  'backend.handshakeFailed': ['就绪握手失败: {message}', '就绪握手失败: {message}'],
+  'backend.handshakeFailed': ['就绪握手失败: {message}', 'The handshake failed: {message}'],
   'backend.portTimeout': [
     '启动超时（{timeoutMs}ms），端口 {port} 未就绪',
-    '启动超时（{timeoutMs}ms），端口 {port} 未就绪',
+    'The start timed out ({timeoutMs} ms): port {port} is not ready',
   ],
-  'backend.readyCallbackFailed': ['进程就绪回调失败: {message}', '进程就绪回调失败: {message}'],
-  'backend.notAlive': ['启动超时（{timeoutMs}ms），进程未存活', '启动超时（{timeoutMs}ms），进程未存活'],
+  'backend.readyCallbackFailed': [
+    '进程就绪回调失败: {message}',
+    'The process started, but could not be set up: {message}',
+  ],
+  'backend.notAlive': [
+    '启动超时（{timeoutMs}ms），进程未存活',
+    'The start timed out ({timeoutMs} ms): the process is not running',
+  ],
   'backend.relaunching': [
     '崩溃重启中（{n}/{total}，{delayMs}ms 后）',
-    '崩溃重启中（{n}/{total}，{delayMs}ms 后）',
+    'Restarting after a crash ({n}/{total}, in {delayMs} ms)',
   ],
   'backend.diedEarly': ['进程在就绪握手期间退出', 'The process ended during the handshake'],
   'backend.noneToStart': [

@@ -23,7 +23,7 @@ export const buildTexts = {
 
   'panel.output': ['输出', 'Output'],
   'panel.problems': ['问题', 'Problems'],
-  'panel.close': ['Close panel', 'Close panel'],
+  'panel.close': ['关闭面板', 'Close panel'],
   'panel.resize': ['调整底部面板高度', 'Resize the bottom panel'],
   'problems.none': [
     '暂无问题，编译后显示错误和警告',
@@ -39,7 +39,7 @@ export const buildTexts = {
   'compile.uploadFailed': ['上传失败', 'Upload failed'],
   'compile.cancelled': ['编译已取消', 'Compilation Cancelled'],
   'compile.cancelledLine': ['编译已取消', '编译已取消'],
-  'compile.operationFailed': ['操作失败', '操作失败'],
+  'compile.operationFailed': ['操作失败', 'The operation failed'],
   'compile.flash': ['程序存储', 'Program Storage'],
   'compile.ram': ['动态内存', 'Dynamic Memory'],
   'compile.verbose': ['详细输出', 'Verbose output'],

@@ -40,4 +40,11 @@ export const customModelTexts = {
     'Or the model ID is wrong, or the service cannot be reached.',
   ],
   'ai.custom.err.verifyFailed': ['验证失败', 'Validation failed'],
+
+  'ai.provider.qwen': ['通义千问 (Qwen)', 'Qwen'],
+  'ai.provider.mimo': ['小米 MiMo', 'Xiaomi MiMo'],
+  'ai.provider.moonshot': ['月之暗面 (Kimi)', 'Moonshot (Kimi)'],
+  'ai.provider.ollama': ['Ollama (本地)', 'Ollama (local)'],
+  'ai.provider.zhipu': ['智谱 GLM', 'Zhipu GLM'],
+  'ai.provider.doubao': ['豆包 (字节跳动)', 'Doubao (ByteDance)'],
 } satisfies Texts

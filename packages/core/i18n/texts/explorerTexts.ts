@@ -34,13 +34,13 @@ export const explorerTexts = {
   'explorer.renameHint': ['新名称', 'New name'],
   'explorer.delete': ['删除', 'Delete'],
   'explorer.reveal': ['在资源管理器中显示', 'Show in Explorer'],
-  'explorer.confirmDeleteFile': ['Delete "{name}"?', 'Delete "{name}"?'],
+  'explorer.confirmDeleteFile': ['删除「{name}」？', 'Delete "{name}"?'],
   'explorer.confirmDeleteFolder': [
-    'Delete folder "{name}" and all its contents?',
+    '删除文件夹「{name}」及其全部内容？',
     'Delete folder "{name}" and all its contents?',
   ],
   'explorer.deleteLosesEdits': [
     '注意：{names} 在编辑器中有未保存的编辑，删除后这些编辑将丢失！',
-    '注意：{names} 在编辑器中有未保存的编辑，删除后这些编辑将丢失！',
+    'Unsaved edits in {names} will be lost.',
   ],
 } satisfies Texts

@@ -49,7 +49,7 @@ export const runTexts = {
     '未检测到 {label}。可手动添加路径，或确认已安装并在 PATH 中。',
     'No {label} was detected. Add its path, or make sure that it is installed and on the PATH.',
   ],
-  'interpreters.select': ['Select interpreter', 'Select interpreter'],
+  'interpreters.select': ['选择解释器', 'Select interpreter'],
   'interpreters.isActive': ['当前激活（点击清除回退自动）', 'Active (click to go back to automatic)'],
   'interpreters.activate': ['设为此语言的解释器', 'Use it for this language'],
   'interpreters.auto': ['自动', 'detected'],

@@ -9,9 +9,12 @@ export const serialMessages = {
   ],
   'serialLog.paused': [
     '>>> 烧录需占用串口 {port}，已暂停后台串口日志，烧录完成后自动恢复 <<<',
-    '>>> 烧录需占用串口 {port}，已暂停后台串口日志，烧录完成后自动恢复 <<<',
+    '>>> The upload needs {port}: the background serial log is paused until it is done <<<',
   ],
-  'serialLog.resumed': ['>>> 已恢复串口 {port} 后台串口日志 <<<', '>>> 已恢复串口 {port} 后台串口日志 <<<'],
+  'serialLog.resumed': [
+    '>>> 已恢复串口 {port} 后台串口日志 <<<',
+    '>>> The background serial log of {port} goes on <<<',
+  ],
   'crash.noLines': ['暂无日志可分析。请先连接串口并复现崩溃。', '暂无日志可分析。请先连接串口并复现崩溃。'],
   'crash.none': [
     '日志中未识别到已知崩溃特征（Guru Meditation / HardFault / panic / 断言 / 段错误 / 栈溢出 / 看门狗 / 内存不足）。',

@@ -167,7 +167,7 @@ export const settingsTexts = {
     'Leave empty to use the git on PATH. For portable installs, enter the absolute path.',
   ],
   'settings.git.auto': ['（留空 = 自动查找）', '(empty = auto)'],
-  'settings.git.filter': ['git 可执行文件', 'git 可执行文件'],
+  'settings.git.filter': ['git 可执行文件', 'git executable'],
   'settings.git.status': ['当前状态', 'Status'],
   'settings.git.checking': ['检测中…', 'checking…'],
   'settings.git.redetect': ['重新检测', 'Re-detect'],

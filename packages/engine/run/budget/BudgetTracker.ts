@@ -32,7 +32,7 @@ export interface BudgetSnapshot {
 
 export type BudgetBreach = { reason: string; snapshot: BudgetSnapshot } & (
   | { kind: 'iterations' | 'tokens' | 'cost' | 'wallTime' }
-  | { kind: 'sterile'; key: string }
+  | { kind: 'sterile'; key: string; count: number }
 )
 
 export const DEFAULT_STERILE_THRESHOLD = 4
@@ -108,6 +108,7 @@ export class BudgetTracker {
       return {
         kind: 'sterile',
         key,
+        count,
         reason: `工具 "${key}" 重复调用 ${count} 次（≥ ${maxSterileRepeats}）`,
         snapshot,
       }

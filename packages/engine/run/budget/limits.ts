@@ -50,9 +50,10 @@ export function answerBreach(run: Run, breach: BudgetBreach): RunResult | undefi
 }
 
 /** Says why the run stopped, that nothing is lost, and how to go on. */
-export function budgetStopMessage({ kind, reason, snapshot }: BudgetBreach): string {
+export function budgetStopMessage(breach: BudgetBreach): string {
+  const { kind, snapshot } = breach
   const why = agentText(`budget.${kind}`, {
-    reason,
+    reason: kind === 'sterile' ? agentText('budget.repeats', { tool: breach.key, count: breach.count }) : '',
     iterations: snapshot.iterations,
     tokens: snapshot.totalTokens,
     cost: `$${snapshot.totalCostUsd}`,

@@ -59,7 +59,7 @@ function problemsOf(folder: string): string[] {
   const text = textOf(join(folder, MANIFEST_FILE))
   if (text === undefined) throw new Error(`目录里没有 plugin.json: ${folder}`)
   const manifest = parseManifest(text)
-  return [...validateManifest(manifest), ...unservedViews(manifest, folder)]
+  return [...validateManifest(manifest, 'zh-CN'), ...unservedViews(manifest, folder)]
 }
 
 /** Such a view would install, and then show nothing but a refusal. */

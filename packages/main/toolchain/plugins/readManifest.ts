@@ -5,7 +5,7 @@ import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { isPluginId, validateManifest } from '@larkspan/core/plugins/validateManifest.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
-import { say } from '../../base/say.ts'
+import { appLanguage, say } from '../../base/say.ts'
 import { DEPENDENCY_FOLDER_NAME } from './folders.ts'
 
 export const MANIFEST_FILE = 'plugin.json'
@@ -18,7 +18,7 @@ export function readManifest(folder: string): PluginManifest {
   const id = String(manifest.id)
   if (!isPluginId(manifest.id)) throw new Error(say('plugins.manifest.badId', { id }))
   if (id === DEPENDENCY_FOLDER_NAME) throw new Error(say('plugins.manifest.reservedId', { id }))
-  const problems = validateManifest(manifest)
+  const problems = validateManifest(manifest, appLanguage())
     .map((problem) => `\n- ${problem}`)
     .join('')
   if (problems) throw new Error(say('plugins.manifest.invalid', { id, problems }))

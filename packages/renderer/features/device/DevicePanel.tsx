@@ -12,6 +12,7 @@ import { Spinner } from '../../base/kit/Spinner.tsx'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { CommandButton, MoreMenu } from '../plugins/CommandButton.tsx'
+import { manifestText } from '../plugins/manifestText.ts'
 import { runPluginCommand } from '../plugins/pluginCommands.ts'
 import { commandEntry, type PluginCommandEntry, usePluginName } from '../plugins/pluginContributionStore.ts'
 import { evaluateWhenClause } from '../plugins/whenClause.ts'
@@ -45,6 +46,7 @@ export function DevicePanel({ pluginId }: { pluginId: string }) {
         {panel.selectors.filter(applies).map((selector) => (
           <DeviceSelector
             key={selector.id}
+            pluginId={pluginId}
             selector={selector}
             onPicked={() => afterPick(pluginId, panel, selector)}
           />
@@ -69,9 +71,17 @@ function PluginDetailView({
   )
 }
 
-function DeviceSelector({ selector, onPicked }: { selector: Selector; onPicked: () => void }) {
+interface DeviceSelectorProps {
+  pluginId: string
+  selector: Selector
+  onPicked(): void
+}
+
+function DeviceSelector({ pluginId, selector, onPicked }: DeviceSelectorProps) {
   const t = useText()
-  const { id, title, searchable } = selector
+  const { id, searchable } = selector
+  const title = manifestText(pluginId, selector.title)
+  const placeholder = selector.placeholder && manifestText(pluginId, selector.placeholder)
   const { items = [], loading, error, query = '' } = devicePanelStore((state) => state.selectors[id]) ?? {}
   const chosen = deviceSelectionStore((state) => state.selected[id])
 
@@ -94,9 +104,7 @@ function DeviceSelector({ selector, onPicked }: { selector: Selector; onPicked: 
         value={chosen?.value}
         valueLabel={chosen?.label}
         onChange={pick}
-        placeholder={
-          selector.placeholder ?? (searchable ? t('device.search') : t('device.choose', { title }))
-        }
+        placeholder={placeholder ?? (searchable ? t('device.search') : t('device.choose', { title }))}
         emptyText={whyEmpty()}
         searchable={searchable}
         onSearch={searchable ? (query) => devicePanelStore.getState().loadSelector(id, query) : undefined}

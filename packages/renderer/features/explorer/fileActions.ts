@@ -49,7 +49,7 @@ export async function deleteEntry(node: TreeNode): Promise<boolean> {
   const names = tabsOf(node)
     .filter((tab) => tab.dirty)
     .map((tab) => tab.fileName)
-    .join('、')
+    .join(t('common.listSeparator'))
   const question = t(node.children ? 'explorer.confirmDeleteFolder' : 'explorer.confirmDeleteFile', {
     name: node.name,
   })

@@ -16,6 +16,8 @@ interface AddModelFormProps {
   onClose(): void
 }
 
+const TRANSLATED_PROVIDERS = ['qwen', 'mimo', 'moonshot', 'ollama', 'zhipu', 'doubao'] as const
+
 /** Adds a model once its service has answered a test request. */
 export function AddModelForm({ form, onChange, onClose }: AddModelFormProps) {
   const t = useText()
@@ -50,13 +52,18 @@ export function AddModelForm({ form, onChange, onClose }: AddModelFormProps) {
     />
   )
 
+  function nameOf(type: string, displayName: string): string {
+    const translated = TRANSLATED_PROVIDERS.find((provider) => provider === type)
+    return translated ? t(`ai.provider.${translated}`) : displayName || type
+  }
+
   return (
     <form className="ui-stack custom-models__form" onSubmit={submit}>
       <Select<string>
         ariaLabel={t('ai.custom.providerPlaceholder')}
         placeholder={t('ai.custom.providerPlaceholder')}
         options={[
-          ...providers.map(({ type, displayName }) => ({ value: type, label: displayName || type })),
+          ...providers.map(({ type, displayName }) => ({ value: type, label: nameOf(type, displayName) })),
           { value: OTHER, label: t('ai.custom.customProvider') },
         ]}
         value={form.provider || null}

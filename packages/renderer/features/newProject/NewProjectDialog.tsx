@@ -13,6 +13,7 @@ import { Input } from '../../base/kit/Input.tsx'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { jumpTo } from '../editor/openPath.ts'
+import { manifestText } from '../plugins/manifestText.ts'
 import { createProject, hasForbiddenCharacter } from './createProject.ts'
 import { InterpreterSection } from './InterpreterSection.tsx'
 import { type InterpreterChoice, interpreterLanguageForProjectType } from './interpreters.ts'
@@ -149,7 +150,13 @@ function closeFor(next: () => void): void {
 
 async function listProjectTypes(): Promise<ProjectTypeEntry[]> {
   const lists = await toolchainAPI.projectTypes.list().catch(ignoreFailure)
-  return lists ? [...lists.plugins, ...lists.builtin, ...lists.knownUninstalled] : []
+  if (!lists) return []
+  const ofPlugins = lists.plugins.map((type) => ({
+    ...type,
+    title: manifestText(type.pluginId, type.title),
+    description: manifestText(type.pluginId, type.description),
+  }))
+  return [...ofPlugins, ...lists.builtin, ...lists.knownUninstalled]
 }
 
 function preselect(types: ProjectTypeEntry[]): ProjectTypeEntry | undefined {

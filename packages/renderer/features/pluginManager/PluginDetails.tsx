@@ -1,4 +1,5 @@
 /** What one installed plugin brings, and how its backends stand. */
+
 import type { PluginManifest, PluginTool } from '@larkspan/core/types/plugin.ts'
 import type { PluginListItem } from '@larkspan/core/types/plugin-runtime.ts'
 import { ArrowLeft } from 'lucide-react'
@@ -7,6 +8,7 @@ import { roreruzOZI } from '../../base/bridge.ts'
 import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
+import { manifestText } from '../plugins/manifestText.ts'
 import { BackendStatusRow } from './BackendStatusRow.tsx'
 import { PluginTile } from './PluginRow.tsx'
 
@@ -26,7 +28,7 @@ export function PluginDetails({ plugin, onBack }: { plugin: PluginListItem; onBa
           <span className="ui-note">v{plugin.version}</span>
         </div>
       </header>
-      <p className="ui-note">{plugin.description}</p>
+      <p className="ui-note">{manifestText(plugin.id, plugin.description)}</p>
       {manifest ? (
         <Contents plugin={plugin} manifest={manifest} />
       ) : (
@@ -41,9 +43,13 @@ function Contents({ plugin, manifest }: { plugin: PluginListItem; manifest: Plug
   const backends = (manifest.backends ?? [])
     .filter(({ type }) => type !== 'stdio')
     .map(({ id }) => id ?? 'default')
+  const tools = (manifest.tools ?? []).map(({ name, description = '' }) => ({
+    name,
+    description: manifestText(plugin.id, description),
+  }))
   const facts = {
     developer: plugin.developer,
-    category: manifest.category || plugin.capabilities.join(' · '),
+    category: manifestText(plugin.id, manifest.category ?? '') || plugin.capabilities.join(' · '),
     version: plugin.version,
   }
   return (
@@ -53,11 +59,7 @@ function Contents({ plugin, manifest }: { plugin: PluginListItem; manifest: Plug
         entries={manifest.skills ?? []}
         none={t('pluginDetails.none')}
       />
-      <Entries
-        title={t('pluginDetails.tools')}
-        entries={manifest.tools ?? []}
-        none={t('pluginDetails.noTools')}
-      />
+      <Entries title={t('pluginDetails.tools')} entries={tools} none={t('pluginDetails.noTools')} />
       <Entries
         title={t('pluginDetails.transports')}
         entries={transportLabels(manifest).map((name) => ({ name }))}

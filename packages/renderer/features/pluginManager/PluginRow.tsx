@@ -1,10 +1,12 @@
 /** What the market's rows and the installed ones have in common. */
+
 import type { PluginListItem } from '@larkspan/core/types/plugin-runtime.ts'
 import type { ReactNode } from 'react'
 import { joinClasses } from '../../base/kit/joinClasses.ts'
+import { manifestText } from '../plugins/manifestText.ts'
 import { PluginIcon } from '../plugins/PluginIcon.tsx'
 
-type Shown = Pick<PluginListItem, 'name' | 'version' | 'description' | 'icon'>
+type Shown = Pick<PluginListItem, 'id' | 'name' | 'version' | 'description' | 'icon'>
 
 interface PluginRowProps {
   plugin: Shown
@@ -24,13 +26,13 @@ export function PluginRow({ plugin, isDimmed, iconMark, marks, onOpen, children 
       <PluginTile plugin={plugin} size={18}>
         {iconMark}
       </PluginTile>
-      <Text className="plugin-row__text" title={plugin.description} onClick={onOpen}>
+      <Text className="plugin-row__text" title={manifestText(plugin.id, plugin.description)} onClick={onOpen}>
         <span className="plugin-row__name">
           <b className="ui-cut">{plugin.name}</b>
           {plugin.version && <span className="ui-note">v{plugin.version}</span>}
           {marks}
         </span>
-        <span className="ui-note ui-cut">{plugin.description}</span>
+        <span className="ui-note ui-cut">{manifestText(plugin.id, plugin.description)}</span>
       </Text>
       <div className="plugin-row__end">{children}</div>
     </li>

@@ -1,7 +1,9 @@
 /** A plugin's own page, in a frame that may run scripts and nothing else. Messages are its only link to the workbench. */
+
 import { useEffect, useLayoutEffect, useMemo, useRef } from 'react'
 import { toServedAddress } from '../../base/bridge.ts'
 import { preferences } from '../../base/state/preferences.ts'
+import { manifestText } from '../plugins/manifestText.ts'
 import type { PluginViewEntry } from '../plugins/pluginContributionStore.ts'
 import { ViewSession } from './ViewSession.ts'
 import { viewAddress } from './viewAddress.ts'
@@ -42,7 +44,7 @@ export function PluginViewFrame({
       className="plugin-view"
       sandbox="allow-scripts"
       src={address}
-      title={`${pluginName} · ${view.title ?? view.id}`}
+      title={`${pluginName} · ${manifestText(pluginId, view.title ?? view.id)}`}
     />
   )
 }

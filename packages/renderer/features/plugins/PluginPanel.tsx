@@ -15,6 +15,7 @@ import { editorStore } from '../editor/editorStore.ts'
 import { PluginViewFrame } from '../pluginViews/PluginViewFrame.tsx'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
 import { CommandButton } from './CommandButton.tsx'
+import { manifestText } from './manifestText.ts'
 import { PluginIcon } from './PluginIcon.tsx'
 import { PluginSettingsForm } from './PluginSettingsForm.tsx'
 import { activeFileArgs, fileRefusal } from './pluginCommands.ts'
@@ -24,7 +25,6 @@ import {
   pluginContributionStore,
   usePluginName,
 } from './pluginContributionStore.ts'
-import { shippedTitle } from './shippedTitle.ts'
 import { ToolchainRow } from './ToolchainRow.tsx'
 import './plugins.css'
 
@@ -61,7 +61,7 @@ function PanelContent({ pluginId }: { pluginId: string }) {
   const views = [...activitybar, ...sidebar].filter((entry) => entry.pluginId === pluginId)
   const tabs: PluginTab[] = views.map((entry) => ({
     id: entry.view.id,
-    title: shippedTitle(pluginId, entry.view.id) ?? entry.view.title ?? entry.view.id,
+    title: manifestText(pluginId, entry.view.title ?? entry.view.id),
     icon: entry.view.icon,
     content: <PluginViewFrame key={entry.viewId} entry={entry} />,
   }))

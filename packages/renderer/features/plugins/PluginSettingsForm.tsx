@@ -7,9 +7,9 @@ import { useText } from '../../base/i18n/text.ts'
 import { Badge } from '../../base/kit/Badge.tsx'
 import { Button } from '../../base/kit/Button.tsx'
 import { EmptyPanel } from '../../base/kit/EmptyPanel.tsx'
+import { manifestText } from './manifestText.ts'
 import { SettingControl } from './SettingControl.tsx'
 import { expandDottedKeys, findBadAddress, type SettingValues, valuesOf } from './settingValues.ts'
-import { shippedTitle } from './shippedTitle.ts'
 
 export function PluginSettingsForm({
   pluginId,
@@ -58,16 +58,16 @@ export function PluginSettingsForm({
     <div className="plugin-settings">
       {groups.map((group) => (
         <section key={group.id}>
-          {groups.length > 1 && <h3>{group.title}</h3>}
+          {groups.length > 1 && <h3>{manifestText(pluginId, group.title)}</h3>}
           {group.settings?.map((setting) => (
             <div key={setting.key} className="plugin-setting">
               <div className="plugin-setting__name">
-                {shippedTitle(pluginId, setting.key) ?? setting.title}{' '}
+                {manifestText(pluginId, setting.title)}{' '}
                 {setting.restartRequired && <Badge>{t('pluginSettings.needsRestart')}</Badge>}
                 {setting.description && <small>{setting.description}</small>}
               </div>
               <SettingControl
-                setting={setting}
+                setting={{ ...setting, title: manifestText(pluginId, setting.title) }}
                 value={values[setting.key]}
                 onChange={(value) => setValues({ ...values, [setting.key]: value })}
               />

@@ -37,7 +37,7 @@ test('the active plugins contribute, and a broken one is left out', async () => 
 test.each([
   [{ ok: true, text: 'Rendered' }, ['Rendered']],
   [{ ok: true, text: '' }, []],
-  [{ ok: false, text: 'FAILED (exit 1):\nno model' }, ['命令执行失败: FAILED (exit 1):']],
+  [{ ok: false, text: 'FAILED (exit 1):\nno model' }, ['The command failed: FAILED (exit 1):']],
 ])('the answer %j shows %j', async (answer, shown) => {
   toastStore.setState({ toasts: [] })
   fakeCore.answer('command:invoke', () => answer)
@@ -63,8 +63,8 @@ test.each([
 
 test.each([
   ['\\.scad$', 'a.SCAD', undefined],
-  ['\\.scad$', undefined, '当前文件不是模型（需 .scad），请先打开 .scad 文件'],
-  ['(', 'a.scad', '当前文件不是模型（需 .(），请先打开 正确 文件'],
+  ['\\.scad$', undefined, 'This command needs a .scad file. Open the .scad file first.'],
+  ['(', 'a.scad', 'This command needs a .( file. Open the right file first.'],
 ])('the pattern %s with the file %s', (filePattern, file, refusal) => {
   expect(fileRefusal({ ...RENDER, filePattern }, file)).toBe(refusal)
 })

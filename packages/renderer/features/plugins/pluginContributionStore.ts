@@ -11,6 +11,7 @@ import type {
 import { roreruzOZI } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
+import { manifestText } from './manifestText.ts'
 import { evaluateWhenClause, type WhenContext } from './whenClause.ts'
 
 export interface PluginName {
@@ -36,12 +37,14 @@ export interface PluginItem extends PluginName {
   hasCommands: boolean
 }
 
+type ToolLabel = { pluginId: string; label: string }
+
 interface Contributions {
   byPlacement: Partial<Record<CommandPlacement, PluginCommandEntry[]>>
   viewsBySlot: Partial<Record<PluginView['slot'], PluginViewEntry[]>>
   pluginItems: PluginItem[]
   /** The labels of the plugins' agent tools, by the name that the model sees. */
-  toolLabels: Map<string, string>
+  toolLabels: Map<string, ToolLabel>
 }
 
 interface PluginContributionStore extends Contributions {
@@ -77,7 +80,8 @@ export function commandEntry(owner: PluginName, command: PluginCommand): PluginC
 }
 
 export function pluginToolLabel(exposedName: string): string | null {
-  return pluginContributionStore.getState().toolLabels.get(exposedName) ?? null
+  const tool = pluginContributionStore.getState().toolLabels.get(exposedName)
+  return tool ? manifestText(tool.pluginId, tool.label) : null
 }
 
 /** For components: the plugin's name, or its id while that is not known. */
@@ -132,9 +136,9 @@ function itemOf({ owner, manifest }: ActivePlugin): PluginItem {
   }
 }
 
-function toolLabelsOf({ owner, manifest }: ActivePlugin): [exposedName: string, label: string][] {
+function toolLabelsOf({ owner, manifest }: ActivePlugin): [exposedName: string, label: ToolLabel][] {
   return (manifest.tools ?? []).map(({ name, description = '' }) => [
     `plugin_${owner.pluginId}_${name}`,
-    description.split(/[\r\n]/)[0]!.trim() || name,
+    { pluginId: owner.pluginId, label: description.split(/[\r\n]/)[0]!.trim() || name },
   ])
 }

@@ -26,11 +26,11 @@ const KINDS: [kind: TurnError['kind'], statuses: number[], words: RegExp][] = [
     /\b40[13]\b|unauthor|forbidden|登录|认证|凭证|token\s*(过期|失效|无效|invalid|expired)/i,
   ],
   ['quota', [402, 429], /\b(402|429)\b|余额|额度|配额|rate\s*limit|too\s*many\s*requests|insufficient/i],
-  ['model', [404], /no\s+model|model\s*(not|missing|invalid)|provider|模型/i],
+  ['model', [404], /no\s+model|model\s*(not|missing|invalid|refused)|provider|模型/i],
   [
     'network',
     [],
-    /network|fetch|timed?\s*out|ECONN|ENOTFOUND|EAI_AGAIN|socket|terminated|连接|网络|断流|中断|abort/i,
+    /network|fetch|timed?\s*out|ECONN|ENOTFOUND|EAI_AGAIN|socket|terminated|interrupted|连接|网络|断流|中断|中止|超时|abort/i,
   ],
 ]
 

@@ -1,5 +1,13 @@
 /** The kinds of a manifest's values. Its readers, the page among them, trust them, so none may be of another kind. */
+import type { manifestTexts } from '../i18n/texts/manifestTexts.ts'
 import { isRecord } from '../json/isRecord.ts'
+
+/** Notes a problem at a place in the manifest, with the values that its text quotes. */
+export type Report = (
+  problem: keyof typeof manifestTexts,
+  at: string,
+  values?: Record<string, unknown>,
+) => void
 
 /** A "word" is a text or a number, such as a baud rate on a command line. The key "*" stands for every key. */
 type Shape = 'text' | 'word' | 'number' | [Shape] | { [key: string]: Shape }
@@ -83,37 +91,34 @@ const CONTENTS = {
   environment: { arduino: { additionalUrls: ['text'] } },
 } satisfies Shape
 
-/** One message for each value of the wrong kind. What is absent is not its concern. */
-export function shapeProblems(manifest: Record<string, unknown>): string[] {
+/** Reports each value of the wrong kind. What is absent is not its concern. */
+export function checkShapes(manifest: Record<string, unknown>, report: Report): void {
   // The older form of `capabilities` is a list of free texts.
   const capabilities: Shape = Array.isArray(manifest.capabilities) ? ['text'] : { '*': flatBinding }
-  return [
-    ...problemsOf(manifest, IDENTITY, 'manifest'),
-    ...Object.entries<Shape>({ capabilities, ...CONTENTS }).flatMap(([key, shape]) =>
-      problemsOfField(manifest[key], shape, key),
-    ),
-  ]
+  checkValue(manifest, IDENTITY, 'manifest', report)
+  for (const [key, shape] of Object.entries<Shape>({ capabilities, ...CONTENTS }))
+    checkField(manifest[key], shape, key, report)
 }
 
-function problemsOfField(value: unknown, shape: Shape, label: string): string[] {
+function checkField(value: unknown, shape: Shape, label: string, report: Report): void {
   const isAbsent = value === undefined || (value === null && shape !== 'text')
-  return isAbsent ? [] : problemsOf(value, shape, label)
+  if (!isAbsent) checkValue(value, shape, label, report)
 }
 
-function problemsOf(value: unknown, shape: Shape, label: string): string[] {
-  if (shape === 'number') return typeof value === 'number' ? [] : [`${label} 必须为数字`]
-  if (typeof shape === 'string') {
-    return (shape === 'word' ? typeof value !== 'object' : typeof value === 'string')
-      ? []
-      : [`${label} 必须为字符串`]
+function checkValue(value: unknown, shape: Shape, label: string, report: Report): void {
+  if (shape === 'number') {
+    if (typeof value !== 'number') report('notNumber', label)
+  } else if (typeof shape === 'string') {
+    if (shape === 'word' ? typeof value === 'object' : typeof value !== 'string') report('notText', label)
+  } else if (Array.isArray(shape)) {
+    if (!Array.isArray(value)) report('notList', label)
+    else
+      for (const [index, entry] of value.entries()) checkValue(entry, shape[0], `${label}[${index}]`, report)
+  } else if (!isRecord(value)) report('notRecord', label)
+  else {
+    for (const [key, inner] of Object.entries(value)) {
+      const expected = Object.hasOwn(shape, key) ? shape[key] : shape['*']
+      if (expected) checkField(inner, expected, `${label}.${key}`, report)
+    }
   }
-  if (Array.isArray(shape)) {
-    if (!Array.isArray(value)) return [`${label} 必须为数组`]
-    return value.flatMap((entry, index) => problemsOf(entry, shape[0], `${label}[${index}]`))
-  }
-  if (!isRecord(value)) return [`${label} 必须为对象`]
-  return Object.entries(value).flatMap(([key, inner]) => {
-    const expected = Object.hasOwn(shape, key) ? shape[key] : shape['*']
-    return expected ? problemsOfField(inner, expected, `${label}.${key}`) : []
-  })
 }
