@@ -23,6 +23,10 @@ export const editorTexts = {
   'editor.openFailed': ['无法打开「{name}」：{msg}', 'Could not open "{name}": {msg}'],
   'editor.notText': ['它不是文本文件', 'it is not a text file'],
   'editor.saveFailed': ['保存失败：请检查磁盘空间或文件权限', 'Save failed: check disk space or permissions'],
+  'editor.staleNotSaved': [
+    '{names} 已被别的程序改动，你的编辑还没有保存。请先在编辑器上方选择保留哪一份，再重试。',
+    'Another program has changed {names}, so your edits are not saved. Choose above the editor which version to keep, then try again.',
+  ],
   'editor.closeUnsaved': ['不保存并关闭', 'Close without saving'],
   'editor.closeUnsavedQuestion': [
     '这些文件无法保存：{names}。仍要关闭并丢弃其中的修改吗？',

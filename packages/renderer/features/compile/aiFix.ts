@@ -1,4 +1,5 @@
 /** The AI's repair of a failed compile: asked for by its button, or started by itself once for each failure. */
+
 import { errorText } from '@larkspan/core/result.ts'
 import { ofCategory } from '@larkspan/core/sketch/errorParser.ts'
 import type { AiFixResult, CompileResult } from '@larkspan/core/types/build.ts'
@@ -8,6 +9,7 @@ import { makeStore } from '../../base/kit/makeStore.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
+import { whyNotSaved } from '../editor/whyNotSaved.ts'
 import { isAvrGcc, toolchainStore } from '../toolchain/toolchainStore.ts'
 import { compileStore } from './compileStore.ts'
 import { ownRun } from './runBuild.ts'
@@ -39,7 +41,7 @@ export async function runAiFix(): Promise<void> {
   aiFixStore.setState({ fixing: true, fixNotice: neutral(t('aiFix.working')) })
   const fixNotice =
     (await saveAllDirty()).failed > 0
-      ? neutral(t('aiFix.notSaved'))
+      ? neutral(whyNotSaved(t('aiFix.notSaved')))
       : await roreruzOZI.compile
           .aiFix({ projectPath: project.path, fqbn, errors: failed?.errors ?? [] })
           .then(noticeOf, (error) => noticeOf({ error: errorText(error) }))

@@ -4,6 +4,7 @@ import { t } from '../../base/i18n/text.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
+import { whyNotSaved } from '../editor/whyNotSaved.ts'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
 
 /** Compiles what the user sees into the project's `build` folder, which the core process then shows. */
@@ -15,7 +16,7 @@ export async function exportCompiledBinary(): Promise<void> {
     return showToast(
       t(toolchainStore.getState().info?.needsBoard ? 'toolbar.selectBoard' : 'export.arduinoOnly'),
     )
-  if ((await saveAllDirty()).failed > 0) return showToast(t('toolbar.saveAbortedCompile'))
+  if ((await saveAllDirty()).failed > 0) return showToast(whyNotSaved(t('toolbar.saveAbortedCompile')))
   await roreruzOZI.project
     .exportBinary(project.path, fqbn)
     .catch((error) => showToast(t('export.failed', { msg: errorText(error) })))

@@ -1,6 +1,7 @@
 import type { CapabilityResult, CompileError, CompileResult } from '@larkspan/core/types/build.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { t } from '../../base/i18n/text.ts'
 import { toastStore } from '../../base/kit/showToast.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
@@ -160,6 +161,15 @@ describe('a build that the user starts', () => {
     )
     await uploadSketch()
     expect(toasts()).toEqual(['Upload failed: avrdude error: cannot open port COM3'])
+  })
+
+  test('stops at a tab whose file another program has changed, and says that', async () => {
+    editorStore.getState().openFile('/p/Blink/config.h', '30')
+    editorStore.getState().updateFileContent('/p/Blink/config.h', '55')
+    editorStore.getState().noteExternalChange('/p/Blink/config.h', '70')
+    await compileSketch()
+    expect([asked(), toasts()]).toEqual([[], [t('editor.staleNotSaved', { names: 'config.h' })]])
+    editorStore.getState().closeFile('/p/Blink/config.h')
   })
 
   test('saves every edited tab first, not only the one in front', async () => {

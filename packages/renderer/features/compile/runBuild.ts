@@ -2,6 +2,7 @@
  * The one road of a build that the user starts, from the toolbar or by a key: check, save, compile, and for an
  * upload go on to the board. Nothing here throws: every ending lands in the compile store and in a toast.
  */
+
 import { errorText } from '@larkspan/core/result.ts'
 import type { CapabilityParams, CapabilityResult, CompileResult } from '@larkspan/core/types/build.ts'
 import { roreruzOZI, toolchainAPI } from '../../base/bridge.ts'
@@ -10,6 +11,7 @@ import { showToast } from '../../base/kit/showToast.ts'
 import { ensureEditorVisible, uiStore } from '../../base/state/uiStore.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
+import { whyNotSaved } from '../editor/whyNotSaved.ts'
 import { withMonitorClosed } from '../serial/monitorConnection.ts'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
 import { CANCELLED_RESULT, firstError, resultOf, withUploadReason } from './buildResults.ts'
@@ -85,7 +87,7 @@ async function runBuild(operation: BuildOperation): Promise<void> {
     if ((await saveAllDirty()).failed > 0) {
       current = null
       setState('idle')
-      showToast(t(TEXTS[operation].notSaved))
+      showToast(whyNotSaved(t(TEXTS[operation].notSaved)))
     } else if (operation === 'compile') end(run, await request(run, 'compile', params))
     else end(run, await withMonitorClosed(() => compileAndUpload(run, params)))
   } catch (error) {

@@ -1,10 +1,12 @@
 /** The window closes only when every edit is on disk, or the user has given it up. */
+
 import { roreruzOZI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { editorStore, hasEdits } from './editorStore.ts'
 import { saveForClosing, unsavedTabs } from './saveForClosing.ts'
+import { whyNotSaved } from './whyNotSaved.ts'
 
 /** `saveOthers` saves what else must outlive the window, and never fails. */
 export function answerBeforeClose(saveOthers: () => Promise<void>): () => void {
@@ -25,7 +27,7 @@ export function answerBeforeClose(saveOthers: () => Promise<void>): () => void {
 
 function refuse(): void {
   const names = unsavedTabs().map((tab) => tab.fileName)
-  showToast(`${t('ai.file.saveFailedClose', { n: names.length })} (${names.join(', ')})`)
+  showToast(whyNotSaved(`${t('ai.file.saveFailedClose', { n: names.length })} (${names.join(', ')})`))
   roreruzOZI.windowControls.keepOpen('refused').catch(ignoreFailure)
 }
 

@@ -4,6 +4,7 @@ import { t } from '../../base/i18n/text.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { inTurn } from '../editor/disk.ts'
 import { editorStore } from '../editor/editorStore.ts'
+import { whyNotSaved } from '../editor/whyNotSaved.ts'
 
 /** Copies the project, with its edits, into a folder that the user names, and goes on in the copy. Never throws. */
 export async function saveProjectAs(): Promise<void> {
@@ -11,7 +12,7 @@ export async function saveProjectAs(): Promise<void> {
   if (!project) return
   try {
     const { failed } = await saveAllDirty()
-    if (failed > 0) return showToast(t('saveAs.unsaved', { n: failed }))
+    if (failed > 0) return showToast(whyNotSaved(t('saveAs.unsaved', { n: failed })))
     const folder = await roreruzOZI.project.saveAs(project.name)
     if (!folder) return
     const copy = await inTurn(() => roreruzOZI.project.saveAsCopy(project.path, folder))

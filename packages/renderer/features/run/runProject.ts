@@ -1,4 +1,5 @@
 /** Running a software project, one that no toolchain builds, in the terminal. */
+
 import { errorText } from '@larkspan/core/result.ts'
 import type { RunCommandInfo } from '@larkspan/core/types/interpreters.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
@@ -7,6 +8,7 @@ import { makeStore } from '../../base/kit/makeStore.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
+import { whyNotSaved } from '../editor/whyNotSaved.ts'
 import { showTerminal } from '../terminal/shellSession.ts'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
 
@@ -34,7 +36,7 @@ export async function runProjectCommand(): Promise<void> {
   runStore.setState({ isBusy: true })
   try {
     if ((await editorStore.getState().saveAllDirty()).failed > 0)
-      return showToast(t('toolbar.saveAbortedRun'))
+      return showToast(whyNotSaved(t('toolbar.saveAbortedRun')))
     const detected = await detectRunCommand()
     showTerminal()
     if (detected?.available) uiStore.getState().setPendingTerminalCommand(detected.command)
