@@ -194,6 +194,7 @@ describe('trust', () => {
   test('the page cannot climb out of the workspace, neither folder by folder nor through a link', async () => {
     const { home, workspace } = setUp({ '../../secret': 'key' })
     await ask('project:setCurrent', { path: workspace })
+    expect(await ask('workspace:setCurrent', { path: join(workspace, '..') })).toBe(workspace)
     expect(await ask('config:set', { key: 'workspacePath', value: home })).toMatchObject({ ok: false })
     expect(await ask('project:setCurrent', { path: home })).toBe('')
     expect(await ask('workspace:setCurrent', { path: join(home, '..') })).toBe(workspace)

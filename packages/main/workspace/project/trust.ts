@@ -65,12 +65,21 @@ export function isShownByUser(path: string): boolean {
 }
 
 /**
- * Whether the page may choose this folder as a new place: for a project, a copy, the workspace in use. The open
+ * Whether the page may choose this folder as a new place: for a project or a copy. The open
  * project's parent counts only here. If it made further projects trusted, the page could climb folder by folder.
  */
 export const isTrustedWorkspaceAnchor = (path: string): boolean =>
   isShownByUser(path) ||
   (isAbsolute(path) && currentProject !== '' && resolve(path) === dirname(currentProject))
+
+/**
+ * The workspace that the page gets when it asks for this one, if any. Where the user has never shown us the open
+ * project's parent, the project is its own workspace: the parent of `~/Documents` holds all that they own.
+ */
+export function workspaceFor(path: string): string | undefined {
+  if (isShownByUser(path)) return path
+  return isTrustedWorkspaceAnchor(path) ? currentProject : undefined
+}
 
 /** Whether the page may open this folder as a project: the user has shown us it, or the folder that it lies in. */
 export function isTrustedProjectFolder(path: string): boolean {

@@ -8,14 +8,15 @@ import type { SomeHandlers } from '../../base/handlerTypes.ts'
 import { say } from '../../base/say.ts'
 import { getWorkspacePath } from '../../base/settings/store.ts'
 import { readImageDataUrl } from './readImageDataUrl.ts'
-import { getCurrentWorkspacePath, isTrustedWorkspaceAnchor, setCurrentWorkspacePath } from './trust.ts'
+import { getCurrentWorkspacePath, setCurrentWorkspacePath, workspaceFor } from './trust.ts'
 
 export const workspaceHandlers = {
   'workspace:getCurrent': getCurrentWorkspacePath,
 
   'workspace:setCurrent': (input) => {
     const path = input.path.trim()
-    if (!path || (isTrustedWorkspaceAnchor(path) && isFolder(path))) setCurrentWorkspacePath(path)
+    const folder = path && workspaceFor(path)
+    if (!path || (folder && isFolder(folder))) setCurrentWorkspacePath(folder)
     else console.warn('[Workspace] setCurrent 拒绝非目录/不存在/越权路径:', path)
     return getCurrentWorkspacePath()
   },

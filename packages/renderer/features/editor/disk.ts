@@ -31,12 +31,11 @@ export async function readForTab(path: string): Promise<string | undefined> {
 /** Makes a project the core's current one: only then may its files be read and saved. */
 export async function enterProject({ path }: Pick<ProjectInfo, 'path'>): Promise<void> {
   const warn = (error: unknown) => console.warn('[Editor] could not enter the project:', path, error)
-  // In this order: the core trusts the parent folder only because the project is the current one.
+  // In this order: where the core does not trust the parent folder, it takes the current project's own.
   await roreruzOZI.project.setCurrent(path).catch(warn)
-  const workspace = parentDir(path)
   await roreruzOZI.workspace
-    .setCurrent(workspace)
-    .then(() => uiStore.setState({ currentWorkspace: workspace }), warn)
+    .setCurrent(parentDir(path))
+    .then((currentWorkspace) => uiStore.setState({ currentWorkspace }), warn)
 }
 
 /** The file that a project shows when it opens. */
