@@ -16,6 +16,7 @@ import { applyProxy } from '../../base/proxy/applyProxy.ts'
 import { startPortPoll } from '../../toolchain/arduino/boards/portPoll.ts'
 import { applyEnvContributions, ensureWorkspaceDirs } from '../../toolchain/arduino/cliConfig.ts'
 import { fetchRealCliAtStart } from '../../toolchain/arduino/fetchRealCli.ts'
+import { removeStandInLinks } from '../../toolchain/arduino/removeStandInLinks.ts'
 import { endLeftoverBackends, startAllEnabled } from '../../toolchain/backends/backendManager.ts'
 import { detectActiveToolchains } from '../../toolchain/detection/detect.ts'
 import { languageServer } from '../../toolchain/lsp/LanguageServerBridge.ts'
@@ -53,6 +54,7 @@ const startupSteps: Step[] = [
   ['plugin folders', () => Promise.all([pluginsFolder(), dependencyPath('')].map(finishReplacements))],
   ['session plugins', pluginManager.resetSessionActivated],
   ['shipped plugin', provideShippedPlugin],
+  ["the stand-in's old links", removeStandInLinks],
   ['Arduino CLI configuration', applyEnvContributions],
   ['workspace folders', ensureWorkspaceDirs],
   ['session store', () => initSessionStore(getUserDataPath())],
