@@ -259,7 +259,9 @@ test("the CLI is never given the project's folder, and still finds the libraries
   await editor.errorsOf(MAIN).toEqual(["1: Use of undeclared identifier 'oops'"])
   editor.open('src/bus.cpp', '#include <SPI.h>')
   await editor.errorsOf('src/bus.cpp').toEqual([])
-  expect(readFileSync(join(bin, 'log'), 'utf8').trim().split('\n')).toEqual([
-    expect.not.stringContaining(project),
-  ])
+  const runs = readFileSync(join(bin, 'log'), 'utf8')
+  expect(runs).not.toContain(project)
+  // A library that was missed would be found by a second question, so the first one's answer is looked at.
+  const [, firstBuild = ''] = /--build-path (.*?\/build) /.exec(runs) ?? []
+  expect(readFileSync(join(firstBuild, 'compile_commands.json'), 'utf8')).toMatch(/SPI\.cpp/)
 })

@@ -19,7 +19,7 @@ export function allowedFlags(words: string[], directory: string): string[] {
     if (!value) {
       if (STANDS_ALONE.test(word)) flags.push(word)
     } else if (TAKES_A_FOLDER.test(word)) flags.push(`-${spelt(name)}${resolve(directory, value)}`)
-    else if (!value.startsWith('-')) flags.push(`-${spelt(name)}${value}`)
+    else if (isPlainValue(name, value)) flags.push(`-${spelt(name)}${value}`)
   }
   return flags
 }
@@ -33,5 +33,9 @@ export function splitFlags(line: string): string[] {
     }),
   )
 }
+
+/** Newer versions of clang read further flags from a file named after the target, so a target is never a path. */
+const isPlainValue = (name: string, value: string) =>
+  name.includes('target') ? /^\w[\w.-]*$/.test(value) : !value.startsWith('-')
 
 const spelt = (name: string) => ({ target: '-target=', '-sysroot': '-sysroot=' })[name] ?? name
