@@ -9,7 +9,7 @@ export interface MessageRules {
 }
 
 export function toChatCompletionMessages(all: readonly ChatMessage[], rules: MessageRules): ChatMessage[] {
-  const messages = cleanOutboundMessages(all).filter(saysSomething)
+  const messages = cleanOutboundMessages(all)
   const firstOther = messages.findIndex(({ role }) => role !== 'system')
   const adapted = messages.map((message, index): ChatMessage => {
     if (message.role === 'assistant' && rules.needsReasoning)
@@ -23,13 +23,15 @@ export function toChatCompletionMessages(all: readonly ChatMessage[], rules: Mes
 
 /** Only what the protocol defines: strict services refuse the engine's marks, and every other key they do not know. */
 export function cleanOutboundMessages(messages: readonly ChatMessage[]): ChatMessage[] {
-  return messages.map(({ role, content, tool_calls, tool_call_id, reasoning_content }) => ({
-    role,
-    content,
-    tool_calls,
-    tool_call_id,
-    reasoning_content,
-  }))
+  return messages
+    .filter(saysSomething)
+    .map(({ role, content, tool_calls, tool_call_id, reasoning_content }) => ({
+      role,
+      content,
+      tool_calls,
+      tool_call_id,
+      reasoning_content,
+    }))
 }
 
 /** One empty answer in the history would have every later request refused. */

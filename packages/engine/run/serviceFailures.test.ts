@@ -168,6 +168,7 @@ inBothProtocols((play) => {
       [broken({ error: 'context length is 1050000' }), fine],
       longChat,
     ],
+    ['the answer, as its finish reason says', [{ finish: 'model_context_window_exceeded' }, fine], longChat],
     [
       "the job's own results",
       [...Array(6).fill(call('read_file')), fine],
