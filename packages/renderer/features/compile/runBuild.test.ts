@@ -7,7 +7,7 @@ import { preferences } from '../../base/state/preferences.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
-import { editorStore } from '../editor/editorStore.ts'
+import { editorStore, findTab } from '../editor/editorStore.ts'
 import { serialMonitorStore } from '../serial/serialMonitorStore.ts'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
 import { aiFixStore, startAutomaticAiFix } from './aiFix.ts'
@@ -35,7 +35,10 @@ const MISTAKE: CompileError = {
 const build = () => compileStore.getState()
 const output = () => build().outputLines.map(({ line }) => line)
 const toasts = () => toastStore.getState().toasts.map(({ text }) => text)
-const asked = () => fakeCore.requests.map(({ channel, input }) => input?.cap ?? channel)
+const asked = () =>
+  fakeCore.requests
+    .filter(({ channel }) => channel !== 'project:readFile')
+    .map(({ channel, input }) => input?.cap ?? channel)
 
 /** Ends a request as the core does: the completion event first, then the answer. */
 function complete(result: Partial<CompileResult>, text = ''): CapabilityResult {
@@ -45,6 +48,7 @@ function complete(result: Partial<CompileResult>, text = ''): CapabilityResult {
 
 beforeEach(() => {
   fakeCore.reset()
+  fakeCore.answer('project:readFile', ({ path }) => findTab(path)?.savedContent)
   build().clear()
   toastStore.setState({ toasts: [] })
   preferences.setState({ language: 'en', autoAiFix: false })
@@ -166,7 +170,7 @@ describe('a build that the user starts', () => {
   test('stops at a tab whose file another program has changed, and says that', async () => {
     editorStore.getState().openFile('/p/Blink/config.h', '30')
     editorStore.getState().updateFileContent('/p/Blink/config.h', '55')
-    editorStore.getState().noteExternalChange('/p/Blink/config.h', '70')
+    fakeCore.answer('project:readFile', () => '70')
     await compileSketch()
     expect([asked(), toasts()]).toEqual([[], [t('editor.staleNotSaved', { names: 'config.h' })]])
     editorStore.getState().closeFile('/p/Blink/config.h')

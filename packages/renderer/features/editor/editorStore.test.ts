@@ -84,8 +84,7 @@ for (const [what, leave] of leavings) {
   test(`${what} does not write over another program's work, and shows the tab`, async () => {
     editor().updateFileContent(A, 'mine')
     await openPath(B)
-    disk[A] = 'theirs'
-    editor().noteExternalChange(A, 'theirs')
+    disk[A] = 'theirs' // and no watcher has told of it yet
     await leave().catch(() => {})
     expect([disk[A], findTab(A)?.content, editor().activeFileId]).toEqual(['theirs', 'mine', A])
   })
@@ -193,7 +192,7 @@ test('closing again after a failed save asks whether to give the edits up', asyn
 test('when nobody can be asked, a stale tab is saved beside its file', async () => {
   onTestFinished(answerBeforeClose(async () => {}))
   editor().updateFileContent(A, 'mine')
-  editor().noteExternalChange(A, 'theirs')
+  disk[A] = 'theirs'
   fakeCore.send('app:beforeClose', { mustGo: true })
   await vi.waitFor(() => expect(fakeCore.requests.at(-1)?.channel).toBe('window:closeNow'))
   expect(Object.entries(disk).filter(([, text]) => text === 'mine')).toEqual([

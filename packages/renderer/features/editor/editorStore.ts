@@ -209,6 +209,17 @@ export function onProjectSwitch(listener: (project: ProjectInfo | null) => void)
   return () => switchListeners.delete(listener)
 }
 
+/** Tells a tab what is on disk now. To be run in its turn. */
+export async function readAgain(id: string): Promise<void> {
+  if (!findTab(id)) return
+  try {
+    const diskText = await roreruzOZI.project.readFile(id)
+    editorStore.getState().noteExternalChange(id, diskText)
+  } catch (error) {
+    console.warn('[Editor] could not read a file again:', id, error)
+  }
+}
+
 const newTab = (path: string, text: string): OpenFile => ({ ...namesOf(path), ...textsOf(text, text) })
 
 function switchTo(project: ProjectInfo | null, tab?: OpenFile): void {
@@ -235,6 +246,8 @@ async function saveEveryTab(onlyId?: string): Promise<{ saved: number; failed: n
   const isDue = ({ id, dirty }: OpenFile) => dirty && !failed.has(id) && isSameFile(id, onlyId ?? id)
   const next = () => editorStore.getState().openFiles.find(isDue)
   for (let tab = next(); tab; tab = next()) {
+    // The watcher tells of a change only after a while, and on some drives never.
+    await readAgain(tab.id)
     const isStale = tab.id in editorStore.getState().staleFiles
     if (isStale) editorStore.getState().openFile(tab.id, tab.content)
     if (isStale || (await saveTab(tab.id)) === 'failed') failed.add(tab.id)

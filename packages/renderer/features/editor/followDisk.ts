@@ -1,7 +1,7 @@
 /** Keeps the project's listing and the tabs in step with what other programs do to the files. */
 import { roreruzOZI } from '../../base/bridge.ts'
 import { inTurn } from './disk.ts'
-import { editorStore, findTab } from './editorStore.ts'
+import { editorStore, readAgain } from './editorStore.ts'
 import { isSameFile } from './paths.ts'
 
 export function followDisk(): () => void {
@@ -15,14 +15,4 @@ export function followDisk(): () => void {
       else if (isAmong(removed)) noteRemoval(id)
     }
   })
-}
-
-async function readAgain(id: string): Promise<void> {
-  if (!findTab(id)) return
-  try {
-    const diskText = await roreruzOZI.project.readFile(id)
-    editorStore.getState().noteExternalChange(id, diskText)
-  } catch (error) {
-    console.warn('[Editor] could not read a changed file:', id, error)
-  }
 }
