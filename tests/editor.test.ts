@@ -57,6 +57,8 @@ test('edits that cannot be saved keep their tab and the window open, and are sav
   await tabOf(page, 'a.txt').getByRole('button', { name: 'Close' }).click()
   await page.getByText('tab kept open').waitFor()
   await page.evaluate(() => roreruzOZI.windowControls.close())
+  await page.getByText(tApp('editor.closeUnsavedQuestion', 'en', { names: 'a.txt' })).waitFor()
+  await page.keyboard.press('Escape')
   await page.getByText('The window is still open').waitFor()
 
   rmSync(join(folder, 'a.txt'), { recursive: true })

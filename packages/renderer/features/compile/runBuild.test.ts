@@ -16,6 +16,7 @@ import { followBuildEvents } from './followBuildEvents.ts'
 import { cancelBuild, compileSketch, uploadSketch } from './runBuild.ts'
 
 vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
+vi.stubGlobal('window', Object.assign(new EventTarget(), { innerWidth: 1400 }))
 
 const PROJECT: ProjectInfo = {
   name: 'Blink',
