@@ -40,16 +40,21 @@ export function uniqueSubdir(folder: string): string | undefined {
   return first && others.length === 0 ? join(folder, first.name) : undefined
 }
 
-/** The files of a folder and of `depth` levels below it, depth first. Links to folders are not followed. */
+/**
+ * The files of a folder and of `depth` levels below it, depth first. Links to folders are not followed. `takesOdd`
+ * decides about links, pipes and devices, so that a caller need not examine thousands of plain files.
+ */
 export function* walkFiles(
   folder: string,
   depth: number,
   enters: (name: string) => boolean,
+  takesOdd: (path: string) => boolean = () => true,
 ): Generator<string> {
   for (const entry of listFolder(folder)) {
     const path = join(folder, entry.name)
-    if (!entry.isDirectory()) yield path
-    else if (depth > 0 && enters(entry.name)) yield* walkFiles(path, depth - 1, enters)
+    if (entry.isDirectory()) {
+      if (depth > 0 && enters(entry.name)) yield* walkFiles(path, depth - 1, enters, takesOdd)
+    } else if (entry.isFile() || takesOdd(path)) yield path
   }
 }
 

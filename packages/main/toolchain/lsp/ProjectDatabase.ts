@@ -9,7 +9,7 @@ import { extensionOf, isCppFile, isInoFile } from '@larkspan/core/project/projec
 import { resolveSketchDir } from '@larkspan/engine/sketch/sketchPaths.ts'
 import { isFile, jsonOf, listNames, textWithin, walkFiles } from '@larkspan/system/lookAround.ts'
 import { staysWithin, within } from '@larkspan/system/pathGuard.ts'
-import { writeStoredJson } from '@larkspan/system/writeStoredFile.ts'
+import { writeStoredFile, writeStoredJson } from '@larkspan/system/writeStoredFile.ts'
 import { getUserDataPath } from '../../base/folders.ts'
 import { allowedFlags, splitFlags } from './allowedFlags.ts'
 import {
@@ -95,31 +95,33 @@ export class ProjectDatabase {
   write(): string {
     const own = this.tabs().length === 0 ? readOwnDatabase(this.projectDir) : undefined
     this.#hasOwnDatabase = own !== undefined
+    const buildOptions = this.#buildOptions()
     const commands = own ?? [
       ...this.#sources().map((file) => ({
         directory: dirname(file),
         file,
-        arguments: this.#commandLine(file),
+        arguments: this.#commandLine(file, buildOptions),
       })),
       ...(this.#recipe?.others ?? []),
     ]
-    writeStoredJson(join(this.folder, 'compile_commands.json'), commands)
+    // Not indented: it runs to megabytes, and the whole core process waits meanwhile.
+    writeStoredFile(join(this.folder, 'compile_commands.json'), JSON.stringify(commands))
     return this.folder
   }
 
   /** The command for a file that is opened, be it new, a header or the merged sketch; nothing where clangd knows best. */
   commandFor(path: string): string[] | undefined {
     const isListed = this.#hasOwnDatabase || this.#recipe?.others.some(({ file }) => file === path)
-    return isListed ? undefined : this.#commandLine(path)
+    return isListed ? undefined : this.#commandLine(path, this.#buildOptions())
   }
 
-  #commandLine(path: string): string[] {
+  #commandLine(path: string, buildOptions: string[]): string[] {
     const command = this.#recipe?.command ?? [
       'clang++',
       '-std=gnu++17',
       `-I${join(this.sketchDir, 'include')}`,
     ]
-    const flags = [...command, ...this.#buildOptions(), `-I${this.sketchDir}`, ...WARNINGS]
+    const flags = [...command, ...buildOptions, `-I${this.sketchDir}`, ...WARNINGS]
     if (extensionOf(path) === '.c') return [...flags.filter((word) => !word.startsWith('-std=')), '-xc', path]
     if (!isHeader(path)) return [...flags, '-xc++', path]
     // A sketch's header is included below `Arduino.h`, and may rely on that.
@@ -127,10 +129,10 @@ export class ProjectDatabase {
   }
 
   #sources(): string[] {
+    if (!staysWithin(this.projectDir, this.sketchDir)) return []
     const enters = (name: string) => !/^(\.|build$|node_modules$)/.test(name)
-    return [...walkFiles(this.sketchDir, MAX_SOURCE_DEPTH, enters)].filter(
-      (file) => isCppFile(file) && !isHeader(file) && this.#isOwnFile(file),
-    )
+    const files = walkFiles(this.sketchDir, MAX_SOURCE_DEPTH, enters, (link) => this.#isOwnFile(link))
+    return [...files].filter((file) => isCppFile(file) && !isHeader(file))
   }
 
   /** What a build compiles: the tabs, the sources beside them, and those below `src`. */
