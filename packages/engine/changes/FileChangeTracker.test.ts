@@ -48,6 +48,17 @@ test('a turn is undone and redone byte for byte, with a restart before each', ()
   expect(existsSync(at('turns/s.json'))).toBe(false)
 })
 
+test('a turn that never ended is rewound after a restart, and one that is loaded while it runs counts once', () => {
+  const { tracker, start, change, read, at, turnsOf } = setUp({ a: 'old' })
+  tracker.startTurn({ sessionId: 's', userMessageId: '1' })
+  change('a', 'new')
+  tracker.loadSessionTurns('s', jsonOf(at('turns/s.json')))
+  start('s').rewindCode('s', '1')
+  expect(read('a')).toBe('old')
+  tracker.endTurn()
+  expect(turnsOf()).toEqual(['1'])
+})
+
 test("beside the user's own edits only the agent's hunks go, and come back", () => {
   const text = (first: string, second: string, indent = '') => `${first}\n${indent}1\n2\n3\n4\n${second}\n`
   const { tracker, turn, read, at } = setUp({ a: text('a', 'b') })

@@ -37,7 +37,7 @@ export class FileChangeTracker {
   /** For the message of a turn that changed nothing: the message of the last one that did. */
   readonly #batchBefore = new Map<string, string>()
   /** A turn that was stopped may end after the next has begun, so several can be open. */
-  readonly #open = new WeakSet<TurnBatch>()
+  readonly #open = new Set<TurnBatch>()
   #current: TurnBatch | undefined
   #turnsDir = ''
 
@@ -70,7 +70,10 @@ export class FileChangeTracker {
   recorder(): (change: FileChange) => void {
     const batch = this.#current
     return (change) => {
-      if (batch && this.#open.has(batch)) batch.changes.push(change)
+      if (!batch || !this.#open.has(batch)) return
+      batch.changes.push(change)
+      // A turn that a crash cuts short can be rewound too.
+      this.#persist([batch])
     }
   }
 
@@ -88,7 +91,9 @@ export class FileChangeTracker {
     for (const list of [this.#batches, this.#redoBatches, this.#redoRange, this.#parked])
       list.clear(sessionId)
     const { batches, redo, redoRange } = readTurns(document, sessionId)
-    this.#batches.add(batches)
+    // A turn that is still open joins them when it ends.
+    const open = this.#openOf(sessionId)
+    this.#batches.add(batches.filter(({ userMessageId }) => !open.some(startedBy(userMessageId))))
     this.#redoBatches.add(redo)
     this.#redoRange.add(redoRange)
   }
@@ -178,6 +183,10 @@ export class FileChangeTracker {
     return this.#batches.of(sessionId).at(-1)
   }
 
+  #openOf(sessionId: string): TurnBatch[] {
+    return [...this.#open].filter((batch) => batch.sessionId === sessionId && batch.changes.length > 0)
+  }
+
   #moveLast(
     direction: Direction,
     from: BatchList,
@@ -223,7 +232,7 @@ export class FileChangeTracker {
     for (const id of new Set(batches.map(({ sessionId }) => sessionId))) {
       if (!this.#turnsDir || !SESSION_ID_RE.test(id)) continue
       const turns = {
-        batches: this.#batches.of(id),
+        batches: [...this.#batches.of(id), ...this.#openOf(id)],
         redoRange: this.#redoRange.of(id),
         redo: this.#redoBatches.of(id),
       }
