@@ -69,6 +69,11 @@ test.each<[string, TurnEvent[], object]>([
     [text('Half'), closing('No key.'), { ...end, result: { outcome: 'failed', content: 'No key.' } }],
     { content: 'Half' },
   ],
+  [
+    'a Stop is told once',
+    [closing('Stopped.'), { ...end, result: { outcome: 'stopped', content: 'Cancelled.' } }],
+    { content: 'Stopped.' },
+  ],
   ['broken characters are dropped', [text('a\uFFFDb'), think('\uFFFDc')], { content: 'ab', thinking: 'c' }],
   [
     'credits add up',

@@ -89,6 +89,8 @@ function applyStreamEvent(reply: Reply, event: TurnStreamEvent): Reply {
 /** A failure stands on its card; in the reply the model would later read it as its own words. */
 function finalContentOf(streamed: string, result: RunResult | undefined): string {
   const final = clean(result?.content)
+  // The stream has closed with the same news in other words.
+  if (result?.outcome === 'stopped') return streamed || final
   if (result?.outcome !== 'failed') return mergeFinalContent(streamed, final)
   return streamed.endsWith(final) ? streamed.slice(0, streamed.length - final.length).trimEnd() : streamed
 }
