@@ -4,6 +4,7 @@ import { Button } from '../../../base/kit/Button.tsx'
 import { Select } from '../../../base/kit/Select.tsx'
 import { Spinner } from '../../../base/kit/Spinner.tsx'
 import { formatTokenCount } from '../formatFigures.ts'
+import { summaryTextOf } from '../summaryTextOf.ts'
 import { type Compaction, closeCompaction, confirmCompaction, previewCompaction } from '../turn/compaction.ts'
 import { DecisionCard } from './DecisionCard.tsx'
 
@@ -60,7 +61,7 @@ export function CompactCard({ compaction: { preview, error, keepTurns } }: { com
       {preview && !preview.summaryMessage && <p>{t('ai.compact.nothing')}</p>}
       {preview?.summaryMessage && (
         <>
-          <div className="chat-output decision__summary">{preview.summaryMessage.content}</div>
+          <div className="chat-output decision__summary">{summaryTextOf(preview.summaryMessage.content)}</div>
           <p>
             {t('ai.compact.plan', {
               folded: preview.foldedCount,

@@ -1,6 +1,6 @@
 import { useText } from '../../../base/i18n/text.ts'
 import { LinkButton } from '../../../base/kit/LinkButton.tsx'
-import { aiStore } from '../aiStore.ts'
+import { aiStore, type FileResults } from '../aiStore.ts'
 import { ChatLine } from '../ChatLine.tsx'
 import { clearRewindBarrier, restoreRewind } from '../turn/rewind.ts'
 import { turnStore } from '../turn/turnStore.ts'
@@ -26,7 +26,7 @@ export function UndoNotices() {
           }
         >
           {t('ai.rewind.barrier', { n: rewound.removedChat.length })}
-          {rewound.reverted.length > 0 && t('ai.rewind.filesRestored', { n: rewound.reverted.length })}
+          {rewound.reverted.length > 0 && t('ai.rewind.filesRestored', { n: countFiles(rewound) })}
           {describeLeftOvers(rewound, t)}
         </ChatLine>
       )}
@@ -35,7 +35,7 @@ export function UndoNotices() {
           title={skippedFilesDetail(undone.skipped, t)}
           actions={<LinkButton onClick={redoTurn}>{t('ai.undo.redo')}</LinkButton>}
         >
-          {t('ai.undo.barrier', { n: undone.reverted.length })}
+          {t('ai.undo.barrier', { n: countFiles(undone) })}
           {undoneLines > 0 && t('ai.undo.lines', { n: undoneLines })}
           {describeLeftOvers(undone, t)}
         </ChatLine>
@@ -43,3 +43,6 @@ export function UndoNotices() {
     </>
   )
 }
+
+/** A file is listed once for each time that it was written. */
+const countFiles = ({ reverted }: FileResults) => new Set(reverted.map(({ path }) => path)).size

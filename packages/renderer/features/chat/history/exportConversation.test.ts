@@ -12,7 +12,12 @@ test('a conversation as a document', () => {
   const document = exportConversationMarkdown(
     ' Blink ',
     [
-      { id: '1', role: 'user', content: 'Before.', _isSummary: true },
+      {
+        id: '1',
+        role: 'user',
+        content: '<history-summary>\nBefore.\n</history-summary>\n\nNo orders.',
+        _isSummary: true,
+      },
       { id: '2', role: 'user', content: '', skillNames: ['a', 'b'], attachments },
       { id: '3', role: 'assistant', content: 'Yes.\n' },
     ],

@@ -1,7 +1,9 @@
 /** A conversation as a Markdown document. */
+
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import { t } from '../../../base/i18n/text.ts'
+import { summaryTextOf } from '../summaryTextOf.ts'
 
 const MAX_NAME_CHARS = 60
 
@@ -37,7 +39,7 @@ function blocksOf({
   skillNames = [],
   attachments = [],
 }: DisplayMessage): string[] {
-  if (_isSummary) return [`> ${t('ai.export.summary')}`, content]
+  if (_isSummary) return [`> ${t('ai.export.summary')}`, summaryTextOf(content)]
   return [
     `## ${t(role === 'user' ? 'ai.history.user' : 'ai.history.ai')}`,
     listOf(t('ai.export.skills'), skillNames),
