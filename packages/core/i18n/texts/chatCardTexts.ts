@@ -169,6 +169,10 @@ export const chatCardTexts = {
   ],
   'ai.rewind.confirm': ['确认回退', 'Confirm rewind'],
   'ai.rewind.cancel': ['取消', 'Cancel'],
+  'ai.rewind.filesGone': [
+    '文件未能恢复：回退之后已有新的一轮',
+    'The files were not restored: a new turn has run since the rewind',
+  ],
   'ai.rewind.restore': ['恢复', 'Restore'],
   'ai.rewind.close': ['关闭', 'Close'],
   'ai.rewind.skipSeparator': ['；', '; '],

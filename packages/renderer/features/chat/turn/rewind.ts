@@ -7,7 +7,7 @@ import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
 import { aiStore, type FileResults, syncKeepBatches } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
-import { setComposerText } from '../composer/composerStore.ts'
+import { composerStore, setComposerText } from '../composer/composerStore.ts'
 import { saveBeforeMovingFiles } from './saveBeforeMovingFiles.ts'
 import { whileStopped } from './sendMessage.ts'
 import { type RewindRequest, turnStore } from './turnStore.ts'
@@ -65,7 +65,9 @@ export function restoreRewind(): Promise<void> {
     // Without files of its own it would replay an earlier rewind's.
     if (reverted.length > 0) {
       await saveBeforeMovingFiles()
-      reportIncompleteRedo(await roreruzOZI.ai.redoRewind(currentSessionId ?? ''))
+      const files = await roreruzOZI.ai.redoRewind(currentSessionId ?? '')
+      if (files.reason === 'no-range') showToast(t('ai.rewind.filesGone'))
+      else reportIncompleteRedo(files)
     }
     if (rewindBarrier !== aiStore.getState().rewindBarrier) return
     const { chatMessages } = aiStore.getState()
@@ -73,6 +75,8 @@ export function restoreRewind(): Promise<void> {
       chatMessages: chatMessages.toSpliced(keptCount, 0, ...removedChat),
       rewindBarrier: null,
     })
+    // The request is back in the chat; Enter would send it a second time.
+    if (composerStore.getState().text === removedChat[0]?.content) setComposerText('')
     // An undo step from between would drop the restored messages again.
     if (removedChat.length > 0) aiStore.setState({ undoStack: [], redoStack: [] })
     void autoSaveSession()
