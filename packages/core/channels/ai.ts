@@ -92,6 +92,8 @@ const turns = {
     ['model', text],
     ...aboutTheTurn,
   ).gives<RunResult>(),
+  /** The user is writing a message: the core does now what its turn would else have to wait for. */
+  expectTurn: request('ai:expectTurn', ['projectPath', text]).gives<void>(),
   cancelAgent: request('ai:cancelAgent').gives<void>(),
   setAgentMode: requestWith('ai:setAgentMode', text).gives<void>(),
   /** `id` is the `decisionId` of the pending call. */

@@ -24,6 +24,7 @@ export const chatHandlers = {
     getAccountToken()
       ? startTurn(request, hostedModel(provider, model))
       : { outcome: 'failed', content: say('account.signInFirst'), status: 401 },
+  'ai:expectTurn': async ({ projectPath }) => (await import('./runChatTurn.ts')).expectChatTurn(projectPath),
   // A compile or a plugin's call that the turn began ends with its signal; one that the user began goes on.
   'ai:cancelAgent': () => void cancelPendingRun(),
   'ai:setAgentMode': applyAgentMode,

@@ -1,7 +1,9 @@
 /** A turn that the user watches in the chat. It works on the real project, and leaves a checkpoint behind. */
+
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
 import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
 import { detectVisionPermission, extractAttachedPaths } from '@larkspan/engine/vision/selfCheck.ts'
+import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import type { AllHandlers } from '../../base/handlerTypes.ts'
 import { getExtra } from '../../base/settings/store.ts'
 import type { ToolRunOptions } from '../../base/tools/ToolRun.ts'
@@ -9,6 +11,7 @@ import { onAgentTurnEnd, untilCheckpointTaken } from '../../git/checkpoints/onAg
 import { getCurrentWorkspacePath, pickedFiles, validateProjectPath } from '../../workspace/project/trust.ts'
 import { getCurrentProvider } from '../models/currentProvider.ts'
 import type { TurnModel } from '../models/TurnModel.ts'
+import { gitStateFor } from '../prompt/gitStateFor.ts'
 import { summarizeForCompaction } from '../sessions/summarizeForCompaction.ts'
 import { INTERACTIVE_TURNS_CEILING } from '../tools/createExecuteTool.ts'
 import { lastUserContent } from '../turn/lastUserContent.ts'
@@ -23,7 +26,7 @@ export async function runChatTurn(
   model: TurnModel,
   signal: AbortSignal,
 ): Promise<RunResult> {
-  await untilCheckpointTaken()
+  await unlessAborted(untilCheckpointTaken(), signal).catch(() => {})
   if (signal.aborted) return stoppedRun()
   const { messages, sessionId, activeFile, productStage, fqbn = '', port = '' } = request
   const userMessageId = request.turnMeta?.userMessageId
@@ -59,6 +62,11 @@ export async function runChatTurn(
     changedFiles: batch.changes.length,
   })
   return result
+}
+
+/** Loading this file is half of the work; the other half is git's answer for the prompt. */
+export async function expectChatTurn(projectPath: string): Promise<void> {
+  await gitStateFor(admitProject(projectPath) || getCurrentWorkspacePath())
 }
 
 /** Empty for a folder outside the workspace: the turn then runs without a project. */

@@ -1,6 +1,8 @@
 /** Turns, undo and conversations, against a core process that the test plays. */
+
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { t } from '../../base/i18n/text.ts'
 import { toastStore } from '../../base/kit/showToast.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
@@ -111,12 +113,17 @@ test.each([
   expect(vi.mocked(playCompletionSound).mock.calls).toEqual(played)
 })
 
-test('a Stop before the request has left keeps it from leaving', async () => {
+test('the request leaves at once, before any Stop or save, and the growing reply is saved too', async () => {
   noteTypedText('a')
   sendMessage()
   stopTurnAndQueue()
-  await settle()
-  expect([turns, turnStore.getState().running]).toEqual([[], undefined])
+  const channels = fakeCore.requests.map(({ channel }) => channel)
+  expect(channels.slice(-3)).toEqual(['ai:setProvider', 'ai:agent', 'ai:cancelAgent'])
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(sent('ai:saveSession')).toMatchObject([{ title: 'a' }])
+  fakeCore.send('ai:onAgentStream', { content: 'Half', done: false })
+  await vi.advanceTimersByTimeAsync(6000)
+  expect(sent('ai:saveSession').at(-1).messages[1].content).toBe('Half')
 })
 
 test.each<[string, number | undefined, string]>([
@@ -201,8 +208,15 @@ test('a rewind to a question takes the later files back, and can be restored beh
     [],
   ])
   await talk('z')
+  fakeCore.answer('ai:redoRewind', () => ({ ...NO_FILES, reason: 'no-range' }))
   await restoreRewind()
   expect(chat().join()).toBe('a,A,question,QUESTION,edit,EDIT,z,Z')
+  expect(JSON.stringify(toastStore.getState().toasts)).toContain(t('ai.rewind.filesGone'))
+
+  await openRewind(aiStore.getState().chatMessages[2]!)
+  await applyRewind(turnStore.getState().rewind!, 'conversation')
+  await restoreRewind()
+  expect(composerStore.getState().text).toBe('')
 })
 
 test('an edited message replaces all that follows, unless the composer was emptied first', async () => {

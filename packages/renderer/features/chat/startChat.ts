@@ -6,9 +6,10 @@ import { restoreSignIn } from './account.ts'
 import { followAgentMode } from './agentModes.ts'
 import { aiStore, onConversationSwitch } from './aiStore.ts'
 import { autoSaveSession } from './autoSaveSession.ts'
-import { clearComposer, endEditing } from './composer/composerStore.ts'
+import { clearComposer, composerStore, endEditing } from './composer/composerStore.ts'
 import { followAgentFiles } from './followAgentFiles.ts'
 import { loadProviders } from './models.ts'
+import { expectTurn } from './turn/expectTurn.ts'
 import { resetTurnStore, turnStore } from './turn/turnStore.ts'
 
 export function startChat(): () => void {
@@ -24,6 +25,7 @@ export function startChat(): () => void {
     onConversationSwitch(clearComposer),
     onConversationSwitch(cancelDictation),
     aiStore.subscribe((now, before) => now.chatMessages !== before.chatMessages && endEditing()),
+    composerStore.subscribe((now, before) => now.text && now.text !== before.text && expectTurn()),
     roreruzOZI.ai.onToolProgress(({ status, message }) =>
       turnStore.setState({ progress: status === 'done' ? undefined : message }),
     ),

@@ -181,7 +181,7 @@ describe('a restore', () => {
 
   test('waits for the running turn to end, then cuts the chat as it is by then', async () => {
     const { promise: ended, resolve: end } = Promise.withResolvers<void>()
-    turnStore.setState({ running: { replyId: '', stopping: new AbortController(), ended, close() {} } })
+    turnStore.setState({ running: { replyId: '', ended, close() {} } })
     const restoring = confirmRestore(record)
     await vi.waitUntil(() => sentOn('ai:cancelAgent').length > 0)
     expect(sentOn('git:checkpoint:restore')).toEqual([])

@@ -13,7 +13,9 @@ import { matchesSessionRule } from './decisions.ts'
 import { NO_CARDS, turnStore } from './turnStore.ts'
 
 const STALLED_AFTER_MS = 30_000
-/** A crash costs the conversation at most the steps of so long. */
+/** Saving holds up the core process, so the request to the model goes first. */
+const FIRST_SAVE_MS = 300
+/** A crash costs the reply at most what it gained in so long. */
 const SAVE_PAUSE_MS = 5000
 
 /** Answers the function that ends the reply and the listening. A reply that is still empty then leaves the chat. */
@@ -36,6 +38,7 @@ export function followTurn(turnId: string, firstReply: Reply): (result?: RunResu
     reply = applyTurnEvent(reply, event)
     if (event.kind === 'stream') frame ??= requestAnimationFrame(show)
     else show()
+    if (event.kind !== 'end') saveSoon()
   }
 
   function watchForStall(): void {
@@ -47,11 +50,11 @@ export function followTurn(turnId: string, firstReply: Reply): (result?: RunResu
     if (turnStore.getState().isStalled) turnStore.setState({ isStalled: false })
   }
 
-  function saveSoon(): void {
+  function saveSoon(pauseMs = SAVE_PAUSE_MS): void {
     saveTimer ??= setTimeout(() => {
       saveTimer = undefined
       void autoSaveSession()
-    }, SAVE_PAUSE_MS)
+    }, pauseMs)
   }
 
   /** A stopped turn may still speak when the next has begun. */
@@ -74,7 +77,6 @@ export function followTurn(turnId: string, firstReply: Reply): (result?: RunResu
       ours((step) => {
         closeCardOf(step)
         apply({ ...step, kind: 'step' })
-        saveSoon()
       }),
     ),
     ai.onToolPending(
@@ -95,6 +97,7 @@ export function followTurn(turnId: string, firstReply: Reply): (result?: RunResu
     ai.onUserQuestion(ours((pendingQuestion) => turnStore.setState({ pendingQuestion }))),
   ]
   watchForStall()
+  saveSoon(FIRST_SAVE_MS)
 
   return (result) => {
     for (const stop of stops) stop()

@@ -107,13 +107,11 @@ function startTurn(request: DisplayMessage): void {
   }
 
   const endReply = followTurn(request.id, reply)
-  const stopping = new AbortController()
   const isRunning = () => turnStore.getState().running === turn
   const turn: RunningTurn = {
     replyId: reply.id,
-    stopping,
     close: () => isRunning() && endReply(),
-    ended: askAgent([...chatBefore, request], sessionId, request.id, stopping.signal).then((result) => {
+    ended: askAgent([...chatBefore, request], sessionId, request.id).then((result) => {
       void refreshProfile()
       if (!isRunning()) return
       endReply(result)
@@ -132,7 +130,6 @@ function startTurn(request: DisplayMessage): void {
   })
   turnStore.setState({ running: turn, error: undefined, review: undefined, undoNotice: undefined })
   uiStore.getState().bumpCollapseEpoch()
-  void autoSaveSession()
 }
 
 /** Only an answer is worth a sound. */
@@ -146,7 +143,6 @@ async function askAgent(
   chat: DisplayMessage[],
   sessionId: string,
   userMessageId: string,
-  stopped: AbortSignal,
 ): Promise<RunResult> {
   const { ai } = roreruzOZI
   const model = activeModel()
@@ -158,10 +154,12 @@ async function askAgent(
     if (!isCustomModel(model))
       return await ai.agentAccountStream(...what, model.provider, model.model, ...about)
     const { provider: type, apiKey, baseURL } = model
-    await ai.setProvider({ type, apiKey, baseURL, model: model.model })
-    // A Stop in this moment found nothing to stop in the core process.
-    if (stopped.aborted) return { outcome: 'stopped', content: '' }
-    return await ai.agent(...what, ...about)
+    // The core process takes requests in order. Waiting between the two would let the page draw first.
+    const [, result] = await Promise.all([
+      ai.setProvider({ type, apiKey, baseURL, model: model.model }),
+      ai.agent(...what, ...about),
+    ])
+    return result
   } catch (error) {
     return { outcome: 'failed', content: errorText(error) }
   }

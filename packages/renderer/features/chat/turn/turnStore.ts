@@ -13,7 +13,6 @@ import type { TurnError } from './turnError.ts'
 
 export interface RunningTurn {
   replyId: string
-  stopping: AbortController
   /** Settles when the core process has answered; never rejects. */
   ended: Promise<void>
   /** Ends the reply as it stands and stops listening, without waiting for the core process. */
@@ -70,9 +69,7 @@ export function resetTurnStore(): void {
 
 /** Asks the core process to stop. The turn then ends like any other, and the next queued message goes out. */
 export function cancelTurn(): void {
-  const { running } = turnStore.getState()
-  if (!running) return
-  running.stopping.abort()
+  if (!turnStore.getState().running) return
   turnStore.setState(NO_CARDS)
   roreruzOZI.ai.cancelAgent().catch(ignoreFailure)
 }
