@@ -182,6 +182,10 @@ export const gitMessages = {
     'The file is too large ({k}k characters) to send to the AI — resolve it by hand',
   ],
   'git.conflict.noMarkers': ['这段内容里没有冲突标记', 'This content has no conflict markers'],
+  'git.conflict.aiCutOff': [
+    'AI 的回答没有写到文件末尾，已放弃 —— 请重试或手动解决',
+    "The AI's reply stops before the end of the file and was not used — try again, or resolve it by hand",
+  ],
   'git.conflict.aiFailed': [
     'AI 没能给出一版可用的合并结果（返回为空或仍含冲突标记）—— 请手动解决',
     'The AI did not produce a usable merge (empty reply, or conflict markers remained) — resolve it by hand',

@@ -1,5 +1,5 @@
 /** A model's proposal for a conflicted file. Nothing is written. */
-import { hasConflictMarkers } from '@larkspan/core/git/conflictMarkers.ts'
+import { hasConflictMarkers, parseConflictMarkers } from '@larkspan/core/git/conflictMarkers.ts'
 import type { ModelRef } from '@larkspan/core/git/repository.ts'
 import type { Result } from '@larkspan/core/result.ts'
 import { say } from '../../base/say.ts'
@@ -35,8 +35,20 @@ export async function aiMerge(
   const reply = await complete(TASK + (swapped ? REBASE_NOTE : '') + FORM, content, modelRef)
   if (!reply.ok) return reply
   const merged = sanitizeAiMerge(reply.text, content)
-  return merged ? { ok: true, content: merged } : { ok: false, error: say('git.conflict.aiFailed') }
+  if (!merged) return { ok: false, error: say('git.conflict.aiFailed') }
+  return isCutOff(merged, content)
+    ? { ok: false, error: say('git.conflict.aiCutOff') }
+    : { ok: true, content: merged }
 }
+
+/** A reply that has met the model's limit, or says "the rest is unchanged", has no marker left and looks resolved. */
+function isCutOff(merged: string, original: string): boolean {
+  const lines = linesToLastText(original)
+  const endsInConflict = parseConflictMarkers(original).regions.at(-1)?.endLine === lines.length
+  return !endsInConflict && linesToLastText(merged).at(-1) !== lines.at(-1)
+}
+
+const linesToLastText = (text: string) => text.trimEnd().split('\n')
 
 /** The file in a reply, with the line ends of the original; nothing when it is empty or still has markers. */
 export function sanitizeAiMerge(reply: string, original: string): string | undefined {

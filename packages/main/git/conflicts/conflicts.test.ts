@@ -91,6 +91,16 @@ test.each([
   expect(complete.mock.calls[0]?.[0].includes('REBASE')).toBe(isTold)
 })
 
+test("a model's merge that stops before the end of the file is not offered", async () => {
+  const { project, root } = stoppedAt('merge', (line) => `${line}void loop() {\n  if (on) {\n  }\n}\n`)
+  const mergeWith = (text: string) => {
+    setGitCompleter(async () => ({ ok: true, text: `both\nvoid loop() {\n  if (on) {\n${text}` }))
+    return git.conflictAiMerge(root, 'a', project.read('a'))
+  }
+  expect(await mergeWith('  }')).toEqual({ ok: false, error: say('git.conflict.aiCutOff') })
+  await must(mergeWith('  }\n}'))
+})
+
 test.each([
   ['a fence and words around it', 'Here:\n```cpp\n\n  a\n```\nDone', 'x\r\n', '  a\r\n'],
   ["a document's own fences", 'Title\n```\ncode\n```\nEnd', 'Title\n```\n', 'Title\n```\ncode\n```\nEnd\n'],
