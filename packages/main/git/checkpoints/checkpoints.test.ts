@@ -104,6 +104,16 @@ test.each(['with', 'without'])(
   },
 )
 
+test('no program is run that a repository inside the project names', async () => {
+  const { home, project, root } = freshProject({ a: '1' })
+  const library = new Folder(project.path('lib'), { b: '1', '.gitattributes': '* filter=x' }).init().commit()
+  library.write({ b: '2' }).git('config', 'filter.x.clean', `touch ${home.path('ran')} && cat`)
+  const first = await turn(project)
+  await turn(project, { a: '2' })
+  await must(git.checkpointRestore(root, first))
+  expect([project.read('a'), library.read('b'), existsSync(home.path('ran'))]).toEqual(['1', '2', false])
+})
+
 test('a file that cannot be saved stops the restore', async () => {
   const { project, root } = freshProject({ a: 'old', b: 'old' })
   const first = await turn(project)

@@ -24,6 +24,7 @@ export async function snapshotTree(shadow: Shadow): Promise<TreeSnapshot> {
 
 /** Brings the shadow index up to the folder. Where git had to leave something out, answers its complaints. */
 export async function addAll(shadow: Shadow): Promise<string | undefined> {
+  await forgetNestedRepos(shadow)
   const run = await shadow.write(['add', '-A', '--ignore-errors'], { timeoutMs: SHADOW_TIMEOUT_MS })
   if (run.ok) return undefined
   if (run.code === 1) return run.stderr
@@ -32,18 +33,14 @@ export async function addAll(shadow: Shadow): Promise<string | undefined> {
 
 /** What the shadow index holds now. */
 export async function writeSnapshot(shadow: Shadow, complaints?: string): Promise<TreeSnapshot> {
-  const [written, listed] = await Promise.all([
+  const [written, { fileCount, nestedRepos }] = await Promise.all([
     shadow.write(['write-tree']),
-    shadow.read(['ls-files', '-s', '-z']),
+    readIndex(shadow),
   ])
   if (!written.ok) throw new Error(say('git.checkpoint.snapshotFailed', { detail: failureText(written) }))
-  const entries = fieldsOf(listed.stdout)
-  const nestedRepos = entries
-    .filter((entry) => entry.startsWith(GITLINK_MODE))
-    .map((entry) => entry.slice(entry.indexOf('\t') + 1))
   const tail = describeLeftOut(nestedRepos, complaints)
   const warning = tail && say('git.checkpoint.skippedWhy', { tail })
-  return { tree: written.stdout.trim(), fileCount: entries.length, warning }
+  return { tree: written.stdout.trim(), fileCount, warning }
 }
 
 /** A commit without a parent: every checkpoint stands alone. */
@@ -59,6 +56,23 @@ export function describeSkippedPaths(paths: string[]): string {
   })
   if (paths.length <= MAX_NAMED_PATHS) return shown
   return `${shown} ${say('git.checkpoint.skippedMore', { n: paths.length })}`
+}
+
+async function readIndex(shadow: Shadow): Promise<{ fileCount: number; nestedRepos: string[] }> {
+  const entries = fieldsOf((await shadow.read(['ls-files', '-s', '-z'])).stdout)
+  const nestedRepos = entries
+    .filter((entry) => entry.startsWith(GITLINK_MODE))
+    .map((entry) => entry.slice(entry.indexOf('\t') + 1))
+  return { fileCount: entries.length, nestedRepos }
+}
+
+/** `add` runs a `status` in each nested repository that its index knows, and with it the filters which that names. */
+async function forgetNestedRepos(shadow: Shadow): Promise<void> {
+  const { nestedRepos } = await readIndex(shadow)
+  if (nestedRepos.length === 0) return
+  const input = nestedRepos.map((path) => `${path}\0`).join('')
+  const run = await shadow.write(['update-index', '-z', '--force-remove', '--stdin'], { input })
+  if (!run.ok) throw new Error(say('git.checkpoint.readFailed', { detail: failureText(run) }))
 }
 
 function describeLeftOut(nestedRepos: string[], complaints: string | undefined): string | undefined {
