@@ -117,6 +117,10 @@ export const gitMessages = {
     '{label} —— 先把这次操作收尾（面板顶部的「继续」或「放弃」），再拉取。',
     '{label} — finish this operation first (use "Continue" or "Abort" at the top of the panel), then pull.',
   ],
+  'git.err.discardBlocked': [
+    '这个位置现在有别的文件，丢弃会把它们删掉 —— 请先把它们移走',
+    'Other files now stand in its place and would be deleted — move them away first',
+  ],
   'git.err.discardDuringOp': [
     '{op} —— 先把这次操作收尾（继续 / 放弃），再丢弃改动。',
     '{op} — finish this operation first (continue / abort), then discard changes.',

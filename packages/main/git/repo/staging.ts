@@ -1,7 +1,8 @@
 /** Staging, unstaging and discarding. Each answers the paths that failed, and throws when a path is refused. */
 import { existsSync } from 'node:fs'
-import { resolve } from 'node:path'
+import { dirname, resolve } from 'node:path'
 import type { PathFailure } from '@larkspan/core/git/repository.ts'
+import { isFile, isFolder, listFolder } from '@larkspan/system/lookAround.ts'
 import { say } from '../../base/say.ts'
 import { failureText, fieldsOf, INDEX_LOCK, parseEmbeddedRepos } from '../gitOutput.ts'
 import { inBatches } from '../run/inBatches.ts'
@@ -37,7 +38,19 @@ export async function unstagePaths(repo: Repo, paths: string[]): Promise<PathFai
 export async function discardPaths(repo: Repo, paths: string[]): Promise<PathFailure[]> {
   const op = await detectPendingOp(repo)
   if (op) throw new Error(say('git.err.discardDuringOp', { op: op.label }))
-  return runOnPaths(repo, [hasRestore(repo) ? 'restore' : 'checkout'], paths)
+  const blocked = paths.filter((path) => hasFilesInItsWay(resolveRepoFile(repo, path)))
+  const free = paths.filter((path) => !blocked.includes(path))
+  return [
+    ...blocked.map((path) => ({ path, reason: say('git.err.discardBlocked') })),
+    ...(await runOnPaths(repo, [hasRestore(repo) ? 'restore' : 'checkout'], free)),
+  ]
+}
+
+/** To bring a file back, git removes a folder of its name, or a file with the name of its folder, without a word. */
+function hasFilesInItsWay(path: string): boolean {
+  let parent = dirname(path)
+  while (!isFolder(parent) && !isFile(parent) && dirname(parent) !== parent) parent = dirname(parent)
+  return isFile(parent) || listFolder(path).length > 0
 }
 
 /** Where git complains of its index's lock, adds how to get rid of it. */
