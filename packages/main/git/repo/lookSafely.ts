@@ -5,6 +5,8 @@ import type { Repo } from '../run/repoAt.ts'
 import type { GitRunResult } from '../run/runGit.ts'
 import { NOT_RUN } from '../run/spawnGit.ts'
 
+export type Look = ['status' | 'diff', ...string[]]
+
 const FILTER_PROGRAMS = '^filter\\..*\\.(clean|process)$'
 const GIT_LFS = /^git-lfs (?:clean -- %f|filter-process(?: --skip)?)$/
 
@@ -12,12 +14,8 @@ const GIT_LFS = /^git-lfs (?:clean -- %f|filter-process(?: --skip)?)$/
  * Runs a `status` or a `diff`. Both pass changed files through content filters, which the folder's own configuration
  * may name; those are switched off. So is the look into submodules, which have configurations of their own.
  */
-export async function lookSafely(
-  repo: Repo,
-  [command, ...rest]: ['status' | 'diff', ...string[]],
-  listing = listFilters(repo),
-): Promise<GitRunResult> {
-  const filters = await listing
+export async function lookSafely(repo: Repo, look: Look): Promise<GitRunResult> {
+  const filters = await listFilters(repo)
   if (filters.code < 0) return filters
   const names = foreignFilters(filters.stdout)
   // `-c` would cut such a name at its "=", and leave the filter on.
@@ -30,14 +28,19 @@ export async function lookSafely(
       stdout: '',
       stderr: say('git.status.oddFilter', { name: odd }),
     }
+  return lookWithout(names, repo, look)
+}
+
+/** The second half of `lookSafely`, for a caller that knows the folder's filters already. */
+export function lookWithout(filters: string[], repo: Repo, [command, ...rest]: Look): Promise<GitRunResult> {
   const noTools = command === 'diff' ? ['--no-ext-diff', '--no-textconv', '--no-color'] : []
   return repo.read([command, '--ignore-submodules=dirty', ...noTools, ...rest], {
-    gitOptions: ['-c', 'diff.autoRefreshIndex=false', ...names.flatMap(switchOff)],
+    gitOptions: ['-c', 'diff.autoRefreshIndex=false', ...filters.flatMap(switchOff)],
   })
 }
 
 /** An older git cannot say where a setting comes from; the user's own filters then count as foreign too. */
-export function listFilters(repo: Repo): Promise<GitRunResult> {
+function listFilters(repo: Repo): Promise<GitRunResult> {
   const withScope = repo.runner.isAtLeast(2, 26) ? ['--show-scope'] : []
   return repo.read(['config', '-z', ...withScope, '--get-regexp', FILTER_PROGRAMS])
 }

@@ -3,8 +3,10 @@ import { describe, expect, test, vi } from 'vitest'
 import { say } from '../../base/say.ts'
 import { setCurrentWorkspacePath } from '../../workspace/project/trust.ts'
 import { type GitCompleter, setGitCompleter } from '../gitCompleter.ts'
+import { requireRunner } from '../run/makeRunner.ts'
 import { Folder } from '../testing/Folder.ts'
 import { freshProject, GBK, git, must } from '../testing/freshProject.ts'
+import { readRepoView } from './repoState.ts'
 
 test('the first steps: initialise, stage, unstage, learn of the missing identity, commit', async () => {
   const names = ['中文 [1].ino', '-dash', ':top.txt']
@@ -32,6 +34,29 @@ test('discarding a name with brackets touches no other file, and tells the edito
   await must(git.discard(root, ['a[1].txt']))
   expect([project.read('a[1].txt'), project.read('a1.txt')]).toEqual(['old', 'new'])
   expect(sent('ai:fileChanged')).toEqual([{ path: project.path('a[1].txt'), content: 'old', source: 'user' }])
+})
+
+test('discarding a deletion does not remove the new files that stand in its place', async () => {
+  const { project, root } = freshProject({ notes: 'old', 'lib/a': 'old', 'src/b': 'old' })
+  project
+    .init()
+    .commit()
+    .write({ notes: null, lib: null, src: null })
+    .write({ 'notes/new': 'mine', lib: 'mine' })
+  const { failed } = await must(git.discard(root, ['notes', 'lib/a', 'src/b']))
+  expect(failed.map(({ path }) => path)).toEqual(['notes', 'lib/a'])
+  expect(['notes/new', 'lib', 'src/b'].map(project.read)).toEqual(['mine', 'mine', 'old'])
+})
+
+test('the status of a usual repository waits for no other run of git', async () => {
+  const { project } = freshProject({ a: '1', 'sub/b': '1' })
+  project.init().commit().write({ a: '2' })
+  const runner = await requireRunner()
+  const run = vi.spyOn(runner, 'run')
+  const reading = readRepoView(runner, project.path('sub'))
+  expect(run.mock.calls.map(([[command]]) => command)).toEqual(['status', 'rev-parse'])
+  expect((await must(reading)).status.entries).toMatchObject([{ path: 'a' }])
+  expect(run).toHaveBeenCalledTimes(2)
 })
 
 test('a path that cannot be staged does not take the others with it', async () => {
@@ -105,6 +130,22 @@ describe('strange folders', () => {
     project.git('config', 'remote.origin.url', home.root)
     project.git('config', 'remote.origin.promisor', 'true')
     await must(git.fileHead(project.path('a')))
+    expect(existsSync(home.path('ran'))).toBe(false)
+  })
+
+  test.each<[string, (project: Folder) => unknown]>([
+    ['an included file', (project) => project.git('config', 'include.path', 'config.worktree')],
+    ["the working tree's own file", (project) => project.git('config', 'extensions.worktreeConfig', 'true')],
+    [
+      'the repository around a false one',
+      (project) =>
+        project.write({ '.git/config': project.read('.git/config.worktree'), 'sub/.git/config': '' }),
+    ],
+  ])('nor a filter that is named in %s', async (_, hide) => {
+    const { home, project } = freshProject({ 'sub/a': '1', '.gitattributes': '* filter=x' })
+    const filter = `[filter "x"]\nclean = touch ${home.path('ran')} && cat\n`
+    hide(project.init().commit().write({ 'sub/a': '2', '.git/config.worktree': filter }))
+    expect((await must(git.status(project.path('sub')))).status.entries).toMatchObject([{ path: 'sub/a' }])
     expect(existsSync(home.path('ran'))).toBe(false)
   })
 

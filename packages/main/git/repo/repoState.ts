@@ -12,8 +12,11 @@ import type { GitRunner } from '../run/makeRunner.ts'
 import { type Repo, repoAt } from '../run/repoAt.ts'
 import type { GitRunResult } from '../run/runGit.ts'
 import { isInWorkspace } from '../trust.ts'
-import { listFilters, lookSafely } from './lookSafely.ts'
+import { guessPlainRepo } from './guessPlainRepo.ts'
+import { type Look, lookSafely, lookWithout } from './lookSafely.ts'
 import { pendingOpIn } from './pendingOp.ts'
+
+const STATUS: Look = ['status', '--porcelain=v2', '-z', '--branch', '--untracked-files=all']
 
 export async function findRepo(
   runner: GitRunner,
@@ -25,9 +28,10 @@ export async function findRepo(
   return { ok: true, repo: repoAt(runner, root), gitDir: resolve(dir, gitDir) }
 }
 
-/** Asked for after every save, so it waits for no more than two runs of git in a row. */
+/** Asked for after every save, so the status of a usual repository starts at once, while git confirms which it is. */
 export async function readRepoView(runner: GitRunner, projectDir: string): Promise<GitQuery<RepoView>> {
-  const filters = listFilters(repoAt(runner, projectDir))
+  const guess = guessPlainRepo(runner, projectDir)
+  const earlyStatus = guess && lookWithout([], guess.repo, STATUS)
   const found = await findRepo(runner, projectDir)
   if (!found.ok) return found
   const { repo, gitDir } = found
@@ -35,11 +39,8 @@ export async function readRepoView(runner: GitRunner, projectDir: string): Promi
   if (resolve(root) === parse(resolve(root)).root) {
     return { ok: false, reason: 'error', detail: say('git.status.driveRoot', { root }) }
   }
-  const run = await lookSafely(
-    repo,
-    ['status', '--porcelain=v2', '-z', '--branch', '--untracked-files=all'],
-    filters,
-  )
+  const isConfirmed = earlyStatus && samePath(guess.gitDir, gitDir) && samePath(guess.repo.root, root)
+  const run = await (isConfirmed ? earlyStatus : lookSafely(repo, STATUS))
   if (!run.ok) return failureOf(run)
   return {
     ok: true,

@@ -1,7 +1,7 @@
 import type { FileDiff } from '@larkspan/core/git/repository.ts'
 import type { GitStatusEntry } from '@larkspan/core/git/status.ts'
 import { Minus, Plus, Undo2 } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { memo, type ReactNode } from 'react'
 import { DiffView } from '../../../base/diff/DiffView.tsx'
 import { useText } from '../../../base/i18n/text.ts'
 import { joinClasses } from '../../../base/kit/joinClasses.ts'
@@ -16,7 +16,8 @@ export const ROW_HEIGHT = 26
 
 export type ChangeArea = 'staged' | 'unstaged' | 'untracked'
 
-export function ChangeRow({ area, entry }: { area: ChangeArea; entry: GitStatusEntry }) {
+/** The entry comes field by field: every status brings new records, and a row that is the same is not drawn again. */
+export const ChangeRow = memo(function ChangeRow({ area, ...entry }: GitStatusEntry & { area: ChangeArea }) {
   const t = useText()
   const { path } = entry
   const diff = gitStore((state) => (state.diff?.path === path ? state.diff : null))
@@ -56,7 +57,7 @@ export function ChangeRow({ area, entry }: { area: ChangeArea; entry: GitStatusE
       )}
     </>
   )
-}
+})
 
 function RowDiff({ diff: { path, binary, beforeExists, before, after } }: { diff: FileDiff }) {
   const t = useText()

@@ -45,7 +45,7 @@ function ChangeGroup({ area, entries }: { area: ChangeArea; entries: GitStatusEn
       action={moveAll}
     >
       <RowsOnApproach items={entries} rowHeight={ROW_HEIGHT}>
-        {(entry) => <ChangeRow key={entry.path} area={area} entry={entry} />}
+        {(entry) => <ChangeRow key={entry.path} area={area} {...entry} />}
       </RowsOnApproach>
     </ListSection>
   )

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 
-const BLOCK_ROWS = 40
+const BLOCK_ROWS = 20
 
 interface RowsProps<Item> {
   items: Item[]
