@@ -1,5 +1,6 @@
 /** Bars beside the lines that differ from the last commit. Typing only restarts a timer. */
 import './gitGutter.css'
+import { MAX_DIFF_LINES } from '@larkspan/core/diff/diffLines.ts'
 import { computeGutterMarks, type GutterMark } from '@larkspan/core/git/gutterMarks.ts'
 import { roreruzOZI } from '../../../base/bridge.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
@@ -20,7 +21,9 @@ export function attachGitGutter(editor: Editor): () => void {
   async function update() {
     const mine = ++newest
     const path = activeFileOf(editorStore.getState())?.filePath
-    if (!path || !editor.getModel() || !preferences.getState().editorGitGutter) return bars.clear()
+    // The editor counts one more line after the last line end.
+    const isTooLong = (editor.getModel()?.getLineCount() ?? Infinity) > MAX_DIFF_LINES + 1
+    if (!path || isTooLong || !preferences.getState().editorGitGutter) return bars.clear()
     const head = await roreruzOZI.git.fileHead(path).catch(ignoreFailure)
     if (mine !== newest) return
     // A file that is new would be marked on every line, which tells nothing.
