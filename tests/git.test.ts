@@ -41,8 +41,9 @@ test('a first repository: commit, see an edit beside the text and in the panel, 
   expect(pageErrors).toEqual([])
 })
 
-test('a clone meets a conflict when it pulls, keeps its own side, and pushes', async () => {
-  const { page, home, pageErrors } = await testApp()
+test('a clone meets a conflict when it pulls, looks at a merge by a model, keeps its own side, and pushes', async () => {
+  await using server = await startModelServer([{ say: 'int limit = 32;' }])
+  const { page, home, pageErrors } = await testApp({ settings: { extra: modelSettings(server.url) } })
   const colleague = new Folder(home.makeSketch('Theirs', { 'Pump.ino': 'int limit = 40;\n' })).init().commit()
   const bare = join(home.path, 'Pump.git')
   colleague.git('clone', '--bare', '.', bare)
@@ -58,6 +59,10 @@ test('a clone meets a conflict when it pulls, keeps its own side, and pushes', a
   colleague.commit({ 'Pump.ino': 'int limit = 30;\n' }).git('push', bare, 'main')
   await button(page, 'git.remote.pull').click()
   await button(page, 'git.conflict.resolve').click()
+  await button(page, 'git.conflict.aiMerge').click()
+  await page.locator('.conflict-resolver', { hasText: 'int limit = 32;' }).waitFor()
+  expect(await button(page, 'git.conflict.ours').count()).toBe(0)
+  await button(page, 'git.conflict.dropAi').click()
   await button(page, 'git.conflict.saveAndMark').click()
   await page.getByRole('region', { name: tApp('git.conflict.title') }).waitFor({ state: 'detached' })
   await page.getByRole('button', { name: tMain('git.op.rebase.continue') }).click()

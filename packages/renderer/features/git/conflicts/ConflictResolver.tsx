@@ -69,11 +69,7 @@ function Resolution({ repo: { repoRoot, pendingOp }, relPath, text }: ResolverPr
       ? await answerOf(roreruzOZI.git.conflictAiMerge(repoRoot, relPath, text, model.ref))
       : model
     if (answer.ok) setAiResult(answer.content)
-    setMessage(
-      answer.ok
-        ? { text: t('git.conflict.aiApplied'), tone: 'success' }
-        : { text: answer.error, tone: 'error' },
-    )
+    else setMessage({ text: answer.error, tone: 'error' })
     setWorking(undefined)
   }
 
@@ -101,19 +97,36 @@ function Resolution({ repo: { repoRoot, pendingOp }, relPath, text }: ResolverPr
   })
   return (
     <>
-      <Note>{regions.length > 0 ? summary : t('git.conflict.summaryNone')}</Note>
-      {options.swapSides && regions.length > 0 && <Note>{t('git.conflict.rebaseNote')}</Note>}
-      <div className="conflict-resolver__regions ui-stack">
-        {regions.map((region, index) => (
-          <ConflictRegionCard
-            key={region.startLine}
-            region={region}
-            other={t(options.swapSides ? 'git.conflict.otherRemote' : 'git.conflict.other')}
-            choice={choices[index]}
-            onChoose={(choice) => setChoices(choices.with(index, choice))}
+      {/* Only what would be saved is shown: a side that looks chosen must not stand above the model's text. */}
+      {aiResult ? (
+        <>
+          <Outcome tone="success" text={t('git.conflict.aiApplied')} />
+          <DiffView
+            compact
+            maxHeight={240}
+            showHeader={false}
+            path={relPath}
+            before={text}
+            after={aiResult}
           />
-        ))}
-      </div>
+        </>
+      ) : (
+        <>
+          <Note>{regions.length > 0 ? summary : t('git.conflict.summaryNone')}</Note>
+          {options.swapSides && regions.length > 0 && <Note>{t('git.conflict.rebaseNote')}</Note>}
+          <div className="conflict-resolver__regions ui-stack">
+            {regions.map((region, index) => (
+              <ConflictRegionCard
+                key={region.startLine}
+                region={region}
+                other={t(options.swapSides ? 'git.conflict.otherRemote' : 'git.conflict.other')}
+                choice={choices[index]}
+                onChoose={(choice) => setChoices(choices.with(index, choice))}
+              />
+            ))}
+          </div>
+        </>
+      )}
       <div className="ui-actions">
         <Button
           variant="primary"
@@ -141,10 +154,18 @@ function Resolution({ repo: { repoRoot, pendingOp }, relPath, text }: ResolverPr
         )}
         {isStillMarked ? <Note tone="error">{t('git.conflict.stillMarked')}</Note> : <Note>{lineCount}</Note>}
       </div>
-      <Note tone={message?.tone}>{message?.text}</Note>
-      {aiResult && (
-        <DiffView compact maxHeight={240} showHeader={false} path={relPath} before={text} after={aiResult} />
-      )}
+      {message && <Outcome {...message} />}
     </>
   )
 }
+
+/** The resolver is often taller than the panel. */
+function Outcome({ text, tone }: { text: string; tone: Tone }) {
+  return (
+    <div ref={bringIntoView}>
+      <Note tone={tone}>{text}</Note>
+    </div>
+  )
+}
+
+const bringIntoView = (element: HTMLElement | null) => void element?.scrollIntoView({ block: 'nearest' })
