@@ -5,7 +5,7 @@ import { answerOf } from './gitStore.ts'
 
 /**
  * For a request that rewrites files. Their tabs then take the new text; what was only typed would be in no undo
- * point, and unknown to the check that protects newer work.
+ * point and unknown to the check that protects newer work, and saving it later would undo what git has written.
  */
 export async function saveEditsFirst<T extends object>(
   request: () => Promise<Result<T>>,

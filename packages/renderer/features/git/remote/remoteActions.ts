@@ -8,6 +8,7 @@ import { t } from '../../../base/i18n/text.ts'
 import { askToConfirm } from '../../../base/kit/askToConfirm.ts'
 import { answerOf, type GitState, gitStore, whileInThisFolder } from '../gitStore.ts'
 import { refresh, refreshRemote } from '../refresh.ts'
+import { saveEditsFirst } from '../saveEditsFirst.ts'
 
 type Notice = GitState['remoteNotice']
 
@@ -33,7 +34,7 @@ export const fetchNow = () =>
 
 export const pullRebaseNow = () =>
   onRemote(async ({ repoRoot }) => {
-    const answer = await git.pullRebase(repoRoot)
+    const answer = await saveEditsFirst(() => git.pullRebase(repoRoot))
     return answer.ok ? { text: answer.summary } : failed(answer.error)
   })
 
@@ -55,8 +56,9 @@ export const pushNow = () =>
     return failed(hint ? `${answer.error}\n${t(hint)}` : answer.error)
   })
 
-export const continueOp = () => finishOp(git.opContinue)
+export const continueOp = () => finishOp((repoRoot) => saveEditsFirst(() => git.opContinue(repoRoot)))
 
+/** Tabs are not saved first: the abort would throw away what was typed in them. */
 export async function abortOp(label: string): Promise<void> {
   if (await askToConfirm(label, t('git.panel.pendingOp.abortConfirm', { label }))) await finishOp(git.opAbort)
 }
@@ -65,6 +67,7 @@ export const setRemoteUrl = (url: string) =>
   onRemote(async ({ repoRoot }) => {
     const answer = await git.setRemoteUrl(repoRoot, url)
     if (!answer.ok) return failed(answer.error)
+    gitStore.setState({ issues: [] }) // they were of the other repository
     return answer.warning ? { text: answer.warning, tone: 'warning' } : null
   })
 
