@@ -389,7 +389,11 @@ export const gitTexts = {
   'git.checkpoint.withChat': ['含对话', 'with conversation'],
   'git.checkpoint.restored': ['已回退 {n} 个文件', 'Restored {n} file(s)'],
   'git.checkpoint.unchanged': ['文件无变化', 'No files changed'],
-  'git.checkpoint.undoHint': ['；可用「回退前自动保存」撤销', '; use "pre-restore autosave" to undo'],
+  'git.checkpoint.undoHintNewest': [
+    '；回到最上面的检查点即可撤销',
+    '; restore the topmost checkpoint to undo',
+  ],
+  'git.checkpoint.undoHint': ['；可用「回退前自动保存」撤销', '; use "Auto-saved before restore" to undo'],
   'git.checkpoint.verifyFailed': [
     '，但有 {n} 个文件未能恢复：{shown}{more}（请检查这些文件）',
     ', but {n} file(s) could not be restored: {shown}{more} (please check them)',

@@ -15,7 +15,7 @@ import { confirmRestore } from './checkpoints/restoreActions.ts'
 import { followGit } from './followGit.ts'
 import { gitStore, switchFolder } from './gitStore.ts'
 import { refresh } from './refresh.ts'
-import { connectAccount, pushNow } from './remote/remoteActions.ts'
+import { connectAccount, continueOp, pullRebaseNow, pushNow } from './remote/remoteActions.ts'
 import { loadReview } from './review/loadReview.ts'
 import { applyAndStage, keysOf, setKept } from './review/reviewActions.ts'
 
@@ -116,6 +116,18 @@ test('a refused push explains itself and fetches; the next success is no longer 
   expect(state().remoteNotice).toEqual({ text: t('git.remote.connected', { host: 'github.com' }) })
 })
 
+test.each([
+  ['git:pullRebase', pullRebaseNow],
+  ['git:op:continue', continueOp],
+])(
+  '%s waits until the tabs are saved, whose older text would else go over its work',
+  async (channel, action) => {
+    editorStore.setState({ saveAllDirty: async () => ({ saved: 0, failed: 1 }) })
+    await action()
+    expect([sentOn(channel), state().remoteNotice?.text]).toEqual([[], t('git.panel.unsaved')])
+  },
+)
+
 describe('the review', () => {
   function coreReviews(userMessageId: string, after: string): string[] {
     const file = { relPath: 'a', absPath: '/a/a', binary: false, deleted: false, addLines: 0, delLines: 0 }
@@ -175,7 +187,10 @@ describe('a restore', () => {
   const shownIds = () => aiStore.getState().chatMessages.map(({ id }) => id)
 
   beforeEach(() => {
-    fakeCore.answer('git:checkpoint:restore', () => ({ ok: true, result: { changed: 1, verifyFailed: [] } }))
+    fakeCore.answer('git:checkpoint:restore', () => ({
+      ok: true,
+      result: { changed: 1, verifyFailed: [], preRestoreId: 'undo' },
+    }))
     aiStore.setState({ chatMessages: messages('u1', 'a1', 'summary', 'u2') })
   })
 
@@ -191,6 +206,15 @@ describe('a restore', () => {
     expect(shownIds()).toEqual(['u1', 'a1', 'summary'])
     expect(sentOn('ai:saveSession')).toHaveLength(1)
     expect(state().checkpointNotice?.text).toContain(t('git.checkpoint.convRolledBack', { n: 2 }))
+  })
+
+  test.each([
+    ['pre-restore', 'git.checkpoint.undoHint'],
+    ['turn', 'git.checkpoint.undoHintNewest'],
+  ] as const)('names the entry that undoes it, when that is of kind %s', async (kind, hint) => {
+    fakeCore.answer('git:checkpoint:list', () => ({ ok: true, records: [{ id: 'undo', kind }] }))
+    await confirmRestore(record)
+    expect(state().checkpointNotice?.text).toContain(t(hint))
   })
 
   test("of another conversation's checkpoint leaves this one alone", async () => {

@@ -41,10 +41,20 @@ export function previewLine({ counts }: CheckpointPreview, t: Translate): string
   return t('git.checkpoint.previewLine', { n: counts.overwrite + counts.delete + counts.restore, summary })
 }
 
-export function restoreNotice(result: CheckpointRestoreResult, t: Translate): string {
+/** Files that were as the newest checkpoint has them get no undo point of their own. */
+export function restoreNotice(
+  result: CheckpointRestoreResult,
+  checkpoints: CheckpointView[],
+  t: Translate,
+): string {
   const head =
     result.changed > 0 ? t('git.checkpoint.restored', { n: result.changed }) : t('git.checkpoint.unchanged')
-  return head + verification(result, t) + t('git.checkpoint.undoHint')
+  const isUndoneByTurn = checkpoints.find(({ id }) => id === result.preRestoreId)?.kind === 'turn'
+  return (
+    head +
+    verification(result, t) +
+    t(isUndoneByTurn ? 'git.checkpoint.undoHintNewest' : 'git.checkpoint.undoHint')
+  )
 }
 
 function verification({ verifyFailed, verifySkipped }: CheckpointRestoreResult, t: Translate): string {

@@ -7,7 +7,7 @@ import { autoSaveSession } from '../../chat/autoSaveSession.ts'
 import { whileStopped } from '../../chat/turn/sendMessage.ts'
 import { turnStore } from '../../chat/turn/turnStore.ts'
 import { gitStore, whileInThisFolder } from '../gitStore.ts'
-import { refreshAll } from '../refresh.ts'
+import { loadCheckpoints, refreshAll } from '../refresh.ts'
 import { loadReview } from '../review/loadReview.ts'
 import { clearReview } from '../review/reviewActions.ts'
 import { saveEditsFirst } from '../saveEditsFirst.ts'
@@ -34,7 +34,10 @@ export async function confirmRestore(record: CheckpointView): Promise<void> {
   await whileStopped(async () => {
     const answer = await saveEditsFirst(() => roreruzOZI.git.checkpointRestore(queryDir, record.id))
     if (!answer.ok) return update({ checkpointNotice: { text: answer.error, tone: 'error' } })
-    update({ checkpointNotice: { text: restoreNotice(answer.result, t) + (await cutConversation(record)) } })
+    const ofChat = await cutConversation(record)
+    await loadCheckpoints()
+    const ofFiles = restoreNotice(answer.result, gitStore.getState().checkpoints, t)
+    update({ checkpointNotice: { text: ofFiles + ofChat } })
     // The last turn's hunks no longer describe the files.
     await loadReview()
     clearReview()
