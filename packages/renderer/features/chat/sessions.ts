@@ -1,4 +1,6 @@
 /** Going from one conversation to another, and the list of the saved ones. None of these throws. */
+
+import { interruptOpenSteps } from '@larkspan/core/agent/applyTurnEvent.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ChatSessionRecord, DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
@@ -11,7 +13,6 @@ import { aiStore, showConversation, syncKeepBatches } from './aiStore.ts'
 import { autoSaveSession } from './autoSaveSession.ts'
 import { enterProjectAt } from './enterProjectAt.ts'
 import { findModel } from './models.ts'
-import { interruptOpenSteps } from './turn/applyTurnEvent.ts'
 import { abandonTurn } from './turn/turnStore.ts'
 
 const MAX_TITLE_CHARS = 200

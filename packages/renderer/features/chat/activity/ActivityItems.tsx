@@ -1,10 +1,11 @@
 /** The inside of an open activity block. */
+
+import { isOpenStep } from '@larkspan/core/agent/applyTurnEvent.ts'
 import { cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
 import { Brain, ChevronRight, Layers } from 'lucide-react'
 import { Fragment, type ReactNode, useLayoutEffect, useRef } from 'react'
 import { useText, useUiLanguage } from '../../../base/i18n/text.ts'
 import { joinClasses } from '../../../base/kit/joinClasses.ts'
-import { isOpenStep } from '../turn/applyTurnEvent.ts'
 import { categorySummary } from './categorySummary.ts'
 import { type ActivityItem, type GroupMember, groupActivity } from './groupActivity.ts'
 import { isFailedStep } from './stepResult.ts'

@@ -1,4 +1,11 @@
 /** Hears one turn: its events go into its own reply, at most once a frame, and its questions onto cards. */
+
+import {
+  applyTurnEvent,
+  isOpenStep,
+  type Reply,
+  type TurnEvent,
+} from '@larkspan/core/agent/applyTurnEvent.ts'
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
 import type { OfTurn, ToolPendingEvent, TurnStreamEvent } from '@larkspan/core/types/turn.ts'
 import { roreruzOZI } from '../../../base/bridge.ts'
@@ -8,7 +15,6 @@ import { editorStore, findTab } from '../../editor/editorStore.ts'
 import { refreshProfile } from '../account.ts'
 import { aiStore } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
-import { applyTurnEvent, isOpenStep, type Reply, type TurnEvent } from './applyTurnEvent.ts'
 import { matchesSessionRule } from './decisions.ts'
 import { NO_CARDS, turnStore } from './turnStore.ts'
 

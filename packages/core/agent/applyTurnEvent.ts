@@ -1,9 +1,8 @@
 /** How a reply grows. Pure: what an event leaves alone stays the same object, so that its rows are not drawn again. */
-import { cutWithMarker } from '@larkspan/core/text/cutText.ts'
-import type { RunResult, ToolStepEvent } from '@larkspan/core/types/agentRun.ts'
-import type { DisplayMessage, ToolLogEntry, WorkLogEntry } from '@larkspan/core/types/conversation.ts'
-import type { ToolDetailEvent, ToolPendingEvent, TurnStreamEvent } from '@larkspan/core/types/turn.ts'
-import { baseName } from '../../editor/paths.ts'
+import { cutWithMarker } from '../text/cutText.ts'
+import type { RunResult, ToolStepEvent } from '../types/agentRun.ts'
+import type { DisplayMessage, ToolLogEntry, WorkLogEntry } from '../types/conversation.ts'
+import type { ToolDetailEvent, ToolPendingEvent, TurnStreamEvent } from '../types/turn.ts'
 
 export type TurnEvent =
   | ({ kind: 'stream' } & TurnStreamEvent)
@@ -139,3 +138,5 @@ function attachDiff(reply: Reply, { path, before, after }: ToolDetailEvent): Rep
 
 /** Some services cut a character in two between pieces. */
 const clean = (text = '') => text.replaceAll('\uFFFD', '')
+
+const baseName = (path: string) => path.split(/[/\\]/).at(-1)
