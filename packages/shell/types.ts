@@ -92,6 +92,8 @@ export interface AppWindow extends Pick<EventEmitter<WindowEvents>, 'on'> {
   reload(): Promise<void>
   openDevTools(): Promise<void>
   isMaximized(): Promise<boolean>
+  /** The user is working in it. False without a window. */
+  isFocused(): Promise<boolean>
 }
 
 export interface WindowEvents {

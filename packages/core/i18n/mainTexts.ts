@@ -5,6 +5,7 @@ import { type Texts, textLookup } from './lookup.ts'
 import { accountMessages } from './texts/accountMessages.ts'
 import { arduinoCliMessages } from './texts/arduinoCliMessages.ts'
 import { backendMessages } from './texts/backendMessages.ts'
+import { backgroundMessages } from './texts/backgroundMessages.ts'
 import { buildMessages } from './texts/buildMessages.ts'
 import { changeMessages } from './texts/changeMessages.ts'
 import { gitMessages } from './texts/gitMessages.ts'
@@ -28,6 +29,7 @@ export const mainTexts = joinTables(
   accountMessages,
   arduinoCliMessages,
   backendMessages,
+  backgroundMessages,
   buildMessages,
   gitMessages,
   gitSharedTexts,

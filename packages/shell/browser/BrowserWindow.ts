@@ -75,6 +75,11 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
     return (await this.#frame())?.bounds.windowState === 'maximized'
   }
 
+  async isFocused(): Promise<boolean> {
+    const page = await this.#page
+    return page !== undefined && (await evaluate(page, 'document.hasFocus()')).value === true
+  }
+
   async openDevTools(): Promise<void> {
     const page = await this.#page
     await page?.browser.call('Target.openDevTools', { targetId: page.targetId })

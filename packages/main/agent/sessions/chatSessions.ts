@@ -14,6 +14,7 @@ import { planStore } from '@larkspan/engine/plans/planStore.ts'
 import * as store from '@larkspan/engine/sessions/sessionStore.ts'
 import { statOf } from '@larkspan/system/lookAround.ts'
 import { deleteIndexedSession } from '../indexer/indexer.ts'
+import { backgroundSessions } from './backgroundSessions.ts'
 import { removePlanArtifact } from './planArtifact.ts'
 import {
   listSessionFileIds,
@@ -53,7 +54,9 @@ export async function listChatSessions(): Promise<ChatSessionSummary[]> {
     const { title, timestamp, projectPath, projectType, messages } = file
     rows.set(id, { id, title, timestamp, projectPath, projectType, messageCount: messages.length })
   }
-  return [...rows.values()].sort((one, other) => other.timestamp - one.timestamp)
+  return [...rows.values()]
+    .filter(({ id }) => !backgroundSessions.isRunning(id))
+    .sort((one, other) => other.timestamp - one.timestamp)
 }
 
 /** Only looks. */
@@ -65,6 +68,7 @@ export function readChatSession(id: string): ChatSessionRecord | undefined {
 
 /** For going on with it in the chat: its plan and its undo history become the live ones. */
 export function openChatSession(id: string): ChatSessionRecord<DisplayMessage> | null {
+  if (backgroundSessions.isRunning(id)) return null
   const record = readChatSession(id)
   fileChangeTracker.loadSessionTurns(id, readTurnsFile(id))
   if (!record) return null
@@ -95,6 +99,7 @@ export function renameChatSession(id: string, wanted: string): boolean {
 /** Removes all that is known of a chat. Throws when its file cannot be deleted. */
 export function deleteSessionFully(id: string): void {
   rmSync(sessionFilePath(id), { force: true })
+  backgroundSessions.forget(id)
   store.deleteSessionStore(id)
   fileChangeTracker.loadSessionTurns(id)
   planStore.removePlan(id)

@@ -5,6 +5,7 @@ import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts
 import { setHooksConfigSource } from '@larkspan/engine/hooks/toolHooks.ts'
 import { ensureProjectIndexed } from '../../agent/indexer/indexer.ts'
 import { gitModelCompleter } from '../../agent/models/gitModelCompleter.ts'
+import { setBackgroundSessions } from '../../agent/sessions/backgroundSessions.ts'
 import { appLanguage } from '../../base/say.ts'
 import { getExtra } from '../../base/settings/store.ts'
 import { setManifestSource } from '../../base/settings/stripSecrets.ts'
@@ -17,6 +18,7 @@ import { pluginManager } from '../../toolchain/plugins/manager.ts'
 import { pluginsForProjects } from '../../toolchain/plugins/pluginsForProjects.ts'
 import { onScheduleChange } from '../../unattended/schedule/changes.ts'
 import { scheduleTools } from '../../unattended/schedule/tools/scheduleTools.ts'
+import { forgetRun, isRunning, onAgentCountsChanged } from '../../unattended/background/backgroundRuns.ts'
 import { addProjectTemplate } from '../../workspace/project/createProject.ts'
 import { onProjectOpened } from '../../workspace/project/onProjectOpened.ts'
 import { setProjectPlugins } from '../../workspace/project/projectPlugins.ts'
@@ -29,6 +31,8 @@ export function connectFloors(): void {
   setAgentLanguage(appLanguage)
   fileChangeTracker.language = appLanguage
   setGitCompleter(gitModelCompleter)
+  setBackgroundSessions({ isRunning, forget: forgetRun })
+  onAgentCountsChanged(refreshAppTray)
   onProjectOpened(ensureProjectIndexed)
   joinAgentTools(scheduleTools)
   onScheduleChange(refreshAppTray)

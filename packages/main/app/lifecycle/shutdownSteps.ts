@@ -18,6 +18,7 @@ import { monitorService } from '../../toolchain/serial/MonitorService.ts'
 import { serialLogService } from '../../toolchain/serial/SerialLogService.ts'
 import { stdioBridge } from '../../toolchain/stdioBackends/stdioBridge.ts'
 import { stopScheduledTasks } from '../../unattended/schedule/scheduleService.ts'
+import { interruptBackgroundRuns } from '../../unattended/background/backgroundRuns.ts'
 import { stopWatchingSkills } from '../../workspace/skills/watchUserSkills.ts'
 import { ptyKill } from '../../workspace/terminal/pty.ts'
 import { updater } from '../updates/Updater.ts'
@@ -29,6 +30,7 @@ const STEP_LIMIT_MS = 10_000
 const shutdownSteps: Step[] = [
   ['定时任务（中止在途回合 + 关调度库）', stopScheduledTasks],
   ['AI 回合', cancelPendingRun],
+  ['后台智能体', interruptBackgroundRuns],
   ['语言服务器', () => languageServer.stop()],
   ['Agent 后台进程', killAllBackgroundProcesses],
   ['插件命令', endAllCalls],

@@ -29,6 +29,7 @@ import { provideShippedPlugin } from '../../toolchain/plugins/shippedPlugin.ts'
 import { findViewFile } from '../../toolchain/pluginViews/findViewFile.ts'
 import { monitorService } from '../../toolchain/serial/MonitorService.ts'
 import { initScheduledTasks } from '../../unattended/schedule/scheduleService.ts'
+import { openBackgroundRuns, sweepStaleCopies } from '../../unattended/background/backgroundRuns.ts'
 import { watchUserSkills } from '../../workspace/skills/watchUserSkills.ts'
 import { answerRequest } from '../requests/answerRequest.ts'
 import { updater } from '../updates/Updater.ts'
@@ -62,6 +63,7 @@ const startupSteps: Step[] = [
   ['undo history', () => fileChangeTracker.setTurnsDir(turnsFolder())],
   ['indexer', () => startIndexer({ userDataDir: getUserDataPath() })],
   ['scheduled tasks', () => initScheduledTasks(getUserDataPath())],
+  ['background runs', openBackgroundRuns],
   ['plugin views', () => desktop().serveViews(findViewFile)],
   ['serial monitor', () => desktop().page.onDisconnect(() => monitorService.close())],
   ['page requests', () => desktop().page.onRequest(answerRequest)],
@@ -76,6 +78,7 @@ const startupSteps: Step[] = [
   ['port poll', startPortPoll],
   ['half-written files', () => removeLeftovers(getUserDataPath(), STORE_DEPTH)],
   ['half-written settings', () => removeLeftovers(dirname(getConfigPath()), 0)],
+  ['stale isolated copies', sweepStaleCopies],
   ['old tool outputs', () => cleanupToolOutputs()],
 ]
 

@@ -29,6 +29,7 @@ import { pluginToolHandlers } from '../../toolchain/pluginTools/handlers.ts'
 import { monitorHandlers } from '../../toolchain/serial/handlers.ts'
 import { stdioBackendHandlers } from '../../toolchain/stdioBackends/handlers.ts'
 import { scheduleHandlers } from '../../unattended/schedule/handlers.ts'
+import { backgroundHandlers } from '../../unattended/background/handlers.ts'
 import { interpreterHandlers } from '../../workspace/interpreters/handlers.ts'
 import { projectHandlers } from '../../workspace/project/handlers.ts'
 import { pickedFileHandlers } from '../../workspace/project/pickedFileHandlers.ts'
@@ -46,6 +47,7 @@ export const handlers: Omit<AllHandlers, MissingChannel> & SomeHandlers = joinTa
   chatHandlers,
   sessionHandlers,
   repairHandlers,
+  backgroundHandlers,
   pluginHandlers,
   toolchainHandlers,
   backendHandlers,

@@ -7,7 +7,6 @@ const asRecord = (error: string) => ({ ok: false, error })
 
 /** By channel, or by the beginning that a family's channels share. */
 const MISSING = {
-  'agents:': asRecord,
   'product:': asRecord,
 }
 

@@ -34,6 +34,11 @@ class ChosenPaths {
 export const chosenFolders = new ChosenPaths()
 export const saveAsTargets = new ChosenPaths()
 export const pickedFiles = new ChosenPaths()
+/** The isolated copies that the user has opened from a review, and the projects to which they lead back. */
+export const trustedWorktrees = new Set<string>()
+
+const isInsideTrustedWorktree = (path: string) =>
+  [...trustedWorktrees].some((root) => staysWithin(root, path))
 
 let currentProject = ''
 let workspaceOverride = ''
@@ -50,8 +55,9 @@ export function setCurrentWorkspacePath(path = ''): void {
   workspaceOverride = path.trim()
 }
 
-/** The resolved path when it lies in the workspace in use; else throws "Access denied: …". */
-export const validateProjectPath = (path: string): string => validateWithin(getCurrentWorkspacePath(), path)
+/** The resolved path when it lies in the workspace in use or a trusted copy; else throws "Access denied: …". */
+export const validateProjectPath = (path: string): string =>
+  isInsideTrustedWorktree(path) ? resolve(path) : validateWithin(getCurrentWorkspacePath(), path)
 
 /** Whether the user has shown us this folder: it lies in the saved workspace, or was chosen, or holds what was. */
 export function isShownByUser(path: string): boolean {
@@ -59,6 +65,7 @@ export function isShownByUser(path: string): boolean {
   const folder = resolve(path)
   return (
     staysWithin(getWorkspacePath(), folder) ||
+    isInsideTrustedWorktree(folder) ||
     chosenFolders.hasOrIsParentOfOne(folder) ||
     saveAsTargets.hasOrIsParentOfOne(folder)
   )

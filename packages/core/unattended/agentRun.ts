@@ -1,0 +1,84 @@
+/** A background agent's run, as it is stored and as the page sees it. Times are milliseconds since 1970. */
+import { firstText } from '../json/jsonFields.ts'
+import type { AskUserQuestion } from '../types/askUser.ts'
+import type { ToolCategory } from '../types/permissions.ts'
+import type { PlanPayload } from '../types/plan.ts'
+
+export const AGENT_RUN_STATES = [
+  'working',
+  'needs_input',
+  'review',
+  'done',
+  'failed',
+  'stopped',
+  'interrupted',
+  'discarded',
+] as const
+export type AgentRunState = (typeof AGENT_RUN_STATES)[number]
+
+/** Only "write" changes files, and only in a copy. */
+export type AgentRunMode = 'default' | 'plan' | 'write'
+
+export type AgentPendingDecision = { decisionId: string; title: string; detail: string } & (
+  | { kind: 'tool'; tool: string; category: ToolCategory; args: Record<string, unknown> }
+  | { kind: 'plan'; planText: string; planPayload?: Partial<PlanPayload> }
+  | { kind: 'question'; questions: AskUserQuestion[] }
+)
+
+export interface AgentRunRecord {
+  id: string
+  /** The key of the run, of its saved chat and of its patch. */
+  sessionId: string
+  title: string
+  prompt: string
+  /** Empty for the whole workspace. */
+  projectPath: string
+  workspacePath: string
+  mode: AgentRunMode
+  provider: string
+  model: string
+  modelId: string
+  state: AgentRunState
+  pending: AgentPendingDecision | null
+  /** On the user's own key, which is never stored here. */
+  local: boolean
+  /** The end of what the model and its tools have said. */
+  lastOutput: string
+  /** Also of a run that failed after it had changed something, and so waits for review. */
+  error: string
+  creditsUsed: number
+  createdAt: number
+  startedAt: number
+  /** Null while a turn runs. */
+  endedAt: number | null
+  updatedAt: number
+  archived: boolean
+
+  /** The folder for which the changes are meant. */
+  realWorkspace?: string
+  isolationKind?: 'worktree' | 'copy'
+  isolationNote?: string
+  /** The isolated copy, while it exists. */
+  worktreePath?: string
+  changedFiles?: number
+  discarded?: boolean
+  appliedAt?: number
+}
+
+export interface AgentCounts {
+  needsInput: number
+  working: number
+  review: number
+}
+
+export const isActive = ({ state }: AgentRunRecord): boolean => state === 'working' || state === 'needs_input'
+export const isFinished = (run: AgentRunRecord): boolean => !isActive(run) && run.state !== 'review'
+
+export function countAgents(states: readonly string[]): AgentCounts {
+  const count = (wanted: AgentRunState) => states.filter((state) => state === wanted).length
+  return { needsInput: count('needs_input'), working: count('working'), review: count('review') }
+}
+
+/** A call that waits for consent, in one line. */
+export const describeCall = (tool: string, args: Record<string, unknown>): string =>
+  [tool, firstText(args.file_path, args.file_name, args.command)].filter(Boolean).join(' · ')

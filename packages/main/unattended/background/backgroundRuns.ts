@@ -1,0 +1,121 @@
+/** All background runs: the stored records, and the runtimes of those that this process has started. */
+import {
+  type AgentCounts,
+  type AgentRunRecord,
+  countAgents,
+  isFinished,
+} from '@larkspan/core/unattended/agentRun.ts'
+import { sendToPage } from '../../base/events.ts'
+import { getUserDataPath } from '../../base/folders.ts'
+import { say } from '../../base/say.ts'
+import { trustedWorktrees } from '../../workspace/project/trust.ts'
+import {
+  cleanupStaleIsolatedWorkspaces,
+  removeIsolatedWorkspace,
+} from '../isolation/removeIsolatedWorkspace.ts'
+import { AgentRunStore } from './AgentRunStore.ts'
+import type { AgentRuntime } from './AgentRuntime.ts'
+import { listPatchedSessions, removeAgentPatch, setPatchesAside } from './patchFiles.ts'
+
+const MAX_IDLE_RUNTIMES = 20
+
+export const agentRuntimes = new Map<string, AgentRuntime>()
+let store: AgentRunStore | undefined
+let toldCounts = JSON.stringify(countAgents([]))
+let onCountsChanged = () => {}
+
+/** Takes over what the last process left: what worked is interrupted, what waited for review still waits. */
+export function openBackgroundRuns(): void {
+  agentRuntimes.clear()
+  store = new AgentRunStore(getUserDataPath())
+  store.markInterruptedOnStartup()
+  store.prune()
+  if (store.hasLostRuns) setPatchesAside()
+  for (const id of listPatchedSessions()) if (store.get(id)?.state !== 'review') removeAgentPatch(id)
+}
+
+export function runStore(): AgentRunStore {
+  if (!store) throw new Error('The background runs have not been opened')
+  return store
+}
+
+export async function sweepStaleCopies(): Promise<void> {
+  if (runStore().hasLostRuns) return
+  await cleanupStaleIsolatedWorkspaces({
+    protect: runStore()
+      .list()
+      .flatMap((run) => run.worktreePath ?? []),
+  })
+}
+
+export async function interruptBackgroundRuns(): Promise<void> {
+  for (const runtime of agentRuntimes.values()) runtime.end('interrupted')
+  await Promise.all([...agentRuntimes.values()].map(({ turn }) => turn))
+}
+
+export const listAgentRuns = (): AgentRunRecord[] => store?.list().filter((run) => !run.archived) ?? []
+export const agentCounts = (): AgentCounts => countAgents(listAgentRuns().map(({ state }) => state))
+export const isRunning = (sessionId: string): boolean => agentRuntimes.get(sessionId)?.turn !== undefined
+
+export function onAgentCountsChanged(listener: () => void): void {
+  onCountsChanged = listener
+}
+
+export function requireRun(sessionId: string): AgentRunRecord {
+  const record = runStore().get(sessionId)
+  if (!record) throw new Error(say('background.unknown'))
+  return record
+}
+
+export function saveRun(record: AgentRunRecord, changes: Partial<AgentRunRecord> = {}): void {
+  runStore().upsert(Object.assign(record, changes, { updatedAt: Date.now() }))
+  notifyAgentsChanged()
+}
+
+export async function archiveRun(sessionId: string): Promise<void> {
+  if (isRunning(sessionId)) throw new Error(say('background.cannotArchive'))
+  const record = requireRun(sessionId)
+  if (record.state === 'review') throw new Error(say('background.reviewBeforeArchiving'))
+  agentRuntimes.delete(sessionId)
+  const released = releaseChanges(record)
+  saveRun(record, { archived: true })
+  runStore().prune()
+  await released
+}
+
+/** For a chat that is deleted. A turn that is still ending clears its own copy away. */
+export function forgetRun(sessionId: string): void {
+  const [record, runtime] = [store?.get(sessionId), agentRuntimes.get(sessionId)]
+  if (!record) return
+  if (runtime) runtime.isDeleted = true
+  runtime?.end('stopped')
+  if (!runtime?.turn) void releaseChanges(record)
+  agentRuntimes.delete(sessionId)
+  runStore().remove(sessionId)
+  notifyAgentsChanged()
+}
+
+/** Removes a run's patch and its copy. The record names neither by the time this returns; saving it is the caller's. */
+export function releaseChanges(record: AgentRunRecord): Promise<void> {
+  const { sessionId, worktreePath } = record
+  removeAgentPatch(sessionId)
+  record.worktreePath = undefined
+  if (!worktreePath) return Promise.resolve()
+  trustedWorktrees.delete(worktreePath)
+  return removeIsolatedWorkspace(worktreePath)
+}
+
+/** The records of those that are dropped stay; only their live conversations go. */
+export function pruneRuntimeCache(): void {
+  const idle = [...agentRuntimes.values()].filter(({ turn, record }) => !turn && isFinished(record))
+  idle.sort((one, other) => other.record.updatedAt - one.record.updatedAt)
+  for (const { record } of idle.slice(MAX_IDLE_RUNTIMES)) agentRuntimes.delete(record.sessionId)
+}
+
+function notifyAgentsChanged(): void {
+  sendToPage('agents:changed')
+  const counts = JSON.stringify(agentCounts())
+  if (counts === toldCounts) return
+  toldCounts = counts
+  onCountsChanged()
+}

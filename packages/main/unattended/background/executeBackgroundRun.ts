@@ -1,0 +1,123 @@
+/** One turn of a background run, from making its copy to its verdict. */
+import { errorText } from '@larkspan/core/result.ts'
+import type { RunResult } from '@larkspan/core/types/agentRun.ts'
+import { parsePatch } from '@larkspan/core/unattended/runPatch.ts'
+import { FileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
+import { planStore } from '@larkspan/engine/plans/planStore.ts'
+import { isFolder } from '@larkspan/system/lookAround.ts'
+import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
+import { getAccountToken } from '../../account/accountSession.ts'
+import { saveChatSession } from '../../agent/sessions/chatSessions.ts'
+import { projectAt } from '../../agent/turn/prepareTurn.ts'
+import { runTurn, stoppedRun } from '../../agent/turn/runTurn.ts'
+import { say } from '../../base/say.ts'
+import { workspaceBaseFor } from '../../git/checkpoints/workspaceBaseFor.ts'
+import { buildPatchFromBatch } from '../isolation/buildPatchFromBatch.ts'
+import { createIsolatedWorkspace } from '../isolation/createIsolatedWorkspace.ts'
+import type { AgentRuntime } from './AgentRuntime.ts'
+import { writeAgentPatch } from './patchFiles.ts'
+import { toolPolicyFor } from './toolPolicyFor.ts'
+import { userOfRun } from './userOfRun.ts'
+
+interface Work {
+  result: RunResult
+  patch?: string | null
+}
+
+export async function executeBackgroundRun(runtime: AgentRuntime): Promise<void> {
+  const projectType = (await projectAt(runtime.record.projectPath))?.projectType ?? null
+  saveSession(runtime, projectType)
+  const { result, patch } = await work(runtime).catch(
+    (error): Work => ({
+      result: runtime.signal.aborted ? stoppedRun() : { outcome: 'failed', content: errorText(error) },
+    }),
+  )
+  runtime.hear({ kind: 'end', at: Date.now(), result })
+  saveSession(runtime, projectType)
+  if (runtime.signal.aborted || result.outcome === 'stopped') return runtime.end('stopped')
+
+  const error = failureOf(result)
+  if (!patch) return runtime.end(error ? 'failed' : 'done', { error })
+  try {
+    writeAgentPatch(runtime.record.sessionId, patch)
+  } catch (cause) {
+    throw new Error(say('background.patchFailed', { reason: errorText(cause) }))
+  }
+  if (error) runtime.appendOutput(`\n\n${error}`)
+  runtime.end('review', { error, changedFiles: parsePatch(patch)?.files.length })
+}
+
+async function work(runtime: AgentRuntime): Promise<Work> {
+  const { record, signal, runsOn } = runtime
+  const { sessionId, mode, workspacePath, projectPath } = record
+  if (!record.local && !getAccountToken()) throw new Error(say('background.needsModel'))
+  const folder = projectPath || workspacePath
+  if (!isFolder(folder)) throw new Error(say('isolation.noWorkspace', { path: folder }))
+  const copy = mode === 'write' ? await isolate(runtime) : undefined
+
+  const { result, history, batch } = await runTurn({
+    ...userOfRun(runtime),
+    model: runsOn.model,
+    messages: runtime.history,
+    sessionId,
+    scope: { workspacePath: copy ?? workspacePath, projectPath: copy ?? projectPath, fqbn: '', port: '' },
+    realProjectPath: projectPath,
+    agentMode: agentModeOf(runtime),
+    signal,
+    tracker: new FileChangeTracker(),
+    toolPolicy: toolPolicyFor(mode),
+    toolOptions: {
+      announceChanges: false,
+      ...(record.local && { accountToken: '', customVision: runsOn.localProvider }),
+    },
+  })
+  runtime.history = history
+  return { result, patch: copy && buildPatchFromBatch(batch, copy, projectPath) }
+}
+
+/** Answers the copy's folder. From now on the record names it, and whoever ends the run removes it. */
+async function isolate(runtime: AgentRuntime): Promise<string> {
+  const { record, signal } = runtime
+  const base = await unlessAborted(workspaceBaseFor(record.projectPath), signal)
+  const log = (line: string) => console.warn(`[agents] ${line}`)
+  const { dir, kind, note } = await createIsolatedWorkspace(record.projectPath, { base, signal, log })
+  Object.assign(record, {
+    realWorkspace: record.projectPath,
+    isolationKind: kind,
+    isolationNote: note,
+    worktreePath: dir,
+  })
+  runtime.flush()
+  return dir
+}
+
+/** Empty only when the model has finished by itself. */
+function failureOf({ outcome, content }: RunResult): string {
+  if (outcome === 'answered') return ''
+  if (outcome === 'summarized') return say('background.outOfSteps')
+  if (outcome === 'cut-off') return say('background.cutOff')
+  if (outcome === 'refused') return say('background.refused')
+  return content || say('background.failed')
+}
+
+const agentModeOf = ({ record: { mode } }: AgentRuntime) => (mode === 'write' ? 'auto' : mode)
+
+function saveSession(runtime: AgentRuntime, projectType: string | null): void {
+  if (runtime.isDeleted) return
+  const { sessionId: id, title, modelId, projectPath } = runtime.record
+  try {
+    saveChatSession({
+      id,
+      title,
+      messages: runtime.history,
+      mode: agentModeOf(runtime),
+      modelId,
+      projectPath: projectPath || null,
+      projectType,
+      plan: planStore.getPlan(id),
+      timestamp: Date.now(),
+    })
+  } catch (error) {
+    console.warn('[agents] 写后台会话 JSON 失败:', errorText(error))
+  }
+}

@@ -1,0 +1,23 @@
+/** What a background run may call: tools that read, and in a copy those that write files. Never a command. */
+import type { AgentRunMode } from '@larkspan/core/unattended/agentRun.ts'
+import { READ_ONLY_TOOLS } from '@larkspan/engine/subAgents/nestedRun.ts'
+import { isToolConcurrencySafe } from '../../agent/tools/catalogue.ts'
+import type { ToolPolicy } from '../../agent/turn/Turn.ts'
+
+const CONVERSATION_TOOLS = ['todo_write', 'submit_plan', 'ask_user']
+const WRITE_RUN_TOOLS = [...READ_ONLY_TOOLS, 'write_file', 'edit_file', 'add_file']
+
+export const mayCall = (mode: AgentRunMode, name: string): boolean =>
+  isToolConcurrencySafe(name) ||
+  CONVERSATION_TOOLS.includes(name) ||
+  (mode === 'write' && WRITE_RUN_TOOLS.includes(name))
+
+export function toolPolicyFor(mode: AgentRunMode): ToolPolicy {
+  const refusal = (name: string) =>
+    `BLOCKED_BY_BACKGROUND_POLICY: 后台${mode === 'write' ? '可写' : '只读'}任务不允许调用 ${name}。请改用允许的工具，或停止任务。`
+  return {
+    choose: (catalogue) => catalogue.filter(({ name }) => mayCall(mode, name)),
+    gate: (execute) => async (name, args, event) =>
+      mayCall(mode, name) ? execute(name, args, event) : refusal(name),
+  }
+}

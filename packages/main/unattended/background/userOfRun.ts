@@ -1,0 +1,104 @@
+/** The user as a background turn sees them: its news goes into the run's conversation, its questions into the inbox. */
+
+import { errorText } from '@larkspan/core/result.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
+import type {
+  AgentStreamEvent,
+  PlanDecision,
+  PlanEvent,
+  ToolStepEvent,
+} from '@larkspan/core/types/agentRun.ts'
+import type { ToolDetailEvent } from '@larkspan/core/types/turn.ts'
+import { describeCall } from '@larkspan/core/unattended/agentRun.ts'
+import { writePlanArtifact } from '../../agent/sessions/planArtifact.ts'
+import type { Turn } from '../../agent/turn/Turn.ts'
+import { say } from '../../base/say.ts'
+import { timeId } from '../timeId.ts'
+import type { AgentRuntime, Answer } from './AgentRuntime.ts'
+import { chargeCredits } from './credits.ts'
+import { mayCall } from './toolPolicyFor.ts'
+
+const MAX_DETAIL_CHARS = 2000
+const NO_TEXT = { kind: 'stream', content: '', done: false } as const
+
+export function userOfRun(runtime: AgentRuntime): Pick<Turn, 'event' | 'user' | 'onChunk' | 'onCallStart'> {
+  const { record, signal } = runtime
+  let planPayload: PlanEvent | undefined
+
+  function send(channel: string, payload: unknown): void {
+    // A tool that ignored the stop may still speak when the next turn has begun.
+    if (signal !== runtime.signal) return
+    if (channel === 'ai:onAgentStream') runtime.hear({ kind: 'stream', ...(payload as AgentStreamEvent) })
+    if (channel === 'ai:toolStep') runtime.hear({ kind: 'step', ...(payload as ToolStepEvent) })
+    if (channel === 'ai:toolDetail') runtime.hear({ kind: 'detail', ...(payload as ToolDetailEvent) })
+    if (channel === 'ai:plan') planPayload = payload as PlanEvent
+  }
+
+  return {
+    event: { sender: { send, isDestroyed: () => false } },
+    onCallStart() {
+      runtime.hear({ ...NO_TEXT, callStart: true })
+      runtime.appendOutput('\n\n')
+    },
+    onChunk({ content, reasoning, credits }) {
+      if (credits) chargeCredits(runtime, credits.used)
+      if (signal.aborted) return
+      if (credits) runtime.hear({ ...NO_TEXT, credits })
+      if (reasoning) runtime.hear({ ...NO_TEXT, reasoning })
+      if (!content) return
+      runtime.hear({ ...NO_TEXT, content })
+      runtime.appendOutput(content)
+    },
+    user: {
+      async requestToolDecision({ name: tool, arguments: args }, _stepId, category) {
+        // The policy's gate refuses it anyway, so there is nothing to ask.
+        if (!mayCall(record.mode, tool)) return { action: 'approve' }
+        const title = say('background.waitsForTool', { tool })
+        const detail = describeCall(tool, args)
+        return toDecision(
+          await runtime.ask({
+            kind: 'tool',
+            decisionId: newDecisionId('dec'),
+            title,
+            detail,
+            tool,
+            category,
+            args,
+          }),
+        )
+      },
+      async requestPlanApproval(planText, decisionId) {
+        try {
+          if (!runtime.isDeleted) writePlanArtifact(record.sessionId, planText)
+        } catch (error) {
+          console.warn('[agents] 写入计划文档失败:', errorText(error))
+        }
+        const title = say('background.waitsForPlan')
+        const detail = cutText(planText, MAX_DETAIL_CHARS)
+        return toDecision(
+          await runtime.ask({ kind: 'plan', decisionId, title, detail, planText, planPayload }),
+        )
+      },
+      async requestUserAnswers({ questions }) {
+        const texts = questions.map(({ question }) => question).filter(Boolean)
+        const title = texts[0] ?? say('background.waitsForAnswer')
+        const { answers } = await runtime.ask({
+          kind: 'question',
+          decisionId: newDecisionId('q'),
+          title,
+          detail: texts.join('\n'),
+          questions,
+        })
+        return { answers: answers ?? null }
+      },
+    },
+  }
+}
+
+const newDecisionId = (prefix: string) => `${prefix}_${timeId(Date.now(), '_')}`
+
+function toDecision({ action, feedback, mode }: Answer): PlanDecision {
+  if (action === 'approve-auto' || (action === 'approve' && mode === 'auto'))
+    return { action: 'approve', mode: 'auto', feedback }
+  return { action: action === 'approve' || action === 'feedback' ? action : 'reject', feedback }
+}

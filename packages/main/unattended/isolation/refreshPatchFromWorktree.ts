@@ -1,0 +1,84 @@
+/** Takes what the user has changed in a run's copy into its patch: the copy is deleted once the patch is applied. */
+import { lstat } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { PatchFile } from '@larkspan/core/unattended/runPatch.ts'
+import { bytesOf, isFile, statOf } from '@larkspan/system/lookAround.ts'
+import { staysWithin } from '@larkspan/system/pathGuard.ts'
+import { failureText, fieldsOf } from '../../git/gitOutput.ts'
+import { lookSafely } from '../../git/repo/lookSafely.ts'
+import { requireRunner } from '../../git/run/makeRunner.ts'
+import { type Repo, repoAt } from '../../git/run/repoAt.ts'
+import { decodeText } from '../../workspace/project/encoding.ts'
+import { isExcludedPath, walkIncluded } from './filteredCopy.ts'
+
+export interface RunCopy {
+  dir: string
+  /** The folder of which it is a copy. */
+  realDir: string
+  startedAt: number
+  endedAt: number
+}
+
+/** The entries as the copy has them now, then the other text files changed there since the run. Throws when git fails. */
+export async function refreshPatchFromWorktree(
+  files: readonly PatchFile[],
+  copy: RunCopy,
+): Promise<PatchFile[]> {
+  const refreshed: PatchFile[] = []
+  for (const file of files) {
+    const after = await textIn(copy.dir, file.path)
+    if (after === undefined) refreshed.push(file)
+    else if (after !== null || file.before !== null) refreshed.push({ ...file, after })
+  }
+
+  const repo = isFile(join(copy.dir, '.git')) ? repoAt(await requireRunner(), copy.dir) : undefined
+  const known = new Set(files.map(({ path }) => path))
+  for await (const path of repo ? changedInWorktree(repo) : allFiles(copy.dir)) {
+    if (known.has(path) || isExcludedPath(path)) continue
+    const stat = await lstat(join(copy.dir, path)).catch(() => undefined)
+    // Not `mtimeMs`: a file that is moved keeps that.
+    if (stat && stat.ctimeMs < copy.endedAt) continue
+    const [after, real] = [await textIn(copy.dir, path), await textIn(copy.realDir, path)]
+    if (after === undefined || after === real) continue
+    const before = repo ? await committedText(repo, path) : unchangedText(copy, path, real)
+    if (before !== undefined && before !== after) refreshed.push({ path, before, after, kind: 'file' })
+  }
+  return refreshed
+}
+
+/** Null for a file that is not there; nothing for a link and for all else that is no text. */
+async function textIn(folder: string, path: string): Promise<string | null | undefined> {
+  const file = join(folder, path)
+  if (!staysWithin(folder, file)) return undefined
+  const stat = await lstat(file).catch(() => undefined)
+  if (!stat) return null
+  return stat.isFile() ? asText(bytesOf(file)) : undefined
+}
+
+const asText = (bytes?: Uint8Array) => (!bytes || bytes.includes(0) ? undefined : decodeText(bytes).text)
+
+async function* changedInWorktree(repo: Repo): AsyncGenerator<string> {
+  const status = await lookSafely(repo, [
+    'status',
+    '--porcelain',
+    '-z',
+    '--untracked-files=all',
+    '--no-renames',
+  ])
+  if (!status.ok) throw new Error(failureText(status))
+  yield* fieldsOf(status.stdout).map((line) => line.slice('XY '.length))
+}
+
+async function* allFiles(folder: string): AsyncGenerator<string> {
+  for await (const [path, entry] of walkIncluded(folder)) if (entry.isFile()) yield path
+}
+
+async function committedText(repo: Repo, path: string): Promise<string | null | undefined> {
+  const blob = await repo.read(['cat-file', 'blob', `HEAD:${path}`])
+  return blob.ok ? asText(blob.stdoutBytes) : null
+}
+
+/** A plain copy keeps no base. With null in its place, a real file that is newer than the run is never overwritten. */
+function unchangedText({ realDir, startedAt }: RunCopy, path: string, real: string | null | undefined) {
+  return (statOf(join(realDir, path))?.mtimeMs ?? 0) < startedAt ? real : null
+}
