@@ -4,6 +4,7 @@ import { joinTables } from '../json/joinTables.ts'
 import { type Texts, textLookup } from './lookup.ts'
 import { accountTexts } from './texts/accountTexts.ts'
 import { agentSettingsTexts } from './texts/agentSettingsTexts.ts'
+import { agentsTexts } from './texts/agentsTexts.ts'
 import { buildTexts } from './texts/buildTexts.ts'
 import { chatCardTexts } from './texts/chatCardTexts.ts'
 import { chatStepTexts } from './texts/chatStepTexts.ts'
@@ -50,6 +51,7 @@ export const appTexts = joinTables(
   explorerTexts,
   newProjectTexts,
   buildTexts,
+  agentsTexts,
   toolchainTexts,
   pluginPanelTexts,
   shippedPluginTexts,

@@ -1,0 +1,97 @@
+/** The inbox: what needs the user, what works, what waits for review, and what is done. */
+import type { ScheduleInboxItem } from '@larkspan/core/schedule/records.ts'
+import { Bot, CalendarClock } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { roreruzOZI } from '../../../base/bridge.ts'
+import { useText } from '../../../base/i18n/text.ts'
+import { Button } from '../../../base/kit/Button.tsx'
+import { EmptyPanel } from '../../../base/kit/EmptyPanel.tsx'
+import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
+import { LinkButton } from '../../../base/kit/LinkButton.tsx'
+import { ListSection } from '../../../base/kit/ListSection.tsx'
+import { PanelNote } from '../../../base/kit/PanelNote.tsx'
+import { useNow } from '../../../base/kit/useNow.ts'
+import { uiStore } from '../../../base/state/uiStore.ts'
+import { aiStore } from '../../chat/aiStore.ts'
+import { agentsStore } from '../agentsStore.ts'
+import { AGENT_GROUPS } from '../looks.ts'
+import { showChat } from '../openConversation.ts'
+import { AgentRow } from './AgentRow.tsx'
+import { buildAgentItems, type ScheduleDetails } from './buildAgentItems.ts'
+
+const RUNS_PER_TASK = 50
+
+export function AgentList({ onNewTask }: { onNewTask(): void }) {
+  const t = useText()
+  const now = useNow()
+  const agents = agentsStore()
+  const { scheduleStatus, notices } = agents
+  const sessions = aiStore((state) => state.sessions)
+  const items = buildAgentItems(agents, useScheduleDetails(notices), sessions)
+  return (
+    <div className="side-view">
+      <div className="side-view__scroll agent-list">
+        {scheduleStatus?.ready === false && (
+          <p className="ui-notice ui-tone--warning">
+            {t('agents.schedule.unavailable', { reason: scheduleStatus.notReadyReason || t('agents.schedule.unavailableNoReason') })}
+          </p>
+        )}
+        {items.length === 0 && !notices && <PanelNote>{t('agents.loading')}</PanelNote>}
+        {items.length === 0 && notices && (
+          <EmptyPanel
+            icon={<Bot />}
+            title={t('agents.empty.title')}
+            desc={t('agents.empty.desc')}
+            action={
+              <>
+                <Button variant="primary" onClick={onNewTask}>
+                  {t('agents.background.new')}
+                </Button>
+                <Button variant="ghost" onClick={showChat}>
+                  {t('agents.empty.openChat')}
+                </Button>
+              </>
+            }
+          />
+        )}
+        {AGENT_GROUPS.map(([group, heading]) => {
+          const rows = items.filter((item) => item.group === group)
+          return (
+            <ListSection key={group} title={t(heading)} count={rows.length}>
+              <ul>
+                {rows.map((item) => (
+                  <AgentRow key={item.id} item={item} now={now} />
+                ))}
+              </ul>
+            </ListSection>
+          )
+        })}
+      </div>
+      <footer className="agents-footer">
+        <LinkButton onClick={() => uiStore.getState().openSettings('schedule')}>
+          <CalendarClock />
+          {t('agents.action.openScheduleSettings')}
+        </LinkButton>
+      </footer>
+    </div>
+  )
+}
+
+/** Read again with every answer of the scheduler, each of which brings a new list. */
+function useScheduleDetails(notices: ScheduleInboxItem[] | undefined): ScheduleDetails {
+  const [details, setDetails] = useState<ScheduleDetails>({ tasks: [], runs: [] })
+  useEffect(() => {
+    if (!notices) return
+    const { schedule } = roreruzOZI
+    const taskIds = [...new Set(notices.map(({ taskId }) => taskId))]
+    let isLatest = true
+    Promise.all([schedule.listTasks(), ...taskIds.map((id) => schedule.listRuns(id, RUNS_PER_TASK))] as const).then(
+      ([tasks, ...runs]) => isLatest && setDetails({ tasks, runs: runs.flat() }),
+      ignoreFailure,
+    )
+    return () => {
+      isLatest = false
+    }
+  }, [notices])
+  return details
+}

@@ -1,0 +1,60 @@
+/** What the user can do with a run that rests. Each throws the text of its failure. */
+import { errorText } from '@larkspan/core/result.ts'
+import type { AgentRunRecord } from '@larkspan/core/unattended/agentRun.ts'
+import { roreruzOZI } from '../../../base/bridge.ts'
+import { t } from '../../../base/i18n/text.ts'
+import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
+import { showToast } from '../../../base/kit/showToast.ts'
+import { uiStore } from '../../../base/state/uiStore.ts'
+import { findModel } from '../../chat/models.ts'
+import { loadSessions } from '../../chat/sessions.ts'
+import { editorStore } from '../../editor/editorStore.ts'
+import { leaveWorktree } from '../../editor/leaveWorktree.ts'
+import { startAgent } from '../startAgent.ts'
+import { granted } from '../useRun.ts'
+
+export async function openCopy(sessionId: string): Promise<void> {
+  try {
+    const { path, realWorkspace: realPath } = await granted(roreruzOZI.agents.openWorktree(sessionId))
+    await editorStore.getState().openProject(await roreruzOZI.project.listFiles(path))
+    uiStore.getState().setWorktreeView({ sessionId, path, realPath })
+  } catch (error) {
+    throw new Error(t('agents.worktree.openFailed', { msg: errorText(error) }))
+  }
+  showToast(t('agents.worktree.opened'))
+}
+
+export async function applyChanges(sessionId: string, paths: string[]) {
+  await leaveCopyOf(sessionId)
+  const result = await granted(roreruzOZI.agents.apply(sessionId, { paths }))
+  const detail = result.skipped.map(({ path, reason }) => `${path}: ${reason}`).join('; ')
+  const counts = t('agents.peek.applyResult', { n: result.applied, skipped: result.skipped.length })
+  showToast(detail ? `${counts} · ${t('agents.peek.applySkipped', { detail })}` : counts)
+  return result
+}
+
+export async function discardChanges(sessionId: string): Promise<void> {
+  await leaveCopyOf(sessionId)
+  await granted(roreruzOZI.agents.discard(sessionId))
+}
+
+/** Starts the same task anew, and shows that run in place of the old one. */
+export async function retryRun(run: AgentRunRecord): Promise<void> {
+  const { sessionId, prompt, projectPath, mode, modelId, provider, model } = run
+  const chosen = run.local ? findModel(modelId) : { id: modelId, provider, model, label: model }
+  if (!chosen) throw new Error(t('agents.peek.retryLocalMissing'))
+  uiStore.getState().openAgentPeek(await startAgent(chosen, { prompt, projectPath, mode }))
+  showToast(t('agents.peek.retryStarted'))
+  await roreruzOZI.agents.archive(sessionId).catch(ignoreFailure)
+}
+
+export async function archiveRun(sessionId: string): Promise<void> {
+  await granted(roreruzOZI.agents.archive(sessionId))
+  showToast(t('agents.peek.archived'))
+  await loadSessions()
+}
+
+async function leaveCopyOf(sessionId: string): Promise<void> {
+  const { worktreeView } = uiStore.getState()
+  if (worktreeView?.sessionId === sessionId) await leaveWorktree(worktreeView)
+}

@@ -1,0 +1,56 @@
+/** The roads on which a background run begins. */
+import type { AgentStartRequest } from '@larkspan/core/channels/agents.ts'
+import { errorText } from '@larkspan/core/result.ts'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { t } from '../../base/i18n/text.ts'
+import { showToast } from '../../base/kit/showToast.ts'
+import { preferences } from '../../base/state/preferences.ts'
+import { aiStore, isRequest } from '../chat/aiStore.ts'
+import { autoSaveSession } from '../chat/autoSaveSession.ts'
+import { newMessageId } from '../chat/ids.ts'
+import { activeModel, type ChatModel, isCustomModel } from '../chat/models.ts'
+import { chatToProviderMessages } from '../chat/turn/chatToProviderMessages.ts'
+import { abandonTurn, turnStore } from '../chat/turn/turnStore.ts'
+import { editorStore } from '../editor/editorStore.ts'
+
+const GO_ON = { role: 'user', content: '请从中断处继续完成当前任务。' } as const
+
+let isTransferring = false
+
+/** Answers the new run's session id; throws the reason for which there is none. */
+export async function startAgent(model: ChatModel, task: AgentStartRequest): Promise<string> {
+  const { id: modelId, provider } = model
+  const localProvider = isCustomModel(model)
+    ? { type: provider, apiKey: model.apiKey, baseURL: model.baseURL, model: model.model }
+    : undefined
+  const started = await roreruzOZI.agents.start({ ...task, provider, model: model.model, modelId, localProvider })
+  if (!started.ok) throw new Error(started.error)
+  return started.sessionId
+}
+
+/** Hands the running conversation to a background agent. When that fails, the turn goes on where it is. */
+export async function transferToBackground(): Promise<void> {
+  const { chatMessages, sessionProject } = aiStore.getState()
+  const { running } = turnStore.getState()
+  const history = chatToProviderMessages(chatMessages)
+  const model = activeModel()
+  if (history.length === 0 || isTransferring) return
+  if (!model) return showToast(t('ai.transfer.noModel'))
+  const projectPath = sessionProject?.path ?? editorStore.getState().project?.path
+  isTransferring = true
+  try {
+    await startAgent(model, {
+      prompt: chatMessages.findLast(isRequest)?.content || '继续完成当前任务',
+      messages: [...history, GO_ON],
+      displayMessages: [...chatMessages, { ...GO_ON, id: newMessageId() }],
+      projectPath,
+      mode: projectPath && preferences.getState().agentMode !== 'plan' ? 'write' : 'plan',
+    })
+    if (turnStore.getState().running === running && abandonTurn()) void autoSaveSession()
+    showToast(t('ai.transfer.done'))
+  } catch (error) {
+    showToast(t('ai.transfer.failed', { msg: errorText(error) }))
+  } finally {
+    isTransferring = false
+  }
+}

@@ -1,0 +1,32 @@
+import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
+import { useEffect, useState } from 'react'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
+
+const WORKING_POLL_MS = 700
+
+/** A run's live conversation. A message that has not changed stays the same object, so its row is not drawn again. */
+export function useRunMessages(sessionId: string, isWorking: boolean): DisplayMessage[] {
+  const [messages, setMessages] = useState<DisplayMessage[]>([])
+  useEffect(() => {
+    async function load() {
+      const answer = await roreruzOZI.agents.messages(sessionId).catch(ignoreFailure)
+      if (answer?.ok) setMessages((shown) => keepUnchanged(shown, answer.messages))
+    }
+    void load()
+    const timer = isWorking ? setInterval(load, WORKING_POLL_MS) : undefined
+    const stopListening = roreruzOZI.agents.onChanged(load)
+    return () => {
+      clearInterval(timer)
+      stopListening()
+    }
+  }, [sessionId, isWorking])
+  return messages
+}
+
+/** A conversation grows only at its end, so of those that are shown only the last can differ. */
+function keepUnchanged(shown: DisplayMessage[], fresh: DisplayMessage[]): DisplayMessage[] {
+  const isLastSame = JSON.stringify(shown.at(-1)) === JSON.stringify(fresh[shown.length - 1])
+  const kept = isLastSame ? shown : shown.slice(0, -1)
+  return kept.length === fresh.length ? kept : [...kept, ...fresh.slice(kept.length)]
+}
