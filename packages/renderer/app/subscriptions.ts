@@ -2,6 +2,7 @@
 
 import { followPreferences } from '../base/state/preferences.ts'
 import { keepLayout } from '../base/state/uiStore.ts'
+import { followAgents } from '../features/agents/followAgents.ts'
 import { autoSaveSession } from '../features/chat/autoSaveSession.ts'
 import { startChat } from '../features/chat/startChat.ts'
 import { saveOpenCircuits } from '../features/circuitEditor/saveOpenCircuits.ts'
@@ -49,5 +50,6 @@ export const subscriptions: (() => () => void)[] = [
   startAutomaticAiFix,
   startChat,
   followGit,
+  followAgents,
   preloadMonaco,
 ]

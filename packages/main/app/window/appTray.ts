@@ -4,6 +4,7 @@ import type { Tray, TrayMenu } from '@larkspan/shell/types.ts'
 import { desktop } from '../../base/desktop.ts'
 import { resourcesFolder } from '../../base/folders.ts'
 import { say } from '../../base/say.ts'
+import { agentCounts } from '../../unattended/background/backgroundRuns.ts'
 import { scheduleTrayMenu } from '../../unattended/schedule/trayMenu.ts'
 
 interface TrayDeps {
@@ -41,10 +42,13 @@ export function destroyAppTray(): void {
 
 function buildMenu({ showWindow, quit }: TrayDeps): TrayMenu {
   const schedule = scheduleTrayMenu(showWindow)
+  const agents = { ...agentCounts() }
+  const areAtRest = Object.values(agents).every((count) => count === 0)
   return {
-    tooltip: schedule.tooltip,
+    tooltip: schedule.tooltip + (areAtRest ? '' : say('tray.agentsSuffix', agents)),
     entries: [
       ...schedule.state,
+      { label: say('tray.agents', agents), isHidden: areAtRest, run: showWindow },
       'separator',
       schedule.masterSwitch,
       { label: say('tray.show'), run: showWindow },

@@ -1,10 +1,11 @@
 /** The strip of tabs at the left edge, which chooses what the left panel shows. */
 import './ActivityBar.css'
-import { Blocks, Files, GitBranch } from 'lucide-react'
+import { Blocks, Bot, Files, GitBranch } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useText } from '../../base/i18n/text.ts'
 import { moveFocus } from '../../base/kit/moveFocus.ts'
 import { type LeftTab, uiStore } from '../../base/state/uiStore.ts'
+import { useAgentCounters } from '../../features/agents/agentsStore.ts'
 import { gitStore } from '../../features/git/gitStore.ts'
 import { PluginIcon } from '../../features/plugins/PluginIcon.tsx'
 import { pluginContributionStore } from '../../features/plugins/pluginContributionStore.ts'
@@ -20,6 +21,7 @@ export function ActivityBar() {
       onKeyDown={(event) => moveFocus(event, 'y')}
     >
       <ActivityItem id="files" label={t('sidebar.files')} icon={<Files />} />
+      <AgentsItem />
       <GitItem />
       <ActivityItem id="plugins" label={t('sidebar.plugins')} icon={<Blocks />} />
       {pluginItems.map(({ pluginId, pluginName, icon }) => (
@@ -32,6 +34,12 @@ export function ActivityBar() {
       ))}
     </div>
   )
+}
+
+function AgentsItem() {
+  const t = useText()
+  const { needsInput, working } = useAgentCounters()
+  return <ActivityItem id="agents" label={t('sidebar.agents')} icon={<Bot />} badge={needsInput + working} />
 }
 
 function GitItem() {

@@ -3,6 +3,7 @@ import { uiStore } from '../../base/state/uiStore.ts'
 import { FilesPanel } from '../../features/explorer/FilesPanel.tsx'
 import { PluginPanel } from '../../features/plugins/PluginPanel.tsx'
 
+const AgentsPanel = lazyView(() => import('../../features/agents/AgentsPanel.tsx'), 'AgentsPanel')
 const GitPanel = lazyView(() => import('../../features/git/GitPanel.tsx'), 'GitPanel')
 const PluginManagerPanel = lazyView(
   () => import('../../features/pluginManager/PluginManagerView.tsx'),
@@ -13,6 +14,7 @@ const PluginManagerPanel = lazyView(
 export function LeftPanelRouter() {
   const tab = uiStore((state) => state.leftPanelTab)
   if (tab === 'files') return <FilesPanel />
+  if (tab === 'agents') return <AgentsPanel />
   if (tab === 'git') return <GitPanel />
   if (tab === 'plugins') return <PluginManagerPanel />
   const [kind, pluginId] = tab.split(':')

@@ -5,6 +5,7 @@ import { Globe, Moon, Sun } from 'lucide-react'
 import { useText } from '../../base/i18n/text.ts'
 import { StatusItem } from '../../base/kit/StatusItem.tsx'
 import { preferences, switchLanguage, switchTheme } from '../../base/state/preferences.ts'
+import { AgentsStatusItem } from '../../features/agents/AgentsStatusItem.tsx'
 import { AiStatusItems } from '../../features/chat/AiStatusItems.tsx'
 import { BoardStatusItem } from '../../features/device/BoardStatusItem.tsx'
 import { editorStore } from '../../features/editor/editorStore.ts'
@@ -21,6 +22,7 @@ export function StatusBar() {
       <GitStatusItem />
       <span className="status-bar__space" />
       <BackendsStatusItem />
+      <AgentsStatusItem />
       <LanguageItem />
       <ThemeItem />
       <CursorItem />

@@ -45,11 +45,21 @@ export function AgentSessionPanel({ sessionId }: { sessionId: string }) {
           {title}
         </h2>
         {run && <StatusBadge look={runLook(run)} />}
-        {isLive && <IconButton size="sm" label={t('agents.attach.stop')} icon={<CircleStop />} disabled={view.isBusy} onClick={view.stop} />}
+        {isLive && (
+          <IconButton
+            size="sm"
+            label={t('agents.attach.stop')}
+            icon={<CircleStop />}
+            disabled={view.isBusy}
+            onClick={view.stop}
+          />
+        )}
       </header>
       <MessageList messages={messages} liveReplyId={isLive ? messages.at(-1)?.id : undefined} />
       <div className="chat__column turn-cards">
-        {run?.pending && <PendingCard key={run.pending.decisionId} pending={run.pending} sessionId={sessionId} view={view} />}
+        {run?.pending && (
+          <PendingCard key={run.pending.decisionId} pending={run.pending} sessionId={sessionId} view={view} />
+        )}
       </div>
       <div className="chat__column ui-stack">
         {isChatBusy && <Note>{t('agents.panel.foregroundRunning')}</Note>}
@@ -60,10 +70,15 @@ export function AgentSessionPanel({ sessionId }: { sessionId: string }) {
   )
 }
 
-function PendingCard({ pending, sessionId, view: { decide } }: SessionProps & { pending: AgentPendingDecision }) {
+function PendingCard({
+  pending,
+  sessionId,
+  view: { decide },
+}: SessionProps & { pending: AgentPendingDecision }) {
   const onDecide = (action: string, feedback?: string) => decide({ action, feedback })
   if (pending.kind === 'tool') return <ApprovalCard pending={pending} onDecide={onDecide} />
-  if (pending.kind === 'question') return <UserQuestionCard questions={pending.questions} onAnswer={(answers) => decide({ answers })} />
+  if (pending.kind === 'question')
+    return <UserQuestionCard questions={pending.questions} onAnswer={(answers) => decide({ answers })} />
   const { planPayload, planText: plan, decisionId } = pending
   return <PlanCard plan={{ ...planPayload, plan, decisionId }} sessionId={sessionId} onDecide={onDecide} />
 }
@@ -97,13 +112,22 @@ function FollowUp({ sessionId, view }: SessionProps) {
       />
       <div className="ui-actions">
         {view.run?.state === 'review' && (
-          <LinkButton onClick={() => uiStore.getState().openAgentPeek(sessionId)}>{t('agents.panel.openPeek')}</LinkButton>
+          <LinkButton onClick={() => uiStore.getState().openAgentPeek(sessionId)}>
+            {t('agents.panel.openPeek')}
+          </LinkButton>
         )}
         {(view.isGone || view.canAttach === false) && (
           <LinkButton onClick={() => openConversation(sessionId)}>{t('agents.panel.history')}</LinkButton>
         )}
         {view.run && isActive(view.run) && <span className="ui-note">{t('agents.attach.closed')}</span>}
-        <Button className="ui-end" size="sm" variant={canSend ? 'primary' : 'secondary'} loading={view.isBusy} disabled={!canSend} onClick={send}>
+        <Button
+          className="ui-end"
+          size="sm"
+          variant={canSend ? 'primary' : 'secondary'}
+          loading={view.isBusy}
+          disabled={!canSend}
+          onClick={send}
+        >
           {t('agents.attach.send')}
         </Button>
       </div>

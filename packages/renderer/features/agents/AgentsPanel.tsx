@@ -51,7 +51,11 @@ export function AgentsPanel() {
       ) : (
         <AgentList onNewTask={() => setStarting(true)} />
       )}
-      <StartBackgroundAgentDialog open={isStarting} onClose={() => setStarting(false)} onStarted={setPeeked} />
+      <StartBackgroundAgentDialog
+        open={isStarting}
+        onClose={() => setStarting(false)}
+        onStarted={setPeeked}
+      />
     </>
   )
 }

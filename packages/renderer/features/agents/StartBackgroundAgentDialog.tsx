@@ -41,7 +41,10 @@ export function StartBackgroundAgentDialog({ open, onClose, onStarted }: StartDi
   const [isStarting, setStarting] = useState(false)
   const projectPath = chosenProject ?? openProject?.path ?? ''
   const model = models.find(({ id }) => id === chosenModelId) ?? activeModel ?? models[0]
-  const projects = [...(openProject ? [openProject] : []), ...recent.filter(({ path }) => path !== openProject?.path)]
+  const projects = [
+    ...(openProject ? [openProject] : []),
+    ...recent.filter(({ path }) => path !== openProject?.path),
+  ]
 
   useEffect(() => {
     if (!open) return
@@ -58,7 +61,9 @@ export function StartBackgroundAgentDialog({ open, onClose, onStarted }: StartDi
     setError('')
     setStarting(true)
     try {
-      onStarted(await startAgent(model, { prompt: prompt.trim(), projectPath: projectPath || undefined, mode }))
+      onStarted(
+        await startAgent(model, { prompt: prompt.trim(), projectPath: projectPath || undefined, mode }),
+      )
       setPrompt('')
       onClose()
     } catch (cause) {
@@ -126,7 +131,10 @@ export function StartBackgroundAgentDialog({ open, onClose, onStarted }: StartDi
             />
           </Field>
         </div>
-        <Note>{t('agents.background.note') + (mode === 'write' ? `\n${t('agents.background.mode.writeHint')}` : '')}</Note>
+        <Note>
+          {t('agents.background.note') +
+            (mode === 'write' ? `\n${t('agents.background.mode.writeHint')}` : '')}
+        </Note>
         <Note tone="error">{error}</Note>
       </div>
     </Dialog>
@@ -136,7 +144,15 @@ export function StartBackgroundAgentDialog({ open, onClose, onStarted }: StartDi
 function modelOption(model: ChatModel, t: Translate): SelectOption {
   const [value, label] = [model.id, model.label || model.model]
   if (isCustomModel(model))
-    return { value, group: t('agents.background.ownKey'), label: t('agents.background.withOwnKey', { label }) }
+    return {
+      value,
+      group: t('agents.background.ownKey'),
+      label: t('agents.background.withOwnKey', { label }),
+    }
   const rate = model.creditRate
-  return { value, group: t('agents.background.accountModels'), label: rate ? t('agents.background.withRate', { label, rate }) : label }
+  return {
+    value,
+    group: t('agents.background.accountModels'),
+    label: rate ? t('agents.background.withRate', { label, rate }) : label,
+  }
 }

@@ -34,10 +34,15 @@ export async function refreshScheduleSummary(): Promise<void> {
     schedule.status().catch(ignoreFailure),
     schedule.listInbox().catch(ignoreFailure),
   ])
-  if (mine === latestSchedule) agentsStore.setState({ scheduleStatus, notices: Array.isArray(notices) ? notices : [] })
+  if (mine === latestSchedule) agentsStore.setState({ scheduleStatus, notices: notices ?? [] })
 }
 
-export function agentCounters({ currentRun, backgroundRuns, scheduleStatus, notices = [] }: AgentsState): AgentCounts {
+export function agentCounters({
+  currentRun,
+  backgroundRuns,
+  scheduleStatus,
+  notices = [],
+}: AgentsState): AgentCounts {
   const own = countAgents([currentRun?.phase ?? 'done', ...backgroundRuns.map(({ state }) => state)])
   const scheduled = countAgents(notices.map(({ kind }) => noticeLook(kind).group))
   return {

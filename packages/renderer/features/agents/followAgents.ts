@@ -19,7 +19,9 @@ export function followAgents(): () => void {
     aiStore.subscribe(publishForegroundRun),
     onConversationSwitch(() => setAgentPanelSessionId(null)),
     // The banner of a copy goes with it, by whichever road another project is opened.
-    editorStore.subscribe((now, before) => now.project?.path !== before.project?.path && setWorktreeView(null)),
+    editorStore.subscribe(
+      (now, before) => now.project?.path !== before.project?.path && setWorktreeView(null),
+    ),
   ]
   void refreshBackgroundRuns()
   void refreshScheduleSummary()
@@ -30,5 +32,6 @@ export function followAgents(): () => void {
 
 function publishForegroundRun(): void {
   const [before, currentRun] = [agentsStore.getState().currentRun, foregroundRun()]
-  if (!shallow({ ...before, updatedAt: 0 }, { ...currentRun, updatedAt: 0 })) agentsStore.setState({ currentRun })
+  if (!shallow({ ...before, updatedAt: 0 }, { ...currentRun, updatedAt: 0 }))
+    agentsStore.setState({ currentRun })
 }

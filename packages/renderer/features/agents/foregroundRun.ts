@@ -24,17 +24,34 @@ export function foregroundRun(): ForegroundRun | undefined {
   const doing = currentPhase()
   if (!sessionId || !doing) return undefined
   const detail = cutText(doing.detail, MAX_DETAIL_CHARS)
-  return { ...doing, sessionId, title, projectPath: sessionProject?.path ?? '', detail, updatedAt: Date.now() }
+  return {
+    ...doing,
+    sessionId,
+    title,
+    projectPath: sessionProject?.path ?? '',
+    detail,
+    updatedAt: Date.now(),
+  }
 }
 
-export const isForegroundBusy = (run?: ForegroundRun): boolean => run?.phase === 'working' || run?.phase === 'needs_input'
+export const isForegroundBusy = (run?: ForegroundRun): boolean =>
+  run?.phase === 'working' || run?.phase === 'needs_input'
 
 function currentPhase(): Pick<ForegroundRun, 'phase' | 'waiting' | 'detail' | 'fileCount'> | undefined {
-  const { pendingTool, pendingPlan, pendingQuestion, running, progress = '', review, error } = turnStore.getState()
+  const {
+    pendingTool,
+    pendingPlan,
+    pendingQuestion,
+    running,
+    progress = '',
+    review,
+    error,
+  } = turnStore.getState()
   const phase = 'needs_input'
   if (pendingTool) return { phase, waiting: 'tool', detail: describeCall(pendingTool.tool, pendingTool.args) }
   if (pendingPlan) return { phase, waiting: 'plan', detail: pendingPlan.plan }
-  if (pendingQuestion) return { phase, waiting: 'question', detail: pendingQuestion.questions[0]?.question ?? '' }
+  if (pendingQuestion)
+    return { phase, waiting: 'question', detail: pendingQuestion.questions[0]?.question ?? '' }
   if (running) return { phase: 'working', detail: progress }
   if (review) return { phase: 'review', detail: '', fileCount: review.length }
   return error && { phase: 'done', detail: error.message }

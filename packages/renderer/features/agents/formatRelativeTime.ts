@@ -15,8 +15,17 @@ export function formatRelativeTime(timeMs: number, nowMs: number, language: Lang
   if (Math.abs(ahead) < JUST_NOW_MS) return tApp('agents.justNow', language)
   for (const [unit, unitMs, limit] of UNITS) {
     if (Math.abs(ahead) < unitMs * limit)
-      return new Intl.RelativeTimeFormat(language, { numeric: 'auto' }).format(Math.round(ahead / unitMs), unit)
+      return new Intl.RelativeTimeFormat(language, { numeric: 'auto' }).format(
+        Math.round(ahead / unitMs),
+        unit,
+      )
   }
   const digits = '2-digit'
-  return new Date(timeMs).toLocaleString(language, { month: digits, day: digits, hour: digits, minute: digits, hourCycle: 'h23' })
+  return new Date(timeMs).toLocaleString(language, {
+    month: digits,
+    day: digits,
+    hour: digits,
+    minute: digits,
+    hourCycle: 'h23',
+  })
 }

@@ -1,7 +1,11 @@
 /** In which group of the inbox a thing stands, and with which badge. */
 import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
 import type { InboxKind } from '@larkspan/core/schedule/records.ts'
-import type { AgentPendingDecision, AgentRunRecord, AgentRunState } from '@larkspan/core/unattended/agentRun.ts'
+import type {
+  AgentPendingDecision,
+  AgentRunRecord,
+  AgentRunState,
+} from '@larkspan/core/unattended/agentRun.ts'
 import type { Tone } from '../../base/kit/Badge.tsx'
 import type { ForegroundRun } from './foregroundRun.ts'
 
@@ -18,7 +22,11 @@ export interface Look {
   tone: Tone | 'neutral'
 }
 
-const look = (group: Look['group'], statusKey: AppTextKey, tone: Look['tone']): Look => ({ group, statusKey, tone })
+const look = (group: Look['group'], statusKey: AppTextKey, tone: Look['tone']): Look => ({
+  group,
+  statusKey,
+  tone,
+})
 
 const WAITING: Record<AgentPendingDecision['kind'], Look> = {
   tool: look('needs_input', 'agents.status.tool', 'warning'),
@@ -64,4 +72,5 @@ export const foregroundLook = ({ phase, waiting = 'tool' }: ForegroundRun): Look
   phase === 'needs_input' ? WAITING[waiting] : FOREGROUND[phase]
 
 /** A newer version may have stored a kind that this one does not know. */
-export const noticeLook = (kind: InboxKind): Look => NOTICES[kind] ?? look('done', 'agents.schedule.notice', 'neutral')
+export const noticeLook = (kind: InboxKind): Look =>
+  NOTICES[kind] ?? look('done', 'agents.schedule.notice', 'neutral')

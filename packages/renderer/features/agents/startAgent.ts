@@ -23,7 +23,13 @@ export async function startAgent(model: ChatModel, task: AgentStartRequest): Pro
   const localProvider = isCustomModel(model)
     ? { type: provider, apiKey: model.apiKey, baseURL: model.baseURL, model: model.model }
     : undefined
-  const started = await roreruzOZI.agents.start({ ...task, provider, model: model.model, modelId, localProvider })
+  const started = await roreruzOZI.agents.start({
+    ...task,
+    provider,
+    model: model.model,
+    modelId,
+    localProvider,
+  })
   if (!started.ok) throw new Error(started.error)
   return started.sessionId
 }

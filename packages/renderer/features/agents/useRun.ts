@@ -37,7 +37,11 @@ export function useRun(sessionId: string) {
     act,
     stop: () => act(() => granted(roreruzOZI.agents.stop(sessionId))),
     decide: (answer: Omit<AgentDecision, 'sessionId'>) =>
-      act(() => granted(roreruzOZI.agents.resolve({ sessionId, decisionId: peek.run?.pending?.decisionId, ...answer }))),
+      act(() =>
+        granted(
+          roreruzOZI.agents.resolve({ sessionId, decisionId: peek.run?.pending?.decisionId, ...answer }),
+        ),
+      ),
   }
 }
 

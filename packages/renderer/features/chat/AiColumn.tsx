@@ -3,6 +3,7 @@ import './chat.css'
 import { useEffect, useState } from 'react'
 import { useText } from '../../base/i18n/text.ts'
 import { lazyView } from '../../base/kit/lazyView.ts'
+import { uiStore } from '../../base/state/uiStore.ts'
 import { AiChatPanel } from './AiChatPanel.tsx'
 import { aiStore } from './aiStore.ts'
 import { ChatChrome } from './ChatChrome.tsx'
@@ -10,6 +11,7 @@ import { answerColumnKey, stopTurnOnEscape } from './chatKeys.ts'
 import { compactionStore } from './turn/compaction.ts'
 
 const HistoryDrawer = lazyView(() => import('./history/HistoryDrawer.tsx'), 'HistoryDrawer')
+const AgentSessionPanel = lazyView(() => import('../agents/AgentSessionPanel.tsx'), 'AgentSessionPanel')
 const LoginScreen = lazyView(() => import('../account/LoginScreen.tsx'), 'LoginScreen')
 const CompactCard = lazyView(() => import('./cards/CompactCard.tsx'), 'CompactCard')
 
@@ -18,7 +20,9 @@ export function AiColumn() {
   const [isHistoryOpen, setHistoryOpen] = useState(false)
   const compaction = compactionStore((state) => state.compaction)
   const isSigningIn = aiStore((state) => state.signInOpen)
-  useEffect(stopTurnOnEscape, [])
+  const attached = uiStore((state) => state.agentPanelSessionId)
+  // The keys belong to the chat, which is out of sight while a background run stands in its place.
+  useEffect(() => (attached ? undefined : stopTurnOnEscape()), [attached])
   if (isSigningIn) return <LoginScreen />
   return (
     // A click on a message leaves the keyboard in the column.
@@ -26,16 +30,22 @@ export function AiColumn() {
       className="ai-column"
       aria-label={t('ai.column.label')}
       tabIndex={-1}
-      onKeyDown={answerColumnKey}
+      onKeyDown={attached ? undefined : answerColumnKey}
     >
-      <ChatChrome isHistoryOpen={isHistoryOpen} onToggleHistory={() => setHistoryOpen(!isHistoryOpen)} />
-      {isHistoryOpen && <HistoryDrawer onClose={() => setHistoryOpen(false)} />}
-      {compaction && (
-        <div className="chat__column">
-          <CompactCard compaction={compaction} />
-        </div>
+      {attached ? (
+        <AgentSessionPanel key={attached} sessionId={attached} />
+      ) : (
+        <>
+          <ChatChrome isHistoryOpen={isHistoryOpen} onToggleHistory={() => setHistoryOpen(!isHistoryOpen)} />
+          {isHistoryOpen && <HistoryDrawer onClose={() => setHistoryOpen(false)} />}
+          {compaction && (
+            <div className="chat__column">
+              <CompactCard compaction={compaction} />
+            </div>
+          )}
+          <AiChatPanel />
+        </>
       )}
-      <AiChatPanel />
       <div className="ai-column__disclaimer" title={t('ai.disclaimer')}>
         {t('ai.disclaimer')}
       </div>

@@ -33,7 +33,9 @@ export function AgentList({ onNewTask }: { onNewTask(): void }) {
       <div className="side-view__scroll agent-list">
         {scheduleStatus?.ready === false && (
           <p className="ui-notice ui-tone--warning">
-            {t('agents.schedule.unavailable', { reason: scheduleStatus.notReadyReason || t('agents.schedule.unavailableNoReason') })}
+            {t('agents.schedule.unavailable', {
+              reason: scheduleStatus.notReadyReason || t('agents.schedule.unavailableNoReason'),
+            })}
           </p>
         )}
         {items.length === 0 && !notices && <PanelNote>{t('agents.loading')}</PanelNote>}
@@ -85,7 +87,10 @@ function useScheduleDetails(notices: ScheduleInboxItem[] | undefined): ScheduleD
     const { schedule } = roreruzOZI
     const taskIds = [...new Set(notices.map(({ taskId }) => taskId))]
     let isLatest = true
-    Promise.all([schedule.listTasks(), ...taskIds.map((id) => schedule.listRuns(id, RUNS_PER_TASK))] as const).then(
+    Promise.all([
+      schedule.listTasks(),
+      ...taskIds.map((id) => schedule.listRuns(id, RUNS_PER_TASK)),
+    ] as const).then(
       ([tasks, ...runs]) => isLatest && setDetails({ tasks, runs: runs.flat() }),
       ignoreFailure,
     )

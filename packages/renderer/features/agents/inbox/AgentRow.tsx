@@ -23,7 +23,8 @@ export function AgentRow({ item, now }: { item: AgentItem; now: number }) {
   const isInChat = aiStore((state) => state.currentSessionId === sessionId)
   const isAttached = uiStore((state) => state.agentPanelSessionId === sessionId)
   const title = item.title || t('agents.untitled')
-  const when = source === 'current' ? t('agents.meta.current') : formatRelativeTime(item.timestamp, now, language)
+  const when =
+    source === 'current' ? t('agents.meta.current') : formatRelativeTime(item.timestamp, now, language)
   return (
     <li className={joinClasses('agent-row', item.unread && 'is-unread')}>
       <button type="button" className="agent-row__title" title={title} onClick={() => openItem(item)}>
@@ -31,7 +32,12 @@ export function AgentRow({ item, now }: { item: AgentItem; now: number }) {
         <span className="ui-cut">{title}</span>
       </button>
       {item.group === 'done' && !isInChat && !isAttached && (
-        <IconButton size="sm" label={t('agents.action.remove')} icon={<X />} onClick={() => removeItem(item, title)} />
+        <IconButton
+          size="sm"
+          label={t('agents.action.remove')}
+          icon={<X />}
+          onClick={() => removeItem(item, title)}
+        />
       )}
       <span className="ui-note agent-row__meta">
         <span className="ui-cut">{origin}</span>

@@ -32,7 +32,11 @@ export interface ScheduleDetails {
 }
 
 /** Newest first. */
-export function buildAgentItems(agents: AgentsState, details: ScheduleDetails, sessions: ChatSessionSummary[]): AgentItem[] {
+export function buildAgentItems(
+  agents: AgentsState,
+  details: ScheduleDetails,
+  sessions: ChatSessionSummary[],
+): AgentItem[] {
   const { currentRun, backgroundRuns, scheduleStatus, notices = [] } = agents
   const items = [
     ...(currentRun ? [foregroundItem(currentRun)] : []),
@@ -41,13 +45,17 @@ export function buildAgentItems(agents: AgentsState, details: ScheduleDetails, s
     ...notices.map((notice) => noticeItem(notice, details)),
   ]
   const shown = new Set(items.map(({ sessionId }) => sessionId))
-  const recent = sessions.filter(({ id, messageCount }) => !shown.has(id) && messageCount > 0).map(sessionItem)
+  const recent = sessions
+    .filter(({ id, messageCount }) => !shown.has(id) && messageCount > 0)
+    .map(sessionItem)
   return [...items, ...recent.sort(newestFirst).slice(0, MAX_RECENT_SESSIONS)].sort(newestFirst)
 }
 
-export const folderName = (path: string | null): string => baseName((path ?? '').trim().replace(/[/\\]+$/, ''))
+export const folderName = (path: string | null): string =>
+  baseName((path ?? '').trim().replace(/[/\\]+$/, ''))
 
-const newestFirst = (one: AgentItem, other: AgentItem) => other.timestamp - one.timestamp || one.id.localeCompare(other.id)
+const newestFirst = (one: AgentItem, other: AgentItem) =>
+  other.timestamp - one.timestamp || one.id.localeCompare(other.id)
 
 function foregroundItem(run: ForegroundRun): AgentItem {
   const { sessionId, title, fileCount: n = 0 } = run
@@ -78,7 +86,13 @@ function backgroundItem(run: AgentRunRecord): AgentItem {
 }
 
 function runDetailText({ pending, error, lastOutput }: AgentRunRecord): string {
-  const text = pending?.detail || ((error || lastOutput).trim().split(/\n{2,}/).at(-1) ?? '')
+  const text =
+    pending?.detail ||
+    ((error || lastOutput)
+      .trim()
+      .split(/\n{2,}/)
+      .at(-1) ??
+      '')
   const line = text.replace(/\s+/g, ' ').trim()
   return line.length > MAX_DETAIL_CHARS ? `${cutText(line, MAX_DETAIL_CHARS)}…` : line
 }

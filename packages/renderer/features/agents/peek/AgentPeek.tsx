@@ -31,13 +31,23 @@ export function AgentPeek({ sessionId, onBack }: { sessionId: string; onBack(): 
   return (
     <div className="side-view">
       <div className="agents-bar">
-        <Button variant="ghost" size="sm" icon={<ArrowLeft />} aria-label={t('agents.peek.close')} onClick={onBack}>
+        <Button
+          variant="ghost"
+          size="sm"
+          icon={<ArrowLeft />}
+          aria-label={t('agents.peek.close')}
+          onClick={onBack}
+        >
           {t('agents.peek.title')}
         </Button>
         {run && <StatusBadge look={runLook(run)} />}
       </div>
       <div className="side-view__scroll">
-        {run ? <RunDetails run={run} view={view} /> : <PanelNote>{t(view.isGone ? 'agents.peek.finished' : 'agents.loading')}</PanelNote>}
+        {run ? (
+          <RunDetails run={run} view={view} />
+        ) : (
+          <PanelNote>{t(view.isGone ? 'agents.peek.finished' : 'agents.loading')}</PanelNote>
+        )}
       </div>
       {run && <RunButtons run={run} view={view} onBack={onBack} />}
     </div>
@@ -69,7 +79,9 @@ function RunDetails({ run, view }: RunProps) {
           <h3>{t('agents.peek.latest')}</h3>
         </header>
         <div className="agent-peek__output">
-          <pre className="agent-peek__text">{run.lastOutput.trim() || run.error || t('agents.peek.empty')}</pre>
+          <pre className="agent-peek__text">
+            {run.lastOutput.trim() || run.error || t('agents.peek.empty')}
+          </pre>
         </div>
       </section>
     </div>

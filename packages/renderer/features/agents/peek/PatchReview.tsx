@@ -30,11 +30,14 @@ export function PatchReview({ run, view: { act, isBusy } }: { run: AgentRunRecor
 
   useEffect(() => {
     if (result?.remaining === 0) return
-    void roreruzOZI.agents.getPatch(sessionId).catch(ignoreFailure).then((answer) => {
-      setUnreadable(!answer?.ok)
-      setFiles(answer?.ok ? answer.files : [])
-      if (answer?.ok) setTicked((before) => before ?? answer.files.map(({ path }) => path))
-    })
+    void roreruzOZI.agents
+      .getPatch(sessionId)
+      .catch(ignoreFailure)
+      .then((answer) => {
+        setUnreadable(!answer?.ok)
+        setFiles(answer?.ok ? answer.files : [])
+        if (answer?.ok) setTicked((before) => before ?? answer.files.map(({ path }) => path))
+      })
   }, [sessionId, result])
 
   return (
@@ -62,7 +65,9 @@ export function PatchReview({ run, view: { act, isBusy } }: { run: AgentRunRecor
           key={file.path}
           file={file}
           isTicked={paths.includes(file.path)}
-          onTick={(isOn) => setTicked(isOn ? [...paths, file.path] : paths.filter((path) => path !== file.path))}
+          onTick={(isOn) =>
+            setTicked(isOn ? [...paths, file.path] : paths.filter((path) => path !== file.path))
+          }
         />
       ))}
       {deletions > 0 && (
@@ -116,11 +121,23 @@ function ChangedFile({ file, isTicked, onTick }: ChangedFileProps) {
   return (
     <div className="agent-peek__file ui-stack">
       <label className="ui-check-label">
-        <input type="checkbox" className="ui-check" checked={isTicked} onChange={(event) => onTick(event.target.checked)} />
+        <input
+          type="checkbox"
+          className="ui-check"
+          checked={isTicked}
+          onChange={(event) => onTick(event.target.checked)}
+        />
         <PathLabel path={path} />
         <span className={`ui-note ui-end ui-tone--${tone}`}>{t(`agents.peek.kind.${kind}`)}</span>
       </label>
-      <DiffView compact showHeader={false} path={path} before={before ?? ''} after={after ?? ''} maxHeight={DIFF_HEIGHT} />
+      <DiffView
+        compact
+        showHeader={false}
+        path={path}
+        before={before ?? ''}
+        after={after ?? ''}
+        maxHeight={DIFF_HEIGHT}
+      />
     </div>
   )
 }

@@ -8,7 +8,13 @@ import { UserQuestionCard } from '../../chat/cards/UserQuestionCard.tsx'
 import type { RunView } from '../useRun.ts'
 
 /** What a run waits for, in the form that fits the left panel. The AI column has the full cards. */
-export function PendingDecision({ pending, view: { decide, isBusy } }: { pending: AgentPendingDecision; view: RunView }) {
+export function PendingDecision({
+  pending,
+  view: { decide, isBusy },
+}: {
+  pending: AgentPendingDecision
+  view: RunView
+}) {
   const t = useText()
   if (pending.kind === 'question') {
     return (
@@ -32,7 +38,12 @@ export function PendingDecision({ pending, view: { decide, isBusy } }: { pending
           <Button variant="primary" size="sm" loading={isBusy} onClick={() => decide({ action: 'approve' })}>
             {t(isPlan ? 'agents.peek.approve' : 'agents.peek.approveTool')}
           </Button>
-          <Button variant="danger-ghost" size="sm" disabled={isBusy} onClick={() => decide({ action: 'reject' })}>
+          <Button
+            variant="danger-ghost"
+            size="sm"
+            disabled={isBusy}
+            onClick={() => decide({ action: 'reject' })}
+          >
             {t('agents.peek.reject')}
           </Button>
         </div>

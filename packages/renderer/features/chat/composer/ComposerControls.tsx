@@ -1,9 +1,10 @@
 /** The row at the foot of the composer. What has no room in it stands in the model's menu. */
 
-import { ArrowUp, FileText, Image, Paperclip, Square } from 'lucide-react'
+import { ArrowUp, FileText, Image, Paperclip, PictureInPicture2, Square } from 'lucide-react'
 import { useLayoutEffect, useRef, useState } from 'react'
 import { useText } from '../../../base/i18n/text.ts'
 import { IconButton } from '../../../base/kit/IconButton.tsx'
+import { transferToBackground } from '../../agents/startAgent.ts'
 import { activeFileOf, editorStore } from '../../editor/editorStore.ts'
 import { VoiceButton } from '../../voice/VoiceButton.tsx'
 import { VoiceStatusRow } from '../../voice/VoiceStatusRow.tsx'
@@ -19,6 +20,7 @@ import { ModeChoices, ModePill } from './ModePill.tsx'
 import { ThinkingChoices, ThinkingLevelMenu, useThinkingLevels } from './ThinkingLevelMenu.tsx'
 
 const ROW_PADDING = 32
+const TRANSFER_BUTTON = 30
 
 /** `isWaiting`: a card has taken the input's place. */
 export function ComposerControls({ isWaiting }: { isWaiting: boolean }) {
@@ -34,7 +36,7 @@ function Controls({ isWaiting }: { isWaiting: boolean }) {
   const isSendable = composerStore(canSend)
   const thinking = useThinkingLevels()
   const { row, widths } = useWidths()
-  const hidden = fitComposerControls(widths.row - ROW_PADDING, {
+  const hidden = fitComposerControls(widths.row - ROW_PADDING - (isRunning ? TRANSFER_BUTTON : 0), {
     ...widths,
     hasThinking: thinking !== undefined,
   })
@@ -59,7 +61,15 @@ function Controls({ isWaiting }: { isWaiting: boolean }) {
       </div>
       {!hidden.includes('voice') && <VoiceButton disabled={isWaiting} />}
       {isRunning ? (
-        <StopButton />
+        <>
+          <IconButton
+            size="sm"
+            label={t('ai.transfer.background')}
+            icon={<PictureInPicture2 />}
+            onClick={transferToBackground}
+          />
+          <StopButton />
+        </>
       ) : (
         <IconButton
           size="sm"

@@ -1,0 +1,60 @@
+import type { ScheduleInboxItem, ScheduleStatus } from '@larkspan/core/schedule/records.ts'
+import type { AgentRunRecord } from '@larkspan/core/unattended/agentRun.ts'
+import { expect, test } from 'vitest'
+import { type AgentsState, agentCounters } from '../agentsStore.ts'
+import { formatRelativeTime } from '../formatRelativeTime.ts'
+import { buildAgentItems } from './buildAgentItems.ts'
+
+const run = {
+  sessionId: 's1',
+  state: 'working',
+  projectPath: '/w/Blink/',
+  lastOutput: 'First\n\nLast  words\n\n',
+  updatedAt: 5,
+}
+const agents: AgentsState = {
+  backgroundRuns: [run as AgentRunRecord],
+  scheduleStatus: { running: { taskId: 't' }, pendingPatches: 3 } as ScheduleStatus,
+  notices: [
+    { id: 'n', taskId: 't', runId: 'r', kind: 'pending_change', createdAtMs: 4 } as ScheduleInboxItem,
+  ],
+}
+
+test('each conversation is listed once, and of the other saved ones the eight newest that have messages', () => {
+  const sessions = Array.from({ length: 12 }, (_, n) => ({
+    ...{ id: `s${n}`, title: '', projectPath: null, projectType: null },
+    ...{ timestamp: -n, messageCount: n },
+  }))
+  const items = buildAgentItems(
+    agents,
+    { tasks: [{ id: 't', name: 'Nightly' }], runs: [{ id: 'r', sessionId: 's2' }] },
+    sessions,
+  )
+  expect(items.slice(0, 3)).toMatchObject([
+    { group: 'working', title: 'Nightly' },
+    { group: 'working', sessionId: 's1', origin: 'Blink', detail: 'Last words' },
+    { group: 'review', sessionId: 's2', unread: true },
+  ])
+  expect(items.slice(3).map(({ sessionId }) => sessionId)).toEqual([
+    's3',
+    's4',
+    's5',
+    's6',
+    's7',
+    's8',
+    's9',
+    's10',
+  ])
+})
+
+test('patches that wait are counted also without their notices', () => {
+  expect(agentCounters(agents)).toEqual({ needsInput: 0, working: 2, review: 3 })
+})
+
+test('times are told relatively for a week', () => {
+  const now = new Date(2026, 2, 20, 12).getTime()
+  const told = [0.5, 100, 24 * 60, 8 * 24 * 60].map((minutes) =>
+    formatRelativeTime(now - minutes * 60_000, now, 'en'),
+  )
+  expect(told).toEqual(['just now', '2 hours ago', 'yesterday', expect.stringMatching(/^03\/12/)])
+})
