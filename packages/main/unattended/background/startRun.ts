@@ -25,7 +25,8 @@ const MAX_TITLE_CHARS = 30
 
 export function startRun(request: AgentStartRequest): { runId: string; sessionId: string } {
   const given = request.localProvider
-  const localProvider = given?.type && given.apiKey && given.model ? given : undefined
+  // A model on this machine has an address and no key.
+  const localProvider = given?.type && given.model && (given.apiKey || given.baseURL) ? given : undefined
   if (!localProvider && !getAccountToken()) throw new Error(say('background.needsModel'))
   const prompt = cutText(request.prompt?.trim() ?? '', MAX_PROMPT_CHARS)
   const seed = recentMessages(request.messages ?? [])

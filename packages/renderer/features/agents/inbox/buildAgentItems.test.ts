@@ -1,9 +1,11 @@
 import type { ScheduleInboxItem, ScheduleStatus } from '@larkspan/core/schedule/records.ts'
 import type { AgentRunRecord } from '@larkspan/core/unattended/agentRun.ts'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { type AgentsState, agentCounters } from '../agentsStore.ts'
 import { formatRelativeTime } from '../formatRelativeTime.ts'
 import { buildAgentItems } from './buildAgentItems.ts'
+
+vi.mock('../../../base/bridge.ts', () => import('../../../base/testing/fakeBridge.ts'))
 
 const run = {
   sessionId: 's1',
