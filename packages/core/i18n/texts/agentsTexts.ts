@@ -174,6 +174,10 @@ export const agentsTexts = {
     '已应用 {n} 项，还有 {remaining} 项等你审阅',
     'Applied {n}; {remaining} still waiting for review',
   ],
+  'agents.peek.unsaved': [
+    '有文件未能保存，改动没有应用。请先处理这些文件。',
+    'Some files could not be saved, so nothing was applied. See to them first.',
+  ],
   'agents.peek.discard': ['丢弃改动', 'Discard changes'],
   'agents.worktree.open': ['打开隔离副本', 'Open isolated copy'],
   'agents.worktree.opened': [

@@ -8,9 +8,9 @@ test('nothing that is built still stands in the list of what is missing', () => 
 })
 
 test('what is missing fails in the form of its family', async () => {
-  expect(await answerRequest('agents:list', {})).toEqual({
+  expect(await answerRequest('product:packageDigest', {})).toEqual({
     ok: false,
-    error: expect.stringContaining('agents:list'),
+    error: expect.stringContaining('product:packageDigest'),
   })
 })
 
