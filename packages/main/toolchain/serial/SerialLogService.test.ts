@@ -11,3 +11,16 @@ test('a log that never got its port does not take it after an upload', async () 
   expect(await serialLogService.resume('COM3')).toBe(false)
   expect(openLinePort).toHaveBeenCalledOnce()
 })
+
+test('a pattern that would backtrack for years can be stopped', async () => {
+  vi.mocked(openLinePort).mockImplementationOnce(async ({ onLine }) => {
+    for (const line of ['word '.repeat(20), 'level 7']) onLine(line)
+    return { write: vi.fn(), close: vi.fn() }
+  })
+  await serialLogService.open('COM4', 9600)
+  const stop = new AbortController()
+  const stuck = serialLogService.grep('COM4', '(\\w+\\s?)*;$', 9, stop.signal)
+  expect(await serialLogService.grep('COM4', 'LEVEL \\d', 9, stop.signal)).toEqual(['level 7'])
+  stop.abort()
+  await expect(stuck).rejects.toThrow()
+})

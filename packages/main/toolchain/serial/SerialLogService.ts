@@ -1,8 +1,10 @@
 /** Background recordings of serial ports, apart from the user's monitor. Its replies are written for a model. */
+import { runInWorker } from '@larkspan/system/runInWorker.ts'
 import { TRIES_AFTER_UPLOAD } from './openLinePort.ts'
 import { SerialLogSession } from './SerialLogSession.ts'
 
 const MAX_TAIL = 500
+const GREP_LIMIT_MS = 10_000
 
 export interface SerialLogReply {
   ok: boolean
@@ -31,12 +33,17 @@ class SerialLogService {
     return this.#read(port, (lines) => lines.slice(-Math.max(1, Math.min(count, MAX_TAIL))))
   }
 
-  /** The first lines that hold the pattern as it stands, or match it as a regular expression. */
-  grep(port: string, pattern: string, max: number): string[] {
-    const expression = toExpression(pattern)
-    const matches = (line: string) =>
-      line.toLowerCase().includes(pattern.toLowerCase()) || expression?.test(line)
-    return this.#read(port, (lines) => lines.filter(matches).slice(0, Math.max(1, max)))
+  /** The first lines that hold the pattern as it stands, or match it as a regular expression. Rejects when that takes too long. */
+  async grep(port: string, pattern: string, max: number, signal: AbortSignal): Promise<string[]> {
+    const lines = this.#read(port, (all) => all)
+    if (lines.length === 0 || this.#find(port)?.error) return lines
+    const script = new URL('./grepWorker.ts', import.meta.url)
+    const found = await runInWorker<string[]>(
+      script,
+      { lines, pattern },
+      { signal, timeoutMs: GREP_LIMIT_MS },
+    )
+    return found.slice(0, Math.max(1, max))
   }
 
   async send(port: string, data: string): Promise<SerialLogReply> {
@@ -89,11 +96,3 @@ class SerialLogService {
 }
 
 export const serialLogService = new SerialLogService()
-
-function toExpression(pattern: string): RegExp | undefined {
-  try {
-    return new RegExp(pattern, 'i')
-  } catch {
-    return undefined // then it counts as plain text only
-  }
-}

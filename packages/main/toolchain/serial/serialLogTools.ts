@@ -29,11 +29,11 @@ export const serialLogTools = {
     return [`串口 ${port} 最近 ${lines.length} 行日志：`, ...lines].join('\n')
   },
 
-  grep: (args, context) => {
+  grep: async (args, context) => {
     const port = portOf(args, context)
     const pattern = textArg(args.pattern).trim()
     if (!port || !pattern) return 'Error: 需要 port 和 pattern。'
-    const lines = serialLogService.grep(port, pattern, Number(args.max) || 30)
+    const lines = await serialLogService.grep(port, pattern, Number(args.max) || 30, context.signal)
     if (lines.length === 0) return `串口 ${port} 日志中未找到 "${pattern}"（先 serial_log_open 开启后台记录）`
     return [`串口 ${port} 日志匹配 "${pattern}" ${lines.length} 行：`, ...lines].join('\n')
   },
