@@ -1,6 +1,6 @@
 import './schedule.css'
 import { Timer } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useDeferredValue, useEffect, useRef, useState } from 'react'
 import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { Card } from '../../base/kit/Card.tsx'
@@ -17,6 +17,9 @@ import { DailyCapCard, MasterCard } from './ScheduleSettings.tsx'
 import { ScheduleTaskCard } from './ScheduleTaskCard.tsx'
 import { stopRun } from './scheduleActions.ts'
 import { followSchedules, scheduleStore, useIsReady } from './scheduleStore.ts'
+
+/** So many fill the page; the others are drawn after it has been shown. */
+const FIRST_CARDS = 8
 
 export function SchedulesPage() {
   const t = useText()
@@ -88,7 +91,8 @@ function Activity({ onShowInbox }: { onShowInbox(): void }) {
 function Tasks() {
   const t = useText()
   const isReady = useIsReady()
-  const tasks = scheduleStore((state) => state.tasks)
+  const loaded = scheduleStore((state) => state.tasks)
+  const tasks = useDeferredValue(loaded !== undefined) ? loaded : loaded?.slice(0, FIRST_CARDS)
   const editing = scheduleStore((state) => state.editing)
   return (
     <>
