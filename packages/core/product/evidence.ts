@@ -2,6 +2,7 @@
 import { fields, number, orElse, soundEntries, text } from '../json/checks.ts'
 import { isRecord } from '../json/isRecord.ts'
 import { parseJson } from '../json/jsonFields.ts'
+import type { ProductSpec } from './spec.ts'
 
 export const STAGE_IDS = ['idea', 'shape', 'hardware', 'software', 'integration'] as const
 export type StageId = (typeof STAGE_IDS)[number]
@@ -59,4 +60,27 @@ export function nextEvidenceId(lines: string[]): string {
   const numbers = lines.map((line) => Number(/"id"\s*:\s*"ev-(\d+)"/.exec(line)?.[1] ?? 0))
   const highest = numbers.reduce((most, next) => Math.max(most, next), 0)
   return `ev-${String(highest + 1).padStart(4, '0')}`
+}
+
+/** What the product can stand on: neither withdrawn nor itself a withdrawal. */
+export const standingEvidence = (entries: EvidenceEntry[]): EvidenceEntry[] =>
+  effectiveEvidence(entries).filter(({ invalidates }) => !invalidates)
+
+/** Only a pass covers: an entry without a conclusion ticks nothing off. */
+export const coveredCriteria = (entries: EvidenceEntry[]): Set<string> =>
+  new Set(effectiveEvidence(entries).flatMap(({ result, covers = [] }) => (result === 'pass' ? covers : [])))
+
+export const evidenceStageOf = ({ stage }: EvidenceEntry): StageId | undefined =>
+  STAGE_IDS.find((id) => id === stage?.toLowerCase())
+
+/** How many of the criteria are proven. */
+export function evidenceMeter({ criteria }: ProductSpec, entries: EvidenceEntry[]) {
+  const covered = coveredCriteria(entries)
+  return { hit: criteria.filter(({ id }) => covered.has(id)).length, total: criteria.length }
+}
+
+/** What the evidence itself says it has not shown, each text once. */
+export function unprovenItems(entries: EvidenceEntry[]): string[] {
+  const texts = effectiveEvidence(entries).flatMap((entry) => entry.does_not_cover ?? [])
+  return [...new Set(texts.map((item) => item.trim()).filter(Boolean))]
 }

@@ -49,6 +49,18 @@ export function parseConstraints(json = ''): ProductConstraints {
   }
 }
 
+/** Where the part is documented; empty without a source. */
+export const sourceUrlOf = ({ source }: Pick<BomItem, 'source'>): string => firstText(source?.url)
+
+/** A part without a source counts as not chosen. */
+export const unsourcedParts = (items: BomItem[]): string[] =>
+  items.filter((item) => !sourceUrlOf(item)).map(({ part }) => part)
+
+export const isBomConfirmed = (items: BomItem[]): boolean =>
+  items.every(({ status }) => status === 'confirmed')
+
+export const partWithQuantity = ({ part, qty }: BomItem): string => (qty > 1 ? `${part} ×${qty}` : part)
+
 const recordsOf = (value: unknown) => listOf(value).filter(isRecord)
 const ifText = (value: unknown) => (typeof value === 'string' ? value : undefined)
 const ifPositive = (value: unknown) => (asNumber(value) > 0 ? asNumber(value) : undefined)

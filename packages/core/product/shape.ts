@@ -57,3 +57,15 @@ export const normalizeProjectPath = (path: string): string =>
     .split(/[\\/]+/)
     .filter((segment) => segment !== '.')
     .join('/')
+
+/** A mesh alone is no shape yet. */
+export const hasShape = ({ model, views, dims }: ProductShape): boolean =>
+  Boolean(model || dims || views.length)
+
+/** The model, the mesh and the views' pictures, as far as they are named. */
+export const shapeFiles = ({ model, mesh, views }: ProductShape): string[] =>
+  [model, mesh, ...views.map(({ file }) => file)].filter((file) => file !== null)
+
+/** "120×80×45 mm" */
+export const sizeOf = ({ dims, unit }: ProductShape): string | undefined =>
+  dims ? `${dims.w}×${dims.h}×${dims.d} ${unit}` : undefined

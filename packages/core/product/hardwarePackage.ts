@@ -1,0 +1,27 @@
+/** The folder from which somebody could build a first unit, and whether it still matches the project. */
+import { fieldsOf, firstText, parseJson } from '../json/jsonFields.ts'
+
+export const PACKAGE_FOLDER = 'hardware-package'
+export const PACKAGE_MANIFEST = '.manifest.json'
+
+export interface PackageDigest {
+  /** Of the product's six files. */
+  inputsHash: string
+  /** Of the circuit, the firmware, the design files and what was compiled. */
+  sourcesHash: string
+}
+
+export interface PackageManifest extends PackageDigest {
+  generatedAt: string
+  files: string[]
+  notes?: string[]
+  skipped?: string[]
+}
+
+/** What cannot be compared is not called stale. */
+export function isPackageStale(manifestText: string, digest?: PackageDigest): boolean {
+  const manifest = fieldsOf(parseJson(manifestText))
+  const [inputsHash, sourcesHash] = [firstText(manifest.inputsHash), firstText(manifest.sourcesHash)]
+  if (!digest || !inputsHash) return false
+  return inputsHash !== digest.inputsHash || (sourcesHash !== '' && sourcesHash !== digest.sourcesHash)
+}
