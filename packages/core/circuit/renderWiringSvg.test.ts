@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import { renderWiringSvg } from './renderWiringSvg.ts'
+
+function draw(ids: string[], connections: string[][] = []) {
+  const parts = ids.map((id) => ({ id, type: id === 'uno' ? 'wokwi-arduino-uno' : 'wokwi-led' }))
+  const drawing = renderWiringSvg(JSON.stringify({ parts, connections }))
+  if (!drawing.ok) throw new Error(drawing.error)
+  return drawing
+}
+
+test('the board comes first, and a wire runs over the boxes between their facing edges', () => {
+  const { svg } = draw(['led', 'uno'], [['uno:13', 'led:A', 'Red']])
+  const wire = svg.indexOf('d="M 228 141 C 262 141, 258 141, 292 141" fill="none" stroke="#e03131"')
+  expect(wire).toBeGreaterThan(svg.lastIndexOf('<rect'))
+})
+
+test('pins whose wires leave stand above those whose wires arrive', () => {
+  const { svg } = draw(
+    ['led', 'uno'],
+    [
+      ['led:C', 'uno:1'],
+      ['uno:9', 'led:A'],
+    ],
+  )
+  expect(svg).toMatch(/y="144.5"[^>]*>9<.*y="162.5"[^>]*>1</s)
+})
+
+test('a part without wires is named, and a long legend is cut', () => {
+  expect(draw(['led'])).toMatchObject({
+    svg: expect.stringContaining('"0 0 256 244"'),
+    stats: { unconnected: ['led'] },
+  })
+  const { svg } = draw(['a', 'b'], Array(41).fill(['a:1', 'b']))
+  expect(svg.match(/↔/g)).toHaveLength(40)
+  expect(svg).toMatch(/\(未命名\).*还有 1 条/s)
+})
+
+test('nothing of the document becomes markup', () => {
+  const { svg } = draw(
+    ['<script>\0', 'b'],
+    [
+      ['<script>\0:1', 'b:"', '"><script>'],
+      ['b:1', 'b:2', 'constructor'],
+    ],
+  )
+  expect(svg).not.toMatch(/<script|\0|function/)
+})
