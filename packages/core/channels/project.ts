@@ -1,6 +1,7 @@
 /** Projects, their files, the workspace, and files that the user picked or dropped. */
 
 import { maybe, text } from '../json/checks.ts'
+import type { PackageDigest } from '../product/hardwarePackage.ts'
 import { type SimRecordResult, simRunReport } from '../product/simRun.ts'
 import type { Result } from '../result.ts'
 import type { RunCommandInfo } from '../types/interpreters.ts'
@@ -62,7 +63,7 @@ export const project = {
 }
 
 export const product = {
-  packageDigest: request('product:packageDigest', 'projectPath').gives<unknown>(),
+  packageDigest: request('product:packageDigest', ['projectPath', text]).gives<Result<PackageDigest>>(),
 }
 
 export const workspace = {

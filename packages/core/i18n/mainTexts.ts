@@ -13,7 +13,6 @@ import { gitSharedTexts } from './texts/gitSharedTexts.ts'
 import { isolationMessages } from './texts/isolationMessages.ts'
 import { mcpMessages } from './texts/mcpMessages.ts'
 import { memoryMessages } from './texts/memoryMessages.ts'
-import { missingTexts } from './texts/missingTexts.ts'
 import { pluginMarketMessages } from './texts/pluginMarketMessages.ts'
 import { pluginMessages } from './texts/pluginMessages.ts'
 import { pluginToolMessages } from './texts/pluginToolMessages.ts'
@@ -36,7 +35,6 @@ export const mainTexts = joinTables(
   changeMessages,
   isolationMessages,
   memoryMessages,
-  missingTexts,
   mcpMessages,
   pluginMarketMessages,
   pluginMessages,

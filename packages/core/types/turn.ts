@@ -48,6 +48,8 @@ export interface FileChangedEvent {
   deleted?: boolean
   /** The user asked for it (a rewind, a checkout): open tabs follow, none is opened. */
   source?: 'user'
+  /** Another view shows it, such as the product board: an open tab follows, none is opened. */
+  withoutTab?: boolean
   /** `content` is only the file's beginning, or nothing of it: it must not become a tab's text. */
   cut?: boolean
   binary?: boolean

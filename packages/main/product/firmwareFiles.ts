@@ -1,8 +1,12 @@
 /** The sources of a product's firmware, and whether they have changed. */
 import { basename, join, relative, sep } from 'node:path'
+import { PACKAGE_FOLDER } from '@larkspan/core/product/hardwarePackage.ts'
 import { fnv1a } from '@larkspan/core/text/fnv1a.ts'
 import { resolveSketchDir } from '@larkspan/engine/sketch/sketchPaths.ts'
 import { statOf, walkFiles } from '@larkspan/system/lookAround.ts'
+
+/** Firmware is stale when a source is newer by more than this: file systems round their times. */
+export const FRESH_WITHIN_MS = 1000
 
 const MAX_DEPTH = 6
 const SOURCE = /\.(ino|h|hpp|hh|c|cpp|cc|cxx|s|asm)$/i
@@ -17,7 +21,7 @@ export interface FirmwareFile {
 export function firmwareFiles(root: string): FirmwareFile[] {
   const folder = resolveSketchDir(root)
   // With the sketch in the project's own folder, the package's copies would count as newer sources.
-  const copies = join(root, 'hardware-package') + sep
+  const copies = join(root, PACKAGE_FOLDER) + sep
   const counts = (name: string) => !name.startsWith('.') && name !== 'node_modules' && name !== 'build'
   return [...walkFiles(folder, MAX_DEPTH, counts)].flatMap((path) => {
     const stat =

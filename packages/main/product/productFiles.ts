@@ -2,6 +2,7 @@
 import { appendFileSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { type EvidenceEntry, nextEvidenceId } from '@larkspan/core/product/evidence.ts'
+import { normalizeProjectPath } from '@larkspan/core/product/shape.ts'
 import { validateWithin } from '@larkspan/system/pathGuard.ts'
 import { say } from '../base/say.ts'
 import { readDescriptor } from '../workspace/project/descriptor.ts'
@@ -25,6 +26,14 @@ export function readProductFile(root: string, relativePath: string): string {
     throw new Error(say('file.tooLarge', { mb: Math.ceil(stat.size / MB), limitMb: MAX_FILE_MB }))
   return decodeText(readFileSync(path)).text
 }
+
+/** A path as the listing spells it; nothing for one that is empty, absolute or climbs. Links are not looked at. */
+export function safeRel(value: unknown): string | undefined {
+  const path = normalizeProjectPath(typeof value === 'string' ? value : '')
+  return /^(\/|[a-z]:|$)/i.test(path) || path.split('/').includes('..') ? undefined : path
+}
+
+export const asStoredJson = (value: unknown): string => `${JSON.stringify(value, null, 2)}\n`
 
 /** Gives the entry its id and time, appends it and answers the id. Nothing else in the file is touched. Throws. */
 export function appendEvidence(root: string, entry: Omit<EvidenceEntry, 'id' | 'at'>): string {

@@ -11,11 +11,9 @@ import {
 import { errorText } from '@larkspan/core/result.ts'
 import { statOf } from '@larkspan/system/lookAround.ts'
 import { say } from '../base/say.ts'
-import { firmwareFingerprint, newestFirmwareSourceMtime } from './firmwareFiles.ts'
+import { FRESH_WITHIN_MS, firmwareFingerprint, newestFirmwareSourceMtime } from './firmwareFiles.ts'
 import { appendEvidence, EVIDENCE_FILE, isProductProject, readProductFile } from './productFiles.ts'
 
-/** File systems round their times. */
-const FRESH_WITHIN_MS = 1000
 const CYCLES_PER_MS = 16_000
 const DAY_MS = 86_400_000
 const MAX_PARTS = 12

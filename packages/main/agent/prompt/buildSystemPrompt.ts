@@ -8,6 +8,8 @@ import { currentState } from './currentState.ts'
 import { identity, toolsIntro } from './introduction.ts'
 import { memorySection } from './memorySection.ts'
 import type { PromptContext, PromptFacts } from './PromptContext.ts'
+import { productRules } from './productRules.ts'
+import { productState } from './productState.ts'
 import { projectInstructions } from './projectInstructions.ts'
 import { protocols } from './protocols.ts'
 import { skillsSection } from './skillCatalog.ts'
@@ -15,9 +17,16 @@ import { skillsSection } from './skillCatalog.ts'
 /** Its text carries its own line ends. */
 type PromptSection = (context: PromptContext) => string | Promise<string>
 
-/** In the order of the text. A project type's own rules go before the skills, its own state before the memories. */
-const STATIC_SECTIONS: PromptSection[] = [identity, toolsIntro, projectInstructions, skillsSection, protocols]
-const DYNAMIC_SECTIONS: PromptSection[] = [currentState, memorySection]
+/** In the order of the text. */
+const STATIC_SECTIONS: PromptSection[] = [
+  identity,
+  toolsIntro,
+  projectInstructions,
+  productRules,
+  skillsSection,
+  protocols,
+]
+const DYNAMIC_SECTIONS: PromptSection[] = [currentState, productState, memorySection]
 
 export interface SystemPromptParts {
   static: string

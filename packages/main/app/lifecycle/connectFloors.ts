@@ -6,6 +6,7 @@ import { setHooksConfigSource } from '@larkspan/engine/hooks/toolHooks.ts'
 import { ensureProjectIndexed } from '../../agent/indexer/indexer.ts'
 import { gitModelCompleter } from '../../agent/models/gitModelCompleter.ts'
 import { setBackgroundSessions } from '../../agent/sessions/backgroundSessions.ts'
+import { productTools } from '../../agent/tools/product/productTools.ts'
 import { appLanguage } from '../../base/say.ts'
 import { getExtra } from '../../base/settings/store.ts'
 import { setManifestSource } from '../../base/settings/stripSecrets.ts'
@@ -39,4 +40,5 @@ export function connectFloors(): void {
   setProjectPlugins(pluginsForProjects)
   addProjectTemplate('product', productSkeleton)
   setAfterCompile(recordCompileEvidence)
+  joinAgentTools(productTools)
 }

@@ -1,18 +1,5 @@
 import { expect, test, vi } from 'vitest'
 import { answerRequest } from './answerRequest.ts'
-import { handlers } from './handlers.ts'
-import { missingHandler } from './missing.ts'
-
-test('nothing that is built still stands in the list of what is missing', () => {
-  expect(Object.keys(handlers).filter(missingHandler)).toEqual([])
-})
-
-test('what is missing fails in the form of its family', async () => {
-  expect(await answerRequest('product:packageDigest', {})).toEqual({
-    ok: false,
-    error: expect.stringContaining('product:packageDigest'),
-  })
-})
 
 test.each([
   ['constructor', undefined, 'No handler for constructor'],

@@ -4,7 +4,6 @@ import { type RequestChannel, readInput, type Table } from '@larkspan/core/chann
 import { coreOnly, roreruzOZI, toolchainAPI } from '@larkspan/core/channels/index.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { handlers } from './handlers.ts'
-import { missingHandler } from './missing.ts'
 
 const requestLines = new Map<string, RequestChannel>()
 for (const table of [roreruzOZI, toolchainAPI, coreOnly] as Table[]) {
@@ -26,8 +25,7 @@ export async function answerRequest(channel: string, input: unknown): Promise<un
 
 function answer(channel: string, input: unknown): unknown {
   const line = requestLines.get(channel)
-  const handler =
-    line && ((handlers as Record<string, (input: unknown) => unknown>)[channel] ?? missingHandler(channel))
+  const handler = (handlers as Record<string, (input: unknown) => unknown>)[channel]
   if (!line || !handler) throw new Error(`No handler for ${channel}`)
   return handler(readInput(line, input))
 }

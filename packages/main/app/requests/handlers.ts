@@ -1,7 +1,4 @@
-/**
- * Who answers which request of the page. A channel that is neither here nor in `missing.ts` does not
- * compile, and one that is answered twice stops the start.
- */
+/** Who answers which request of the page. A channel that is not here does not compile; one that is here twice stops the start. */
 
 import { joinTables } from '@larkspan/core/json/joinTables.ts'
 import { accountHandlers } from '../../account/handlers.ts'
@@ -11,8 +8,9 @@ import { memoryHandlers } from '../../agent/memory/handlers.ts'
 import { modelHandlers } from '../../agent/models/handlers.ts'
 import { repairHandlers } from '../../agent/repair/handlers.ts'
 import { sessionHandlers } from '../../agent/sessions/handlers.ts'
-import type { AllHandlers, SomeHandlers } from '../../base/handlerTypes.ts'
+import type { AllHandlers } from '../../base/handlerTypes.ts'
 import { gitHandlers } from '../../git/handlers.ts'
+import { packageHandlers } from '../../product/package/handlers.ts'
 import { simulatorHandlers } from '../../product/simulatorHandlers.ts'
 import { boardHandlers } from '../../toolchain/arduino/boards/handlers.ts'
 import { buildHandlers } from '../../toolchain/arduino/compile/handlers.ts'
@@ -39,9 +37,8 @@ import { appHandlers } from '../programHandlers.ts'
 import { settingsHandlers } from '../settings/handlers.ts'
 import { updateHandlers } from '../updates/handlers.ts'
 import { windowHandlers } from '../window/handlers.ts'
-import type { MissingChannel } from './missing.ts'
 
-export const handlers: Omit<AllHandlers, MissingChannel> & SomeHandlers = joinTables(
+export const handlers: AllHandlers = joinTables(
   accountHandlers,
   modelHandlers,
   chatHandlers,
@@ -67,6 +64,7 @@ export const handlers: Omit<AllHandlers, MissingChannel> & SomeHandlers = joinTa
   appHandlers,
   monitorHandlers,
   simulatorHandlers,
+  packageHandlers,
   settingsHandlers,
   skillHandlers,
   terminalHandlers,

@@ -27,6 +27,7 @@ async function followChange({
   content,
   deleted,
   source,
+  withoutTab,
   cut,
   binary,
 }: FileChangedEvent): Promise<void> {
@@ -37,7 +38,7 @@ async function followChange({
     return noteRemoval(path)
   }
   const diskWins = source === 'user'
-  const mayOpen = !diskWins && isInside(getWorkspace(), path)
+  const mayOpen = !diskWins && !withoutTab && isInside(getWorkspace(), path)
   if (binary || !(mayOpen || findTab(path))) return
 
   const text = cut ? await roreruzOZI.project.readFile(path) : content

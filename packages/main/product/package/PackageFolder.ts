@@ -1,0 +1,81 @@
+/** `hardware-package/` during one build. A cloned one may hold links: nothing outside the folder is touched. */
+import { copyFileSync, lstatSync, mkdirSync, unlinkSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { listIn, parseJson } from '@larkspan/core/json/jsonFields.ts'
+import { PACKAGE_FOLDER, PACKAGE_MANIFEST } from '@larkspan/core/product/hardwarePackage.ts'
+import { errorText } from '@larkspan/core/result.ts'
+import { statOf } from '@larkspan/system/lookAround.ts'
+import { validateWithin } from '@larkspan/system/pathGuard.ts'
+import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
+import { readProductFile, safeRel } from '../productFiles.ts'
+
+const MB = 1024 * 1024
+const MAX_COPY_MB = 10
+
+export class PackageFolder {
+  /** Relative to the folder. */
+  readonly written: string[] = []
+  /** What was left out, each with its reason. */
+  readonly skipped: string[] = []
+  /** What the package lacks as a whole. */
+  readonly notes: string[] = []
+  readonly root: string
+  readonly #folder: string
+  readonly #beforeChange: (path: string) => void
+
+  /** Throws when the folder is itself a link. */
+  constructor(root: string, beforeChange: (path: string) => void) {
+    this.root = root
+    this.#folder = join(root, PACKAGE_FOLDER)
+    this.#beforeChange = beforeChange
+    if (lstatSync(this.#folder, { throwIfNoEntry: false })?.isSymbolicLink())
+      throw new Error(`Access denied: ${PACKAGE_FOLDER} is a symlink`)
+  }
+
+  /** Removes what the last build wrote; what the user has put there stays. */
+  clear(): void {
+    const manifest = parseJson(readProductFile(this.root, `${PACKAGE_FOLDER}/${PACKAGE_MANIFEST}`))
+    for (const file of listIn(manifest, 'files').flatMap((entry) => safeRel(entry) ?? [])) {
+      try {
+        unlinkSync(this.#toChange(file))
+      } catch {
+        // Gone already, or not ours to remove.
+      }
+    }
+  }
+
+  /** Throws. */
+  write(file: string, text: string): void {
+    writeStoredFile(this.#toChange(file), text)
+    this.written.push(file)
+  }
+
+  /** From the project. What cannot be copied whole is listed as skipped. */
+  copy(from: string, file = from): void {
+    const size = statOf(join(this.root, from))?.size
+    if (size === undefined) return
+    if (size > MAX_COPY_MB * MB) {
+      this.skip(file, `${Math.round(size / MB)} MB，超过单文件上限`)
+      return
+    }
+    try {
+      const target = this.#toChange(file)
+      mkdirSync(dirname(target), { recursive: true })
+      copyFileSync(validateWithin(this.root, join(this.root, from)), target)
+      this.written.push(file)
+    } catch (error) {
+      console.warn(`[Product] ${from} is not packaged:`, errorText(error))
+      this.skip(file, '复制失败')
+    }
+  }
+
+  skip(file: string, reason: string): void {
+    this.skipped.push(`${file}（${reason}）`)
+  }
+
+  #toChange(file: string): string {
+    const path = validateWithin(this.#folder, join(this.#folder, file))
+    this.#beforeChange(path)
+    return path
+  }
+}
