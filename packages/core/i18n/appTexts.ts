@@ -19,6 +19,7 @@ import { mcpTexts } from './texts/mcpTexts.ts'
 import { newProjectTexts } from './texts/newProjectTexts.ts'
 import { pluginManagerTexts } from './texts/pluginManagerTexts.ts'
 import { pluginPanelTexts } from './texts/pluginPanelTexts.ts'
+import { productTexts } from './texts/productTexts.ts'
 import { runTexts } from './texts/runTexts.ts'
 import { scheduleTexts } from './texts/scheduleTexts.ts'
 import { serialTexts } from './texts/serialTexts.ts'
@@ -62,6 +63,7 @@ export const appTexts = joinTables(
   serialTexts,
   symbolSearchTexts,
   simulatorTexts,
+  productTexts,
   gitSharedTexts,
   gitTexts,
 ) satisfies Texts

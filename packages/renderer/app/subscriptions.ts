@@ -15,6 +15,7 @@ import { preloadMonaco } from '../features/editor/loadMonaco.ts'
 import { followAgentEdits, resetExplorerOnSwitch } from '../features/explorer/explorerStore.ts'
 import { followGit } from '../features/git/followGit.ts'
 import { followBackends } from '../features/plugins/backendStatusStore.ts'
+import { followProduct } from '../features/product/followProduct.ts'
 import { followMonitor } from '../features/serial/followMonitor.ts'
 import { followSimulation } from '../features/simulator/followSimulation.ts'
 import { followSkills } from '../features/skills/skillsStore.ts'
@@ -47,6 +48,7 @@ export const subscriptions: (() => () => void)[] = [
   followBuildEvents,
   followMonitor,
   followSimulation,
+  followProduct,
   startAutomaticAiFix,
   startChat,
   followGit,

@@ -62,6 +62,7 @@ import { editorStore } from '../../features/editor/editorStore.ts'
 import { closeProject } from '../../features/explorer/closeProject.ts'
 import { openProjectFromDialog } from '../../features/explorer/openProject.ts'
 import { saveProjectAs } from '../../features/explorer/saveProjectAs.ts'
+import { showFiles, showProductFactory } from '../../features/product/showBoard.ts'
 import { canRunProject, runProjectCommand } from '../../features/run/runProject.ts'
 import { toggleSerialMonitor } from '../../features/serial/monitorConnection.ts'
 import { showTerminal } from '../../features/terminal/shellSession.ts'
@@ -228,7 +229,15 @@ export const COMMANDS: Command[] = [
     icon: Files,
     keywords: 'files explorer 文件树',
     menu: 'view/sidebar',
-    run: () => ui().setLeftPanelTab('files'),
+    run: showFiles,
+  },
+  {
+    id: 'view.product',
+    title: 'palette.product',
+    icon: Package,
+    keywords: 'product factory 产品 看板',
+    menu: 'view/sidebar',
+    run: showProductFactory,
   },
   {
     id: 'view.git',

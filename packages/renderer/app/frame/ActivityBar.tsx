@@ -1,6 +1,6 @@
 /** The strip of tabs at the left edge, which chooses what the left panel shows. */
 import './ActivityBar.css'
-import { Blocks, Bot, Files, GitBranch } from 'lucide-react'
+import { Blocks, Bot, Files, GitBranch, Package } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useText } from '../../base/i18n/text.ts'
 import { moveFocus } from '../../base/kit/moveFocus.ts'
@@ -9,6 +9,7 @@ import { useAgentCounters } from '../../features/agents/agentsStore.ts'
 import { gitStore } from '../../features/git/gitStore.ts'
 import { PluginIcon } from '../../features/plugins/PluginIcon.tsx'
 import { pluginContributionStore } from '../../features/plugins/pluginContributionStore.ts'
+import { showFiles, showProductFactory } from '../../features/product/showBoard.ts'
 
 export function ActivityBar() {
   const t = useText()
@@ -20,7 +21,8 @@ export function ActivityBar() {
       aria-orientation="vertical"
       onKeyDown={(event) => moveFocus(event, 'y')}
     >
-      <ActivityItem id="files" label={t('sidebar.files')} icon={<Files />} />
+      <ActivityItem id="files" label={t('sidebar.files')} icon={<Files />} show={showFiles} />
+      <ActivityItem id="product" label={t('sidebar.product')} icon={<Package />} show={showProductFactory} />
       <AgentsItem />
       <GitItem />
       <ActivityItem id="plugins" label={t('sidebar.plugins')} icon={<Blocks />} />
@@ -61,12 +63,20 @@ interface ActivityItemProps {
   icon: ReactNode
   /** A count for the icon's corner; 0 shows nothing. */
   badge?: number
+  /** Where more than the panel comes or goes with the tab. */
+  show?(): void
 }
 
 /** A click on the tab that is showing hides the panel. */
-function ActivityItem({ id, label, icon, badge = 0 }: ActivityItemProps) {
+function ActivityItem({
+  id,
+  label,
+  icon,
+  badge = 0,
+  show = () => uiStore.getState().setLeftPanelTab(id),
+}: ActivityItemProps) {
   const isShowing = uiStore((state) => state.leftPanelVisible && state.leftPanelTab === id)
-  const { setLeftPanelTab, setLeftPanelVisible } = uiStore.getState()
+  const { setLeftPanelVisible } = uiStore.getState()
   return (
     <button
       type="button"
@@ -75,7 +85,7 @@ function ActivityItem({ id, label, icon, badge = 0 }: ActivityItemProps) {
       title={label}
       aria-label={label}
       aria-selected={isShowing}
-      onClick={() => (isShowing ? setLeftPanelVisible(false) : setLeftPanelTab(id))}
+      onClick={() => (isShowing ? setLeftPanelVisible(false) : show())}
     >
       {icon}
       {badge > 0 && <span className="activity-bar__badge">{badge > 99 ? '99+' : badge}</span>}

@@ -4,6 +4,10 @@ import { FilesPanel } from '../../features/explorer/FilesPanel.tsx'
 import { PluginPanel } from '../../features/plugins/PluginPanel.tsx'
 
 const AgentsPanel = lazyView(() => import('../../features/agents/AgentsPanel.tsx'), 'AgentsPanel')
+const ProductFactoryNav = lazyView(
+  () => import('../../features/product/ProductFactoryNav.tsx'),
+  'ProductFactoryNav',
+)
 const GitPanel = lazyView(() => import('../../features/git/GitPanel.tsx'), 'GitPanel')
 const PluginManagerPanel = lazyView(
   () => import('../../features/pluginManager/PluginManagerView.tsx'),
@@ -15,6 +19,7 @@ export function LeftPanelRouter() {
   const tab = uiStore((state) => state.leftPanelTab)
   if (tab === 'files') return <FilesPanel />
   if (tab === 'agents') return <AgentsPanel />
+  if (tab === 'product') return <ProductFactoryNav />
   if (tab === 'git') return <GitPanel />
   if (tab === 'plugins') return <PluginManagerPanel />
   const [kind, pluginId] = tab.split(':')

@@ -6,6 +6,7 @@ import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { joinClasses } from '../../base/kit/joinClasses.ts'
 import { lazyView } from '../../base/kit/lazyView.ts'
 import { editorStore } from '../editor/editorStore.ts'
+import { LazyProposalCard } from '../product/lazyProductViews.tsx'
 import { aiStore } from './aiStore.ts'
 import { UndoNotices } from './cards/UndoNotices.tsx'
 import { addAttachmentFiles } from './composer/attachFiles.ts'
@@ -46,6 +47,7 @@ export function AiChatPanel() {
       {isEmpty ? <Greeting tab={tab} onTab={setTab} /> : <Conversation key={epoch} />}
       <div className="chat__column chat__composer">
         <UndoNotices />
+        <LazyProposalCard />
         <ChatComposer>{isEmpty && <WorkspaceRow />}</ChatComposer>
       </div>
       {isEmpty && <Examples tab={tab} />}

@@ -4,6 +4,7 @@ import { useEffect, useState } from 'react'
 import { useText } from '../../base/i18n/text.ts'
 import { lazyView } from '../../base/kit/lazyView.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
+import { LazyStageBar } from '../product/lazyProductViews.tsx'
 import { AiChatPanel } from './AiChatPanel.tsx'
 import { aiStore } from './aiStore.ts'
 import { ChatChrome } from './ChatChrome.tsx'
@@ -37,6 +38,7 @@ export function AiColumn() {
       ) : (
         <>
           <ChatChrome isHistoryOpen={isHistoryOpen} onToggleHistory={() => setHistoryOpen(!isHistoryOpen)} />
+          <LazyStageBar />
           {isHistoryOpen && <HistoryDrawer onClose={() => setHistoryOpen(false)} />}
           {compaction && (
             <div className="chat__column">

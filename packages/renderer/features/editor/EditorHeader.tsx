@@ -44,7 +44,7 @@ export function EditorHeader({ covers, shownCover }: { covers: EditorCover[]; sh
   )
 }
 
-function CoverTab({ id, icon, title, hint }: EditorCover) {
+function CoverTab({ id, icon, title, hint, show = () => showCover(id) }: EditorCover) {
   const t = useText()
   const isShown = coverStore((state) => state.coverId === id)
   return (
@@ -54,7 +54,7 @@ function CoverTab({ id, icon, title, hint }: EditorCover) {
       role="tab"
       aria-selected={isShown}
       title={t(hint)}
-      onClick={() => showCover(id)}
+      onClick={show}
       onKeyDown={stepToNeighbour}
     >
       {icon}

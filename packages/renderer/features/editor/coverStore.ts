@@ -14,6 +14,8 @@ export interface EditorCover {
   /** Of the editor column, while it is shown. */
   minWidth: number
   view: ReactNode
+  /** What its tab does, where that is more than `showCover`. */
+  show?(): void
 }
 
 /** Choosing a file, or another project, ends it. */

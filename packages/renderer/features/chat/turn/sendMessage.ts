@@ -8,6 +8,7 @@ import { t } from '../../../base/i18n/text.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
 import { preferences } from '../../../base/state/preferences.ts'
 import { uiStore } from '../../../base/state/uiStore.ts'
+import { activeStage } from '../../product/productStore.ts'
 import { playCompletionSound } from '../../sound/playCompletionSound.ts'
 import { refreshProfile } from '../account.ts'
 import { aiStore, ensureSessionId, setChatMessages, syncKeepBatches } from '../aiStore.ts'
@@ -149,7 +150,7 @@ async function askAgent(
   if (!model) return { outcome: 'failed', content: t('ai.model.none') }
   const { projectPath, fqbn, port, activeFile } = workContext()
   const what = [chatToProviderMessages(chat), projectPath, fqbn, port] as const
-  const about = [activeFile, sessionId, { sessionId, userMessageId }] as const
+  const about = [activeFile, sessionId, { sessionId, userMessageId }, activeStage()] as const
   try {
     if (!isCustomModel(model))
       return await ai.agentAccountStream(...what, model.provider, model.model, ...about)

@@ -1,0 +1,25 @@
+/** What leads from the board to the editor, the file manager and the agent. Paths are relative to the project. */
+import { errorText } from '@larkspan/core/result.ts'
+import { roreruzOZI } from '../../../base/bridge.ts'
+import { showToast } from '../../../base/kit/showToast.ts'
+import { uiStore } from '../../../base/state/uiStore.ts'
+import { setComposerText } from '../../chat/composer/composerStore.ts'
+import { openPath } from '../../editor/openPath.ts'
+import { resolvePath } from '../../editor/paths.ts'
+import { productStore } from '../productStore.ts'
+import { showFiles } from '../showBoard.ts'
+
+const pathOf = (file: string) => resolvePath(productStore.getState().folder, file)
+
+export async function openProjectFile(file: string): Promise<void> {
+  if (await openPath(pathOf(file))) showFiles()
+}
+
+export function revealProjectFile(file: string): void {
+  roreruzOZI.project.revealInFolder(pathOf(file)).catch((error) => showToast(errorText(error)))
+}
+
+/** Begins a message; the user finishes and sends it. */
+export function composeInAi(text: string): void {
+  if (!uiStore.getState().agentPanelSessionId) setComposerText(text)
+}

@@ -1,0 +1,51 @@
+/** Keeps the store in step with the open product's files, whoever writes them. */
+import { roreruzOZI } from '../../base/bridge.ts'
+import { uiStore } from '../../base/state/uiStore.ts'
+import { coverStore } from '../editor/coverStore.ts'
+import { editorStore, onProjectSwitch } from '../editor/editorStore.ts'
+import type { OpenFile } from '../editor/tabs.ts'
+import { enterProduct, productStore, refreshProduct } from './productStore.ts'
+import { BOARD_COVER } from './showBoard.ts'
+
+const SETTLE_MS = 300
+const PRODUCT_PATH =
+  /(^|[/\\])(spec\.md|(spec|bom|constraints|shape|diagram)\.json|evidence\.jsonl)$|[/\\](firmware|design|hardware-package)[/\\]/i
+
+export function followProduct(): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  function refreshSoon() {
+    clearTimeout(timer)
+    if (productStore.getState().folder) timer = setTimeout(refreshProduct, SETTLE_MS)
+  }
+  function hear(paths: string[]) {
+    if (paths.some((path) => PRODUCT_PATH.test(path))) refreshSoon()
+  }
+
+  const stops = [
+    onProjectSwitch((project) => {
+      const isProduct = project?.projectType === 'product'
+      enterProduct(isProduct ? project.path : '')
+      if (project && !isProduct && uiStore.getState().leftPanelTab === 'product')
+        uiStore.setState({ leftPanelTab: 'files' })
+    }),
+    roreruzOZI.project.onFsChanged(({ structural, changed, removed }) =>
+      structural ? refreshSoon() : hear([...changed, ...removed]),
+    ),
+    // The watcher is silent about what the program writes itself: the agent's files, and the user's saves.
+    roreruzOZI.ai.onFileChanged(({ path }) => hear([path])),
+    editorStore.subscribe(({ openFiles }, before) => {
+      if (openFiles === before.openFiles) return
+      const wasSaved = ({ id, savedContent }: OpenFile) =>
+        before.openFiles.some((tab) => tab.id === id && tab.savedContent !== savedContent)
+      hear(openFiles.filter(wasSaved).map(({ id }) => id))
+    }),
+    roreruzOZI.compile.onComplete(refreshSoon),
+    // The circuit editor may have saved while the board was away.
+    coverStore.subscribe(({ coverId }) => coverId === BOARD_COVER && refreshSoon()),
+  ]
+  return () => {
+    clearTimeout(timer)
+    for (const stop of stops) stop()
+  }
+}
