@@ -71,6 +71,7 @@ export function renderWiringSvg(
     ...connections.flatMap(({ from, to, color }) =>
       drawWire(anchors.get(from)!, anchors.get(to)!, inkOf(color)),
     ),
+    ...boxes.flatMap(labelBox),
     ...drawLegend(connections, bottom),
     ...(unconnected.length > 0
       ? [text('meta', MARGIN, height - 12, `未接线元件：${unconnected.join('、')}`)]
@@ -81,20 +82,24 @@ export function renderWiringSvg(
   return { ok: true, svg: lines.join('\n'), stats }
 }
 
-function drawBox({ part, isBoard, x, y, height, pins }: PartBox): string[] {
-  const drawPin = (pin: PinAnchor) => {
-    const name = fit(pin.endpoint.slice(part.id.length + 1) || '(未命名)', 18)
-    const [inset, anchor] = pin.isRight ? [-10, 'end'] : [10, 'start']
-    return [
-      dot(pin, 2.2, '#6e7781'),
-      text('pin', pin.x + inset, pin.y + 3.5, name, ` text-anchor="${anchor}"`),
-    ]
-  }
+function drawBox({ isBoard, x, y, height, pins }: PartBox): string[] {
   return [
     `<rect x="${x}" y="${y}" width="${BOX_WIDTH}" height="${height}" rx="6" fill="${isBoard ? '#eef2f6' : '#ffffff'}" stroke="#c9d1d9" stroke-width="1.2"/>`,
+    ...pins.map((pin) => dot(pin, 2.2, '#6e7781')),
+  ]
+}
+
+/** Last of all, so that no wire cuts through a name. */
+function labelBox({ part, x, y, pins }: PartBox): string[] {
+  const labelPin = (pin: PinAnchor) => {
+    const name = fit(pin.endpoint.slice(part.id.length + 1) || '(未命名)', 18)
+    const [inset, anchor] = pin.isRight ? [-10, 'end'] : [10, 'start']
+    return text('pin', pin.x + inset, pin.y + 3.5, name, ` text-anchor="${anchor}"`)
+  }
+  return [
     text('id', x + 10, y + 16, fit(part.id, 22)),
     text('type', x + 10, y + 30, fit(part.type, 26)),
-    ...pins.flatMap(drawPin),
+    ...pins.map(labelPin),
   ]
 }
 
