@@ -174,10 +174,6 @@ export const agentsTexts = {
     '已应用 {n} 项，还有 {remaining} 项等你审阅',
     'Applied {n}; {remaining} still waiting for review',
   ],
-  'agents.peek.unsaved': [
-    '有文件未能保存，改动没有应用。请先处理这些文件。',
-    'Some files could not be saved, so nothing was applied. See to them first.',
-  ],
   'agents.peek.discard': ['丢弃改动', 'Discard changes'],
   'agents.worktree.open': ['打开隔离副本', 'Open isolated copy'],
   'agents.worktree.opened': [
@@ -213,6 +209,7 @@ export const agentsTexts = {
   'agents.attach.closed': ['返回不会停止后台任务', 'Going back does not stop the background task'],
 
   'ai.transfer.background': ['转入后台', 'Move to background'],
+  'ai.transfer.goOn': ['请从中断处继续完成当前任务。', 'Please go on with the task from where it stopped.'],
   'ai.transfer.done': ['已转入后台运行', 'Moved to background'],
   'ai.transfer.failed': ['转入后台失败：{msg}', 'Could not move to background: {msg}'],
   'ai.transfer.noModel': ['当前模型不支持转入后台', 'The current model cannot run in the background'],

@@ -48,7 +48,10 @@ export async function transferToBackground(): Promise<void> {
     await startAgent(model, {
       prompt: chatMessages.findLast(isRequest)?.content || '继续完成当前任务',
       messages: [...history, GO_ON],
-      displayMessages: [...chatMessages, { ...GO_ON, id: newMessageId() }],
+      displayMessages: [
+        ...chatMessages,
+        { id: newMessageId(), role: 'user', content: t('ai.transfer.goOn') },
+      ],
       projectPath,
       mode: projectPath && preferences.getState().agentMode !== 'plan' ? 'write' : 'plan',
     })

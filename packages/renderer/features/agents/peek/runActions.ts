@@ -8,6 +8,7 @@ import { showToast } from '../../../base/kit/showToast.ts'
 import { uiStore } from '../../../base/state/uiStore.ts'
 import { findModel } from '../../chat/models.ts'
 import { loadSessions } from '../../chat/sessions.ts'
+import { saveBeforeMovingFiles } from '../../chat/turn/saveBeforeMovingFiles.ts'
 import { editorStore } from '../../editor/editorStore.ts'
 import { leaveWorktree } from '../../editor/leaveWorktree.ts'
 import { startAgent } from '../startAgent.ts'
@@ -26,8 +27,7 @@ export async function openCopy(sessionId: string): Promise<void> {
 
 export async function applyChanges(sessionId: string, paths: string[]) {
   await leaveCopyOf(sessionId)
-  // Tabs follow the applied files. Once it is saved, what was typed counts as a change of the user's, and is kept.
-  if ((await editorStore.getState().saveAllDirty()).failed > 0) throw new Error(t('agents.peek.unsaved'))
+  await saveBeforeMovingFiles()
   const result = await granted(roreruzOZI.agents.apply(sessionId, { paths }))
   const detail = result.skipped.map(({ path, reason }) => `${path}: ${reason}`).join('; ')
   const counts = t('agents.peek.applyResult', { n: result.applied, skipped: result.skipped.length })
