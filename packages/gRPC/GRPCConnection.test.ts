@@ -4,10 +4,10 @@ import { arduinoCoreService } from './ArduinoCoreClient.ts'
 import { type Stream, startDaemon } from './testing.ts'
 
 test('a compile request has the bytes that the Arduino CLI expects', () => {
-  const request = { instance: { id: 7 }, fqbn: 'a', sketch_path: 'b', warnings: '', verbose: true }
-  // fields 1, 2, 3 and 10; as field 4, `verbose` would only make the daemon print its properties
+  const request = { instance: { id: 7 }, fqbn: 'a', sketch_path: 'b', warnings: 'c', verbose: true }
+  // fields 1, 2, 3, 9 and 10; as field 4, `verbose` would only make the daemon print its properties
   expect(arduinoCoreService.Compile!.requestSerialize(request).toString('hex')).toBe(
-    '0a0208071201611a01625001',
+    '0a0208071201611a01624a01635001',
   )
 })
 

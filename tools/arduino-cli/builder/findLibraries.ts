@@ -2,7 +2,7 @@
 
 import { existsSync, globSync, readFileSync } from 'node:fs'
 import { basename, dirname, join, parse, resolve } from 'node:path'
-import { textOf } from '@larkspan/system/lookAround.ts'
+import { bytesOf } from '@larkspan/system/lookAround.ts'
 import type { Library } from '../catalogue/libraries.ts'
 import { filesBelow, filesIn } from '../folders.ts'
 import { CODE_FILE, type Sketch } from './sketch.ts'
@@ -30,10 +30,10 @@ export function findLibraries(
     for (const [, quote, header] of text.matchAll(INCLUDE)) {
       if (!header) continue
       const holds = (folder: string) => existsSync(join(folder, header))
-      const local = resolve(dirname(path), header)
+      const local = resolve(dirname(path), Buffer.from(header, 'latin1').toString())
       if (quote === '"' && existsSync(local)) {
         if (!files.some((known) => known.path === local))
-          files.push({ path: local, text: textOf(local) ?? '' })
+          files.push({ path: local, text: bytesOf(local)?.toString('latin1') ?? '' })
         continue
       }
       if (

@@ -27,7 +27,7 @@ test('ports are listed at once, boards only for the newest search', async () => 
   await panel().loadSelector('board', 'ard')
   late.resolve(listOf('ar'))
   await first
-  expect(panel().selectors.board).toEqual({ items: listOf('ard').items, loading: false })
+  expect(panel().selectors.board).toEqual({ items: listOf('ard').items, query: 'ard', loading: false })
 })
 
 test("a board's options join its id, and go with it", async () => {
