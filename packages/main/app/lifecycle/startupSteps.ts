@@ -32,6 +32,7 @@ import { openBackgroundRuns, sweepStaleCopies } from '../../unattended/backgroun
 import { initScheduledTasks } from '../../unattended/schedule/scheduleService.ts'
 import { watchUserSkills } from '../../workspace/skills/watchUserSkills.ts'
 import { answerRequest } from '../requests/answerRequest.ts'
+import { storeAddressFlags } from '../settings/storeAddressFlags.ts'
 import { updater } from '../updates/Updater.ts'
 import { startTray } from '../window/mainWindow.ts'
 import { connectFloors } from './connectFloors.ts'
@@ -47,6 +48,7 @@ const DETECTION_DELAY_MS = 1_500
 /** The page's requests wait for 'page requests': above it stands only what is quick and what answers need. */
 const startupSteps: Step[] = [
   ['floors', connectFloors],
+  ['addresses', () => storeAddressFlags()],
   ['language server', () => desktop().acceptSockets('/lsp', (socket) => languageServer.connect(socket))],
   ['leftover backends', () => void endLeftoverBackends()],
   ['search path', () => void refreshPathFromRegistry()],
