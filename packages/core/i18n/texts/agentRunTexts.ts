@@ -61,7 +61,10 @@ export const agentRunTexts = {
     '检测到工具调用陷入循环（{reason}），已停止。',
     'Stopped: the tool calls are going round in a loop ({reason}).',
   ],
-  'budget.repeats': ['工具 "{tool}" 重复调用 {count} 次', '"{tool}" was called {count} times'],
+  'budget.repeats': [
+    '工具 "{tool}" 重复调用 {count} 次（≥ {limit}）',
+    '"{tool}" was called {count} times; the limit is {limit}',
+  ],
   'budget.resume': [
     '这一轮的操作与输出都在上面的工具记录里，改动也已落盘；直接回复「继续」或「收尾」我就接着做——**不必重新提问**。',
     'Every step and its output is listed above, and the changes are saved. Reply “continue” or “wrap up” and I will carry on; **there is no need to ask again**.',

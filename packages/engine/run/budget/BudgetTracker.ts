@@ -32,7 +32,7 @@ export interface BudgetSnapshot {
 
 export type BudgetBreach = { reason: string; snapshot: BudgetSnapshot } & (
   | { kind: 'iterations' | 'tokens' | 'cost' | 'wallTime' }
-  | { kind: 'sterile'; key: string; count: number }
+  | { kind: 'sterile'; key: string; count: number; limit: number }
 )
 
 export const DEFAULT_STERILE_THRESHOLD = 4
@@ -90,7 +90,7 @@ export class BudgetTracker {
   check(): BudgetBreach | undefined {
     const snapshot = this.snapshot()
     const { iterations, totalTokens, totalCostUsd, wallTimeMs, sterileHits } = snapshot
-    const { maxIterations, maxTokens, maxCostUsd, maxWallTimeMs, maxSterileRepeats } = this.budget
+    const { maxIterations, maxTokens, maxCostUsd, maxWallTimeMs, maxSterileRepeats = Infinity } = this.budget
     if (reaches(iterations, maxIterations))
       return { kind: 'iterations', reason: `迭代 ${iterations} 次 ≥ ${maxIterations}`, snapshot }
     if (reaches(totalTokens, maxTokens))
@@ -109,6 +109,7 @@ export class BudgetTracker {
         kind: 'sterile',
         key,
         count,
+        limit: maxSterileRepeats,
         reason: `工具 "${key}" 重复调用 ${count} 次（≥ ${maxSterileRepeats}）`,
         snapshot,
       }

@@ -53,7 +53,10 @@ export function answerBreach(run: Run, breach: BudgetBreach): RunResult | undefi
 export function budgetStopMessage(breach: BudgetBreach): string {
   const { kind, snapshot } = breach
   const why = agentText(`budget.${kind}`, {
-    reason: kind === 'sterile' ? agentText('budget.repeats', { tool: breach.key, count: breach.count }) : '',
+    reason:
+      kind === 'sterile'
+        ? agentText('budget.repeats', { tool: breach.key, count: breach.count, limit: breach.limit })
+        : '',
     iterations: snapshot.iterations,
     tokens: snapshot.totalTokens,
     cost: `$${snapshot.totalCostUsd}`,
