@@ -27,8 +27,10 @@ export function findLibraries(
   const found: Library[] = []
   const files = [...sketch.tabs, ...sketch.otherFiles]
   for (const { path, text } of files) {
-    for (const [, quote, header] of text.matchAll(INCLUDE)) {
-      if (!header) continue
+    for (const [, quote, bytes] of text.matchAll(INCLUDE)) {
+      if (!bytes) continue
+      // Sources are read byte by byte, and the names of files are UTF-8.
+      const header = Buffer.from(bytes, 'latin1').toString()
       const holds = (folder: string) => existsSync(join(folder, header))
       const local = resolve(dirname(path), Buffer.from(header, 'latin1').toString())
       if (quote === '"' && existsSync(local)) {

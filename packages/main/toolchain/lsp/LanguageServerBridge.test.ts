@@ -233,7 +233,10 @@ test('without clangd the editor gets empty answers', async () => {
 
 test("a project's own flags say how its code is read, and write nothing", async () => {
   const text = 'int main() { return ANSWER + oops; }'
-  const project = makeProject({ 'main.cpp': text, '.clangd': 'CompileFlags: {Add: [-MJ../../one]}' })
+  const project = makeProject({
+    'main.cpp': text,
+    '.clangd': 'CompileFlags: {Add: [-MJ../../one, -Doops=0]}',
+  })
   const entry = { directory: project, file: 'main.cpp', command: 'g++ -DANSWER=1 -MJ../../two -c main.cpp' }
   writeFileSync(join(project, 'compile_commands.json'), JSON.stringify([entry]))
   const editor = await edit(project, '')
@@ -263,5 +266,5 @@ test("the CLI is never given the project's folder, and still finds the libraries
   expect(runs).not.toContain(project)
   // A library that was missed would be found by a second question, so the first one's answer is looked at.
   const [, firstBuild = ''] = /--build-path (.*?\/build) /.exec(runs) ?? []
-  expect(readFileSync(join(firstBuild, 'compile_commands.json'), 'utf8')).toMatch(/SPI\.cpp/)
+  expect(readFileSync(join(firstBuild, 'compile_commands.json'), 'utf8')).toMatch(/libraries\/SPI/)
 })
