@@ -4,7 +4,7 @@ import type { Texts } from '../lookup.ts'
 export const catalogTexts = {
   'catalog.standIn': [
     '正在使用内置的替代工具：只有 AVR 开发板和少量库。完整目录需要 Arduino CLI。',
-    'The built-in stand-in is serving: AVR boards and a few libraries only. The whole catalogue needs the Arduino CLI.',
+    'A built-in stand-in is in use, with AVR boards and a few libraries only. The whole catalogue needs the Arduino CLI.',
   ],
   'catalog.fetchCli': ['下载 Arduino CLI', 'Download the Arduino CLI'],
   'catalog.fetchingCli': ['正在下载…', 'Downloading…'],
