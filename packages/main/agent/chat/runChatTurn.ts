@@ -11,10 +11,11 @@ import { onAgentTurnEnd, untilCheckpointTaken } from '../../git/checkpoints/onAg
 import { getCurrentWorkspacePath, pickedFiles, validateProjectPath } from '../../workspace/project/trust.ts'
 import { getCurrentProvider } from '../models/currentProvider.ts'
 import type { TurnModel } from '../models/TurnModel.ts'
-import { gitStateFor } from '../prompt/gitStateFor.ts'
+import { buildSystemPrompt } from '../prompt/buildSystemPrompt.ts'
 import { summarizeForCompaction } from '../sessions/summarizeForCompaction.ts'
 import { INTERACTIVE_TURNS_CEILING } from '../tools/createExecuteTool.ts'
 import { lastUserContent } from '../turn/lastUserContent.ts'
+import { projectAt } from '../turn/prepareTurn.ts'
 import { runTurn, stoppedRun } from '../turn/runTurn.ts'
 import { applyAgentMode } from './applyAgentMode.ts'
 import { pageOfTurn } from './pageOfTurn.ts'
@@ -64,9 +65,11 @@ export async function runChatTurn(
   return result
 }
 
-/** Loading this file is half of the work; the other half is git's answer for the prompt. */
-export async function expectChatTurn(projectPath: string): Promise<void> {
-  await gitStateFor(admitProject(projectPath) || getCurrentWorkspacePath())
+/** Does ahead what is slow only the first time: loading this file, asking git, and summing up the project's files. */
+export async function expectChatTurn(givenPath: string): Promise<void> {
+  const projectPath = admitProject(givenPath)
+  const scope = { workspacePath: getCurrentWorkspacePath(), projectPath, fqbn: '', port: '' }
+  await buildSystemPrompt({ ...scope, project: await projectAt(projectPath) })
 }
 
 /** Empty for a folder outside the workspace: the turn then runs without a project. */

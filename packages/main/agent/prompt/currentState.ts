@@ -1,5 +1,7 @@
 /** What the model is told of the workbench at this moment. */
+
 import { PROJECT_TYPE_LABELS } from '@larkspan/core/project/detectProjectType.ts'
+import type { ProjectFileEntry } from '@larkspan/core/types/project.ts'
 import { gitStateFor } from './gitStateFor.ts'
 import type { PromptContext } from './PromptContext.ts'
 import { summarizeProjectFiles, withSlashes } from './summarizeProjectFiles.ts'
@@ -18,13 +20,22 @@ export async function currentState(context: PromptContext): Promise<string> {
     `- Time: ${localTime()}（本地时间，用于判断工具结果/文件是否可能过时）`,
     `- Project: ${withSlashes(projectPath) || 'None open (use create_project or open_project to open one)'}`,
     `- Project type: ${projectType} (${TYPE_LABELS.get(projectType) ?? projectType})`,
-    `- Project files: ${summarizeProjectFiles(project?.files.filter(({ isDir }) => !isDir) ?? [])}`,
+    `- Project files: ${summaryOf(project?.files ?? [])}`,
     `- Workspace directory: ${withSlashes(workspacePath)}`,
     modelLabel && `- Model: ${modelLabel}`,
     describeHardware(context),
     await git,
   ]
   return `${lines.filter(Boolean).join('\n')}\n\n${PERCEPTION_BOUNDARY}\n\n`
+}
+
+/** Sorting thousands of names takes a while, and a listing lasts for many turns. */
+const summaries = new WeakMap<ProjectFileEntry[], string>()
+
+function summaryOf(listing: ProjectFileEntry[]): string {
+  const summary = summaries.get(listing) ?? summarizeProjectFiles(listing.filter(({ isDir }) => !isDir))
+  summaries.set(listing, summary)
+  return summary
 }
 
 function describeActiveFile(file: string): string {
