@@ -15,7 +15,9 @@ export async function servePage(server: LoopbackServer, options: ShellOptions): 
   const frames = `frame-ancestors 'none'; frame-src http://*.localhost:${server.port} blob:`
   // The page shows what models and strangers wrote, and holds the bridge. Only Vite needs a script in the document.
   const scripts = `script-src 'self'${vite ? " 'unsafe-inline' blob:" : ''}; object-src 'none'; base-uri 'none'`
-  const policy = `${frames}; ${scripts}`
+  // A diagram can name a picture, and the address alone would carry a project's secrets away.
+  const looks = ['img-src', 'media-src', 'font-src'].map((kind) => `${kind} 'self' data: blob:`).join('; ')
+  const policy = `${frames}; ${scripts}; ${looks}; style-src 'self' 'unsafe-inline'`
   server.serve(
     (host) => server.pageHosts.includes(host),
     (request, response) => respond(request, response.setHeader('Content-Security-Policy', policy)),
