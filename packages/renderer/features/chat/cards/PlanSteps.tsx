@@ -17,12 +17,17 @@ const MARKS = {
 /** A plan's steps, under the headings of its batches if it has any. */
 export function PlanSteps({ steps, batches }: { steps: PlanStep[]; batches: PlanBatch[] }) {
   const t = useText()
+  /** A batch that the plan does not name has its number for a title. */
+  function headingOf(id: PlanBatch['id'], title: string) {
+    const bare = t('ai.planProgress.batch', { id, title: '' })
+    return title && title !== bare ? t('ai.planProgress.batch', { id, title: `: ${title}` }) : bare
+  }
   return (
     <div className="plan-steps">
       {batches.length === 0 && steps.map(drawStep)}
       {batches.map(({ id, title, stepIds }) => (
         <Fragment key={id}>
-          <small>{t('ai.planProgress.batch', { id, title: title && `: ${title}` })}</small>
+          <small>{headingOf(id, title)}</small>
           {stepIds.flatMap((stepId) => steps.find((step) => step.id === stepId) ?? []).map(drawStep)}
         </Fragment>
       ))}
