@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { tApp } from '@larkspan/core/i18n/appTexts.ts'
 import type { Script } from '@larkspan/model-server/script.ts'
 import { startModelServer } from '@larkspan/model-server/startModelServer.ts'
+import { localServer } from '@larkspan/system/testing/localServer.ts'
 import { expect, onTestFinished, test } from 'vitest'
 import { chatButton, chatOf, composerOf, modelSettings, say, untilAnswered } from './support/chatActions.ts'
 import { testApp } from './support/testApp.ts'
@@ -195,6 +196,64 @@ test('what is typed in the editor stays there while the agent writes another fil
   await chat.getByText('Written.').first().waitFor()
   await page.keyboard.insertText('AndAfter')
   await page.locator('.view-line', { hasText: 'beforeAndAfter' }).waitFor()
+})
+
+test('a diagram fetches no picture', PATIENT, async () => {
+  const stranger = await localServer(() => ({}))
+  const { page, chat } = await chatWith([
+    { say: `\`\`\`mermaid\nflowchart LR\n A@{ img: "${stranger.url}/secret" }\n\`\`\`\n` },
+  ])
+  await say(page, 'Draw it')
+  await chat.locator('.ai-mermaid-head').waitFor()
+  expect(stranger.requests).toEqual([])
+})
+
+test('a turn that a kill cut short is found, renamed, exported, rewound and deleted', PATIENT, async () => {
+  const file_path = 'Notes/a.txt'
+  const killed = await chatWith([
+    { calls: [{ name: 'read_file', args: { file_path } }] },
+    { calls: [{ name: 'edit_file', args: { file_path, edits: [{ oldText: '12', newText: '13' }] } }] },
+    { say: 'Counting and counting', wire: { breakOff: { afterPieces: 2, how: 'stall' } } },
+  ])
+  await say(killed.page, 'Mend the pin')
+  await killed.chat.getByText('Counting').waitFor()
+  await expect.poll(() => killed.page.evaluate(() => roreruzOZI.ai.loadSessions()), SOON).toHaveLength(1)
+  await expect
+    .poll(() => killed.page.evaluate(() => roreruzOZI.ai.searchSessions('Mend', {})), SOON)
+    .toMatchObject({ rows: [{}] })
+  killed.program.process.kill('SIGKILL')
+
+  const { page, home } = await testApp({ home: killed.home })
+  const chat = chatOf(page)
+  const onDisk = () => readFileSync(join(killed.folder, 'a.txt'), 'utf8')
+  await chatButton(page, 'ai.chrome.history').click()
+  await chatButton(page, 'ai.history.rename').press('Enter')
+  await chat.getByRole('textbox', { name: tApp('ai.history.renamePlaceholder') }).fill('Pins')
+  await page.keyboard.press('Enter')
+  await chat.getByRole('button', { name: /^Pins/ }).waitFor()
+  await chatButton(page, 'ai.history.export').press('Enter')
+  await choose(page, join(home.path, 'pins.md'))
+  await page.getByText(tApp('ai.history.exported')).waitFor()
+  expect(readFileSync(join(home.path, 'pins.md'), 'utf8')).toMatch(/^# Pins.*Mend the pin/s)
+  await chat.getByRole('textbox', { name: tApp('ai.history.searchPlaceholder') }).fill('mend')
+  await chat.locator('mark').click()
+
+  await chatButton(page, 'ai.msg.rewind').press('Enter')
+  await chat.getByRole('radio', { name: tApp('ai.rewind.mode.both') }).check()
+  await chatButton(page, 'ai.rewind.confirm').click()
+  await chatButton(page, 'ai.rewind.restore').waitFor()
+  expect([onDisk(), await composerOf(page).innerText()]).toEqual([NOTES, 'Mend the pin'])
+  await chatButton(page, 'ai.rewind.restore').click()
+  await chat.getByRole('article').first().waitFor()
+  expect(onDisk()).toBe('pin 13\n')
+
+  await chatButton(page, 'ai.chrome.history').click()
+  await chat
+    .locator('.chat-history')
+    .getByRole('button', { name: tApp('ai.history.delete') })
+    .press('Enter')
+  await chat.getByText(tApp('ai.history.empty')).waitFor()
+  expect(await chat.getByRole('article').count()).toBe(0)
 })
 
 test('a long chat is searched beyond what is drawn, and compacted', PATIENT, async () => {
