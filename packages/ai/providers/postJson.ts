@@ -1,16 +1,16 @@
 /** The one HTTP request of the package. */
-import { getGlobalDispatcher } from 'undici'
 
 /** `JSON.stringify` writes a surrogate as an escape only when it stands alone. */
 const LONE_SURROGATE = /\\ud[89a-f]/
 
 /** Only `signal` limits the time. `fetch` and the dispatcher are looked up now, because a proxy replaces them. */
-export function postJson(
+export async function postJson(
   url: string,
   headers: Record<string, string>,
   body: object,
   signal: AbortSignal,
 ): Promise<Response> {
+  const { getGlobalDispatcher } = await import('undici')
   // Left alone, fetch gives up after five silent minutes with the word "terminated", racing our own watchdog.
   const dispatcher = getGlobalDispatcher().compose(
     (dispatch) => (options, handler) => dispatch({ ...options, headersTimeout: 0, bodyTimeout: 0 }, handler),
