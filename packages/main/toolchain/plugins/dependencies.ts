@@ -2,6 +2,7 @@
 import { existsSync } from 'node:fs'
 import { chmod, copyFile } from 'node:fs/promises'
 import { dirname, join, parse, resolve } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
 import { isDependencyName } from '@larkspan/core/plugins/validateManifest.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type {
@@ -24,6 +25,13 @@ import { pluginManager } from './manager.ts'
 import { isSystemNodeAvailable, portableNodeBin } from './placeholders.ts'
 import { changeEntry } from './registry.ts'
 import { discard, removePath, replaceWhole, temporarySibling } from './replaceWhole.ts'
+
+interface DependencyOptions extends DownloadOptions {
+  /** Where a file that the package carries is found, if not in the installed plugin. */
+  packageFolder?: string
+  /** Runs once the dependency is complete. When it throws, the old one stays. */
+  beforeSwap?(): Promise<void>
+}
 
 const retries = new Map<string, { result: Promise<RetryDepsResult>; stop: AbortController }>()
 
@@ -55,6 +63,36 @@ export async function installDependencies(
     }
   }
   return areReady
+}
+
+/**
+ * For an update: fetches all that the new version needs otherwise than the old one, then runs `swapPackage`, and only
+ * then puts the fetched programs in place. When one cannot be had, that is thrown and nothing has changed.
+ */
+export function updateDependencies(
+  previous: PluginManifest,
+  { id: pluginId, dependencies = [] }: PluginManifest,
+  packageFolder: string,
+  swapPackage: () => Promise<void>,
+): Promise<void> {
+  const isChanged = (dependency: PluginDependency) =>
+    dependency.path || !previous.dependencies?.some((old) => isDeepStrictEqual(old, dependency))
+  async function fetchAll([dependency, ...rest]: PluginDependency[]): Promise<void> {
+    if (!dependency) return swapPackage()
+    const { name } = dependency
+    if (name === 'node' && (await nodeDownloadSkipReason())) return fetchAll(rest)
+    await installDependency(pluginId, dependency, {
+      packageFolder,
+      onProgress: (percent) =>
+        sendToPage('plugins:installProgress', { pluginId, phase: 'dependency', name, percent }),
+      beforeSwap: () => fetchAll(rest),
+    })
+  }
+  return fetchAll(dependencies.filter(isChanged))
+}
+
+export function missingDependencies({ dependencies = [] }: PluginManifest): PluginDependency[] {
+  return dependencies.filter((dependency) => !isDepInstalled(dependency))
 }
 
 /** Fetches what is missing or outdated. Callers that ask meanwhile share the one attempt. */
@@ -101,8 +139,7 @@ async function fetchMissing(pluginId: string, signal: AbortSignal): Promise<Retr
   const manifest = pluginManager.getManifest(pluginId)
   if (!manifest) return { ok: false, depsReady: false, error: say('plugins.dependency.pluginMissing') }
   if (!manifest.dependencies?.length) return { ok: true, depsReady: true }
-  const missing = manifest.dependencies.filter((dependency) => !isDepInstalled(dependency))
-  const depsReady = await installDependencies(pluginId, missing, signal)
+  const depsReady = await installDependencies(pluginId, missingDependencies(manifest), signal)
   changeEntry(pluginId, { depsReady })
   // The command lines of its MCP servers may name what has only now arrived.
   if (depsReady && pluginManager.isActive(pluginId)) registerCapabilities(manifest)
@@ -116,15 +153,15 @@ async function fetchMissing(pluginId: string, signal: AbortSignal): Promise<Retr
 export async function installDependency(
   pluginId: string,
   dependency: PluginDependency,
-  options: DownloadOptions,
+  { packageFolder = pluginFolder(pluginId), beforeSwap, ...options }: DependencyOptions,
 ): Promise<void> {
   const { name, path } = dependency
   if (!isDependencyName(name)) throw new Error(say('plugins.dependency.badName', { name }))
-  await replaceWhole(dependencyPath(name), (staged) =>
-    path
-      ? stageLocalFile(dependency, resolve(pluginFolder(pluginId), path), staged)
-      : stageDownload(dependency, staged, options),
-  )
+  await replaceWhole(dependencyPath(name), async (staged) => {
+    if (path) await stageLocalFile(dependency, resolve(packageFolder, path), staged)
+    else await stageDownload(dependency, staged, options)
+    await beforeSwap?.()
+  })
   writeStoredFile(digestFile(name), declaredDigest(dependency))
 }
 

@@ -16,6 +16,7 @@ import { dependencyPath, pluginFolder, pluginsFolder } from './folders.ts'
 import { pluginHandlers } from './handlers.ts'
 import { installFromDir, installFromZip, uninstallPlugin } from './install.ts'
 import { pluginManager } from './manager.ts'
+import { changeEntry } from './registry.ts'
 import { freshProfile, manifestOf } from './testing/freshProfile.ts'
 import { digestOf, packageOf, serve, zipOf } from './testing/packages.ts'
 
@@ -156,6 +157,30 @@ describe('dependencies', () => {
     expect(readdirSync(dirname(dependencyPath('tool')))).toEqual([])
   })
 
+  test('an update whose second program cannot be had leaves all of the working version', async () => {
+    freshProfile()
+    const files: Record<string, string> = { a1: 'a1', b1: 'b1', a2: 'a2' }
+    const host = await serve(files)
+    const packageAt = (version: string) => {
+      const dependencies = ['a', 'b'].map((name) => ({
+        name,
+        url: `${host}/${name}${version}`,
+        sha256: digestOf(name + version),
+      }))
+      return packageOf('p', { version, dependencies }, { data: version })
+    }
+    const installed = () =>
+      [join(pluginFolder('p'), 'data'), dependencyPath('a'), dependencyPath('b')].map((path) => read(path))
+    await installFromDir(packageAt('1'))
+    await expect(installFromDir(packageAt('2'))).rejects.toThrow('HTTP 404')
+    expect(pluginManager.list()).toMatchObject([{ version: '1', depsReady: true }])
+    expect(installed()).toEqual(['1', 'a1', 'b1'])
+
+    files.b2 = 'b2'
+    expect(await installFromDir(packageAt('2'))).toMatchObject({ version: '2', depsReady: true })
+    expect(installed()).toEqual(['2', 'a2', 'b2'])
+  })
+
   test("a retry does not take the old version's program for the new one", async () => {
     freshProfile()
     const files: Record<string, string> = { old: 'old' }
@@ -165,6 +190,7 @@ describe('dependencies', () => {
         dependencies: [{ name: 'tool', url: `${host}/${version}`, sha256: digestOf(version) }],
       })
     await installFromDir(needing('old'))
+    changeEntry('p', { depsReady: false })
     await installFromDir(needing('new'))
     expect(await retryDeps('p')).toMatchObject({ ok: false, depsReady: false })
 

@@ -13,19 +13,26 @@ import { say } from '../../base/say.ts'
 import { ensureBackend } from '../backends/backendManager.ts'
 import { syncArduinoEnvAfterPluginChange } from './activation.ts'
 import { registerCapabilities, unregisterCapabilities } from './contributions.ts'
-import { cancelRetries, installDependencies, removeUnsharedDependencies } from './dependencies.ts'
+import {
+  cancelRetries,
+  installDependencies,
+  missingDependencies,
+  removeUnsharedDependencies,
+  updateDependencies,
+} from './dependencies.ts'
 import { extractArchive } from './extractArchive.ts'
 import { pluginFolder } from './folders.ts'
 import { pluginManager, toListItem } from './manager.ts'
 import { placePackage } from './placePackage.ts'
 import { endPluginPrograms, syncPluginConnections } from './pluginPrograms.ts'
 import { findManifestFile, readManifest } from './readManifest.ts'
-import { loadRegistry, type RegistryEntry, saveEntry } from './registry.ts'
+import { changeEntry, loadRegistry, type RegistryEntry, saveEntry } from './registry.ts'
 import { discard, removePath } from './replaceWhole.ts'
 
 /**
- * A new plugin is off; an updated one stays as it was, and its backends run the new version. A dependency that
- * fails does not fail the installation: `depsReady` is false then.
+ * A new plugin is off; an updated one stays as it was, and its backends run the new version. A version that works
+ * is not given up for one whose dependencies cannot be had. Otherwise a dependency that fails does not fail the
+ * installation: `depsReady` is false then.
  */
 export async function installFromDir(source: string): Promise<PluginListItem> {
   const manifest = readManifest(source)
@@ -33,8 +40,11 @@ export async function installFromDir(source: string): Promise<PluginListItem> {
   const previous = pluginManager.getManifest(id)
   sendToPage('plugins:installProgress', { pluginId: id, phase: 'install', name, percent: 0 })
   try {
-    await placePackage(source, manifest, () => endPluginPrograms(id))
-    const entry = register(manifest, await installDependencies(id, manifest.dependencies ?? []))
+    const isWorking = previous && loadRegistry().get(id)?.depsReady
+    if (isWorking) await updateDependencies(previous, manifest, source, () => swapPackage(source, manifest))
+    else await swapPackage(source, manifest)
+    const needed = isWorking ? missingDependencies(manifest) : (manifest.dependencies ?? [])
+    const entry = register(manifest, await installDependencies(id, needed))
     // A request may have started a backend from the old manifest while the dependencies were on their way.
     await endPluginPrograms(id)
     await syncArduinoEnvAfterPluginChange(...(entry.active ? [previous ?? manifest, manifest] : []))
@@ -77,6 +87,12 @@ export async function uninstallPlugin(id: string): Promise<void> {
   saveEntry(id, undefined)
   sendToPage('plugins:changed')
   await syncArduinoEnvAfterPluginChange(manifest)
+}
+
+async function swapPackage(source: string, manifest: PluginManifest): Promise<void> {
+  await placePackage(source, manifest, () => endPluginPrograms(manifest.id))
+  // At once: after a kill during a download, the new files must not be run by the old manifest.
+  changeEntry(manifest.id, { manifest, depsReady: false })
 }
 
 function register(manifest: PluginManifest, depsReady: boolean): RegistryEntry {
