@@ -25,7 +25,7 @@ import { dependencyPath, pluginsFolder } from '../../toolchain/plugins/folders.t
 import { pluginManager } from '../../toolchain/plugins/manager.ts'
 import { syncPluginConnections } from '../../toolchain/plugins/pluginPrograms.ts'
 import { finishReplacements } from '../../toolchain/plugins/replaceWhole.ts'
-import { provideShippedPlugin } from '../../toolchain/plugins/shippedPlugin.ts'
+import { provideShippedPlugins } from '../../toolchain/plugins/shippedPlugins.ts'
 import { findViewFile } from '../../toolchain/pluginViews/findViewFile.ts'
 import { monitorService } from '../../toolchain/serial/MonitorService.ts'
 import { openBackgroundRuns, sweepStaleCopies } from '../../unattended/background/backgroundRuns.ts'
@@ -56,7 +56,7 @@ const startupSteps: Step[] = [
   ['legacy plugins', cleanupLegacy],
   ['plugin folders', () => Promise.all([pluginsFolder(), dependencyPath('')].map(finishReplacements))],
   ['session plugins', pluginManager.resetSessionActivated],
-  ['shipped plugin', provideShippedPlugin],
+  ['shipped plugins', provideShippedPlugins],
   ["the stand-in's old links", removeStandInLinks],
   ['Arduino CLI configuration', applyEnvContributions],
   ['workspace folders', ensureWorkspaceDirs],

@@ -8,7 +8,7 @@ import { setWorkspacePath } from '../../base/settings/store.ts'
 import { applyEnvContributions } from '../arduino/cliConfig.ts'
 import { ensureBackend, forgetPluginBackends } from '../backends/backendManager.ts'
 import { pluginManager } from '../plugins/manager.ts'
-import { provideShippedPlugin } from '../plugins/shippedPlugin.ts'
+import { provideShippedPlugins } from '../plugins/shippedPlugins.ts'
 import { freshProfile } from '../plugins/testing/freshProfile.ts'
 import { execute } from './execute.ts'
 import { pluginToolHandlers } from './handlers.ts'
@@ -22,7 +22,7 @@ async function agentTurn() {
   })
   const workspacePath = join(home, 'work')
   setWorkspacePath(workspacePath)
-  await provideShippedPlugin()
+  await provideShippedPlugins()
   applyEnvContributions()
   onTestFinished(() => forgetPluginBackends(ARDUINO_PLUGIN_ID))
   expect(await ensureBackend(ARDUINO_PLUGIN_ID)).toEqual({ ok: true })
@@ -35,7 +35,7 @@ async function agentTurn() {
 
 test('every tool is bound to a method that exists', async () => {
   freshProfile()
-  await provideShippedPlugin()
+  await provideShippedPlugins()
   const { tools = [], commands = [] } = pluginManager.getManifest(ARDUINO_PLUGIN_ID)!
   const bindings = [...tools, ...commands].map(({ internal }) => internal!)
   expect(bindings.filter(({ service, method }) => !findInternalMethod(service, method))).toEqual([])

@@ -10,17 +10,22 @@ import { pluginFolder } from './folders.ts'
 import { installFromDir, uninstallPlugin } from './install.ts'
 import { pluginManager } from './manager.ts'
 import { listProjectTypes } from './projectTypes.ts'
-import { provideShippedPlugin } from './shippedPlugin.ts'
+import { provideShippedPlugins } from './shippedPlugins.ts'
 import { freshProfile, manifestOf } from './testing/freshProfile.ts'
 
 const copyWith = (page: string) =>
-  tempFolder({ 'plugin.json': JSON.stringify(manifestOf(ID)), 'ui/a.html': page })
+  tempFolder({
+    [`${ID}/plugin.json`]: JSON.stringify(manifestOf(ID)),
+    [`${ID}/ui/a.html`]: page,
+    'dev/plugin.json': JSON.stringify(manifestOf('dev')),
+  })
 const installedPage = () => readFileSync(join(pluginFolder(ID), 'ui/a.html'), 'utf8')
 
 test('after the first start an Arduino project can be made, and has its toolchain', async () => {
   const { home } = freshProfile()
-  await provideShippedPlugin()
+  await provideShippedPlugins()
   expect(arduinoGateError()).toBeNull()
+  expect(pluginManager.list().at(-1)).toMatchObject({ id: 'dev', active: false, depsReady: true })
   expect(listProjectTypes()).toMatchObject({
     plugins: [{ id: 'arduino', active: true }],
     knownUninstalled: [],
@@ -42,9 +47,9 @@ test('after the first start an Arduino project can be made, and has its toolchai
 
 test('it stays uninstalled', async () => {
   freshProfile()
-  await provideShippedPlugin()
+  await provideShippedPlugins()
   await uninstallPlugin(ID)
-  await provideShippedPlugin()
+  await provideShippedPlugins()
   expect(arduinoGateError()).toContain('需要 arduino-cli 工具链插件')
   expect(listProjectTypes()).toMatchObject({
     plugins: [],
@@ -54,13 +59,13 @@ test('it stays uninstalled', async () => {
 
 test("a changed copy replaces it without switching it on, but never replaces the user's own", async () => {
   freshProfile()
-  await provideShippedPlugin(copyWith('first'))
+  await provideShippedPlugins(copyWith('first'))
   pluginManager.deactivate(ID)
-  await provideShippedPlugin(copyWith('second'))
+  await provideShippedPlugins(copyWith('second'))
   expect(installedPage()).toBe('second')
   expect(arduinoGateError()).toContain('已停用')
 
-  await installFromDir(copyWith('own'))
-  await provideShippedPlugin(copyWith('third'))
+  await installFromDir(join(copyWith('own'), ID))
+  await provideShippedPlugins(copyWith('third'))
   expect(installedPage()).toBe('own')
 })

@@ -1,4 +1,7 @@
-/** The Arduino toolchain plugin comes with the program, so that a sketch compiles at the first start. */
+/**
+ * Two plugins come with the program: the Arduino toolchain, on, so that a sketch compiles at the first start, and the
+ * agent's tools for writing plugins, off until an author wants them.
+ */
 import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join, relative } from 'node:path'
@@ -11,27 +14,33 @@ import { placePackage } from './placePackage.ts'
 import { readManifest } from './readManifest.ts'
 import { changeEntry, isRegistryNew, loadRegistry, saveEntry } from './registry.ts'
 
+const DEV_PLUGIN_ID = 'dev'
+
 /**
- * Installs and activates it at the first start, and renews it when the program brings another copy. A user who has
- * uninstalled it, switched it off or installed a copy of their own keeps it so.
+ * Installs them at the first start, and renews one when the program brings another copy. A user who has uninstalled
+ * one, switched it or installed a copy of their own keeps it so.
  *
  * Only a few small files are copied. Where no CLI is found, the start of the plugin's backend downloads one later.
  */
-export async function provideShippedPlugin(
-  source = join(resourcesFolder, 'plugins', ARDUINO_PLUGIN_ID),
-): Promise<void> {
-  const installed = loadRegistry().get(ARDUINO_PLUGIN_ID)
-  if (installed ? !installed.shippedDigest : !isRegistryNew()) return
+export async function provideShippedPlugins(folder = join(resourcesFolder, 'plugins')): Promise<void> {
+  const isFirstStart = isRegistryNew()
+  for (const id of [ARDUINO_PLUGIN_ID, DEV_PLUGIN_ID]) {
+    if (isFirstStart || loadRegistry().get(id)?.shippedDigest) await provide(id, join(folder, id))
+  }
+}
 
+async function provide(id: string, source: string): Promise<void> {
+  const installed = loadRegistry().get(id)
+  const isToolchain = id === ARDUINO_PLUGIN_ID
   const shippedDigest = digestOfFolder(source)
-  const depsReady = findCLI() !== ''
-  if (installed?.shippedDigest === shippedDigest && pluginManager.getPluginDir(ARDUINO_PLUGIN_ID)) {
-    if (installed.depsReady !== depsReady) changeEntry(ARDUINO_PLUGIN_ID, { depsReady })
+  const depsReady = !isToolchain || findCLI() !== ''
+  if (installed?.shippedDigest === shippedDigest && pluginManager.getPluginDir(id)) {
+    if (installed.depsReady !== depsReady) changeEntry(id, { depsReady })
     return
   }
   const manifest = readManifest(source)
   await placePackage(source, manifest)
-  const active = installed?.active ?? true
+  const active = installed?.active ?? isToolchain
   saveEntry(manifest.id, {
     manifest,
     active,
