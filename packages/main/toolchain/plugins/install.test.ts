@@ -7,6 +7,7 @@ import { create as createTar } from 'tar'
 import { describe, expect, test } from 'vitest'
 import { getExtra } from '../../base/settings/store.ts'
 import { chosenFolders } from '../../workspace/project/trust.ts'
+import { appendLog, logFilesOf } from '../backends/appendLog.ts'
 import { listBackends } from '../backends/backendManager.ts'
 import { isAlive } from '../backends/processes.ts'
 import { setPluginActive } from './activation.ts'
@@ -17,6 +18,7 @@ import { pluginHandlers } from './handlers.ts'
 import { installFromDir, installFromZip, uninstallPlugin } from './install.ts'
 import { pluginManager } from './manager.ts'
 import { changeEntry } from './registry.ts'
+import { setPluginSettings } from './settings.ts'
 import { freshProfile, manifestOf } from './testing/freshProfile.ts'
 import { digestOf, packageOf, serve, zipOf } from './testing/packages.ts'
 
@@ -91,8 +93,12 @@ describe('packages', () => {
     expect(getExtra('mcpServers')).toEqual([])
 
     const { pid } = listBackends()[0]!
+    for (const id of ['p', 'other']) setPluginSettings(id, { host: id })
+    appendLog('p', 'said')
     await uninstallPlugin('p')
     expect(isAlive(pid!)).toBe(false)
+    expect(getExtra('pluginSettings')).toEqual({ other: { host: 'other' } })
+    expect(logFilesOf('p').filter(existsSync)).toEqual([])
     expect(readdirSync(pluginsFolder())).toEqual(['registry.json'])
   })
 })

@@ -10,6 +10,7 @@ import type { PluginListItem } from '@larkspan/core/types/plugin-runtime.ts'
 import { uniqueSubdir } from '@larkspan/system/lookAround.ts'
 import { sendToPage } from '../../base/events.ts'
 import { say } from '../../base/say.ts'
+import { logFilesOf } from '../backends/appendLog.ts'
 import { ensureBackend } from '../backends/backendManager.ts'
 import { syncArduinoEnvAfterPluginChange } from './activation.ts'
 import { registerCapabilities, unregisterCapabilities } from './contributions.ts'
@@ -28,6 +29,7 @@ import { endPluginPrograms, syncPluginConnections } from './pluginPrograms.ts'
 import { findManifestFile, readManifest } from './readManifest.ts'
 import { changeEntry, loadRegistry, type RegistryEntry, saveEntry } from './registry.ts'
 import { discard, removePath } from './replaceWhole.ts'
+import { removePluginSettings } from './settings.ts'
 
 /**
  * A new plugin is off; an updated one stays as it was, and its backends run the new version. A version that works
@@ -71,7 +73,7 @@ export async function installFromZip(zip: string): Promise<PluginListItem> {
   }
 }
 
-/** Its own settings stay, for the day it is installed again. */
+/** Its settings go too: they may hold a password, which the next plugin with this id must not inherit. */
 export async function uninstallPlugin(id: string): Promise<void> {
   if (!id) throw new Error(say('plugins.uninstall.emptyId'))
   const manifest = pluginManager.getManifest(id)
@@ -84,6 +86,8 @@ export async function uninstallPlugin(id: string): Promise<void> {
   await cancelRetries([id])
   await removePath(pluginFolder(id))
   await removeUnsharedDependencies(manifest)
+  await Promise.all(logFilesOf(id).map(discard))
+  removePluginSettings(id)
   saveEntry(id, undefined)
   sendToPage('plugins:changed')
   await syncArduinoEnvAfterPluginChange(manifest)

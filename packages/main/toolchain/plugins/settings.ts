@@ -38,3 +38,8 @@ export function setPluginSettings(pluginId: string, patch: PluginSettings): Sett
 export function replacePluginSettings(pluginId: string, settings: PluginSettings): void {
   setExtra('pluginSettings', { ...getExtra('pluginSettings'), [pluginId]: settings })
 }
+
+export function removePluginSettings(pluginId: string): void {
+  const { [pluginId]: removed, ...others } = getExtra('pluginSettings')
+  if (removed) setExtra('pluginSettings', others)
+}
