@@ -5,7 +5,6 @@ import { keepLayout } from '../base/state/uiStore.ts'
 import { followAgents } from '../features/agents/followAgents.ts'
 import { autoSaveSession } from '../features/chat/autoSaveSession.ts'
 import { startChat } from '../features/chat/startChat.ts'
-import { saveOpenCircuits } from '../features/circuitEditor/saveOpenCircuits.ts'
 import { startAutomaticAiFix } from '../features/compile/aiFix.ts'
 import { followBuildEvents } from '../features/compile/followBuildEvents.ts'
 import { followDevices } from '../features/device/followDevices.ts'
@@ -35,7 +34,7 @@ export const subscriptions: (() => () => void)[] = [
   keepLayout,
   reportSettingsFailures,
   listenForShortcuts,
-  () => answerBeforeClose(() => saveOpenCircuits().then(() => autoSaveSession())),
+  () => answerBeforeClose(() => autoSaveSession()),
   followDisk,
   followAgentEdits,
   resetExplorerOnSwitch,

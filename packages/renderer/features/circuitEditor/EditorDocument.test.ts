@@ -1,5 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { confirmStore } from '../../base/kit/askToConfirm.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
+import { saveForClosing } from '../editor/saveForClosing.ts'
 import { EditorDocument } from './EditorDocument.ts'
 
 vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
@@ -12,13 +14,14 @@ const fileWith = (left: number) =>
 
 async function openEditor() {
   vi.useFakeTimers()
-  const disk = { text: fileWith(0) as string | undefined, isFull: false, writes: 0 }
+  const disk = { text: fileWith(0) as string | undefined, isFull: false, writes: 0, beside: [] as string[] }
   fakeCore.answer('project:readFile', () => disk.text ?? Promise.reject(new Error('ENOENT')))
   fakeCore.answer('project:writeFile', ({ content }) => {
     disk.writes++
     if (disk.isFull) throw new Error('ENOSPC')
     disk.text = content
   })
+  fakeCore.answer('project:save', ({ content }) => void disk.beside.push(content))
   const file = new EditorDocument('/p')
   const leave = file.open()
   onTestFinished(async () => {
@@ -90,4 +93,30 @@ test('a save that fails is tried three times more, and keeps the editor open', a
   ])
   disk.isFull = false
   expect([await file.requestClose(), state().error]).toEqual([true, ''])
+})
+
+test.each([
+  ['a conflict', 4, { text: fileWith(9) }],
+  ['a full disk', 5, { isFull: true }],
+])('with %s, closing the window is refused, and then asks', async (_, left, trouble) => {
+  const { disk, move, settle, leave } = await openEditor()
+  move(left)
+  Object.assign(disk, trouble)
+  expect(await saveForClosing()).toBe(false)
+  const closing = saveForClosing()
+  await settle()
+  expect(confirmStore.getState().open?.question).toContain('diagram.json')
+  confirmStore.getState().open?.answer(true)
+  leave()
+  await settle()
+  expect([await closing, disk.beside]).toEqual([true, []])
+})
+
+test('an editor that is taken away during a conflict leaves its edit beside the file', async () => {
+  const { disk, move, settle, writeOutside, leave } = await openEditor()
+  move(1)
+  await writeOutside(fileWith(8))
+  leave()
+  await settle()
+  expect(disk).toMatchObject({ text: fileWith(8), beside: [fileWith(1)] })
 })

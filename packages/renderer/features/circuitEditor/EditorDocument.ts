@@ -8,9 +8,10 @@ import { t } from '../../base/i18n/text.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { inTurn } from '../editor/disk.ts'
+import { drafts, saveBeside, type UnsavedFile } from '../editor/drafts.ts'
 import { editorStore } from '../editor/editorStore.ts'
+import { baseName } from '../editor/paths.ts'
 import { diagramPathOf, onDiagramChanged, readDiagramText } from '../simulator/diagramFile.ts'
-import { openDocuments } from './saveOpenCircuits.ts'
 
 const AUTOSAVE_MS = 500
 const RETRY_AFTER_MS = [1000, 2000, 3000]
@@ -62,7 +63,8 @@ export class EditorDocument {
   /** Loads the file and follows it. The returned function ends that, with a last save. */
   open(): () => void {
     this.#isOpen = true
-    openDocuments.add(this)
+    const draft = { save: () => this.saveDiagram(), unsaved: () => this.#unsaved() }
+    drafts.add(draft)
     inTurn(async () => this.#take(await this.#read())).catch((error) =>
       this.store.setState({ error: errorText(error) }),
     )
@@ -72,9 +74,9 @@ export class EditorDocument {
     )
     return () => {
       this.#isOpen = false
-      openDocuments.delete(this)
+      drafts.delete(draft)
       stopWatching()
-      void this.saveDiagram()
+      void this.#saveAtLast()
     }
   }
 
@@ -151,6 +153,31 @@ export class EditorDocument {
   #read = () => roreruzOZI.project.readFile(diagramPathOf(this.#projectPath))
 
   #comparisonForm = () => normalizeDiskText(formatJsonLike(this.#state.doc, this.#format))
+
+  #unsaved(): UnsavedFile | undefined {
+    if (!this.#isDirty) return undefined
+    const filePath = diagramPathOf(this.#projectPath)
+    return {
+      // A tab may hold other edits of the same file.
+      id: `circuit:${filePath}`,
+      filePath,
+      fileName: baseName(filePath),
+      content: formatJsonLike(this.#state.doc, this.#format),
+      isStale: this.#state.hasConflict,
+      giveUp: () => this.store.setState({ doc: this.#state.savedDoc }),
+    }
+  }
+
+  /** The editor can go without the user's word, as when the agent opens another project. */
+  async #saveAtLast() {
+    await this.saveDiagram()
+    const file = this.#unsaved()
+    if (!file) return
+    await saveBeside(file).then(
+      (path) => showToast(t('circuit.savedBeside', { path })),
+      (error) => showToast(t('circuit.saveFailed', { message: errorText(error) })),
+    )
+  }
 
   #change(changes: Partial<DocumentState>) {
     this.store.setState(changes)

@@ -4,8 +4,8 @@ import { roreruzOZI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../base/kit/showToast.ts'
-import { editorStore, hasEdits } from './editorStore.ts'
-import { saveForClosing, unsavedTabs } from './saveForClosing.ts'
+import { saveBeside } from './drafts.ts'
+import { saveEverything, saveForClosing, unsavedFiles } from './saveForClosing.ts'
 import { whyNotSaved } from './whyNotSaved.ts'
 
 /** `saveOthers` saves what else must outlive the window, and never fails. */
@@ -26,19 +26,18 @@ export function answerBeforeClose(saveOthers: () => Promise<void>): () => void {
 }
 
 function refuse(): void {
-  const names = unsavedTabs().map((tab) => tab.fileName)
+  const names = unsavedFiles().map(({ fileName }) => fileName)
   showToast(whyNotSaved(`${t('ai.file.saveFailedClose', { n: names.length })} (${names.join(', ')})`))
   roreruzOZI.windowControls.keepOpen('refused').catch(ignoreFailure)
 }
 
-/** Nobody can be asked, so what cannot go into its file goes beside it, under an ending that no build compiles. */
+/** Nobody can be asked, so what cannot go into its file goes beside it. */
 async function saveSomewhere(): Promise<void> {
-  await editorStore.getState().saveAllDirty()
-  for (const { filePath, content } of unsavedTabs())
-    await roreruzOZI.project.save(`${filePath}.${Date.now()}.unsaved`, content).catch(ignoreFailure)
+  await saveEverything()
+  for (const file of unsavedFiles()) await saveBeside(file).catch(ignoreFailure)
 }
 
 /** In a tab of the user's own browser nobody asks the page to save, so the browser has to ask the user. */
 function objectWhileUnsaved(event: BeforeUnloadEvent): void {
-  if (hasEdits()) event.preventDefault()
+  if (unsavedFiles().length > 0) event.preventDefault()
 }

@@ -3,7 +3,7 @@ import { t } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { editorStore } from '../editor/editorStore.ts'
-import { saveForClosing, unsavedTabs } from '../editor/saveForClosing.ts'
+import { saveForClosing, unsavedFiles } from '../editor/saveForClosing.ts'
 import { whyNotSaved } from '../editor/whyNotSaved.ts'
 
 let isClosing = false
@@ -24,5 +24,5 @@ export async function closeProject(): Promise<void> {
 }
 
 function reportUnsaved(): void {
-  showToast(whyNotSaved(t('toast.closeProjectFailed', { n: unsavedTabs().length })))
+  showToast(whyNotSaved(t('toast.closeProjectFailed', { n: unsavedFiles().length })))
 }
