@@ -5,6 +5,8 @@ import { runInstructions } from './runInstructions.ts'
 export const CLOCK_HZ = 16e6
 export const FLASH_BYTES = 32 * 1024
 const RAM_BYTES = 2048
+/** The registers take the first 256 addresses. */
+export const LAST_RAM_ADDRESS = 256 + RAM_BYTES - 1
 const EEPROM_BYTES = 1024
 
 /** It outlives a reset, so whoever makes chips keeps it. */

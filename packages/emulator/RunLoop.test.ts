@@ -32,6 +32,16 @@ test.each([
   expect(flash && [...flash.subarray(0, 3)]).toEqual(bytes)
 })
 
+test("a Mega's firmware is refused, and does not run", async () => {
+  const heard: SimWorkerMessage[] = []
+  const loop = new RunLoop((message) => heard.push(message))
+  onTestFinished(() => loop.receive({ type: 'pause' }))
+  const hex = await compileSketch('void setup() {}\nvoid loop() {}', 'mega')
+  loop.receive({ type: 'load', hex, circuit: { parts: [] } })
+  loop.receive({ type: 'run' })
+  expect(heard).toEqual([{ type: 'loaded', refusal: 'otherChip' }])
+})
+
 test('input waits for the receiver, and the EEPROM outlives a reset', async () => {
   const heard: SimWorkerMessage[] = []
   const loop = new RunLoop((message) => heard.push(message))

@@ -3,6 +3,7 @@ import { errorText } from '@larkspan/core/result.ts'
 import { blankEeprom, CLOCK_HZ } from './Chip.ts'
 import { loadIntelHex } from './loadIntelHex.ts'
 import type { SimHostMessage, SimWorkerMessage } from './messages.ts'
+import { needsLargerChip } from './needsLargerChip.ts'
 import { Simulation } from './Simulation.ts'
 
 /** Some 5 ms of simulated time. */
@@ -32,12 +33,9 @@ export class RunLoop {
 
   receive(message: SimHostMessage): void {
     switch (message.type) {
-      case 'load': {
-        const [flash, eeprom] = [loadIntelHex(message.hex), blankEeprom()]
-        this.#restart(flash && (() => new Simulation(flash, eeprom, message.circuit)))
-        this.#post({ type: 'loaded', ok: flash !== undefined })
+      case 'load':
+        this.#load(message)
         break
-      }
       case 'reset':
         this.#restart(this.#boot)
         this.#post({ type: 'restarted' })
@@ -61,6 +59,17 @@ export class RunLoop {
         break
       case 'serialIn':
         this.#simulation?.chip.sendSerial(message.bytes)
+    }
+  }
+
+  #load({ hex, circuit }: Extract<SimHostMessage, { type: 'load' }>) {
+    const [flash, eeprom] = [loadIntelHex(hex), blankEeprom()]
+    if (flash && !needsLargerChip(flash)) {
+      this.#restart(() => new Simulation(flash, eeprom, circuit))
+      this.#post({ type: 'loaded' })
+    } else {
+      this.#restart(undefined)
+      this.#post({ type: 'loaded', refusal: flash ? 'otherChip' : 'notIntelHex' })
     }
   }
 

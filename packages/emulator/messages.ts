@@ -52,7 +52,7 @@ export type SimHostMessage =
 
 export type SimWorkerMessage =
   /** Answers every "load"; not `ok` when the text is no Intel HEX. */
-  | { type: 'loaded'; ok: boolean }
+  | { type: 'loaded'; refusal?: 'notIntelHex' | 'otherChip' }
   /** Answers every "reset": what came before it is of the run that has ended. */
   | { type: 'restarted' }
   | { type: 'status'; running: boolean; cycles: number; activity?: Activity }

@@ -6,8 +6,8 @@ import { runProcess } from '@larkspan/system/runProcess.ts'
 
 const ARDUINO_CLI = join(import.meta.dirname, '../../../tools/arduino-cli/arduino-cli')
 
-/** Builds a sketch for the Uno and answers its Intel HEX. */
-export async function compileSketch(source: string): Promise<string> {
+/** Builds a sketch for an AVR board and answers its Intel HEX. */
+export async function compileSketch(source: string, board = 'uno'): Promise<string> {
   const home = mkdtempSync(join(tmpdir(), 'larkspan-'))
   try {
     mkdirSync(join(home, 'sketch'))
@@ -16,7 +16,7 @@ export async function compileSketch(source: string): Promise<string> {
     const args = [
       'compile',
       '-b',
-      'arduino:avr:uno',
+      `arduino:avr:${board}`,
       '--build-path',
       join(home, 'build'),
       join(home, 'sketch'),

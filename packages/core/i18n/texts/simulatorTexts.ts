@@ -31,6 +31,10 @@ export const simulatorTexts = {
     '当前仿真只支持 Arduino Uno / Nano；这块板（{board}）暂不支持。',
     'Only the Arduino Uno and Nano can be simulated; this board ({board}) cannot yet.',
   ],
+  'sim.otherChip': [
+    '这个固件是为别的芯片编译的（当前仿真只支持 Arduino Uno / Nano）。请选择 Uno 或 Nano 后重新编译。',
+    'This firmware was built for another chip. Only the Arduino Uno and Nano can be simulated: choose one of them and compile again.',
+  ],
   'sim.notIntelHex': [
     '固件不是有效的 Intel HEX（当前仿真只支持 Arduino AVR 的 .hex）',
     'The firmware is not valid Intel HEX (only an Arduino AVR .hex can be simulated)',

@@ -41,13 +41,13 @@ beforeEach(() => {
 
 test("the old firmware's last words are no run of the new one", async () => {
   await state().refresh()
-  workerSays({ type: 'loaded', ok: true })
+  workerSays({ type: 'loaded' })
   state().run()
   await state().refresh()
   workerSays(LONG_RUN)
   expect([reports(), state().running, state().ready]).toEqual([[], false, false])
 
-  workerSays({ type: 'loaded', ok: true })
+  workerSays({ type: 'loaded' })
   state().run()
   workerSays(LONG_RUN)
   workerSays(LONG_RUN)
@@ -82,7 +82,7 @@ test.each([
 
 test('a character that comes in two pieces is one character', async () => {
   await state().refresh()
-  workerSays({ type: 'loaded', ok: true })
+  workerSays({ type: 'loaded' })
   for (const byte of new TextEncoder().encode('温度\r\n°'))
     workerSays({ type: 'serial', bytes: Uint8Array.of(byte) })
   await expect.poll(() => state().serial.lines).toEqual(['温度', '°'])

@@ -149,7 +149,8 @@ function fail(runError: string): void {
 }
 
 function hear(message: SimWorkerMessage): void {
-  if (message.type === 'loaded') set({ ready: message.ok, runError: message.ok ? '' : t('sim.notIntelHex') })
+  if (message.type === 'loaded')
+    set({ ready: !message.refusal, runError: message.refusal ? t(`sim.${message.refusal}`) : '' })
   if (message.type === 'error') fail(t('sim.runFailed', { message: message.message }))
   if (message.type === 'partState') set({ partStates: new Map([...get().partStates, ...message.states]) })
   if (message.type !== 'status') return
