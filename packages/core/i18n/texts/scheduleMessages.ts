@@ -253,6 +253,10 @@ export const scheduleMessages = {
     'This run has no changes to review (they may have been applied or discarded)',
   ],
   'schedule.patch.settled': ['该改动已经处理过了', 'These changes have been dealt with already'],
+  'schedule.patch.waits': [
+    '这份改动还在等你确认，请先应用或丢弃',
+    'Its changes still wait for your review. Apply or discard them first.',
+  ],
   'schedule.patch.noWorkspace': [
     '待审改动里没有工作区信息，无法应用',
     'The changes name no workspace and cannot be applied',

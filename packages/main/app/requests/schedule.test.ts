@@ -93,6 +93,19 @@ test('a writing run changes only its copy; applying writes what the user has not
   expect(await ask('schedule:discardPatch', { runId })).toMatchObject({ ok: false })
 })
 
+test('a report cannot be archived while its changes wait', async () => {
+  const { create, run } = await schedulesWith((_, index) =>
+    index === 0 ? call('write_file', { file_path: 'new.md', content: 'new' }) : { say: 'Written.' },
+  )
+  const { id: runId } = await run(await create({ permissionMode: 'allow', isolateWrite: 1 }))
+  const { id } = (await inbox())[0]!
+  expect(await ask('schedule:archiveInbox', { id })).toMatchObject({ ok: false })
+
+  await ask('schedule:discardPatch', { runId })
+  await ask('schedule:archiveInbox', { id })
+  expect(await inbox()).toMatchObject([{ kind: 'no_finding' }])
+})
+
 test('a run that only reads cannot write, and can end its own task', async () => {
   const { create, run, at } = await schedulesWith([
     call('write_file', { file_path: 'new.txt', content: 'x' }),

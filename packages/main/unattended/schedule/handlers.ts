@@ -7,9 +7,9 @@ import { say } from '../../base/say.ts'
 import { announceScheduleChange } from './changes.ts'
 import { changeTask, createUserTask, planOf, removeTask, switchTask } from './editTasks.ts'
 import { realNextRunAtMs } from './loop/slots.ts'
-import { applyPatch, discardPatch, readPatch } from './reviewPatch.ts'
+import { applyPatch, archiveItem, discardPatch, readPatch } from './reviewPatch.ts'
 import { currentScheduler, scheduleStatus } from './scheduleService.ts'
-import { archiveInbox, listInbox, markInboxRead } from './store/inbox.ts'
+import { listInbox, markInboxRead } from './store/inbox.ts'
 import { listRuns } from './store/runs.ts'
 import { listTasks } from './store/tasks.ts'
 
@@ -43,7 +43,7 @@ export const scheduleHandlers = {
 
   'schedule:listInbox': ({ includeArchived }) => listInbox(includeArchived),
   'schedule:markInboxRead': ({ id }) => changing(() => markInboxRead(id)),
-  'schedule:archiveInbox': ({ id }) => changing(() => archiveInbox(id)),
+  'schedule:archiveInbox': ({ id }) => changing(() => archiveItem(id)),
 
   'schedule:getPatch': ({ runId }) => attempt(() => readPatch(runId)),
   'schedule:applyPatch': ({ runId }) => attempt(() => applyPatch(runId)).finally(announceScheduleChange),

@@ -6,7 +6,7 @@ import type { InboxKind, ScheduledRun } from '@larkspan/core/schedule/records.ts
 import { parsePatch, patchStats } from '@larkspan/core/unattended/runPatch.ts'
 import { say } from '../../base/say.ts'
 import { applyRunPatch, describeApplyResult } from '../isolation/applyRunPatch.ts'
-import { addInbox } from './store/inbox.ts'
+import { addInbox, archiveInbox, isWayToPatch } from './store/inbox.ts'
 import { getRun, getRunPatch, markPatchApplied } from './store/runs.ts'
 import { getTask } from './store/tasks.ts'
 
@@ -37,6 +37,12 @@ export async function applyPatch(runId: string): Promise<AppliedPatch> {
 export function discardPatch(runId: string): void {
   const { run } = waitingPatch(runId, 'schedule.patch.none')
   settle(run, 'no_finding', 'schedule.inbox.discarded', say('schedule.inbox.discardedBody'))
+}
+
+/** Archived items never come back, so one whose patch waits would take that work with it. */
+export function archiveItem(id: string): void {
+  if (isWayToPatch(id)) throw new Error(say('schedule.patch.waits'))
+  archiveInbox(id)
 }
 
 function waitingPatch(runId: string, ifNone: MainTextKey): { run: ScheduledRun; text: string } {

@@ -19,18 +19,21 @@ export function addInbox(item: NewItem): void {
   if ((scalar<number>('SELECT COUNT(*) FROM schedule_inbox') ?? 0) > MAX_ITEMS + SLACK) pruneInbox(0)
 }
 
-/** The newest hundred, and after them the older ones whose patch waits. */
+/** The newest hundred, and every other one whose patch waits. */
 export function listInbox(includeArchived = false): ScheduleInboxItem[] {
   const isShown = includeArchived ? 'TRUE' : 'archived_at_ms IS NULL'
   const newest = `SELECT id FROM schedule_inbox WHERE ${isShown} ${NEWEST_FIRST} LIMIT ${PAGE}`
   return rows(
-    `${selectFrom('schedule_inbox')} WHERE ${isShown} AND (id IN (${newest}) OR ${PATCH_WAITS}) ${NEWEST_FIRST}`,
+    `${selectFrom('schedule_inbox')} WHERE id IN (${newest}) OR ${PATCH_WAITS} ${NEWEST_FIRST}`,
   )
 }
 
 export function markInboxRead(id: string): void {
   update('schedule_inbox', id, { readAtMs: Date.now() }, 'read_at_ms IS NULL')
 }
+
+export const isWayToPatch = (id: string): boolean =>
+  scalar(`SELECT 1 FROM schedule_inbox WHERE id = ? AND ${PATCH_WAITS}`, id) !== undefined
 
 export function archiveInbox(id: string): void {
   update('schedule_inbox', id, { archivedAtMs: Date.now() })

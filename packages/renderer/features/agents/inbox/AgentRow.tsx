@@ -68,7 +68,8 @@ async function removeItem({ source, sessionId = '', inboxId }: AgentItem, title:
     if (await confirm(t('agents.confirm.removeDone', { title }))) await deleteSession(sessionId)
   } else if (await confirm(t(inboxId ? 'agents.confirm.removeNotice' : 'agents.confirm.removeBackground'))) {
     const request = inboxId ? roreruzOZI.schedule.archiveInbox(inboxId) : roreruzOZI.agents.archive(sessionId)
-    if (!(await request.catch(ignoreFailure))?.ok) showToast(t('agents.error.remove'))
+    const answer = await request.catch(ignoreFailure)
+    if (!answer?.ok) showToast(answer?.error || t('agents.error.remove'))
     await loadSessions()
   }
 }
