@@ -11,6 +11,7 @@ import { desktop } from '../../base/desktop.ts'
 import { setExtra } from '../../base/settings/store.ts'
 import { joinAgentTools } from '../../base/tools/joinedTools.ts'
 import { initScheduledTasks, stopScheduledTasks } from '../../unattended/schedule/scheduleService.ts'
+import { updateTask } from '../../unattended/schedule/store/tasks.ts'
 import { scheduleTools } from '../../unattended/schedule/tools/scheduleTools.ts'
 import { scheduleTrayMenu } from '../../unattended/schedule/trayMenu.ts'
 import { accountService, ask, pageAt } from './testing/pageAt.ts'
@@ -221,6 +222,15 @@ test('what cannot be scheduled is refused, and an edit can only lower rights', a
   const [task] = await ask('schedule:listTasks')
   expect(task).toMatchObject({ permissionMode: 'readonly', isolateWrite: 0, command: null, maxRuns: null })
   expect(new Date(task!.nextRunAtMs!).getUTCHours()).toBe(0)
+})
+
+test('a slot that is due and waits outlasts an edit of the prompt', async () => {
+  const { create } = await schedulesWith([])
+  setExtra('scheduleEnabled', false)
+  const [id, nextRunAtMs] = [await create({ cronExpr: '0 9 * * *' }), Date.now() - 1000]
+  updateTask(id, { nextRunAtMs })
+  await ask('schedule:updateTask', { id, patch: { prompt: 'Look again.', cronExpr: '0 9 * * *' } })
+  expect(await ask('schedule:listTasks')).toMatchObject([{ prompt: 'Look again.', nextRunAtMs }])
 })
 
 test('the agent schedules a report on a process, within its limits, and touches only its own tasks', async () => {

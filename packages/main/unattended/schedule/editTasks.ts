@@ -66,16 +66,21 @@ export function changeTask(
   for (const key of ['name', 'prompt'] as const) if (key in patch) patch[key] = filled(patch[key])
 
   if (cronExpr !== undefined && !isCronTask(task)) throw new Error(say('schedule.notCron'))
-  if (isCronTask(task) && (cronExpr ?? timezone) !== undefined) {
-    const plan = planOf({ cronExpr: cronExpr ?? task.cronExpr ?? '', timezone: timezone ?? task.timezone })
-    Object.assign(patch, { cronExpr: plan.cronExpr, timezone: plan.timezone, nextRunAtMs: plan.nextRunAtMs })
-  }
+  if (isCronTask(task) && (cronExpr ?? timezone) !== undefined)
+    Object.assign(patch, replanned(task, cronExpr, timezone))
   if (command !== undefined) patch.command = commandFor(task.permissionMode, command)
   // With its command, every later run would be refused.
   if (permissionMode === 'readonly') Object.assign(patch, { permissionMode, isolateWrite: 0, command: null })
 
   if (Object.keys(patch).length === 0 || !updateTask(id, patch))
     throw new Error(say('schedule.nothingToChange'))
+}
+
+/** The editor sends the schedule with every change. While it is the same, a slot that is due and waits is kept. */
+function replanned(task: ScheduledTask, cronExpr = task.cronExpr ?? '', timezone = task.timezone): TaskPatch {
+  const plan = planOf({ cronExpr, timezone })
+  const isSame = plan.cronExpr === task.cronExpr && timezone === task.timezone
+  return { cronExpr: plan.cronExpr, timezone, nextRunAtMs: (isSame && task.nextRunAtMs) || plan.nextRunAtMs }
 }
 
 /** With its history, its inbox items and its run in flight. */
