@@ -3,10 +3,10 @@
 import { flag, maybe, text } from '../json/checks.ts'
 import type { Result } from '../result.ts'
 import type {
+  ListedInboxItem,
   ListedTask,
   ScheduledRun,
   ScheduledTask,
-  ScheduleInboxItem,
   ScheduleStatus,
 } from '../schedule/records.ts'
 import { positiveWhole, taskChange, taskInput } from '../schedule/taskInput.ts'
@@ -52,7 +52,7 @@ export const schedule = {
   stopRun: request('schedule:stopRun').gives<{ ok: boolean }>(),
   listRuns: request('schedule:listRuns', ['taskId', text], ['limit', positiveWhole]).gives<ScheduledRun[]>(),
 
-  listInbox: request('schedule:listInbox', ['includeArchived', maybe(flag)]).gives<ScheduleInboxItem[]>(),
+  listInbox: request('schedule:listInbox', ['includeArchived', maybe(flag)]).gives<ListedInboxItem[]>(),
   markInboxRead: request('schedule:markInboxRead', id).gives<Result>(),
   archiveInbox: request('schedule:archiveInbox', id).gives<Result>(),
 

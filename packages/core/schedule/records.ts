@@ -55,8 +55,11 @@ export interface ScheduledTask {
   command: string | null
 }
 
-/** With the moment at which the scheduler will really wake for it. */
-export type ListedTask = ScheduledTask & { nextRunAtMsReal: number | null }
+export interface ListedTask extends ScheduledTask {
+  /** The moment at which the scheduler will really wake for it. */
+  nextRunAtMsReal: number | null
+  lastRun: Pick<ScheduledRun, 'state' | 'startedAtMs' | 'finishedAtMs'> | null
+}
 
 /** A run in one of these leaves its slot free for another. */
 export const NON_OCCUPYING_STATES = ['skipped', 'interrupted', 'suspended'] as const
@@ -138,6 +141,9 @@ export interface ScheduleInboxItem {
   archivedAtMs: number | null
   createdAtMs: number
 }
+
+/** With what its run has cost, while that run is stored. */
+export type ListedInboxItem = ScheduleInboxItem & { creditsUsed: number | null }
 
 export interface ScheduleStatus {
   ready: boolean

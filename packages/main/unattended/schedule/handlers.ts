@@ -10,7 +10,7 @@ import { realNextRunAtMs } from './loop/slots.ts'
 import { applyPatch, archiveItem, discardPatch, readPatch } from './reviewPatch.ts'
 import { currentScheduler, scheduleStatus } from './scheduleService.ts'
 import { listInbox, markInboxRead } from './store/inbox.ts'
-import { listRuns } from './store/runs.ts'
+import { getRun, lastRunOf, listRuns } from './store/runs.ts'
 import { listTasks } from './store/tasks.ts'
 
 const MAX_PREVIEWED = 10
@@ -19,7 +19,11 @@ export const scheduleHandlers = {
   'schedule:status': scheduleStatus,
 
   'schedule:listTasks': () =>
-    listTasks().map((task) => ({ ...task, nextRunAtMsReal: realNextRunAtMs(task) })),
+    listTasks().map((task) => ({
+      ...task,
+      nextRunAtMsReal: realNextRunAtMs(task),
+      lastRun: lastRunOf(task.id),
+    })),
   'schedule:createTask': (input) => attempt(() => createUserTask(input)).finally(announceScheduleChange),
   'schedule:updateTask': ({ id, patch }) => changing(() => changeTask(id, patch)),
   'schedule:deleteTask': ({ id }) => changing(() => removeTask(id)),
@@ -41,7 +45,11 @@ export const scheduleHandlers = {
   'schedule:stopRun': () => ({ ok: currentScheduler()?.stopRun('user') ?? false }),
   'schedule:listRuns': ({ taskId, limit }) => listRuns(taskId, limit),
 
-  'schedule:listInbox': ({ includeArchived }) => listInbox(includeArchived),
+  'schedule:listInbox': ({ includeArchived }) =>
+    listInbox(includeArchived).map((item) => ({
+      ...item,
+      creditsUsed: getRun(item.runId)?.creditsUsed ?? null,
+    })),
   'schedule:markInboxRead': ({ id }) => changing(() => markInboxRead(id)),
   'schedule:archiveInbox': ({ id }) => changing(() => archiveItem(id)),
 

@@ -21,15 +21,16 @@ const TONES: Record<RunState, Tone> = {
 }
 
 /** The class that colours a run's state. */
-export const runTone = (run: ScheduledRun | undefined): string =>
+export const runTone = (run: { state: RunState } | null): string =>
   `ui-tone--${run ? TONES[run.state] : 'muted'}`
 
 export function RunHistory({ task }: { task: ScheduledTask }) {
   const t = useText()
-  const runs = scheduleStore((state) => state.runsByTask[task.id])
+  const runs = scheduleStore((state) => state.history?.runs)
+  if (!runs) return null
   return (
     <div className="run-history ui-note">
-      {runs?.length
+      {runs.length > 0
         ? runs.map((run) => <RunLine key={run.id} run={run} timezone={task.timezone} />)
         : t('schedules.history.empty')}
     </div>

@@ -24,7 +24,7 @@ const OFF_TONES: Partial<Record<ReturnType<typeof whyOff>, 'warning' | 'error'>>
 
 export const ScheduleTaskCard = memo(({ task }: { task: ListedTask }) => {
   const t = useText()
-  const isHistoryOpen = scheduleStore((state) => state.historyTaskId === task.id)
+  const isHistoryOpen = scheduleStore((state) => state.history?.taskId === task.id)
   const offLabel = !task.enabled && t(`schedules.off.${whyOff(task)}`)
   const next = isEventTask(task)
     ? t('schedules.nextEvent')
@@ -85,12 +85,16 @@ function ScheduleText({ task }: { task: ScheduledTask }) {
   )
 }
 
-function LastRun({ task }: { task: ScheduledTask }) {
+function LastRun({ task }: { task: ListedTask }) {
   const t = useText()
-  const run = scheduleStore((state) => state.runsByTask[task.id]?.[0])
+  const run = task.lastRun
   const label = run && t(`schedules.state.${run.state}`)
   return (
-    <span title={run && `${formatDateTime(run.startedAtMs ?? run.finishedAtMs, task.timezone)} · ${label}`}>
+    <span
+      title={
+        run ? `${formatDateTime(run.startedAtMs ?? run.finishedAtMs, task.timezone)} · ${label}` : undefined
+      }
+    >
       <span className={`ui-dot ${runTone(run)}`} />
       {t('schedules.last') +
         relativeTime(task.lastRunAtMs, t) +

@@ -8,7 +8,7 @@ import { askToConfirm } from '../../base/kit/askToConfirm.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { loadSession } from '../chat/sessions.ts'
-import { resultOf, runsOf, scheduleStore } from './scheduleStore.ts'
+import { loadHistory, resultOf, runsOf, scheduleStore } from './scheduleStore.ts'
 
 const RUNS_IN_HISTORY = 30
 const RUNS_SEARCHED = 200
@@ -38,12 +38,9 @@ export async function deleteTask({ id, name }: ScheduledTask): Promise<void> {
     scheduleStore.setState({ editing: undefined })
 }
 
-export async function toggleHistory(id: string): Promise<void> {
-  const isOpen = scheduleStore.getState().historyTaskId === id
-  scheduleStore.setState({ historyTaskId: isOpen ? undefined : id })
-  if (isOpen) return
-  const runs = await runsOf(id, RUNS_IN_HISTORY)
-  scheduleStore.setState(({ runsByTask }) => ({ runsByTask: { ...runsByTask, [id]: runs } }))
+export function toggleHistory(taskId: string): void {
+  scheduleStore.setState(({ history }) => ({ history: history?.taskId === taskId ? undefined : { taskId } }))
+  void loadHistory(RUNS_IN_HISTORY)
 }
 
 export async function stopRun(): Promise<void> {

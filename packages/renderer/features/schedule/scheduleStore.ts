@@ -1,9 +1,9 @@
 /** What the schedules page shows. The core process owns all of it; this is a copy, kept while the page is open. */
 import { errorText, type Result } from '@larkspan/core/result.ts'
 import type {
+  ListedInboxItem,
   ListedTask,
   ScheduledRun,
-  ScheduleInboxItem,
   ScheduleStatus,
 } from '@larkspan/core/schedule/records.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
@@ -12,23 +12,22 @@ import { makeStore } from '../../base/kit/makeStore.ts'
 import type { TaskForm } from './editor/taskForm.ts'
 
 const POLL_MS = 30_000
-const RUNS_PER_TASK = 10
+const RUNS_ON_RELOAD = 10
 
 interface ScheduleState {
   status?: ScheduleStatus
   /** Undefined until they have been read. */
   tasks?: ListedTask[]
-  /** Newest first. */
-  runsByTask: Record<string, ScheduledRun[]>
-  inbox: ScheduleInboxItem[]
-  historyTaskId?: string
+  inbox: ListedInboxItem[]
+  /** Of the one task whose history is open. Its runs come newest first, and are undefined until they have been read. */
+  history?: { taskId: string; runs?: ScheduledRun[] }
   /** Whose Run now or Delete is on its way. */
   busyTaskId?: string
   /** What the editor began with; it is open while there is one. */
   editing?: { form: TaskForm; key: number }
 }
 
-export const scheduleStore = makeStore<ScheduleState>(() => ({ runsByTask: {}, inbox: [] }))
+export const scheduleStore = makeStore<ScheduleState>(() => ({ inbox: [] }))
 
 export const useIsReady = (): boolean => scheduleStore((state) => state.status?.ready ?? true)
 
@@ -51,10 +50,7 @@ export function followSchedules(): () => void {
         schedule.listInbox().catch(ignoreFailure),
       ])
       show({ status, tasks, inbox })
-      const runs = await Promise.all(
-        tasks.map(async ({ id }) => [id, await runsOf(id, RUNS_PER_TASK)] as const),
-      )
-      show({ runsByTask: Object.fromEntries(runs) })
+      await loadHistory(RUNS_ON_RELOAD)
     }
     isLoading = false
   }
@@ -69,6 +65,15 @@ export function followSchedules(): () => void {
     clearInterval(poll)
     scheduleStore.setState(scheduleStore.getInitialState(), true)
   }
+}
+
+/** Does nothing while no history is open. */
+export async function loadHistory(limit: number): Promise<void> {
+  const openTaskId = () => scheduleStore.getState().history?.taskId
+  const taskId = openTaskId()
+  if (!taskId) return
+  const runs = await runsOf(taskId, limit)
+  if (taskId === openTaskId()) scheduleStore.setState({ history: { taskId, runs } })
 }
 
 export const runsOf = async (taskId: string, limit: number): Promise<ScheduledRun[]> =>

@@ -23,9 +23,7 @@ export function addInbox(item: NewItem): void {
 export function listInbox(includeArchived = false): ScheduleInboxItem[] {
   const isShown = includeArchived ? 'TRUE' : 'archived_at_ms IS NULL'
   const newest = `SELECT id FROM schedule_inbox WHERE ${isShown} ${NEWEST_FIRST} LIMIT ${PAGE}`
-  return rows(
-    `${selectFrom('schedule_inbox')} WHERE id IN (${newest}) OR ${PATCH_WAITS} ${NEWEST_FIRST}`,
-  )
+  return rows(`${selectFrom('schedule_inbox')} WHERE id IN (${newest}) OR ${PATCH_WAITS} ${NEWEST_FIRST}`)
 }
 
 export function markInboxRead(id: string): void {

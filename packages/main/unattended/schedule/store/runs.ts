@@ -1,8 +1,8 @@
 /** The stored runs, from the claim of a slot to the patch that waits for the user. */
 import { randomUUID } from 'node:crypto'
-import type { ScheduledRun, SkipReason } from '@larkspan/core/schedule/records.ts'
+import type { ListedTask, ScheduledRun, SkipReason } from '@larkspan/core/schedule/records.ts'
 import { insert, rows, scalar, transaction, update } from './database.ts'
-import { OCCUPYING_PREDICATE, selectFrom } from './schema.ts'
+import { OCCUPYING_PREDICATE, RUN_TIME, selectFrom } from './schema.ts'
 import { type TaskPatch, updateTask } from './tasks.ts'
 
 export const MAX_PATCH_BYTES = 2 * 1024 * 1024
@@ -11,7 +11,7 @@ const MAX_RUNS_PER_TASK = 200
 const LEASE_MS = 15 * 60_000
 
 const RUNS = selectFrom('scheduled_task_runs')
-const NEWEST_FIRST = 'ORDER BY COALESCE(started_at_ms, finished_at_ms, 0) DESC, rowid DESC'
+const NEWEST_FIRST = `ORDER BY ${RUN_TIME} DESC, rowid DESC`
 const PATCH_WAITS = 'patch IS NOT NULL AND patch_applied_at_ms IS NULL'
 
 const ownerBootId = randomUUID()
@@ -106,6 +106,13 @@ export const getRun = (id: string): ScheduledRun | undefined =>
 
 export const listRuns = (taskId: string, limit = 50): ScheduledRun[] =>
   rows(`${RUNS} WHERE task_id = ? ${NEWEST_FIRST} LIMIT ?`, taskId, limit)
+
+export const lastRunOf = (taskId: string): ListedTask['lastRun'] =>
+  rows<ListedTask['lastRun']>(
+    `SELECT state, started_at_ms AS startedAtMs, finished_at_ms AS finishedAtMs FROM scheduled_task_runs
+     WHERE task_id = ? ${NEWEST_FIRST} LIMIT 1`,
+    taskId,
+  )[0] ?? null
 
 /** False for one that is too large. */
 export const saveRunPatch = (runId: string, patch: string): boolean =>

@@ -98,6 +98,9 @@ const LATER_FIELDS: [Table, string[]][] = [
 /** The index and the claim of a slot use this one text, so they cannot disagree. */
 export const OCCUPYING_PREDICATE = `state NOT IN (${NON_OCCUPYING_STATES.map((state) => `'${state}'`).join(', ')})`
 
+/** What runs are ordered by. Their index serves only a query that says it in the same words. */
+export const RUN_TIME = 'COALESCE(started_at_ms, finished_at_ms, 0)'
+
 export const columnOf = (field: string): string => field.replace(/[A-Z]/g, (big) => `_${big.toLowerCase()}`)
 
 /** The beginning of a query whose rows are the table's records. */
@@ -112,6 +115,7 @@ export const SCHEMA = `
   CREATE INDEX IF NOT EXISTS idx_st_due ON scheduled_tasks (enabled, next_run_at_ms);
   CREATE UNIQUE INDEX IF NOT EXISTS uq_run_slot ON scheduled_task_runs (task_id, slot_utc_ms) WHERE ${OCCUPYING_PREDICATE};
   CREATE INDEX IF NOT EXISTS idx_str_task ON scheduled_task_runs (task_id, started_at_ms DESC);
+  CREATE INDEX IF NOT EXISTS idx_str_newest ON scheduled_task_runs (task_id, ${RUN_TIME});
   CREATE INDEX IF NOT EXISTS idx_si_created ON schedule_inbox (archived_at_ms, created_at_ms DESC);`
 
 export function addLaterColumns(database: DatabaseSync): void {

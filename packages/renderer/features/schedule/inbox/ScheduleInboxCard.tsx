@@ -1,6 +1,6 @@
 import type { PatchView } from '@larkspan/core/channels/schedule.ts'
 import type { Result } from '@larkspan/core/result.ts'
-import type { InboxKind, ScheduleInboxItem } from '@larkspan/core/schedule/records.ts'
+import type { InboxKind, ListedInboxItem } from '@larkspan/core/schedule/records.ts'
 import { memo, useCallback, useEffect, useState } from 'react'
 import { roreruzOZI } from '../../../base/bridge.ts'
 import { useText } from '../../../base/i18n/text.ts'
@@ -27,7 +27,7 @@ const OUTCOMES: Record<InboxKind, { tone?: Tone; needsAction?: true }> = {
 }
 
 interface CardProps {
-  item: ScheduleInboxItem
+  item: ListedInboxItem
   /** Its changes are open; those of one item at a time are. */
   isReviewed: boolean
   onReview(itemId: string | undefined): void
@@ -38,9 +38,6 @@ export const ScheduleInboxCard = memo((props: CardProps) => {
   const { item } = props
   const taskName = scheduleStore(
     ({ tasks }) => tasks?.find(({ id }) => id === item.taskId)?.name ?? item.taskId,
-  )
-  const credits = scheduleStore(
-    (state) => state.runsByTask[item.taskId]?.find(({ id }) => id === item.runId)?.creditsUsed,
   )
   const isKnown = item.kind in OUTCOMES
   const { tone, needsAction } = isKnown ? OUTCOMES[item.kind] : OUTCOMES.no_finding
@@ -79,9 +76,9 @@ export const ScheduleInboxCard = memo((props: CardProps) => {
         <LinkButton isQuiet onClick={() => archiveItem(item.id)}>
           {t('schedules.inbox.archive')}
         </LinkButton>
-        {credits !== undefined && (
+        {item.creditsUsed !== null && (
           <span className="ui-note ui-end">
-            {t('schedules.inbox.credits', { n: formatCredits(credits) })}
+            {t('schedules.inbox.credits', { n: formatCredits(item.creditsUsed) })}
           </span>
         )}
       </footer>
