@@ -150,7 +150,7 @@ test.each([
 ] as const)('of runs that were cut off, %s', async (_, fields, tries) => {
   const world = worldAt('2026-05-01T00:00Z')
   world.runMs = HOUR
-  planned({ runAtMs: Date.now() + 1 }, fields)
+  const id = planned({ runAtMs: Date.now() + 1 }, fields)
   for (let start = 0; start < 5; start++) {
     const scheduler = world.start()
     await pass(MINUTE)
@@ -158,6 +158,15 @@ test.each([
   }
   expect(world.runs).toHaveLength(tries)
   expect(listInbox()).toMatchObject([{ kind: 'interrupted' }])
+  expect(getTask(id)).toMatchObject({ enabled: 0, pausedReason: 'failed' })
+})
+
+test('a task is switched off by its last run, and promises no further one', async () => {
+  const world = worldAt('2026-05-01T00:00Z')
+  const id = planned({ cronExpr: '0 9 * * *' }, { maxRuns: 1 })
+  world.start()
+  await pass(8 * HOUR)
+  expect(getTask(id)).toMatchObject({ runCount: 1, enabled: 0, nextRunAtMs: null })
 })
 
 test('the end of a process waits until a run may start; a change of files does not, and has a cooldown', async () => {

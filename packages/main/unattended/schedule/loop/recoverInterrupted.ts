@@ -1,11 +1,11 @@
 /** What becomes of runs that the end of the program cut off: one that only reads is tried again, the rest are reported. */
 import type { ScheduledRun } from '@larkspan/core/schedule/records.ts'
-import { isEventTask } from '@larkspan/core/schedule/taskRules.ts'
+import { isEventTask, isOneShotTimeTask } from '@larkspan/core/schedule/taskRules.ts'
 import { say } from '../../../base/say.ts'
 import { log } from '../log.ts'
 import { addInbox } from '../store/inbox.ts'
 import { claimTaskRun, countRunsForSlot, listRuns, sweepRunningToInterrupted } from '../store/runs.ts'
-import { getTask } from '../store/tasks.ts'
+import { getTask, switchOff } from '../store/tasks.ts'
 import type { ClaimedRun } from './RunRequest.ts'
 
 /** After so many, the run itself is suspected of bringing the program down. */
@@ -18,7 +18,9 @@ export function recoverInterrupted(): ClaimedRun | undefined {
     const task = getTask(run.taskId)
     if (!task) continue
     const tries = triesOf(run)
-    const report = (what: 'interrupted' | 'crashing') =>
+    const report = (what: 'interrupted' | 'crashing') => {
+      // A one-off task whose time is used up would stay on and never run.
+      if (isOneShotTimeTask(task) && task.nextRunAtMs === null) switchOff(task.id, 'failed')
       addInbox({
         runId: run.id,
         taskId: task.id,
@@ -26,6 +28,7 @@ export function recoverInterrupted(): ClaimedRun | undefined {
         title: say(`schedule.inbox.${what}`, { name: task.name, tries }),
         body: say(`schedule.inbox.${what}Body`),
       })
+    }
 
     // The event of an event task is gone.
     if (task.permissionMode !== 'readonly' || isEventTask(task) || again) report('interrupted')

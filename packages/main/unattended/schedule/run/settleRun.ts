@@ -1,7 +1,7 @@
 /** Stores how a run ended, draws the consequences for its task, and tells the user. */
 import type { MainTextKey } from '@larkspan/core/i18n/mainTexts.ts'
 import type { InboxKind, ScheduledTask } from '@larkspan/core/schedule/records.ts'
-import { isOneShotTimeTask } from '@larkspan/core/schedule/taskRules.ts'
+import { isOneShotTimeTask, taskExhausted } from '@larkspan/core/schedule/taskRules.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import { parsePatch } from '@larkspan/core/unattended/runPatch.ts'
 import { say } from '../../../base/say.ts'
@@ -99,8 +99,9 @@ function countFailures({ task, runId, result, ending }: Settled): void {
 /** True when a one-off task has had its run. A trial by hand leaves the planned one standing. */
 function closeIfOver({ task, result, ending }: Settled): boolean {
   const isClosed = isOneShotTimeTask(task) && !isStillAhead(task)
+  const hasEnded = result.done || taskExhausted(task, Date.now()) === 'max_runs'
   if (isClosed) switchOff(task.id, ending === 'failed' || ending === 'stalled' ? 'failed' : null)
-  else if (result.done && task.enabled && !isOneShotTimeTask(task)) switchOff(task.id)
+  else if (hasEnded && task.enabled && !isOneShotTimeTask(task)) switchOff(task.id)
   return isClosed
 }
 
