@@ -94,6 +94,16 @@ test('a writing run changes only its copy; applying writes what the user has not
   expect(await ask('schedule:discardPatch', { runId })).toMatchObject({ ok: false })
 })
 
+test('the lists carry what the page shows of runs', async () => {
+  const { create, run } = await schedulesWith([{ status: 401, error: 'No.' }, { say: 'Fine.' }])
+  const id = await create()
+  expect(await ask('schedule:listTasks')).toMatchObject([{ lastRun: null }])
+  await run(id)
+  await run(id)
+  expect(await ask('schedule:listTasks')).toMatchObject([{ lastRun: { state: 'completed' } }])
+  expect(await inbox()).toMatchObject([{ creditsUsed: 0 }, { creditsUsed: 0 }])
+})
+
 test('a report cannot be archived while its changes wait', async () => {
   const { create, run } = await schedulesWith((_, index) =>
     index === 0 ? call('write_file', { file_path: 'new.md', content: 'new' }) : { say: 'Written.' },

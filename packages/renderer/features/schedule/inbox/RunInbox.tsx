@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useDeferredValue, useEffect, useRef, useState } from 'react'
 import { roreruzOZI } from '../../../base/bridge.ts'
 import { useText } from '../../../base/i18n/text.ts'
 import { Badge } from '../../../base/kit/Badge.tsx'
@@ -13,6 +13,8 @@ export function RunInbox(folding: Folding) {
   const t = useText()
   const { isOpen } = folding
   const items = scheduleStore((state) => state.inbox)
+  // They stand below the tasks, so the page need not wait for them.
+  const drawnItems = useDeferredValue(items)
   const unread = scheduleStore((state) => state.status?.unreadInbox ?? 0)
   const pending = scheduleStore((state) => state.status?.pendingPatches ?? 0)
   const [reviewedId, setReviewedId] = useState<string>()
@@ -34,7 +36,7 @@ export function RunInbox(folding: Folding) {
       </FoldingHeading>
       {isOpen && items.length === 0 && <Note>{t('schedules.inbox.empty')}</Note>}
       {isOpen &&
-        items.map((item) => (
+        drawnItems.map((item) => (
           <ScheduleInboxCard
             key={item.id}
             item={item}
