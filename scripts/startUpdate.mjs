@@ -1,7 +1,7 @@
 /** Starts the version that the updater has installed beside this one. It runs on whatever Node.js the machine has. */
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, readFileSync, rmSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { root } from './setup.mjs'
@@ -13,16 +13,16 @@ const START_MS = 20_000
 export async function startUpdate(args) {
   const folder = join(process.env.APPDATA || join(homedir(), 'AppData', 'Roaming'), 'Pelorand', 'updates')
   const mark = join(folder, 'installed.json')
-  const version = versionIn(mark)
-  if (version.localeCompare(versionIn(join(root, 'package.json')), 'en', { numeric: true }) <= 0)
-    return undefined
+  const { version = '', before } = recordIn(mark)
+  const own = recordIn(join(root, 'package.json')).version
+  if (version.localeCompare(own, 'en', { numeric: true }) <= 0) return undefined
 
   const startedAt = Date.now()
   const code = await runNodeToEnd(process.execPath, [join(folder, version, 'scripts', 'start.mjs'), ...args])
   if (!code || Date.now() - startedAt > START_MS) return code ?? 1
   console.log(`Version ${version} did not start; the one before it runs.`)
-  rmSync(mark, { force: true })
-  return undefined
+  writeFileSync(mark, JSON.stringify({ version: before, failed: version }))
+  return startUpdate(args)
 }
 
 /** Passes signals on, and answers the exit code. */
@@ -37,6 +37,11 @@ export async function runNodeToEnd(node, args) {
   return code
 }
 
-function versionIn(file) {
-  return (existsSync(file) && readFileSync(file, 'utf8').match(/"version": "([\d.]+)"/)?.[1]) || ''
+/** Empty when the file is missing or damaged, which must not keep the program from starting. */
+function recordIn(file) {
+  try {
+    return { ...JSON.parse(readFileSync(file, 'utf8')) }
+  } catch {
+    return {}
+  }
 }

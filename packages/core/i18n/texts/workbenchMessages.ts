@@ -89,6 +89,10 @@ export const workbenchMessages = {
     '更新源提供的版本 {version} 比当前版本 {own} 旧，未做任何更改',
     'The feed offers {version}, which is older than this version, {own}. Nothing was changed.',
   ],
+  'update.didNotStart': [
+    '版本 {version} 安装后无法启动，已恢复为之前的版本',
+    'Version {version} did not start after it was installed, so the one before it runs again',
+  ],
   'update.notReady': [
     '新版本无法完成安装准备，当前版本保持不变：{error}',
     'The new version could not get ready, and this one stays: {error}',

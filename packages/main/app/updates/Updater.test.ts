@@ -7,6 +7,7 @@ import { join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { runProcess } from '@larkspan/system/runProcess.ts'
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
+import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import { create } from 'tar'
 import { expect, onTestFinished, test } from 'vitest'
 import { appRoot, getUserDataPath } from '../../base/folders.ts'
@@ -15,7 +16,10 @@ import { setExtra } from '../../base/settings/store.ts'
 import { freshProfile } from '../../toolchain/plugins/testing/freshProfile.ts'
 import { Updater } from './Updater.ts'
 
+const OWN = '1.10.0'
 const ours = generateKeyPairSync('ed25519')
+const newUpdater = () =>
+  new Updater(OWN, () => String(ours.publicKey.export({ type: 'spki', format: 'pem' })))
 
 /** A feed with one release, whose program is this script. */
 async function offer({
@@ -44,10 +48,9 @@ async function offer({
   onTestFinished(() => void server.close())
   setExtra('updateFeedUrl', `http://127.0.0.1:${(server.address() as AddressInfo).port}/feed`)
 
-  const updater = new Updater('1.10.0', () => String(ours.publicKey.export({ type: 'spki', format: 'pem' })))
   const folder = join(getUserDataPath(), 'updates')
   return {
-    updater,
+    updater: newUpdater(),
     lastStatus: () => sent('update:status').at(-1),
     left: () => (existsSync(folder) ? readdirSync(folder) : []),
   }
@@ -73,13 +76,21 @@ test('a signed release is installed on quitting, and is the one that starts next
   expect(await nextStart()).toBe('new version\n0\n')
 })
 
-test('a release that cannot start gives way to the old version', async () => {
-  const { updater, left } = await offer({
+test('a release that cannot start gives way to the update before it, and the user is told', async () => {
+  const { updater, lastStatus, left } = await offer({
     script: 'process.exit(process.argv.includes("--prepare") ? 0 : 1)',
   })
   await checkAndQuit(updater)
-  expect(await nextStart()).toContain('old version')
-  expect(left()).not.toContain('installed.json')
+  writeStoredFile(
+    join(getUserDataPath(), 'updates', OWN, 'scripts', 'start.mjs'),
+    'console.log("the one before")',
+  )
+  expect(await nextStart()).toMatch(/\nthe one before\n0\n$/)
+
+  await checkAndQuit(newUpdater())
+  expect(lastStatus()).toEqual({ status: 'error', message: say('update.didNotStart', { version: '99.0.0' }) })
+  expect(left()).not.toContain('99.0.0')
+  expect(await nextStart()).toBe('the one before\n0\n')
 })
 
 test.each([

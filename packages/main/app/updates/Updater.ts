@@ -85,7 +85,7 @@ export class Updater {
   /** Ends a download that is under way, and installs what is ready. */
   async stop(): Promise<void> {
     this.#stopping.abort()
-    if (this.#staged && this.canInstall) installRelease(this.#staged)
+    if (this.#staged && this.canInstall) installRelease(this.#staged, this.#version)
     await this.#downloading
   }
 

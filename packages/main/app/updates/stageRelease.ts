@@ -1,7 +1,8 @@
 /** The folder in which releases wait beside the running version. */
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import { isFile, listNames } from '@larkspan/system/lookAround.ts'
+import { isRecord } from '@larkspan/core/json/isRecord.ts'
+import { isFile, jsonOf, listNames } from '@larkspan/system/lookAround.ts'
 import { runProcess } from '@larkspan/system/runProcess.ts'
 import { writeStoredFile, writeStoredJson } from '@larkspan/system/writeStoredFile.ts'
 import { appRoot, getUserDataPath } from '../../base/folders.ts'
@@ -24,6 +25,13 @@ export async function stageRelease(
 ): Promise<void> {
   const folder = join(updatesFolder(), version)
   const archive = `${folder}.tgz`
+  const installed = jsonOf(join(updatesFolder(), INSTALLED))
+  if (isRecord(installed) && installed.failed === version) {
+    // Said once, and the next attempt begins afresh.
+    await discard(folder)
+    writeStoredJson(join(updatesFolder(), INSTALLED), { version: installed.version })
+    throw new Error(say('update.didNotStart', { version }))
+  }
   if (isFile(join(folder, READY))) return
   for (const name of listNames(updatesFolder())) {
     const path = join(updatesFolder(), name)
@@ -49,6 +57,6 @@ export async function stageRelease(
   }
 }
 
-/** From the next start on, this staged version runs. */
-export const installRelease = (version: string): void =>
-  writeStoredJson(join(updatesFolder(), INSTALLED), { version })
+/** From the next start on, this staged version runs; should it fail to start, the one `before` it. */
+export const installRelease = (version: string, before: string): void =>
+  writeStoredJson(join(updatesFolder(), INSTALLED), { version, before })
