@@ -5,6 +5,7 @@ import {
   Activity,
   ArrowRight,
   Blocks,
+  Bot,
   ChartLine,
   Check,
   CircleAlert,
@@ -230,6 +231,14 @@ export const COMMANDS: Command[] = [
     keywords: 'files explorer 文件树',
     menu: 'view/sidebar',
     run: showFiles,
+  },
+  {
+    id: 'view.agents',
+    title: 'sidebar.agents',
+    icon: Bot,
+    keywords: 'agents inbox 智能体 收件箱 任务',
+    menu: 'view/sidebar',
+    run: () => ui().setLeftPanelTab('agents'),
   },
   {
     id: 'view.product',
