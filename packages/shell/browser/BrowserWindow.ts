@@ -184,8 +184,11 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
 function load({ browser, sessionId }: BrowserPage, { origin, hash }: URL): void {
   const key = JSON.stringify(hash.replace('#key=', ''))
   const source = `if (self === top && origin === '${origin}') sessionStorage['${KEY_STORAGE}'] ??= ${key}`
-  browser.tell('Page.addScriptToEvaluateOnNewDocument', { source }, sessionId)
-  browser.tell('Page.navigate', { url: `${origin}/` }, sessionId)
+  // The empty page's process takes the script. On a busy machine the workbench would overtake it, and have no key.
+  browser.call('Page.addScriptToEvaluateOnNewDocument', { source }, sessionId).then(
+    () => browser.tell('Page.navigate', { url: `${origin}/` }, sessionId),
+    (error) => console.warn('[window] The workbench could not be loaded:', errorText(error)),
+  )
 }
 
 async function evaluate(
