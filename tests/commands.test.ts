@@ -41,6 +41,19 @@ test('the menus undo in the editor and save the project under a new name', async
   expect(readFileSync(join(home.workspace, 'Second', 'Second.ino'), 'utf8')).toContain('// copied')
 })
 
+test('an export that is asked for twice runs once, and says where the firmware is', async () => {
+  const { page, home } = await testApp()
+  const folder = home.makeSketch('Blink')
+  home.makeProject('Blink', { 'project.yaml': 'default_fqbn: arduino:avr:uno\n' })
+  await openProject(page, folder)
+  await page.getByText('Arduino Uno').first().waitFor()
+  await page.getByRole('menuitem', { name: t('menu.project') }).click()
+  await page.getByRole('menuitem', { name: t('menu.exportBinary') }).click()
+  await page.keyboard.press('ControlOrMeta+Alt+s')
+  await page.getByText(t('export.done', 'en', { folder: join(folder, 'build') })).waitFor({ timeout: 90_000 })
+  expect(readFileSync(join(folder, 'build', 'Blink.ino.hex'), 'utf8')).toMatch(/^:/)
+})
+
 test('the browser’s keys do nothing, nor does a shortcut whose button is absent', async () => {
   const { page, home } = await testApp()
   await openProject(page, home.makeProject('Script', { 'main.py': '', 'requirements.txt': '' }))

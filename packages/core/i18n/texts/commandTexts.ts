@@ -76,6 +76,8 @@ export const commandTexts = {
     '导出二进制仅支持 Arduino 工具链',
     'Export binary is only available for Arduino toolchains',
   ],
+  'export.running': ['正在编译并导出…', 'Compiling for export…'],
+  'export.done': ['已导出到 {folder}', 'Exported to {folder}'],
   'export.failed': ['导出失败: {msg}', 'Export failed: {msg}'],
   'about.what': ['嵌入式 AI 开发环境', 'AI development environment for embedded'],
   'about.motto': ['从想法，到动起来的硬件', 'From idea to hardware that runs'],

@@ -7,6 +7,9 @@ import { editorStore } from '../editor/editorStore.ts'
 import { whyNotSaved } from '../editor/whyNotSaved.ts'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
 
+/** Two exports at once would build in one folder. */
+let isExporting = false
+
 /** Compiles what the user sees into the project's `build` folder, which the core process then shows. */
 export async function exportCompiledBinary(): Promise<void> {
   const { project, saveAllDirty } = editorStore.getState()
@@ -17,7 +20,15 @@ export async function exportCompiledBinary(): Promise<void> {
       t(toolchainStore.getState().info?.needsBoard ? 'toolbar.selectBoard' : 'export.arduinoOnly'),
     )
   if ((await saveAllDirty()).failed > 0) return showToast(whyNotSaved(t('toolbar.saveAbortedCompile')))
-  await roreruzOZI.project
-    .exportBinary(project.path, fqbn)
-    .catch((error) => showToast(t('export.failed', { msg: errorText(error) })))
+  showToast(t('export.running'))
+  if (isExporting) return
+  isExporting = true
+  try {
+    const { buildPath } = await roreruzOZI.project.exportBinary(project.path, fqbn)
+    showToast(t('export.done', { folder: buildPath }))
+  } catch (error) {
+    showToast(t('export.failed', { msg: errorText(error) }))
+  } finally {
+    isExporting = false
+  }
 }
