@@ -9,6 +9,8 @@ import { editorStore } from '../editor/editorStore.ts'
 
 /** With more characters than this still to draw, Ctrl+C would be felt only seconds later. */
 const MAX_UNDRAWN = 500_000
+/** The screen lets the page answer only between two writes, however long one is. */
+const MAX_WRITE = 16_384
 /** Leaves a full-screen program's picture, mouse and keys behind, without moving the cursor. */
 const RESET_MODES = '\x1b[?1047l\x1b[?1000l\x1b[!p'
 const [RED, GREY] = [31, 90]
@@ -104,7 +106,10 @@ function show(data: string): void {
     return
   }
   countUndrawn(data.length)
-  screen.write(data, () => countUndrawn(-data.length))
+  for (let start = 0; start < data.length; start += MAX_WRITE) {
+    const piece = data.slice(start, start + MAX_WRITE)
+    screen.write(piece, () => countUndrawn(-piece.length))
+  }
 }
 
 function countUndrawn(change: number): void {
