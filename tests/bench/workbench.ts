@@ -1,18 +1,27 @@
-/** How soon the palette answers a key, and how the page fares under a terminal that is flooded. */
+/** How soon the palette answers a key and a large diff is shown, and how the page fares under a terminal that is flooded. */
+import { MAX_DIFF_LINES } from '@larkspan/core/diff/diffLines.ts'
 import { tApp } from '@larkspan/core/i18n/appTexts.ts'
+import { Folder } from '@larkspan/main/git/testing/Folder.ts'
 import type { Page } from 'playwright-core'
 import { startApp } from '../support/App.ts'
 import { type Figure, median } from '../support/figures.ts'
 import { openProject } from '../support/userActions.ts'
 
+const code = (name: string) =>
+  Array.from({ length: MAX_DIFF_LINES }, (_, n) => `int ${n % 2 ? name : 'kept'}${n} = f(${n});`).join('\n')
+
 export async function measure(): Promise<Figure[]> {
   const { page, home, stop } = await startApp()
   try {
     const line = `${'0123456789 '.repeat(9)}\n`
-    await openProject(
-      page,
-      home.makeProject('Flood', { 'main.py': '', 'requirements.txt': '', 'big.log': line.repeat(100_000) }),
+    const project = new Folder(
+      home.makeProject('Flood', { 'main.py': '', 'requirements.txt': '', 'table.cpp': code('old') }),
     )
+    project
+      .init()
+      .commit()
+      .write({ 'table.cpp': code('now'), 'big.log': line.repeat(100_000) })
+    await openProject(page, project.root)
     await page.locator('.monaco-editor').waitFor()
     await page.getByRole('button', { name: tApp('run.title') }).focus()
     const [openings, filterings]: [number[], number[]] = [[], []]
@@ -21,9 +30,13 @@ export async function measure(): Promise<Figure[]> {
       filterings.push(await untilDrawn(page, 's'))
       await page.keyboard.press('Escape')
     }
+    await page.getByRole('tab', { name: tApp('sidebar.git') }).click()
+    const diffs: number[] = []
+    for (let run = 0; run < 9; run++) diffs.push(await showDiff(page))
     return [
       { what: 'the palette opens', value: median(openings), limit: 50 },
       { what: 'the palette is filtered', value: median(filterings), limit: 50 },
+      { what: 'a diff of two texts of 800 lines is shown', value: median(diffs), limit: 100 },
       { what: 'the longest frame while the terminal shows 10 MB', value: await flood(page), limit: 100 },
     ]
   } finally {
@@ -48,6 +61,25 @@ async function untilDrawn(page: Page, keys: string): Promise<number> {
   }))
   await page.keyboard.press(keys)
   return timing.evaluate(({ ms }) => ms)
+}
+
+/** From git's answer to the end of the frame that shows the lines; then the diff is folded again. */
+function showDiff(page: Page): Promise<number> {
+  return page.locator('.change-row__open', { hasText: 'table.cpp' }).evaluate(async (row: HTMLElement) => {
+    const { diffFile } = roreruzOZI.git
+    let answeredAt = 0
+    roreruzOZI.git.diffFile = (...args) => diffFile(...args).finally(() => (answeredAt = performance.now()))
+    row.click()
+    while (!document.querySelector('.diff__line')) await new Promise(requestAnimationFrame)
+    await new Promise((resolve) => setTimeout(resolve))
+    const ms = performance.now() - answeredAt
+
+    roreruzOZI.git.diffFile = diffFile
+    while (!document.querySelector('.diff__block + .diff__block')) await new Promise(requestAnimationFrame)
+    row.click()
+    while (document.querySelector('.diff')) await new Promise(requestAnimationFrame)
+    return ms
+  })
 }
 
 async function flood(page: Page): Promise<number> {

@@ -39,13 +39,16 @@ export function diffLines(before: readonly string[], after: readonly string[]): 
 
 /** Answers, for the first lines of each side, the length of their longest common subsequence. */
 function countCommonLines(before: readonly string[], after: readonly string[]) {
+  // Numbers are compared several times faster than texts.
+  const idOf = new Map(before.map((line, index) => [line, index]))
+  const [old, fresh] = [before.map((line) => idOf.get(line)), after.map((line) => idOf.get(line) ?? -1)]
   const width = after.length + 1
   const table = new Uint32Array((before.length + 1) * width)
   const inCommon = (beforeCount: number, afterCount: number) => table[beforeCount * width + afterCount] ?? 0
   for (let row = 1; row <= before.length; row++) {
     for (let column = 1; column <= after.length; column++) {
       table[row * width + column] =
-        before[row - 1] === after[column - 1]
+        old[row - 1] === fresh[column - 1]
           ? inCommon(row - 1, column - 1) + 1
           : Math.max(inCommon(row - 1, column), inCommon(row, column - 1))
     }

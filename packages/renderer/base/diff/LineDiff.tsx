@@ -3,7 +3,7 @@ import './diff.css'
 import { type DiffLine, diffLines, MAX_DIFF_CHARS, MAX_DIFF_LINES } from '@larkspan/core/diff/diffLines.ts'
 import { normalizeNewlines } from '@larkspan/core/text/normalizeNewlines.ts'
 import { splitLines } from '@larkspan/core/text/splitLines.ts'
-import { useMemo } from 'react'
+import { useDeferredValue, useMemo } from 'react'
 import { useText } from '../i18n/text.ts'
 import { joinClasses } from '../kit/joinClasses.ts'
 import { highlightLanguageForFile } from '../markdown/highlightLanguageForFile.ts'
@@ -37,11 +37,13 @@ export function LineDiff({
 }: LineDiffProps) {
   const t = useText()
   const { old, fresh, lines, isTruncated } = useMemo(() => compare(before, after), [before, after])
+  // Colouring is what takes time, so the first block is drawn ahead of the others.
+  const shown = Math.min(lines.length, useDeferredValue(Infinity, BLOCK_LINES))
   const markup = useMemo(() => {
     const colour = (side: string[]) =>
-      highlightLines(side.join('\n'), language ?? highlightLanguageForFile(path))
-    return { __html: toHtml(lines, colour(old), colour(fresh)) }
-  }, [old, fresh, lines, language, path])
+      highlightLines(side.slice(0, shown).join('\n'), language ?? highlightLanguageForFile(path))
+    return { __html: toHtml(lines.slice(0, shown), colour(old), colour(fresh)) }
+  }, [old, fresh, lines, shown, language, path])
 
   const count = (type: DiffLine['type']) => lines.filter((line) => line.type === type).length
   return (
