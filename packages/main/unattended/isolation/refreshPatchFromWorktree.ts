@@ -9,6 +9,7 @@ import { lookSafely } from '../../git/repo/lookSafely.ts'
 import { requireRunner } from '../../git/run/makeRunner.ts'
 import { type Repo, repoAt } from '../../git/run/repoAt.ts'
 import { decodeText } from '../../workspace/project/encoding.ts'
+import { wasCleanedBySystem } from './createIsolatedWorkspace.ts'
 import { isExcludedPath, walkIncluded } from './filteredCopy.ts'
 
 export interface RunCopy {
@@ -19,28 +20,33 @@ export interface RunCopy {
   endedAt: number
 }
 
-/** The entries as the copy has them now, then the other text files changed there since the run. Throws when git fails. */
+/** The entries as the copy has them now, then the other text files changed there since the run. */
 export async function refreshPatchFromWorktree(
   files: readonly PatchFile[],
   copy: RunCopy,
 ): Promise<PatchFile[]> {
+  const isCleaned = wasCleanedBySystem(copy.dir)
+  const textInCopy = async (path: string) => {
+    const text = await textIn(copy.dir, path)
+    return text === null && isCleaned ? undefined : text
+  }
   const refreshed: PatchFile[] = []
   for (const file of files) {
-    const after = await textIn(copy.dir, file.path)
+    const after = await textInCopy(file.path)
     if (after === undefined) refreshed.push(file)
     else if (after !== null || file.before !== null) refreshed.push({ ...file, after })
   }
 
-  const repo = isFile(join(copy.dir, '.git')) ? repoAt(await requireRunner(), copy.dir) : undefined
+  const worktree = await readWorktree(copy.dir)
   const known = new Set(files.map(({ path }) => path))
-  for await (const path of repo ? changedInWorktree(repo) : allFiles(copy.dir)) {
+  for await (const path of worktree?.changed ?? allFiles(copy.dir)) {
     if (known.has(path) || isExcludedPath(path)) continue
     const stat = await lstat(join(copy.dir, path)).catch(() => undefined)
     // Not `mtimeMs`: a file that is moved keeps that.
     if (stat && stat.ctimeMs < copy.endedAt) continue
-    const [after, real] = [await textIn(copy.dir, path), await textIn(copy.realDir, path)]
+    const [after, real] = [await textInCopy(path), await textIn(copy.realDir, path)]
     if (after === undefined || after === real) continue
-    const before = repo ? await committedText(repo, path) : unchangedText(copy, path, real)
+    const before = worktree ? await committedText(worktree.repo, path) : unchangedText(copy, path, real)
     if (before !== undefined && before !== after) refreshed.push({ path, before, after, kind: 'file' })
   }
   return refreshed
@@ -57,7 +63,10 @@ async function textIn(folder: string, path: string): Promise<string | null | und
 
 const asText = (bytes?: Uint8Array) => (!bytes || bytes.includes(0) ? undefined : decodeText(bytes).text)
 
-async function* changedInWorktree(repo: Repo): AsyncGenerator<string> {
+/** Nothing for a plain copy. A worktree whose repository is gone passes for one, so its patch can still be applied. */
+async function readWorktree(dir: string): Promise<{ repo: Repo; changed: string[] } | undefined> {
+  if (!isFile(join(dir, '.git'))) return undefined
+  const repo = repoAt(await requireRunner(), dir)
   const status = await lookSafely(repo, [
     'status',
     '--porcelain',
@@ -65,8 +74,9 @@ async function* changedInWorktree(repo: Repo): AsyncGenerator<string> {
     '--untracked-files=all',
     '--no-renames',
   ])
-  if (!status.ok) throw new Error(failureText(status))
-  yield* fieldsOf(status.stdout).map((line) => line.slice('XY '.length))
+  if (status.ok) return { repo, changed: fieldsOf(status.stdout).map((line) => line.slice('XY '.length)) }
+  console.warn('[isolation] git cannot read a copy:', failureText(status))
+  return undefined
 }
 
 async function* allFiles(folder: string): AsyncGenerator<string> {
