@@ -48,6 +48,7 @@ export interface AgentRunRecord {
   error: string
   creditsUsed: number
   createdAt: number
+  /** Of the latest turn, which has a copy of its own. */
   startedAt: number
   /** Null while a turn runs. */
   endedAt: number | null

@@ -38,6 +38,7 @@ export const backgroundMessages = {
     '模型服务拒绝了请求，任务尚未完成。',
     'The model service refused the request, so the task is not done.',
   ],
+  'background.noAnswer': ['模型没有给出回答。', 'The model gave no answer.'],
   'background.patchFailed': [
     '生成待审改动失败：{reason}',
     'The changes could not be kept for review: {reason}',

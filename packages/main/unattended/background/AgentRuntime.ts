@@ -86,7 +86,7 @@ export class AgentRuntime {
       startedAt: Date.now(),
     })
     this.#enter('working', {
-      ...{ error: '', lastOutput: '', endedAt: null },
+      ...{ error: '', lastOutput: '', startedAt: Date.now(), endedAt: null },
       ...{
         changedFiles: undefined,
         isolationKind: undefined,

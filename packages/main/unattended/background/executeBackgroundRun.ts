@@ -1,4 +1,5 @@
 /** One turn of a background run, from making its copy to its verdict. */
+import { basename } from 'node:path'
 import { errorText } from '@larkspan/core/result.ts'
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
 import { parsePatch } from '@larkspan/core/unattended/runPatch.ts'
@@ -22,12 +23,14 @@ import { userOfRun } from './userOfRun.ts'
 interface Work {
   result: RunResult
   patch?: string | null
+  /** The model's last message is empty. */
+  isSilent?: boolean
 }
 
 export async function executeBackgroundRun(runtime: AgentRuntime): Promise<void> {
   const projectType = (await projectAt(runtime.record.projectPath))?.projectType ?? null
   saveSession(runtime, projectType)
-  const { result, patch } = await work(runtime).catch(
+  const { result, patch, isSilent } = await work(runtime).catch(
     (error): Work => ({
       result: runtime.signal.aborted ? stoppedRun() : { outcome: 'failed', content: errorText(error) },
     }),
@@ -36,7 +39,7 @@ export async function executeBackgroundRun(runtime: AgentRuntime): Promise<void>
   saveSession(runtime, projectType)
   if (runtime.signal.aborted || result.outcome === 'stopped') return runtime.end('stopped')
 
-  const error = failureOf(result)
+  const error = failureOf(result) || (isSilent && !patch ? say('background.noAnswer') : '')
   if (!patch) return runtime.end(error ? 'failed' : 'done', { error })
   try {
     writeAgentPatch(runtime.record.sessionId, patch)
@@ -63,6 +66,7 @@ async function work(runtime: AgentRuntime): Promise<Work> {
     scope: { workspacePath: copy ?? workspacePath, projectPath: copy ?? projectPath, fqbn: '', port: '' },
     realProjectPath: projectPath,
     agentMode: agentModeOf(runtime),
+    notes: copy && copyNote(basename(projectPath)),
     signal,
     tracker: new FileChangeTracker(),
     toolPolicy: toolPolicyFor(mode),
@@ -72,8 +76,16 @@ async function work(runtime: AgentRuntime): Promise<Work> {
     },
   })
   runtime.history = history
-  return { result, patch: copy && buildPatchFromBatch(batch, copy, projectPath) }
+  const patch = copy && buildPatchFromBatch(batch, copy, projectPath)
+  return { result, patch, isSilent: !history.at(-1)?.content?.trim() }
 }
+
+/** In the chat the workspace is the project's parent, so a conversation that moves here names every file otherwise. */
+const copyNote = (name: string) => `
+
+## ISOLATED COPY
+The workspace directory is a copy of the project "${name}" itself; the user reviews your changes afterwards. Write "main.c", not "${name}/main.c", whatever earlier messages did, and give add_file "." as sketch_name. Nothing can be compiled or run here: say in your answer what is not verified.
+`
 
 /** Answers the copy's folder. From now on the record names it, and whoever ends the run removes it. */
 async function isolate(runtime: AgentRuntime): Promise<string> {

@@ -26,7 +26,7 @@ export function getPatch(sessionId: string): RunPatch & { patch: string } {
   return { patch, workspace: workspace || targetOf(record), files }
 }
 
-/** What is skipped or not selected goes on waiting. With the last file the run is done, and its copy goes. */
+/** What is skipped or not selected goes on waiting. With the last file the run ends, and its copy goes. */
 export function applyPatch(
   sessionId: string,
   paths?: string[],
@@ -58,7 +58,7 @@ export function applyPatch(
     if (remaining.length > 0) {
       writeAgentPatch(sessionId, JSON.stringify({ workspace, files: remaining }))
       saveRun(record, { changedFiles: remaining.length })
-    } else await settle(record, { state: 'done', appliedAt: Date.now() })
+    } else await settle(record, { state: record.error ? 'failed' : 'done', appliedAt: Date.now() })
     return {
       ...result,
       skipped: [...result.skipped, ...unseen],

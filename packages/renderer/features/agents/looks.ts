@@ -65,8 +65,11 @@ const NOTICES: Record<InboxKind, Look> = {
 export const SAVED_LOOK = look('done', 'agents.status.saved', 'neutral')
 export const RUNNING_TASK_LOOK = look('working', 'agents.status.scheduleRunning', 'accent')
 
-export const runLook = ({ state, pending }: AgentRunRecord): Look =>
-  state === 'needs_input' ? WAITING[pending?.kind ?? 'tool'] : BACKGROUND[state]
+export function runLook({ state, pending, error }: AgentRunRecord): Look {
+  if (state === 'needs_input') return WAITING[pending?.kind ?? 'tool']
+  // What a failed run had changed until then waits for review, but must not pass for finished work.
+  return state === 'review' && error ? { ...BACKGROUND.failed, group: 'review' } : BACKGROUND[state]
+}
 
 export const foregroundLook = ({ phase, waiting = 'tool' }: ForegroundRun): Look =>
   phase === 'needs_input' ? WAITING[waiting] : FOREGROUND[phase]

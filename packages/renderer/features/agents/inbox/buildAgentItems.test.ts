@@ -49,6 +49,13 @@ test('each conversation is listed once, and of the other saved ones the eight ne
   ])
 })
 
+test('a run that failed after it had changed files says so while they wait', () => {
+  const failed = { ...run, state: 'review', changedFiles: 2, error: 'Wrong key' } as AgentRunRecord
+  expect(buildAgentItems({ backgroundRuns: [failed] }, { tasks: [], runs: [] }, [])).toMatchObject([
+    { group: 'review', tone: 'error', detail: 'Wrong key' },
+  ])
+})
+
 test('patches that wait are counted also without their notices', () => {
   expect(agentCounters(agents)).toEqual({ needsInput: 0, working: 2, review: 3 })
 })

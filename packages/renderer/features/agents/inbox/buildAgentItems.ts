@@ -79,7 +79,7 @@ function backgroundItem(run: AgentRunRecord): AgentItem {
     source: 'background',
     title: run.title || run.prompt,
     origin: folderName(run.projectPath),
-    detail: run.state === 'review' ? t('agents.detail.files', { n }) : runDetailText(run),
+    detail: run.state === 'review' && !run.error ? t('agents.detail.files', { n }) : runDetailText(run),
     timestamp: run.updatedAt,
     sessionId,
   }
