@@ -7,7 +7,7 @@ import { startModelServer } from '@larkspan/model-server/startModelServer.ts'
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
-import { chatButton, chatOf, modelSettings, say } from './support/chatActions.ts'
+import { chatButton, chatOf, composerOf, modelSettings, say } from './support/chatActions.ts'
 import { testApp } from './support/testApp.ts'
 import { openProject, typeAtEnd } from './support/userActions.ts'
 
@@ -109,5 +109,27 @@ test('a chat moves to the background, asks from the inbox, and goes on in the AI
   await expect
     .poll(() => JSON.stringify(server.requests.at(-1)?.body.messages), PATIENCE)
     .toContain('And the valve?')
+  expect(pageErrors).toEqual([])
+}, 240_000)
+
+test('a failed run is retried, its plan leaves the keyboard to the chat, and it is approved and archived', async () => {
+  const plan = Promise.withResolvers<Reply>()
+  const { page, pageErrors } = await setUp([{ status: 401, error: 'Wrong key' }, plan.promise])
+  await showInbox(page)
+  await press(page, 'agents.background.new')
+  await page.getByRole('textbox', { name: tApp('agents.background.prompt') }).fill('Plan the valve')
+  await press(page, 'agents.background.start')
+  await page.getByText('Wrong key').first().waitFor(PATIENCE)
+  await press(page, 'agents.peek.retry')
+
+  await composerOf(page).click()
+  plan.resolve({ calls: [{ name: 'submit_plan', args: { plan: '1. Choose a pin' } }] })
+  await page.getByRole('alertdialog').waitFor(PATIENCE)
+  await page.keyboard.type('Meanwhile')
+  expect(await composerOf(page).innerText()).toBe('Meanwhile')
+
+  await press(page, 'agents.peek.approve')
+  await press(page, 'agents.peek.archive')
+  await expect.poll(() => page.evaluate(() => roreruzOZI.agents.list()), PATIENCE).toEqual([])
   expect(pageErrors).toEqual([])
 }, 240_000)

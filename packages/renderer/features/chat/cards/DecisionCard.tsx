@@ -21,7 +21,7 @@ export function DecisionCard({ kind, icon, title, trailing, footer, children }: 
   const isAlert = kind === 'error'
   useLayoutEffect(() => {
     const frame = card.current!
-    if (!isAlert && !isUserBusy()) frame.focus()
+    if (!isAlert && !isUserBusy(frame)) frame.focus()
     return () => {
       if (frame.contains(document.activeElement)) uiStore.getState().focusAI()
     }
@@ -47,10 +47,11 @@ export function DecisionCard({ kind, icon, title, trailing, footer, children }: 
   )
 }
 
-/** Somewhere else in the window, or in the middle of a message. */
-function isUserBusy(): boolean {
+/** Anywhere but in the AI column together with the card, or in the middle of a message. */
+function isUserBusy(card: HTMLElement): boolean {
   const focused = document.activeElement
   if (!(focused instanceof HTMLElement) || focused === document.body || !focused.checkVisibility())
     return false
-  return !focused.closest('.ai-column') || (focused.isContentEditable && focused.textContent !== '')
+  const isBeside = focused.closest('.ai-column')?.contains(card)
+  return !isBeside || (focused.isContentEditable && focused.textContent !== '')
 }
