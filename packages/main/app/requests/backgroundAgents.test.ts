@@ -131,6 +131,16 @@ test('a file that the user deletes in the copy is deleted only at the second ask
   expect([readdirSync(project.root), copies()]).toEqual([['notes.txt'], []])
 })
 
+test('a picture that the user has put into the copy is not deleted with it unasked', async () => {
+  const { start } = await setUp(CHANGES)
+  const id = await start({ mode: 'write' })
+  const picture = join((await until(id, 'review')).worktreePath!, 'logo.png')
+  writeFileSync(picture, new Uint8Array([137, 0]))
+  await ask('agents:apply', id)
+  expect(await ask('agents:apply', id)).toMatchObject({ skipped: [{ path: 'logo.png' }], remaining: 1 })
+  expect(existsSync(picture)).toBe(true)
+})
+
 test('a refused key is a failure, also after changes that then wait for review', async () => {
   const refusal = { status: 401, error: 'Wrong key' }
   const { start, notify } = await setUp([refusal, CHANGES[0]!, refusal])

@@ -20,7 +20,7 @@ export interface RunCopy {
   endedAt: number
 }
 
-/** The entries as the copy has them now, then the other text files changed there since the run. */
+/** The entries as the copy has them now, then the other files changed there since the run. */
 export async function refreshPatchFromWorktree(
   files: readonly PatchFile[],
   copy: RunCopy,
@@ -45,6 +45,9 @@ export async function refreshPatchFromWorktree(
     // Not `mtimeMs`: a file that is moved keeps that.
     if (stat && stat.ctimeMs < copy.endedAt) continue
     const [after, real] = [await textInCopy(path), await textIn(copy.realDir, path)]
+    // No patch can carry it. Listed, it keeps the copy from going before the user has taken it out.
+    if (after === undefined && stat?.isFile())
+      refreshed.push({ path, before: null, after: '', kind: 'binary' })
     if (after === undefined || after === real) continue
     const before = worktree ? await committedText(worktree.repo, path) : unchangedText(copy, path, real)
     if (before !== undefined && before !== after) refreshed.push({ path, before, after, kind: 'file' })
