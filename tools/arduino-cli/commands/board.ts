@@ -73,6 +73,7 @@ export const boardCommands: Record<string, Command> = {
 }
 
 function findBoards(boards: Board[], words: string[]) {
+  const byPlatform = Map.groupBy(boards, ({ platform }) => platform)
   const found = boards
     .filter((board) => matchesWords(words.join(' '), board.name, board.fqbn))
     .sort((a, b) => a.name.localeCompare(b.name, 'en'))
@@ -84,7 +85,7 @@ function findBoards(boards: Board[], words: string[]) {
         release: {
           name: platform.name,
           version: platform.version,
-          boards: boardsOf(platform).map(({ name }) => ({ name })),
+          boards: byPlatform.get(platform)?.map(({ name }) => ({ name })),
         },
       },
     }))
