@@ -113,6 +113,11 @@ const cases: Case[] = [
 inBothProtocols((play) => {
   const stopped = { outcome: 'stopped', content: '已停止。' }
 
+  test('a run that is stopped before its first turn calls nothing', async () => {
+    const run = await play([edit], { isCancelled: () => true })
+    expect([run.result.outcome, run.calls, run.executed]).toEqual(['stopped', [], []])
+  })
+
   test.each(cases)('Stop during %s', async (_what, reply, setupWith, steps) => {
     const button = stopButton()
     const run = await play([reply], { ...setupWith(button), isCancelled: button.isCancelled })
