@@ -10,6 +10,11 @@ import { type AccountApiResult, accountApi } from './accountApi.ts'
 const LOGOUT_TIMEOUT_MS = 5000
 const SESSION_ENDED = ['UNAUTHORIZED', 'SESSION_EXPIRED']
 
+type ProfileAnswer = { user: AccountProfile } | AccountFailure
+
+/** The question to the service whether it still knows the saved token. */
+let sessionCheck: Promise<void> | undefined
+
 /** Empty when nobody is signed in, or no service is set. */
 export const getAccountToken = (): string => (accountBase() ? getExtra('accountToken') : '')
 
@@ -32,14 +37,20 @@ export function takeSignIn(answer: AccountApiResult): SignInAnswer {
 export function restoreSession(): SignInAnswer {
   const token = getAccountToken()
   if (!token) return { error: say('account.noSavedSession'), code: 'SIGNED_OUT' }
-  void refreshProfile().then((answer) => {
+  sessionCheck = fetchProfile().then((answer) => {
     const hasEnded = 'error' in answer && SESSION_ENDED.includes(answer.code ?? '')
     if (hasEnded && getAccountToken() === token) store('', undefined)
   })
   return { ok: true, user: getExtra('accountUser') ?? {} }
 }
 
-export async function refreshProfile(): Promise<{ user: AccountProfile } | AccountFailure> {
+/** Waits for the check of a restored session: this answer is how the page learns that the session has ended. */
+export async function refreshProfile(): Promise<ProfileAnswer> {
+  await sessionCheck
+  return fetchProfile()
+}
+
+async function fetchProfile(): Promise<ProfileAnswer> {
   const token = getAccountToken()
   if (!token) return { error: say('account.signedOut'), code: 'SIGNED_OUT' }
   const answer = await accountApi('/user/profile', { token })

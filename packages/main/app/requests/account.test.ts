@@ -38,7 +38,8 @@ test('a saved session outlasts a service that is away, and ends when the service
 
   await accountService()
   expect(await ask('auth:restoreSession')).toMatchObject({ ok: true })
-  await vi.waitUntil(() => getAccountToken() === '', 20_000)
+  expect(await ask('auth:getProfile')).toMatchObject({ code: 'SIGNED_OUT' })
+  expect(getAccountToken()).toBe('')
 })
 
 test.each(['', 'http://example.com/api'])(
