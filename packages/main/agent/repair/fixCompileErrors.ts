@@ -2,6 +2,7 @@
 import type { BaseAIProvider } from '@larkspan/ai/providers/BaseAIProvider.ts'
 import { ofCategory } from '@larkspan/core/sketch/errorParser.ts'
 import type { CompileError, CompileResult } from '@larkspan/core/types/build.ts'
+import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import { say } from '../../base/say.ts'
 import { readFile } from '../../workspace/project/fileContent.ts'
 import { askForEdits, buildFixPrompt } from './askForEdits.ts'
@@ -16,6 +17,8 @@ export interface Repair {
   workspacePath: string
   errors: CompileError[]
   provider: Pick<BaseAIProvider, 'complete'>
+  /** The user's Cancel. It also ends the wait for the model. */
+  signal: AbortSignal
   recompile(): Promise<CompileResult>
   onStatus(line: string): void
 }
@@ -53,10 +56,12 @@ export async function fixCompileErrors(repair: Repair): Promise<CompileFixResult
       result.appliedEdits += round.applied
       await compileAgain(say('repair.recompiling'))
     }
-    return result
+  } catch (error) {
+    if (!repair.signal.aborted) throw error
   } finally {
     for (const line of result.fixed ? [say('repair.passed')] : await trial.restore()) onStatus(line)
   }
+  return result
 }
 
 /** Works on the file of the first error. */
@@ -65,7 +70,7 @@ async function editOnce(
   errors: CompileError[],
   trial: TrialEdits,
 ): Promise<{ applied: number } | { stop: string }> {
-  const { projectFolder, workspacePath, provider, onStatus } = repair
+  const { projectFolder, workspacePath, provider, signal, onStatus } = repair
   const locate = (file: string) => resolveProjectFile(file, projectFolder, workspacePath)
   const { file } = errors[0]!
   const path = locate(file)
@@ -73,10 +78,9 @@ async function editOnce(
   const content = await readFile(path).catch(() => undefined)
   if (content === undefined) return { stop: say('repair.unreadable') }
 
-  const edits = await askForEdits(
-    provider,
-    buildFixPrompt(path, content, errors.slice(0, MAX_ERRORS_SHOWN), workspacePath),
-  )
+  const prompt = buildFixPrompt(path, content, errors.slice(0, MAX_ERRORS_SHOWN), workspacePath)
+  signal.throwIfAborted()
+  const edits = await unlessAborted(askForEdits(provider, prompt), signal)
   if (edits.length === 0) return { stop: say('repair.noEdits') }
   let applied = 0
   for (const { file, oldText, newText } of edits) {

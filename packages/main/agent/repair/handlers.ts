@@ -7,7 +7,8 @@ import { sendToPage } from '../../base/events.ts'
 import type { SomeHandlers } from '../../base/handlerTypes.ts'
 import { say } from '../../base/say.ts'
 import { BuildReport } from '../../toolchain/arduino/compile/BuildReport.ts'
-import { failedBuild } from '../../toolchain/arduino/compile/buildResults.ts'
+import { cancelledBuild, failedBuild } from '../../toolchain/arduino/compile/buildResults.ts'
+import { nextCancel } from '../../toolchain/arduino/compile/buildsUnderWay.ts'
 import { compileReporting } from '../../toolchain/arduino/compile/compileTool.ts'
 import { getCurrentWorkspacePath, validateProjectPath } from '../../workspace/project/trust.ts'
 import { getCurrentProvider } from '../models/currentProvider.ts'
@@ -21,7 +22,8 @@ export const repairHandlers = {
     const projectFolder = validateProjectPath(isFolder(projectPath) ? projectPath : dirname(projectPath))
     const workspacePath = getCurrentWorkspacePath()
     const scope = { workspacePath, projectPath: projectFolder, fqbn, port: '' }
-    const context = { scope, signal: new AbortController().signal, trusted: false }
+    const signal = nextCancel()
+    const context = { scope, signal, trusted: false }
 
     // Until the first compile the page keeps the result that it has.
     let report: BuildReport | undefined
@@ -42,9 +44,17 @@ export const repairHandlers = {
     }
 
     try {
-      return await fixCompileErrors({ projectFolder, workspacePath, errors, provider, recompile, onStatus })
+      return await fixCompileErrors({
+        projectFolder,
+        workspacePath,
+        errors,
+        provider,
+        signal,
+        recompile,
+        onStatus,
+      })
     } finally {
-      if (latest) report?.finish(latest)
+      if (latest) report?.finish(signal.aborted && !latest.success ? cancelledBuild() : latest)
     }
   },
 } satisfies SomeHandlers

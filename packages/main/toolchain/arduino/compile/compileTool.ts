@@ -14,17 +14,16 @@ import { afterCompile } from './afterCompile.ts'
 import { BuildReport } from './BuildReport.ts'
 import { effectiveFQBN } from './boardOptions.ts'
 import { cancelledBuild } from './buildResults.ts'
-import { countAsBuild } from './buildsUnderWay.ts'
+import { announceCancel, countAsBuild } from './buildsUnderWay.ts'
 import { type CompileParams, CompileService } from './CompileService.ts'
 import { prepareBoard, resolveProjectDir } from './resolveTarget.ts'
-import { cancelUploads } from './uploadTool.ts'
 
 const compileService = new CompileService(grpcConnection, restartDaemon, validateProjectPath)
 
 /** Ends the build under way, also one that the agent started: the page shows the same Cancel for it. */
 export function cancelCompile(): void {
   compileService.cancel()
-  cancelUploads()
+  announceCancel()
 }
 
 /** Takes `sketch_path` and `fqbn` (an id or a board's name); without them, the open project and the chosen board. */

@@ -9,23 +9,15 @@ import { withSerialPause } from '../../serial/withSerialPause.ts'
 import { BuildReport } from './BuildReport.ts'
 import { effectiveFQBN } from './boardOptions.ts'
 import { cancelledBuild } from './buildResults.ts'
-import { countAsBuild } from './buildsUnderWay.ts'
+import { countAsBuild, nextCancel } from './buildsUnderWay.ts'
 import { prepareBoard, resolveProjectDir } from './resolveTarget.ts'
 import { type UploadParams, type UploadWatcher, uploadSketch } from './uploadSketch.ts'
-
-let uploads = new AbortController()
-
-/** Ends the uploads under way, the agent's too. */
-export function cancelUploads(): void {
-  uploads.abort()
-  uploads = new AbortController()
-}
 
 /** Takes `sketch_path`, `fqbn` and `port`; without them, the open project and the chosen board and port. */
 export async function uploadTool(args: ToolArgs, context: ToolContext): Promise<string> {
   if (context.signal.aborted) return 'Cancelled.'
   const report = new BuildReport('upload')
-  const signal = AbortSignal.any([context.signal, uploads.signal])
+  const signal = AbortSignal.any([context.signal, nextCancel()])
   try {
     return report.finish(await countAsBuild(upload(args, { ...context, signal }, report)))
   } catch (error) {
