@@ -96,3 +96,8 @@ test('a drawing gets its attributes typed and limited, and none of the simulatio
     4, 1, 1,
   ])
 })
+
+test('a part at an absurd place is drawn at the origin', () => {
+  const parsed = parseDiagram('{"parts":[{"id":"a","type":"x","left":1e300,"top":-50}]}')
+  expect(parsed.ok && parsed.diagram.parts).toEqual([{ id: 'a', type: 'x', top: -50 }])
+})

@@ -10,6 +10,8 @@ import { type DiagramDoc, parseDiagramDoc } from './diagramDoc.ts'
 
 /** Far beyond any breadboard; drawing a file without such a bound would stall the page. */
 const MOST = { parts: 500, wires: 2000 }
+/** A place beyond this counts as not given: one such part would stretch the drawing until nothing is to be seen. */
+const FARTHEST = 100_000
 
 export interface DiagramPart {
   id: string
@@ -93,7 +95,7 @@ function normalizePart(value: unknown): DiagramPart | undefined {
   if (!part.id || !part.type) return undefined
   for (const key of ['left', 'top', 'rotate'] as const) {
     const number = raw[key]
-    if (typeof number === 'number' && Number.isFinite(number)) part[key] = number
+    if (typeof number === 'number' && Math.abs(number) <= FARTHEST) part[key] = number
   }
   if (isRecord(raw.attrs)) {
     part.attrs = Object.fromEntries(Object.entries(raw.attrs).map(([key, attr]) => [key, asText(attr)]))
