@@ -3,7 +3,7 @@ import './diff.css'
 import { type DiffLine, diffLines, MAX_DIFF_CHARS, MAX_DIFF_LINES } from '@larkspan/core/diff/diffLines.ts'
 import { normalizeNewlines } from '@larkspan/core/text/normalizeNewlines.ts'
 import { splitLines } from '@larkspan/core/text/splitLines.ts'
-import { useDeferredValue, useMemo } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { useText } from '../i18n/text.ts'
 import { joinClasses } from '../kit/joinClasses.ts'
 import { highlightLanguageForFile } from '../markdown/highlightLanguageForFile.ts'
@@ -38,7 +38,7 @@ export function LineDiff({
   const t = useText()
   const { old, fresh, lines, isTruncated } = useMemo(() => compare(before, after), [before, after])
   // Colouring is what takes time, so the first block is drawn ahead of the others.
-  const shown = Math.min(lines.length, useDeferredValue(Infinity, BLOCK_LINES))
+  const shown = Math.min(lines.length, useHasBeenPainted() ? Infinity : BLOCK_LINES)
   const markup = useMemo(() => {
     const colour = (side: string[]) =>
       highlightLines(side.slice(0, shown).join('\n'), language ?? highlightLanguageForFile(path))
@@ -62,6 +62,12 @@ export function LineDiff({
       <div className="diff__body" style={{ maxHeight }} dangerouslySetInnerHTML={markup} />
     </div>
   )
+}
+
+function useHasBeenPainted(): boolean {
+  const [hasBeenPainted, setHasBeenPainted] = useState(false)
+  useEffect(() => void requestAnimationFrame(() => setTimeout(setHasBeenPainted, 0, true)), [])
+  return hasBeenPainted
 }
 
 function compare(before: string, after: string) {
