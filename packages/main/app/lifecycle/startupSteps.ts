@@ -76,7 +76,7 @@ const startupSteps: Step[] = [
   ['real Arduino CLI', fetchRealCliAtStart],
   ['toolchain detection', () => void setTimeout(detectActiveToolchains, DETECTION_DELAY_MS).unref()],
   ['skills', watchUserSkills],
-  ['updater', () => updater.checkSoon()],
+  ['updater', () => void updater.checkSoon()],
   ['port poll', startPortPoll],
   ['half-written files', () => removeLeftovers(getUserDataPath(), STORE_DEPTH)],
   ['half-written settings', () => removeLeftovers(dirname(getConfigPath()), 0)],

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import type { UpdateCheck, UpdateStatus } from '@larkspan/core/channels/app.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import manifest from '../../../../package.json' with { type: 'json' }
+import { desktop } from '../../base/desktop.ts'
 import { sendToPage } from '../../base/events.ts'
 import { resourcesFolder } from '../../base/folders.ts'
 import { say } from '../../base/say.ts'
@@ -12,6 +13,7 @@ import { type Release, readFeed } from './readFeed.ts'
 import { installRelease, stageRelease } from './stageRelease.ts'
 
 const FIRST_CHECK_MS = 5_000
+const PAGE_MS = 120_000
 
 const tell = (status: UpdateStatus) => sendToPage('update:status', status)
 const isSkipped = (version: string) => getExtra('skippedVersion') === version
@@ -30,9 +32,11 @@ export class Updater {
     this.#readPublicKey = readPublicKey
   }
 
-  /** Without a feed nobody is troubled until they ask. */
-  checkSoon(): void {
-    if (getExtra('updateFeedUrl')) setTimeout(() => this.check(), FIRST_CHECK_MS).unref()
+  /** Without a feed nobody is troubled until they ask. It waits for the page, which would miss what was told before. */
+  async checkSoon(): Promise<void> {
+    if (!getExtra('updateFeedUrl')) return
+    await desktop().page.untilConnected(PAGE_MS)
+    setTimeout(() => this.check(), FIRST_CHECK_MS).unref()
   }
 
   /** A newer release starts downloading at once. Never rejects. */
