@@ -18,6 +18,13 @@ test('binary and text meshes are read', () => {
 test.each([
   ['a false count', binary(50_000_000, 1), 'cut short'],
   ['another format', text('v 0 0 0'), 'cut short'],
+  ['a text without its end', text(`solid a\n${FACET}`), 'cut short'],
+  ['a text of beginnings only', text('solid facet '.repeat(500_000)), 'cut short'],
+  [
+    'a facet with two corners',
+    text('solid a\nfacet vertex 0 0 0 vertex 1 0 0 endfacet endsolid'),
+    'no sound facets',
+  ],
   ['no facets', binary(0, 0), 'no sound facets'],
   ['a corner that is no number', binary(1, 1, Number.NaN), 'no sound facets'],
 ])('%s is refused', (_, bytes, reason) => expect(() => parseStl(bytes)).toThrow(reason))
