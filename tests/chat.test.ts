@@ -287,3 +287,35 @@ test('a long chat is searched beyond what is drawn, and compacted', PATIENT, asy
   expect(lastRequest()).toMatch(/All about pins.*Message 449.*Go on/)
   expect(lastRequest()).not.toContain('Message 7.')
 })
+
+test(
+  'the list stays at its end when it shrinks and grows at once, until the user scrolls up',
+  PATIENT,
+  async () => {
+    const { page } = await chatWith([{ say: `${'A line.\n\n'.repeat(60)}Done.` }])
+    await say(page, 'Write a lot')
+    await untilAnswered(page, 'Done.')
+    const list = page.locator('.message-list__scroller')
+
+    // As at a turn's end: the steps above fold away, and before the next frame a card appears below.
+    const distanceToEnd = await list.evaluate(async (box) => {
+      const [above, below] = [document.createElement('div'), document.createElement('div')]
+      box.firstElementChild!.prepend(above)
+      box.firstElementChild!.append(below)
+      const nextFrame = () => new Promise(requestAnimationFrame)
+      const settled = () => nextFrame().then(nextFrame).then(nextFrame)
+      above.style.height = '100px'
+      await settled()
+      above.style.height = '0'
+      await nextFrame()
+      await scheduler.postTask(() => {}, { priority: 'user-blocking' })
+      below.style.height = '200px'
+      await settled()
+      return box.scrollHeight - box.scrollTop - box.clientHeight
+    })
+    expect(distanceToEnd).toBeLessThan(4)
+
+    await list.evaluate((box) => box.scrollBy(0, -300))
+    await chatButton(page, 'ai.scroll.bottom').waitFor()
+  },
+)

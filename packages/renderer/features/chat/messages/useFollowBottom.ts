@@ -15,10 +15,11 @@ export function useFollowBottom(list: RefObject<HTMLElement | null>) {
 
   useLayoutEffect(() => {
     const box = list.current!
-    let last = { top: box.scrollTop, height: box.scrollHeight }
+    const measure = () => ({ top: box.scrollTop, height: box.scrollHeight })
+    let last = measure()
 
     function noteScroll() {
-      const now = { top: box.scrollTop, height: box.scrollHeight }
+      const now = measure()
       const toEnd = now.height - now.top - box.clientHeight
       // The top also goes up when the content shrinks or the box grows; then the list is still at its end.
       const wentUp = now.top < last.top
@@ -36,7 +37,12 @@ export function useFollowBottom(list: RefObject<HTMLElement | null>) {
       options,
     )
     // The box too: a card that opens below makes it lower.
-    const sizes = new ResizeObserver(() => follows.current && setFollowing(true))
+    const sizes = new ResizeObserver(() => {
+      if (!follows.current) return
+      setFollowing(true)
+      // The scroll event of this move comes a frame later, when the list may have grown again.
+      last = measure()
+    })
     sizes.observe(box)
     sizes.observe(box.firstElementChild!)
     return () => {
