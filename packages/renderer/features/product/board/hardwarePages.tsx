@@ -3,12 +3,12 @@ import { firstText } from '@larkspan/core/json/jsonFields.ts'
 import { type BomItem, sourceUrlOf } from '@larkspan/core/product/hardware.ts'
 import type { Product } from '@larkspan/core/product/Product.ts'
 import { ExternalLink, Plug, TriangleAlert } from 'lucide-react'
-import { roreruzOZI } from '../../../base/bridge.ts'
 import { useText } from '../../../base/i18n/text.ts'
 import { Badge } from '../../../base/kit/Badge.tsx'
 import { EmptyPanel } from '../../../base/kit/EmptyPanel.tsx'
 import { LinkButton } from '../../../base/kit/LinkButton.tsx'
 import { Note } from '../../../base/kit/Note.tsx'
+import { openSource } from './boardActions.ts'
 import { Datum, EmptyStage, FigureTiles, LedgerLine, Verdict } from './boardParts.tsx'
 
 export function PartsPage({ bom }: Product) {
@@ -20,7 +20,7 @@ function PartLine({ role, part, qty, source, status }: BomItem) {
   const t = useText()
   const url = sourceUrlOf({ source })
   const origin = url ? (
-    <LinkButton title={url} onClick={() => roreruzOZI.app.openExternal(url)}>
+    <LinkButton title={url} onClick={() => openSource(url)}>
       {firstText(source?.type, 'source')}
       <ExternalLink />
     </LinkButton>
