@@ -38,6 +38,7 @@ export const buildTexts = {
   'compile.failed': ['编译失败', 'Compilation failed'],
   'compile.uploadFailed': ['上传失败', 'Upload failed'],
   'compile.cancelled': ['编译已取消', 'Compilation Cancelled'],
+  'compile.uploadCancelled': ['上传已取消', 'Upload Cancelled'],
   'compile.cancelledLine': ['编译已取消', '编译已取消'],
   'compile.operationFailed': ['操作失败', 'The operation failed'],
   'compile.flash': ['程序存储', 'Program Storage'],

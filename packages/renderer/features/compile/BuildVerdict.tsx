@@ -44,12 +44,14 @@ export function BuildFailure() {
   const t = useText()
   const result = compileStore((state) => state.result)
   const offersFix = toolchainStore(isAvrGcc) && isRepairable(result)
-  const failed = result?.operation === 'upload' ? 'compile.uploadFailed' : 'compile.failed'
+  const isUpload = result?.operation === 'upload'
+  const failed = isUpload ? 'compile.uploadFailed' : 'compile.failed'
+  const cancelled = isUpload ? 'compile.uploadCancelled' : 'compile.cancelled'
   return (
     <>
       <div className={`compile__state ${result?.cancelled ? 'is-cancelled' : 'is-error'}`}>
         <CircleX size={16} />
-        <span role="status">{t(result?.cancelled ? 'compile.cancelled' : failed)}</span>
+        <span role="status">{t(result?.cancelled ? cancelled : failed)}</span>
         {offersFix && <FixControls />}
       </div>
       <FixNotice />

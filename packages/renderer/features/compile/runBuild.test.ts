@@ -137,8 +137,17 @@ describe('a build that the user starts', () => {
     fakeCore.answer('capability:run', () => cancelBuild().then(() => complete({ success: true })))
     await uploadSketch()
     expect(asked()).toEqual(['compile', 'compile:cancel'])
-    expect(build().result?.cancelled).toBe(true)
+    expect(build().result).toMatchObject({ cancelled: true, operation: 'upload' })
     expect(toasts()).toEqual([])
+  })
+
+  test('says that it was the upload that was cancelled', async () => {
+    fakeCore.answer('capability:run', ({ cap }) =>
+      complete(cap === 'compile' ? { success: true } : { cancelled: true }),
+    )
+    await uploadSketch()
+    expect(build().result).toMatchObject({ cancelled: true, operation: 'upload' })
+    expect(output()).toEqual([t('compile.uploadCancelled')])
   })
 
   test('is cancelled and forgotten when its project closes', async () => {

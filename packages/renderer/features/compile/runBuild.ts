@@ -59,7 +59,8 @@ export async function leaveBuild(isClosing: boolean): Promise<void> {
 
 export function finishBuild(result: CompileResult): void {
   const { addOutput, setResult } = compileStore.getState()
-  if (result.cancelled) addOutput({ type: 'stdout', line: t('compile.cancelledLine') })
+  const line = t(result.operation === 'upload' ? 'compile.uploadCancelled' : 'compile.cancelledLine')
+  if (result.cancelled) addOutput({ type: 'stdout', line })
   setResult(result)
   // A build that works confirms the toolchain that was only guessed.
   if (result.success) void toolchainStore.getState().persistInferred()
@@ -105,7 +106,7 @@ function missingChoice(operation: BuildOperation): string | null {
 async function compileAndUpload(run: OwnRun, params: CapabilityParams): Promise<CompileResult> {
   const compiled = await request(run, 'compile', params)
   if (!compiled.success) return compiled
-  if (run.isCancelled) return CANCELLED_RESULT
+  if (run.isCancelled) return { ...CANCELLED_RESULT, operation: 'upload' }
   const { setState, setProgress } = compileStore.getState()
   setProgress(0)
   setState('uploading')
