@@ -1,12 +1,11 @@
 import '../markdown/highlight.css'
 import './diff.css'
-import { type DiffLine, diffLines, MAX_DIFF_CHARS, MAX_DIFF_LINES } from '@larkspan/core/diff/diffLines.ts'
-import { normalizeNewlines } from '@larkspan/core/text/normalizeNewlines.ts'
-import { splitLines } from '@larkspan/core/text/splitLines.ts'
+import type { DiffLine } from '@larkspan/core/diff/diffLines.ts'
 import { useEffect, useMemo, useState } from 'react'
 import { useText } from '../i18n/text.ts'
 import { joinClasses } from '../kit/joinClasses.ts'
 import { highlightLanguageForFile } from '../markdown/highlightLanguageForFile.ts'
+import { compareBeginnings } from './compareBeginnings.ts'
 import { highlightLines } from './highlightLines.ts'
 
 interface LineDiffProps {
@@ -36,7 +35,7 @@ export function LineDiff({
   showHeader = true,
 }: LineDiffProps) {
   const t = useText()
-  const { old, fresh, lines, isTruncated } = useMemo(() => compare(before, after), [before, after])
+  const { old, fresh, lines, isTruncated } = useMemo(() => compareBeginnings(before, after), [before, after])
   // Colouring is what takes time, so the first block is drawn ahead of the others.
   const shown = Math.min(lines.length, useHasBeenPainted() ? Infinity : BLOCK_LINES)
   const markup = useMemo(() => {
@@ -57,7 +56,11 @@ export function LineDiff({
           <span className="diff__removed">−{count('del')}</span>
         </div>
       )}
-      {isTruncated && <div className="diff__warning">{t('ai.diff.truncated', { n: MAX_DIFF_LINES })}</div>}
+      {isTruncated && (
+        <div className="diff__warning">
+          {t('ai.diff.truncated', { n: Math.max(old.length, fresh.length) })}
+        </div>
+      )}
       {/* biome-ignore lint/security/noDangerouslySetInnerHtml: the highlighter escapes all of its input */}
       <div className="diff__body" style={{ maxHeight }} dangerouslySetInnerHTML={markup} />
     </div>
@@ -68,17 +71,6 @@ function useHasBeenPainted(): boolean {
   const [hasBeenPainted, setHasBeenPainted] = useState(false)
   useEffect(() => void requestAnimationFrame(() => setTimeout(setHasBeenPainted, 0, true)), [])
   return hasBeenPainted
-}
-
-function compare(before: string, after: string) {
-  const sides = [before, after].map((text) => splitLines(normalizeNewlines(text).slice(0, MAX_DIFF_CHARS)))
-  const [old = [], fresh = []] = sides.map((side) => side.slice(0, MAX_DIFF_LINES))
-  return {
-    old,
-    fresh,
-    lines: diffLines(old, fresh),
-    isTruncated: sides.some((side) => side.length > MAX_DIFF_LINES),
-  }
 }
 
 function toHtml(lines: DiffLine[], old: string[], fresh: string[]): string {

@@ -1,0 +1,23 @@
+import { diffLines, MAX_DIFF_CHARS, MAX_DIFF_LINES } from '@larkspan/core/diff/diffLines.ts'
+import { normalizeNewlines } from '@larkspan/core/text/normalizeNewlines.ts'
+import { splitLines } from '@larkspan/core/text/splitLines.ts'
+
+/** The diff of as much of two texts as a view shows. `isTruncated` says that a change may lie beyond it. */
+export function compareBeginnings(before: string, after: string) {
+  const [old, fresh] = [beginningOf(before), beginningOf(after)]
+  return {
+    old: old.lines,
+    fresh: fresh.lines,
+    lines: diffLines(old.lines, fresh.lines),
+    isTruncated: old.isCut || fresh.isCut,
+  }
+}
+
+function beginningOf(text: string) {
+  const whole = normalizeNewlines(text)
+  const lines = splitLines(whole.slice(0, MAX_DIFF_CHARS))
+  return {
+    lines: lines.slice(0, MAX_DIFF_LINES),
+    isCut: whole.length > MAX_DIFF_CHARS || lines.length > MAX_DIFF_LINES,
+  }
+}
