@@ -26,13 +26,18 @@ export function ContextUsageRing() {
 
 function Ring() {
   const t = useText()
-  const { total, max, remaining, categories } = useContextUsage()
+  const [{ total, max, remaining, categories }, refresh] = useContextUsage()
   const percent = contextUsagePercent(total, max)
   const pct = percent.toFixed(1)
   const title = t('ai.context.usageTitle', { pct })
   const icon = <Progress variant="circular" size={16} value={percent} color={contextUsageLevel(percent)} />
   return (
-    <Popover role="dialog" label={title} button={{ title, 'aria-label': title, icon, iconOnly: true }}>
+    <Popover
+      onOpen={refresh}
+      role="dialog"
+      label={title}
+      button={{ title, 'aria-label': title, icon, iconOnly: true }}
+    >
       <table className="context-usage">
         <caption>
           {t('ai.context.used', { pct, total: formatTokenCount(total), max: formatTokenCount(max) })}

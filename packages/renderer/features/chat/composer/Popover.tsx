@@ -15,11 +15,12 @@ interface PopoverProps {
   button: ButtonProps
   label: string
   role?: 'menu' | 'dialog'
+  onOpen?(): void
   children: ReactNode
 }
 
 /** A click on any button inside closes it. */
-export function Popover({ button, ...content }: PopoverProps) {
+export function Popover({ button, onOpen, ...content }: PopoverProps) {
   const [anchor, setAnchor] = useState<DOMRect>()
   return (
     <>
@@ -29,7 +30,10 @@ export function Popover({ button, ...content }: PopoverProps) {
         aria-haspopup
         aria-expanded={anchor !== undefined}
         {...button}
-        onClick={(event) => setAnchor(event.currentTarget.getBoundingClientRect())}
+        onClick={(event) => {
+          setAnchor(event.currentTarget.getBoundingClientRect())
+          onOpen?.()
+        }}
       />
       {anchor && <Floating {...content} anchor={anchor} onClose={() => setAnchor(undefined)} />}
     </>
@@ -42,7 +46,7 @@ function Floating({
   role = 'menu',
   onClose,
   children,
-}: Omit<PopoverProps, 'button'> & { anchor: DOMRect; onClose(): void }) {
+}: Omit<PopoverProps, 'button' | 'onOpen'> & { anchor: DOMRect; onClose(): void }) {
   const box = useRef<HTMLDivElement>(null)
   useModalFocusTrap(true, onClose, box)
   useLayoutEffect(() => {

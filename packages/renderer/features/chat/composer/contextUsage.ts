@@ -1,6 +1,6 @@
 /** How full the model's context would be if the chat were sent now. */
 import type { ContextUsage } from '@larkspan/core/types/conversation.ts'
-import { useEffect, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { roreruzOZI } from '../../../base/bridge.ts'
 import { clamp } from '../../../base/kit/clamp.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
@@ -29,18 +29,23 @@ export function contextUsageLevel(percent: number): 'error' | 'warning' | 'accen
   return percent >= 60 ? 'warning' : 'accent'
 }
 
-/** Asks anew whenever what a turn would send has changed and then stayed as it is for a moment. */
-export function useContextUsage(): ContextUsage {
+/**
+ * Asks anew whenever what a turn would send has changed and then stayed as it is for a moment. A growing reply never
+ * does, so `refresh` asks at once.
+ */
+export function useContextUsage(): [usage: ContextUsage, refresh: () => void] {
   const [usage, setUsage] = useState(NO_USAGE)
+  const newestRequest = useRef(0)
+  const refresh = useCallback(async () => {
+    const mine = ++newestRequest.current
+    const answer = await askUsage().catch(ignoreFailure)
+    if (answer && mine === newestRequest.current) setUsage(answer)
+  }, [])
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined
     function askSoon() {
       clearTimeout(timer)
-      const mine = setTimeout(async () => {
-        const answer = await askUsage().catch(ignoreFailure)
-        if (answer && timer === mine) setUsage(answer)
-      }, QUIET_MS)
-      timer = mine
+      timer = setTimeout(refresh, QUIET_MS)
     }
     askSoon()
     const stops = [
@@ -57,8 +62,8 @@ export function useContextUsage(): ContextUsage {
     return () => {
       for (const stop of stops) stop()
     }
-  }, [])
-  return usage
+  }, [refresh])
+  return [usage, refresh]
 }
 
 function askUsage(): Promise<ContextUsage> {
