@@ -4,6 +4,7 @@ import { useText } from '../../../base/i18n/text.ts'
 import { IconButton } from '../../../base/kit/IconButton.tsx'
 import { Input } from '../../../base/kit/Input.tsx'
 import { aiStore } from '../aiStore.ts'
+import { summaryTextOf } from '../summaryTextOf.ts'
 import { closeFind, findStore } from './findStore.ts'
 
 /** Searches the texts of the messages; reasoning, steps and attachments are left out. */
@@ -72,5 +73,7 @@ function findMessageMatches(query: string): string[] {
   if (words === '') return []
   return aiStore
     .getState()
-    .chatMessages.flatMap(({ id, content }) => (content.toLowerCase().includes(words) ? id : []))
+    .chatMessages.flatMap(({ id, content }) =>
+      summaryTextOf(content).toLowerCase().includes(words) ? id : [],
+    )
 }

@@ -64,7 +64,9 @@ export function MessageList({ ref, messages, liveReplyId, isStalled, actions, ch
 
   useImperativeHandle(ref, () => ({
     reveal(id) {
-      const fromEnd = messages.length - messages.findIndex((message) => message.id === id)
+      const position = messages.findIndex((message) => message.id === id)
+      if (position < 0) return
+      const fromEnd = messages.length - position
       if (fromEnd > windowSize) flushSync(() => setWindowSize(fromEnd + WINDOW_MARGIN))
       scrollTo(id, 'center')
       const outlined = rowOf(id)?.querySelector('.message__card') ?? rowOf(id)
