@@ -1,5 +1,6 @@
 /** How a tool call is called in the chat: by what it does and to what, else by its tool. */
 import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
+import { firstText } from '@larkspan/core/json/jsonFields.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import { VERIFIER_STEP_TOOL } from '@larkspan/core/types/chat.ts'
 import type { Translate } from '../../../base/i18n/text.ts'
@@ -67,19 +68,19 @@ const TITLES = new Map<string, [key: AppTextKey, placeholder: string, subjectOf:
     ['write_file', ['ai.title.write', 'file', fileNameOf]],
     ['edit_file', ['ai.title.edit', 'file', fileNameOf]],
     ['delete_file', ['ai.title.delete', 'file', fileNameOf]],
-    ['add_file', ['ai.title.add', 'file', whole('file_name')]],
+    ['add_file', ['ai.title.add', 'file', whole('file_name', 'file_path')]],
     ['search_files', ['ai.title.search', 'q', beginningOf('pattern')]],
     ['find_files', ['ai.title.find', 'q', beginningOf('pattern')]],
-    ['compile', ['ai.title.compile', 'name', whole('sketch_name')]],
-    ['upload', ['ai.title.upload', 'name', whole('sketch_name')]],
+    ['compile', ['ai.title.compile', 'name', sketchOf]],
+    ['upload', ['ai.title.upload', 'name', sketchOf]],
     ['list_files', ['ai.title.listFiles', 'path', whole('subpath')]],
     ['install_library', ['ai.title.installLibrary', 'name', whole('name')]],
     ['open_sketch', ['ai.title.openProject', 'name', whole('name')]],
     ['open_project', ['ai.title.openProject', 'name', whole('name')]],
-    ['create_sketch', ['ai.title.createProject', 'name', whole('sketch_name')]],
-    ['create_project', ['ai.title.createProject', 'name', whole('sketch_name')]],
-    ['select_board', ['ai.title.selectBoard', 'name', whole('name')]],
-    ['select_port', ['ai.title.selectPort', 'port', whole('port')]],
+    ['create_sketch', ['ai.title.createProject', 'name', whole('sketch_name', 'name')]],
+    ['create_project', ['ai.title.createProject', 'name', whole('sketch_name', 'name')]],
+    ['select_board', ['ai.title.selectBoard', 'name', whole('name', 'query')]],
+    ['select_port', ['ai.title.selectPort', 'port', whole('port', 'query')]],
     ['terminal', ['ai.title.terminal', 'cmd', beginningOf('command')]],
     ['task', ['ai.title.task', 'desc', beginningOf('description')]],
     ['run_test', ['ai.title.runTest', 'cmd', beginningOf('command')]],
@@ -114,8 +115,13 @@ export function toolTitle(tool: string, args: ToolArgs, t: Translate): string {
   return label ? t(label) : (pluginToolLabel(tool) ?? name)
 }
 
-function whole(name: string) {
-  return (args: ToolArgs) => textArgument(args, name)
+/** The first that is given: tools of one name do not all call their argument alike. */
+function whole(...names: string[]) {
+  return (args: ToolArgs) => firstText(...names.map((name) => args?.[name]))
+}
+
+function sketchOf(args: ToolArgs): string {
+  return baseName(firstText(args?.sketch_name, args?.sketch_path))
 }
 
 function beginningOf(name: string) {
