@@ -20,10 +20,5 @@ export function invalidArgsError(tool: string, detail: string, hint = '请修正
   return `Error: ${describeInvalid(tool, detail, hint)}`
 }
 
-/** A text that goes into a file. Models send a JSON file's content as the record itself; that is written as JSON. */
-export function contentArg(value: unknown): string {
-  return typeof value === 'object' && value !== null ? JSON.stringify(value, null, 2) : textArg(value)
-}
-
 const describeInvalid = (tool: string, detail: string, hint: string) =>
   `工具 ${tool} 参数无效：${detail}。${hint}`

@@ -1,12 +1,14 @@
 /** `edit_file`: replacements of located text, all or none, or of a range of lines. */
+
 import { existsSync } from 'node:fs'
+import { contentArg } from '@larkspan/core/agent/contentArg.ts'
 import { fieldsOf, listOf } from '@larkspan/core/json/jsonFields.ts'
 import type { Result } from '@larkspan/core/result.ts'
 import { applyEdit, withLineEndsOf } from '@larkspan/core/text/applyEdit.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
-import { contentArg, invalidArgsError, requiredArg } from '../../../base/tools/toolArgs.ts'
+import { invalidArgsError, requiredArg } from '../../../base/tools/toolArgs.ts'
 import type { ToolArgs } from '../../../base/tools/toolContext.ts'
 import { changeFile, readPriorFile } from './changeFile.ts'
 import { instructionsFor } from './instructionsFor.ts'

@@ -1,9 +1,10 @@
 /** `write_file` and `add_file`: a file's whole content. */
+import { contentArg } from '@larkspan/core/agent/contentArg.ts'
 import { withLineEndsOf } from '@larkspan/core/text/applyEdit.ts'
 import { safeReadFile } from '@larkspan/engine/changes/snapshots.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
-import { contentArg, requiredArg, trimmedArg } from '../../../base/tools/toolArgs.ts'
+import { requiredArg, trimmedArg } from '../../../base/tools/toolArgs.ts'
 import { addFile } from '../../../workspace/project/fileOperations.ts'
 import { announceFile, changeFile, readPriorFile } from './changeFile.ts'
 import { instructionsFor } from './instructionsFor.ts'

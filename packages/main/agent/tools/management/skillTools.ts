@@ -1,7 +1,8 @@
 /** The tools that load a skill, and that manage the user's own. */
+import { contentArg } from '@larkspan/core/agent/contentArg.ts'
 import type { AgentTool, SessionToolFacts } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
-import { contentArg, requiredArg, trimmedArg } from '../../../base/tools/toolArgs.ts'
+import { requiredArg, trimmedArg } from '../../../base/tools/toolArgs.ts'
 import { pluginManager } from '../../../toolchain/plugins/manager.ts'
 import {
   addUserSkill,

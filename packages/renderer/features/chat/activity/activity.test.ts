@@ -5,6 +5,7 @@ import { preferences } from '../../../base/state/preferences.ts'
 import { categorySummary } from './categorySummary.ts'
 import { type ActivityItem, groupActivity } from './groupActivity.ts'
 import { isFailedStep, resultLineOf } from './stepResult.ts'
+import { toolEditPreviews } from './toolEditPreviews.ts'
 import { toolTitle } from './toolNames.ts'
 
 vi.mock('../../../base/bridge.ts', () => import('../../../base/testing/fakeBridge.ts'))
@@ -75,10 +76,22 @@ test.each<[string, boolean, string, string]>([
 test.each<[string, Record<string, unknown>, string]>([
   ['plugin_board-kit_compile', { sketch_name: 'Blink' }, 'Compile Blink'],
   ['lsp_hover', { file_path: 'src\\a.cpp', line: 7 }, 'Hover a.cpp:7'],
+  ['upload', { sketch_path: '/p/Blink' }, 'Upload Blink'],
+  ['select_board', { query: 'Uno' }, 'Select board Uno'],
+  ['select_port', { query: 'COM3' }, 'Select port COM3'],
+  ['create_project', { name: 'Blink' }, 'Create project Blink'],
+  ['add_file', { sketch_name: 'Blink', file_path: 'pins.h' }, 'Add file pins.h'],
   ['lsp_hover', { line: 7 }, 'Hover info'],
   ['read_file', { file_path: { not: 'a text' } }, 'Read file'],
   ['constructor', {}, 'constructor'],
 ])('the title of %s %j', (tool, args, title) => expect(toolTitle(tool, args, t)).toBe(title))
+
+test.each<[string, Record<string, unknown>, string]>([
+  ['write_file', { content: { pin: 13 } }, '{\n  "pin": 13\n}'],
+  ['edit_file', { edits: [{ oldText: '12', newText: 13 }] }, '13'],
+])('the preview of %s shows what is written for a content that is no text', (tool, args, after) =>
+  expect(toolEditPreviews(tool, args, t)).toMatchObject([{ after }]),
+)
 
 test('a command’s verdict is read from its text, unless the engine gave one', () => {
   const failed = step('terminal', { summary: 'CMD FAILED (exit 2):\nboom' })

@@ -1,7 +1,8 @@
 /** What a call that writes a file would change, read from its arguments. */
+import { contentArg } from '@larkspan/core/agent/contentArg.ts'
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import type { Translate } from '../../../base/i18n/text.ts'
-import { type ToolArgs, textArgument, withoutPluginPrefix } from './toolNames.ts'
+import { type ToolArgs, withoutPluginPrefix } from './toolNames.ts'
 
 export interface ProposedEdit {
   before: string
@@ -10,7 +11,7 @@ export interface ProposedEdit {
 }
 
 export function toolEditPreviews(tool: string, args: ToolArgs, t: Translate): ProposedEdit[] {
-  const written = (name: string, note: string) => [{ before: '', after: textArgument(args, name), note }]
+  const written = (name: string, note: string) => [{ before: '', after: contentArg(args?.[name]), note }]
   const name = withoutPluginPrefix(tool)
   if (name === 'write_file') return written('content', t('ai.approval.overwrite'))
   if (name === 'add_file') return written('content', t('ai.approval.newFile'))
@@ -20,7 +21,7 @@ export function toolEditPreviews(tool: string, args: ToolArgs, t: Translate): Pr
   if (Array.isArray(edits) && edits.length > 0) {
     return edits
       .filter(isRecord)
-      .map((edit) => ({ before: textArgument(edit, 'oldText'), after: textArgument(edit, 'newText') }))
+      .map((edit) => ({ before: contentArg(edit.oldText), after: contentArg(edit.newText) }))
   }
   if (startLine === undefined || endLine === undefined) return []
   return written('newText', t('ai.approval.replaceLines', { from: String(startLine), to: String(endLine) }))
