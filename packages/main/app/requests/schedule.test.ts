@@ -137,7 +137,7 @@ test('a key that is refused in the middle of a run is a failure, and the third p
   )
   const id = await create()
   for (const _ of [1, 2, 3])
-    expect(await run(id)).toMatchObject({ state: 'failed', error: expect.stringMatching(/401|key/i) })
+    expect(await run(id)).toMatchObject({ state: 'failed', error: expect.stringMatching(/^[^{]*Bad key$/) })
   expect(await ask('schedule:listTasks')).toMatchObject([
     { enabled: 0, pausedReason: 'consecutive_failures' },
   ])

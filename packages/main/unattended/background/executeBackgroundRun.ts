@@ -1,5 +1,6 @@
 /** One turn of a background run, from making its copy to its verdict. */
 import { basename } from 'node:path'
+import { readableFailure } from '@larkspan/core/agent/readableFailure.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
 import { parsePatch } from '@larkspan/core/unattended/runPatch.ts'
@@ -109,7 +110,7 @@ function failureOf({ outcome, content }: RunResult): string {
   if (outcome === 'summarized') return say('background.outOfSteps')
   if (outcome === 'cut-off') return say('background.cutOff')
   if (outcome === 'refused') return say('background.refused')
-  return content || say('background.failed')
+  return readableFailure(content) || say('background.failed')
 }
 
 const agentModeOf = ({ record: { mode } }: AgentRuntime) => (mode === 'write' ? 'auto' : mode)

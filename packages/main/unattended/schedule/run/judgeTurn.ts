@@ -1,4 +1,5 @@
 /** How a run has ended, and what the user reads of it. Only a model that finished by itself has completed. */
+import { readableFailure } from '@larkspan/core/agent/readableFailure.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { TurnResult } from '../../../agent/turn/Turn.ts'
 import { say } from '../../../base/say.ts'
@@ -25,7 +26,8 @@ export function judgeTurn(
   if (outcome === 'summarized') budgetHit = say('schedule.budget.turns', { limit: maxTurns })
   if (outcome === 'over-budget') budgetHit = content.split('\n')[0]!
 
-  let error = ['failed', 'refused', 'cut-off'].includes(outcome) ? content : null
+  const failure = ['failed', 'refused', 'cut-off'].includes(outcome) ? content : null
+  let error = outcome === 'failed' ? readableFailure(content) : failure
   if (outcome === 'answered' && texts.length === 0 && meter.steps === 0 && !hasEndedTask)
     error = say('schedule.run.noOutput')
 
@@ -39,7 +41,7 @@ export function judgeTurn(
     error && say('schedule.summary.error', { reason: error }),
     budgetHit && say('schedule.summary.budget', { reason: budgetHit }),
   ]
-  const lastText = texts.findLast((text) => text !== error) ?? ''
+  const lastText = texts.findLast((text) => text !== failure) ?? ''
   const summary = summarize(lastText, notes.filter(Boolean).join(say('schedule.summary.and')), meter.steps)
   const ending = done && hasEndedTask ? `\n\n${say('schedule.summary.endedItself')}` : ''
   return { state, summary: summary + ending, error, budgetHit, done }

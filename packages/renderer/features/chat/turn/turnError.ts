@@ -1,4 +1,5 @@
 /** Why a turn did not finish, as its card says it. */
+import { readableFailure } from '@larkspan/core/agent/readableFailure.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
 import { t } from '../../../base/i18n/text.ts'
@@ -11,8 +12,6 @@ export interface TurnError {
 const MAX_MESSAGE_CHARS = 500
 /** All that Node.js says of a connection that broke or was never made. */
 const BARE_NETWORK_FAILURE = /^(terminated|fetch failed)$/
-/** Services wrap their reason in JSON. */
-const WRAPPED_REASON = /\{.*?"message"\s*:\s*"((?:[^"\\]|\\.)+)".*\}/
 
 /** The account service refuses a user without credits with the status of a wrong key. */
 const NO_CREDITS = /积分|insufficient credits/i
@@ -41,11 +40,7 @@ export function turnErrorOf({ outcome, content, status = 0 }: RunResult): TurnEr
   const [kind] = KINDS.find(([, statuses, words]) => statuses.includes(status) || words.test(content)) ?? [
     'unknown',
   ]
-  const message = content
-    .replace(/\s+/g, ' ')
-    .replace(/^ ?(error|错误) ?[:：]/i, '')
-    .replace(WRAPPED_REASON, '$1')
-    .trim()
+  const message = readableFailure(content)
   if (BARE_NETWORK_FAILURE.test(message)) return { kind, message: t('ai.error.noConnection') }
   if (message.length > MAX_MESSAGE_CHARS) return { kind, message: `${cutText(message, MAX_MESSAGE_CHARS)}…` }
   return { kind, message: message || t('ai.model.unknownError') }
