@@ -12,6 +12,7 @@ import { keepingMark, readPriorFile } from '../../agent/tools/files/changeFile.t
 import { say } from '../../base/say.ts'
 import { announceRewritten } from '../../git/announceRewritten.ts'
 import { writeFile } from '../../workspace/project/fileContent.ts'
+import { markProjectWritten } from '../../workspace/project/watcher.ts'
 
 /** Windows reads a name without its trailing dots and blanks, and knows `.git` by a short name too. */
 const VERSION_CONTROL_FOLDER = /^(?:\.git|\.hg|\.svn|git~1)[. ]*$/i
@@ -91,8 +92,10 @@ function applyFile({ before, after }: PatchFile, path: string): string | undefin
     const current = prior.snapshot === null ? null : prior.text
     if (current === after) return undefined
     if (current !== before) return say(after === null ? 'patch.changedNotDeleted' : 'patch.changedNotWritten')
-    if (after === null) rmSync(path)
-    else writeFile(path, keepingMark(prior, after))
+    if (after === null) {
+      rmSync(path)
+      markProjectWritten(path)
+    } else writeFile(path, keepingMark(prior, after))
     return undefined
   } catch (error) {
     return say(after === null ? 'patch.deleteFailed' : 'patch.writeFailed', { reason: errorText(error) })

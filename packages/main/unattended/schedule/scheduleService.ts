@@ -57,7 +57,7 @@ export function initScheduledTasks(userDataDir: string): void {
       () => clearInterval(timer),
       () => watchers.stop(),
       onScheduleChange(refresh),
-      addProjectWatcherListener(({ changed, removed }) => notifyFileChanges([...changed, ...removed])),
+      addProjectWatcherListener((_, byOthers) => notifyFileChanges(byOthers)),
       onEditorSave((path) => notifyFileChanges([path])),
       onBackgroundProcessExit((exit) => scheduler.trigger({ kind: 'process_exit', ...exit })),
     ],

@@ -9,9 +9,15 @@ import { isHiddenFile, isHiddenFolder } from './scanProjectFiles.ts'
 
 const FLUSH_DELAY_MS = 250
 
-type Listener = (change: ProjectFsChange) => void
+/** The tree must hear of files that we add or delete ourselves too; `byOthers` leaves those out. */
+type Listener = (change: ProjectFsChange, byOthers: string[]) => void
 
-const emptyBatch = () => ({ structural: false, changed: new Set<string>(), removed: new Set<string>() })
+const emptyBatch = () => ({
+  structural: false,
+  changed: new Set<string>(),
+  removed: new Set<string>(),
+  byOthers: new Set<string>(),
+})
 
 const listeners = new Set<Listener>([(change) => sendToPage('project:fsChanged', change)])
 /** Each file as we left it. */
@@ -64,7 +70,9 @@ export function isIgnored(name: string, isFolder: boolean): boolean {
 }
 
 function queue(event: FolderEvent, path: string): void {
-  if (consumeSelfWrite(path) && event === 'change') return
+  const isOurs = consumeSelfWrite(path)
+  if (isOurs && event === 'change') return
+  if (!isOurs && !event.endsWith('Dir')) batch.byOthers.add(path)
   batch.structural ||= event !== 'change'
   if (event === 'add' || event === 'change') batch.changed.add(path)
   if (event === 'unlink') {
@@ -77,10 +85,11 @@ function queue(event: FolderEvent, path: string): void {
 
 function flush(): void {
   const change = { structural: batch.structural, changed: [...batch.changed], removed: [...batch.removed] }
+  const byOthers = [...batch.byOthers]
   batch = emptyBatch()
   for (const listener of listeners) {
     try {
-      listener(change)
+      listener(change, byOthers)
     } catch (error) {
       console.warn('[Watcher] A listener failed:', errorText(error))
     }

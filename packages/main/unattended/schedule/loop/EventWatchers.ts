@@ -68,7 +68,7 @@ export class EventWatchers {
   #note(event: FolderEvent, path: string): void {
     // The mark of our own write is used up by looking at it, and inside the project its own watch needs it.
     if (event.endsWith('Dir') || isInOpenProject(path)) return
-    if (consumeSelfWrite(path) && event === 'change') return
+    if (consumeSelfWrite(path)) return
     this.#changed.add(path)
     clearTimeout(this.#flush)
     this.#flush = setTimeout(() => {
