@@ -1,4 +1,5 @@
 /** Reads a stored, partial or older entry of the setting `mcpServers`. It judges neither the address nor the command. */
+import type { Language } from '../i18n/lookup.ts'
 import { tMain } from '../i18n/mainTexts.ts'
 import { isRecord } from '../json/isRecord.ts'
 import { type Fields, fieldsOf, firstText, listOf } from '../json/jsonFields.ts'
@@ -11,7 +12,7 @@ declare const URL: { canParse(url: string): boolean }
 const MAX_TOOL_RULES = 200
 
 /** Throws a message for the user when a remote server has no usable address. */
-export function normalizeMCPServerConfig(value: unknown): MCPServerConfig {
+export function normalizeMCPServerConfig(value: unknown, language: Language = 'zh-CN'): MCPServerConfig {
   const entry = fieldsOf(value)
   const type = entry.type === 'http' || entry.type === 'sse' ? entry.type : 'stdio'
   const toolRules = listOf(entry.toolRules).flatMap(readToolRule).slice(0, MAX_TOOL_RULES)
@@ -21,7 +22,7 @@ export function normalizeMCPServerConfig(value: unknown): MCPServerConfig {
     type,
     command: typeof entry.command === 'string' ? entry.command : undefined,
     args: listOf(entry.args).map(String),
-    url: type === 'stdio' ? undefined : requireUrl(entry, type),
+    url: type === 'stdio' ? undefined : requireUrl(entry, type, language),
     enabled: entry.enabled !== false,
     autoApprove: entry.autoApprove === true,
     toolRules: toolRules.length > 0 ? toolRules : undefined,
@@ -37,11 +38,11 @@ export function normalizeServerEnv(env: unknown): MCPServerConfig['env'] {
   )
 }
 
-function requireUrl(entry: Fields, type: string): string {
+function requireUrl(entry: Fields, type: string, language: Language): string {
   const url = firstText(entry.url).trim()
   if (URL.canParse(url)) return url
-  const name = String(entry.name || tMain('mcp.unnamed'))
-  throw new Error(tMain(url ? 'mcp.badUrl' : 'mcp.noUrl', undefined, { name, type, url }))
+  const name = String(entry.name || tMain('mcp.unnamed', language))
+  throw new Error(tMain(url ? 'mcp.badUrl' : 'mcp.noUrl', language, { name, type, url }))
 }
 
 function readToolRule(value: unknown): MCPToolRule[] {

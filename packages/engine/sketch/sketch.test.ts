@@ -20,7 +20,9 @@ test.each([
 ])('the sketch of %j', (files, sketch, complaint) => {
   const root = folderWith(...files)
   expect(resolveSketchDir(join(root, 'Blink'))).toBe(join(root, sketch))
-  expect(sketchNamingError(join(root, sketch))).toEqual(complaint && expect.stringContaining(complaint))
+  expect(sketchNamingError(join(root, sketch), 'zh-CN')).toEqual(
+    complaint && expect.stringContaining(complaint),
+  )
 })
 
 test('the project root is found from seven levels below, not from eight', () => {

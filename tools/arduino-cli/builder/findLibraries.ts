@@ -32,7 +32,7 @@ export function findLibraries(
       // Sources are read byte by byte, and the names of files are UTF-8.
       const header = Buffer.from(bytes, 'latin1').toString()
       const holds = (folder: string) => existsSync(join(folder, header))
-      const local = resolve(dirname(path), Buffer.from(header, 'latin1').toString())
+      const local = resolve(dirname(path), header)
       if (quote === '"' && existsSync(local)) {
         if (!files.some((known) => known.path === local))
           files.push({ path: local, text: bytesOf(local)?.toString('latin1') ?? '' })

@@ -9,7 +9,7 @@ import type {
   McpTestResult,
 } from '@larkspan/core/types/mcp.ts'
 import { sendToPage } from '../../base/events.ts'
-import { say } from '../../base/say.ts'
+import { appLanguage, say } from '../../base/say.ts'
 import { closeAuthCallbackServer } from './authCallbackServer.ts'
 import { createConnection } from './createConnection.ts'
 import { McpServer } from './McpServer.ts'
@@ -57,7 +57,7 @@ export const mcpManager = {
   /** Connects once and lets go again; no status changes. */
   async testConnection(entry: unknown): Promise<McpTestResult> {
     try {
-      const connection = await createConnection(normalizeMCPServerConfig(entry))
+      const connection = await createConnection(normalizeMCPServerConfig(entry, appLanguage()))
       await connection.open(shutdown.signal)
       await connection.close()
       return { ok: true, tools: connection.tools.map(({ name }) => name) }
@@ -83,7 +83,7 @@ function readEntries(entries: readonly unknown[]): Map<string, MCPServerConfig> 
   badEntries = []
   for (const entry of entries) {
     try {
-      const config = normalizeMCPServerConfig(entry)
+      const config = normalizeMCPServerConfig(entry, appLanguage())
       configs.set(config.name, config)
     } catch (error) {
       const serverName = firstText(fieldsOf(entry).name, say('mcp.badEntry'))
