@@ -24,6 +24,8 @@ export interface StepOptions {
   userMessageIds?: readonly string[]
 }
 
+const PERSIST_PAUSE_MS = 100
+
 export class FileChangeTracker {
   /** In which a result says why a file was skipped. */
   language: () => Language = () => 'zh-CN'
@@ -38,6 +40,7 @@ export class FileChangeTracker {
   readonly #batchBefore = new Map<string, string>()
   /** A turn that was stopped may end after the next has begun, so several can be open. */
   readonly #open = new Set<TurnBatch>()
+  readonly #justPersisted = new Set<TurnBatch>()
   #current: TurnBatch | undefined
   #turnsDir = ''
 
@@ -72,8 +75,7 @@ export class FileChangeTracker {
     return (change) => {
       if (!batch || !this.#open.has(batch)) return
       batch.changes.push(change)
-      // A turn that a crash cuts short can be rewound too.
-      this.#persist([batch])
+      this.#persistOpen(batch)
     }
   }
 
@@ -181,6 +183,18 @@ export class FileChangeTracker {
 
   #newestOf(sessionId: string): TurnBatch | undefined {
     return this.#batches.of(sessionId).at(-1)
+  }
+
+  /** So that a turn which a crash cuts short can be rewound too. A burst of changes is written at its start and after it. */
+  #persistOpen(batch: TurnBatch): void {
+    if (this.#justPersisted.has(batch)) return
+    this.#justPersisted.add(batch)
+    this.#persist([batch])
+    const count = batch.changes.length
+    setTimeout(() => {
+      this.#justPersisted.delete(batch)
+      if (this.#open.has(batch) && batch.changes.length > count) this.#persistOpen(batch)
+    }, PERSIST_PAUSE_MS).unref()
   }
 
   #openOf(sessionId: string): TurnBatch[] {
