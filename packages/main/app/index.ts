@@ -7,15 +7,14 @@ import { appRoot, getUserDataPath } from '../base/folders.ts'
 import { appLanguage } from '../base/say.ts'
 import { flushConfigSave, initConfig } from '../base/settings/store.ts'
 import { isQuitting, quitWhenTold } from './lifecycle/quit.ts'
-import { showOrCreateMainWindow, watchMainWindow } from './window/mainWindow.ts'
 
-const desktopIsUp = Promise.withResolvers<void>()
+const desktopIsUp = Promise.withResolvers<() => Promise<string | undefined>>()
 
 const claim = await claimSingleInstance(getUserDataPath(), async () => {
-  await desktopIsUp.promise
+  const showWindow = await desktopIsUp.promise
   // Left unanswered, the later start waits for this process to end and takes its place.
   if (isQuitting()) return new Promise<never>(() => {})
-  return (await showOrCreateMainWindow()) ?? 'Larkspan is running already; its window was brought forward.'
+  return (await showWindow()) ?? 'Larkspan is running already; its window was brought forward.'
 })
 if (!claim.isFirst) {
   await new Promise((written) => process.stdout.write(`${claim.answer}\n`, written))
@@ -34,9 +33,11 @@ const shell = await startShell({
 setDesktop(shell)
 initConfig(shell.secrets)
 process.on('exit', flushConfigSave)
+// Not at the top: through the tray it brings most of the program, and the browser would start only after that.
+const { showOrCreateMainWindow, watchMainWindow } = await import('./window/mainWindow.ts')
 watchMainWindow()
 void showOrCreateMainWindow().then((whereToOpen) => whereToOpen && console.log(whereToOpen))
-desktopIsUp.resolve()
+desktopIsUp.resolve(showOrCreateMainWindow)
 
 const { initialize } = await import('./lifecycle/startupSteps.ts')
 
