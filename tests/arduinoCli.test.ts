@@ -36,7 +36,7 @@ test('a board that is picked before its core is there gets core and id at the fi
   expect(readFileSync(join(project, 'project.yaml'), 'utf8')).toBe('default_fqbn: arduino:avr:pro\n')
   expect(existsSync(join(home.path, '.arduino15'))).toBe(false)
 
-  await page.getByRole('tab', { name: 'Files' }).click()
+  await page.getByRole('tab', { name: tApp('sidebar.files') }).click()
   await openProject(page, home.makeSketch('Other'))
   await openProject(page, project)
   await page.locator('.status-bar').getByText('Arduino Pro or Pro Mini').waitFor()
@@ -75,10 +75,10 @@ test('an upload to a silent port shows the uploader at work, and Cancel ends it'
   onTestFinished(() => wire.close())
   const defaults = `default_fqbn: arduino:avr:uno\ndefault_port: ${port}\n`
   await openProject(page, home.makeSketch('Mute', { 'Mute.ino': EMPTY, 'project.yaml': defaults }))
-  await toolbarButton(page, 'Upload').click()
+  await toolbarButton(page, tApp('toolbar.upload')).click()
   await outputTab(page)
     .getByText(/Using Port/)
     .waitFor({ timeout: 90_000 })
-  await toolbarButton(page, 'Cancel').click()
+  await toolbarButton(page, tApp('toolbar.cancel')).click()
   expect(await verdict(page)).toMatch(/Cancelled/)
 })

@@ -44,7 +44,7 @@ test('its project is matched, and its selector, action and compiler work togethe
   const project = home.makeProject('Lamp', { 'tiny.toml': '' })
   await openProject(page, project)
   await page.getByRole('dialog').getByText('this project uses Tiny Chips toolchain').waitFor()
-  await page.getByRole('button', { name: 'Got it' }).click()
+  await page.getByRole('button', { name: tApp('toolchainPrompt.gotIt') }).click()
   await page.getByRole('dialog').waitFor({ state: 'detached' })
   expect(JSON.parse(readFileSync(join(project, '.pelorand.json'), 'utf8')).toolchain).toBe('tiny')
 
@@ -57,7 +57,7 @@ test('its project is matched, and its selector, action and compiler work togethe
 
   await page.getByRole('button', { name: tApp('toolchain.named', 'en', { name: 'Tiny Chips' }) }).click()
   await page.getByRole('menuitem', { name: 'Arduino CLI' }).click()
-  await page.getByText('No board selected').waitFor()
+  await page.getByText(tApp('status.noBoard')).waitFor()
 })
 
 test('its settings are checked and stored', async () => {
@@ -74,7 +74,7 @@ test('its settings are checked and stored', async () => {
 
   await addAndSave('ftp://mirror.test')
   await page.getByText(tApp('pluginSettings.badAddress', 'en', { title: 'Mirrors' })).waitFor()
-  await page.getByRole('button', { name: 'Remove' }).click()
+  await page.getByRole('button', { name: tApp('pluginSettings.remove') }).click()
   await addAndSave('https://mirror.test')
   await page.getByText(tApp('pluginSettings.saved'), { exact: true }).waitFor()
   const stored = await page.evaluate(() => roreruzOZI.plugins.getSettings('tiny'))

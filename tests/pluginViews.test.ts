@@ -1,7 +1,9 @@
 /** Plugins' own pages in the workbench, and the two that the Arduino plugin brings. */
+
 import { symlinkSync } from 'node:fs'
 import { request } from 'node:http'
 import { join } from 'node:path'
+import { tApp } from '@larkspan/core/i18n/appTexts.ts'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { pickBoard, showPluginPanel, verdict } from './support/buildActions.ts'
@@ -30,7 +32,7 @@ test('a library is searched, installed in a chosen version, built with at once, 
   const view = await openArduinoView(page, 'Libraries')
   await view.getByRole('searchbox', { name: 'Search libraries' }).fill('debou')
   const row = view.getByRole('listitem', { name: 'Debounce' })
-  await row.getByLabel('Version').selectOption('1.0.0')
+  await row.getByLabel(tApp('pluginDetails.version')).selectOption('1.0.0')
   await row.getByRole('button', { name: 'Install' }).click()
   await row.getByText('1.0.0 installed').waitFor()
   await view.getByRole('searchbox').press('ControlOrMeta+r')
@@ -54,7 +56,7 @@ test('a platform is installed, built for and removed; one that fails says why', 
   await rowOf('arduino:samd').getByRole('progressbar').waitFor()
 
   const row = rowOf('larkspan:avr')
-  await row.getByLabel('Version').selectOption('1.0.0')
+  await row.getByLabel(tApp('pluginDetails.version')).selectOption('1.0.0')
   await row.getByRole('button', { name: 'Install' }).click()
   await row.getByText('1.0.0 installed').waitFor()
   expect(await compiles(page, home.makeSketch('Bare'), 'larkspan:avr:bare328')).toBe(true)

@@ -1,5 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { tApp } from '@larkspan/core/i18n/appTexts.ts'
 import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
@@ -15,7 +16,7 @@ test('the very first New Project is an Arduino project, bound to the plugin that
   await page.keyboard.press('ControlOrMeta+n')
   await page.getByRole('dialog').getByText('MySketch.ino').waitFor()
   await page.keyboard.press('Enter')
-  await page.locator('.monaco-editor').getByText('Serial').waitFor()
+  await page.locator('.monaco-editor').getByText(tApp('sim.serial')).waitFor()
 
   const project = join(home.workspace, 'MySketch')
   expect(await page.evaluate((path) => toolchainAPI.toolchain.resolve(path), project)).toMatchObject({

@@ -76,7 +76,7 @@ test('files and folders are added, renamed and deleted, and their tabs follow', 
   const folder = home.makeSketch('Pump', { 'Pump.ino': '', 'src/motor.cpp': '// motor' })
   await openProject(page, folder)
 
-  await button(page, 'New Folder').click()
+  await button(page, tApp('explorer.newFolder')).click()
   await answer(page, 'docs')
   await fromMenu(page, 'motor.cpp', 'New File')
   await answer(page, 'motor.h')
@@ -105,8 +105,8 @@ test('files and folders are added, renamed and deleted, and their tabs follow', 
   await page.keyboard.press('Enter')
   await expect.poll(() => rows(page)).toEqual(['docs', 'Pump.ino'])
 
-  await button(page, 'Close Project').click()
-  await button(page, 'Open Project').waitFor()
+  await button(page, tApp('explorer.closeProject')).click()
+  await button(page, tApp('file.openProject')).waitFor()
   expect(['src', 'core'].filter((name) => existsSync(join(folder, name)))).toEqual([])
   expect(pageErrors).toEqual([])
 })
@@ -181,7 +181,7 @@ test('a switch to a project elsewhere saves every edit first, and does not happe
   await page.keyboard.press('ControlOrMeta+o')
   await choose(page, second)
   await toast(page, 'Failed to open project')
-  await button(page, 'Close Project').click()
+  await button(page, tApp('explorer.closeProject')).click()
   await toast(page, tApp('toast.closeProjectFailed', 'en', { n: 1 }))
   await code(page, '// pins two')
 
@@ -190,7 +190,7 @@ test('a switch to a project elsewhere saves every edit first, and does not happe
   await code(page, '// second')
   expect([read(first, 'First.ino'), read(first, 'pins.h')]).toEqual(['// sketch one', '// pins two'])
 
-  await button(page, 'Close Project').click()
+  await button(page, tApp('explorer.closeProject')).click()
   await button(page, 'First').click()
   await code(page, '// sketch one')
 })
@@ -199,17 +199,19 @@ test('a recent project that has moved is picked again, and one that is gone leav
   const { page, home } = await testApp()
   const [moved, gone] = [home.makeSketch('Moved'), home.makeSketch('Gone')]
   for (const folder of [moved, gone]) await openProject(page, folder)
-  await button(page, 'Close Project').click()
+  await button(page, tApp('explorer.closeProject')).click()
   await button(page, 'Gone').waitFor()
   rmSync(gone, { recursive: true })
   renameSync(moved, `${moved}Here`)
 
   await button(page, 'Gone').click()
-  await chooserOf(page).getByRole('button', { name: 'Cancel' }).click()
-  await toast(page, 'Project was deleted or moved')
+  await chooserOf(page)
+    .getByRole('button', { name: tApp('dialog.cancel') })
+    .click()
+  await toast(page, tApp('file.recentMissing'))
   await button(page, 'Moved').click()
   await choose(page, `${moved}Here`)
-  await button(page, 'Close Project').click()
+  await button(page, tApp('explorer.closeProject')).click()
   await expect.poll(() => page.locator('.start-screen .row[title]').allTextContents()).toEqual(['MovedHere'])
 })
 

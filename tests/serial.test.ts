@@ -40,7 +40,7 @@ async function pick(page: Page, chooser: string, option: string) {
 }
 
 async function send(page: Page, message: string) {
-  await page.getByPlaceholder('Type message and press Enter...').fill(message)
+  await page.getByPlaceholder(tApp('monitor.placeholder')).fill(message)
   await page.keyboard.press('Enter')
 }
 
@@ -50,8 +50,8 @@ test(
   async () => {
     const { board, page, pageErrors } = await withRunningSketch()
     const lines = page.getByRole('log').locator('> div')
-    await toolbarButton(page, 'Serial Monitor').click()
-    await pick(page, 'Baud rate', '9600 baud')
+    await toolbarButton(page, tApp('panel.monitor')).click()
+    await pick(page, tApp('monitor.baudRate'), '9600 baud')
     await press(page, 'Show Timestamp')
     await press(page, 'Connect')
     expect(await lines.first().textContent()).toMatch(/^\[\d\d:\d\d:\d\d\.\d{3}\] hello 世界\r\n$/)
@@ -59,7 +59,7 @@ test(
 
     await send(page, 'abc')
     await lines.getByText('got 4').waitFor()
-    await pick(page, 'Line ending', 'New Line (\\n)')
+    await pick(page, tApp('monitor.lineEnding'), 'New Line (\\n)')
     await send(page, 'crash')
     await lines.getByText('Backtrace').waitFor()
     await press(page, tApp('monitor.crash.analyze'))
@@ -67,9 +67,9 @@ test(
 
     await press(page, 'Clear')
     expect(await build(page, 'Upload')).toBe('Upload successful')
-    await toolbarButton(page, 'Serial Monitor').click()
+    await toolbarButton(page, tApp('panel.monitor')).click()
     await lines.getByText('hello').waitFor()
-    expect(await page.getByRole('button', { name: 'Baud rate' }).innerText()).toBe('9600 baud')
+    expect(await page.getByRole('button', { name: tApp('monitor.baudRate') }).innerText()).toBe('9600 baud')
 
     await board.unplug()
     await press(page, 'Connect')
@@ -87,7 +87,7 @@ test(
     const lines = log.locator('> div')
     await page.keyboard.press('ControlOrMeta+Shift+m')
     await lines.getByText('hello').waitFor()
-    await pick(page, 'Line ending', 'New Line (\\n)')
+    await pick(page, tApp('monitor.lineEnding'), 'New Line (\\n)')
     await send(page, 'count')
     await lines.getByText('1000,-1000').waitFor()
     expect(await lines.count()).toBe(300)
@@ -96,8 +96,11 @@ test(
     await expect.poll(() => scrollAndCount(0), SOON).toBe(1001)
     await expect.poll(() => scrollAndCount(1e6), SOON).toBe(300)
 
-    await page.getByRole('tab', { name: 'Plotter' }).click()
-    await page.getByRole('tabpanel', { name: 'Plotter' }).getByText('Waiting for data...').waitFor()
+    await page.getByRole('tab', { name: tApp('panel.plotter') }).click()
+    await page
+      .getByRole('tabpanel', { name: tApp('panel.plotter') })
+      .getByText(tApp('monitor.waiting'))
+      .waitFor()
     await page.evaluate(() => roreruzOZI.monitor.send('count\n'))
     const seriesOnCanvas = () =>
       page.locator('.plotter canvas').evaluate((canvas: HTMLCanvasElement) => {
@@ -114,7 +117,7 @@ test('selected lines stay while the board prints more than the monitor keeps', a
   const port = join(home.path, 'ttyFast')
   const wire = new Wire(port)
   onTestFinished(() => wire.close())
-  await toolbarButton(page, 'Serial Monitor').click()
+  await toolbarButton(page, tApp('panel.monitor')).click()
   const newest = await page.evaluateHandle(async (path) => {
     const newest = { line: '' }
     roreruzOZI.monitor.onData(({ data }) => (newest.line = data))

@@ -15,12 +15,12 @@ test('language, theme and the width of the side panel change at once and outlive
     }))
   expect(await looks()).toEqual({ theme: 'light', language: 'en', width: 260 })
 
-  const splitter = (await page.getByRole('separator', { name: 'Resize the side panel' }).boundingBox())!
+  const splitter = (await page.getByRole('separator', { name: tApp('sidebar.resize') }).boundingBox())!
   await page.mouse.move(splitter.x + 1, 300)
   await page.mouse.down()
   await page.mouse.move(splitter.x + 81, 300, { steps: 4 })
   await page.mouse.up()
-  await page.getByTitle('Switch language').click()
+  await page.getByTitle(tApp('status.switchLanguage')).click()
   await page.getByTitle('Switch to dark theme').click()
   await page.getByText('开始你的开发').waitFor()
   await page.evaluate(() => roreruzOZI.config.getAll())
@@ -45,7 +45,7 @@ test('a dialog keeps the keyboard, Escape closes only the top layer, and the foc
     }
     roreruzOZI.interpreters.list = async () => ({ python: list, node: list, cpp: list, rust: list })
   })
-  await page.getByRole('button', { name: 'Open Project' }).focus()
+  await page.getByRole('button', { name: tApp('file.openProject') }).focus()
   await page.keyboard.press('ControlOrMeta+n')
   await dialog.getByRole('option', { name: tMain('projectType.python.title') }).click()
 

@@ -1,8 +1,10 @@
 /** From the Compile button to the verdict, beside the same compiler commands run by a shell. */
+
 import { execFileSync } from 'node:child_process'
 import { writeFileSync } from 'node:fs'
 import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
+import { tApp } from '@larkspan/core/i18n/appTexts.ts'
 import type { Page } from 'playwright-core'
 import { type App, startApp } from '../support/App.ts'
 import { pickBoard, toolbarButton, verdict } from '../support/buildActions.ts'
@@ -86,10 +88,10 @@ async function cancel({ page, home }: App, project: string): Promise<number> {
   const until = async (count: number) => {
     while (countCompilers() !== count) await page.waitForTimeout(10)
   }
-  await toolbarButton(page, 'Compile').click()
+  await toolbarButton(page, tApp('toolbar.compile')).click()
   await until(availableParallelism())
   return time(async () => {
-    await toolbarButton(page, 'Cancel').click()
+    await toolbarButton(page, tApp('toolbar.cancel')).click()
     await Promise.all([verdict(page), until(0)])
   })
 }
@@ -99,7 +101,7 @@ const runInShell = (commands: string[]) => execFileSync('sh', ['-ec', commands.j
 /** Presses Compile; answers the time until the page holds the verdict, and the commands that the build ran. */
 async function compile(page: Page): Promise<{ ms: number; commands: string[] }> {
   await page.waitForTimeout(700) // as a user would: the last verdict's rings are still filling
-  return toolbarButton(page, 'Compile').evaluate(async (button: HTMLElement) => {
+  return toolbarButton(page, tApp('toolbar.compile')).evaluate(async (button: HTMLElement) => {
     let output: string[] = []
     const stopListening = roreruzOZI.compile.onComplete(({ outputLines }) => (output = outputLines))
     const start = performance.now()

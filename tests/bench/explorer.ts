@@ -1,6 +1,8 @@
 /** How soon the explorer shows a large project, and a change that another program makes in it. */
+
 import { readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { tApp } from '@larkspan/core/i18n/appTexts.ts'
 import type { Page } from 'playwright-core'
 import { startApp } from '../support/App.ts'
 import { type Figure, median, time } from '../support/figures.ts'
@@ -22,7 +24,7 @@ export async function measure(): Promise<Figure[]> {
 
     const [listings, openings, changes]: [number[], number[], number[]] = [[], [], []]
     for (let run = 0; run < RUNS; run++) {
-      await page.getByRole('button', { name: 'Close Project' }).click()
+      await page.getByRole('button', { name: tApp('explorer.closeProject') }).click()
       const recent = await page.getByRole('button', { name: 'Large' }).elementHandle()
       listings.push(await time(() => readdirSync(folder, { recursive: true })))
       openings.push(

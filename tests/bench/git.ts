@@ -1,5 +1,7 @@
 /** Source control beside bare git, in a repository of 5,000 files. */
+
 import { join } from 'node:path'
+import { tApp } from '@larkspan/core/i18n/appTexts.ts'
 import { onAgentTurnEnd } from '@larkspan/main/git/checkpoints/onAgentTurnEnd.ts'
 import { reposSettled } from '@larkspan/main/git/run/repoQueue.ts'
 import { Folder } from '@larkspan/main/git/testing/Folder.ts'
@@ -66,7 +68,7 @@ async function panel({ page }: App, project: Folder): Promise<Figure> {
     project.write({ [`${run}.tmp`]: '' })
     bare.push(await time(() => project.git('status', '--porcelain=v2', '-z', '--branch', '-uall')))
     ours.push(await openPanelUntil(page, `●${500 + run}`))
-    await page.getByRole('tab', { name: 'Files', exact: true }).click()
+    await page.getByRole('tab', { name: tApp('sidebar.files'), exact: true }).click()
   }
   return {
     what: 'the panel shows 500 changes among 5,000 files',
@@ -77,7 +79,7 @@ async function panel({ page }: App, project: Folder): Promise<Figure> {
 }
 
 function openPanelUntil(page: Page, count: string): Promise<number> {
-  return page.getByRole('tab', { name: 'Source Control' }).evaluate(async (tab: HTMLElement, count) => {
+  return page.getByRole('tab', { name: tApp('sidebar.git') }).evaluate(async (tab: HTMLElement, count) => {
     const start = performance.now()
     tab.click()
     while (!document.querySelector('.git-branch')?.textContent.endsWith(count))

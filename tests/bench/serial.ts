@@ -1,6 +1,8 @@
 /** A board that prints 200 KB a second for a minute: half of it into the monitor's tab, half into the plotter's. */
+
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
+import { tApp } from '@larkspan/core/i18n/appTexts.ts'
 import type { Page } from 'playwright-core'
 import { Wire } from '../../tools/virtual-board/Wire.ts'
 import { startApp } from '../support/App.ts'
@@ -17,7 +19,10 @@ export async function measure(): Promise<Figure[]> {
   try {
     await openProject(page, home.makeSketch('Fast'))
     await page.locator('.monaco-editor .view-line').first().waitFor()
-    await page.locator('.toolbar').getByRole('button', { name: 'Serial Monitor' }).click()
+    await page
+      .locator('.toolbar')
+      .getByRole('button', { name: tApp('panel.monitor') })
+      .click()
     const received = await page.evaluateHandle(async (path) => {
       const counter = { lines: 0 }
       roreruzOZI.monitor.onData(() => counter.lines++)
@@ -29,7 +34,7 @@ export async function measure(): Promise<Figure[]> {
     const start = performance.now()
     const [monitorLines, monitor] = await Promise.all([flood(wire), watchFrames(page, TAB_MS)])
     const heapHalfWay = await heapMb(page)
-    await page.getByRole('tab', { name: 'Plotter' }).click()
+    await page.getByRole('tab', { name: tApp('panel.plotter') }).click()
     const [plotterLines, plotter] = await Promise.all([flood(wire), watchFrames(page, TAB_MS)])
     await delay(500)
     const tookMs = performance.now() - start

@@ -2,12 +2,14 @@
  * From the start of the core process to a start screen that answers the keyboard, and the cost of a request. Playwright
  * slows a page that it watches, most of all its sockets, so it is not attached while anything is timed.
  */
+
 import { once } from 'node:events'
 import { rmSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
+import { tApp } from '@larkspan/core/i18n/appTexts.ts'
 import { launchBrowser } from '@larkspan/shell/browser/launchBrowser.ts'
 import { attachToWindow, Display } from '../support/Display.ts'
 import { type Figure, median } from '../support/figures.ts'
@@ -68,7 +70,10 @@ async function timeProgram(home: Home, display: Display): Promise<number> {
   try {
     await delay(SETTLE_MS)
     const page = await attachToWindow(home)
-    await page.getByRole('button', { name: 'New Project' }).first().waitFor()
+    await page
+      .getByRole('button', { name: tApp('file.newProject') })
+      .first()
+      .waitFor()
     const paintedAt = await page.evaluate<number>(PAINTED_AT)
     await page.keyboard.press('Control+n')
     await page.getByRole('dialog').waitFor()

@@ -2,7 +2,7 @@
 import { tApp } from '@larkspan/core/i18n/appTexts.ts'
 import type { Locator, Page } from 'playwright-core'
 
-export const outputTab = (page: Page): Locator => page.getByRole('tabpanel', { name: 'Output' })
+export const outputTab = (page: Page): Locator => page.getByRole('tabpanel', { name: tApp('panel.output') })
 
 export const toolbarButton = (page: Page, name: string): Locator =>
   page.locator('.toolbar').getByRole('button', { name, exact: true })
@@ -43,7 +43,7 @@ export function verdict(page: Page): Promise<string> {
 
 /** What the tools wrote, unfolded if need be. */
 export async function verboseOutput(page: Page): Promise<string> {
-  const heading = page.getByRole('button', { name: 'Verbose output' })
+  const heading = page.getByRole('button', { name: tApp('compile.verbose') })
   if ((await heading.getAttribute('aria-expanded')) === 'false') await heading.click()
   const blocks = page.locator('.raw-output > div')
   await blocks.first().waitFor()

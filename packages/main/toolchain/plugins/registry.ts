@@ -1,11 +1,11 @@
 /** `registry.json`: which plugins are installed and which are on. Read once; every change is one synchronous write. */
 import { existsSync, readFileSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
-import { tMain } from '@larkspan/core/i18n/mainTexts.ts'
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
 import { writeStoredJson } from '@larkspan/system/writeStoredFile.ts'
+import { say } from '../../base/say.ts'
 import { pluginsFolder } from './folders.ts'
 
 export interface RegistryEntry {
@@ -52,7 +52,7 @@ export function changeEntry(id: string, fields: Partial<RegistryEntry>): void {
 }
 
 export function assertRegistryWritable(): void {
-  if (registry().isLocked) throw new Error(tMain('plugins.registryLocked'))
+  if (registry().isLocked) throw new Error(say('plugins.registryLocked'))
 }
 
 function registry(): Registry {
