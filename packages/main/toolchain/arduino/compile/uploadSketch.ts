@@ -55,7 +55,8 @@ export async function uploadSketch(
       if (text.endsWith('#')) follow(output.slice(output.lastIndexOf('\n') + 1))
     },
     onLine: (line, type) => {
-      if (isBuilt || type === 'stderr') onOutput({ type, line: `${line}\n` })
+      // avrdude says everything on its error stream, which the page would show in red.
+      if (isBuilt || type === 'stderr') onOutput({ type: isBuilt ? 'stdout' : type, line: `${line}\n` })
       isBuilt ||= line.startsWith('Sketch uses')
       follow(line)
       cable.hear(line)
