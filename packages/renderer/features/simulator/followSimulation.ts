@@ -8,7 +8,9 @@ import { SIMULATOR_COVER, simulationStore } from './simulationStore.ts'
 export function followSimulation(): () => void {
   const { refresh, pause, dispose } = simulationStore.getState()
   // The serial monitor can run a loaded firmware while the view is closed.
-  const isInUse = () => coverStore.getState().coverId === SIMULATOR_COVER || simulationStore.getState().ready
+  const isInUse = () =>
+    coverStore.getState().coverId === SIMULATOR_COVER ||
+    simulationStore.getState().circuit?.firmware !== undefined
   const refreshIfInUse = () => isInUse() && void refresh()
 
   const stops = [

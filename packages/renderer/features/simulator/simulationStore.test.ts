@@ -55,6 +55,14 @@ test("the old firmware's last words are no run of the new one", async () => {
   expect(reports()).toHaveLength(1)
 })
 
+test('Run is not offered while the firmware is being read anew', async () => {
+  await state().refresh()
+  workerSays({ type: 'loaded' })
+  const reading = state().refresh()
+  expect(state().ready).toBe(false)
+  await reading
+})
+
 test('a project that is left while it is read leaves nothing behind', async () => {
   const reading = state().refresh()
   state().dispose()

@@ -70,6 +70,8 @@ export const simulationStore = makeStore<SimulationFields & SimulationActions>((
     const projectPath = editorStore.getState().project?.path
     if (!projectPath) return
     mayReport = false
+    // A Run pressed now would start the old firmware, and be ended without a word when the new one arrives.
+    set({ ready: false })
     const circuit = await import('./readCircuit.ts')
       .then(({ readCircuit }) => readCircuit(projectPath))
       .catch((error): Circuit => ({ error: errorText(error) }))
