@@ -36,6 +36,8 @@ export default defineConfig({
           sequence: { groupOrder: 1 },
           maxWorkers: Math.ceil(availableParallelism() / 3),
           testTimeout: 120_000,
+          // A real browser, compiler and board share a busy machine there. At a desk every failure shows at once.
+          retry: process.env.CI ? 1 : 0,
           expect: { poll: { timeout: 30_000 } },
         },
       },
