@@ -60,7 +60,7 @@ const cases: Case[] = [
     'a confirmation',
     together(call('delete_file'), edit, call('read_file')),
     ({ pressAndHang }) => ({ awaitDecision: pressAndHang }),
-    ['delete_file denied', 'edit_file done'],
+    ['delete_file denied', 'edit_file interrupted'],
   ],
   [
     'a confirmation that the user gives in the same moment',
@@ -152,7 +152,7 @@ inBothProtocols((play) => {
       stopped,
       [{ content: '已停止，等待您的下一条指令。', done: true }],
     ])
-    expect(run.steps.at(-1)).toMatchObject({ status: 'done', summary: '已取消' })
+    expect(run.steps.at(-1)).toMatchObject({ status: 'interrupted' })
   })
 
   test('what was done before a Stop is in the history, and the next run can send it', async () => {

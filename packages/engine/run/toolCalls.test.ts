@@ -120,7 +120,8 @@ inBothProtocols((play) => {
   ])('the user answers a confirmation with %o', async (decision, result, steps, audited) => {
     const run = await play([call('delete_file'), done], { awaitDecision: async () => decision })
     expect([run.toolTexts, run.stepLog]).toEqual([[result], steps])
-    expect(run.executed).toHaveLength(decision.action === 'approve' ? 1 : 0)
+    const looksDone = run.steps.some((step) => step.status === 'done' && !step.failed)
+    expect([run.executed.length, looksDone]).toEqual(decision.action === 'approve' ? [1, true] : [0, false])
     expect(getApprovalAudit().at(-1)).toMatchObject({ decision: 'confirm', outcome: audited })
   })
 
@@ -170,7 +171,7 @@ inBothProtocols((play) => {
   test('a test that a hook refused has verified nothing', async () => {
     useHook('PreToolUse', `if (input.tool === 'run_test') console.log('{"action":"reject","reason":"no"}')`)
     const run = await play([together(edit('a'), call('run_test')), { say: 'Done.' }, done])
-    expect(run.steps.at(-1)).toMatchObject({ summary: '操作已被钩子拒绝: no', failed: false })
+    expect(run.steps.at(-1)).toMatchObject({ summary: '操作已被钩子拒绝: no', failed: true })
     expect([run.executed.length, run.injections]).toEqual([1, ['wrapup-verify']])
   })
 

@@ -143,12 +143,13 @@ function finishStep(
   result: ToolResult,
   render?: ToolRender,
 ): ToolResult {
-  const { text: summary, failed } = result
-  sendStep(run, { id, tool: name, status: 'done', summary, failed, ...(render && { render }) })
+  // A call that was refused or sent back has not run, and must not look as if it had.
+  const { text: summary, succeeded } = result
+  sendStep(run, { id, tool: name, status: 'done', summary, failed: !succeeded, ...(render && { render }) })
   return result
 }
 
 function cancel(run: Run, { id, name }: PreparedCall, closingText?: string): never {
-  sendStep(run, { id, tool: name, status: 'done', summary: agentText('step.cancelled') })
+  sendStep(run, { id, tool: name, status: 'interrupted' })
   throw new RunStopped(closingText)
 }
