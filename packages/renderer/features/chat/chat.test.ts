@@ -237,6 +237,11 @@ test('a compaction keeps what was said since its preview, and never lands in ano
   }))
   await talk('a', 'b')
   await previewCompaction()
+  void previewCompaction(8)
+  const shown = () => compactionStore.getState().compaction
+  expect(shown()).toMatchObject({ isLoading: true, keepTurns: 3, preview: { foldedCount: 2 } })
+  await settle()
+  expect(shown()).toMatchObject({ keepTurns: 8 })
   await talk('c')
   confirmCompaction()
   expect(chat().join()).toBe('sum,b,B,c,C')
@@ -244,7 +249,7 @@ test('a compaction keeps what was said since its preview, and never lands in ano
   await previewCompaction()
   newChat()
   confirmCompaction()
-  expect([chat(), compactionStore.getState().compaction]).toEqual([[], undefined])
+  expect([chat(), shown()]).toEqual([[], undefined])
 })
 
 test('a conversation that is left in mid-turn is saved as it stands, and leaves nothing behind', async () => {

@@ -11,10 +11,13 @@ import { DecisionCard } from './DecisionCard.tsx'
 const KEEP_TURN_CHOICES = [1, 2, 3, 5, 8].map((value) => ({ value, label: String(value) }))
 
 /** The summary that would stand for the older messages, and what it saves. */
-export function CompactCard({ compaction: { preview, error, keepTurns } }: { compaction: Compaction }) {
+export function CompactCard({
+  compaction: { isLoading, preview, error, keepTurns },
+}: {
+  compaction: Compaction
+}) {
   const t = useText()
   const short = (tokens: number) => formatTokenCount(tokens).toLowerCase()
-  const isLoading = !preview && error === undefined
   return (
     <DecisionCard
       kind="question"
@@ -41,7 +44,7 @@ export function CompactCard({ compaction: { preview, error, keepTurns } }: { com
                 {t('ai.compact.confirm')}
               </Button>
             )}
-            {!isLoading && (
+            {(preview || error !== undefined) && (
               <Button onClick={() => previewCompaction(keepTurns)}>{t('ai.compact.regenerate')}</Button>
             )}
             <Button variant="outline" onClick={closeCompaction}>

@@ -11,8 +11,9 @@ import { newMessageId } from '../ids.ts'
 
 const FIRST_KEEP_TURNS = 3
 
-/** With neither a preview nor an error, the summary is being written. */
 export interface Compaction {
+  /** A summary is being written. What an earlier one gave stays until it is ready. */
+  isLoading?: boolean
   keepTurns: number
   conversationEpoch: number
   /** The chat that the preview was made of. */
@@ -27,12 +28,17 @@ export const compactionStore = makeStore<{ compaction?: Compaction }>(() => ({})
 export async function previewCompaction(keepTurns = FIRST_KEEP_TURNS): Promise<void> {
   const { chatMessages: chat, conversationEpoch } = aiStore.getState()
   const asked: Compaction = { keepTurns, conversationEpoch, chat }
-  compactionStore.setState({ compaction: asked })
+  const shown = compactionStore.getState().compaction
+  const waiting = {
+    ...(shown?.conversationEpoch === conversationEpoch ? shown : asked),
+    isLoading: true,
+  }
+  compactionStore.setState({ compaction: waiting })
   const outcome = await roreruzOZI.ai.compactPreview(chat, keepTurns).then(
     (preview) => ({ preview }),
     (error) => ({ error: errorText(error) }),
   )
-  if (compactionStore.getState().compaction === asked)
+  if (compactionStore.getState().compaction === waiting)
     compactionStore.setState({ compaction: { ...asked, ...outcome } })
 }
 
