@@ -86,6 +86,16 @@ export function loadSession(id: string): ChatSessionRecord | undefined {
   })
 }
 
+/** The user's messages that hold this text, as they are stored. Nothing when they cannot be searched. */
+export function findUserMessages(text: string): string[] | undefined {
+  return tolerantly('查找', (db) => {
+    const rows = db.prepare(
+      "SELECT display FROM session_message WHERE role = 'user' AND instr(display, ?) > 0",
+    )
+    return rows.all(text).map(({ display }) => String(display))
+  })
+}
+
 /** False for a blank title and for a chat that is not here. */
 export function renameSession(id: string, title: string): boolean {
   const newTitle = cutText(title.trim(), MAX_TITLE_CHARS)

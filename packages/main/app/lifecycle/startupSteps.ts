@@ -10,6 +10,7 @@ import { refreshPathFromRegistry } from '@larkspan/system/searchPath.ts'
 import { startIndexer } from '../../agent/indexer/indexer.ts'
 import { followChosenModel } from '../../agent/models/followCustomModels.ts'
 import { turnsFolder } from '../../agent/sessions/sessionFiles.ts'
+import { sortPastedImages } from '../../agent/sessions/sortPastedImages.ts'
 import { desktop } from '../../base/desktop.ts'
 import { getConfigPath, getUserDataPath } from '../../base/folders.ts'
 import { applyProxy } from '../../base/proxy/applyProxy.ts'
@@ -70,6 +71,7 @@ const startupSteps: Step[] = [
   ['serial monitor', () => desktop().page.onDisconnect(() => monitorService.close())],
   ['page requests', () => desktop().page.onRequest(answerRequest)],
   ['first screen', () => delay(FIRST_SCREEN_MS)],
+  ['pasted pictures', sortPastedImages],
   ['tray', () => void startTray()],
   ['backends', startAllEnabled],
   ['MCP servers and brokers', syncPluginConnections],

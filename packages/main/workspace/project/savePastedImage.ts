@@ -9,13 +9,15 @@ import { pickedFiles } from './trust.ts'
 
 const NAME_CHARS = 20
 
+export const pastedImagesFolder = (): string => join(getUserDataPath(), 'pasted-images')
+
 /** Answers its path in a private folder, where it counts as picked. Throws for anything but a picture. */
 export async function savePastedImage(dataUri: string): Promise<string> {
   const [head = '', mime] = /^data:([^;,]+);base64,/.exec(dataUri) ?? []
   const extension = Object.keys(MIME_TYPES).find((known) => MIME_TYPES[known] === mime)
   if (!extension) throw new Error('not-an-image')
   const bytes = Buffer.from(dataUri.slice(head.length), 'base64')
-  const folder = join(getUserDataPath(), 'pasted-images')
+  const folder = pastedImagesFolder()
   // Named by its content, so that the same picture is kept once.
   const path = join(folder, createHash('sha256').update(bytes).digest('hex').slice(0, NAME_CHARS) + extension)
   await mkdir(folder, { recursive: true, mode: 0o700 })
