@@ -17,8 +17,8 @@ import { finishRecording, isDictating } from '../../voice/voiceStore.ts'
 import { cycleAgentMode } from '../agentModes.ts'
 import { sendMessage } from '../turn/sendMessage.ts'
 import { addAttachmentFiles } from './attachFiles.ts'
-import { addSkillToMessage, composerStore, keepAttachments, noteTypedText } from './composerStore.ts'
-import { composerPlainText, hasChip, placeCaret, replaceEnd, showChips } from './inputContent.ts'
+import { addSkillToMessage, composerStore, noteAttachments, noteTypedText } from './composerStore.ts'
+import { attachmentsIn, composerPlainText, placeCaret, replaceEnd, showChips } from './inputContent.ts'
 import { useDictation } from './useDictation.ts'
 import { type Suggestion, useSuggestions } from './useSuggestions.ts'
 
@@ -54,7 +54,7 @@ export function ComposerInput({ hidden }: { hidden: boolean }) {
   useDictation(input, () => setSuggesting(false))
 
   function noteInput() {
-    keepAttachments((path) => hasChip(input.current!, path))
+    noteAttachments(attachmentsIn(input.current!))
     noteTypedText(composerPlainText(input.current!))
     setSuggesting(true)
     setHighlighted(0)

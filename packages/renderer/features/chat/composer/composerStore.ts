@@ -61,10 +61,16 @@ export function addAttachment(attachment: ChatAttachment): void {
   composerStore.setState({ attachments: [...attachments, attachment] })
 }
 
-export function keepAttachments(isKept: (path: string) => boolean): void {
-  const { attachments } = composerStore.getState()
-  const kept = attachments.filter(({ path }) => isKept(path))
-  if (kept.length < attachments.length) composerStore.setState({ attachments: kept })
+/** What the input holds after an edit: a deleted chip takes its attachment with it, and an undo brings both back. */
+export function noteAttachments(attachments: ChatAttachment[]): void {
+  if (attachments.length !== composerStore.getState().attachments.length)
+    composerStore.setState({ attachments })
+}
+
+export function removeAttachment(path: string): void {
+  composerStore.setState(({ attachments }) => ({
+    attachments: attachments.filter((other) => other.path !== path),
+  }))
 }
 
 function fill(change: Partial<ComposerState>): void {

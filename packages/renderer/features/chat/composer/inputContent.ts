@@ -4,10 +4,12 @@
  */
 import type { ChatAttachment } from '@larkspan/core/types/conversation.ts'
 import { t } from '../../../base/i18n/text.ts'
-import { keepAttachments } from './composerStore.ts'
+import { removeAttachment } from './composerStore.ts'
 
 const SPACER = '\u200B'
 const CHIP = '[data-attach-path]'
+/** An undo puts the same element back. */
+const attachmentOf = new WeakMap<HTMLElement, ChatAttachment>()
 
 export function composerPlainText(input: HTMLElement): string {
   const copy = input.cloneNode(true) as HTMLElement
@@ -18,8 +20,8 @@ export function composerPlainText(input: HTMLElement): string {
   return copy.textContent.replaceAll(SPACER, '')
 }
 
-export const hasChip = (input: HTMLElement, path: string): boolean =>
-  chipsOf(input).some((chip) => chip.dataset.attachPath === path)
+export const attachmentsIn = (input: HTMLElement): ChatAttachment[] =>
+  chipsOf(input).flatMap((chip) => attachmentOf.get(chip) ?? [])
 
 /** Removes the chips of what is no longer attached, and appends those that are missing. */
 export function showChips(input: HTMLElement, attachments: ChatAttachment[]): void {
@@ -29,7 +31,8 @@ export function showChips(input: HTMLElement, attachments: ChatAttachment[]): vo
       if (beside?.textContent === SPACER) beside.remove()
     chip.remove()
   }
-  const missing = attachments.filter(({ path }) => !hasChip(input, path))
+  const shown = attachmentsIn(input).map(({ path }) => path)
+  const missing = attachments.filter(({ path }) => !shown.includes(path))
   for (const attachment of missing) input.append(SPACER, makeAttachmentChip(attachment), SPACER)
   if (missing.length > 0 && document.activeElement === input) placeCaret(input)
 }
@@ -73,7 +76,8 @@ function textNodesOf(node: Node): Text[] {
   return node instanceof Element && node.matches(CHIP) ? [] : [...node.childNodes].flatMap(textNodesOf)
 }
 
-function makeAttachmentChip({ path, name }: ChatAttachment): HTMLElement {
+function makeAttachmentChip(attachment: ChatAttachment): HTMLElement {
+  const { path, name } = attachment
   const chip = Object.assign(document.createElement('span'), {
     className: 'chat-chip',
     contentEditable: 'false',
@@ -84,8 +88,9 @@ function makeAttachmentChip({ path, name }: ChatAttachment): HTMLElement {
     textContent: '×',
     ariaLabel: t('ai.attach.remove'),
   })
-  remove.addEventListener('click', () => keepAttachments((other) => other !== path))
+  remove.addEventListener('click', () => removeAttachment(path))
   chip.dataset.attachPath = path
+  attachmentOf.set(chip, attachment)
   chip.append(Object.assign(document.createElement('span'), { textContent: name }), remove)
   return chip
 }
