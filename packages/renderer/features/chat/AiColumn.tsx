@@ -8,7 +8,7 @@ import { LazyStageBar } from '../product/lazyProductViews.tsx'
 import { AiChatPanel } from './AiChatPanel.tsx'
 import { aiStore } from './aiStore.ts'
 import { ChatChrome } from './ChatChrome.tsx'
-import { answerColumnKey, stopTurnOnEscape } from './chatKeys.ts'
+import { answerColumnKey, keepKeyboard, stopTurnOnEscape } from './chatKeys.ts'
 import { compactionStore } from './turn/compaction.ts'
 
 const HistoryDrawer = lazyView(() => import('./history/HistoryDrawer.tsx'), 'HistoryDrawer')
@@ -28,6 +28,7 @@ export function AiColumn() {
   return (
     // A click on a message leaves the keyboard in the column.
     <section
+      ref={keepKeyboard}
       className="ai-column"
       aria-label={t('ai.column.label')}
       tabIndex={-1}

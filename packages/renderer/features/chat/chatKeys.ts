@@ -3,6 +3,7 @@
 import type { KeyboardEvent as ReactKeyboardEvent } from 'react'
 import { isMac } from '../../base/isMac.ts'
 import { isModalOpen } from '../../base/kit/modalStack.ts'
+import { uiStore } from '../../base/state/uiStore.ts'
 import { cancelDictation, isDictating } from '../voice/voiceStore.ts'
 import { aiStore } from './aiStore.ts'
 import { composerStore } from './composer/composerStore.ts'
@@ -26,6 +27,26 @@ function actionOf(key: string, target: EventTarget): (() => unknown) | undefined
   const hasText =
     composerStore.getState().text !== '' || (target instanceof Element && target.matches('input, textarea'))
   return (key === 'Y' || key === 'Shift+Z') && redoStack.length > 0 && !hasText ? redoTurn : undefined
+}
+
+/**
+ * A button that goes away or is switched off drops the keyboard, and the next Ctrl+U would upload: its card takes the
+ * keyboard over, or else the composer. Answers the function that ends this.
+ */
+export function keepKeyboard(column: HTMLElement): () => void {
+  const listening = new AbortController()
+  function passOn({ target, relatedTarget }: FocusEvent): void {
+    if (relatedTarget || !(target instanceof HTMLElement)) return
+    const card = target.parentElement?.closest<HTMLElement>('[tabindex]')
+    setTimeout(() => {
+      const isGone = !target.isConnected || target.matches(':disabled')
+      if (!isGone || document.activeElement !== document.body) return
+      if (card?.isConnected && card !== column) card.focus({ preventScroll: true })
+      else uiStore.getState().focusAI()
+    })
+  }
+  column.addEventListener('focusout', passOn, { signal: listening.signal })
+  return () => listening.abort()
 }
 
 /** Escape cancels a dictation or else stops the running turn, unless it means something else where the keyboard is. */

@@ -28,7 +28,7 @@ export function ChangesCard({ files, onRejectHunk, onKeepAll, onOpenGit, onUndo 
     void onRejectHunk(file, hunk).finally(() => setBusy(false))
   }
   return (
-    <section className="changes" aria-label={t('ai.changes.title')}>
+    <section className="changes" aria-label={t('ai.changes.title')} tabIndex={-1}>
       <header>
         <FileDiff />
         <b>{t('ai.changes.title')}</b>
