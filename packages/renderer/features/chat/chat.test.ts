@@ -272,6 +272,15 @@ test('a conversation that is left in mid-turn is saved as it stands, and leaves 
   ])
 })
 
+test('closing the project ends its conversation, and keeps a draft in an empty chat', async () => {
+  noteTypedText('draft')
+  await editorStore.getState().closeSketch()
+  expect(composerStore.getState().text).toBe('draft')
+  await send('a')
+  await editorStore.getState().closeSketch()
+  expect([chat(), sent('ai:saveSession').at(-1)?.title, sent('ai:cancelAgent').length]).toEqual([[], 'a', 1])
+})
+
 test('a conversation that is deleted in mid-turn is not saved again', async () => {
   await send('a')
   await deleteSession(aiStore.getState().currentSessionId!)

@@ -1,6 +1,7 @@
 /** What the chat does for as long as the page lives, whether or not its column has been drawn. */
 
 import { roreruzOZI } from '../../base/bridge.ts'
+import { onProjectSwitch } from '../editor/editorStore.ts'
 import { cancelDictation } from '../voice/voiceStore.ts'
 import { restoreSignIn } from './account.ts'
 import { followAgentMode } from './agentModes.ts'
@@ -9,6 +10,7 @@ import { autoSaveSession } from './autoSaveSession.ts'
 import { clearComposer, composerStore, endEditing } from './composer/composerStore.ts'
 import { followAgentFiles } from './followAgentFiles.ts'
 import { loadProviders } from './models.ts'
+import { newChat } from './sessions.ts'
 import { expectTurn } from './turn/expectTurn.ts'
 import { resetTurnStore, turnStore } from './turn/turnStore.ts'
 
@@ -24,6 +26,8 @@ export function startChat(): () => void {
     onConversationSwitch(resetTurnStore),
     onConversationSwitch(clearComposer),
     onConversationSwitch(cancelDictation),
+    // A chat about a closed project would go on without its files.
+    onProjectSwitch((project) => project === null && aiStore.getState().chatMessages.length > 0 && newChat()),
     aiStore.subscribe((now, before) => now.chatMessages !== before.chatMessages && endEditing()),
     composerStore.subscribe((now, before) => now.text && now.text !== before.text && expectTurn()),
     roreruzOZI.ai.onToolProgress(({ status, message }) =>
