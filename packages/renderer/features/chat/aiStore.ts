@@ -32,6 +32,12 @@ export interface UndoStep {
   chatBefore: DisplayMessage[]
 }
 
+/** A turn that was taken back: its files too, or the messages alone. */
+export interface RedoStep extends UndoStep {
+  chatAfter: DisplayMessage[]
+  withFiles: boolean
+}
+
 export type FileResults = Pick<RevertResult, 'reverted' | 'skipped'>
 
 /** What a rewind took away, kept so that it can be brought back. */
@@ -48,7 +54,7 @@ interface Conversation {
   chatMessages: DisplayMessage[]
   activePlan: ActivePlan | null
   undoStack: UndoStep[]
-  redoStack: (UndoStep & { chatAfter: DisplayMessage[] })[]
+  redoStack: RedoStep[]
   rewindBarrier: RewindBarrier | null
 }
 

@@ -185,12 +185,17 @@ test('undo waits for the running turn, names it, and only then lets the queue go
   expect(chat()).toEqual(['a', 'A', 'c', ''])
 })
 
-test('undoing only the code keeps the chat, and redo names the same turn', async () => {
+test('undoing only the code keeps the chat, and redo brings back what the undo has taken', async () => {
   await talk('a')
   await undoTurn('code')
   expect(chat()).toEqual(['a', 'A'])
   await redoTurn()
-  expect(sent('ai:redoLastTurn')).toMatchObject([{ userMessageIds: [turns[0]!.id] }])
+  await undoTurn('conversation')
+  await redoTurn()
+  expect(sent('ai:redoLastTurn')).toMatchObject([
+    { userMessageIds: [turns[0]!.id], applyFiles: true },
+    { applyFiles: false },
+  ])
   await undoTurn()
   expect(sent('ai:saveSession').at(-1).messages).toEqual([])
 })

@@ -17,15 +17,14 @@ export function undoTurn(scope: UndoScope = 'both'): Promise<void> {
     const { currentSessionId, chatMessages, undoStack, redoStack } = aiStore.getState()
     const step = undoStack.at(-1)
     if (!step || !currentSessionId) return
-    if (scope !== 'conversation') await saveBeforeMovingFiles()
-    const files = await roreruzOZI.ai.undoLastTurn(currentSessionId, scope !== 'conversation', [
-      step.userMessageId,
-    ])
+    const withFiles = scope !== 'conversation'
+    if (withFiles) await saveBeforeMovingFiles()
+    const files = await roreruzOZI.ai.undoLastTurn(currentSessionId, withFiles, [step.userMessageId])
     if (undoStack !== aiStore.getState().undoStack) return
     aiStore.setState({
       chatMessages: scope === 'code' ? chatMessages : step.chatBefore,
       undoStack: undoStack.slice(0, -1),
-      redoStack: [...redoStack, { ...step, chatAfter: chatMessages }],
+      redoStack: [...redoStack, { ...step, chatAfter: chatMessages, withFiles }],
     })
     turnStore.setState({ undoNotice: files, error: undefined, review: undefined })
     void autoSaveSession({ allowEmpty: true })
@@ -37,8 +36,9 @@ export function redoTurn(): Promise<void> {
     const { currentSessionId, undoStack, redoStack } = aiStore.getState()
     const step = redoStack.at(-1)
     if (!step || !currentSessionId) return
-    await saveBeforeMovingFiles()
-    reportIncompleteRedo(await roreruzOZI.ai.redoLastTurn(currentSessionId, true, [step.userMessageId]))
+    const { userMessageId, withFiles } = step
+    if (withFiles) await saveBeforeMovingFiles()
+    reportIncompleteRedo(await roreruzOZI.ai.redoLastTurn(currentSessionId, withFiles, [userMessageId]))
     if (redoStack !== aiStore.getState().redoStack) return
     aiStore.setState({
       chatMessages: step.chatAfter,
