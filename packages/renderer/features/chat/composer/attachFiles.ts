@@ -54,20 +54,21 @@ function kindOf(name: string, mime = ''): Kind | undefined {
 /** The agent reads pictures and PDF files from the disk, so these need a path. */
 async function attachFile(file: File, name: string, kind: Kind, from: 'drop' | 'paste'): Promise<void> {
   const dropped = from === 'drop' ? await roreruzOZI.file.registerDropped(file) : undefined
-  if (dropped?.ok) return attachPath(dropped.path, name, kind)
+  const mime = file.type || undefined
+  if (dropped?.ok) return attachPath(dropped.path, name, kind, mime)
   if (kind === 'pdf') return showToast(t('ai.attach.pdfNoPath'))
   if (kind === 'text') {
     const content = cutWithMarker(await file.text(), MAX_ATTACHED_CHARS)
-    return addAttachment({ path: `dropped:${name}:${file.size}`, name, kind, content })
+    return addAttachment({ path: `dropped:${name}:${file.size}`, name, kind, content, mime })
   }
   const dataUri = await readAsDataUri(file)
   const saved = await roreruzOZI.file.savePasted(dataUri)
   if (!saved.ok) throw new Error(saved.error)
-  addAttachment({ path: saved.path, name, kind, content: await thumbnailOf(dataUri) })
+  addAttachment({ path: saved.path, name, kind, content: await thumbnailOf(dataUri), mime })
 }
 
-async function attachPath(path: string, name: string, kind: Kind): Promise<void> {
-  if (kind === 'pdf') return addAttachment({ path, name, kind, content: '' })
+async function attachPath(path: string, name: string, kind: Kind, mime?: string): Promise<void> {
+  if (kind === 'pdf') return addAttachment({ path, name, kind, content: '', mime })
   const read = await (kind === 'image'
     ? roreruzOZI.file.readPickedBase64(path)
     : roreruzOZI.file.readPicked(path))
@@ -77,6 +78,7 @@ async function attachPath(path: string, name: string, kind: Kind): Promise<void>
     name,
     kind,
     content: 'dataUri' in read ? await thumbnailOf(read.dataUri) : read.content,
+    mime,
   })
 }
 
