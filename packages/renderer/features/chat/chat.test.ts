@@ -175,6 +175,15 @@ test('a rule for the session covers the same command, but no chain that begins w
   expect(turnStore.getState().pendingTool).toBeUndefined()
 })
 
+test('a silent turn counts as stuck, but not while its plan waits for the user', async () => {
+  await send('a')
+  await vi.advanceTimersByTimeAsync(31_000)
+  expect(turnStore.getState().isStalled).toBe(true)
+  fakeCore.send('ai:plan', { plan: 'Blink', decisionId: 'd' })
+  await vi.advanceTimersByTimeAsync(31_000)
+  expect(turnStore.getState().isStalled).toBe(false)
+})
+
 test('undo waits for the running turn, names it, and only then lets the queue go on', async () => {
   await talk('a')
   await send('b')

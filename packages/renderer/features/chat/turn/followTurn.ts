@@ -49,10 +49,10 @@ export function followTurn(turnId: string, firstReply: Reply): (result?: RunResu
 
   function watchForStall(): void {
     clearTimeout(stallTimer)
-    stallTimer = setTimeout(
-      () => turnStore.setState({ isStalled: !reply.workLog?.some(isOpenStep) }),
-      STALLED_AFTER_MS,
-    )
+    stallTimer = setTimeout(() => {
+      const isWaiting = turnStore.getState().pendingPlan || reply.workLog?.some(isOpenStep)
+      turnStore.setState({ isStalled: !isWaiting })
+    }, STALLED_AFTER_MS)
     if (turnStore.getState().isStalled) turnStore.setState({ isStalled: false })
   }
 
