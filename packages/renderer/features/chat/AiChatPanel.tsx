@@ -42,7 +42,9 @@ export function AiChatPanel() {
       onFocus={() => loadConversation().catch(ignoreFailure)}
       onDragOver={takeDrag}
       onDrop={takeDrag}
-      onDragLeave={() => setDropping(false)}
+      onDragLeave={({ currentTarget, relatedTarget }) => {
+        if (!currentTarget.contains(relatedTarget as Node | null)) setDropping(false)
+      }}
     >
       {isEmpty ? <Greeting tab={tab} onTab={setTab} /> : <Conversation key={epoch} />}
       <div className="chat__column chat__composer">
