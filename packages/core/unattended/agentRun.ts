@@ -44,7 +44,6 @@ export interface AgentRunRecord {
   local: boolean
   /** The end of what the model and its tools have said. */
   lastOutput: string
-  /** Also of a run that failed after it had changed something, and so waits for review. */
   error: string
   creditsUsed: number
   createdAt: number
@@ -62,6 +61,8 @@ export interface AgentRunRecord {
   /** The isolated copy, while it exists. */
   worktreePath?: string
   changedFiles?: number
+  /** While changes wait for review: how the run ended that made them, unless it finished. */
+  endedAs?: 'failed' | 'stopped' | 'interrupted'
   discarded?: boolean
   appliedAt?: number
 }

@@ -19,6 +19,7 @@ import {
   openBackgroundRuns,
   runStore,
 } from '../../unattended/background/backgroundRuns.ts'
+import { offerInterruptedChanges } from '../../unattended/background/review.ts'
 import { API_KEY, accountService, ask, ownModel, pageAt } from './testing/pageAt.ts'
 
 vi.setConfig({ testTimeout: 120_000 })
@@ -189,12 +190,37 @@ test('a write run is told where it works, and waits for consent to its plan and 
   expect(await ask('agents:getPatch', id)).toEqual({ ok: false, error: say('background.noPatch') })
 })
 
-test("a run's own credits end it, and its changes go with its copy", async () => {
+test("a run's own credits end it, and what it has changed waits for review", async () => {
   const { start, copies } = await setUp([])
   ;(await accountService(CHANGES)).signIn()
   const id = await start({ mode: 'write', localProvider: undefined })
   runStore().get(id.sessionId)!.creditsUsed = 58.5
-  expect([(await until(id, 'failed')).error, copies()]).toEqual([expect.stringContaining('60 ≥ 60'), []])
+  expect((await until(id, 'review')).error).toContain('60 ≥ 60')
+  expect(await ask('agents:apply', id)).toMatchObject({ applied: 2 })
+  await until(id, 'failed')
+  expect(copies()).toEqual([])
+})
+
+test.each<[string, AgentRunState, (id: { sessionId: string }) => unknown]>([
+  ['a stop', 'stopped', (id) => must(ask('agents:stop', id))],
+  ['a quit', 'interrupted', interruptBackgroundRuns],
+  [
+    'a kill',
+    'interrupted',
+    async () => {
+      openBackgroundRuns()
+      await offerInterruptedChanges()
+    },
+  ],
+])('what a run had changed before %s waits for review', async (_, ending, end) => {
+  const { project, start } = await setUp([CHANGES[0]!, QUESTION])
+  project.init().commit()
+  const id = await start({ mode: 'write' })
+  await until(id, 'needs_input')
+  await end(id)
+  expect(await until(id, 'review')).toMatchObject({ endedAs: ending, changedFiles: 2 })
+  expect(await ask('agents:apply', id)).toMatchObject({ applied: 2, remaining: 0 })
+  expect([project.read('Blink.ino'), (await until(id, ending)).state]).toEqual(['three', ending])
 })
 
 test('a read-only run is neither offered nor asked about what it may not do, and can be continued', async () => {

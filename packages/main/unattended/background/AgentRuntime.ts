@@ -89,6 +89,7 @@ export class AgentRuntime {
       ...{ error: '', lastOutput: '', startedAt: Date.now(), endedAt: null },
       ...{
         changedFiles: undefined,
+        endedAs: undefined,
         isolationKind: undefined,
         isolationNote: undefined,
         realWorkspace: undefined,
@@ -143,6 +144,17 @@ export class AgentRuntime {
     this.#stopping.abort()
     this.#enter(state, { ...fields, endedAt: Date.now() })
     this.#answer?.({})
+  }
+
+  /** What a run has changed waits for review, also when a stop, a quit or a credit cap has ended it already. */
+  endWithChanges(changedFiles: number, ending: Pick<AgentRunRecord, 'error' | 'endedAs'>): void {
+    const { state } = this.record
+    if (isActive(this.record)) this.end('review', { ...ending, changedFiles })
+    else {
+      // Of the ending the user has heard.
+      Object.assign(this.record, { state: 'review', endedAs: state, changedFiles })
+      this.flush()
+    }
   }
 
   #enter(state: AgentRunState, fields: Partial<AgentRunRecord> = {}): void {

@@ -38,17 +38,18 @@ export async function executeBackgroundRun(runtime: AgentRuntime): Promise<void>
   )
   runtime.hear({ kind: 'end', at: Date.now(), result })
   saveSession(runtime, projectType)
-  if (runtime.signal.aborted || result.outcome === 'stopped') return runtime.end('stopped')
 
-  const error = failureOf(result) || (isSilent && !patch ? say('background.noAnswer') : '')
-  if (!patch) return runtime.end(error ? 'failed' : 'done', { error })
+  const isStopped = runtime.signal.aborted || result.outcome === 'stopped'
+  const error = isStopped ? '' : failureOf(result) || (isSilent && !patch ? say('background.noAnswer') : '')
+  const endedAs = isStopped ? 'stopped' : error ? 'failed' : undefined
+  if (!patch || runtime.isDeleted) return runtime.end(endedAs ?? 'done', { error })
   try {
     writeAgentPatch(runtime.record.sessionId, patch)
   } catch (cause) {
     throw new Error(say('background.patchFailed', { reason: errorText(cause) }))
   }
   if (error) runtime.appendOutput(`\n\n${error}`)
-  runtime.end('review', { error, changedFiles: parsePatch(patch)?.files.length })
+  runtime.endWithChanges(parsePatch(patch)?.files.length ?? 0, { error, endedAs })
 }
 
 async function work(runtime: AgentRuntime): Promise<Work> {

@@ -65,10 +65,10 @@ const NOTICES: Record<InboxKind, Look> = {
 export const SAVED_LOOK = look('done', 'agents.status.saved', 'neutral')
 export const RUNNING_TASK_LOOK = look('working', 'agents.status.scheduleRunning', 'accent')
 
-export function runLook({ state, pending, error }: AgentRunRecord): Look {
+export function runLook({ state, pending, endedAs }: AgentRunRecord): Look {
   if (state === 'needs_input') return WAITING[pending?.kind ?? 'tool']
-  // What a failed run had changed until then waits for review, but must not pass for finished work.
-  return state === 'review' && error ? { ...BACKGROUND.failed, group: 'review' } : BACKGROUND[state]
+  // What a run had changed before it broke off waits for review, but must not pass for finished work.
+  return state === 'review' && endedAs ? { ...BACKGROUND[endedAs], group: 'review' } : BACKGROUND[state]
 }
 
 export const foregroundLook = ({ phase, waiting = 'tool' }: ForegroundRun): Look =>

@@ -50,7 +50,8 @@ test('each conversation is listed once, and of the other saved ones the eight ne
 })
 
 test('a run that failed after it had changed files says so while they wait', () => {
-  const failed = { ...run, state: 'review', changedFiles: 2, error: 'Wrong key' } as AgentRunRecord
+  const ending = { state: 'review', endedAs: 'failed', error: 'Wrong key' }
+  const failed = { ...run, ...ending } as AgentRunRecord
   expect(buildAgentItems({ backgroundRuns: [failed] }, { tasks: [], runs: [] }, [])).toMatchObject([
     { group: 'review', tone: 'error', detail: 'Wrong key' },
   ])
