@@ -16,6 +16,7 @@ const retry = (restart?: true): TurnEvent => ({
   delayMs: 0,
   restart,
 })
+const draft: TurnEvent = { ...stream, toolCall: true, draft: true }
 const edit = (id: string, file_path: string): TurnEvent => ({
   kind: 'step',
   id,
@@ -57,6 +58,22 @@ test.each<[string, TurnEvent[], object]>([
     'a text that was cut off goes on in mid-word',
     [call, text('digital'), retry(), call, text('Write'), call, text('Done')],
     { content: 'digitalWrite\n\nDone' },
+  ],
+  [
+    'an answer that was sent back stands among the steps',
+    [call, text('Look.'), edit('a', 'x'), call, text('Done.'), draft, call, text('Done, and it compiles.')],
+    {
+      content: 'Look.\n\nDone, and it compiles.',
+      workLog: [{ tool: 'edit_file' }, { type: 'text', text: 'Done.' }],
+    },
+  ],
+  [
+    'an answer that was sent back returns when no other comes',
+    [
+      ...[call, text('Look.'), call, text('Done.'), draft, call, text('I test it.'), closing('Stopped.')],
+      { ...end, result: { outcome: 'stopped', content: 'Stopped.' } },
+    ],
+    { content: 'Look.\n\nDone.\n\nI test it.\n\nStopped.', workLog: [] },
   ],
   [
     'a closing text is not doubled',

@@ -16,6 +16,8 @@ export interface Reply extends DisplayMessage {
   callStart?: { content: number; thinking: number }
   /** The next call takes up a text that was cut off, in the middle of a word if need be. */
   isContinued?: boolean
+  /** Where the answer stood that was last set aside. */
+  draftStart?: number
 }
 
 const MAX_DIFF_CHARS = 20_000
@@ -41,10 +43,17 @@ export function applyTurnEvent(reply: Reply, event: TurnEvent): Reply {
     case 'detail':
       return attachDiff(reply, event)
     case 'end': {
-      const { callStart: _callStart, isContinued: _isContinued, ...message } = interruptOpenSteps(reply)
+      const outcome = event.result?.outcome
+      const whole = outcome === 'answered' || outcome === 'summarized' ? reply : takeDraftBack(reply)
+      const {
+        callStart: _call,
+        isContinued: _part,
+        draftStart: _draft,
+        ...message
+      } = interruptOpenSteps(whole)
       return {
         ...message,
-        content: finalContentOf(reply.content, event.result),
+        content: finalContentOf(message.content, event.result),
         durationMs: event.at - (reply.startedAt ?? event.at),
         ...(event.result?.usage && { usage: event.result.usage }),
       }
@@ -78,11 +87,32 @@ function applyStreamEvent(reply: Reply, event: TurnStreamEvent): Reply {
     }
   }
 
+  if (!event.status && event.draft) return setDraftAside(reply)
   const text = clean(event.content)
   if (event.status || event.toolCall || text === '') return reply
   if (event.done) return { ...reply, content: mergeFinalContent(content, text) }
   const beginsParagraph = content !== '' && content.length === callStart?.content && !isContinued
   return { ...reply, content: content + (beginsParagraph ? '\n\n' : '') + text, isContinued: undefined }
+}
+
+/** An answer that was sent back stands among the steps: the reply is the one that follows. */
+function setDraftAside(reply: Reply): Reply {
+  const { content, workLog = [], callStart } = reply
+  const start = callStart?.content ?? 0
+  const text = content.slice(start).trim()
+  if (!text) return reply
+  const log: WorkLogEntry[] = [...workLog, { type: 'text', text }]
+  return { ...reply, content: content.slice(0, start), workLog: log, draftStart: start }
+}
+
+/** No better answer came: the turn was stopped, say, by a user who had read enough. */
+function takeDraftBack(reply: Reply): Reply {
+  const { content, workLog = [], draftStart } = reply
+  const index = workLog.findLastIndex(({ type }) => type === 'text')
+  const draft = workLog[index]
+  if (draftStart === undefined || draft?.type !== 'text') return reply
+  const texts = [content.slice(0, draftStart), draft.text, content.slice(draftStart).trimStart()]
+  return { ...reply, content: texts.filter(Boolean).join('\n\n'), workLog: workLog.toSpliced(index, 1) }
 }
 
 /** A failure stands on its card; in the reply the model would later read it as its own words. */

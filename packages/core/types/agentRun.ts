@@ -4,8 +4,11 @@ import type { PlanPayload } from './plan.ts'
 
 /** What the engine itself streams. The pieces of an answer come from the host, which makes the model call. */
 export type AgentStreamEvent =
-  /** With `toolCall` another turn follows. `content` is a closing text, or empty when the host has streamed it. */
-  | { content: string; done: boolean; toolCall?: true; usage?: TokenUsage; status?: undefined }
+  /**
+   * With `toolCall` another turn follows, with `draft` because the call's text will not do as the answer.
+   * `content` is a closing text, or empty when the host has streamed it.
+   */
+  | { content: string; done: boolean; toolCall?: true; draft?: true; usage?: TokenUsage; status?: undefined }
   /** With `restart` the call's text so far is void; without it the next call continues that text. */
   | {
       content: ''

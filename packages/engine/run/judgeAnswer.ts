@@ -7,7 +7,7 @@ import { injectUserMsg, turnsTold } from './injectUserMsg.ts'
 import { answerNotes, type InjectionKind } from './notes.ts'
 import { openSteps } from './plan.ts'
 import type { Run } from './Run.ts'
-import { sendContinue } from './report.ts'
+import { send } from './report.ts'
 
 const MAX_HALLUCINATION_CORRECTIONS = 3
 const MAX_TODO_CLOSE_NUDGES = 2
@@ -22,8 +22,8 @@ export function judgeAnswer(run: Run, { content, usage }: AIToolChatResponse): R
   const answer = content ?? ''
   const objection = claimsTooMuch(run, answer) ?? leavesStepsOpen(run) ?? lacksProof(run, answer)
   if (!objection) return endWithAnswer(run, 'answered', answer, usage)
-  injectUserMsg(run, objection.kind, objection.note, answer)
-  sendContinue(run)
+  injectUserMsg(run, objection.kind, objection.note + answerNotes.sayAll, answer)
+  send(run, { content: '', done: false, toolCall: true, draft: true })
   return undefined
 }
 

@@ -84,6 +84,8 @@ export const taskListNotes = {
 }
 
 export const answerNotes = {
+  /** Follows each of the others: the user is shown only the last answer. */
+  sayAll: '（你刚才的回复不会作为最终答复展示。最终答复必须完整，包括其中仍然成立的内容。）',
   openSteps: (steps: PlanStep[]) =>
     `（你即将收尾，但任务清单仍有 ${steps.length} 项未标记完成：${steps.map(describeOpenStep).join('；')}。请用 todo_write 标记：已完成 → completed，无需做 → skipped，然后给出最终结论。不要带着未完成项直接收尾。）`,
   unverified:
