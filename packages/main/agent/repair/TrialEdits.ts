@@ -38,7 +38,8 @@ export class TrialEdits {
         }
         writeStoredFile(path, original)
         markProjectWritten(path)
-        sendToPage('ai:fileChanged', { path, content: await readFile(path) })
+        // The user may have gone on to another project: only a tab that is open follows.
+        sendToPage('ai:fileChanged', { path, content: await readFile(path), withoutTab: true })
         lines.add(say('repair.restored'))
       } catch (error) {
         lines.add(say('repair.notRestored', { file, reason: errorText(error) }))

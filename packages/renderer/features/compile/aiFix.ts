@@ -19,10 +19,16 @@ interface FixNotice {
   text: string
 }
 
-export const aiFixStore = makeStore<{ fixing: boolean; fixNotice: FixNotice | null }>(() => ({
-  fixing: false,
-  fixNotice: null,
-}))
+interface AiFixState {
+  fixing: boolean
+  /** Its project was left: nothing more of this repair is shown. */
+  isAbandoned: boolean
+  fixNotice: FixNotice | null
+}
+
+const AT_REST: AiFixState = { fixing: false, isAbandoned: false, fixNotice: null }
+
+export const aiFixStore = makeStore<AiFixState>(() => AT_REST)
 
 /** The errors that a repair has already been tried on; each try is a paid call of a model. */
 let lastAutoFixSignature = ''
@@ -46,6 +52,7 @@ export async function runAiFix(): Promise<void> {
           .aiFix({ projectPath: project.path, fqbn, errors: failed?.errors ?? [] })
           .then(noticeOf, (error) => noticeOf({ error: errorText(error) }))
 
+  if (aiFixStore.getState().isAbandoned) return aiFixStore.setState(AT_REST)
   // A repair that gives up after compiling again sends no completion.
   const { state, setResult } = compileStore.getState()
   if (failed && state === 'compiling' && !ownRun()) setResult(failed)

@@ -1,9 +1,11 @@
 /** Keeps the compile store in step with the core's build events, also for builds that the agent or a plugin starts. */
 import type { OutputEvent } from '@larkspan/core/channels/arduino.ts'
 import type { CompileResult } from '@larkspan/core/types/build.ts'
+import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { onProjectSwitch } from '../editor/editorStore.ts'
+import { aiFixStore } from './aiFix.ts'
 import { withUploadReason } from './buildResults.ts'
 import { compileStore, isUnderWay } from './compileStore.ts'
 import { finishBuild, leaveBuild, ownRun } from './runBuild.ts'
@@ -19,7 +21,7 @@ export function followBuildEvents(): () => void {
     roreruzOZI.compile.onOutput(unlessAbandoned(onOutput)),
     roreruzOZI.compile.onComplete(unlessAbandoned(onComplete)),
     roreruzOZI.upload.onProgress(unlessAbandoned(onUploadProgress)),
-    onProjectSwitch((project) => void leaveBuild(project === null)),
+    onProjectSwitch(onSwitch),
   ]
   return () => {
     clearTimeout(strayTimer)
@@ -27,9 +29,15 @@ export function followBuildEvents(): () => void {
   }
 }
 
+function onSwitch(project: ProjectInfo | null): void {
+  const { fixing } = aiFixStore.getState()
+  aiFixStore.setState({ isAbandoned: fixing })
+  void leaveBuild(project === null, fixing)
+}
+
 function unlessAbandoned<Payload>(handle: (payload: Payload) => void): (payload: Payload) => void {
   return (payload) => {
-    if (!ownRun()?.isAbandoned) handle(payload)
+    if (!ownRun()?.isAbandoned && !aiFixStore.getState().isAbandoned) handle(payload)
   }
 }
 

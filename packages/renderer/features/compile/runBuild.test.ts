@@ -256,6 +256,19 @@ describe('the automatic repair', () => {
     expect(repairs()).toBe(2)
   })
 
+  test('ends with the project, also before it has compiled, and is no longer shown', async () => {
+    fakeCore.answer('capability:run', () => complete({ errors: [MISTAKE] }))
+    fakeCore.answer('compile:aiFix', async () => {
+      await editorStore.getState().closeSketch()
+      fakeCore.send('compile:onOutput', { type: 'stdout', line: 'restored' })
+      return { fixed: false, rounds: 1 }
+    })
+    await afterRepair(compileSketch)
+    expect(asked()).toContain('compile:cancel')
+    expect(build()).toMatchObject({ state: 'idle', result: null, outputLines: [] })
+    expect(aiFixStore.getState()).toMatchObject({ isAbandoned: false, fixNotice: null })
+  })
+
   test('starts neither after a cancel nor after a failed upload', async () => {
     fakeCore.answer('capability:run', () => complete({ cancelled: true }, 'COMPILE FAILED:'))
     await afterRepair(compileSketch)

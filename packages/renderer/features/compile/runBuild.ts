@@ -46,15 +46,18 @@ export async function cancelBuild(): Promise<void> {
   await roreruzOZI.project.cancelCompile().catch((error) => showToast(errorText(error)))
 }
 
-/** Forgets the last build when its project is left. Only closing the project also stops an upload or the agent's build. */
-export async function leaveBuild(isClosing: boolean): Promise<void> {
+/**
+ * Forgets the last build when its project is left. Only closing the project also stops an upload or the agent's build;
+ * a repair is stopped in any case, or it would go on changing files that nobody looks at.
+ */
+export async function leaveBuild(isClosing: boolean, isFixing: boolean): Promise<void> {
   const { state, clear } = compileStore.getState()
   if (current) {
     current.isAbandoned = current.isCancelled = true
     clear()
     if (isClosing || current.step === 'compile') await cancelBuild()
-  } else if (!isUnderWay(state)) clear()
-  else if (isClosing) await cancelBuild().then(clear)
+  } else if (isFixing || (isClosing && isUnderWay(state))) await cancelBuild().then(clear)
+  else if (!isUnderWay(state)) clear()
 }
 
 export function finishBuild(result: CompileResult): void {
