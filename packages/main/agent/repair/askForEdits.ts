@@ -24,13 +24,15 @@ export interface CompileFixEdit {
   newText: string
 }
 
-/** A call that fails is made once more; the second failure is thrown. An answer that cannot be read has no edits. */
+/** A call that fails is made once more, unless the user has cancelled; the second failure is thrown. An answer that cannot be read has no edits. */
 export async function askForEdits(
   provider: Pick<BaseAIProvider, 'complete'>,
   prompt: string,
+  signal: AbortSignal,
 ): Promise<CompileFixEdit[]> {
   const ask = () => provider.complete(prompt, SYSTEM_PROMPT)
   const answer = await ask().catch((error) => {
+    signal.throwIfAborted()
     console.warn('[CompileFixer] model call failed (attempt 1/2):', errorText(error))
     return ask()
   })

@@ -80,7 +80,7 @@ async function editOnce(
 
   const prompt = buildFixPrompt(path, content, errors.slice(0, MAX_ERRORS_SHOWN), workspacePath)
   signal.throwIfAborted()
-  const edits = await unlessAborted(askForEdits(provider, prompt), signal)
+  const edits = await unlessAborted(askForEdits(provider, prompt, signal), signal)
   if (edits.length === 0) return { stop: say('repair.noEdits') }
   let applied = 0
   for (const { file, oldText, newText } of edits) {
