@@ -12,6 +12,9 @@ const GENERALIST =
 
 const TOOL_FAMILIES =
   'You have FUNCTION TOOLS for: listing, reading, writing and editing files; creating and opening projects; searching code; running terminal commands and tests; language-server lookups of definitions, references and symbols; searching and fetching the web; research by a sub-agent (task, when available); skills; and persistent memory (remember, forget). Enabling an embedded toolchain plugin adds tools to select a board and a port, to compile and upload, and to manage libraries.'
+/** Or the model says that it has no tool to compile with: elsewhere it is told that the definitions list all. */
+const TOOL_SEARCH =
+  'The tools of plugins and MCP servers, such as those to compile and upload, may be missing from the tool definitions: find them with tool_search, and they can be called at once.'
 const MCP_TOOLS =
   'Tools whose names begin with "mcp__" (such as mcp__server__tool) come from external MCP servers. Use them like any other tool.'
 const IMAGES = `When the user's message carries an attached image, written as [图片: name]（路径: ...）, call analyze_image. It returns a description in text, and only that description enters your context.
@@ -26,6 +29,7 @@ export function identity({ projectType, isEmbedded }: PromptContext): string {
 export function toolsIntro(context: PromptContext): string {
   const lines = [
     TOOL_FAMILIES,
+    hasAnyVisibleTool(context, 'tool_search') && TOOL_SEARCH,
     hasAnyVisibleTool(context, 'mcp__*') && MCP_TOOLS,
     hasAnyVisibleTool(context, 'analyze_image') && IMAGES,
   ]
