@@ -1,5 +1,6 @@
 /** What the model is told of the workbench at this moment. */
 
+import { isAbsolute, relative } from 'node:path'
 import { PROJECT_TYPE_LABELS } from '@larkspan/core/project/detectProjectType.ts'
 import type { ProjectFileEntry } from '@larkspan/core/types/project.ts'
 import { gitStateFor } from './gitStateFor.ts'
@@ -22,6 +23,7 @@ export async function currentState(context: PromptContext): Promise<string> {
     `- Project type: ${projectType} (${TYPE_LABELS.get(projectType) ?? projectType})`,
     `- Project files: ${summaryOf(project?.files ?? [])}`,
     `- Workspace directory: ${withSlashes(workspacePath)}`,
+    explainPaths(projectPath, workspacePath),
     modelLabel && `- Model: ${modelLabel}`,
     describeHardware(context),
     await git,
@@ -36,6 +38,13 @@ function summaryOf(listing: ProjectFileEntry[]): string {
   const summary = summaries.get(listing) ?? summarizeProjectFiles(listing.filter(({ isDir }) => !isDir))
   summaries.set(listing, summary)
   return summary
+}
+
+/** Without it a model that is told of "main.c" writes one beside the project. */
+function explainPaths(projectPath: string, workspacePath: string): string {
+  const folder = projectPath && withSlashes(relative(workspacePath, projectPath))
+  if (!folder || folder.startsWith('..') || isAbsolute(folder)) return ''
+  return `- Paths of project files, above, under RELATED FILES and from code_symbols, are relative to the project: in tool arguments put "${folder}/" before them`
 }
 
 function describeActiveFile(file: string): string {
