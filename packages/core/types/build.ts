@@ -22,6 +22,8 @@ export interface AiFixResult {
   fixed?: boolean
   rounds?: number
   appliedEdits?: number
+  /** By the user, before it had mended anything. */
+  cancelled?: boolean
   error?: string
 }
 

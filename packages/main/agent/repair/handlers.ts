@@ -44,15 +44,9 @@ export const repairHandlers = {
     }
 
     try {
-      return await fixCompileErrors({
-        projectFolder,
-        workspacePath,
-        errors,
-        provider,
-        signal,
-        recompile,
-        onStatus,
-      })
+      const repair = { projectFolder, workspacePath, errors, provider, signal, recompile, onStatus }
+      const result = await fixCompileErrors(repair)
+      return { ...result, cancelled: signal.aborted && !result.fixed }
     } finally {
       if (latest) report?.finish(signal.aborted && !latest.success ? cancelledBuild() : latest)
     }

@@ -1,9 +1,10 @@
-/** The toolbar's Compile (Cancel while a build runs) and Upload. The one that is the next step is filled. */
+/** The toolbar's Compile (Cancel while a build or a repair runs) and Upload. The one that is the next step is filled. */
 import { ArrowRight, Check, Square } from 'lucide-react'
 import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { editorStore } from '../editor/editorStore.ts'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
+import { aiFixStore } from './aiFix.ts'
 import { type BuildOperation, compileStore } from './compileStore.ts'
 import { cancelBuild, compileSketch, uploadSketch } from './runBuild.ts'
 import './build.css'
@@ -12,7 +13,9 @@ export function BuildButtons() {
   const t = useText()
   const capabilities =
     toolchainStore((state) => (state.needsToolchain ? state.info?.capabilities : undefined)) ?? []
-  const isBusy = compileStore((state) => state.confirmed)
+  const isBuilding = compileStore((state) => state.confirmed)
+  // A repair can wait for its model for minutes before it compiles.
+  const isBusy = aiFixStore((state) => state.fixing) || isBuilding
   const next = useNextStep()
   const canCompile = capabilities.includes('compile')
   const canUpload = capabilities.includes('upload') || capabilities.includes('flash')

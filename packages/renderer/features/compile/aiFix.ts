@@ -93,7 +93,8 @@ function signatureOf(result: CompileResult | null): string {
     .join('|')
 }
 
-function noticeOf({ fixed, rounds = 0, error }: AiFixResult): FixNotice {
+function noticeOf({ fixed, rounds = 0, cancelled, error }: AiFixResult): FixNotice | null {
+  if (cancelled) return null
   if (error) return neutral(t('aiFix.failed', { msg: error }))
   if (fixed) return { tone: 'success', text: t('aiFix.fixed') }
   return rounds > 0
