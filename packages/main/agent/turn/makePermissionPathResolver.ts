@@ -1,22 +1,27 @@
 /** Which file a call would really write, with every link on the way followed: the permission policy goes by that. */
 import { realpathSync } from 'node:fs'
-import { basename, dirname, join, resolve } from 'node:path'
-import { type Fields, firstText } from '@larkspan/core/json/jsonFields.ts'
+import { basename, dirname, join } from 'node:path'
+import type { Fields } from '@larkspan/core/json/jsonFields.ts'
 import { makePathHelpers } from '@larkspan/system/makePathHelpers.ts'
+import { trimmedArg } from '../../base/tools/toolArgs.ts'
+import { targetIn } from '../../workspace/project/fileOperations.ts'
 
 const WRITING_TOOLS = ['write_file', 'edit_file', 'delete_file']
 
-/** Nothing for other tools, and for a path that the tool itself will refuse. */
+/**
+ * Nothing for other tools, and for a path that the tool itself will refuse. It reads the arguments just as the tools
+ * do: to `add_file`, " .git/config" means ".git/config".
+ */
 export function makePermissionPathResolver(
   workspacePath: string,
 ): (name: string, args: Fields) => string | undefined {
   const { resolvePath, resolveProjectName } = makePathHelpers(workspacePath)
   return (name, args) => {
-    const path = firstText(args.file_path)
+    const path = trimmedArg(args.file_path)
     try {
       if (path && WRITING_TOOLS.includes(name)) return canonicalTargetPath(resolvePath(path))
-      const project = path && name === 'add_file' && resolveProjectName(firstText(args.sketch_name))
-      return project ? canonicalTargetPath(resolve(project, path)) : undefined
+      const project = path && name === 'add_file' && resolveProjectName(trimmedArg(args.sketch_name))
+      return project ? canonicalTargetPath(targetIn(project, path)) : undefined
     } catch {
       return undefined
     }

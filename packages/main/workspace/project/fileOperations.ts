@@ -54,7 +54,8 @@ function assertSafeRelativePath(path: string): string {
   return tidy
 }
 
-const targetIn = (folder: string, path: string) =>
+/** Where a new file or folder of that name goes. */
+export const targetIn = (folder: string, path: string): string =>
   validateWithin(folder, join(folder, assertSafeRelativePath(path)))
 
 /** The name counts with its blanks: "src " may stand beside "src". */

@@ -1,0 +1,23 @@
+import { existsSync, realpathSync, symlinkSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { toolsAt } from '../tools/testing/toolsAt.ts'
+import { makePermissionPathResolver } from './makePermissionPathResolver.ts'
+
+const add = (file_path: unknown, sketch_name: unknown = 'app') =>
+  ['add_file', { file_path, sketch_name }] as const
+const write = (file_path: string) => ['write_file', { file_path }] as const
+
+test.each([
+  [...write(' app / .env '), 'app/.env'],
+  [...write('app\\link\\config'), 'app/.git/config'],
+  [...add(' .git/hooks/pre-commit'), 'app/.git/hooks/pre-commit'],
+  [...add('link\\config'), 'app/.git/config'],
+  [...add('app/a.txt', 7), '7/app/a.txt'],
+])('%s %j is judged by the file that it writes', async (name, args, written) => {
+  const { at, call, workspace } = toolsAt({ 'app/.git/HEAD': '', '7/b.txt': '' })
+  symlinkSync(at('app/.git'), at('app/link'))
+  const judged = makePermissionPathResolver(realpathSync(workspace))(name, args)
+  expect(existsSync(at(written))).toBe(false)
+  await call(name, args)
+  expect(judged).toBe(realpathSync(at(written)))
+})
