@@ -76,11 +76,13 @@ test.each([
     'git branch -a 2>&1',
     'python -m pip list --outdated',
     'npm ls -g',
+    'ls ../*/src .github/*.yml',
   ],
 ])('%j only reads', (command) => expect(isReadOnlyCommand(command)).toBe(true))
 
 test.each([
   ...['', 'lsof', 'git status > a.cpp', 'git status; rm x', 'ls\nrm x', 'ls $(rm x)', 'cat <(rm x)'],
+  ...['cat ~/.s?h/id*', 'cat .en*', 'cat ~/.s$1sh/config', 'cat ~/{.aws,x}/config'],
   ...['cat ~/.ssh/id_rsa', 'type .env.local', 'python -v tool.py', 'git remote -v add a b'],
   ...['git diff --output=main.ino', 'git log "--output=a"', 'tree -o a', 'tree . -ao a'],
   ...['git branch new', 'git branch -v new', 'git branch -D old', 'git branch --unset-upstream'],

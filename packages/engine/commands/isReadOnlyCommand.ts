@@ -12,6 +12,8 @@ const READONLY_WHOLE_COMMANDS = ['node -v', 'python -v', 'python --version', 'gi
 
 const WRITE_CMD_RE = /^(?:echo|type|cat)\b.*>| --output|^tree(?: .*)? -[a-z]*o/
 const SENSITIVE_PATH_RE = /\.(?:ssh|aws|gnupg)[\\/]|id_(?:rsa|ed25519|dsa|ecdsa)|\.pem\b|credentials|\.env\b/i
+/** Such a name can turn out to be one of those: `~/.s?h`, `.en*`, `{.aws,x}`. */
+const UNCLEAR_HIDDEN_NAME = /(?:^|[\s/{,])\.[^\s/]*[*?[{},$]/
 
 /** An assignment inside `${…}` can run a command, whatever the program. */
 const EVALUATED_BY_SHELL = /\$[{[]/
@@ -35,8 +37,8 @@ export function isReadOnlyCommand(command: string): boolean {
   if (isCompoundCommand(single) || hasWriteRedirect(command) || EVALUATED_BY_SHELL.test(command)) return false
   // The shell removes quotes and escapes before the program sees a word.
   const received = withoutQuotes(normalizeCommand(command)).replace(/[\\^]/g, '')
-  if ([command, received].some((form) => SENSITIVE_PATH_RE.test(form)) || WRITE_CMD_RE.test(received))
-    return false
+  if ([command, received].some((form) => SENSITIVE_PATH_RE.test(form))) return false
+  if (UNCLEAR_HIDDEN_NAME.test(received) || WRITE_CMD_RE.test(received)) return false
 
   const normal = normalizeCommand(single)
   if (HAS_WRITING_OPTIONS.test(normal) && EXPANDED_BY_SHELL.test(normal)) return false
