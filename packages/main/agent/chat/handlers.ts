@@ -55,7 +55,7 @@ export const chatHandlers = {
 
 /** Engine, tools and prompt are loaded when they are first needed. */
 function startTurn(request: AgentTurnRequest, model: TurnModel): Promise<RunResult> {
-  return withSessionTurn(async (signal) =>
+  return withSessionTurn(request.sessionId, async (signal) =>
     (await import('./runChatTurn.ts')).runChatTurn(request, model, signal),
   )
 }

@@ -5,23 +5,30 @@ import { withBudget } from '@larkspan/system/withBudget.ts'
 const WAIT_MS = 10_000
 
 /** Those that run and those that wait. */
-const turns = new Set<{ stop: AbortController; ended: Promise<unknown> }>()
+const turns = new Set<{ sessionId?: string; stop: AbortController; ended: Promise<unknown> }>()
 
 export const isUserTurnRunning = (): boolean => turns.size > 0
 
-/** Stops every turn, which also refuses whatever they have asked the user. Resolves when they have ended. */
-export function cancelPendingRun(): Promise<unknown> {
-  for (const { stop } of turns) stop.abort()
-  return Promise.allSettled([...turns].map(({ ended }) => ended))
+/**
+ * Stops every turn, or those of one chat, which also refuses whatever they have asked the user. Resolves when they
+ * have ended.
+ */
+export function cancelPendingRun(sessionId?: string): Promise<unknown> {
+  const stopped = [...turns].filter((turn) => sessionId === undefined || turn.sessionId === sessionId)
+  for (const { stop } of stopped) stop.abort()
+  return Promise.allSettled(stopped.map(({ ended }) => ended))
 }
 
 /** The signal may be aborted already when `run` gets it: a Stop or a newer turn came during the wait. */
-export function withSessionTurn<T>(run: (signal: AbortSignal) => Promise<T>): Promise<T> {
+export function withSessionTurn<T>(
+  sessionId: string | undefined,
+  run: (signal: AbortSignal) => Promise<T>,
+): Promise<T> {
   const stop = new AbortController()
   const ended: Promise<T> = withBudget(cancelPendingRun(), WAIT_MS)
     .then(() => run(stop.signal))
     .finally(() => turns.delete(turn))
-  const turn = { stop, ended }
+  const turn = { sessionId, stop, ended }
   turns.add(turn)
   return ended
 }

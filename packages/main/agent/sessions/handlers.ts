@@ -9,6 +9,7 @@ import { getAccountToken } from '../../account/accountSession.ts'
 import { desktop } from '../../base/desktop.ts'
 import type { SomeHandlers } from '../../base/handlerTypes.ts'
 import { say } from '../../base/say.ts'
+import { cancelPendingRun } from '../chat/withSessionTurn.ts'
 import { askBriefly } from '../models/askBriefly.ts'
 import { getCurrentProvider } from '../models/currentProvider.ts'
 import { hostedModel } from '../models/TurnModel.ts'
@@ -44,7 +45,11 @@ export const sessionHandlers = {
   'ai:loadSessions': listChatSessions,
   'ai:loadSession': ({ sessionId }) => openChatSession(sessionId),
   'ai:renameSession': ({ sessionId, title }) => ({ ok: renameChatSession(sessionId, title) }),
-  'ai:deleteSession': ({ sessionId }) => deleteSessionFully(sessionId),
+  'ai:deleteSession': async ({ sessionId }) => {
+    // The end of a running turn would write down again what it did and said.
+    await cancelPendingRun(sessionId)
+    deleteSessionFully(sessionId)
+  },
 
   'ai:compactPreview': ({ messages, keepTurns }) => previewCompaction(messages, keepTurns),
   'ai:estimateContext': ({ messages, modelLabel }) => ({
