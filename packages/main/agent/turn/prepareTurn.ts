@@ -63,6 +63,7 @@ export async function prepareTurn(turn: Turn): Promise<Preparation> {
   })
   const executeTool = createExecuteTool({
     scope,
+    realProjectPath: turn.realProjectPath,
     signal,
     sessionId,
     tracker,

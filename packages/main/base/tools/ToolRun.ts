@@ -11,6 +11,8 @@ export interface ToolRunOptions {
    * Tools change the project, the board and the port for the rest of the run.
    */
   scope: ToolScope & { projectPath: string }
+  /** The user's own project, where the run works on a copy. */
+  realProjectPath?: string
   /** Aborted on Stop. The engine leaves a tool behind soon after, so a tool looks at it right before it writes. */
   signal: AbortSignal
   sessionId?: string

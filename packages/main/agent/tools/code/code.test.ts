@@ -5,7 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { languageServer } from '../../../toolchain/lsp/LanguageServerBridge.ts'
 import { pathToUri } from '../../../toolchain/lsp/uris.ts'
 import { setCurrentWorkspacePath } from '../../../workspace/project/trust.ts'
-import { startIndexer, stopIndexer } from '../../indexer/indexer.ts'
+import { ensureProjectIndexed, startIndexer, stopIndexer } from '../../indexer/indexer.ts'
 import { toolsAt } from '../testing/toolsAt.ts'
 
 vi.setConfig({ testTimeout: 90_000 })
@@ -67,4 +67,16 @@ test('code_symbols starts the index without waiting for it', async () => {
   const ask = () => call('code_symbols', { query: 'speed' })
   expect(await ask()).toMatch(/^Error: .*尚未就绪/)
   await expect.poll(ask, { timeout: 60_000 }).toContain('[1] speed [function] p/a.ino:1')
+})
+
+test("a run on a copy finds the symbols of the user's project, and leaves the index with that", async () => {
+  startIndexer({ userDataDir: tempFolder() })
+  onTestFinished(stopIndexer)
+  const files = { 'a.ino': SKETCH }
+  const realProjectPath = tempFolder(files)
+  const { call } = toolsAt(files, { realProjectPath, announceChanges: false })
+  const ask = () => call('code_symbols', { query: 'speed' })
+  expect(await ask()).toMatch(/^Error: .*尚未就绪/)
+  await ensureProjectIndexed(realProjectPath)
+  expect(await ask()).toContain('[1] speed [function] a.ino:1')
 })

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { answerRequest } from '../../../app/requests/answerRequest.ts'
 import { indexSessionMessage, startIndexer, stopIndexer } from '../../indexer/indexer.ts'
 import { createExecuteTool } from '../createExecuteTool.ts'
+import { toolsAt } from '../testing/toolsAt.ts'
 
 const scope = { workspacePath: '/w', projectPath: '/w/p', fqbn: '', port: '' }
 const execute = createExecuteTool({ scope, signal: new AbortController().signal, sessionId: 'now' })
@@ -49,6 +50,14 @@ test('a search finds the other chats of the project, and their words cannot end 
     expect(await call(tool)).toMatch(`Error: 工具 ${tool} 参数无效`)
   }
   expect(await call('search_sessions', { query: 'servo', projectPath: '/w/q' })).toContain('elsewhere')
+})
+
+test('without a project, the chats of every project are searched, and those that had none', async () => {
+  indexSessionMessage('homeless', '', 'user', 'servo')
+  indexSessionMessage('old', '/w/p', 'user', 'servo')
+  const { call } = toolsAt()
+  const found = await call('search_sessions', { query: 'servo' })
+  expect(found.match(/(?<=会话 )\w+/g)?.sort()).toEqual(['homeless', 'old'])
 })
 
 test('a snapshot comes from the saved chat, else from the index', async () => {

@@ -9,6 +9,7 @@ import { schema } from '../../../base/tools/schema.ts'
 import type { ToolRun } from '../../../base/tools/ToolRun.ts'
 import { boundedArg, invalidArgsError, trimmedArg } from '../../../base/tools/toolArgs.ts'
 import { getSessionMessages, searchSessions } from '../../indexer/indexer.ts'
+import { indexedProject } from '../indexedProject.ts'
 
 const MAX_MESSAGE_CHARS = 600
 const MAX_SNAPSHOT_CHARS = 8000
@@ -23,7 +24,9 @@ export const searchSessionsTool: AgentTool = {
     {
       query: schema.string('Keywords; needed unless sessionId is given. Longer keywords match better.'),
       sessionId: schema.string('Pull the snapshot of this session instead of searching.'),
-      projectPath: schema.string('Only sessions of this project folder (default: the current workspace).'),
+      projectPath: schema.string(
+        'Only sessions of this project folder (default: the current project; all when none is open).',
+      ),
       limit: schema.integer('How many sessions, 1 to 20 (default 5).'),
     },
     [],
@@ -57,9 +60,9 @@ export const referenceSessionTool: AgentTool = {
   },
 }
 
-function findChats(query: string, { scope, sessionId }: ToolRun, limit?: number, askedProject?: unknown) {
-  const projectPath = trimmedArg(askedProject ?? (scope.projectPath.trim() || scope.workspacePath))
-  return orNone(searchSessions(query, { projectPath, limit, excludeSessionId: sessionId }))
+function findChats(query: string, run: ToolRun, limit?: number, askedProject?: unknown) {
+  const projectPath = trimmedArg(askedProject ?? indexedProject(run))
+  return orNone(searchSessions(query, { projectPath, limit, excludeSessionId: run.sessionId }))
 }
 
 const nothingFound = (query: string) => `未找到与「${query}」相关的历史会话。可减少关键词或换成更短的词重试`
