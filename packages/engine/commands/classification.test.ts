@@ -41,6 +41,7 @@ test.each([
   ['for f in src/*; do rm $f; done', true],
   ['(A=1 /bin/rm -r src)', true],
   ['ls | xargs -n1 rm', true],
+  ['timeout 5 rm -r src', true],
   ['echo "`rm -r src`"', true],
   ['git -C "my app" reset --hard', true],
   ['bash -lc "x"', true],

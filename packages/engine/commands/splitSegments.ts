@@ -15,7 +15,7 @@ const SUBSTITUTION = /\\.|\$\(([^)\n]*)|`([^`\n]*)`/g
 
 /** Keywords, variables, and programs that only start the next word; then the usual ways to spell out a program. */
 const BEFORE_PROGRAM =
-  /^(?:(?:[{!]|if|then|elif|else|while|until|do|sudo|env|exec|nohup|time|xargs(?:\s+-\S+)*|\w+=\S*)\s+)*(?:\\|(?:\/usr)?\/bin\/)?/i
+  /^(?:(?:[{!]|if|then|elif|else|while|until|do|sudo|env|exec|command|nohup|nice|time|timeout(?:\s+-\S+)*\s+\d\S*|xargs(?:\s+-\S+)*|\w+=\S*)\s+)*(?:\\|(?:\/usr)?\/bin\/)?/i
 
 /** The single commands of a chain, with quoted text left out: `echo "rm -rf /"` deletes nothing. */
 export function splitSegments(command: string): string[] {

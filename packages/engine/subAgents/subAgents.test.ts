@@ -85,6 +85,8 @@ test.each([
   'python -m pytest tests/test_upload.py -v',
   'arduino-cli compile --fqbn arduino:avr:uno .',
   'curl -s http://localhost:3000/health',
+  'curl -sk -o /dev/null -w "%{http_code}" http://localhost:3000/',
+  'black --check tests',
 ])('the verifier may run %s', (command) => expect(verifierMayRun(command)).toBe(true))
 
 test.each([
@@ -99,4 +101,6 @@ test.each([
   ...['avrdude -p m328p -c arduino -U flash:w:build/a.hex', 'python -m esptool erase_flash'],
   ...['idf.py -p COM3 -b 9600 flash -B build', 'pio run -e test --target=upload'],
   ...['$(rm -r src) test', 'npm test > out.txt', 'ls'],
+  ...['curl -so src/main.c http://localhost/', 'curl -s http://localhost/ --output main.c'],
+  ...['black test.py', 'gofmt -w test.go', 'command rm test'],
 ])('the verifier may not run %s', (command) => expect(verifierMayRun(command)).toBe(false))
