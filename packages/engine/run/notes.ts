@@ -43,6 +43,7 @@ export const turnNotes = {
 export const planNotes = {
   active: `以上是活动计划当前状态——这是你的任务清单，请持续跟踪并推进：${KEEP_TRACK}（无需做的标 skipped），全部完成后任务结束。`,
   approved: '计划已批准，请按计划执行。',
+  edited: (plan: string) => `\n\n用户已改写计划，以此为准：\n${plan}`,
   revise: (feedback?: string) => `用户要求修改计划：${feedback || '请重新规划'}`,
   droppedCalls: (names: string[]) =>
     `（注意：你在提交计划的那条消息里还发起了 ${names.join('、')}，它们**没有被执行**；如仍需要请在本轮重新调用。）`,

@@ -2,10 +2,12 @@
 import { randomInt } from 'node:crypto'
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { type Fields, firstText } from '@larkspan/core/json/jsonFields.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { PlanDecision, RunResult } from '@larkspan/core/types/agentRun.ts'
 import type { AIToolChatResponse } from '@larkspan/core/types/chat.ts'
 import type { AgentPlan, PlanStep } from '@larkspan/core/types/plan.ts'
 import { wrapUntrustedFrame } from '../context/untrusted.ts'
+import { MAX_PLAN_TEXT } from '../plans/buildPlan.ts'
 import { buildPlanFromSubmission, planStore } from '../plans/planStore.ts'
 import { endAsStopped } from './endings.ts'
 import { planNotes } from './notes.ts'
@@ -37,9 +39,10 @@ export async function seekPlanApproval(run: Run, submission: Submission): Promis
   run.msgs.push({ role: 'assistant', content: submission.text })
   const { action, feedback, mode } = await putToUser(run, submission)
   const dropped = submission.dropped.length > 0 ? planNotes.droppedCalls(submission.dropped) : ''
+  const notes = dropped + editedByUser(run, submission)
 
   if (action === 'feedback') {
-    run.msgs.push({ role: 'user', content: planNotes.revise(feedback) + dropped })
+    run.msgs.push({ role: 'user', content: planNotes.revise(feedback) + notes })
     return undefined
   }
   if (action !== 'approve') {
@@ -50,7 +53,7 @@ export async function seekPlanApproval(run: Run, submission: Submission): Promis
   run.planApproved = true
   run.activeToolDefs = allToolDefs ?? toolDefs
   run.currentMode = mode === 'auto' ? 'auto' : 'default'
-  run.msgs.push({ role: 'user', content: planNotes.approved + dropped })
+  run.msgs.push({ role: 'user', content: planNotes.approved + notes })
   sendContinue(run)
   return undefined
 }
@@ -91,6 +94,13 @@ function putToUser(run: Run, { text, args }: Submission): Promise<PlanDecision> 
   sendPlan(run, { ...payload, decisionId })
   if (!awaitPlanApproval) return Promise.resolve({ action: 'approve' })
   return unlessStopped(run, () => awaitPlanApproval(text, decisionId), { action: 'reject' })
+}
+
+/** The active plan shows only the steps, and the model's own message still holds the old text. */
+function editedByUser(run: Run, { text }: Submission): string {
+  const submitted = cutText(text, MAX_PLAN_TEXT)
+  const { planText = submitted } = sessionPlan(run) ?? {}
+  return planText === submitted ? '' : planNotes.edited(planText)
 }
 
 const planTextOf = (text: unknown) => firstText(text).trim() || agentText('run.noPlanText')

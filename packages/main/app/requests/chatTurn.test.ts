@@ -121,13 +121,14 @@ test('the answer to a question reaches the model', async () => {
 test('a plan can be read and edited, ignores an old card, and is carried out once approved', async () => {
   const { send, next, read, sessionId } = chat()
   await ask('ai:setAgentMode', 'plan')
-  await ownModel(thenSay([call('submit_plan', { plan: '# Pin\n1. Change the pin' }), ...EDIT], 'Done.'))
+  const steps = [call('submit_plan', { plan: '# Pin\n1. Change the pin' }), ...EDIT]
+  const { requests } = await ownModel(thenSay(steps, 'Done.'))
   const turn = send()
   const { decisionId } = await next('ai:plan')
   expect(await ask('ai:planArtifactRead', { sessionId })).toMatchObject({
     content: '# Pin\n1. Change the pin',
   })
-  const plan = '# Pin\n1. Change the pin\n2. Say so'
+  const plan = '# Pin\nTouch nothing else.\n1. Change the pin\n2. Say so'
   expect(await ask('ai:planDraftUpdate', { sessionId, plan })).toMatchObject({
     payload: { progress: { total: 2 } },
   })
@@ -137,6 +138,7 @@ test('a plan can be read and edited, ignores an old card, and is carried out onc
   await ask('ai:planDecision', { decisionId, action: 'approve-auto' })
   await turn
   expect([getExtra('agentMode'), read(SKETCH)]).toEqual(['auto', 'int led = 13;\n'])
+  expect(JSON.stringify(requests[1]?.body.messages)).toContain('Touch nothing else.')
   expect(await ask('ai:planDraftUpdate', { sessionId, plan: 'Late' })).toMatchObject({ ok: false })
   expect(await ask('ai:planArtifactRead', { sessionId })).toMatchObject({ content: plan })
 })
