@@ -27,6 +27,7 @@ test.each([
 
 test.each([
   ['keeps the line ends', 'a\r\nX\r\nb', 'a\r\nx\r\nb'],
+  ['keeps each of mixed line ends', 'a\nX\nb\r\nc\n', 'a\nx\r\nb\r\nc\n'],
   ['keeps context that was indented since', 'a\nX\n    b\n', 'a\nx\n    b\n'],
   ['leaves a line that was rewritten', 'a\nmine\nb\n', 'a\nmine\nb\n'],
   ['does not guess between two places', lines('aXbaXb'), lines('aXbaXb')],

@@ -45,7 +45,7 @@ interface Rewritten<Skipped> {
 
 /** None does not mean "equal": a side may be too long, or only the line ends may differ. */
 export function changedHunks(locateSide: string, replaceSide: string): PlacedHunk[] {
-  const [before, after] = [splitForEdit(locateSide).lines, splitForEdit(replaceSide).lines]
+  const [before, after] = [linesOf(locateSide), linesOf(replaceSide)]
   if (Math.max(before.length, after.length) > MAX_DIFF_LINES) return []
   const hunks: PlacedHunk[] = []
   let unchanged: string[] = []
@@ -122,11 +122,18 @@ function rewrite<Hunk>(
   hunks: Hunk[],
   apply: (lines: string[], hunk: Hunk) => boolean,
 ): Rewritten<Hunk[]> {
-  const { lines, eol, trailing } = splitForEdit(current)
+  // Each with its own end, since a file may mix them.
+  const lines = current.match(/[^\r\n]*(?:\r\n?|\n)|[^\r\n]+$/g) ?? []
   const skipped = hunks.toReversed().filter((hunk) => !apply(lines, hunk))
   const applied = hunks.length - skipped.length
-  const next = applied === 0 ? current : lines.join(eol) + (trailing && lines.length > 0 ? eol : '')
-  return { next, applied, skipped }
+  return { next: applied === 0 ? current : joinLines(lines, current), applied, skipped }
+}
+
+/** A new line ends as the file's do, and the last one has an end only if the file's last one had. */
+function joinLines(lines: string[], current: string): string {
+  const eol = current.includes('\r\n') ? '\r\n' : '\n'
+  const text = lines.map((line) => (withoutEnd(line) === line ? line + eol : line)).join('')
+  return withoutEnd(current) === current ? withoutEnd(text) : text
 }
 
 /** The context stays as the file has it: the user may have indented it since. */
@@ -141,7 +148,7 @@ function swap(
   return start !== undefined
 }
 
-const READINGS = [(line: string) => line, (line: string) => line.trimEnd(), (line: string) => line.trim()]
+const READINGS = [withoutEnd, (line: string) => line.trimEnd(), (line: string) => line.trim()]
 
 /** The one place by the strictest reading that finds any. */
 function locateBlock(lines: string[], block: string[]): number | undefined {
@@ -155,11 +162,14 @@ function locateBlock(lines: string[], block: string[]): number | undefined {
 }
 
 /** A final line end adds no line: an empty last line would stand in anchors that can never match. */
-function splitForEdit(text: string) {
+function linesOf(text: string): string[] {
   const lines = normalizeNewlines(text).split('\n')
-  const trailing = text !== '' && lines.at(-1) === ''
   if (lines.at(-1) === '') lines.pop()
-  return { lines, eol: text.includes('\r\n') ? '\r\n' : '\n', trailing }
+  return lines
+}
+
+function withoutEnd(text: string): string {
+  return text.replace(/(?:\r\n?|\n)$/, '')
 }
 
 /** With the path in it, the same change in two files has two ids. */
