@@ -3,6 +3,7 @@ import { hunkStat } from '@larkspan/core/diff/hunks.ts'
 import type { BatchSummary } from '@larkspan/core/types/fileChanges.ts'
 import type { FolderSnapshot, Snapshot } from './snapshots.ts'
 
+/** A record is never changed, only replaced. */
 export interface FileEdit {
   kind: 'file'
   path: string

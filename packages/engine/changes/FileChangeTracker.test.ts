@@ -174,7 +174,7 @@ test('each session keeps its own twenty turns', () => {
 })
 
 test('a file changed twice is one record for the review, and is undone whole after a rejection', () => {
-  const { tracker, change, at, read } = setUp({ a: '0\n' })
+  const { tracker, start, change, at, read } = setUp({ a: '0\n' })
   tracker.startTurn({ sessionId: 's' })
   change('a', '1\n')
   change('a', '2\n3\n')
@@ -188,7 +188,7 @@ test('a file changed twice is one record for the review, and is undone whole aft
   expect(mergeFileChanges(tracker.getLastTurnChanges('s')?.changes)).toMatchObject([
     { before: '0\n', after: '2\n' },
   ])
-  tracker.undoLastTurn('s')
+  start('s').undoLastTurn('s')
   expect(read('a')).toBe('0\n')
 })
 

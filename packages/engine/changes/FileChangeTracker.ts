@@ -25,6 +25,8 @@ export interface StepOptions {
 }
 
 const PERSIST_PAUSE_MS = 100
+/** With a deleted folder on record a write takes long, and the whole program waits for it. */
+const PAUSE_PER_WRITE = 20
 
 export class FileChangeTracker {
   /** In which a result says why a file was skipped. */
@@ -115,8 +117,8 @@ export class FileChangeTracker {
       ({ kind, path }) => kind === 'file' && resolve(path) === resolve(filePath),
     )
     if (!batch || change?.kind !== 'file') return false
-    change.after = after
-    if (change.onDisk) change.onDisk.after = safeReadFile(filePath)
+    const onDisk = change.onDisk && { ...change.onDisk, after: safeReadFile(filePath) }
+    batch.changes[batch.changes.lastIndexOf(change)] = { ...change, after, onDisk }
     this.#persist([batch])
     return true
   }
@@ -189,12 +191,17 @@ export class FileChangeTracker {
   #persistOpen(batch: TurnBatch): void {
     if (this.#justPersisted.has(batch)) return
     this.#justPersisted.add(batch)
+    const startedAt = performance.now()
     this.#persist([batch])
+    const pauseMs = PAUSE_PER_WRITE * (performance.now() - startedAt)
     const count = batch.changes.length
-    setTimeout(() => {
-      this.#justPersisted.delete(batch)
-      if (this.#open.has(batch) && batch.changes.length > count) this.#persistOpen(batch)
-    }, PERSIST_PAUSE_MS).unref()
+    setTimeout(
+      () => {
+        this.#justPersisted.delete(batch)
+        if (this.#open.has(batch) && batch.changes.length > count) this.#persistOpen(batch)
+      },
+      Math.max(PERSIST_PAUSE_MS, pauseMs),
+    ).unref()
   }
 
   #openOf(sessionId: string): TurnBatch[] {

@@ -8,11 +8,13 @@ import type { Snapshot } from './snapshots.ts'
 
 export type StoredTurns = Record<'batches' | 'redoRange' | 'redo', TurnBatch[]>
 
+/** As they stand in the file. A deleted folder can be many megabytes, and the file is written again in every turn. */
+const storedChanges = new WeakMap<FileChange, Buffer>()
+
 /** Without any turn there is no file. Throws what the disk says. */
 export function writeTurnsFile(path: string, turns: StoredTurns): void {
   if (Object.values(turns).every((list) => list.length === 0)) rmSync(path, { force: true })
-  else
-    writeStoredFile(path, JSON.stringify(mapValues(turns, (list) => list.map(storeBatch))), { mode: 0o600 })
+  else writeStoredFile(path, Buffer.concat([...piecesOf(turns)]), { mode: 0o600 })
 }
 
 /** What is malformed, or another session's, is dropped piece by piece. A plain list is the undo list alone. */
@@ -30,7 +32,25 @@ export function readTurns(document: unknown, sessionId: string): StoredTurns {
   return { batches: read(lists.batches), redoRange: read(lists.redoRange), redo: read(lists.redo) }
 }
 
-const storeBatch = (batch: TurnBatch) => ({ ...batch, changes: batch.changes.map(storeChange) })
+/** The file's JSON, put together from that of the changes. */
+function* piecesOf(turns: StoredTurns): Generator<Buffer> {
+  let opening = '{'
+  for (const [name, batches] of Object.entries(turns)) {
+    yield Buffer.from(`${opening}"${name}":[`)
+    opening = '],'
+    for (const [index, { changes, ...batch }] of batches.entries()) {
+      yield Buffer.from(`${index > 0 ? ',' : ''}${JSON.stringify(batch).slice(0, -1)},"changes":[`)
+      for (const [place, change] of changes.entries()) {
+        if (place > 0) yield Buffer.from(',')
+        const stored = storedChanges.get(change) ?? Buffer.from(JSON.stringify(storeChange(change)))
+        storedChanges.set(change, stored)
+        yield stored
+      }
+      yield Buffer.from(']}')
+    }
+  }
+  yield Buffer.from(']}')
+}
 
 function storeChange(change: FileChange) {
   if (change.kind === 'folder') return { ...change, before: mapValues(change.before, storeSnapshot) }
