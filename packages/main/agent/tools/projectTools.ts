@@ -50,6 +50,7 @@ export const createProjectTool: AgentTool = {
       if (after !== null) record({ kind: 'file', path, before: null, after })
     }
     enter(project, run)
+    run.scope.newProjectPath = project.path
     return [
       `Created project "${project.name}" (type: ${project.projectType}) at ${project.path}.`,
       `Files: ${fileNamesOf(project)}`,

@@ -59,6 +59,7 @@ function engineOptions(
   const { prompt, toolDefs, allToolDefs, executeTool } = prepared
   const { callModel, callQuietly } = modelCalls(turn, log)
   const window = effectiveContextWindow(model.label)
+  const { projectPath } = scope
   const shared = {
     allToolDefs,
     executeTool,
@@ -87,8 +88,12 @@ function engineOptions(
     toolDefs,
     getToolForceConfirm,
     resolveToolPath: makePermissionPathResolver(scope.workspacePath),
-    // The paths that are compared with it have their links resolved too.
-    projectPath: scope.projectPath && canonicalTargetPath(scope.projectPath),
+    // Not one that the agent has merely opened, or it could reach every project unasked.
+    get projectPath() {
+      const path = scope.newProjectPath ?? projectPath
+      // The paths that are compared with it have their links resolved too.
+      return path && canonicalTargetPath(path)
+    },
     ...(!turn.toolPolicy && {
       runSubAgent: (task, scope) => runSubAgent({ ...nested, task, scope }),
       runVerifier: (task, scope) => runVerificationAgent({ ...nested, task, scope }),

@@ -10,7 +10,11 @@ export interface ToolRunOptions {
    * Every path is resolved against its workspace, which for a writing background run is the isolated copy.
    * Tools change the project, the board and the port for the rest of the run.
    */
-  scope: ToolScope & { projectPath: string }
+  scope: ToolScope & {
+    projectPath: string
+    /** Made during the run. The agent may fill it as it may edit the project that the user has opened. */
+    newProjectPath?: string
+  }
   /** The user's own project, where the run works on a copy. */
   realProjectPath?: string
   /** Aborted on Stop. The engine leaves a tool behind soon after, so a tool looks at it right before it writes. */
