@@ -86,6 +86,7 @@ test.each([
   ...['cat ~/.s?h/id*', 'cat .en*', 'cat ~/.s$1sh/config', 'cat ~/{.aws,x}/config'],
   ...['cat ~/.ssh/id_rsa', 'type .env.local', 'python -v tool.py', 'git remote -v add a b'],
   ...['git diff --output=main.ino', 'git log "--output=a"', 'tree -o a', 'tree . -ao a'],
+  ...['git branch \u00A0', "git branch \\'", 'pwd >&1\u00A0'],
   ...['git branch new', 'git branch -v new', 'git branch -D old', 'git branch --unset-upstream'],
   ...[
     'git diff --out\\put=a',

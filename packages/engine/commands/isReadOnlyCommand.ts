@@ -15,8 +15,8 @@ const SENSITIVE_PATH_RE = /\.(?:ssh|aws|gnupg)[\\/]|id_(?:rsa|ed25519|dsa|ecdsa)
 /** Such a name can turn out to be one of those: `~/.s?h`, `.en*`, `{.aws,x}`. */
 const UNCLEAR_HIDDEN_NAME = /(?:^|[\s/{,])\.[^\s/]*[*?[{},$]/
 
-/** An assignment inside `${…}` can run a command, whatever the program. */
-const EVALUATED_BY_SHELL = /\$[{[]/
+/** An assignment inside `${…}` can run a command. A blank that is none to the shell is part of a name. */
+const EVALUATED_BY_SHELL = /\$[{[]|[^\S \t]/
 /** These have options that write, so no word of theirs may be one that only the shell will know. */
 const HAS_WRITING_OPTIONS = /^(?:git|tree|python|pip|npm|pnpm|yarn) /
 const EXPANDED_BY_SHELL = /\$|%\w+:~|\{[^{}]*(?:,|\.\.)/
@@ -36,7 +36,7 @@ export function isReadOnlyCommand(command: string): boolean {
   const single = withoutStreamJoins(command)
   if (isCompoundCommand(single) || hasWriteRedirect(command) || EVALUATED_BY_SHELL.test(command)) return false
   // The shell removes quotes and escapes before the program sees a word.
-  const received = withoutQuotes(normalizeCommand(command)).replace(/[\\^]/g, '')
+  const received = withoutQuotes(normalizeCommand(command).replace(/\\["']/g, '_')).replace(/[\\^]/g, '')
   if ([command, received].some((form) => SENSITIVE_PATH_RE.test(form))) return false
   if (UNCLEAR_HIDDEN_NAME.test(received) || WRITE_CMD_RE.test(received)) return false
 
