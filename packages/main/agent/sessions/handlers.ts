@@ -1,12 +1,14 @@
 /** Saved chats, their compaction, what is remembered of them, and their plan documents. */
 import { estimateMessages } from '@larkspan/core/agent/estimateTokens.ts'
 import { attempt } from '@larkspan/core/result.ts'
+import type { CreditsUpdate } from '@larkspan/core/types/account.ts'
 import { effectiveContextWindow } from '@larkspan/engine/context/contextWindow.ts'
 import { extractSessionMemory, type MemoryModel } from '@larkspan/engine/memory/extractSessionMemory.ts'
 import { planStore } from '@larkspan/engine/plans/planStore.ts'
 import { isFile } from '@larkspan/system/lookAround.ts'
 import { getAccountToken } from '../../account/accountSession.ts'
 import { desktop } from '../../base/desktop.ts'
+import { sendToPage } from '../../base/events.ts'
 import type { SomeHandlers } from '../../base/handlerTypes.ts'
 import { say } from '../../base/say.ts'
 import { cancelPendingRun } from '../chat/withSessionTurn.ts'
@@ -88,6 +90,10 @@ async function updatePlanDraft(sessionId: string, text: string) {
   return written.ok ? { path: written.path, payload } : { path: null, warning: written.error, payload }
 }
 
+/** No turn of the chat has spent them. */
+const onCredits = (credits: CreditsUpdate) =>
+  sendToPage('ai:onAgentStream', { content: '', done: false, credits, turnId: 'memory' })
+
 /** The user's own model, else a cheap hosted one. */
 function memoryModel(): MemoryModel | undefined {
   const provider = getCurrentProvider()
@@ -95,7 +101,7 @@ function memoryModel(): MemoryModel | undefined {
   const hosted = hostedModel('deepseek', 'deepseek-flash')
   return {
     chat: async (messages) => ({
-      content: await askBriefly(hosted, { messages, timeoutMs: HOSTED_MEMORY_TIMEOUT_MS }),
+      content: await askBriefly(hosted, { messages, timeoutMs: HOSTED_MEMORY_TIMEOUT_MS, onCredits }),
     }),
   }
 }

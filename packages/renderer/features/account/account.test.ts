@@ -1,8 +1,9 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { t } from '../../base/i18n/text.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { login, logout, refreshProfile, restoreSignIn } from '../chat/account.ts'
 import { aiStore } from '../chat/aiStore.ts'
+import { startChat } from '../chat/startChat.ts'
 import { creditsOf } from './creditsOf.ts'
 import { sendCode, submitAuthForm } from './loginActions.ts'
 import { forgetLogin, loginStore, showForm } from './loginStore.ts'
@@ -82,4 +83,12 @@ test('a saved sign-in that has ended is noticed at the start', async () => {
   fakeCore.answer('auth:getProfile', () => ({ error: 'gone', code: 'SIGNED_OUT' }))
   await restoreSignIn()
   expect(aiStore.getState()).toMatchObject({ hasAccountService: true, accountUser: null })
+})
+
+test('credits that are spent outside a turn show too', async () => {
+  aiStore.setState({ accountUser: { username: 'ada', totalCredits: 9 } })
+  fakeCore.answer('auth:getProfile', () => ({ user: { username: 'ada', totalCredits: 8 } }))
+  onTestFinished(startChat())
+  fakeCore.send('ai:onAgentStream', { content: '', done: false, credits: { used: 1 }, turnId: 'memory' })
+  await expect.poll(() => aiStore.getState().accountUser?.totalCredits).toBe(8)
 })

@@ -3,7 +3,7 @@
 import { roreruzOZI } from '../../base/bridge.ts'
 import { onProjectSwitch } from '../editor/editorStore.ts'
 import { cancelDictation } from '../voice/voiceStore.ts'
-import { restoreSignIn } from './account.ts'
+import { refreshProfile, restoreSignIn } from './account.ts'
 import { followAgentMode } from './agentModes.ts'
 import { aiStore, onConversationSwitch } from './aiStore.ts'
 import { autoSaveSession } from './autoSaveSession.ts'
@@ -30,6 +30,7 @@ export function startChat(): () => void {
     onProjectSwitch((project) => project === null && aiStore.getState().chatMessages.length > 0 && newChat()),
     aiStore.subscribe((now, before) => now.chatMessages !== before.chatMessages && endEditing()),
     composerStore.subscribe((now, before) => now.text && now.text !== before.text && expectTurn()),
+    roreruzOZI.ai.onAgentStream(({ credits }) => credits && void refreshProfile()),
     roreruzOZI.ai.onToolProgress(({ status, message }) =>
       turnStore.setState({ progress: status === 'done' ? undefined : message }),
     ),

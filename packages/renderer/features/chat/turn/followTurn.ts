@@ -12,7 +12,6 @@ import { roreruzOZI } from '../../../base/bridge.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { applyAiEditToEditor } from '../../editor/editorActions.ts'
 import { editorStore, findTab } from '../../editor/editorStore.ts'
-import { refreshProfile } from '../account.ts'
 import { aiStore } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
 import { matchesSessionRule } from './decisions.ts'
@@ -127,8 +126,8 @@ export function followTurn(turnId: string, firstReply: Reply): (result?: RunResu
 }
 
 function noteStatus(event: TurnStreamEvent): void {
-  if (event.credits) void refreshProfile()
-  else if (event.status === 'retrying') {
+  if (event.credits) return
+  if (event.status === 'retrying') {
     turnStore.setState({
       retry: { count: event.retryCount, max: event.retryMax, at: Date.now() + event.delayMs },
     })
