@@ -9,6 +9,7 @@ import { delimiter, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 export const root = fileURLToPath(new URL('..', import.meta.url))
+export const ownPrograms = join(root, 'node_modules', '.bin')
 export const projectNode = join(
   root,
   'node_modules',
@@ -42,13 +43,13 @@ const SYSTEM_PACKAGES = {
   },
 }
 
-/** Installs what is missing for `start` or `test`, and puts the project's own Node.js first on the search path. */
+/** Installs what is missing for `start` or `test`. For tests, `node` then means the project's own Node.js. */
 export function setUp(purpose) {
   installPackages()
   installSystemPackages(
     purpose === 'test' ? { ...SYSTEM_PACKAGES.start, ...SYSTEM_PACKAGES.test } : SYSTEM_PACKAGES.start,
   )
-  process.env.PATH = join(root, 'node_modules', '.bin') + delimiter + process.env.PATH
+  if (purpose === 'test') process.env.PATH = ownPrograms + delimiter + process.env.PATH
 }
 
 /** Runs the project's Node.js in the project's folder and answers its exit code. */

@@ -4,7 +4,7 @@ import type { RoreruzOZI, ToolchainAPI } from '@larkspan/page-bridge/buildBridge
 import { findBrowser } from '@larkspan/shell/browser/findBrowser.ts'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { Home } from './Home.ts'
-import { Program } from './Program.ts'
+import { Program, type ProgramOptions } from './Program.ts'
 
 declare global {
   /** Inside `page.evaluate`. */
@@ -15,12 +15,11 @@ declare global {
 /** It beeps, and is allowed without a question, as the real window's microphone is. */
 const FAKE_MICROPHONE = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream']
 
-export interface AppOptions {
+export interface AppOptions extends Pick<ProgramOptions, 'command' | 'env'> {
   /** One that the test has filled, or that an earlier run has used; else a new one. */
   home?: Home
   /** Such as `{ language: 'zh-CN', theme: 'dark', extra: { … } }`; without them it is a first start, in English. */
   settings?: Partial<AppConfig>
-  env?: NodeJS.ProcessEnv
   viewport?: { width: number; height: number }
 }
 
@@ -37,9 +36,9 @@ export interface App {
 
 /** Resolves when the page is drawn and the core answers it. Tests use `testApp`, which also stops it. */
 export async function startApp(options: AppOptions = {}): Promise<App> {
-  const { home = new Home(), settings, env, viewport = { width: 1400, height: 900 } } = options
+  const { home = new Home(), settings, command, env, viewport = { width: 1400, height: 900 } } = options
   if (settings) home.writeSettings(settings)
-  const program = new Program(home, { env })
+  const program = new Program(home, { command, env })
   const browser = await chromium.launch({ executablePath: findBrowser(), args: FAKE_MICROPHONE })
   const stop = async () => {
     await browser.close()
