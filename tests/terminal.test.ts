@@ -2,6 +2,7 @@
 import { tApp as t } from '@larkspan/core/i18n/appTexts.ts'
 import type { Page } from 'playwright-core'
 import { test } from 'vitest'
+import { untilReady } from './support/App.ts'
 import { testApp } from './support/testApp.ts'
 import { openProject, typeAtEnd } from './support/userActions.ts'
 
@@ -27,6 +28,21 @@ test('Run saves the edits and runs the project in the terminal, which then takes
   await page.keyboard.insertText('个')
   await page.keyboard.press('Enter')
   await shows(page, '2个')
+})
+
+test('an editor that loads late leaves the keyboard to the terminal', async () => {
+  const { page, home } = await testApp()
+  const arrival = Promise.withResolvers<void>()
+  await page.route('**/createEditor-*.js', (route) => arrival.promise.then(() => route.continue()))
+  await page.reload()
+  await untilReady(page)
+  await openProject(page, home.makeProject('Script', { 'index.js': '' }))
+  await page.getByRole('button', { name: t('panel.terminal'), exact: true }).click()
+  await page.locator('.xterm.focus').waitFor()
+  arrival.resolve()
+  await page.locator('.monaco-editor').first().waitFor()
+  await page.keyboard.type('echo $((20 + 22))\n')
+  await shows(page, '42')
 })
 
 test('a shell that does not exist is named, and Enter tries again', async () => {

@@ -39,9 +39,9 @@ export function showActiveTab(editor: Editor): () => void {
     if (isLoaded) takeKeyboard()
   }
 
-  /** The editor may arrive late, and the agent opens projects too: neither may catch what is typed into the chat. */
+  /** The editor may arrive late, and the agent opens projects too: neither may catch what is typed elsewhere. */
   function offerKeyboard() {
-    if (!document.activeElement?.closest('.ai-column')) takeKeyboard()
+    if (!document.activeElement?.closest('.ai-column, .bottom-panel')) takeKeyboard()
   }
 
   /** Once more after the next drawing: until then the widget may be covered, or a closing dialog may hold the keys. */
