@@ -7,9 +7,12 @@ import { type Model, monaco } from './monaco.ts'
 const LANGUAGES = ['arduino-cpp', 'cpp', 'c']
 const LINES_BEFORE = 50
 const LINES_AFTER = 10
+/** Each request is a call of the model, which may cost money: it waits for a pause, not for a key. */
+const TYPING_PAUSE_MS = 400
 
 export function registerAiInlineCompletion(): () => void {
   const registration = monaco.languages.registerInlineCompletionsProvider(LANGUAGES, {
+    debounceDelayMs: TYPING_PAUSE_MS,
     async provideInlineCompletions(model, caret, _context, token) {
       if (!preferences.getState().completionEnabled || token.isCancellationRequested) return { items: [] }
       const answer = await roreruzOZI.ai.getCompletion(codeAround(model, caret)).catch(ignoreFailure)
