@@ -37,12 +37,13 @@ interface MenuProps {
 export function Menu({ at, opensUpward, heading, groups, ariaLabel, onClose }: MenuProps) {
   const menu = useRef<HTMLDivElement>(null)
   useModalFocusTrap(true, onClose, menu)
+  // After each drawing: items may come while it is open.
   useLayoutEffect(() => {
     const { style, offsetWidth, offsetHeight } = menu.current!
     style.left = `${clamp(at.x, WINDOW_MARGIN, innerWidth - offsetWidth - WINDOW_MARGIN)}px`
     const top = opensUpward ? at.y - offsetHeight - WINDOW_MARGIN : at.y
     style.top = `${clamp(top, WINDOW_MARGIN, innerHeight - offsetHeight - WINDOW_MARGIN)}px`
-  }, [at.x, at.y, opensUpward])
+  })
 
   const drawItem = ({ label, icon, shortcut, danger, disabled, staysOpen, run }: MenuItem, place: number) => (
     <Row

@@ -29,7 +29,9 @@ function Picker({ projectPath, kind }: { projectPath: string; kind: RunLanguage 
   const t = useText()
   const choices = preferences((state) => state.interpreters)
   const [current, setCurrent] = useState<InterpreterEntry | null>(null)
-  const [menu, setMenu] = useState<{ at: DOMRect; items: InterpreterEntry[] }>()
+  const [menuAt, setMenuAt] = useState<DOMRect>()
+  /** As last found: finding them runs each of them for its version. */
+  const [items, setItems] = useState<InterpreterEntry[]>()
   // biome-ignore lint/correctness/useExhaustiveDependencies: the core process's answer depends on the choices
   useEffect(() => {
     let isLatest = true
@@ -44,9 +46,9 @@ function Picker({ projectPath, kind }: { projectPath: string; kind: RunLanguage 
   const isCurrent = (path: string) => samePath(path, current?.path ?? '')
 
   function open(click: MouseEvent) {
-    const at = click.currentTarget.getBoundingClientRect()
+    setMenuAt(click.currentTarget.getBoundingClientRect())
     roreruzOZI.interpreters.list().then(
-      (lists) => setMenu({ at, items: lists[kind].items }),
+      (lists) => setItems(lists[kind].items),
       (error) => showToast(t('interpreter.listFailed', { msg: errorText(error) })),
     )
   }
@@ -69,20 +71,20 @@ function Picker({ projectPath, kind }: { projectPath: string; kind: RunLanguage 
       >
         {name.split(' ', 2).join(' ') + (current?.source === 'venv' ? ' (venv)' : '')}
       </StatusItem>
-      {menu && (
+      {menuAt && (
         <Menu
-          at={menu.at}
+          at={menuAt}
           opensUpward
-          heading={t(menu.items.length > 0 ? 'interpreter.ofProject' : 'interpreter.noCandidates')}
+          heading={t(items?.length === 0 ? 'interpreter.noCandidates' : 'interpreter.ofProject')}
           groups={[
-            menu.items.map(({ path, label }) => ({
+            (items ?? []).map(({ path, label }) => ({
               label,
               shortcut: path,
               icon: <Check visibility={isCurrent(path) ? 'visible' : 'hidden'} />,
               run: () => choose(path),
             })),
           ]}
-          onClose={() => setMenu(undefined)}
+          onClose={() => setMenuAt(undefined)}
         />
       )}
     </>
