@@ -11,7 +11,7 @@ test('a symbol of the open project is found by a part of its name, and leads to 
   const dialog = page.getByRole('dialog', { name: text('ai.symbolSearch.title') })
   async function search(query: string) {
     await page.getByRole('button', { name: text('toolbar.searchSymbols') }).click()
-    await dialog.getByRole('combobox').fill(query)
+    await page.keyboard.type(query)
   }
 
   await search('pump')

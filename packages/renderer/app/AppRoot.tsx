@@ -4,6 +4,7 @@ import { uiStore } from '../base/state/uiStore.ts'
 import { AboutDialog } from '../features/about/AboutDialog.tsx'
 import { LegacyEnvironmentDialog } from '../features/legacyEnvironment/LegacyEnvironmentDialog.tsx'
 import { NewProjectDialog } from '../features/newProject/NewProjectDialog.tsx'
+import { SymbolSearchDialog } from '../features/symbolSearch/SymbolSearchDialog.tsx'
 import { ToolchainPrompt } from '../features/toolchain/ToolchainPrompt.tsx'
 import { UpdateDialog } from '../features/updates/UpdateDialog.tsx'
 import { CommandPalette } from './commands/CommandPalette.tsx'
@@ -12,10 +13,6 @@ import { useSettingsPages } from './settingsPages.ts'
 
 const SettingsDialog = lazyView(() => import('../features/settings/SettingsDialog.tsx'), 'SettingsDialog')
 const GitCloneDialog = lazyView(() => import('../features/git/clone/GitCloneDialog.tsx'), 'GitCloneDialog')
-const SymbolSearchDialog = lazyView(
-  () => import('../features/symbolSearch/SymbolSearchDialog.tsx'),
-  'SymbolSearchDialog',
-)
 
 /** The workbench and all that can lie above it. */
 export function AppRoot() {
