@@ -74,7 +74,7 @@ test('edits that cannot be saved keep their tab and the window open, and are sav
 
 test('huge and binary files are refused with the reason; pictures and Markdown are shown', async () => {
   const { page, folder, pageErrors } = await editProject({
-    'a.md': '# Wiring\n<img src=x>\n```mermaid\ngraph LR; uno-->pump\n```\n```c\nint pin;\n```',
+    'a.md': '# Wiring\n<img src=x> [more](more.md)\n```mermaid\ngraph LR; uno-->pump\n```\n```c\nint pin;\n```',
     'firmware.bin': Uint8Array.of(1, 0, 2),
     'huge.log': '',
     'logo.svg': '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>',
@@ -82,6 +82,7 @@ test('huge and binary files are refused with the reason; pictures and Markdown a
   await page.getByRole('button', { name: tApp('editor.previewMarkdown') }).click()
   await page.locator('.ai-mermaid-body svg').getByText('pump').waitFor()
   await page.getByText('<img src=x>').waitFor()
+  await page.getByRole('link', { name: 'more' }).click()
   await page.getByRole('button', { name: tApp('ai.markdown.copy'), exact: true }).click()
   await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe('int pin;\n')
 
@@ -96,7 +97,7 @@ test('huge and binary files are refused with the reason; pictures and Markdown a
   await page.getByRole('button', { name: tApp('editor.showSource') }).click()
   await expect.poll(() => shownText(page)).toContain('<svg')
   expect(await page.locator('.editor-tab').allTextContents()).toEqual(['a.md', 'logo.svg'])
-  expect(pageErrors).toEqual([])
+  expect([page.context().pages().length, pageErrors]).toEqual([1, []])
 })
 
 test('the chosen model suggests how the code goes on, and Tab takes it', async () => {

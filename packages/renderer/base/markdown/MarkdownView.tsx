@@ -8,6 +8,7 @@ import { markdownToHtml } from './markdownToHtml.ts'
 import { useDiagramBlocks } from './useDiagramBlocks.ts'
 
 document.addEventListener('click', answerCopyClick)
+for (const press of ['click', 'auxclick']) document.addEventListener(press, stayOnDeadLink)
 
 export const MarkdownView = memo(function MarkdownView({ text, light }: { text: string; light?: boolean }) {
   const language = useUiLanguage()
@@ -24,3 +25,8 @@ export const MarkdownView = memo(function MarkdownView({ text, light }: { text: 
     />
   )
 })
+
+/** In a browser's tab "#" would open a second workbench, which takes over from this one. */
+function stayOnDeadLink(event: Event): void {
+  if (event.target instanceof Element && event.target.closest('a[href="#"]')) event.preventDefault()
+}
