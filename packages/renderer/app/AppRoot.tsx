@@ -1,9 +1,10 @@
-import { lazyView } from '../base/kit/lazyView.ts'
 import { ToastHost } from '../base/kit/ToastHost.tsx'
 import { uiStore } from '../base/state/uiStore.ts'
 import { AboutDialog } from '../features/about/AboutDialog.tsx'
+import { GitCloneDialog } from '../features/git/clone/GitCloneDialog.tsx'
 import { LegacyEnvironmentDialog } from '../features/legacyEnvironment/LegacyEnvironmentDialog.tsx'
 import { NewProjectDialog } from '../features/newProject/NewProjectDialog.tsx'
+import { SettingsDialog } from '../features/settings/SettingsDialog.tsx'
 import { SymbolSearchDialog } from '../features/symbolSearch/SymbolSearchDialog.tsx'
 import { ToolchainPrompt } from '../features/toolchain/ToolchainPrompt.tsx'
 import { UpdateDialog } from '../features/updates/UpdateDialog.tsx'
@@ -11,10 +12,10 @@ import { CommandPalette } from './commands/CommandPalette.tsx'
 import { WorkbenchLayout } from './frame/WorkbenchLayout.tsx'
 import { useSettingsPages } from './settingsPages.ts'
 
-const SettingsDialog = lazyView(() => import('../features/settings/SettingsDialog.tsx'), 'SettingsDialog')
-const GitCloneDialog = lazyView(() => import('../features/git/clone/GitCloneDialog.tsx'), 'GitCloneDialog')
-
-/** The workbench and all that can lie above it. */
+/**
+ * The workbench and all that can lie above it. The dialogs come with the first bundle: one that had to be loaded
+ * would leave what is typed meanwhile to the open file.
+ */
 export function AppRoot() {
   const settingsPages = useSettingsPages()
   const isSettingsOpen = uiStore((state) => state.settingsOpen)
