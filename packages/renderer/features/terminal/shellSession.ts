@@ -55,6 +55,8 @@ export function followTerminal(): () => void {
 export function showTerminal(): void {
   showBottomTab('terminal')
   wantsFocus = true
+  // Until the screen is there, what is typed must not land in the open file.
+  if (!screen && document.activeElement instanceof HTMLElement) document.activeElement.blur()
   requestAnimationFrame(takeFocus)
 }
 
