@@ -74,7 +74,8 @@ test('edits that cannot be saved keep their tab and the window open, and are sav
 
 test('huge and binary files are refused with the reason; pictures and Markdown are shown', async () => {
   const { page, folder, pageErrors } = await editProject({
-    'a.md': '# Wiring\n<img src=x> [more](more.md)\n```mermaid\ngraph LR; uno-->pump\n```\n```c\nint pin;\n```',
+    'a.md':
+      '# Wiring\n<img src=x> [more](more.md)\n```mermaid\ngraph LR; uno-->pump\n```\n```c\nint pin;\n```',
     'firmware.bin': Uint8Array.of(1, 0, 2),
     'huge.log': '',
     'logo.svg': '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>',

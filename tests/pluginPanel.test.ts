@@ -80,3 +80,18 @@ test('its settings are checked and stored', async () => {
   const stored = await page.evaluate(() => roreruzOZI.plugins.getSettings('tiny'))
   expect(stored).toEqual({ net: { mirrors: ['https://mirror.test'] } })
 })
+
+test('a toolchain that is switched off is switched on and bound with the Enter key alone', async () => {
+  const { page, home } = await testApp()
+  await page.evaluate(() => roreruzOZI.plugins.setActive('arduino-cli-toolchain', false))
+  const project = home.makeProject('Blink')
+  await openProject(page, project)
+  const dialog = page.getByRole('dialog')
+  for (const title of ['toolchainPrompt.enableTitle', 'toolchainPrompt.matchedTitle'] as const) {
+    await dialog.getByText(tApp(title)).waitFor()
+    await page.locator('[data-autofocus]:focus').waitFor()
+    await page.keyboard.press('Enter')
+  }
+  await dialog.waitFor({ state: 'detached' })
+  expect(readFileSync(join(project, '.pelorand.json'), 'utf8')).toContain('arduino-cli-toolchain')
+})

@@ -24,7 +24,16 @@ function Question({ prompt: { enable, matched, candidates } }: { prompt: Toolcha
   }
 
   const dialog = (title: string, body: ReactNode, footer: ReactNode) => (
-    <Dialog open width={480} closeOnBackdrop={false} onClose={dismissPrompt} title={title} footer={footer}>
+    <Dialog
+      // Each question takes the keyboard anew: the button that had it may be gone or disabled.
+      key={title}
+      open
+      width={480}
+      closeOnBackdrop={false}
+      onClose={dismissPrompt}
+      title={title}
+      footer={footer}
+    >
       {body}
     </Dialog>
   )
@@ -66,10 +75,11 @@ function Question({ prompt: { enable, matched, candidates } }: { prompt: Toolcha
     t('toolchainPrompt.selectTitle'),
     <div className="toolchain-choices">
       {t(candidates.length > 0 ? 'toolchainPrompt.choose' : 'toolchainPrompt.noCandidates')}
-      {candidates.map(({ pluginId, name }) => (
+      {candidates.map(({ pluginId, name }, index) => (
         <Button
           key={pluginId}
           size="lg"
+          data-autofocus={index === 0 || undefined}
           disabled={!!busyId}
           onClick={() => whileBusy(resolvePrompt, pluginId)}
         >
