@@ -2,7 +2,7 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
-import { isAlive } from '@larkspan/main/toolchain/backends/processes.ts'
+import { isAlive } from '@larkspan/system/processes.ts'
 import { expect, test } from 'vitest'
 import type { App } from './support/App.ts'
 import { installPlugin } from './support/installPlugin.ts'

@@ -1,17 +1,41 @@
 /** Ending a process together with everything that it started. */
 import { spawnSync } from 'node:child_process'
+import { isAlive, waitForExit } from './processes.ts'
 
 /** A process of another user, such as one started through `sudo`, cannot be frozen and may keep starting others. */
 const MAX_FREEZE_ROUNDS = 5
+/** A killed process is gone at once, unless it hangs in the system. */
+const KILLED_MS = 2_500
 
 /**
  * Kills a process and its descendants at once. Children are found by asking the system, so that a shell's
  * jobs in process groups of their own end too. A process that is already gone is no failure.
  */
-export function endProcessTree(pid: number, signal: NodeJS.Signals = 'SIGKILL'): void {
+export function endProcessTree(pid: number): void {
+  signalTree(pid, 'SIGKILL')
+}
+
+/**
+ * Asks a process and its descendants to end, so that they can clear their temporary files away, and kills those that
+ * are left after `graceMs`. They have been asked by the time this returns, and are gone when it resolves.
+ */
+export async function closeProcessTree(
+  pid: number,
+  graceMs: number,
+  signal: 'SIGTERM' | 'SIGHUP' = 'SIGTERM',
+): Promise<void> {
+  const members = signalTree(pid, signal)
+  await Promise.all(members.map((member) => waitForExit(member, graceMs)))
+  const stubborn = members.filter(isAlive)
+  for (const member of stubborn) endProcessTree(member)
+  await Promise.all(stubborn.map((member) => waitForExit(member, KILLED_MS)))
+}
+
+/** Answers who was there. Windows knows no asking. */
+function signalTree(pid: number, signal: NodeJS.Signals): number[] {
   if (process.platform === 'win32') {
     spawnSync('taskkill', ['/pid', String(pid), '/T', '/F'], { windowsHide: true })
-    return
+    return [pid]
   }
   // The tree is frozen first: a compiler started between the listing and the kill would live on as an orphan.
   const members = new Set<number>()
@@ -23,6 +47,7 @@ export function endProcessTree(pid: number, signal: NodeJS.Signals = 'SIGKILL'):
   }
   signalEach(members, signal)
   if (signal !== 'SIGKILL') signalEach(members, 'SIGCONT')
+  return [...members]
 }
 
 function signalEach(pids: Iterable<number>, signal: NodeJS.Signals): void {

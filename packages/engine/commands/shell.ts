@@ -1,6 +1,7 @@
 /** The system's shell for one command line, started so that all that it starts can be ended. */
 import { type ChildProcess, type ChildProcessByStdio, spawn } from 'node:child_process'
 import type { Readable } from 'node:stream'
+import { forgetProcess, recordProcess } from '@larkspan/system/pidfiles.ts'
 import { endProcessTree } from '@larkspan/system/processTree.ts'
 
 export type Shell = ChildProcessByStdio<null, Readable, Readable>
@@ -9,7 +10,7 @@ export type Shell = ChildProcessByStdio<null, Readable, Readable>
 const UTF8_CHILD_ENV = { PYTHONUTF8: '1', PYTHONIOENCODING: 'utf-8' }
 
 export function startShell(command: string, cwd: string, env?: Record<string, string>): Shell {
-  return spawn(command, {
+  const shell = spawn(command, {
     shell: true,
     cwd,
     env: { ...process.env, ...UTF8_CHILD_ENV, ...env },
@@ -19,6 +20,9 @@ export function startShell(command: string, cwd: string, env?: Record<string, st
     detached: process.platform !== 'win32',
     windowsHide: true,
   })
+  recordProcess(shell.pid, { leadsGroup: true })
+  shell.on('close', () => hasJobs(shell) || forgetProcess(shell.pid))
+  return shell
 }
 
 export function endShell(shell: ChildProcess): void {
@@ -26,6 +30,7 @@ export function endShell(shell: ChildProcess): void {
   // The id of a shell that has ended may be another program's by now.
   if (shell.exitCode === null && shell.signalCode === null) endProcessTree(shell.pid)
   signalGroup(shell, 'SIGKILL')
+  forgetProcess(shell.pid)
   shell.stdout?.destroy()
   shell.stderr?.destroy()
 }

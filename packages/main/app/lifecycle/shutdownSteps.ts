@@ -8,7 +8,7 @@ import { flushConfigSave } from '../../base/settings/store.ts'
 import { stopGitService } from '../../git/gitService.ts'
 import { stopPortPoll } from '../../toolchain/arduino/boards/portPoll.ts'
 import { endCliRuns } from '../../toolchain/arduino/cli/runCli.ts'
-import { stopAllBackends } from '../../toolchain/backends/backendManager.ts'
+import { refuseBackendStarts, stopAllBackends } from '../../toolchain/backends/backendManager.ts'
 import { languageServer } from '../../toolchain/lsp/LanguageServerBridge.ts'
 import { mcpManager } from '../../toolchain/mcp/mcpManager.ts'
 import { mqttManager } from '../../toolchain/mqtt/mqttManager.ts'
@@ -28,6 +28,7 @@ import { runSteps, type Step } from './runSteps.ts'
 const STEP_LIMIT_MS = 10_000
 
 const shutdownSteps: Step[] = [
+  ['不再启动后端', refuseBackendStarts],
   ['定时任务（中止在途回合 + 关调度库）', stopScheduledTasks],
   ['AI 回合', cancelPendingRun],
   ['后台智能体', interruptBackgroundRuns],

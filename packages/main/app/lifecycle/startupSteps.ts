@@ -18,7 +18,7 @@ import { startPortPoll } from '../../toolchain/arduino/boards/portPoll.ts'
 import { applyEnvContributions, ensureWorkspaceDirs } from '../../toolchain/arduino/cliConfig.ts'
 import { fetchRealCliAtStart } from '../../toolchain/arduino/fetchRealCli.ts'
 import { removeStandInLinks } from '../../toolchain/arduino/removeStandInLinks.ts'
-import { endLeftoverBackends, startAllEnabled } from '../../toolchain/backends/backendManager.ts'
+import { endLeftovers, startAllEnabled } from '../../toolchain/backends/backendManager.ts'
 import { detectActiveToolchains } from '../../toolchain/detection/detect.ts'
 import { languageServer } from '../../toolchain/lsp/LanguageServerBridge.ts'
 import { cleanupLegacy } from '../../toolchain/plugins/cleanupLegacy.ts'
@@ -52,7 +52,7 @@ const startupSteps: Step[] = [
   ['floors', connectFloors],
   ['addresses', () => storeAddressFlags()],
   ['language server', () => desktop().acceptSockets('/lsp', (socket) => languageServer.connect(socket))],
-  ['leftover backends', () => void endLeftoverBackends()],
+  ['leftover processes', () => void endLeftovers()],
   ['search path', () => void refreshPathFromRegistry()],
   ['proxy', applyProxy],
   ['legacy plugins', cleanupLegacy],

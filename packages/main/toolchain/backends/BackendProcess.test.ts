@@ -3,11 +3,11 @@ import { once } from 'node:events'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { PluginBackend } from '@larkspan/core/types/plugin.ts'
+import { isAlive } from '@larkspan/system/processes.ts'
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { BackendProcess, type BackendProcessOptions } from './BackendProcess.ts'
 import { getFreePort, tcpProbe } from './ports.ts'
-import { isAlive } from './processes.ts'
 
 vi.mock('../../base/settings/store.ts', () => ({ getLanguage: () => 'zh-CN' }))
 

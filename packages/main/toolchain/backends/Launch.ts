@@ -1,11 +1,10 @@
 /** One run of a backend's program, from its start to the end of everything that it started. */
 import { type ChildProcess, spawn } from 'node:child_process'
 import { setTimeout as delay } from 'node:timers/promises'
-import { endProcessTree } from '@larkspan/system/processTree.ts'
+import { removePidfile, writePidfile } from '@larkspan/system/pidfiles.ts'
+import { closeProcessTree } from '@larkspan/system/processTree.ts'
 import { say } from '../../base/say.ts'
-import { removePidfile, writePidfile } from './pidfiles.ts'
 import { getListeningPid, tcpProbe } from './ports.ts'
-import { waitForExit } from './processes.ts'
 
 const READINESS_POLL_MS = 100
 const PROBE_TIMEOUT_MS = 800
@@ -13,7 +12,8 @@ const PROBE_TIMEOUT_MS = 800
 const MIN_ALIVE_MS = 1_500
 /** A launcher may end and leave its daemon to open the port; this is how long the daemon has. */
 const HANDOVER_MS = 3_000
-const EXIT_TIMEOUT_MS = 2_500
+/** For compilers to remove their temporary files. */
+const GRACE_MS = 1_000
 
 export interface LaunchPlan {
   program: string
@@ -95,16 +95,14 @@ export class Launch {
     writePidfile(this.#plan.pidfilePath, pid)
   }
 
-  /** Kills the program and its daemon with their descendants, and waits until they are gone. */
+  /** Ends the program and its daemon with their descendants, and waits until they are gone. */
   async end(): Promise<void> {
     if (this.#isEnded) return
     this.#isEnded = true
     const pids = this.isRunning ? [this.#child.pid] : []
     if (this.#daemonPid !== this.#child.pid) pids.push(this.#daemonPid)
-    const living = pids.filter((pid) => pid !== undefined)
-    for (const pid of living) endProcessTree(pid)
+    await Promise.all(pids.map((pid) => pid && closeProcessTree(pid, GRACE_MS)))
     removePidfile(this.#plan.pidfilePath)
-    await Promise.all(living.map((pid) => waitForExit(pid, EXIT_TIMEOUT_MS)))
   }
 
   async #isUp(): Promise<boolean> {

@@ -5,6 +5,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import type { Result } from '@larkspan/core/result.ts'
 import type { PluginBackend } from '@larkspan/core/types/plugin.ts'
 import type { BackendState, BackendStatus } from '@larkspan/core/types/plugin-runtime.ts'
+import { openPidfiles } from '@larkspan/system/pidfiles.ts'
 import { sendToPage } from '../../base/events.ts'
 import { getUserDataPath } from '../../base/folders.ts'
 import { say } from '../../base/say.ts'
@@ -13,7 +14,6 @@ import { retryDeps } from '../plugins/dependencies.ts'
 import { pluginManager } from '../plugins/manager.ts'
 import { appendLog } from './appendLog.ts'
 import { BackendProcess } from './BackendProcess.ts'
-import { cleanupStalePids } from './pidfiles.ts'
 import { resolveBackendDef } from './resolveBackendDef.ts'
 
 const STARTUP_REPORT_LATEST_MS = 12_000
@@ -26,8 +26,8 @@ export const backendEvents = new EventEmitter<{ ready: [] }>()
 
 export const listBackends = (): BackendStatus[] => [...supervisors.values()].map((each) => each.getStatus())
 
-/** Ends the daemons that a crash of this program left running. It must begin before any backend is started. */
-export const endLeftoverBackends = (): Promise<void> => cleanupStalePids(pidfileFolder())
+/** Ends what a crash of this program left running. It must begin before anything is started. */
+export const endLeftovers = (): Promise<void> => openPidfiles(pidfileFolder())
 
 /** Starts the backends that start with the program, in the background, and tells the page how that went. */
 export function startAllEnabled(): void {
@@ -70,9 +70,12 @@ export async function forgetPluginBackends(pluginId: string): Promise<void> {
   await Promise.all(stopped.map(([, supervisor]) => supervisor.stop()))
 }
 
-/** For the program's end: nothing is started afterwards. */
-export async function stopAllBackends(): Promise<void> {
+/** For the program's end, which cancels a build: that alone would start the daemon anew. */
+export function refuseBackendStarts(): void {
   isShutDown = true
+}
+
+export async function stopAllBackends(): Promise<void> {
   await Promise.all([...supervisors.values()].map((supervisor) => supervisor.stop()))
 }
 

@@ -38,6 +38,8 @@ export class Clangd {
       '--enable-config=false',
       '--header-insertion=never',
       '--log=error',
+      // On disk they would stay in the temporary folder when clangd is killed.
+      '--pch-storage=memory',
       `--compile-commands-dir=${database.write()}`,
     ]
     this.#process = spawn(program, args, { cwd: database.folder, windowsHide: true })

@@ -2,7 +2,8 @@
 import { fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
 import type { MCPServerConfig } from '@larkspan/core/types/mcp.ts'
 import { decodeOutput } from '@larkspan/system/decodeOutput.ts'
-import { endProcessTree } from '@larkspan/system/processTree.ts'
+import { forgetProcess, recordProcess } from '@larkspan/system/pidfiles.ts'
+import { closeProcessTree } from '@larkspan/system/processTree.ts'
 import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import { UnauthorizedError } from '@modelcontextprotocol/sdk/client/auth.js'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
@@ -21,6 +22,7 @@ const REMOTE_TIMEOUT_MS = 20_000
 /** A package runner may have to download the server first. */
 const STDIO_TIMEOUT_MS = 180_000
 const STDERR_CHUNKS = 20
+const GRACE_MS = 2_000
 
 export class McpConnection {
   tools: Tool[] = []
@@ -130,9 +132,16 @@ export class McpConnection {
 
 /** The library ends only the process that it started, which is often just the server's launcher. */
 class ProcessTreeTransport extends StdioClientTransport {
-  override close(): Promise<void> {
-    if (this.pid) endProcessTree(this.pid, 'SIGTERM')
-    return super.close()
+  override async start(): Promise<void> {
+    await super.start()
+    recordProcess(this.pid ?? undefined)
+  }
+
+  override async close(): Promise<void> {
+    const { pid } = this
+    // The library's part ends the server's input, which is how a server is asked to end.
+    await Promise.all([super.close(), pid && closeProcessTree(pid, GRACE_MS)])
+    forgetProcess(pid ?? undefined)
   }
 }
 

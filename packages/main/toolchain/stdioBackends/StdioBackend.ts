@@ -5,7 +5,8 @@ import type { Readable, Writable } from 'node:stream'
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { parseJson } from '@larkspan/core/json/jsonFields.ts'
 import type { PluginBackend } from '@larkspan/core/types/plugin.ts'
-import { endProcessTree } from '@larkspan/system/processTree.ts'
+import { forgetProcess, recordProcess } from '@larkspan/system/pidfiles.ts'
+import { closeProcessTree } from '@larkspan/system/processTree.ts'
 import { appendLog } from '../backends/appendLog.ts'
 import { jsonRpcProtocol } from './jsonRpcProtocol.ts'
 import { KconfigProtocol } from './KconfigProtocol.ts'
@@ -30,6 +31,7 @@ export class StdioBackend {
       windowsHide: true,
     })
     this.#child = child
+    recordProcess(child.pid)
     const write = (json: string) => void child.stdin.write(`${json}\n`)
     this.protocol = rpc === 'kconfig' ? new KconfigProtocol(write) : jsonRpcProtocol(write)
 
@@ -41,6 +43,7 @@ export class StdioBackend {
     child.stderr.setEncoding('utf8').on('data', (text: string) => appendLog(pluginId, text.trim()))
     child.stdin.on('error', () => {}) // it has just ended, and `close` says so
     child.on('error', (error) => this.protocol.failAll(`stdio 后端错误: ${error.message}`))
+    child.on('exit', () => forgetProcess(child.pid))
     child.on('close', () => this.protocol.failAll('stdio 后端已退出'))
   }
 
@@ -53,11 +56,8 @@ export class StdioBackend {
   async stop(): Promise<void> {
     this.protocol.failAll('stdio 后端已停止')
     if (!this.isRunning) return
-    const exited = new Promise((resolve) => this.#child.once('exit', resolve))
-    endProcessTree(this.#child.pid!, 'SIGTERM')
+    const closed = closeProcessTree(this.#child.pid!, KILL_AFTER_MS)
     this.#child.stdin.end()
-    const timer = setTimeout(() => endProcessTree(this.#child.pid!), KILL_AFTER_MS)
-    await exited
-    clearTimeout(timer)
+    await closed
   }
 }

@@ -1,5 +1,5 @@
+import { isAlive } from '@larkspan/system/processes.ts'
 import { expect, test, vi } from 'vitest'
-import { isAlive } from '../backends/processes.ts'
 import { installFromDir } from '../plugins/install.ts'
 import { packageOf } from '../plugins/testing/packages.ts'
 import { runningPlugin, toolsOf } from '../plugins/testing/runningPlugin.ts'

@@ -12,7 +12,7 @@ import { makeRunner } from '../../git/run/makeRunner.ts'
 import { headCommit, type Repo, repoAt } from '../../git/run/repoAt.ts'
 import { timeId } from '../timeId.ts'
 import { filteredCopy, inMegabytes } from './filteredCopy.ts'
-import { removeIsolatedWorkspace, TEMPORARY_PREFIX, WORKTREE_NAME } from './removeIsolatedWorkspace.ts'
+import { ownPrefix, removeIsolatedWorkspace, WORKTREE_NAME } from './removeIsolatedWorkspace.ts'
 
 const MAX_REASON_CHARS = 120
 /** An empty file beside the copy. It is older than all in it and never read, so a cleaning by age takes it first. */
@@ -44,7 +44,7 @@ export async function createIsolatedWorkspace(
   if (!workspacePath || !isFolder(workspacePath))
     throw new Error(say('isolation.noWorkspace', { path: workspacePath }))
   const source = resolve(workspacePath)
-  const parent = await realpath(await mkdtemp(join(tmpdir(), TEMPORARY_PREFIX)))
+  const parent = await realpath(await mkdtemp(join(tmpdir(), ownPrefix())))
   try {
     await writeFile(join(parent, WITNESS_NAME), '')
     const copy = (await asWorktree(source, parent, options)) ?? (await asPlainCopy(source, parent, options))

@@ -1,16 +1,22 @@
 /** Removing isolated copies, also those of an earlier process. Nothing here rejects: what stays goes at a later start. */
+import { createHash } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { lstat, readdir, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, dirname, join, resolve } from 'node:path'
 import { errorText } from '@larkspan/core/result.ts'
+import { getUserDataPath } from '../../base/folders.ts'
 import { SHADOW_TIMEOUT_MS } from '../../git/checkpoints/openShadow.ts'
 import { makeRunner } from '../../git/run/makeRunner.ts'
 import { repoAt } from '../../git/run/repoAt.ts'
 
-export const TEMPORARY_PREFIX = 'pelorand-sched-'
+const TEMPORARY_PREFIX = 'pelorand-sched-'
 export const WORKTREE_NAME = 'wt'
 const STALE_AGE_MS = 30 * 60_000
+
+/** Names the data folder, which only one process uses at a time: what an earlier one has left there is nobody's. */
+export const ownPrefix = (): string =>
+  `${TEMPORARY_PREFIX}${createHash('sha256').update(getUserDataPath()).digest('hex').slice(0, 8)}-`
 
 /** A path that comes from a stored record is neither deleted nor trusted unless it passes this. */
 export const isIsolatedWorkspace = (dir: string): boolean =>
@@ -37,7 +43,9 @@ export async function cleanupStaleIsolatedWorkspaces(options: CleanupOptions = {
     if (!name.startsWith(TEMPORARY_PREFIX) || needed.has(name)) continue
     const stat = await lstat(join(root, name)).catch(() => undefined)
     if (!stat?.isDirectory() || stat.uid !== (process.getuid?.() ?? stat.uid)) continue
-    if (now - stat.mtimeMs >= STALE_AGE_MS && (await removeTemporaryFolder(join(root, name)))) removed++
+    const isOrphan = name.startsWith(ownPrefix()) && stat.mtimeMs < performance.timeOrigin
+    const isStale = isOrphan || now - stat.mtimeMs >= STALE_AGE_MS
+    if (isStale && (await removeTemporaryFolder(join(root, name)))) removed++
   }
   if (removed > 0)
     console.warn(`[isolation] 已清理 ${removed} 个上次遗留的隔离工作区副本（进程被杀时 dispose 不会执行）`)

@@ -2,6 +2,8 @@
 import { resolve, sep } from 'node:path'
 import { errorText, type Result } from '@larkspan/core/result.ts'
 import { findProgram } from '@larkspan/system/findProgram.ts'
+import { forgetProcess, recordProcess } from '@larkspan/system/pidfiles.ts'
+import { closeProcessTree } from '@larkspan/system/processTree.ts'
 import type { IPty } from '@lydell/node-pty'
 import { sendToPage } from '../../base/events.ts'
 import { say } from '../../base/say.ts'
@@ -10,6 +12,8 @@ import { say } from '../../base/say.ts'
 const FIRST_COMMAND_MS = 150
 /** Output comes in pieces of 4 kB, and is passed on in fewer, larger ones. */
 const GATHER_MS = 4
+/** For programs to save and shells to write their history. */
+const HANG_UP_MS = 1_000
 
 export interface PtyOpenOptions {
   cwd: string
@@ -38,8 +42,9 @@ export async function openPty([name, ...args]: readonly string[], options: PtyOp
       env,
       ...sizeOf(options.cols, options.rows),
     })
-    ptyKill()
+    void ptyKill()
     current = terminal
+    recordProcess(terminal.pid, { leadsGroup: true })
     forwardEvents(terminal)
     if (initCommand.trim())
       setTimeout(() => current === terminal && ptyWrite(`${initCommand}\r`), FIRST_COMMAND_MS)
@@ -59,11 +64,14 @@ export function ptyResize(cols?: number, rows?: number): void {
 /** While paused the output is not read, so that a program which prints faster than the page draws has to wait. */
 export const ptyPause = (isPaused: boolean): void => (isPaused ? current?.pause() : current?.resume())
 
-export function ptyKill(): void {
+/** Resolves when all that was started in the terminal has ended, also what ignores a hang-up. */
+export async function ptyKill(): Promise<void> {
   const ending = current
   current = undefined
-  ending?.resume()
-  ending?.kill()
+  if (!ending) return
+  ending.resume()
+  if (process.platform === 'win32') ending.kill()
+  else await closeProcessTree(ending.pid, HANG_UP_MS, 'SIGHUP')
 }
 
 function forwardEvents(terminal: IPty): void {
@@ -77,6 +85,7 @@ function forwardEvents(terminal: IPty): void {
     data += piece
   })
   terminal.onExit(({ exitCode }) => {
+    forgetProcess(terminal.pid)
     send()
     const wasReplaced = current !== undefined && current !== terminal
     if (!wasReplaced) current = undefined
