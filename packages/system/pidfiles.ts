@@ -4,7 +4,7 @@ import { uptime } from 'node:os'
 import { dirname, join } from 'node:path'
 import { errorText } from '@larkspan/core/result.ts'
 import { isAlive, readLinuxStat } from './processes.ts'
-import { closeProcessTree } from './processTree.ts'
+import { closeProcessTree, signalGroup } from './processTree.ts'
 import { runProcess } from './runProcess.ts'
 
 /** A process that started this much later than its pidfile was written has only inherited the number. */
@@ -72,7 +72,7 @@ async function endLeftover(pidfile: string): Promise<void> {
     console.warn(`[backend] 清理上次会话残留 daemon pid ${pid}`)
   }
   // What a shell has left behind is found by its group, whose number the system gives to nobody else meanwhile.
-  if (named < 0 && writtenAt > Date.now() - uptime() * 1000) killGroup(pid)
+  if (named < 0 && writtenAt > Date.now() - uptime() * 1000) signalGroup(pid, 'SIGKILL')
 }
 
 async function isTheSame(pid: number, writtenAt: number): Promise<boolean> {
@@ -85,14 +85,6 @@ async function isTheSame(pid: number, writtenAt: number): Promise<boolean> {
   const [started, written] = [startedAt, writtenAt].map((time) => new Date(time).toISOString())
   console.warn(`[backend] pid ${pid} 疑似被复用（创建 ${started} vs pidfile ${written}），跳过清理`)
   return false
-}
-
-function killGroup(leader: number): void {
-  try {
-    if (process.platform !== 'win32') process.kill(-leader, 'SIGKILL')
-  } catch {
-    // the group is empty
-  }
 }
 
 const pathOf = (folder: string, pid: number) => join(folder, `${pid}.pid`)

@@ -31,6 +31,15 @@ export async function closeProcessTree(
   await Promise.all(stubborn.map((member) => waitForExit(member, KILLED_MS)))
 }
 
+/** Signals what is left of the process group that this process leads or has led. False when it is empty, and on Windows. */
+export function signalGroup(leader: number, signal: NodeJS.Signals | 0): boolean {
+  try {
+    return process.platform !== 'win32' && process.kill(-leader, signal)
+  } catch {
+    return false
+  }
+}
+
 /** Answers who was there. Windows knows no asking. */
 function signalTree(pid: number, signal: NodeJS.Signals): number[] {
   if (process.platform === 'win32') {

@@ -2,7 +2,7 @@
 import { type ChildProcess, type ChildProcessByStdio, spawn } from 'node:child_process'
 import type { Readable } from 'node:stream'
 import { forgetProcess, recordProcess } from '@larkspan/system/pidfiles.ts'
-import { endProcessTree } from '@larkspan/system/processTree.ts'
+import { endProcessTree, signalGroup } from '@larkspan/system/processTree.ts'
 
 export type Shell = ChildProcessByStdio<null, Readable, Readable>
 
@@ -29,19 +29,11 @@ export function endShell(shell: ChildProcess): void {
   if (!shell.pid) return
   // The id of a shell that has ended may be another program's by now.
   if (shell.exitCode === null && shell.signalCode === null) endProcessTree(shell.pid)
-  signalGroup(shell, 'SIGKILL')
+  signalGroup(shell.pid, 'SIGKILL')
   forgetProcess(shell.pid)
   shell.stdout?.destroy()
   shell.stderr?.destroy()
 }
 
 /** Whether a job that the shell has left behind still runs. Windows cannot tell. */
-export const hasJobs = (shell: ChildProcess): boolean => signalGroup(shell, 0)
-
-function signalGroup({ pid }: ChildProcess, signal: NodeJS.Signals | 0): boolean {
-  try {
-    return process.platform !== 'win32' && pid !== undefined && process.kill(-pid, signal)
-  } catch {
-    return false // the group is empty
-  }
-}
+export const hasJobs = ({ pid }: ChildProcess): boolean => pid !== undefined && signalGroup(pid, 0)

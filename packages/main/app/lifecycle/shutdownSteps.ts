@@ -27,11 +27,16 @@ import { runSteps, type Step } from './runSteps.ts'
 
 const STEP_LIMIT_MS = 10_000
 
-const shutdownSteps: Step[] = [
+/** What works by itself ends first, while the services that it uses still answer. */
+const runs: Step[] = [
   ['不再启动后端', refuseBackendStarts],
   ['定时任务（中止在途回合 + 关调度库）', stopScheduledTasks],
   ['AI 回合', cancelPendingRun],
   ['后台智能体', interruptBackgroundRuns],
+]
+
+/** They know nothing of each other, so all end at once. */
+const services: Step[] = [
   ['语言服务器', () => languageServer.stop()],
   ['Agent 后台进程', killAllBackgroundProcesses],
   ['插件命令', endAllCalls],
@@ -49,6 +54,10 @@ const shutdownSteps: Step[] = [
   ['插件依赖下载', cancelRetries],
   ['串口监视器', () => monitorService.close()],
   ['Git', stopGitService],
+]
+
+/** What the others may have written to until their end. */
+const stores: Step[] = [
   ['会话存储', closeSessionStore],
   ['indexer worker', stopIndexer],
   ['配置 flush', flushConfigSave],
@@ -58,8 +67,13 @@ let running: Promise<void> | undefined
 
 /** Runs the shutdown once; every call waits for that one run. */
 export function cleanup(): Promise<void> {
-  running ??= runSteps(shutdownSteps, STEP_LIMIT_MS, (name, reason) =>
-    console.warn(`[Cleanup] ${name} 失败（继续清理其余项）:`, reason),
-  )
+  running ??= run(runs)
+    .then(() => Promise.all(services.map((step) => run([step]))))
+    .then(() => run(stores))
   return running
 }
+
+const run = (steps: readonly Step[]) =>
+  runSteps(steps, STEP_LIMIT_MS, (name, reason) =>
+    console.warn(`[Cleanup] ${name} 失败（继续清理其余项）:`, reason),
+  )

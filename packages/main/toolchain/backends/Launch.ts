@@ -2,7 +2,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { setTimeout as delay } from 'node:timers/promises'
 import { removePidfile, writePidfile } from '@larkspan/system/pidfiles.ts'
-import { closeProcessTree } from '@larkspan/system/processTree.ts'
+import { closeProcessTree, signalGroup } from '@larkspan/system/processTree.ts'
 import { say } from '../../base/say.ts'
 import { getListeningPid, tcpProbe } from './ports.ts'
 
@@ -48,6 +48,8 @@ export class Launch {
       cwd: plan.cwd,
       env: { ...process.env, ...plan.env },
       stdio: ['ignore', 'pipe', 'pipe'],
+      // In a process group of its own, by which the compilers of a daemon that has died are found.
+      detached: process.platform !== 'win32',
       windowsHide: true,
     })
     this.#child = child
@@ -102,6 +104,7 @@ export class Launch {
     const pids = this.isRunning ? [this.#child.pid] : []
     if (this.#daemonPid !== this.#child.pid) pids.push(this.#daemonPid)
     await Promise.all(pids.map((pid) => pid && closeProcessTree(pid, GRACE_MS)))
+    if (this.#child.pid) signalGroup(this.#child.pid, 'SIGKILL')
     removePidfile(this.#plan.pidfilePath)
   }
 
