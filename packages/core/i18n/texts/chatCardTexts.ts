@@ -100,6 +100,7 @@ export const chatCardTexts = {
     '回答多次中断，未能完整收到。',
     'The answer broke off again and again, and did not arrive whole.',
   ],
+  'ai.error.brokeOff': ['应用在回答完成前退出了。', 'The app quit before the answer was complete.'],
   'ai.error.noConnection': [
     '与模型服务的连接失败，请检查网络和模型地址。',
     'The connection to the model service failed. Check your network and the model’s address.',

@@ -295,6 +295,22 @@ test('closing the project ends its conversation, and keeps a draft in an empty c
   expect([chat(), sent('ai:saveSession').at(-1)?.title, sent('ai:cancelAgent').length]).toEqual([[], 'a', 1])
 })
 
+test('a conversation whose last turn ended with the program says so', async () => {
+  const reply = { id: '2', role: 'assistant', content: 'Half', startedAt: 1 }
+  fakeCore.answer('ai:loadSession', ({ sessionId }) => ({
+    id: sessionId,
+    title: 'B',
+    messages: [
+      { id: '1', role: 'user', content: 'b' },
+      sessionId === 'cut' ? reply : { ...reply, durationMs: 1 },
+    ],
+  }))
+  await loadSession('cut')
+  expect(turnStore.getState().error?.message).toBe(t('ai.error.brokeOff'))
+  await loadSession('whole')
+  expect(turnStore.getState().error).toBeUndefined()
+})
+
 test('a conversation that is deleted in mid-turn is not saved again', async () => {
   await send('a')
   await deleteSession(aiStore.getState().currentSessionId!)

@@ -13,7 +13,7 @@ import { aiStore, showConversation, syncKeepBatches } from './aiStore.ts'
 import { autoSaveSession } from './autoSaveSession.ts'
 import { enterProjectAt } from './enterProjectAt.ts'
 import { findModel } from './models.ts'
-import { abandonTurn } from './turn/turnStore.ts'
+import { abandonTurn, turnStore } from './turn/turnStore.ts'
 
 const MAX_TITLE_CHARS = 200
 
@@ -46,8 +46,14 @@ export async function loadSession(id: string): Promise<boolean> {
     chatMessages: session.messages.map(interruptOpenSteps),
     activePlan: session.plan,
   })
+  if (isCutOff(session.messages.at(-1)))
+    turnStore.setState({ error: { kind: 'unknown', message: t('ai.error.brokeOff') } })
   return true
 }
+
+/** Its turn never ended: the program did first. */
+const isCutOff = (message?: DisplayMessage) =>
+  message?.startedAt !== undefined && message.durationMs === undefined
 
 export async function loadSessions(): Promise<boolean> {
   const sessions = await roreruzOZI.ai.loadSessions().catch(ignoreFailure)
