@@ -7,6 +7,7 @@ import { cleanupToolOutputs } from '@larkspan/engine/results/toolOutput.ts'
 import { initSessionStore } from '@larkspan/engine/sessions/sessionStore.ts'
 import { removeLeftovers } from '@larkspan/system/removeLeftovers.ts'
 import { refreshPathFromRegistry } from '@larkspan/system/searchPath.ts'
+import { removeOrphans } from '@larkspan/system/tempFolders.ts'
 import { startIndexer } from '../../agent/indexer/indexer.ts'
 import { followChosenModel } from '../../agent/models/followCustomModels.ts'
 import { turnsFolder } from '../../agent/sessions/sessionFiles.ts'
@@ -52,7 +53,7 @@ const startupSteps: Step[] = [
   ['floors', connectFloors],
   ['addresses', () => storeAddressFlags()],
   ['language server', () => desktop().acceptSockets('/lsp', (socket) => languageServer.connect(socket))],
-  ['leftover processes', () => void endLeftovers()],
+  ['leftover processes', endLeftovers],
   ['search path', () => void refreshPathFromRegistry()],
   ['proxy', applyProxy],
   ['legacy plugins', cleanupLegacy],
@@ -84,6 +85,7 @@ const startupSteps: Step[] = [
   ['half-written files', () => removeLeftovers(getUserDataPath(), STORE_DEPTH)],
   ['half-written settings', () => removeLeftovers(dirname(getConfigPath()), 0)],
   ["interrupted runs' changes", offerInterruptedChanges],
+  ['temporary folders', () => removeOrphans(['plugin-download', 'plugin-extract', 'pelorand-rules'])],
   ['stale isolated copies', sweepStaleCopies],
   ['old tool outputs', () => cleanupToolOutputs()],
 ]

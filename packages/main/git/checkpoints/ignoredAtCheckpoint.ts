@@ -1,6 +1,6 @@
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { dirname, join, posix } from 'node:path'
+import { makeTempFolder } from '@larkspan/system/tempFolders.ts'
 import { say } from '../../base/say.ts'
 import { failureText, fieldsOf } from '../gitOutput.ts'
 import type { GitRunResult } from '../run/runGit.ts'
@@ -14,7 +14,7 @@ export async function ignoredAtCheckpoint(shadow: Shadow, tree: string, paths: s
   if (ruleFiles.length === 0) return []
 
   // git reads such rules only from a working tree, so they get one of their own.
-  const folder = await mkdtemp(join(tmpdir(), 'pelorand-rules-'))
+  const folder = await makeTempFolder('pelorand-rules')
   try {
     for (const path of ruleFiles) {
       const rules = succeeded(await shadow.read(['cat-file', 'blob', `${tree}:${path}`]))

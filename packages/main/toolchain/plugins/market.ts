@@ -1,11 +1,10 @@
 /** The plugins that the account service offers, and installing one of them. */
-import { mkdtemp } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Fields, fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
 import { isPluginId } from '@larkspan/core/plugins/validateManifest.ts'
 import { attempt, errorText, type Result } from '@larkspan/core/result.ts'
 import type { MarketPluginEntry, PluginListItem } from '@larkspan/core/types/plugin-runtime.ts'
+import { makeTempFolder } from '@larkspan/system/tempFolders.ts'
 import { accountBase } from '../../base/accountBase.ts'
 import { sendToPage } from '../../base/events.ts'
 import { say } from '../../base/say.ts'
@@ -79,7 +78,7 @@ async function downloadAndInstall(
     await response.body?.cancel()
     throw new Error(say('market.httpStatus', { status: response.status }))
   }
-  const folder = await mkdtemp(join(tmpdir(), 'plugin-download-'))
+  const folder = await makeTempFolder('plugin-download')
   try {
     const zip = join(folder, `${id}.zip`)
     await saveVerified(response, sha256, zip, report)

@@ -1,26 +1,21 @@
 /** Removing isolated copies, also those of an earlier process. Nothing here rejects: what stays goes at a later start. */
-import { createHash } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { lstat, readdir, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, dirname, join, resolve } from 'node:path'
 import { errorText } from '@larkspan/core/result.ts'
-import { getUserDataPath } from '../../base/folders.ts'
+import { isOrphan } from '@larkspan/system/tempFolders.ts'
 import { SHADOW_TIMEOUT_MS } from '../../git/checkpoints/openShadow.ts'
 import { makeRunner } from '../../git/run/makeRunner.ts'
 import { repoAt } from '../../git/run/repoAt.ts'
 
-const TEMPORARY_PREFIX = 'pelorand-sched-'
+export const COPY_KIND = 'pelorand-sched'
 export const WORKTREE_NAME = 'wt'
 const STALE_AGE_MS = 30 * 60_000
 
-/** Names the data folder, which only one process uses at a time: what an earlier one has left there is nobody's. */
-export const ownPrefix = (): string =>
-  `${TEMPORARY_PREFIX}${createHash('sha256').update(getUserDataPath()).digest('hex').slice(0, 8)}-`
-
 /** A path that comes from a stored record is neither deleted nor trusted unless it passes this. */
 export const isIsolatedWorkspace = (dir: string): boolean =>
-  basename(dirname(resolve(dir))).startsWith(TEMPORARY_PREFIX)
+  basename(dirname(resolve(dir))).startsWith(`${COPY_KIND}-`)
 
 export async function removeIsolatedWorkspace(dir: string): Promise<void> {
   if (isIsolatedWorkspace(dir)) await removeTemporaryFolder(dirname(resolve(dir)))
@@ -40,11 +35,11 @@ export async function cleanupStaleIsolatedWorkspaces(options: CleanupOptions = {
   const needed = new Set(protect.map((dir) => basename(dirname(dir))))
   let removed = 0
   for (const name of await readdir(root).catch(() => [])) {
-    if (!name.startsWith(TEMPORARY_PREFIX) || needed.has(name)) continue
+    if (!name.startsWith(`${COPY_KIND}-`) || needed.has(name)) continue
     const stat = await lstat(join(root, name)).catch(() => undefined)
     if (!stat?.isDirectory() || stat.uid !== (process.getuid?.() ?? stat.uid)) continue
-    const isOrphan = name.startsWith(ownPrefix()) && stat.mtimeMs < performance.timeOrigin
-    const isStale = isOrphan || now - stat.mtimeMs >= STALE_AGE_MS
+    // Another data folder's copy may still be in use.
+    const isStale = now - stat.mtimeMs >= STALE_AGE_MS || (await isOrphan(join(root, name)))
     if (isStale && (await removeTemporaryFolder(join(root, name)))) removed++
   }
   if (removed > 0)
