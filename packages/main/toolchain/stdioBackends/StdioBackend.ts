@@ -59,5 +59,6 @@ export class StdioBackend {
     const closed = closeProcessTree(this.#child.pid!, KILL_AFTER_MS)
     this.#child.stdin.end()
     await closed
+    forgetProcess(this.#child.pid)
   }
 }

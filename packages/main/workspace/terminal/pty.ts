@@ -72,6 +72,7 @@ export async function ptyKill(): Promise<void> {
   ending.resume()
   if (process.platform === 'win32') ending.kill()
   else await closeProcessTree(ending.pid, HANG_UP_MS, 'SIGHUP')
+  forgetProcess(ending.pid)
 }
 
 function forwardEvents(terminal: IPty): void {
