@@ -113,12 +113,15 @@ async function busyApp() {
   return { ...app, env, project, sketch: join(project, 'Pump.ino'), temp: () => readdirSync(env.TMPDIR) }
 }
 
-test('quitting saves, and leaves no process and no temporary file', PATIENT, async () => {
+test('quitting saves, and leaves no process and no temporary file without an owner', PATIENT, async () => {
   const { program, page, home, sketch, temp } = await busyApp()
   await typeAtEnd(page, '// unsaved')
   expect(await program.stop()).toBe(0)
   expect(processesOf(home)).toEqual([])
-  expect([...temp(), ...readdirSync(join(home.dataFolder, 'backend-pids'))]).toEqual([])
+  // The copy in which the background agent has written waits for the user's review.
+  const runs = readFileSync(join(home.dataFolder, 'agents.json'), 'utf8')
+  expect(temp().filter((name) => !runs.includes(name))).toEqual([])
+  expect(readdirSync(join(home.dataFolder, 'backend-pids'))).toEqual([])
   expect(readFileSync(sketch, 'utf8')).toContain('// unsaved')
 })
 
@@ -131,14 +134,14 @@ test('after a kill the next start clears up, and tells what was interrupted', PA
 
   const { page } = await testApp({ home, env })
   await expect.poll(() => processesOf(home).filter((line) => left.includes(line))).toEqual([])
-  const [run] = await page.evaluate(() => roreruzOZI.agents.list())
   const [item] = await page.evaluate(() => roreruzOZI.schedule.listInbox())
-  expect([run?.state, item?.kind]).toEqual(['interrupted', 'interrupted'])
+  expect(item?.kind).toBe('interrupted')
   const chats = await page.evaluate(() => roreruzOZI.ai.loadSessions())
   expect(chats.map(({ title }) => title)).toContain('Serve the pump')
 
-  // What the agent had written lies in its copy until the user is done with the run.
+  const runOf = () => page.evaluate(async () => (await roreruzOZI.agents.list())[0]!)
+  await expect.poll(runOf).toMatchObject({ state: 'review', endedAs: 'interrupted' })
   await expect.poll(temp).toHaveLength(1)
-  await page.evaluate((id) => roreruzOZI.agents.archive(id), run!.sessionId)
+  await page.evaluate((id) => roreruzOZI.agents.discard(id), (await runOf()).sessionId)
   await expect.poll(temp).toEqual([])
 })

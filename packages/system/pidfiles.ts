@@ -1,10 +1,11 @@
 /** A file for each running process that must not outlive the program: after a crash the next start ends what they name. */
+import { spawnSync } from 'node:child_process'
 import { globSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { uptime } from 'node:os'
 import { dirname, join } from 'node:path'
 import { errorText } from '@larkspan/core/result.ts'
 import { isAlive, readLinuxStat } from './processes.ts'
-import { closeProcessTree, signalGroup } from './processTree.ts'
+import { closeProcessTree, endProcessTree, signalGroup } from './processTree.ts'
 import { runProcess } from './runProcess.ts'
 
 /** A process that started this much later than its pidfile was written has only inherited the number. */
@@ -71,8 +72,11 @@ async function endLeftover(pidfile: string): Promise<void> {
     await closeProcessTree(pid, GRACE_MS)
     console.warn(`[backend] 清理上次会话残留 daemon pid ${pid}`)
   }
-  // What a shell has left behind is found by its group, whose number the system gives to nobody else meanwhile.
-  if (named < 0 && writtenAt > Date.now() - uptime() * 1000) signalGroup(pid, 'SIGKILL')
+  // The system gives the leader's number to nobody else while its group or session has members.
+  if (named < 0 && writtenAt > Date.now() - uptime() * 1000) {
+    signalGroup(pid, 'SIGKILL')
+    for (const member of sessionOf(pid)) endProcessTree(member)
+  }
 }
 
 async function isTheSame(pid: number, writtenAt: number): Promise<boolean> {
@@ -85,6 +89,12 @@ async function isTheSame(pid: number, writtenAt: number): Promise<boolean> {
   const [started, written] = [startedAt, writtenAt].map((time) => new Date(time).toISOString())
   console.warn(`[backend] pid ${pid} 疑似被复用（创建 ${started} vs pidfile ${written}），跳过清理`)
   return false
+}
+
+/** A terminal's jobs have groups of their own, but share its session. Only the `ps` of Linux tells. */
+function sessionOf(leader: number): number[] {
+  const { stdout } = spawnSync('ps', ['-s', String(leader), '-o', 'pid='], { encoding: 'utf8' })
+  return (stdout ?? '').split('\n').map(Number).filter(Boolean)
 }
 
 const pathOf = (folder: string, pid: number) => join(folder, `${pid}.pid`)
