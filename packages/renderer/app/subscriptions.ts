@@ -23,6 +23,7 @@ import { followToolchain } from '../features/toolchain/followToolchain.ts'
 import { subscribeUpdateStatus } from '../features/updates/updateStore.ts'
 import { listenForShortcuts } from './commands/listenForShortcuts.ts'
 import { followAppearance } from './followAppearance.ts'
+import { followPresence } from './followPresence.ts'
 import { reportSettingsFailures } from './loadSettings.ts'
 import { logUnhandledRejections } from './logUnhandledRejections.ts'
 
@@ -31,6 +32,7 @@ export const subscriptions: (() => () => void)[] = [
   logUnhandledRejections,
   followPreferences,
   followAppearance,
+  followPresence,
   keepLayout,
   reportSettingsFailures,
   listenForShortcuts,

@@ -1,4 +1,4 @@
-/** The oscilloscope's screen: a trace that scrolls, with a pulse for each thing typed. Unseen or told to hold still, it rests. */
+/** The oscilloscope's screen: a trace that scrolls, with a pulse for each thing typed. Unseen, left alone or told to hold still, it rests. */
 import { composerStore } from '../composer/composerStore.ts'
 
 const CELL = { width: 5, height: 9 }
@@ -54,7 +54,8 @@ export function runScope(canvas: HTMLCanvasElement): () => void {
 
   function runOrRest(): void {
     clearInterval(timer)
-    if (isInView && !document.hidden && !isMotionReduced()) timer = setInterval(advance, FRAME_MS)
+    const isWatched = isInView && !document.hidden && document.documentElement.dataset.leftAlone === undefined
+    if (isWatched && !isMotionReduced()) timer = setInterval(advance, FRAME_MS)
   }
 
   const sizes = new ResizeObserver(resize)
@@ -62,11 +63,11 @@ export function runScope(canvas: HTMLCanvasElement): () => void {
     isInView = entries.at(-1)!.isIntersecting
     runOrRest()
   })
-  const setting = new MutationObserver(runOrRest)
+  const marks = new MutationObserver(runOrRest)
   const listening = new AbortController()
   sizes.observe(canvas)
   sight.observe(canvas)
-  setting.observe(document.documentElement, { attributeFilter: ['data-reduced-motion'] })
+  marks.observe(document.documentElement, { attributeFilter: ['data-reduced-motion', 'data-left-alone'] })
   document.addEventListener('visibilitychange', runOrRest, { signal: listening.signal })
   systemWish.addEventListener('change', runOrRest, { signal: listening.signal })
   const stopHearing = composerStore.subscribe((now, before) => {
@@ -77,7 +78,7 @@ export function runScope(canvas: HTMLCanvasElement): () => void {
 
   return () => {
     clearInterval(timer)
-    for (const observer of [sizes, sight, setting]) observer.disconnect()
+    for (const observer of [sizes, sight, marks]) observer.disconnect()
     listening.abort()
     stopHearing()
   }
