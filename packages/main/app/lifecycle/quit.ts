@@ -3,7 +3,7 @@ import { desktop, hasDesktop } from '../../base/desktop.ts'
 import { letPageSave } from '../../base/letPageSave.ts'
 
 const SAVE_ON_SIGNAL_MS = 10_000
-const STARTER_CHECK_MS = 250
+const STARTER_CHECK_MS = 1_000
 
 let hasBegun = false
 
