@@ -38,6 +38,7 @@ import { answerRequest } from '../requests/answerRequest.ts'
 import { storeAddressFlags } from '../settings/storeAddressFlags.ts'
 import { updater } from '../updates/Updater.ts'
 import { startTray } from '../window/mainWindow.ts'
+import { collectGarbage } from './collectGarbage.ts'
 import { connectFloors } from './connectFloors.ts'
 import { runSteps, type Step } from './runSteps.ts'
 
@@ -47,6 +48,8 @@ const FIRST_SCREEN_MS = 500
 /** Deeper in the data folder lie only whole trees, such as copies of projects. */
 const STORE_DEPTH = 2
 const DETECTION_DELAY_MS = 1_500
+/** By then the page has asked for what it shows first, and the core rests. */
+const GARBAGE_DELAY_MS = 10_000
 
 /** The page's requests wait for 'page requests': above it stands only what is quick and what answers need. */
 const startupSteps: Step[] = [
@@ -88,6 +91,7 @@ const startupSteps: Step[] = [
   ['temporary folders', () => removeOrphans(['plugin-download', 'plugin-extract', 'pelorand-rules'])],
   ['stale isolated copies', sweepStaleCopies],
   ['old tool outputs', () => cleanupToolOutputs()],
+  ['garbage of the start', () => void setTimeout(collectGarbage, GARBAGE_DELAY_MS).unref()],
 ]
 
 export const initialize = (): Promise<void> =>
