@@ -49,7 +49,7 @@ const FIRST_SCREEN_MS = 500
 const STORE_DEPTH = 2
 const DETECTION_DELAY_MS = 1_500
 /** By then the page has asked for what it shows first, and the core rests. */
-const GARBAGE_DELAY_MS = 10_000
+const GARBAGE_DELAY_MS = 5_000
 
 /** The page's requests wait for 'page requests': above it stands only what is quick and what answers need. */
 const startupSteps: Step[] = [
