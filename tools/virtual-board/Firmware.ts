@@ -1,5 +1,6 @@
 /** A sketch running on an emulated ATmega328P, at the speed of the real one. */
 import { Chip, CLOCK_HZ, type Eeprom } from '@larkspan/emulator/Chip.ts'
+import { PinMonitor } from '@larkspan/emulator/PinMonitor.ts'
 
 /** On a busy machine the board runs slow, and does not try to catch up. */
 const LONGEST_STEP_MS = 20
@@ -11,6 +12,7 @@ export class Firmware {
 
   constructor(flash: Uint8Array, eeprom: Eeprom) {
     this.#chip = new Chip(flash, eeprom)
+    new PinMonitor(this.#chip) // Without it an open pin in INPUT_PULLUP reads low.
   }
 
   /** Takes bytes for its serial port, runs up to the present, and answers what it has sent. */
