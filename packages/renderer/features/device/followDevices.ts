@@ -33,6 +33,7 @@ export function followDevices(): () => void {
     roreruzOZI.board.onListChanged(refreshLists),
     roreruzOZI.ai.onBoardChanged(({ fqbn }) => {
       void selectById(fqbn)
+      rememberDevice()
       void loadOptions()
     }),
     roreruzOZI.board.onIdentified(({ name, fqbn }) => {
@@ -41,7 +42,10 @@ export function followDevices(): () => void {
       rememberDevice()
       void loadOptions()
     }),
-    roreruzOZI.ai.onPortChanged(({ port }) => select('port', port)),
+    roreruzOZI.ai.onPortChanged(({ port }) => {
+      select('port', port)
+      rememberDevice()
+    }),
     roreruzOZI.ai.onBoardOptionChanged(({ name, value }) => setOptionValue(name, value)),
   ]
   return () => {
