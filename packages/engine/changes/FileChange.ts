@@ -28,6 +28,8 @@ export interface TurnBatch {
   userMessageId: string
   /** In the order in which they were made; a path may stand several times. */
   changes: FileChange[]
+  /** The user has chosen what stays of it. */
+  isReviewed?: boolean
 }
 
 /** The deleted folders, then one record for each file, from before its first change to after its last. */

@@ -192,6 +192,13 @@ test('a file changed twice is one record for the review, and is undone whole aft
   expect(read('a')).toBe('0\n')
 })
 
+test('a turn that was reviewed is so after a restart', () => {
+  const { tracker, start, turn } = setUp()
+  turn('1', { a: '' })
+  tracker.markReviewed(tracker.getLastTurnChanges('s')!)
+  expect(start('s').getLastTurnChanges('s')?.isReviewed).toBe(true)
+})
+
 test('a damaged turns file loses only its damaged entries, and an odd id never becomes a path', () => {
   const { tracker, turn, at } = setUp()
   const changes = [7, { kind: 'file' }, { kind: 'link', path: 'x' }, { kind: 'file', path: 'a', before: 7 }]

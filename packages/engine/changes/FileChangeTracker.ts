@@ -123,6 +123,11 @@ export class FileChangeTracker {
     return true
   }
 
+  markReviewed(batch: TurnBatch): void {
+    batch.isReviewed = true
+    this.#persist([batch])
+  }
+
   /** A turn that still runs is closed first. Without a session, the newest turn of any. */
   undoLastTurn(sessionId?: string, options: StepOptions = {}): RevertResult {
     this.endTurn()

@@ -24,10 +24,11 @@ export function readTurns(document: unknown, sessionId: string): StoredTurns {
     listOf(list)
       .map(fieldsOf)
       .filter((batch) => batch.sessionId === sessionId)
-      .map(({ userMessageId, changes }) => ({
+      .map(({ userMessageId, changes, isReviewed }) => ({
         sessionId,
         userMessageId: firstText(userMessageId),
         changes: listOf(changes).flatMap(readChange),
+        ...(isReviewed === true && { isReviewed }),
       }))
   return { batches: read(lists.batches), redoRange: read(lists.redoRange), redo: read(lists.redo) }
 }

@@ -1,4 +1,7 @@
-/** The files of a session's last turn. Review, rejection and staging all start here, so their hunks have the same ids. */
+/**
+ * The files of a session's last turn, until the user has reviewed it. Review, rejection and staging all start here, so
+ * their hunks have the same ids.
+ */
 import { buildHunks } from '@larkspan/core/diff/hunks.ts'
 import { type ReviewFile, selectionKeys } from '@larkspan/core/git/review.ts'
 import { type FileEdit, mergeFileChanges } from '@larkspan/engine/changes/FileChange.ts'
@@ -17,7 +20,8 @@ export interface TurnFile {
 
 /** `nameOf` gives the name under which a file is shown; it is part of each hunk's id. */
 export function lastTurnFiles(sessionId: string, nameOf: (absPath: string) => string): TurnFile[] {
-  const changes = fileChangeTracker.getLastTurnChanges(sessionId)?.changes ?? []
+  const { changes = [], isReviewed } = fileChangeTracker.getLastTurnChanges(sessionId) ?? {}
+  if (isReviewed) return []
   const originalOf = ({ path, before }: FileEdit) =>
     changes.find((each): each is FileEdit => each.kind === 'file' && each.path === path)?.onDisk?.before ??
     before

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { selectionKeys } from '@larkspan/core/git/review.ts'
+import { mergeFileChanges } from '@larkspan/engine/changes/FileChange.ts'
 import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
 import { safeReadFile } from '@larkspan/engine/changes/snapshots.ts'
 import { expect, test } from 'vitest'
@@ -52,6 +53,7 @@ test('what is kept is staged, what is not is taken back, and each file tells how
   ])
   expect([project.read('a'), project.read('back')]).toEqual([sketch('a', 'Z'), '1'])
   expect(project.git('status', '--short')).toBe('M  a\nD  kept\n?? logo')
+  expect((await reviewOf(project)).review.files).toEqual([])
 })
 
 test('a rejected hunk leaves the file and the review, and the ids from before it are refused', async () => {
@@ -76,7 +78,9 @@ test("what the user has written since stays, and does not become the agent's", a
   const { result } = await must(git.applyAndStage('chat', root, []))
   expect(result.files).toMatchObject([{ staged: false, skipped: [{}] }, { staged: true }, { staged: false }])
   expect(['a', 'b', 'gone'].map(project.read)).toEqual([sketch('mine', 'Z'), sketch('a', 'mine'), 'mine'])
-  expect((await reviewOf(project)).review.files[1]?.hunks).toEqual([])
+  expect(mergeFileChanges(fileChangeTracker.getLastTurnChanges('chat')?.changes)[1]).toMatchObject({
+    after: sketch('a', 'z'),
+  })
 })
 
 test('without a repository the files go by their full paths', async () => {

@@ -45,10 +45,13 @@ export async function applyAndStage(
   sessionId: string,
   keepIds: string[],
 ): Promise<ReviewApplyResult> {
+  const turn = fileChangeTracker.getLastTurnChanges(sessionId)
   const files = lastTurnFiles(sessionId, namedFrom(repo.root))
-  if (files.length === 0) throw new Error(say('git.review.nothingToApply'))
+  if (!turn || files.length === 0) throw new Error(say('git.review.nothingToApply'))
   assertCurrentSelection(files, keepIds)
-  return applyReviewSelection(repo, sessionId, files, new Set(keepIds))
+  const result = await applyReviewSelection(repo, sessionId, files, new Set(keepIds))
+  fileChangeTracker.markReviewed(turn)
+  return result
 }
 
 async function trustedRootOf(dir: string | undefined): Promise<string | null> {

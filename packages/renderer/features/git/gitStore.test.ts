@@ -152,7 +152,11 @@ describe('the review', () => {
   test('keeps its ticks through a reload, sends what is kept, and goes on showing what failed', async () => {
     const [dropped = '', kept] = coreReviews('first', 'x\n2\ny')
     const result = { files: [], hasSkipped: true }
-    fakeCore.answer('git:applyAndStage', () => ({ ok: true, result }))
+    fakeCore.answer('git:applyAndStage', () => {
+      const review = { userMessageId: 'first', repoRoot: '/a', files: [] }
+      fakeCore.answer('git:review', () => ({ ok: true, review }))
+      return { ok: true, result }
+    })
     await loadReview()
     setKept([dropped], false)
     await loadReview()

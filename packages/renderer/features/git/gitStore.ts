@@ -28,8 +28,7 @@ export interface GitState {
   dropped: ReadonlySet<string>
   /** Of an apply that has left something undone. */
   applyOutcome: ReviewApplyResult | null
-  /** The turns whose review is not shown: the one that was applied, and the one that was put off. */
-  appliedTurn: string | null
+  /** The turn whose review was put off. */
   postponedTurn: string | null
 
   remote: (BranchState & RemoteStatus) | null
@@ -60,7 +59,6 @@ export const gitStore = makeStore<GitState>(() => ({
   reviewError: '',
   dropped: new Set(),
   applyOutcome: null,
-  appliedTurn: null,
   postponedTurn: null,
   remote: null,
   credentials: [],

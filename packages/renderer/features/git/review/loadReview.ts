@@ -17,9 +17,9 @@ export async function loadReview(): Promise<void> {
 
 /** Within one turn, what the user has unticked stays unticked. */
 export function showing(review: TurnReview): Partial<GitState> {
-  const { review: shown, appliedTurn, postponedTurn } = gitStore.getState()
-  const isSettled = [appliedTurn, postponedTurn].includes(review.userMessageId)
-  if (review.files.length === 0 || isSettled) return { review: null, reviewError: '' }
+  const { review: shown, postponedTurn } = gitStore.getState()
+  if (review.files.length === 0 || review.userMessageId === postponedTurn)
+    return { review: null, reviewError: '' }
   const isSameTurn = review.userMessageId === shown?.userMessageId
   return { review, reviewError: '', ...(!isSameTurn && { dropped: new Set(), applyOutcome: null }) }
 }

@@ -43,7 +43,7 @@ export async function applyAndStage(): Promise<void> {
     const answer = await saveEditsFirst(() => roreruzOZI.git.applyAndStage(sessionId, repoRoot, keepIds))
     if (!answer.ok) return answer.error
     const applyOutcome = answer.result.hasSkipped ? answer.result : null
-    update({ review: null, appliedTurn: review.userMessageId, applyOutcome })
+    update({ review: null, applyOutcome })
   })
   await loadChangesReview()
 }
