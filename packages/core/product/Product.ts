@@ -1,6 +1,6 @@
 /** All that a product's files say. It has no other state, so the board, the prompt and the tools always agree. */
 import type { ProjectFileEntry } from '../types/project.ts'
-import { type EvidenceEntry, parseEvidence } from './evidence.ts'
+import { EVIDENCE_FILE, type EvidenceEntry, parseEvidence } from './evidence.ts'
 import { type BomItem, type ProductConstraints, parseBom, parseConstraints } from './hardware.ts'
 import { PACKAGE_FOLDER, PACKAGE_MANIFEST } from './hardwarePackage.ts'
 import { type ProductShape, parseShape } from './shape.ts'
@@ -12,7 +12,7 @@ export const PRODUCT_FILES = [
   'spec.json',
   'bom.json',
   'constraints.json',
-  'evidence.jsonl',
+  EVIDENCE_FILE,
   'design/shape.json',
 ] as const
 
@@ -48,7 +48,7 @@ export function parseProduct(
     shape: parseShape(textOf('design/shape.json')),
     bom: parseBom(textOf('bom.json')),
     constraints: parseConstraints(textOf('constraints.json')),
-    evidence: parseEvidence(textOf('evidence.jsonl')),
+    evidence: parseEvidence(textOf(EVIDENCE_FILE)),
     files,
     softwareFiles: entries
       .filter(({ path }) => path.startsWith('firmware/'))

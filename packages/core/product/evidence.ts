@@ -4,6 +4,8 @@ import { isRecord } from '../json/isRecord.ts'
 import { parseJson } from '../json/jsonFields.ts'
 import type { ProductSpec } from './spec.ts'
 
+export const EVIDENCE_FILE = 'evidence.jsonl'
+
 export const STAGE_IDS = ['idea', 'shape', 'hardware', 'software', 'integration'] as const
 export type StageId = (typeof STAGE_IDS)[number]
 

@@ -1,14 +1,12 @@
 /** Reading a product's files, which may be a stranger's, and adding to its evidence. */
 import { appendFileSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
-import { type EvidenceEntry, nextEvidenceId } from '@larkspan/core/product/evidence.ts'
+import { EVIDENCE_FILE, type EvidenceEntry, nextEvidenceId } from '@larkspan/core/product/evidence.ts'
 import { normalizeProjectPath } from '@larkspan/core/product/shape.ts'
 import { validateWithin } from '@larkspan/system/pathGuard.ts'
 import { say } from '../base/say.ts'
 import { readDescriptor } from '../workspace/project/descriptor.ts'
 import { decodeText } from '../workspace/project/encoding.ts'
-
-export const EVIDENCE_FILE = 'evidence.jsonl'
 
 const MB = 1024 * 1024
 const MAX_FILE_MB = 50

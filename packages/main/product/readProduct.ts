@@ -1,7 +1,8 @@
+import { EVIDENCE_FILE } from '@larkspan/core/product/evidence.ts'
 import { type Product, type ProductFile, parseProduct } from '@larkspan/core/product/Product.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
-import { EVIDENCE_FILE, readProductFile } from './productFiles.ts'
+import { readProductFile } from './productFiles.ts'
 
 const MAX_CHARS = 262_144
 

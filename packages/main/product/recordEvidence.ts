@@ -1,7 +1,7 @@
 /** The evidence that the program writes by itself: a compile that passed, a simulated run that did something. */
 import { createHash } from 'node:crypto'
 import { join } from 'node:path'
-import { effectiveEvidence, parseEvidence } from '@larkspan/core/product/evidence.ts'
+import { EVIDENCE_FILE, effectiveEvidence, parseEvidence } from '@larkspan/core/product/evidence.ts'
 import {
   SIM_PASS_MIN_CYCLES,
   type SimRecordResult,
@@ -12,7 +12,7 @@ import { errorText } from '@larkspan/core/result.ts'
 import { statOf } from '@larkspan/system/lookAround.ts'
 import { say } from '../base/say.ts'
 import { FRESH_WITHIN_MS, firmwareFingerprint, newestFirmwareSourceMtime } from './firmwareFiles.ts'
-import { appendEvidence, EVIDENCE_FILE, isProductProject, readProductFile } from './productFiles.ts'
+import { appendEvidence, isProductProject, readProductFile } from './productFiles.ts'
 
 const CYCLES_PER_MS = 16_000
 const DAY_MS = 86_400_000

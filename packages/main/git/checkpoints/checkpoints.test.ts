@@ -59,6 +59,16 @@ test('a restore and its undo bring back every byte, and leave the repository alo
   expect(bytesOf(project)).toEqual(after)
 })
 
+test("a product's evidence only grows, also through a restore", async () => {
+  const { project, root } = freshProject({ '.pelorand.json': '{"projectType":"product"}', a: 'old' })
+  const first = await turn(project, { 'evidence.jsonl': '1\n' })
+  project.write({ a: 'new', 'evidence.jsonl': '1\n2\n' })
+  const { preview } = await must(git.checkpointPreview(root, first))
+  expect(preview.changes).toEqual([{ path: 'a', kind: 'overwrite' }])
+  await must(git.checkpointRestore(root, first))
+  expect(['a', 'evidence.jsonl'].map(project.read)).toEqual(['old', '1\n2\n'])
+})
+
 test.each<[string, Files]>([
   ['an ignored file in the place of one', { 'a/b': 'new', '.gitignore': 'b' }],
   ['a folder of ignored files in the place of a file', { 'a/b/c': 'new', '.gitignore': 'b' }],

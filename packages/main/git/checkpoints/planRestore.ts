@@ -5,7 +5,9 @@
 import { lstatSync } from 'node:fs'
 import { join, posix } from 'node:path'
 import type { CheckpointChange } from '@larkspan/core/git/checkpoint.ts'
+import { EVIDENCE_FILE } from '@larkspan/core/product/evidence.ts'
 import { say } from '../../base/say.ts'
+import { readDescriptor } from '../../workspace/project/descriptor.ts'
 import { failureText, fieldsOf } from '../gitOutput.ts'
 import { inBatches } from '../run/inBatches.ts'
 import { literalPath } from '../run/repoAt.ts'
@@ -14,6 +16,8 @@ import { SHADOW_TIMEOUT_MS, type Shadow } from './openShadow.ts'
 import { addAll, GITLINK_MODE } from './snapshot.ts'
 
 export interface RestorePlan {
+  /** What the folder will be. */
+  tree: string
   changes: CheckpointChange[]
   /** Files that the checkpoint lacks only because they were ignored then. They stay on the disk. */
   spared: string[]
@@ -28,11 +32,12 @@ interface Difference extends CheckpointChange {
   isRepo: boolean
 }
 
-export async function planRestore(shadow: Shadow, tree: string): Promise<RestorePlan> {
-  if (!(await shadow.ask('rev-parse', '--verify', '--quiet', `${tree}^{tree}`))) {
+export async function planRestore(shadow: Shadow, checkpoint: string): Promise<RestorePlan> {
+  if (!(await shadow.ask('rev-parse', '--verify', '--quiet', `${checkpoint}^{tree}`))) {
     throw new Error(say('git.checkpoint.dataLost'))
   }
   const complaints = await addAll(shadow)
+  const tree = await withNewestEvidence(shadow, checkpoint)
   let differences = await compareWith(shadow, tree)
   const forced = obstaclesOf(shadow, differences)
   if (forced.length > 0) {
@@ -52,13 +57,32 @@ export async function planRestore(shadow: Shadow, tree: string): Promise<Restore
   const changes = differences.filter(({ isRepo }) => !isRepo).map(({ path, kind }) => ({ path, kind }))
   const deleted = pathsOf(changes.filter(({ kind, path }) => kind === 'delete' && !isInTheWay(path)))
   const spared = new Set(await ignoredAtCheckpoint(shadow, tree, deleted))
-  return { changes: changes.filter(({ path }) => !spared.has(path)), spared: [...spared], forced, unsaved }
+  return {
+    tree,
+    changes: changes.filter(({ path }) => !spared.has(path)),
+    spared: [...spared],
+    forced,
+    unsaved,
+  }
 }
 
 /** Takes paths out of the shadow index and leaves them on the disk. */
 export async function forgetPaths(shadow: Shadow, paths: string[]): Promise<void> {
   const failure = await onPaths(shadow, ['rm', '-r', '-q', '-f', '--cached', '--ignore-unmatch'], paths)
   if (failure) throw new Error(say('git.checkpoint.snapshotFailed', { detail: failure }))
+}
+
+/** A product's evidence only ever grows, so what was proven after the checkpoint stays. */
+async function withNewestEvidence(shadow: Shadow, tree: string): Promise<string> {
+  if (readDescriptor(shadow.root)?.projectType !== 'product') return tree
+  const indexed = await shadow.ask('ls-files', '-s', '--', literalPath(EVIDENCE_FILE))
+  if (!indexed) return tree
+  const listing = await shadow.read(['ls-tree', '-z', tree])
+  const others = fieldsOf(listing.stdout).filter((entry) => !entry.endsWith(`\t${EVIDENCE_FILE}`))
+  const input = [...others, indexed.replace(/(\w+) 0\t/, 'blob $1\t')].map((entry) => `${entry}\0`).join('')
+  const made = listing.ok ? await shadow.write(['mktree', '-z'], { input }) : listing
+  if (!made.ok) throw new Error(say('git.checkpoint.diffFailed', { detail: failureText(made) }))
+  return made.stdout.trim()
 }
 
 async function compareWith(shadow: Shadow, tree: string): Promise<Difference[]> {

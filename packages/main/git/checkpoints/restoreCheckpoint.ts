@@ -39,7 +39,7 @@ export function restoreCheckpoint(root: string, id: string): Promise<CheckpointR
     const preRestoreId = await recordUndoPoint(shadow, plan)
 
     await forgetPaths(shadow, plan.spared) // git deletes only what its index holds
-    const run = await shadow.write(['read-tree', '--reset', '-u', '--no-recurse-submodules', tree], {
+    const run = await shadow.write(['read-tree', '--reset', '-u', '--no-recurse-submodules', plan.tree], {
       timeoutMs: SHADOW_TIMEOUT_MS,
     })
     await announceRewritten(plan.changes.map(({ path }) => join(root, path)))

@@ -1,6 +1,7 @@
 /** Evidence in the agent's words. Only such an entry can cover a criterion; the program's own never do. */
 import { listOf } from '@larkspan/core/json/jsonFields.ts'
 import {
+  EVIDENCE_FILE,
   type EvidenceEntry,
   evidenceMeter,
   parseEvidence,
@@ -10,7 +11,7 @@ import { computeStages, pickFocusStage } from '@larkspan/core/product/stages.ts'
 import { oneLine } from '@larkspan/core/text/oneLine.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import type { ToolArgs } from '../../base/tools/toolContext.ts'
-import { appendEvidence, EVIDENCE_FILE } from '../productFiles.ts'
+import { appendEvidence } from '../productFiles.ts'
 import { readProduct } from '../readProduct.ts'
 import { readOrRefuse } from './Proposal.ts'
 
