@@ -61,6 +61,7 @@ export const chatStepTexts = {
   'ai.tool.workspaceSymbols': ['全局符号', 'Workspace symbols'],
   'ai.tool.hover': ['类型悬停', 'Hover info'],
   'ai.tool.findFiles': ['查找文件', 'Find files'],
+  'ai.tool.findTools': ['查找工具', 'Find tools'],
   'ai.tool.runTest': ['运行测试', 'Run tests'],
   'ai.tool.askUser': ['询问用户', 'Ask user'],
   'ai.tool.webSearch': ['网络搜索', 'Web search'],

@@ -44,6 +44,7 @@ const TOOL_LABELS = new Map<string, AppTextKey>([
   ['lsp_workspace_symbols', 'ai.tool.workspaceSymbols'],
   ['lsp_hover', 'ai.tool.hover'],
   ['find_files', 'ai.tool.findFiles'],
+  ['tool_search', 'ai.tool.findTools'],
   ['run_test', 'ai.tool.runTest'],
   ['ask_user', 'ai.tool.askUser'],
   ['web_search', 'ai.tool.webSearch'],
