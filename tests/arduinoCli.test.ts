@@ -65,7 +65,7 @@ test('a core of many boards is searched, and a built-in library serves a command
   const { page } = await testApp({ home })
   expect(await page.evaluate(async () => (await roreruzOZI.board.search('crowd')).length)).toBe(500)
   const project = home.makeSketch('Old', { 'Old.ino': `#include <Old.h>\n${EMPTY}` })
-  await page.evaluate((path) => roreruzOZI.project.exportBinary(path, 'arduino:avr:uno'), project)
+  await page.evaluate((path) => roreruzOZI.project.exportBinary(path, 'Arduino Uno'), project)
 })
 
 test('an upload to a silent port shows the uploader at work, and Cancel ends it', async () => {

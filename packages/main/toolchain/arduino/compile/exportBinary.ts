@@ -6,43 +6,53 @@ import { cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
 import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
 import { resolveSketchDir } from '@larkspan/engine/sketch/sketchPaths.ts'
 import { desktop } from '../../../base/desktop.ts'
+import { sendToPage } from '../../../base/events.ts'
 import { say } from '../../../base/say.ts'
 import { validateProjectPath } from '../../../workspace/project/trust.ts'
 import { resolveActiveToolchainInfo } from '../../detection/resolve.ts'
 import { runCli } from '../cli/runCli.ts'
 import { findCLI } from '../location.ts'
 import { effectiveFQBN } from './boardOptions.ts'
+import { nextCancel } from './buildsUnderWay.ts'
 import { copyFirmwareArtifacts, describeCopy } from './copyFirmwareArtifacts.ts'
+import { type PlatformReport, prepareBoard } from './resolveTarget.ts'
 
 const EXPORT_TIMEOUT_MS = 120_000
 const REASON_LENGTH = 800
+/** An export has no progress of its own, but a download of minutes must not look like a standstill. */
+const INSTALL_REPORT: PlatformReport = {
+  output: (output) => sendToPage('compile:onOutput', output),
+  progress() {},
+}
 
-/** Throws with a reason for the user. */
+/** Takes a board's id or its name, and installs its platform if need be. Throws with a reason for the user. */
 export async function exportBinary(
   projectPath: string,
-  fqbn: string,
+  board: string,
 ): Promise<{ buildPath: string; files: string[] }> {
-  if (!projectPath || !fqbn) throw new Error(say('export.incomplete'))
+  if (!projectPath || !board) throw new Error(say('export.incomplete'))
   const project = validateProjectPath(projectPath)
   const { toolchain } = resolveActiveToolchainInfo(project)
   if (toolchain && toolchain.pluginId !== ARDUINO_PLUGIN_ID)
     throw new Error(say('export.otherToolchain', { name: toolchain.name }))
   if (!findCLI()) throw new Error(say('export.noCli'))
+  const signal = nextCancel()
+  const boardId = await prepareBoard(board, INSTALL_REPORT, signal)
+  if (!boardId) throw new Error(say('build.invalidBoard', { fqbn: board }))
 
   const scratch = join(project, '.tmp_build')
   const removeScratch = () => rm(scratch, { recursive: true, force: true })
   await removeScratch()
-  const board = effectiveFQBN(fqbn, projectPath)
   const args = [
     'compile',
     '-b',
-    board,
+    effectiveFQBN(boardId, projectPath),
     '--build-path',
     scratch,
     '--export-binaries',
     resolveSketchDir(project),
   ]
-  const run = await runCli(args, { timeoutMs: EXPORT_TIMEOUT_MS })
+  const run = await runCli(args, { timeoutMs: EXPORT_TIMEOUT_MS, signal })
   if (!run.ok) throw new Error(run.error)
   if (run.code !== 0) throw new Error(cutTextFromEnd(run.stderr.trim() || run.stdout.trim(), REASON_LENGTH))
 

@@ -13,6 +13,9 @@ import { grpcConnection } from '../daemon/grpcConnection.ts'
 import type { BuildReport } from './BuildReport.ts'
 import { lookupBoardFqbn } from './lookupBoardFqbn.ts'
 
+/** Hears how the installation of a platform goes. */
+export type PlatformReport = Pick<BuildReport, 'output' | 'progress'>
+
 /** The open project, or the folder of that name or path in the workspace; only the user may name another. Throws for none. */
 export function resolveProjectDir(sketchPath: string, { scope, trusted }: ToolContext): string {
   if (trusted && isAbsolute(sketchPath) && isFolder(sketchPath)) return sketchPath
@@ -36,7 +39,7 @@ export async function resolveFQBN(board: string): Promise<string | undefined> {
  */
 export async function prepareBoard(
   board: string,
-  report: BuildReport,
+  report: PlatformReport,
   signal: AbortSignal,
 ): Promise<string | undefined> {
   const show = (line: string, percent?: number) => {
