@@ -43,6 +43,14 @@ test('a library is found, installed in the chosen version, built with, and remov
   await expect(page.evaluate(() => roreruzOZI.library.uninstall('--help'))).rejects.toThrow(
     'Not a valid name',
   )
+  const failure = await page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        roreruzOZI.library.onInstallProgress(({ stage, error }) => stage === 'error' && resolve(error))
+        void roreruzOZI.library.install('Debounce', '9.9.9')
+      }),
+  )
+  expect(failure).toMatch(/exit 1.*Debounce@9\.9\.9.*not found/)
 })
 
 test('a compile installs its board’s platform; the board manager installs a chosen version', async () => {

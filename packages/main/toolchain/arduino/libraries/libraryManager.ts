@@ -52,7 +52,9 @@ export async function installLibraryWithProgress({ name, version }: LibraryChoic
     await refreshDaemon()
     report({ stage: 'complete', percent: 100 })
   } else {
-    const error = run.ok ? say('arduinoCli.library.failed', { code: run.code }) : run.error
+    const error = run.ok
+      ? [say('arduinoCli.library.failed', { code: run.code }), run.stderr.trim()].filter(Boolean).join(': ')
+      : run.error
     report({ stage: 'error', percent: 0, error })
   }
 }
