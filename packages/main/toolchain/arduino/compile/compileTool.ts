@@ -12,11 +12,10 @@ import { grpcConnection } from '../daemon/grpcConnection.ts'
 import { restartDaemon } from '../daemon/restartDaemon.ts'
 import { afterCompile } from './afterCompile.ts'
 import { BuildReport } from './BuildReport.ts'
-import { effectiveFQBN } from './boardOptions.ts'
 import { cancelledBuild } from './buildResults.ts'
 import { announceCancel, countAsBuild } from './buildsUnderWay.ts'
 import { type CompileParams, CompileService } from './CompileService.ts'
-import { prepareBoard, resolveProjectDir } from './resolveTarget.ts'
+import { prepareBoard, resolveProjectDir, withBoardOptions } from './resolveTarget.ts'
 
 const compileService = new CompileService(grpcConnection, restartDaemon, validateProjectPath)
 
@@ -55,7 +54,7 @@ async function compile(args: ToolArgs, context: ToolContext, report: BuildReport
   const boardId = await prepareBoard(board, report, signal)
   if (!boardId) throw new Error(say('build.invalidBoard', { fqbn: board }))
   const root = findProjectRoot(folder)
-  const fqbn = effectiveFQBN(boardId, root)
+  const fqbn = withBoardOptions(boardId, folder)
 
   report.begin(0, say('build.started', { folder, fqbn }))
   const params: CompileParams = {

@@ -12,10 +12,9 @@ import { validateProjectPath } from '../../../workspace/project/trust.ts'
 import { resolveActiveToolchainInfo } from '../../detection/resolve.ts'
 import { runCli } from '../cli/runCli.ts'
 import { findCLI } from '../location.ts'
-import { effectiveFQBN } from './boardOptions.ts'
 import { nextCancel } from './buildsUnderWay.ts'
 import { copyFirmwareArtifacts, describeCopy } from './copyFirmwareArtifacts.ts'
-import { type PlatformReport, prepareBoard } from './resolveTarget.ts'
+import { type PlatformReport, prepareBoard, withBoardOptions } from './resolveTarget.ts'
 
 const EXPORT_TIMEOUT_MS = 120_000
 const REASON_LENGTH = 800
@@ -46,7 +45,7 @@ export async function exportBinary(
   const args = [
     'compile',
     '-b',
-    effectiveFQBN(boardId, projectPath),
+    withBoardOptions(boardId, projectPath),
     '--build-path',
     scratch,
     '--export-binaries',

@@ -1,7 +1,8 @@
 import { join } from 'node:path'
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
 import { expect, test } from 'vitest'
-import { resolveFQBN, resolveProjectDir } from './resolveTarget.ts'
+import { storeBoardOption } from './boardOptions.ts'
+import { resolveFQBN, resolveProjectDir, withBoardOptions } from './resolveTarget.ts'
 
 test('only the user may build a folder outside the workspace', () => {
   const [workspacePath, outside] = [tempFolder({ 'Open/': '', 'Other/': '' }), tempFolder()]
@@ -22,4 +23,17 @@ test('only the user may build a folder outside the workspace', () => {
 test("without a daemon, a common board's name still gives its id", async () => {
   const names = [' ARDUINO Mega ADK ', 'x:y:z', 'Arduino Pro Mini']
   expect(await Promise.all(names.map(resolveFQBN))).toEqual(['arduino:avr:megaADK', 'x:y:z', undefined])
+})
+
+test('a sketch within a project is built with its own options, else with those of the project', () => {
+  const [project, nano] = [
+    tempFolder({ '.pelorand.json': '{}', 'Own/': '', 'firmware/': '' }),
+    'arduino:avr:nano',
+  ]
+  storeBoardOption(project, 'cpu', 'atmega168', nano)
+  storeBoardOption(join(project, 'Own'), 'cpu', 'atmega328old', nano)
+  expect(['Own', 'firmware'].map((name) => withBoardOptions(nano, join(project, name)))).toEqual([
+    `${nano}:cpu=atmega328old`,
+    `${nano}:cpu=atmega168`,
+  ])
 })

@@ -2,6 +2,7 @@
 
 import { isAbsolute } from 'node:path'
 import type { BoardName } from '@larkspan/core/types/arduino.ts'
+import { findProjectRoot } from '@larkspan/engine/sketch/sketchPaths.ts'
 import { isFolder } from '@larkspan/system/lookAround.ts'
 import { makePathHelpers } from '@larkspan/system/makePathHelpers.ts'
 import { sendToPage } from '../../../base/events.ts'
@@ -11,6 +12,7 @@ import { searchBoards } from '../boards/boardService.ts'
 import { ensurePlatformForFQBN } from '../boards/ensurePlatformForFQBN.ts'
 import { grpcConnection } from '../daemon/grpcConnection.ts'
 import type { BuildReport } from './BuildReport.ts'
+import { effectiveFQBN } from './boardOptions.ts'
 import { lookupBoardFqbn } from './lookupBoardFqbn.ts'
 
 /** Hears how the installation of a platform goes. */
@@ -32,6 +34,13 @@ export async function resolveFQBN(board: string): Promise<string | undefined> {
   if (board.includes(':')) return board
   return (await findByName(board))?.fqbn || lookupBoardFqbn(board) || undefined
 }
+
+/**
+ * The board id with the options that were chosen for the folder itself, else for the project around it. A sketch is
+ * compiled, uploaded and exported for the same board.
+ */
+export const withBoardOptions = (boardId: string, folder: string): string =>
+  effectiveFQBN(effectiveFQBN(boardId, folder), findProjectRoot(folder))
 
 /**
  * The id of the board to build for, with its platform installed; throws when that fails. A board that was picked

@@ -2,15 +2,13 @@
 
 import { errorText } from '@larkspan/core/result.ts'
 import type { CompileResult } from '@larkspan/core/types/build.ts'
-import { findProjectRoot } from '@larkspan/engine/sketch/sketchPaths.ts'
 import { say } from '../../../base/say.ts'
 import { type ToolArgs, type ToolContext, textArg } from '../../../base/tools/toolContext.ts'
 import { withSerialPause } from '../../serial/withSerialPause.ts'
 import { BuildReport } from './BuildReport.ts'
-import { effectiveFQBN } from './boardOptions.ts'
 import { cancelledBuild } from './buildResults.ts'
 import { countAsBuild, nextCancel } from './buildsUnderWay.ts'
-import { prepareBoard, resolveProjectDir } from './resolveTarget.ts'
+import { prepareBoard, resolveProjectDir, withBoardOptions } from './resolveTarget.ts'
 import { type UploadParams, type UploadWatcher, uploadSketch } from './uploadSketch.ts'
 
 /** Takes `sketch_path`, `fqbn` and `port`; without them, the open project and the chosen board and port. */
@@ -52,7 +50,5 @@ async function readParams(args: ToolArgs, context: ToolContext, report: BuildRep
   const port = textArg(args.port) || context.scope.port
   if (!port) throw new Error(say('upload.noPort'))
   const projectPath = resolveProjectDir(textArg(args.sketch_path), context)
-  // A sketch folder's own options come first; else it is uploaded with the project's, as it was compiled.
-  const fqbn = effectiveFQBN(effectiveFQBN(boardId, projectPath), findProjectRoot(projectPath))
-  return { fqbn, port, projectPath }
+  return { fqbn: withBoardOptions(boardId, projectPath), port, projectPath }
 }
