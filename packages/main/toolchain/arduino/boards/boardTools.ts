@@ -1,5 +1,6 @@
 /** The internal methods about boards. They answer text for a model, or with `raw` JSON for the device panel. */
 import { sendToPage } from '../../../base/events.ts'
+import { say } from '../../../base/say.ts'
 import {
   type InternalMethod,
   type ToolArgs,
@@ -53,7 +54,8 @@ export const boardTools = {
   'board.search': async (args, { signal }) => {
     const query = textArg(args.query).trim()
     if (query.length < 2) return 'Error: Search query must be at least 2 characters.'
-    if (!(await isDaemonConnected(signal))) return NOT_CONNECTED
+    if (!(await isDaemonConnected(signal)))
+      return args.raw ? `Error: ${say('build.notConnected')}` : NOT_CONNECTED
     const items = (await searchInstalledBoards(query)).map(({ name, fqbn }) => ({
       value: fqbn || name,
       label: name || 'Unknown',

@@ -8,25 +8,30 @@ import { pluginManager } from '../../plugins/manager.ts'
 import { grpcConnection } from './grpcConnection.ts'
 
 const WAIT_MS = 30_000
+/** Where there is no CLI at all, the first start fetches one of tens of megabytes. */
+const DOWNLOAD_WAIT_MS = 600_000
 
 /** What a tool that needs the daemon answers without it. */
 export const NOT_CONNECTED = 'Error: arduino-cli 守护进程未连接。'
 
-/** Waits for a daemon that is starting or being relaunched, at most 30 s; the error says what the user can do. */
-export async function ensureArduinoBackend(signal: AbortSignal): Promise<Result> {
+/** Waits for a daemon that is starting or being relaunched; the error says what the user can do. */
+export async function ensureArduinoBackend(signal: AbortSignal, waitMs = WAIT_MS): Promise<Result> {
   if (!pluginManager.getManifest(ARDUINO_PLUGIN_ID))
     return { ok: false, error: say('arduinoCli.pluginMissing') }
   if (!pluginManager.isActive(ARDUINO_PLUGIN_ID)) return { ok: false, error: say('arduinoCli.pluginOff') }
 
-  const patience = AbortSignal.any([signal, AbortSignal.timeout(WAIT_MS)])
+  const patience = AbortSignal.any([signal, AbortSignal.timeout(waitMs)])
   const backend = await unlessAborted(ensureBackend(ARDUINO_PLUGIN_ID), patience).catch(() => undefined)
   return backend?.ok ? backend : { ok: false, error: say('arduinoCli.backendNotReady') }
 }
 
-/** Whether the daemon is connected, once a launch that is due or under way has ended. One that is stopped stays stopped. */
+/**
+ * Whether the daemon is connected, once a launch that is due or under way has ended, with the download of its program.
+ * One that is stopped stays stopped.
+ */
 export async function isDaemonConnected(signal: AbortSignal): Promise<boolean> {
   const state = listBackends().find(({ pluginId }) => pluginId === ARDUINO_PLUGIN_ID)?.state ?? 'idle'
-  if (!grpcConnection.isConnected() && ['idle', 'resolving', 'starting'].includes(state))
-    await ensureArduinoBackend(signal)
+  if (!grpcConnection.isConnected() && ['idle', 'resolving', 'downloading', 'starting'].includes(state))
+    await ensureArduinoBackend(signal, state === 'downloading' ? DOWNLOAD_WAIT_MS : WAIT_MS)
   return grpcConnection.isConnected()
 }
