@@ -27,6 +27,10 @@ export const arduinoCliMessages = {
     'arduino-cli 后端未就绪，请稍后重试，或前往 设置 → 插件 查看后端状态。',
     'The arduino-cli backend is not ready. Try again in a moment, or look at its state in Settings → Plugins.',
   ],
+  'arduinoCli.core.missing': [
+    '{name} 需要核心 {id}，请先在「开发板管理器」中安装',
+    '{name} needs the core {id}. Install it under Boards first.',
+  ],
   'arduinoCli.core.needed': [
     '>>> 需要安装 {id} 核心，正在下载（首次使用会自动安装）... <<<',
     '>>> Downloading the core {id}, which is installed on first use... <<<',

@@ -68,6 +68,15 @@ test('the agent chooses a board and its option, fetches a library, and builds', 
   for (const [tool, args, answer] of steps) expect(await call(tool, args), tool).toMatch(answer)
 })
 
+test('the device panel says which core a board lacks', PATIENT, async () => {
+  await agentTurn()
+  const search = { selectorId: 'board', query: 'mkr', projectPath: undefined, pluginId: ARDUINO_PLUGIN_ID }
+  expect(await pluginToolHandlers['devicePanel:listItems'](search)).toEqual({
+    ok: false,
+    error: expect.stringContaining('arduino:samd'),
+  })
+})
+
 test("the page's Cancel ends a build that the agent started", PATIENT, async () => {
   const { call, sent, workspacePath } = await agentTurn()
   // The compiler waits for ever at a pipe that nobody writes to.

@@ -56,10 +56,14 @@ export const boardTools = {
     if (query.length < 2) return 'Error: Search query must be at least 2 characters.'
     if (!(await isDaemonConnected(signal)))
       return args.raw ? `Error: ${say('build.notConnected')}` : NOT_CONNECTED
-    const items = (await searchInstalledBoards(query)).map(({ name, fqbn }) => ({
+    const found = await searchBoards(query)
+    const items = filterByInstalledPlatforms(found).map(({ name, fqbn }) => ({
       value: fqbn || name,
       label: name || 'Unknown',
     }))
+    const [missing] = found
+    if (args.raw && items.length === 0 && missing?.platformId)
+      return `Error: ${say('arduinoCli.core.missing', { name: missing.name, id: missing.platformId })}`
     if (args.raw) return JSON.stringify(items.slice(0, MAX_PANEL_ITEMS))
     if (items.length === 0) return `No boards found matching "${query}" (from installed platforms only).`
     const lines = items.slice(0, MAX_LISTED).map(({ label }, i) => `${i + 1}. ${label}`)
@@ -72,7 +76,7 @@ export const boardTools = {
     const query = textArg(args.query)
     if (!query) return 'Error: Please provide a board name to search for.'
     if (!(await isDaemonConnected(signal))) return NOT_CONNECTED
-    const [board] = await searchInstalledBoards(query)
+    const [board] = filterByInstalledPlatforms(await searchBoards(query))
     if (!board) return `No boards found matching "${query}".`
     if (!board.fqbn) return `Board "${board.name}" has no FQBN.`
     scope.fqbn = board.fqbn
@@ -95,5 +99,3 @@ export const setBoardOption: InternalMethod = (args, { scope }) => {
 }
 
 const projectKeyOf = (args: ToolArgs, scope: ToolScope) => textArg(args.projectPath) || scope.projectPath
-
-const searchInstalledBoards = async (query: string) => filterByInstalledPlatforms(await searchBoards(query))
