@@ -5,6 +5,10 @@ export const arduinoCliMessages = {
     'Arduino CLI 下载失败，请检查网络或代理设置后重试。',
     'The Arduino CLI could not be downloaded. Check the network or the proxy settings and try again.',
   ],
+  'arduinoCli.awaited': [
+    '>>> 正在下载 Arduino CLI，完成后开始编译 <<<',
+    '>>> The Arduino CLI is being downloaded; the build begins after that <<<',
+  ],
   'arduinoCli.notFound': [
     '未找到 arduino-cli 二进制，请先安装并启用 arduino-cli 工具链插件。',
     'arduino-cli was not found. Install and enable the Arduino CLI toolchain plugin.',

@@ -7,7 +7,7 @@ import { validateWithin } from '@larkspan/system/pathGuard.ts'
 import { say } from '../../../base/say.ts'
 import { type ToolArgs, type ToolContext, textArg } from '../../../base/tools/toolContext.ts'
 import { validateProjectPath } from '../../../workspace/project/trust.ts'
-import { ensureArduinoBackend } from '../daemon/ensureArduinoBackend.ts'
+import { ensureArduinoBackend, isCliOnItsWay } from '../daemon/ensureArduinoBackend.ts'
 import { grpcConnection } from '../daemon/grpcConnection.ts'
 import { restartDaemon } from '../daemon/restartDaemon.ts'
 import { afterCompile } from './afterCompile.ts'
@@ -50,6 +50,7 @@ async function compile(args: ToolArgs, context: ToolContext, report: BuildReport
   const board = textArg(args.fqbn) || scope.fqbn
   if (!board) throw new Error(say('build.noBoard'))
   const folder = resolveProjectDir(textArg(args.sketch_path), context)
+  if (isCliOnItsWay()) report.output({ type: 'stdout', line: say('arduinoCli.awaited') })
   await requireDaemon(signal)
   const boardId = await prepareBoard(board, report, signal)
   if (!boardId) throw new Error(say('build.invalidBoard', { fqbn: board }))

@@ -15,12 +15,15 @@ const DOWNLOAD_WAIT_MS = 600_000
 export const NOT_CONNECTED = 'Error: arduino-cli 守护进程未连接。'
 
 /** Waits for a daemon that is starting or being relaunched; the error says what the user can do. */
-export async function ensureArduinoBackend(signal: AbortSignal, waitMs = WAIT_MS): Promise<Result> {
+export async function ensureArduinoBackend(signal: AbortSignal): Promise<Result> {
   if (!pluginManager.getManifest(ARDUINO_PLUGIN_ID))
     return { ok: false, error: say('arduinoCli.pluginMissing') }
   if (!pluginManager.isActive(ARDUINO_PLUGIN_ID)) return { ok: false, error: say('arduinoCli.pluginOff') }
 
-  const patience = AbortSignal.any([signal, AbortSignal.timeout(waitMs)])
+  const patience = AbortSignal.any([
+    signal,
+    AbortSignal.timeout(isCliOnItsWay() ? DOWNLOAD_WAIT_MS : WAIT_MS),
+  ])
   const backend = await unlessAborted(ensureBackend(ARDUINO_PLUGIN_ID), patience).catch(() => undefined)
   return backend?.ok ? backend : { ok: false, error: say('arduinoCli.backendNotReady') }
 }
@@ -30,8 +33,16 @@ export async function ensureArduinoBackend(signal: AbortSignal, waitMs = WAIT_MS
  * One that is stopped stays stopped.
  */
 export async function isDaemonConnected(signal: AbortSignal): Promise<boolean> {
-  const state = listBackends().find(({ pluginId }) => pluginId === ARDUINO_PLUGIN_ID)?.state ?? 'idle'
-  if (!grpcConnection.isConnected() && ['idle', 'resolving', 'downloading', 'starting'].includes(state))
-    await ensureArduinoBackend(signal, state === 'downloading' ? DOWNLOAD_WAIT_MS : WAIT_MS)
+  if (
+    !grpcConnection.isConnected() &&
+    ['idle', 'resolving', 'downloading', 'starting'].includes(stateOfDaemon())
+  )
+    await ensureArduinoBackend(signal)
   return grpcConnection.isConnected()
 }
+
+/** The daemon's program is being fetched, which can take minutes. */
+export const isCliOnItsWay = (): boolean => stateOfDaemon() === 'downloading'
+
+const stateOfDaemon = () =>
+  listBackends().find(({ pluginId }) => pluginId === ARDUINO_PLUGIN_ID)?.state ?? 'idle'
