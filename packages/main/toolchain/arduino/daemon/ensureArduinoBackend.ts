@@ -25,7 +25,8 @@ export async function ensureArduinoBackend(signal: AbortSignal): Promise<Result>
     AbortSignal.timeout(isCliOnItsWay() ? DOWNLOAD_WAIT_MS : WAIT_MS),
   ])
   const backend = await unlessAborted(ensureBackend(ARDUINO_PLUGIN_ID), patience).catch(() => undefined)
-  return backend?.ok ? backend : { ok: false, error: say('arduinoCli.backendNotReady') }
+  if (backend?.ok) return backend
+  return { ok: false, error: [say('arduinoCli.backendNotReady'), backend?.error].filter(Boolean).join('\n') }
 }
 
 /**
