@@ -35,8 +35,11 @@ test.each([
   ['[1]', {}, true],
   ['{"path":null}', { path: null }, true],
   ['{"path":""}', { path: '' }, false],
+  ['{"path":"[1]","edits":"[{\\"a\\":1}]"}', { path: '[1]', edits: [{ a: 1 }] }, false],
+  ['{"path":"","edits":"[1"}', { path: '', edits: '[1' }, false],
 ])('the arguments %j', (text, args, incomplete) => {
-  const toolDef = { name: 'read', description: '', parameters: { required: ['path'] } }
+  const properties = { path: { type: 'string' }, edits: { type: 'array' } }
+  const toolDef = { name: 'read', description: '', parameters: { properties, required: ['path'] } }
   expect(parseToolCallArguments(text, toolDef)).toEqual({ args, incomplete })
 })
 

@@ -1,7 +1,7 @@
 /** Reading the tool calls of a model, and telling the ones that must not run. */
 
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
-import { parseJson } from '@larkspan/core/json/jsonFields.ts'
+import { type Fields, fieldsOf, firstText, parseJson } from '@larkspan/core/json/jsonFields.ts'
 import type { ToolCall, ToolDef } from '@larkspan/core/types/chat.ts'
 
 /** A call as it came over the wire. */
@@ -18,8 +18,21 @@ export function parseToolCallArguments(
 ): { args: Record<string, unknown>; incomplete: boolean } {
   const args = parseJson(raw?.trim() ?? '')
   if (!isRecord(args)) return { args: {}, incomplete: true }
-  const required = toolDef?.parameters.required ?? []
-  return { args, incomplete: required.some((key) => args[key] === undefined || args[key] === null) }
+  unpackNested(args, fieldsOf(toolDef?.parameters.properties))
+  return { args, incomplete: missingKeys(args, toolDef).length > 0 }
+}
+
+export function missingKeys(args: Fields, toolDef?: ToolDef): string[] {
+  return (toolDef?.parameters.required ?? []).filter((key) => args[key] === undefined || args[key] === null)
+}
+
+/** Many models send a list or a record as a text that holds it. */
+function unpackNested(args: Fields, properties: Fields): void {
+  for (const [key, value] of Object.entries(args)) {
+    const { type } = fieldsOf(properties[key])
+    const nested = typeof value === 'string' && /^(?:array|object)$/.test(firstText(type)) && parseJson(value)
+    if (type === 'array' ? Array.isArray(nested) : isRecord(nested)) args[key] = nested
+  }
 }
 
 /** Some services send no text at all for no arguments; only the finish reason tells that from a call that was cut off. */

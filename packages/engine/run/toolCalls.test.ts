@@ -91,6 +91,12 @@ inBothProtocols((play) => {
     expect([run.executed, run.injections, run.result.outcome]).toEqual([[], ['malformed-calls'], 'answered'])
   })
 
+  test('a call under the wrong keys is told which are missing', async () => {
+    const toolDefs = [{ ...TOOL_DEFS[0]!, parameters: { type: 'object', required: ['file_path'] } }]
+    const run = await play([call('read_file', { path: 'a' }), done], { toolDefs })
+    expect(run.lastMessages.at(-1)?.content).toContain('read_file（缺少 file_path）')
+  })
+
   test('calls without an id get one each', async () => {
     const nameless = { calls: [{ name: 'read_file', id: '' }] }
     const run = await play([nameless, nameless, done])

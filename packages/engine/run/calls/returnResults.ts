@@ -1,7 +1,8 @@
 /** Putting a reply and the results of its calls into the conversation, framed so that no result can pose as an order. */
 
+import { missingKeys } from '@larkspan/ai/toolCalls.ts'
 import { firstText } from '@larkspan/core/json/jsonFields.ts'
-import type { AIToolChatResponse, ChatMessage, ToolCallRequest } from '@larkspan/core/types/chat.ts'
+import type { AIToolChatResponse, ChatMessage, ToolCall, ToolCallRequest } from '@larkspan/core/types/chat.ts'
 import { EMPTY_TOOL_RESULT } from '../../context/snipLowValueMessages.ts'
 import { escapeClosingTag, wrapUntrustedFrame } from '../../context/untrusted.ts'
 import { recordRecentRead } from '../compaction.ts'
@@ -37,9 +38,19 @@ export function returnResults(run: Run, reply: AIToolChatResponse, results: Tool
 }
 
 export function askAgainForIncompleteCalls(run: Run, reply: AIToolChatResponse, results: ToolResult[]): void {
-  const dropped = reply.toolCalls?.filter((call) => call.argumentsIncomplete).map(({ name }) => name) ?? []
+  const incomplete = reply.toolCalls?.filter((call) => call.argumentsIncomplete) ?? []
+  const dropped = incomplete.map((call) => nameWithGaps(run, call))
   const describe = results.length > 0 ? turnNotes.someCallsMalformed : turnNotes.allCallsMalformed
   if (dropped.length > 0) injectUserMsg(run, 'malformed-calls', describe(dropped))
+}
+
+/** The call itself is not in the conversation, so a model that misnames a key would misname it again. */
+function nameWithGaps({ activeToolDefs }: Run, { name, arguments: args }: ToolCall): string {
+  const missing = missingKeys(
+    args,
+    activeToolDefs.find((tool) => tool.name === name),
+  )
+  return missing.length > 0 ? `${name}（缺少 ${missing.join(', ')}）` : name
 }
 
 function append(run: Run, message: ChatMessage): void {
