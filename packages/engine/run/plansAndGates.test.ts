@@ -90,6 +90,12 @@ inBothProtocols((play) => {
   const terminal = (command: string) => call('terminal', { command })
   test.each<[what: string, script: Answer[], injections: string[], Setup?]>([
     ['a tested change', [edit(), terminal('cd app && npm test'), done], []],
+    [
+      'a change where nothing can be tested',
+      [edit(), done],
+      [],
+      { toolDefs: TOOL_DEFS.filter(({ name }) => /_file/.test(name)) },
+    ],
     ['a question about an untested change', [edit(), { say: '要不要我先测试' }], []],
     ['a change that is tested when asked', [edit(), done, call('run_test'), done], ['wrapup-verify']],
     [

@@ -39,6 +39,11 @@ export function hasUnverifiedChanges(run: Run): boolean {
   return run.lastFileModTurn > run.lastVerifyTurn
 }
 
+/** A run on a copy has no tool that builds, runs or tests; asked for proof, it could only repeat its answer. */
+export function canVerify({ activeToolDefs }: Run): boolean {
+  return activeToolDefs.some(({ name }) => isVerificationTool(name))
+}
+
 /** The items that this call has marked as done. */
 export function completedTodos({ call, succeeded }: ToolResult): Fields[] {
   if (!succeeded || call.name !== 'todo_write') return []
