@@ -3,10 +3,14 @@ import { createConverter, type HtmlElement, parseHtml, selectAll } from './libra
 
 const NEVER_TEXT = 'script, style, iframe, noscript, svg, canvas, template'
 const AROUND_THE_CONTENT = 'nav, header, footer, aside, form'
+/** Converting takes about twice as long as parsing, and the whole page has a time limit. */
+const MAX_PARSE_MS = 4000
 const HAS_SCHEME = /^[a-z][a-z0-9+.-]*:/i
 
 export function htmlToMarkdown(html: string, baseUrl: string): string {
+  const startedAt = performance.now()
   const root = mainContentOf(parseHtml(html))
+  if (performance.now() - startedAt > MAX_PARSE_MS) return root.textContent
   makeAbsolute(root, 'a', 'href', baseUrl)
   makeAbsolute(root, 'img', 'src', baseUrl)
   // The rule for tables throws at one without a row.
@@ -26,15 +30,22 @@ export function htmlToMarkdown(html: string, baseUrl: string): string {
 function mainContentOf(page: HtmlElement): HtmlElement {
   const root =
     page.querySelector('main') ?? page.querySelector('article') ?? page.querySelector('body') ?? page
-  removeAll(root, NEVER_TEXT)
-  const lean = root.cloneNode(true)
-  removeAll(lean, AROUND_THE_CONTENT)
+  for (const element of selectAll(root, NEVER_TEXT)) element.remove()
+  const around = selectAll(root, AROUND_THE_CONTENT)
   // Some sites put the whole page into one form.
-  return lean.textContent.trim() ? lean : root
+  if (hasTextOutside(root, new Set(around))) for (const element of around) element.remove()
+  return root
 }
 
-function removeAll(root: HtmlElement, selector: string): void {
-  for (const element of selectAll(root, selector)) element.remove()
+function hasTextOutside(root: HtmlElement, excluded: Set<HtmlElement>): boolean {
+  const waiting = [root]
+  for (const { firstChild } of waiting) {
+    for (let node = firstChild; node; node = node.nextSibling) {
+      if (node.nodeName === '#text' && node.textContent.trim()) return true
+      if (!excluded.has(node)) waiting.push(node)
+    }
+  }
+  return false
 }
 
 function makeAbsolute(root: HtmlElement, tag: string, attribute: string, baseUrl: string): void {

@@ -6,12 +6,12 @@ export interface HtmlElement {
   textContent: string
   innerHTML: string
   firstChild: HtmlElement | null
+  nextSibling: HtmlElement | null
   getAttribute(name: string): string | null
   setAttribute(name: string, value: string): void
   closest(selector: string): HtmlElement | null
   querySelector(selector: string): HtmlElement | null | undefined
   querySelectorAll(selector: string): ArrayLike<HtmlElement>
-  cloneNode(deep: true): HtmlElement
   remove(): void
 }
 
