@@ -15,6 +15,7 @@ import { readFile } from '../../../workspace/project/fileContent.ts'
 import { instructionsFor } from './instructionsFor.ts'
 
 const MAX_CHARS = 24_000
+const USUAL_LIMIT = 400
 const MAX_STAMPS = 200
 const MAX_BROKEN_CHARACTERS = 2
 
@@ -52,8 +53,10 @@ async function read(args: ToolArgs, run: ToolRun): Promise<ToolCallResult> {
   const path = isSavedOutput ? validateWithin(getToolOutputsDir(), written) : run.resolvePath(written)
   const limit = boundedArg(args.limit, 0, 0, Infinity)
   const offset = limit ? boundedArg(args.offset, 1, 1, Infinity) : 1
+  const isOffsetUnused = !limit && boundedArg(args.offset, 1, 1, Infinity) > 1
+  const advice = isOffsetUnused ? `\n（offset 须与 limit 一起给出才生效，如 ${nextPage(args.offset)}。）` : ''
   const answer = (text: string, lineCount: number, language?: string): ToolCallResult => ({
-    text: text + instructionsFor(path, run),
+    text: text + advice + instructionsFor(path, run),
     render: { kind: 'file', path, lineCount, language },
   })
 
@@ -92,9 +95,13 @@ function pageOf(lines: string[], offset: number): string {
 }
 
 function beginningOf(text: string): string {
-  const beginning = numberLines(cutText(text, MAX_CHARS).split('\n'), 1)
-  return text.length <= MAX_CHARS ? beginning : `${beginning}\n${saveInFull(text, 'read_file')}\n`
+  const lines = cutText(text, MAX_CHARS).split('\n')
+  const beginning = numberLines(lines, 1)
+  if (text.length <= MAX_CHARS) return beginning
+  return `${beginning}\n${saveInFull(text, 'read_file')}\n（继续阅读：${nextPage(lines.length)}）\n`
 }
+
+const nextPage = (offset: unknown) => `offset=${offset}, limit=${USUAL_LIMIT}`
 
 const numberLines = (lines: string[], first: number) =>
   lines.map((line, index) => `${first + index}→${line}`).join('\n')

@@ -58,6 +58,8 @@ describe('read_file', () => {
       '6001→end',
     )
     expect(await call('read_file', { file_path: 'a', limit: 6000 })).toContain('本页仍超')
+    expect(answer).toContain('offset=4801, limit=400')
+    expect(await call('read_file', { file_path: 'a', offset: 5000 })).toMatch(/未变.*\n.*offset=5000, limit=/)
   })
 
   test("reads GBK, and a command's output that is cut inside a character", async () => {
