@@ -11,6 +11,7 @@ import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
 import type { ToolRun } from '../../../base/tools/ToolRun.ts'
 import { invalidArgsError, trimmedArg } from '../../../base/tools/toolArgs.ts'
+import { suggestPath } from '../files/suggestPath.ts'
 import { fullPathOf, isAttachmentPathAllowed } from './attachmentPaths.ts'
 
 const MAX_PDF_BYTES = 50 * 1024 * 1024
@@ -37,7 +38,7 @@ export const readPdfTool: AgentTool = {
       return `Error: 拒绝读取未授权的 PDF 路径：${path}。PDF 必须来自当前工作区或经文件选择对话框附加（消息里 [PDF: name] 对应的路径）。`
     const stat = statOf(file)
     if (!stat?.isFile())
-      return `Error: PDF 不存在：${path}。请确认 [PDF: name]（路径: ...）对应的路径，或让用户重新附带。`
+      return `Error: PDF 不存在：${path}。请确认 [PDF: name]（路径: ...）对应的路径，或让用户重新附带。${suggestPath(path, run)}`
     if (stat.size > MAX_PDF_BYTES) return `Error: PDF 超过 50MB 上限（${path}）。`
     try {
       return truncateToolOutput(await textOfPdf(file, run), MAX_RESULT_CHARS, 'read_pdf')

@@ -9,6 +9,7 @@ import { invalidArgsError, requiredArg, trimmedArg } from '../../../base/tools/t
 import type { ToolArgs } from '../../../base/tools/toolContext.ts'
 import { languageServer } from '../../../toolchain/lsp/LanguageServerBridge.ts'
 import { pathToUri } from '../../../toolchain/lsp/uris.ts'
+import { suggestPath } from '../files/suggestPath.ts'
 import { describeDiagnostic, describeLocation, hoverText, kindName, outlineOf } from './lspAnswers.ts'
 
 const MAX_DIAGNOSTICS = 50
@@ -146,7 +147,11 @@ async function askAbout(path: string, request: string, params?: Fields): Promise
 }
 
 function existingFile(args: ToolArgs, run: ToolRun): string {
-  const path = run.resolvePath(trimmedArg(args.file_path))
-  if (!isFile(path)) throw new Error(`文件未找到: ${path}\n提示：用 list_files 确认真实路径后重试。`)
+  const written = trimmedArg(args.file_path)
+  const path = run.resolvePath(written)
+  if (!isFile(path)) {
+    const advice = `提示：用 list_files 确认真实路径后重试。${suggestPath(written, run)}`
+    throw new Error(`文件未找到: ${path}\n${advice}`)
+  }
   return path
 }

@@ -12,6 +12,7 @@ import { invalidArgsError, requiredArg } from '../../../base/tools/toolArgs.ts'
 import type { ToolArgs } from '../../../base/tools/toolContext.ts'
 import { changeFile, readPriorFile } from './changeFile.ts'
 import { instructionsFor } from './instructionsFor.ts'
+import { suggestPath } from './suggestPath.ts'
 
 const QUOTED_CHARS = 60
 
@@ -42,9 +43,10 @@ export const editFileTool: AgentTool = {
   category: 'modify',
   run(args, run, event) {
     const hint = '提供要编辑的完整文件路径（相对工作区，如 "myproj/main.py"）。'
-    const path = run.resolvePath(requiredArg('edit_file', args, 'file_path', hint))
+    const written = requiredArg('edit_file', args, 'file_path', hint)
+    const path = run.resolvePath(written)
     if (!existsSync(path)) {
-      return `Error: File not found: ${path}\n提示：先用 list_files 确认真实路径，再用相对工作区的正斜杠路径重试（文件可能位于子目录）。`
+      return `Error: File not found: ${path}\n提示：先用 list_files 确认真实路径，再用相对工作区的正斜杠路径重试（文件可能位于子目录）。${suggestPath(written, run)}`
     }
     const prior = readPriorFile(path)
     if (prior.text === undefined) return `Error: Not a text file: ${path}`

@@ -13,6 +13,7 @@ import { boundedArg, trimmedArg } from '../../../base/tools/toolArgs.ts'
 import type { ToolArgs } from '../../../base/tools/toolContext.ts'
 import { readFile } from '../../../workspace/project/fileContent.ts'
 import { instructionsFor } from './instructionsFor.ts'
+import { suggestPath } from './suggestPath.ts'
 
 const MAX_CHARS = 24_000
 const USUAL_LIMIT = 400
@@ -42,7 +43,7 @@ export const readFileTool: AgentTool = {
   concurrencySafe: true,
   run: (args, run) =>
     read(args, run).catch((error) => ({
-      text: `Error: ${errorText(error)}\n${NOT_FOUND_HINT}`,
+      text: `Error: ${errorText(error)}\n${NOT_FOUND_HINT}${suggestPath(trimmedArg(args.file_path), run)}`,
       render: { kind: 'error', message: errorText(error) },
     })),
 }

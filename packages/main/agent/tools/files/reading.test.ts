@@ -62,6 +62,13 @@ describe('read_file', () => {
     expect(await call('read_file', { file_path: 'a', offset: 5000 })).toMatch(/未变.*\n.*offset=5000, limit=/)
   })
 
+  test('names the path of a file for which only the folder of the project was left out', async () => {
+    const { call, options, at } = toolsAt({ 'p/a': '' })
+    options.scope.projectPath = at('p')
+    for (const tool of ['read_file', 'edit_file', 'read_diagnostics'])
+      expect(await call(tool, { file_path: 'a' })).toMatch(/^Error: .*"p\/a"。$/s)
+  })
+
   test("reads GBK, and a command's output that is cut inside a character", async () => {
     const { call } = toolsAt({ a: GBK_COMMENT })
     expect(await call('read_file', { file_path: 'a' })).toBe('1→// 设置')
