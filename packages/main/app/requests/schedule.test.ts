@@ -70,7 +70,7 @@ test('a writing run changes only its copy; applying writes what the user has not
     edit(2),
     call('write_file', { file_path: 'notes.md', content: 'theirs\n' }),
     call('terminal', { command: 'rm -rf /' }),
-    ...Array(3).fill({ say: 'Moved the pin.' }),
+    { say: 'Moved the pin.' },
   ])
   const { id: runId, state } = await run(
     await create({ permissionMode: 'allow', isolateWrite: 1, command: 'echo from-the-$((1+1))' }),
