@@ -49,6 +49,21 @@ test('an edit of a GBK sketch shows in the editor and is undone exactly; quittin
   await expect.poll(state).toMatch(/^(Z.*)?$/)
 })
 
+test('a file that the agent adds right after its project is in the tree', async () => {
+  const files = ['a.h', 'b.h'].map((file_path) => ({
+    calls: [{ name: 'add_file', args: { sketch_name: 'Fan', file_path } }],
+  }))
+  await using model = await startModelServer([
+    { calls: [{ name: 'create_project', args: { name: 'Fan' } }] },
+    ...files,
+    { say: 'Shall I go on?' },
+  ])
+  const { page } = await testApp({ settings: { extra: { ...modelSettings(model.url), agentMode: 'auto' } } })
+  await say(page, 'A fan.')
+  await untilAnswered(page, 'Shall I go on?')
+  for (const name of ['a.h', 'b.h']) await page.getByRole('treeitem', { name }).waitFor()
+})
+
 test('an undo keeps what the user has typed since and not saved; a redo says what it had to skip', async () => {
   const notes = (first: string, pin: number) => `${first}\n\n\n\n\npin ${pin}`
   const edits = [{ oldText: '12', newText: '13' }]

@@ -7,11 +7,14 @@ import { loadProject } from '../explorer/openProject.ts'
 
 /** Makes a folder the open project without taking the keyboard. A failure ends in a toast. */
 export async function enterProjectAt(path: string): Promise<void> {
-  if (isSameFile(path, editorStore.getState().project?.path ?? '')) return
+  const { project: current, openProject, refreshProject } = editorStore.getState()
+  if (isSameFile(path, current?.path ?? '')) return
   try {
     const project = await loadProject(path)
     if (!project) throw new Error(path)
-    await editorStore.getState().openProject(project)
+    await openProject(project)
+    // The agent goes on writing meanwhile, and the watcher is silent about that.
+    await refreshProject()
   } catch (error) {
     showToast(t('ai.project.openFailed', { msg: errorText(error) }))
   }

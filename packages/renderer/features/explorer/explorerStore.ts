@@ -4,9 +4,6 @@ import { makeStore } from '../../base/kit/makeStore.ts'
 import { editorStore, onProjectSwitch } from '../editor/editorStore.ts'
 import type { TreeNode } from './buildFileTree.ts'
 
-/** The agent announces a new project a moment before its files are all there. */
-const AFTER_PROJECT_CREATED_MS = 200
-
 export type NameQuestion = { kind: 'file' | 'folder'; inFolder: string } | { kind: 'rename'; node: TreeNode }
 
 interface ExplorerState {
@@ -45,12 +42,5 @@ export function resetExplorerOnSwitch(): () => void {
 
 /** The watcher is silent about what the program writes itself, so the agent's files are listed on its own word. */
 export function followAgentEdits(): () => void {
-  const { refreshProject } = editorStore.getState()
-  const stops = [
-    roreruzOZI.ai.onFileChanged(refreshProject),
-    roreruzOZI.ai.onProjectCreated(() => setTimeout(refreshProject, AFTER_PROJECT_CREATED_MS)),
-  ]
-  return () => {
-    for (const stop of stops) stop()
-  }
+  return roreruzOZI.ai.onFileChanged(editorStore.getState().refreshProject)
 }
