@@ -2,7 +2,7 @@ import { startAccountServer } from '@larkspan/account-server/startAccountServer.
 import { type AppTextKey, tApp } from '@larkspan/core/i18n/appTexts.ts'
 import { startModelServer } from '@larkspan/model-server/startModelServer.ts'
 import { expect, test } from 'vitest'
-import { say, untilAnswered } from './support/chatActions.ts'
+import { composerOf, say, untilAnswered } from './support/chatActions.ts'
 import { buttonOf, fieldOf, showSettings } from './support/settingsActions.ts'
 import { testApp } from './support/testApp.ts'
 
@@ -21,6 +21,10 @@ test('a user registers, spends a credit, signs out, and comes back with a new pa
   }
   const mailedCode = () => service.users.mail.at(-1)!.code
 
+  await openSignIn()
+  await fieldOf(page, 'ai.auth.emailOrUser').waitFor()
+  await page.keyboard.press('ControlOrMeta+Shift+a')
+  await composerOf(page).waitFor()
   await openSignIn()
   await page.getByRole('tab', { name: tApp('ai.auth.tabRegister') }).click()
   await fieldOf(page, 'ai.auth.email').fill('ada@example.com')

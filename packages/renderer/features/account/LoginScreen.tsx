@@ -10,6 +10,7 @@ import { LinkButton } from '../../base/kit/LinkButton.tsx'
 import { Logo } from '../../base/kit/Logo.tsx'
 import { Note } from '../../base/kit/Note.tsx'
 import { Tabs } from '../../base/kit/Tabs.tsx'
+import { uiStore } from '../../base/state/uiStore.ts'
 import { aiStore } from '../chat/aiStore.ts'
 import { submitAuthForm } from './loginActions.ts'
 import { LoginInput, SendCodeButton, SubmitButton } from './loginControls.tsx'
@@ -23,10 +24,13 @@ const FORMS: Record<LoginForm, ComponentType> = {
   reset: ResetForm,
 }
 
+const close = () => aiStore.setState({ signInOpen: false })
+
 export function LoginScreen() {
   const t = useText()
   const form = loginStore((state) => state.form)
   useEffect(() => forgetLogin, [])
+  useEffect(giveWayInColumn, [])
   const Form = FORMS[form]
   const isResetting = form === 'forgot' || form === 'reset'
   return (
@@ -56,14 +60,18 @@ export function LoginScreen() {
         <Form />
         {isResetting && <LinkButton onClick={() => showForm('login')}>{t('ai.auth.backToLogin')}</LinkButton>}
       </form>
-      <IconButton
-        size="sm"
-        label={t('common.close')}
-        icon={<X />}
-        onClick={() => aiStore.setState({ signInOpen: false })}
-      />
+      <IconButton size="sm" label={t('common.close')} icon={<X />} onClick={close} />
     </div>
   )
+}
+
+/** Whoever asks for the chat, or for a background run in its place, would else see nothing happen. */
+function giveWayInColumn(): () => void {
+  return uiStore.subscribe((now, before) => {
+    const isWanted =
+      now.aiFocusTick !== before.aiFocusTick || now.agentPanelSessionId !== before.agentPanelSessionId
+    if (isWanted) close()
+  })
 }
 
 function SignInForm() {

@@ -22,8 +22,9 @@ export function AiColumn() {
   const compaction = compactionStore((state) => state.compaction)
   const isSigningIn = aiStore((state) => state.signInOpen)
   const attached = uiStore((state) => state.agentPanelSessionId)
-  // The keys belong to the chat, which is out of sight while a background run stands in its place.
-  useEffect(() => (attached ? undefined : stopTurnOnEscape()), [attached])
+  // The keys belong to the chat, which is out of sight while something else stands in its place.
+  const isChatShown = !attached && !isSigningIn
+  useEffect(() => (isChatShown ? stopTurnOnEscape() : undefined), [isChatShown])
   if (isSigningIn) return <LoginScreen />
   return (
     // A click on a message leaves the keyboard in the column.
