@@ -89,8 +89,10 @@ function createWebTools({ signal, egressAllow, accountToken, accountApiBase }: T
   }
 }
 
-/** The key of a gateway that serves DeepSeek's models must not be sent to DeepSeek. */
-function deepSeekKey(): string | undefined {
-  const { baseURL, apiKey } = getProviders().find(({ type }) => type === 'deepseek') ?? {}
-  return !baseURL || URL.parse(baseURL)?.hostname === DEEPSEEK_HOST ? apiKey : undefined
+/** Also of a model that is not the chosen one. The key of a gateway that serves DeepSeek's models is not for DeepSeek. */
+export function deepSeekKey(): string | undefined {
+  const ownModels = getExtra('customModels').map((model) => ({ ...model, type: model.provider }))
+  const isDeepSeek = ({ type, baseURL }: { type: string; baseURL?: string }) =>
+    type === 'deepseek' && (!baseURL || URL.parse(baseURL)?.hostname === DEEPSEEK_HOST)
+  return [...getProviders(), ...ownModels].find((entry) => entry.apiKey && isDeepSeek(entry))?.apiKey
 }
