@@ -2,7 +2,7 @@ import { MessageSquarePlus, Sparkles } from 'lucide-react'
 import { preferences } from '../../base/state/preferences.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { AGENT_MODES, MODE_LOOKS, setAgentMode } from '../../features/chat/agentModes.ts'
-import { newChat } from '../../features/chat/sessions.ts'
+import { beginNewChat } from '../../features/chat/sessions.ts'
 import type { Command } from './Command.ts'
 
 export const AI_COMMANDS: Command[] = [
@@ -11,7 +11,7 @@ export const AI_COMMANDS: Command[] = [
     title: 'ai.chrome.newChat',
     icon: MessageSquarePlus,
     keywords: 'new chat 新对话 会话',
-    run: newChat,
+    run: beginNewChat,
   },
   {
     id: 'ai.focus',

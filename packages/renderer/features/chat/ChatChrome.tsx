@@ -3,10 +3,9 @@ import { useState } from 'react'
 import { useText } from '../../base/i18n/text.ts'
 import { IconButton } from '../../base/kit/IconButton.tsx'
 import { Menu } from '../../base/kit/Menu.tsx'
-import { uiStore } from '../../base/state/uiStore.ts'
 import { aiStore } from './aiStore.ts'
 import { openFind } from './messages/findStore.ts'
-import { newChat } from './sessions.ts'
+import { beginNewChat } from './sessions.ts'
 import { redoTurn, undoTurn } from './turn/undoTurn.ts'
 
 /** The buttons above the chat. */
@@ -81,9 +80,4 @@ export function ChatChrome({
       )}
     </div>
   )
-}
-
-function beginNewChat(): void {
-  newChat()
-  uiStore.getState().focusAI()
 }

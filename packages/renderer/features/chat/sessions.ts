@@ -8,6 +8,7 @@ import { t } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { preferences } from '../../base/state/preferences.ts'
+import { uiStore } from '../../base/state/uiStore.ts'
 import { MODE_LOOKS, setAgentMode } from './agentModes.ts'
 import { aiStore, showConversation, syncKeepBatches } from './aiStore.ts'
 import { autoSaveSession } from './autoSaveSession.ts'
@@ -23,6 +24,12 @@ export function newChat(): void {
   latestLoad++
   void leaveConversation()
   showConversation()
+}
+
+/** What the user does: the composer gets the keyboard. */
+export function beginNewChat(): void {
+  newChat()
+  uiStore.getState().focusAI()
 }
 
 /** Saves the conversation on screen, then shows the other with its mode, model and project. The newest call wins. */
