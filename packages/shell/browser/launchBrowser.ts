@@ -20,7 +20,7 @@ const SWITCHES = [
   '--disable-component-update',
   '--disable-default-apps',
   '--disable-sync',
-  '--disable-features=Translate,MediaRouter',
+  '--disable-features=Translate,MediaRouter,BackgroundResourceFetch',
   '--password-store=basic',
   '--use-mock-keychain',
   // Timers and sound go on while the window is covered or minimised.
