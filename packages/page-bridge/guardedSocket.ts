@@ -7,6 +7,7 @@ import { KEY_STORAGE } from '@larkspan/core/channels/wire.ts'
 
 /** Opens one of the core's WebSockets, such as the language server's relay at `/lsp`. */
 export function openGuardedSocket(path: string): WebSocket {
+  if (!keyInAddress()) sessionStorage[KEY_STORAGE] ??= crypto.randomUUID()
   const keys = [keyInAddress(), sessionStorage.getItem(KEY_STORAGE)].filter((key) => key != null)
   return new WebSocket(`ws://${location.host}${path}`, [...new Set(keys)])
 }

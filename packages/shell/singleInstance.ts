@@ -1,5 +1,4 @@
 /** One running program for each data folder. The first listens on a local socket; a later start asks it, and ends. */
-import { createHash } from 'node:crypto'
 import { once } from 'node:events'
 import { lstatSync, mkdirSync, rmSync } from 'node:fs'
 import { connect, createServer, type Socket } from 'node:net'
@@ -60,11 +59,16 @@ function ask(path: string): Promise<string | undefined> {
 
 /** The socket hands out keys to the workbench, so it lies in a folder that only this user can enter. */
 function socketPath(dataFolder: string): string {
-  const name = `larkspan-${createHash('sha256').update(dataFolder).digest('hex').slice(0, 16)}`
-  if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`
+  if (process.platform === 'win32') return `\\\\.\\pipe\\${nameFor(dataFolder)}`
   const fits = Buffer.byteLength(join(dataFolder, 'instance', 'socket')) <= MAX_SOCKET_PATH_BYTES
-  const folder = fits ? join(dataFolder, 'instance') : join(tmpdir(), name)
+  const folder = fits ? join(dataFolder, 'instance') : join(tmpdir(), nameFor(dataFolder))
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   if (lstatSync(folder).uid !== process.getuid?.()) throw new Error(`${folder} belongs to another user`)
   return join(folder, 'socket')
+}
+
+/** Where no name is made, the start is spared the loading of Node's cryptography. */
+function nameFor(dataFolder: string): string {
+  const { createHash } = process.getBuiltinModule('node:crypto')
+  return `larkspan-${createHash('sha256').update(dataFolder).digest('hex').slice(0, 16)}`
 }

@@ -6,6 +6,7 @@ import { CLOSE_CODES, type CoreMessage, readFrames, toFrames } from '@larkspan/c
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
+import { openWindow } from './openWindow.ts'
 import { startShell } from './startShell.ts'
 import type { Shell } from './types.ts'
 
@@ -16,9 +17,8 @@ const until = <T>(read: () => T | undefined | false) => vi.waitUntil(read, { tim
 async function start() {
   const folder = tempFolder({ 'dist/index.html': 'the page', 'beside.txt': 'private', 'Blink/Blink.ino': '' })
   const shell = await startShell({
-    dataFolder: folder,
+    ...(await openWindow(folder, true)),
     pageFolder: folder,
-    headless: true,
     dev: false,
     language: () => 'en',
   })

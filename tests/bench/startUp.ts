@@ -8,6 +8,7 @@ import { rmSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
 import { setTimeout as delay } from 'node:timers/promises'
 import { tApp } from '@larkspan/core/i18n/appTexts.ts'
 import { launchBrowser } from '@larkspan/shell/browser/launchBrowser.ts'
@@ -22,6 +23,8 @@ const SETTLE_MS = 2_500
 const PAINTED_AT = `new Promise((resolve) =>
   new PerformanceObserver((paints) => resolve(performance.timeOrigin + paints.getEntries().at(-1).startTime))
     .observe({ type: 'largest-contentful-paint', buffered: true }))`
+
+const EMPTY_PAGE = `empty<script>${PAINTED_AT}.then((body) => fetch('/', { method: 'POST', body }))</script>`
 
 /** 1,000 requests, timed ten at a time because the page's clock ticks in tenths of a millisecond. */
 const REQUEST_TIMES = `(async () => {
@@ -59,7 +62,7 @@ async function measureStart(home: Home, display: Display): Promise<Figure> {
     what: 'start to the start screen',
     value: median(starts.slice(1)),
     floor,
-    limit: floor.value * 1.6,
+    limit: floor.value * 1.4,
   }
 }
 
@@ -83,35 +86,42 @@ async function timeProgram(home: Home, display: Display): Promise<number> {
   }
 }
 
+/** The page tells its time itself, as a window that has only started has nobody to ask it. */
 async function timeEmptyPage(home: Home): Promise<number> {
-  const server = createServer((_request, response) =>
-    response.setHeader('Content-Type', 'text/html').end('empty'),
-  )
+  const painted = Promise.withResolvers<number>()
+  const server = createServer((request, response) => {
+    if (request.method === 'POST') painted.resolve(text(request).then(Number))
+    response.setHeader('Content-Type', 'text/html').end(EMPTY_PAGE)
+  })
   await once(server.listen(0, '127.0.0.1'), 'listening')
-  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
+  const { port } = server.address() as AddressInfo
   const startedAt = Date.now()
-  const paintedAt = await evaluateInNewWindow<number>(home, address, PAINTED_AT).finally(() => server.close())
+  const { browser } = await launchBrowser(join(home.path, 'empty'), port, `http://127.0.0.1:${port}/`)
+  const paintedAt = await painted.promise
+  await browser.close()
+  server.close()
   return paintedAt - startedAt
 }
 
 async function measureRequests(home: Home): Promise<Figure> {
   const program = new Program(home)
-  try {
-    const times = await evaluateInNewWindow<number[]>(home, await program.address(), REQUEST_TIMES)
-    return { what: 'a small request over the bridge', value: median(times), limit: 0.5 }
-  } finally {
-    await program.stop()
-  }
-}
-
-async function evaluateInNewWindow<Value>(home: Home, url: string, expression: string): Promise<Value> {
-  const { browser, sessionId } = await launchBrowser(join(home.path, 'bare'), Number(new URL(url).port))
+  const url = await program.address()
+  const { browser, sessionId } = await launchBrowser(
+    join(home.path, 'bare'),
+    Number(new URL(url).port),
+    'data:,',
+  )
   try {
     await browser.call('Page.navigate', { url }, sessionId)
-    const evaluation = { expression, awaitPromise: true, returnByValue: true }
-    return (await browser.call<{ result: { value: Value } }>('Runtime.evaluate', evaluation, sessionId))
-      .result.value
+    const evaluation = { expression: REQUEST_TIMES, awaitPromise: true, returnByValue: true }
+    const { result } = await browser.call<{ result: { value: number[] } }>(
+      'Runtime.evaluate',
+      evaluation,
+      sessionId,
+    )
+    return { what: 'a small request over the bridge', value: median(result.value), limit: 0.5 }
   } finally {
     await browser.close()
+    await program.stop()
   }
 }

@@ -2,7 +2,7 @@
 import { EventEmitter } from 'node:events'
 import { DROPPED_FILES, KEY_STORAGE } from '@larkspan/core/channels/wire.ts'
 import { errorText } from '@larkspan/core/result.ts'
-import type { LoopbackServer } from '../server/LoopbackServer.ts'
+import { type LoopbackServer, WINDOW_HOST } from '../server/LoopbackServer.ts'
 import type { AppWindow, Notice, WindowEvents } from '../types.ts'
 import { confineWindow } from './confineWindow.ts'
 import { type BrowserPage, launchBrowser } from './launchBrowser.ts'
@@ -23,7 +23,6 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
   readonly closed = this.#gone.promise
   #reload = () => {}
   #unhide?: () => void
-  #isLoaded = false
   #isClosing = false
 
   /** Starts the browser at once; without a folder for its profile there is no window. */
@@ -31,17 +30,15 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
     super()
     this.#server = server
     this.#page = profileFolder ? this.#open(profileFolder) : Promise.resolve(undefined)
+    server.vouchForKeys((key) => this.#holds(key))
   }
 
   async show(): Promise<string | undefined> {
-    const [windowHost, anyBrowserHost] = this.#server.pageHosts
     const page = await this.#page
-    if (!page) return this.#server.newAddress(anyBrowserHost)
+    if (!page) return this.#server.newAddress()
     this.#unhide?.()
     this.#unhide = undefined
-    if (this.#isLoaded) page.browser.tell('Page.bringToFront', {}, page.sessionId)
-    else load(page, new URL(this.#server.newAddress(windowHost)))
-    this.#isLoaded = true
+    page.browser.tell('Page.bringToFront', {}, page.sessionId)
     return undefined
   }
 
@@ -127,9 +124,15 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
     return true
   }
 
+  /** Whether the page in the window keeps this key. */
+  async #holds(key: string): Promise<boolean> {
+    const page = await this.#page
+    return page !== undefined && (await evaluate(page, `sessionStorage['${KEY_STORAGE}']`)).value === key
+  }
+
   async #open(profileFolder: string): Promise<BrowserPage | undefined> {
     try {
-      const page = await launchBrowser(profileFolder, this.#server.port)
+      const page = await launchBrowser(profileFolder, this.#server.port, `http://${WINDOW_HOST}/`)
       this.#reload = confineWindow(page, () => this.emit('closeRequest'))
       this.#watch(page)
       return page
@@ -178,17 +181,6 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
     if (['minimized', 'fullscreen'].includes(frame.bounds.windowState)) await set('normal')
     await set(windowState)
   }
-}
-
-/** The key is put where the page keeps it and not into the address, which the title bar shows until the page is read. */
-function load({ browser, sessionId }: BrowserPage, { origin, hash }: URL): void {
-  const key = JSON.stringify(hash.replace('#key=', ''))
-  const source = `if (self === top && origin === '${origin}') sessionStorage['${KEY_STORAGE}'] ??= ${key}`
-  // The empty page's process takes the script. On a busy machine the workbench would overtake it, and have no key.
-  browser.call('Page.addScriptToEvaluateOnNewDocument', { source }, sessionId).then(
-    () => browser.tell('Page.navigate', { url: `${origin}/` }, sessionId),
-    (error) => console.warn('[window] The workbench could not be loaded:', errorText(error)),
-  )
 }
 
 async function evaluate(

@@ -8,9 +8,6 @@ import { findBrowser } from './findBrowser.ts'
 const START_MS = 60_000
 
 const SWITCHES = [
-  // With `about:blank` the window would be an ordinary one with tabs. Until a page has given it a title, the
-  // title bar shows this address, so it holds nothing but the name.
-  '--app=data:Larkspan,',
   '--window-size=1400,900',
   '--class=larkspan',
   '--no-first-run',
@@ -37,8 +34,15 @@ export interface BrowserPage {
   sessionId: string
 }
 
-/** Every name under `.localhost` leads to the given port. Rejects with the reason why there can be no window. */
-export async function launchBrowser(profileFolder: string, port: number): Promise<BrowserPage> {
+/**
+ * Its window loads the address at once. Every name under `.localhost` leads to the given port. Rejects with the reason
+ * why there can be no window.
+ */
+export async function launchBrowser(
+  profileFolder: string,
+  port: number,
+  address: string,
+): Promise<BrowserPage> {
   const { DISPLAY, WAYLAND_DISPLAY, LARKSPAN_TEST_DEBUGGING } = process.env
   if (process.platform === 'linux' && !DISPLAY && !WAYLAND_DISPLAY) throw new Error('there is no display')
   const program = findBrowser()
@@ -48,6 +52,7 @@ export async function launchBrowser(profileFolder: string, port: number): Promis
   removeDeadSocket(profileFolder)
   const browser = new BrowserProcess(program, [
     ...SWITCHES,
+    `--app=${address}`,
     `--user-data-dir=${profileFolder}`,
     `--host-resolver-rules=MAP *.localhost 127.0.0.1:${port}`,
     // Chromium refuses to run as root with its sandbox; the second switch hides its warning bar.

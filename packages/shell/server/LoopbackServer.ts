@@ -3,7 +3,6 @@
  * rebound name, and opens a socket only to the page's own origin showing a key, which keeps out foreign pages and
  * other processes.
  */
-import { randomBytes } from 'node:crypto'
 import { once } from 'node:events'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -23,14 +22,17 @@ export type Respond = (request: IncomingMessage, response: ServerResponse) => vo
 /** `key` is the lasting key with which the same page can come again. */
 type AcceptSocket = (socket: WebSocket, key: string) => void
 
-export const newSecret = (): string => randomBytes(24).toString('hex')
+/** Loads Node's cryptography when it is first called, which is after the browser has started. */
+export const newSecret = (): string => process.getBuiltinModule('node:crypto').randomBytes(24).toString('hex')
 
 export class LoopbackServer {
   readonly http = createServer((request, response) => this.#respond(request, response))
+  readonly #isReady = Promise.withResolvers<void>()
   readonly #sites: { isFor: (host: string) => boolean; respond: Respond }[] = []
   readonly #socketPaths = new Map<string, AcceptSocket>()
   readonly #oneTimeKeys = new Set<string>()
   readonly #lastingKeys = new Set<string>()
+  #isHeldByWindow = async (_key: string) => false
   #webSockets: WebSocketServer | undefined
   port = 0
 
@@ -45,11 +47,21 @@ export class LoopbackServer {
     return [WINDOW_HOST, `127.0.0.1:${this.port}`]
   }
 
-  /** The page's address at one of its hosts, with a key that works once. */
-  newAddress(host: string): string {
+  /** The page's address for any browser, with a key that works once. */
+  newAddress(): string {
     const key = newSecret()
     this.#oneTimeKeys.add(key)
-    return `http://${host}/#key=${key}`
+    return `http://${this.pageHosts[1]}/#key=${key}`
+  }
+
+  /** The window's page makes its first key itself; `isHeld` asks the window whether that page holds it. */
+  vouchForKeys(isHeld: (key: string) => Promise<boolean>): void {
+    this.#isHeldByWindow = isHeld
+  }
+
+  /** Until this is called, who asks for a file is kept waiting. */
+  answer(): void {
+    this.#isReady.resolve()
   }
 
   /** Answers the requests whose `Host` header passes the test. */
@@ -68,6 +80,7 @@ export class LoopbackServer {
   }
 
   async #respond(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    await this.#isReady.promise
     const site = this.#sites.find(({ isFor }) => isFor(request.headers.host ?? ''))
     try {
       if (site) await site.respond(request, response)
@@ -86,8 +99,8 @@ export class LoopbackServer {
 
     const accept = this.#socketPaths.get(request.url ?? '')
     const isOwnPage = this.pageHosts.includes(host) && origin === `http://${host}`
-    const key = accept && isOwnPage && this.#redeem(offered.split(/\s*,\s*/))
     connection.on('error', () => {}) // the other side may hang up before it is answered
+    const key = accept && isOwnPage && (await this.#redeem(offered.split(/\s*,\s*/)))
     if (!key) {
       connection.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n')
       return
@@ -101,10 +114,14 @@ export class LoopbackServer {
   }
 
   /** The lasting key of who shows these: the one among them, or a new one for a one-time key, which is then used up. */
-  #redeem(shown: string[]): string | undefined {
-    if (!shown.some((key) => this.#oneTimeKeys.delete(key)))
-      return shown.find((key) => this.#lastingKeys.has(key))
-    const key = newSecret()
+  async #redeem(shown: string[]): Promise<string | undefined> {
+    if (shown.some((key) => this.#oneTimeKeys.delete(key))) return this.#keep(newSecret())
+    const known = shown.find((key) => this.#lastingKeys.has(key))
+    if (known || !shown[0]) return known
+    return (await this.#isHeldByWindow(shown[0]).catch(() => false)) ? this.#keep(shown[0]) : undefined
+  }
+
+  #keep(key: string): string {
     this.#lastingKeys.add(key)
     return key
   }

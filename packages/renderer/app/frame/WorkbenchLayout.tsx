@@ -2,10 +2,10 @@
 import './WorkbenchLayout.css'
 import type { ReactNode } from 'react'
 import { useText } from '../../base/i18n/text.ts'
-import { lazyView } from '../../base/kit/lazyView.ts'
 import { Splitter } from '../../base/kit/Splitter.tsx'
 import { DEFAULT_LEFT_PANEL_WIDTH } from '../../base/state/columnWidths.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
+import { AiColumn } from '../../features/chat/AiColumn.tsx'
 import { EditorArea } from '../../features/editor/EditorArea.tsx'
 import { NoToolchainBanner } from '../../features/editor/NoToolchainBanner.tsx'
 import { WorktreeBanner } from '../../features/editor/WorktreeBanner.tsx'
@@ -15,8 +15,6 @@ import { editorCovers } from './editorCovers.tsx'
 import { LeftPanelRouter } from './LeftPanelRouter.tsx'
 import { StatusBar } from './StatusBar.tsx'
 import { Toolbar } from './Toolbar.tsx'
-
-const AiColumn = lazyView(() => import('../../features/chat/AiColumn.tsx'), 'AiColumn')
 
 export function WorkbenchLayout() {
   return (
