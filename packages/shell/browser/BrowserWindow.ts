@@ -4,7 +4,6 @@ import { DROPPED_FILES, KEY_STORAGE } from '@larkspan/core/channels/wire.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { type LoopbackServer, WINDOW_HOST } from '../server/LoopbackServer.ts'
 import type { AppWindow, Notice, WindowEvents } from '../types.ts'
-import { confineWindow } from './confineWindow.ts'
 import { type BrowserPage, launchBrowser } from './launchBrowser.ts'
 
 type Placement = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
@@ -132,7 +131,10 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
 
   async #open(profileFolder: string): Promise<BrowserPage | undefined> {
     try {
-      const page = await launchBrowser(profileFolder, this.#server.port, `http://${WINDOW_HOST}/`)
+      const [page, { confineWindow }] = await Promise.all([
+        launchBrowser(profileFolder, this.#server.port, `http://${WINDOW_HOST}/`),
+        import('./confineWindow.ts'), // meanwhile
+      ])
       this.#reload = confineWindow(page, () => this.emit('closeRequest'))
       this.#watch(page)
       return page

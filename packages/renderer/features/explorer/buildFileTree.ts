@@ -15,8 +15,14 @@ export interface TreeRow {
   depth: number
 }
 
+/** Made with the first tree: the system's sorting rules take long to load, and the start screen needs none. */
+let names: Intl.Collator | undefined
+
 /** Digits compare by value: part2 comes before part10. */
-const byName = new Intl.Collator(undefined, { numeric: true }).compare
+function byName(a: string, b: string): number {
+  names ??= new Intl.Collator(undefined, { numeric: true })
+  return names.compare(a, b)
+}
 
 export const toSlashes = (path: string): string => path.replaceAll('\\', '/')
 
