@@ -1,6 +1,7 @@
 /**
- * The core's sockets open only to who shows a key. The first one comes in the fragment of the page's address and
- * works once; the core exchanges it for one that this tab keeps, so that it survives a reload.
+ * The core's sockets open only to who shows a key that this tab keeps, so that it survives a reload. The window's page
+ * makes its key itself, and the core asks the window for it. In any other browser a key that works once comes in the
+ * fragment of the page's address, and the core exchanges it for a lasting one.
  */
 
 import { KEY_STORAGE } from '@larkspan/core/channels/wire.ts'

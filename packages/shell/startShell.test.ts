@@ -16,14 +16,15 @@ const until = <T>(read: () => T | undefined | false) => vi.waitUntil(read, { tim
 
 async function start() {
   const folder = tempFolder({ 'dist/index.html': 'the page', 'beside.txt': 'private', 'Blink/Blink.ino': '' })
+  const opened = await openWindow(folder, true)
   const shell = await startShell({
-    ...(await openWindow(folder, true)),
+    ...opened,
     pageFolder: folder,
     dev: false,
     language: () => 'en',
   })
   onTestFinished(shell.stop)
-  return { shell, folder }
+  return { shell, folder, server: opened.server }
 }
 
 const newKey = async (shell: Shell) => (await shell.window.show())!.split('#key=')[1]!
@@ -89,6 +90,14 @@ test('the key in the address works once, the one that it is exchanged for lasts'
   const { socket } = await connect(shell, key, {}, '/lsp')
   socket.send('你好')
   expect(String((await once(socket, 'message'))[0])).toBe('heard 你好')
+})
+
+test('a key that the page has made opens the socket when the window holds it', async () => {
+  const { shell, server } = await start()
+  server.vouchForKeys(async (key) => key === 'held')
+  await expect(connect(shell, 'guessed')).rejects.toThrow('403')
+  const { key } = await (await connect(shell, 'held')).hears('key')
+  expect(key).toBe('held')
 })
 
 test('only the built page is served, and only under its own name', async () => {
