@@ -7,6 +7,8 @@ import { formatText } from './formatText.ts'
 import type { ProjectDatabase } from './ProjectDatabase.ts'
 import { Session } from './Session.ts'
 
+/** The CLI's first question waits so long for clangd's first errors. */
+const FIRST_ERRORS_MS = 3_000
 const MISSING_HEADER = /'([\w./+ -]+\.h\w*)' file not found/
 
 type Publish = (path: string, diagnostics: Diagnostic[]) => void
@@ -23,6 +25,7 @@ export class ProjectHelp {
   readonly #soughtHeaders = new Set<string>()
   /** What clangd said last about the files that include a header which it cannot find. */
   readonly #wanting = new Map<string, Diagnostic[]>()
+  readonly #hasSpoken = Promise.withResolvers<void>()
   #session: Session | undefined
   #searches: Promise<void> = Promise.resolve()
   #searchCount = 0
@@ -38,7 +41,12 @@ export class ProjectHelp {
     this.database = database
     this.#texts = texts
     this.#publish = publish
-    if (!database.lacksBoard) this.#restart()
+    if (!database.lacksBoard) {
+      this.#restart()
+      // Run at once, the CLI would take the processor from clangd, and its answer is nearly always the known one.
+      this.#searches = this.#hasSpoken.promise
+      setTimeout(this.#hasSpoken.resolve, FIRST_ERRORS_MS).unref()
+    }
     const renewed = this.#search((signal) => database.renew(signal))
     this.started = this.#session ? Promise.resolve() : renewed
   }
@@ -75,6 +83,7 @@ export class ProjectHelp {
 
   async stop(): Promise<void> {
     this.#stopped.abort()
+    this.#hasSpoken.resolve()
     this.#session?.clangd.stop()
     await Promise.all([this.#session?.clangd.ended, this.#searches])
   }
@@ -109,6 +118,7 @@ export class ProjectHelp {
 
   /** A header that is not found may be a library's that was just included: the errors wait until the CLI has looked. */
   #hear(byPath: Map<string, Diagnostic[]>): void {
+    this.#hasSpoken.resolve()
     const lacksHeader = headersMissedIn([...byPath.values()]).length > 0
     for (const [path, list] of byPath) {
       if (lacksHeader) this.#wanting.set(path, list)
