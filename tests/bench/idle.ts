@@ -22,7 +22,7 @@ export async function measure(): Promise<Figure[]> {
   process.env.DISPLAY = display.env.DISPLAY
   const program = new Program(home, { hasWindow: true, env: display.env })
   const emptyNode = spawn(process.execPath, ['-e', 'setInterval(() => {}, 1e9)'])
-  const { browser: emptyBrowser } = await launchBrowser(join(home.path, 'bare'), 1)
+  const { browser: emptyBrowser } = await launchBrowser(join(home.path, 'bare'), 1, 'data:,')
   try {
     const page = await attachToWindow(home)
     await untilReady(page)
