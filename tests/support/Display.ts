@@ -36,7 +36,13 @@ export class Display {
       env: { PATH: process.env.PATH, HOME: '/nonexistent', ...display.env },
       stdio: 'ignore',
     })
-    await until('a window manager', () => display.#run('wmctrl', '-m').catch(() => undefined))
+    // It gives its name before its list of windows.
+    await until('a window manager', () =>
+      display.windows().then(
+        () => true,
+        () => undefined,
+      ),
+    )
     return display
   }
 
