@@ -57,16 +57,21 @@ export async function setActiveInterpreter(lang: RunLanguage, path: string): Pro
   return store(lang, [...readStored(lang).items, ...chosen], path)
 }
 
-/** The user's choice, else the project's own environment, else the first that is detected. */
+/** The user's choice, else the project's own environment. */
+export function chosenInterpreter(lang: RunLanguage, projectDir?: string): InterpreterEntry | undefined {
+  const { items, active } = readStored(lang)
+  const chosen = items.find(({ path }) => path === active)
+  if (chosen) return { ...chosen, source: 'user' }
+  return lang === 'python' && projectDir ? detectProjectVenv(projectDir) : undefined
+}
+
+/** That one, else the first that is detected. */
 export async function resolveInterpreterForProject(
   lang: RunLanguage,
   projectDir?: string,
 ): Promise<InterpreterEntry | null> {
-  const { items, active } = readStored(lang)
-  const chosen = items.find(({ path }) => path === active)
-  if (chosen) return { ...chosen, source: 'user' }
-  const venv = lang === 'python' && projectDir && detectProjectVenv(projectDir)
-  if (venv) return venv
+  const chosen = chosenInterpreter(lang, projectDir)
+  if (chosen) return chosen
   const [first] = await findInterpreterPaths(lang)
   return first ? probeInterpreter(lang, first, 'auto') : null
 }

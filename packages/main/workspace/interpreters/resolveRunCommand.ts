@@ -1,16 +1,12 @@
 /** The command line that runs a software project, told from its files. */
 import { basename, dirname, join, parse } from 'node:path'
-import {
-  type InterpreterEntry,
-  LANGUAGE_LABELS,
-  type RunCommandInfo,
-  type RunLanguage,
-} from '@larkspan/core/types/interpreters.ts'
+import { LANGUAGE_LABELS, type RunCommandInfo, type RunLanguage } from '@larkspan/core/types/interpreters.ts'
 import { findProgram } from '@larkspan/system/findProgram.ts'
 import { isFile } from '@larkspan/system/lookAround.ts'
 import { say } from '../../base/say.ts'
 import { terminalShell } from '../terminal/terminalShell.ts'
-import { resolveInterpreterForProject } from './interpreterChoices.ts'
+import { findInterpreterPaths } from './detectInterpreters.ts'
+import { chosenInterpreter } from './interpreterChoices.ts'
 import { type Step, writeCommandLine } from './writeCommandLine.ts'
 
 type Tool = 'python' | 'node' | 'npm' | 'gcc' | 'g++' | 'make' | 'cmake' | 'cargo'
@@ -59,12 +55,11 @@ export async function resolveRunCommand(projectType: string, dir: string): Promi
   const recipe = RECIPES.get(projectType || 'generic')?.find(([file]) => isFile(join(dir, file)))
   if (!recipe) return null
   const [, lang, [tool, ...args], ...more] = recipe
-  const interpreter = await resolveInterpreterForProject(lang, dir)
   // What was merely detected serves where the tool's usual name finds nothing, as "python" does on many systems.
-  const executable =
-    interpreter && (interpreter.source !== 'auto' || !findProgram(tool))
-      ? programFor(tool, interpreter)
-      : undefined
+  const path =
+    chosenInterpreter(lang, dir)?.path ??
+    (findProgram(tool) ? undefined : (await findInterpreterPaths(lang))[0])
+  const executable = path && programFor(tool, path)
   const available = executable ? isFile(executable) : findProgram(tool) !== undefined
   const missingHint = executable ? say('interpreters.gone', { path: executable }) : say(`run.missing.${tool}`)
   return {
@@ -77,7 +72,7 @@ export async function resolveRunCommand(projectType: string, dir: string): Promi
 }
 
 /** The interpreter where it can stand in for the tool, or its sibling that can. */
-function programFor(tool: Tool, { path }: InterpreterEntry): string | undefined {
+function programFor(tool: Tool, path: string): string | undefined {
   const sibling = (from: RegExp, to: string) =>
     [join(dirname(path), basename(path).replace(from, to))].find(isFile)
   switch (tool) {
