@@ -49,6 +49,20 @@ test("a project of the user finds the user's Node.js, not the program's own that
   const { page } = await testApp({ command: ['npm', 'start', '--'] })
   const { node } = await page.evaluate(() => roreruzOZI.interpreters.detectAll())
   expect(node.filter(({ path }) => path.startsWith(appRoot))).toEqual([])
+
+  const printed = await page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        let output = ''
+        roreruzOZI.pty.onData(({ data }) => {
+          output += data
+          const line = output.match(/^prefix=.*(?=\r\n)/m)
+          if (line) resolve(line[0])
+        })
+        roreruzOZI.pty.open({ initCommand: 'echo "prefix=$npm_config_prefix"' })
+      }),
+  )
+  expect(printed, 'where `npm install -g` goes').toBe('prefix=')
 })
 
 test('after a crash the next start takes over; without a display it says why there is no window', async () => {

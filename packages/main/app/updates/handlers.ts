@@ -6,7 +6,7 @@ import { saveAndQuit } from '../window/mainWindow.ts'
 import { updater } from './Updater.ts'
 
 /** As the user's was, before the proxy and the plugins added to it. */
-const { npm_lifecycle_event: _, ...startEnv } = process.env
+const startEnv = { ...process.env }
 
 export const updateHandlers = {
   'update:check': () => updater.check(),
