@@ -3,12 +3,19 @@ import type { OutputEvent } from '@larkspan/core/channels/arduino.ts'
 import type { EventPayloads } from '@larkspan/core/channels/index.ts'
 import { desktop, hasDesktop } from './desktop.ts'
 
+const PAGE_START_MS = 120_000
+
 /** Sends an event in order with the answers. It never fails: while no page listens, the event is dropped. */
 export function sendToPage<Channel extends keyof EventPayloads>(
   channel: Channel,
   ...payload: [EventPayloads[Channel]] extends [undefined] ? [] : [payload: EventPayloads[Channel]]
 ): void {
   if (hasDesktop()) desktop().page.send(channel, ...payload)
+}
+
+/** Waits for the page while it is starting, for what the user must not miss. Never rejects. */
+export async function untilPageListens(): Promise<void> {
+  if (hasDesktop()) await desktop().page.untilConnected(PAGE_START_MS)
 }
 
 /** Sends on a channel that a plugin's manifest names, for the plugin's own views. */

@@ -4,8 +4,7 @@ import { join } from 'node:path'
 import type { UpdateCheck, UpdateStatus } from '@larkspan/core/channels/app.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import manifest from '../../../../package.json' with { type: 'json' }
-import { desktop } from '../../base/desktop.ts'
-import { sendToPage } from '../../base/events.ts'
+import { sendToPage, untilPageListens } from '../../base/events.ts'
 import { resourcesFolder } from '../../base/folders.ts'
 import { say } from '../../base/say.ts'
 import { getExtra, setExtra } from '../../base/settings/store.ts'
@@ -13,7 +12,6 @@ import { type Release, readFeed } from './readFeed.ts'
 import { installRelease, stageRelease } from './stageRelease.ts'
 
 const FIRST_CHECK_MS = 5_000
-const PAGE_MS = 120_000
 
 const tell = (status: UpdateStatus) => sendToPage('update:status', status)
 const isSkipped = (version: string) => getExtra('skippedVersion') === version
@@ -32,10 +30,10 @@ export class Updater {
     this.#readPublicKey = readPublicKey
   }
 
-  /** Without a feed nobody is troubled until they ask. It waits for the page, which would miss what was told before. */
+  /** Without a feed nobody is troubled until they ask. */
   async checkSoon(): Promise<void> {
     if (!getExtra('updateFeedUrl')) return
-    await desktop().page.untilConnected(PAGE_MS)
+    await untilPageListens()
     setTimeout(() => this.check(), FIRST_CHECK_MS).unref()
   }
 

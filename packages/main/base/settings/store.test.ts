@@ -67,9 +67,12 @@ test('secrets survive a restart only where a key store protects them', () => {
   })
 })
 
-test('a damaged file is backed up and left alone for one run, which the page is told; the next run starts afresh', () => {
+test('a damaged file is backed up and left alone for one run, which the page is told; the next run starts afresh', async () => {
   writeFileSync(getConfigPath(), 'damaged')
   store.initConfig(undefined)
+  store.flushConfigSave()
+  await Promise.resolve()
+  expect(sendToPage).toHaveBeenCalledOnce()
   for (const theme of ['dark', 'system']) {
     store.setTheme(theme)
     store.flushConfigSave()

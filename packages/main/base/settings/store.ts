@@ -6,7 +6,7 @@ import { errorText } from '@larkspan/core/result.ts'
 import type { AppConfig, StoredProvider } from '@larkspan/core/settings/AppConfig.ts'
 import { readSetting, type Settings } from '@larkspan/core/settings/settings.ts'
 import type { Secrets } from '@larkspan/shell/types.ts'
-import { sendToPage } from '../events.ts'
+import { sendToPage, untilPageListens } from '../events.ts'
 import { defaultWorkspacePath, getConfigPath } from '../folders.ts'
 import { readConfigFile, writeConfigFile } from './configFile.ts'
 
@@ -34,8 +34,8 @@ export function initConfig(secrets: Secrets | undefined): void {
     writeConfigFile(path, config, secrets)
   }
   if (!secrets) console.warn('[Config] No key store: API keys and tokens are kept for this run only')
-  if (reading.kind === 'none') saveSoon()
-  if (reading.kind === 'protected') console.warn(`[Config] ${tMain(reading.reason)}`)
+  // A file that may not be written is told of at once, before the user changes what will not be kept.
+  if (reading.kind !== 'read') saveSoon()
 }
 
 export const getTheme = (): string => config.theme ?? readSetting('theme', undefined)
@@ -91,7 +91,7 @@ export function flushConfigSave(): void {
   } catch (error) {
     persistError = errorText(error)
     console.warn('[Config] save() 写盘失败（配置没有落盘）:', persistError)
-    notifyPersistFailed(persistError)
+    void notifyPersistFailed(persistError)
   }
 }
 
@@ -106,9 +106,10 @@ function saveSoon(): void {
   saveTimer = setTimeout(flushConfigSave, SAVE_DELAY_MS)
 }
 
-function notifyPersistFailed(message: string): void {
+async function notifyPersistFailed(message: string): Promise<void> {
   if (message === lastNotice.message && Date.now() - lastNotice.at < SAME_NOTICE_PAUSE_MS) return
   lastNotice = { message, at: Date.now() }
+  await untilPageListens()
   sendToPage('config:persistFailed', { message })
 }
 

@@ -6,7 +6,7 @@ import type { Result } from '@larkspan/core/result.ts'
 import type { PluginBackend } from '@larkspan/core/types/plugin.ts'
 import type { BackendState, BackendStatus } from '@larkspan/core/types/plugin-runtime.ts'
 import { openPidfiles } from '@larkspan/system/pidfiles.ts'
-import { sendToPage } from '../../base/events.ts'
+import { sendToPage, untilPageListens } from '../../base/events.ts'
 import { getUserDataPath } from '../../base/folders.ts'
 import { say } from '../../base/say.ts'
 import { daemonHandshake, noteBackendStatus, setArduinoReadiness } from '../arduino/daemon/daemonBackend.ts'
@@ -38,7 +38,9 @@ export function startAllEnabled(): void {
   )
   if (supervisors.size === 0) setArduinoReadiness({ ready: true })
   const latest = delay(STARTUP_REPORT_LATEST_MS, undefined, { ref: false })
-  void Promise.race([Promise.all(starts), latest]).then(sendStartupReport)
+  void Promise.race([Promise.all(starts), latest])
+    .then(untilPageListens)
+    .then(sendStartupReport)
 }
 
 /** Starts an active plugin's backends, or waits for their start, and tells why when one does not become ready. */
