@@ -1,5 +1,5 @@
 import { existsSync, readdirSync, readFileSync, readlinkSync, symlinkSync, truncateSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { parsePatch, patchStats } from '@larkspan/core/unattended/runPatch.ts'
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
 import { expect, test, vi } from 'vitest'
@@ -32,6 +32,7 @@ test('a repository is copied as it is now, or as of its last commit, without its
   const now = await createIsolatedWorkspace(root, { base: await workspaceBaseFor(root) })
   const committed = await createIsolatedWorkspace(root, { base: { commit: 'gone', gitDir: temp } })
   expect(readdirSync(now.dir)).toEqual(['.git', '.gitignore', 'a.ino', 'b.h'])
+  expect([now, committed].map(({ dir }) => basename(dir))).toEqual(Array(2).fill(basename(root)))
   expect([now, committed].map(({ dir }) => readFileSync(join(dir, 'a.ino'), 'utf8'))).toEqual(['new', 'old'])
 
   await Promise.all([now.dispose(), committed.dispose()])
@@ -44,6 +45,7 @@ test('a plain copy leaves generated folders out, and its links do not lead back'
   const { project, root } = setUp({ 'a.ino': 'a', 'src/b.h': 'b', 'src/build/c.o': '', 'node_modules/d': '' })
   symlinkSync('a.ino', project.path('link'))
   const { dir, kind } = await createIsolatedWorkspace(root)
+  expect(basename(dir)).toBe(basename(root))
   expect([kind, readdirSync(dir, { recursive: true }).sort()]).toEqual([
     'copy',
     ['a.ino', 'link', 'src', 'src/b.h'],

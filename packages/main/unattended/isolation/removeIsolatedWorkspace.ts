@@ -10,7 +10,6 @@ import { makeRunner } from '../../git/run/makeRunner.ts'
 import { repoAt } from '../../git/run/repoAt.ts'
 
 export const COPY_KIND = 'pelorand-sched'
-export const WORKTREE_NAME = 'wt'
 const STALE_AGE_MS = 30 * 60_000
 
 /** A path that comes from a stored record is neither deleted nor trusted unless it passes this. */
@@ -49,7 +48,7 @@ export async function cleanupStaleIsolatedWorkspaces(options: CleanupOptions = {
 
 async function removeTemporaryFolder(folder: string): Promise<boolean> {
   try {
-    await unregisterWorktree(join(folder, WORKTREE_NAME))
+    for (const name of await readdir(folder).catch(() => [])) await unregisterWorktree(join(folder, name))
     await rm(folder, { recursive: true, force: true, maxRetries: 2 })
     return true
   } catch (error) {
