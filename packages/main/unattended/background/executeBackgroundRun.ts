@@ -1,5 +1,4 @@
 /** One turn of a background run, from making its copy to its verdict. */
-import { basename } from 'node:path'
 import { readableFailure } from '@larkspan/core/agent/readableFailure.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
@@ -15,6 +14,7 @@ import { runTurn, stoppedRun } from '../../agent/turn/runTurn.ts'
 import { say } from '../../base/say.ts'
 import { workspaceBaseFor } from '../../git/checkpoints/workspaceBaseFor.ts'
 import { buildPatchFromBatch } from '../isolation/buildPatchFromBatch.ts'
+import { copyNote } from '../isolation/copyNote.ts'
 import { createIsolatedWorkspace } from '../isolation/createIsolatedWorkspace.ts'
 import type { AgentRuntime } from './AgentRuntime.ts'
 import { writeAgentPatch } from './patchFiles.ts'
@@ -68,7 +68,7 @@ async function work(runtime: AgentRuntime): Promise<Work> {
     scope: { workspacePath: copy ?? workspacePath, projectPath: copy ?? projectPath, fqbn: '', port: '' },
     realProjectPath: projectPath,
     agentMode: agentModeOf(runtime),
-    notes: copy && copyNote(basename(projectPath)),
+    notes: copy && `\n\n${copyNote(projectPath)}`,
     signal,
     tracker: new FileChangeTracker(),
     toolPolicy: toolPolicyFor(mode),
@@ -81,13 +81,6 @@ async function work(runtime: AgentRuntime): Promise<Work> {
   const patch = copy && buildPatchFromBatch(batch, copy, projectPath)
   return { result, patch, isSilent: !history.at(-1)?.content?.trim() }
 }
-
-/** In the chat the workspace is the project's parent, so a conversation that moves here names every file otherwise. */
-const copyNote = (name: string) => `
-
-## ISOLATED COPY
-The workspace directory is a copy of the project "${name}" itself; the user reviews your changes afterwards. Write "main.c", not "${name}/main.c", whatever earlier messages did, and give add_file "." as sketch_name. Nothing can be compiled or run here: say in your answer what is not verified.
-`
 
 /** Answers the copy's folder. From now on the record names it, and whoever ends the run removes it. */
 async function isolate(runtime: AgentRuntime): Promise<string> {

@@ -14,6 +14,7 @@ import { say } from '../../../base/say.ts'
 import { workspaceBaseFor } from '../../../git/checkpoints/workspaceBaseFor.ts'
 import { readDescriptor } from '../../../workspace/project/descriptor.ts'
 import { buildPatchFromBatch } from '../../isolation/buildPatchFromBatch.ts'
+import { copyNote } from '../../isolation/copyNote.ts'
 import { createIsolatedWorkspace } from '../../isolation/createIsolatedWorkspace.ts'
 import { checkCommandAllowed, runTaskCommand, wrapCommandOutput } from '../../isolation/taskCommand.ts'
 import { egressResolved } from '../egress.ts'
@@ -79,7 +80,8 @@ async function runInCopy(run: Run): Promise<HeadlessRunResult> {
   if (!copy.ok) return failedRun(say('schedule.run.noCopy', { error: copy.error }))
 
   try {
-    const { result, batch } = await runIn(copy.dir, run, await runCommand(copy.dir, run))
+    const aboutCopy = [copyNote(task.workspacePath), await runCommand(copy.dir, run)]
+    const { result, batch } = await runIn(copy.dir, run, aboutCopy)
     const text = buildPatchFromBatch(batch, copy.dir, task.workspacePath)
     return text ? { ...result, patch: { text, isolationNote: copy.note } } : result
   } finally {
@@ -99,7 +101,7 @@ async function runCommand(
   return wrapCommandOutput(command, ran)
 }
 
-async function runIn(folder: string, run: Run, commandBlock = '') {
+async function runIn(folder: string, run: Run, aboutCopy: readonly string[] = []) {
   const { task, model, meter, signal } = run
   const sessionId = `sched_${task.id}_${run.runId}`.replace(/[^\w-]/g, '_').slice(0, 64)
   const gate = new RunGate(task.permissionMode === 'allow', meter)
@@ -118,7 +120,7 @@ async function runIn(folder: string, run: Run, commandBlock = '') {
     },
     realProjectPath: project,
     agentMode: 'auto',
-    notes: runNotes(run, commandBlock),
+    notes: runNotes(run, aboutCopy),
     signal,
     user: gate.absentUser,
     event: {},

@@ -1,0 +1,8 @@
+import { basename } from 'node:path'
+
+/**
+ * What the model is told of the copy in which it works. In the chat the workspace is the project's parent, so a
+ * conversation that moves here names every file otherwise.
+ */
+export const copyNote = (folder: string): string => `## ISOLATED COPY
+The workspace directory is a copy of the folder "${basename(folder)}" itself; the user reviews your changes afterwards. Write "main.c", not "${basename(folder)}/main.c", whatever earlier messages did, and give add_file "." as sketch_name. You can compile and run nothing here: say in your answer what is not verified.`
