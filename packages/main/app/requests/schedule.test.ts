@@ -82,7 +82,9 @@ test('a writing run changes only its copy; applying writes what the user has not
   ])
   expect(heard(0)).toContain('from-the-2')
   expect(heard(-1)).toContain('不允许工具 terminal')
-  expect(await inbox()).toMatchObject([{ kind: 'pending_change', runId }])
+  expect(await inbox()).toMatchObject([
+    { kind: 'pending_change', runId, body: expect.stringMatching(/^Moved the pin\./) },
+  ])
   expect(scheduleTrayMenu(() => {}).tooltip).toBe('Larkspan — 定时任务 1 个启用中 · 1 处待确认')
 
   writeFileSync(at('Blink/notes.md'), 'mine\n')
@@ -92,6 +94,30 @@ test('a writing run changes only its copy; applying writes what the user has not
   })
   expect([read('Blink/Blink.ino'), read('Blink/notes.md')]).toEqual(['int pin = 3;\n', 'mine\n'])
   expect(await ask('schedule:discardPatch', { runId })).toMatchObject({ ok: false })
+})
+
+test.each<[string, (home: string) => unknown]>([
+  ['a stop', () => ask('schedule:stopRun')],
+  [
+    'a quit',
+    async (home) => {
+      await stopScheduledTasks()
+      initScheduledTasks(home)
+    },
+  ],
+])('what a run had changed before %s waits for review', async (_, end) => {
+  const { create, server, home, read } = await schedulesWith([
+    call('write_file', { file_path: 'notes.md', content: 'new\n' }),
+    { wire: { silent: true } },
+  ])
+  await ask('schedule:runNow', { id: await create({ permissionMode: 'allow', isolateWrite: 1 }) })
+  await expect.poll(() => server.requests.length, PATIENTLY).toBe(2)
+  await end(home)
+  await untilIdle()
+  const [item] = await inbox()
+  expect(item?.title).toBe('任务「Check」已中止，但它改了 1 个文件等你确认')
+  expect(await ask('schedule:applyPatch', { runId: item!.runId })).toMatchObject({ applied: 1 })
+  expect(read('Blink/notes.md')).toBe('new\n')
 })
 
 test('the lists carry what the page shows of runs', async () => {
@@ -169,17 +195,26 @@ test.each([
 
 test('on the account, credits stop a run and warn of the daily cap', async () => {
   const { create, run } = await schedulesWith([])
-  const account = await accountService(reads(9))
+  const account = await accountService([
+    call('write_file', { file_path: 'new.md', content: 'new' }),
+    ...reads(9),
+  ])
   const id = await create({
     execPath: 'account',
     model: 'deepseek-deepseek-flash',
     maxCreditsPerRun: 2,
     dailyCreditCap: 4,
+    permissionMode: 'allow',
+    isolateWrite: 1,
   })
   expect(await run(id)).toMatchObject({ state: 'failed', sessionId: null })
   account.signIn()
   expect(await run(id)).toMatchObject({ creditsUsed: 2, skipReason: 'budget_exhausted' })
-  expect((await inbox())[0]?.title).toBe('任务「Check」今日积分已用 50%（2/4）')
+  expect(await inbox()).toMatchObject([
+    { title: '任务「Check」今日积分已用 50%（2/4）' },
+    { title: '任务「Check」预算耗尽中止', kind: 'pending_change' },
+    { kind: 'failed' },
+  ])
 })
 
 test('deleting a task cuts its run off and leaves nothing of it', async () => {

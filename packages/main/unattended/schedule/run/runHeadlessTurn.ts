@@ -32,8 +32,11 @@ const WINDOWS_PER_RUN = 3
 
 type Run = RunRequest & { model: TurnModel; meter: RunMeter }
 
-/** What can be expected to go wrong comes back as a failed result. No copy is left behind. */
-export async function runHeadlessTurn(request: RunRequest): Promise<HeadlessRunResult> {
+/** What can be expected to go wrong comes back as a failed result. The copy is removed with `leftovers`. */
+export async function runHeadlessTurn(
+  request: RunRequest,
+  leftovers: AsyncDisposableStack,
+): Promise<HeadlessRunResult> {
   const { task, runId } = request
   const chosen = modelOfTask(task)
   if (!chosen.ok) return failedRun(chosen.error)
@@ -45,7 +48,7 @@ export async function runHeadlessTurn(request: RunRequest): Promise<HeadlessRunR
   const run = { ...request, model: chosen.model, meter, signal }
   try {
     return task.permissionMode === 'allow'
-      ? await runInCopy(run)
+      ? await runInCopy(run, leftovers)
       : (await runIn(task.workspacePath, run)).result
   } finally {
     meter.finish()
@@ -67,7 +70,7 @@ function whyItCannotRun({
   return reason ? say('schedule.run.commandRefused', { reason }) : undefined
 }
 
-async function runInCopy(run: Run): Promise<HeadlessRunResult> {
+async function runInCopy(run: Run, leftovers: AsyncDisposableStack): Promise<HeadlessRunResult> {
   const { task, signal, meter } = run
   const copy = await attempt(async () =>
     createIsolatedWorkspace(task.workspacePath, {
@@ -79,14 +82,11 @@ async function runInCopy(run: Run): Promise<HeadlessRunResult> {
   if (!copy.ok && signal.aborted) return { ...stoppedRun(), budgetHit: meter.hit ?? null }
   if (!copy.ok) return failedRun(say('schedule.run.noCopy', { error: copy.error }))
 
-  try {
-    const aboutCopy = [copyNote(task.workspacePath), await runCommand(copy.dir, run)]
-    const { result, batch } = await runIn(copy.dir, run, aboutCopy)
-    const text = buildPatchFromBatch(batch, copy.dir, task.workspacePath)
-    return text ? { ...result, patch: { text, isolationNote: copy.note } } : result
-  } finally {
-    await copy.dispose()
-  }
+  leftovers.defer(copy.dispose)
+  const aboutCopy = [copyNote(task.workspacePath), await runCommand(copy.dir, run)]
+  const { result, batch } = await runIn(copy.dir, run, aboutCopy)
+  const text = buildPatchFromBatch(batch, copy.dir, task.workspacePath)
+  return text ? { ...result, patch: { text, isolationNote: copy.note } } : result
 }
 
 /** Answers what the model is told of it. */

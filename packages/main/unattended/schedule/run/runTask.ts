@@ -13,7 +13,9 @@ const GRACE_MS = 30_000
 
 export async function runTask(request: RunRequest): Promise<void> {
   const { signal } = request
-  const turn = runHeadlessTurn(request).catch((error) => {
+  // Removing a copy can take longer than a quit waits: by then the result is stored.
+  await using leftovers = new AsyncDisposableStack()
+  const turn = runHeadlessTurn(request, leftovers).catch((error) => {
     console.warn('[schedule] A run broke down:', error)
     return failedRun(say('schedule.run.crashed', { error: errorText(error) }))
   })
