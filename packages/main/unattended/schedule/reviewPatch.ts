@@ -6,6 +6,7 @@ import type { InboxKind, ScheduledRun } from '@larkspan/core/schedule/records.ts
 import { parsePatch, patchStats } from '@larkspan/core/unattended/runPatch.ts'
 import { say } from '../../base/say.ts'
 import { applyRunPatch, describeApplyResult } from '../isolation/applyRunPatch.ts'
+import { withApplyLock } from '../isolation/withApplyLock.ts'
 import { addInbox, archiveInbox, isWayToPatch } from './store/inbox.ts'
 import { getRun, getRunPatch, markPatchApplied } from './store/runs.ts'
 import { getTask } from './store/tasks.ts'
@@ -27,7 +28,9 @@ export async function applyPatch(runId: string): Promise<AppliedPatch> {
   if (!workspace) throw new Error(say('schedule.patch.noWorkspace'))
 
   beingApplied.add(runId)
-  const result = await applyRunPatch(workspace, text).finally(() => beingApplied.delete(runId))
+  const result = await withApplyLock(workspace, () => applyRunPatch(workspace, text)).finally(() =>
+    beingApplied.delete(runId),
+  )
   const summary = describeApplyResult(result)
   const keptPending = result.applied === 0
   if (!keptPending) settle(run, 'found', 'schedule.inbox.applied', summary)

@@ -7,6 +7,7 @@ import type { ChatMessage } from '@larkspan/core/types/chat.ts'
 import { FileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
 import { effectiveContextWindow } from '@larkspan/engine/context/contextWindow.ts'
 import { isFolder, listNames } from '@larkspan/system/lookAround.ts'
+import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import type { TurnModel } from '../../../agent/models/TurnModel.ts'
 import { saveChatSession } from '../../../agent/sessions/chatSessions.ts'
 import { runTurn } from '../../../agent/turn/runTurn.ts'
@@ -74,7 +75,7 @@ async function runInCopy(run: Run, leftovers: AsyncDisposableStack): Promise<Hea
   const { task, signal, meter } = run
   const copy = await attempt(async () =>
     createIsolatedWorkspace(task.workspacePath, {
-      base: await workspaceBaseFor(task.workspacePath),
+      base: await unlessAborted(workspaceBaseFor(task.workspacePath), signal),
       log,
       signal,
     }),
