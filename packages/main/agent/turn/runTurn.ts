@@ -1,4 +1,5 @@
 /** One turn of the agent, whoever asks for it: gathers tools and prompt, runs the engine, and records what changed. */
+import { isScheduledSessionId } from '@larkspan/core/agent/sessionIds.ts'
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
@@ -156,5 +157,7 @@ function modelCalls(
 }
 
 function index({ sessionId = '', scope, realProjectPath }: Turn, role: string, content: string): void {
+  // The chats of scheduled runs are listed nowhere, and hundreds of equal ones would bury what a search is for.
+  if (isScheduledSessionId(sessionId)) return
   indexSessionMessage(sessionId, realProjectPath ?? scope.projectPath, role, content)
 }

@@ -5,6 +5,7 @@ import { startBackgroundProcess } from '@larkspan/engine/commands/backgroundProc
 import type { Reply, Script } from '@larkspan/model-server/script.ts'
 import { startModelServer } from '@larkspan/model-server/startModelServer.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { indexSessionMessage, startIndexer, stopIndexer } from '../../agent/indexer/indexer.ts'
 import { listSessionFileIds } from '../../agent/sessions/sessionFiles.ts'
 import { createExecuteTool } from '../../agent/tools/createExecuteTool.ts'
 import { desktop } from '../../base/desktop.ts'
@@ -118,6 +119,15 @@ test.each<[string, (home: string) => unknown]>([
   expect(item?.title).toBe('任务「Check」已中止，但它改了 1 个文件等你确认')
   expect(await ask('schedule:applyPatch', { runId: item!.runId })).toMatchObject({ applied: 1 })
   expect(read('Blink/notes.md')).toBe('new\n')
+})
+
+test('no search finds the chat of a run', async () => {
+  const { create, run, home } = await schedulesWith([{ say: 'Nothing new.' }])
+  startIndexer({ userDataDir: home })
+  onTestFinished(stopIndexer)
+  await run(await create())
+  indexSessionMessage('chat', '', 'user', 'Look.')
+  expect(await ask('ai:searchSessions', { query: 'Look' })).toMatchObject({ rows: [{ sessionId: 'chat' }] })
 })
 
 test('the lists carry what the page shows of runs', async () => {
