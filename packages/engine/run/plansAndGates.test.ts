@@ -99,6 +99,12 @@ inBothProtocols((play) => {
     ['a question about an untested change', [edit(), { say: '要不要我先测试' }], []],
     ['a change that is tested when asked', [edit(), done, call('run_test'), done], ['wrapup-verify']],
     [
+      'changes in a run that can neither test them nor keep a list',
+      [together(edit('a'), edit('b'), edit('c')), done],
+      [],
+      { toolDefs: TOOL_DEFS.filter(({ name }) => name === 'edit_file') },
+    ],
+    [
       'a change that is only looked at',
       [edit(), terminal('ls'), done, done, done],
       ['wrapup-verify', 'wrapup-verify'],

@@ -24,6 +24,7 @@ const MAX_TODO_REMINDERS = 2
 const CARD_TASKS_CHARS = 200
 
 export async function guardTaskList(run: Run, results: ToolResult[]): Promise<void> {
+  if (!run.activeToolDefs.some(({ name }) => name === 'todo_write')) return
   suggestList(run)
   await verifyCompleted(run, results.flatMap(completedTodos))
   remindOfList(run)
