@@ -20,6 +20,7 @@ import { answerOf } from '../gitStore.ts'
 import { refresh } from '../refresh.ts'
 import { resolveCommitModel } from '../resolveCommitModel.ts'
 import { saveEditsFirst } from '../saveEditsFirst.ts'
+import { VisibleNote } from '../VisibleNote.tsx'
 import { ConflictRegionCard } from './ConflictRegionCard.tsx'
 
 interface ResolverProps {
@@ -100,7 +101,7 @@ function Resolution({ repo: { repoRoot, pendingOp }, relPath, text }: ResolverPr
       {/* Only what would be saved is shown: a side that looks chosen must not stand above the model's text. */}
       {aiResult ? (
         <>
-          <Outcome tone="success" text={t('git.conflict.aiApplied')} />
+          <VisibleNote tone="success" text={t('git.conflict.aiApplied')} />
           <DiffView
             compact
             maxHeight={240}
@@ -154,18 +155,7 @@ function Resolution({ repo: { repoRoot, pendingOp }, relPath, text }: ResolverPr
         )}
         {isStillMarked ? <Note tone="error">{t('git.conflict.stillMarked')}</Note> : <Note>{lineCount}</Note>}
       </div>
-      {message && <Outcome {...message} />}
+      {message && <VisibleNote {...message} />}
     </>
   )
 }
-
-/** The resolver is often taller than the panel. */
-function Outcome({ text, tone }: { text: string; tone: Tone }) {
-  return (
-    <div ref={bringIntoView}>
-      <Note tone={tone}>{text}</Note>
-    </div>
-  )
-}
-
-const bringIntoView = (element: HTMLElement | null) => void element?.scrollIntoView({ block: 'nearest' })

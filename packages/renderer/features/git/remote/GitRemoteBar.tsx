@@ -6,6 +6,7 @@ import { ActionChip } from '../../../base/kit/ActionChip.tsx'
 import { Note } from '../../../base/kit/Note.tsx'
 import { Spinner } from '../../../base/kit/Spinner.tsx'
 import { type GitState, gitStore } from '../gitStore.ts'
+import { VisibleNote } from '../VisibleNote.tsx'
 import { ConnectAccountForm } from './ConnectAccountForm.tsx'
 import { PullRequestForm } from './PullRequestForm.tsx'
 import { RemoteUrlForm } from './RemoteUrlForm.tsx'
@@ -107,7 +108,9 @@ function Place({ remote: { remote, url, ahead, behind }, busy }: { remote: Remot
   )
 }
 
+/** The buttons at the top of the panel and in the commit box report here too. */
 function RemoteNotice() {
   const notice = gitStore((state) => state.remoteNotice)
+  if (notice?.tone === 'error') return <VisibleNote text={notice.text} tone="error" />
   return <Note tone={notice?.tone}>{notice?.text}</Note>
 }

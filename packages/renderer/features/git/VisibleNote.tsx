@@ -1,0 +1,12 @@
+import { Note, type Tone } from '../../base/kit/Note.tsx'
+
+/** Is brought into view, since the button that it answers may stand far from it. */
+export function VisibleNote({ text, tone }: { text: string; tone: Tone }) {
+  return (
+    <div ref={bringIntoView}>
+      <Note tone={tone}>{text}</Note>
+    </div>
+  )
+}
+
+const bringIntoView = (element: HTMLElement | null) => void element?.scrollIntoView({ block: 'nearest' })
