@@ -28,9 +28,10 @@ function Choice({ review: { files, repoRoot } }: { review: TurnReview }) {
   const isAgentWorking = turnStore((state) => state.running !== undefined)
   const keys = keysOf(files)
   const kept = keys.filter((key) => !dropped.has(key)).length
+  const hasWholeFile = files.some((file) => !file.binary && keysOf([file]).length === 0)
   const obstacle =
     (!repoRoot && t('git.review.notRepoReason')) ||
-    (kept === 0 && t('git.review.noneSelected')) ||
+    (kept === 0 && !hasWholeFile && t('git.review.noneSelected')) ||
     (isAgentWorking && t('git.review.turnRunning'))
   const count = t('git.review.counts', { files: files.length, kept, total: keys.length })
   return (
