@@ -129,8 +129,8 @@ test.each([
 )
 
 describe('the review', () => {
-  function coreReviews(userMessageId: string, after: string): string[] {
-    const file = { relPath: 'a', absPath: '/a/a', binary: false, deleted: false, addLines: 0, delLines: 0 }
+  function coreReviews(userMessageId: string, after: string, relPath = 'a'): string[] {
+    const file = { relPath, absPath: '/a/a', binary: false, deleted: false, addLines: 0, delLines: 0 }
     const review: TurnReview = {
       userMessageId,
       repoRoot: '/a',
@@ -164,6 +164,15 @@ describe('the review', () => {
     await loadReview()
     expect(sentOn('git:applyAndStage')).toMatchObject([{ keepIds: [kept] }])
     expect(state()).toMatchObject({ review: null, applyOutcome: result })
+  })
+
+  test('shows only in the project whose files the turn has changed', async () => {
+    coreReviews('first', 'x', '/a/a')
+    await loadReview()
+    expect(state().review).not.toBeNull()
+    switchFolder('/b')
+    await loadReview()
+    expect(state().review).toBeNull()
   })
 
   test('comes by itself when a turn ends', async () => {

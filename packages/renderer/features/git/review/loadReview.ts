@@ -1,6 +1,7 @@
 import type { TurnReview } from '@larkspan/core/git/review.ts'
 import { roreruzOZI } from '../../../base/bridge.ts'
 import { aiStore } from '../../chat/aiStore.ts'
+import { isInside } from '../../editor/paths.ts'
 import { answerOf, type GitState, gitStore, newestOnly } from '../gitStore.ts'
 
 const ticket = newestOnly()
@@ -17,9 +18,12 @@ export async function loadReview(): Promise<void> {
 
 /** Within one turn, what the user has unticked stays unticked. */
 export function showing(review: TurnReview): Partial<GitState> {
-  const { review: shown, postponedTurn } = gitStore.getState()
-  if (review.files.length === 0 || review.userMessageId === postponedTurn)
-    return { review: null, reviewError: '' }
+  const { review: shown, postponedTurn, queryDir } = gitStore.getState()
+  // A chat goes on when another project is opened. Files outside the repository go by their full paths.
+  const isOfThisProject = review.files.some(
+    ({ relPath, absPath }) => relPath !== absPath || isInside(queryDir, absPath),
+  )
+  if (!isOfThisProject || review.userMessageId === postponedTurn) return { review: null, reviewError: '' }
   const isSameTurn = review.userMessageId === shown?.userMessageId
   return { review, reviewError: '', ...(!isSameTurn && { dropped: new Set(), applyOutcome: null }) }
 }
