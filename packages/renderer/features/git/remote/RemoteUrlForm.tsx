@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useText } from '../../../base/i18n/text.ts'
 import { Button } from '../../../base/kit/Button.tsx'
-import { Note } from '../../../base/kit/Note.tsx'
+import { InfoTip } from '../../../base/kit/InfoTip.tsx'
 import { gitStore } from '../gitStore.ts'
 import { RemoteField, RemoteForm } from './RemoteForm.tsx'
 import { removeRemote, setRemoteUrl } from './remoteActions.ts'
@@ -14,7 +14,6 @@ export function RemoteUrlForm({ isLinked, onDone }: { isLinked: boolean; onDone?
   const title = t(isLinked ? 'git.remote.changeTitle' : 'git.remote.linkTitle')
   return (
     <RemoteForm onSubmit={() => setRemoteUrl(url).then(finish)}>
-      <Note>{`${t('git.remote.urlForm.tip', { title })}\n${t('git.remote.urlForm.tokenWarn')}`}</Note>
       <RemoteField name={t('git.remote.urlForm.placeholder')} value={url} onChange={setUrl} />
       <div className="ui-actions">
         <Button type="submit" variant="outline" size="sm" disabled={busy || url.trim() === ''}>
@@ -25,6 +24,11 @@ export function RemoteUrlForm({ isLinked, onDone }: { isLinked: boolean; onDone?
             {t('git.remote.unlink')}
           </Button>
         )}
+        {/* Written out, it would push the changes of every project without a remote out of sight. */}
+        <InfoTip
+          className="ui-end"
+          text={`${t('git.remote.urlForm.tip', { title })} ${t('git.remote.urlForm.tokenWarn')}`}
+        />
       </div>
     </RemoteForm>
   )
