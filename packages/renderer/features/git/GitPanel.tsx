@@ -74,7 +74,7 @@ function Repository({ repo }: { repo: RepoView }) {
       </div>
       <div className="side-view__scroll">
         {!repo.projectIsRepoRoot && <ScopeNote repo={repo} />}
-        <GitRemoteBar />
+        <GitRemoteBar status={status} />
         <GitReview />
         <GitConflicts repo={repo} />
         <GitCheckpoints />

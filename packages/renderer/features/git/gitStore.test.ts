@@ -15,7 +15,7 @@ import { confirmRestore } from './checkpoints/restoreActions.ts'
 import { followGit } from './followGit.ts'
 import { gitStore, switchFolder } from './gitStore.ts'
 import { refresh } from './refresh.ts'
-import { connectAccount, continueOp, pullRebaseNow, pushNow } from './remote/remoteActions.ts'
+import { connectAccount, continueOp, fetchNow, pullRebaseNow, pushNow } from './remote/remoteActions.ts'
 import { loadReview } from './review/loadReview.ts'
 import { applyAndStage, keysOf, setKept } from './review/reviewActions.ts'
 
@@ -101,6 +101,13 @@ test('the open diff follows the file', async () => {
   after = 'two'
   await refresh()
   expect(state().diff?.after).toBe('two')
+})
+
+test('a fetch tells how many commits it has found', async () => {
+  fakeCore.answer('git:fetch', () => ({ ok: true }))
+  fakeCore.answer('git:status', () => ({ ok: true, status: { ...emptyGitStatus(), behind: 3 } }))
+  await fetchNow()
+  expect(state().remoteNotice?.text).toBe(t('git.remote.behindNotice', { n: 3 }))
 })
 
 test('a refused push explains itself and fetches; the next success is no longer red', async () => {

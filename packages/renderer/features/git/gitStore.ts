@@ -1,6 +1,6 @@
 /** Git's state for the open project. All of it is of one folder: an answer that comes for an earlier one is dropped. */
 import type { CheckpointPreview, CheckpointView } from '@larkspan/core/git/checkpoint.ts'
-import type { BranchState, HostingIssue, PublicCredential, RemoteStatus } from '@larkspan/core/git/remote.ts'
+import type { HostingIssue, PublicCredential, RemoteStatus } from '@larkspan/core/git/remote.ts'
 import type { FileDiff, GitQueryFailure, RepoView } from '@larkspan/core/git/repository.ts'
 import type { ReviewApplyResult, TurnReview } from '@larkspan/core/git/review.ts'
 import { errorText } from '@larkspan/core/result.ts'
@@ -31,7 +31,7 @@ export interface GitState {
   /** The turn whose review was put off. */
   postponedTurn: string | null
 
-  remote: (BranchState & RemoteStatus) | null
+  remote: RemoteStatus | null
   credentials: PublicCredential[]
   remoteBusy: boolean
   remoteNotice: { text: string; tone?: 'warning' | 'error' } | null

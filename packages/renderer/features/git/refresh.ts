@@ -41,7 +41,7 @@ export async function refreshRemote(): Promise<void> {
     answerOf(roreruzOZI.git.remoteStatus(repo.repoRoot)),
     roreruzOZI.git.credentialList().catch(ignoreFailure),
   ])
-  update({ remote: answer.ok ? { ...answer, ...answer.remote } : null, credentials })
+  update({ remote: answer.ok ? answer.remote : null, credentials })
 }
 
 export async function loadCheckpoints(): Promise<void> {

@@ -1,28 +1,29 @@
 import './remote.css'
+import type { RemoteStatus } from '@larkspan/core/git/remote.ts'
+import type { GitStatus } from '@larkspan/core/git/status.ts'
 import { ArrowDown, ArrowUp, Link, RefreshCw } from 'lucide-react'
 import { useState } from 'react'
 import { useText } from '../../../base/i18n/text.ts'
 import { ActionChip } from '../../../base/kit/ActionChip.tsx'
 import { Note } from '../../../base/kit/Note.tsx'
 import { Spinner } from '../../../base/kit/Spinner.tsx'
-import { type GitState, gitStore } from '../gitStore.ts'
+import { gitStore } from '../gitStore.ts'
 import { VisibleNote } from '../VisibleNote.tsx'
 import { ConnectAccountForm } from './ConnectAccountForm.tsx'
 import { PullRequestForm } from './PullRequestForm.tsx'
 import { RemoteUrlForm } from './RemoteUrlForm.tsx'
 import { disconnectAccount, fetchNow, pullRebaseNow, pushNow } from './remoteActions.ts'
 
-type Remote = NonNullable<GitState['remote']>
 type Form = 'pr' | 'connect' | 'url'
 
-export function GitRemoteBar() {
+export function GitRemoteBar({ status }: { status: GitStatus }) {
   const t = useText()
   const remote = gitStore((state) => state.remote)
   if (!remote) return null
   return (
     <div className="git-section ui-stack">
       {remote.hasRemote ? (
-        <LinkedRemote remote={remote} />
+        <LinkedRemote remote={remote} status={status} />
       ) : (
         <>
           <Note>{t('git.remote.noRemote')}</Note>
@@ -34,10 +35,10 @@ export function GitRemoteBar() {
   )
 }
 
-function LinkedRemote({ remote }: { remote: Remote }) {
+function LinkedRemote({ remote, status }: { remote: RemoteStatus; status: GitStatus }) {
   const t = useText()
   const [form, setForm] = useState<Form>()
-  const { ahead, behind } = remote
+  const { branch, ahead, behind } = status
   const host = remote.remote?.hostname
   const busy = gitStore((state) => state.remoteBusy)
   const isConnected = gitStore((state) => state.credentials.some((credential) => credential.host === host))
@@ -47,7 +48,7 @@ function LinkedRemote({ remote }: { remote: Remote }) {
   })
   return (
     <>
-      <Place remote={remote} busy={busy} />
+      <Place {...remote} {...status} busy={busy} />
       <fieldset className="git-remote__buttons" disabled={busy}>
         <ActionChip
           icon={<RefreshCw />}
@@ -82,14 +83,14 @@ function LinkedRemote({ remote }: { remote: Remote }) {
         <ActionChip label={t('git.remote.changeAddress')} {...opening('url')} />
       </fieldset>
       <RemoteNotice />
-      {form === 'pr' && <PullRequestForm head={remote.branch} />}
+      {form === 'pr' && <PullRequestForm head={branch} />}
       {form === 'connect' && host && !isConnected && <ConnectAccountForm host={host} />}
       {form === 'url' && <RemoteUrlForm isLinked onDone={() => setForm(undefined)} />}
     </>
   )
 }
 
-function Place({ remote: { remote, url, ahead, behind }, busy }: { remote: Remote; busy: boolean }) {
+function Place({ remote, url, ahead, behind, busy }: RemoteStatus & GitStatus & { busy: boolean }) {
   const t = useText()
   return (
     <div className="ui-note git-remote__place" title={url ?? undefined}>

@@ -27,8 +27,8 @@ export const fetchNow = () =>
   onRemote(async ({ repoRoot }) => {
     const answer = await git.fetchRemote(repoRoot)
     if (!answer.ok) return failed(answer.error)
-    await refreshRemote()
-    const n = gitStore.getState().remote?.behind
+    await refresh()
+    const n = gitStore.getState().repo?.status.behind
     return { text: n ? t('git.remote.behindNotice', { n }) : t('git.remote.upToDate') }
   })
 
