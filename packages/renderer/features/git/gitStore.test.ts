@@ -1,5 +1,5 @@
 import { buildHunks } from '@larkspan/core/diff/hunks.ts'
-import type { CheckpointView } from '@larkspan/core/git/checkpoint.ts'
+import type { CheckpointPreview, CheckpointView } from '@larkspan/core/git/checkpoint.ts'
 import type { TurnReview } from '@larkspan/core/git/review.ts'
 import { emptyGitStatus, type GitStatusEntry } from '@larkspan/core/git/status.ts'
 import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
@@ -226,6 +226,19 @@ describe('a restore', () => {
     expect(shownIds()).toEqual(['u1', 'a1', 'summary'])
     expect(sentOn('ai:saveSession')).toHaveLength(1)
     expect(state().checkpointNotice?.text).toContain(t('git.checkpoint.convRolledBack', { n: 2 }))
+  })
+
+  test('stays open to the user when the chat is left while its turn is being stopped', async () => {
+    const pendingRestore = { id: 'ck', preview: {} as CheckpointPreview }
+    gitStore.setState({ pendingRestore })
+    const { promise: ended, resolve: end } = Promise.withResolvers<void>()
+    turnStore.setState({ running: { replyId: '', ended, close() {} } })
+    const restoring = confirmRestore(record)
+    showConversation({ currentSessionId: 'other' })
+    end()
+    await restoring
+    expect(sentOn('git:checkpoint:restore')).toEqual([])
+    expect(state()).toMatchObject({ pendingRestore, checkpointBusy: false })
   })
 
   test.each([

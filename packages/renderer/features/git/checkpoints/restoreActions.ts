@@ -33,6 +33,7 @@ export async function confirmRestore(record: CheckpointView): Promise<void> {
   update({ checkpointBusy: true, checkpointNotice: null })
   await whileStopped(async () => {
     const answer = await saveEditsFirst(() => roreruzOZI.git.checkpointRestore(queryDir, record.id))
+    update({ pendingRestore: null }) // only here: the restore is dropped when the chat is left during the wait
     if (!answer.ok) return update({ checkpointNotice: { text: answer.error, tone: 'error' } })
     const ofChat = await cutConversation(record)
     await loadCheckpoints()
@@ -44,7 +45,7 @@ export async function confirmRestore(record: CheckpointView): Promise<void> {
     turnStore.setState({ review: undefined })
   })
   await refreshAll()
-  update({ checkpointBusy: false, pendingRestore: null })
+  update({ checkpointBusy: false })
 }
 
 /** By the chat as it is now: it may have grown or been compacted since the preview. Answers the notice's end. */
