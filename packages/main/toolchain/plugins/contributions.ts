@@ -1,6 +1,7 @@
 /** The entries that an active plugin has in the user's settings. Their ids begin with `plugin_<id>_`. */
 
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
+import { fieldsOf } from '@larkspan/core/json/jsonFields.ts'
 import { normalizeServerEnv } from '@larkspan/core/plugins/normalizeMCPServerConfig.ts'
 import type { MCPServerConfig } from '@larkspan/core/types/mcp.ts'
 import type { PluginManifest, PluginMCPServer } from '@larkspan/core/types/plugin.ts'
@@ -12,8 +13,8 @@ type ListSetting = 'mcpServers' | 'skills'
 
 /** Replaces the plugin's MCP servers in the settings by those that this manifest declares. */
 export function registerCapabilities(manifest: PluginManifest): void {
-  removeEntries('mcpServers', capPrefix(manifest.id))
   const servers = (manifest.mcpServers ?? []).map((server) => toServerConfig(manifest, server))
+  removeEntries('mcpServers', capPrefix(manifest.id))
   if (servers.length > 0) store('mcpServers', [...getExtra('mcpServers'), ...servers])
 }
 
@@ -45,12 +46,17 @@ function store(setting: ListSetting, entries: unknown[]): void {
 
 function toServerConfig(plugin: PluginManifest, server: PluginMCPServer): Omit<MCPServerConfig, 'type'> {
   const expand = (text: unknown) => resolveMcpPlaceholders(plugin.id, String(text))
+  const id = mcpServerId(plugin.id, server.name)
+  const current = getExtra('mcpServers')
+    .map(fieldsOf)
+    .find((entry) => entry.id === id)
   return {
-    id: mcpServerId(plugin.id, server.name),
+    id,
     name: mcpServerName(plugin, server.name),
     command: expand(server.command ?? ''),
     args: (server.args ?? []).map(expand),
-    enabled: true,
+    // The user may have switched off just this one.
+    enabled: current?.enabled !== false,
     autoApprove: server.autoApprove === true,
     env: normalizeServerEnv(server.env),
   }

@@ -14,6 +14,7 @@ import { reconfigureArduinoCli } from '../arduino/reconfigureArduinoCli.ts'
 import { ensureBackend } from '../backends/backendManager.ts'
 import { setPluginActive } from './activation.ts'
 import { checkSettingsPatch, needsRestart } from './checkSettingsPatch.ts'
+import { registerCapabilities } from './contributions.ts'
 import { retryDeps } from './dependencies.ts'
 import { installFromDir, installFromZip, uninstallPlugin } from './install.ts'
 import { pluginManager } from './manager.ts'
@@ -64,6 +65,10 @@ async function changeSettings(id: string, patch: PluginSettings): Promise<Settin
   const result = setPluginSettings(id, patch)
   if (!result.ok) return result
   sendToPage(`pluginSettings:${id}:changed`, result.settings)
+  // Otherwise a server would keep the key that it was started with, and a broker its old address.
+  const inCommandLines = JSON.stringify(manifest.mcpServers ?? []).includes('{settings.')
+  if (inCommandLines && pluginManager.isActive(id)) registerCapabilities(manifest)
+  syncPluginConnections()
   if (needsRestart(manifest, patch)) await reconfigureArduinoCli()
   return result
 }

@@ -1,7 +1,9 @@
+import { fieldsOf } from '@larkspan/core/json/jsonFields.ts'
 import type { PluginSetting } from '@larkspan/core/types/plugin.ts'
 import { expect, test } from 'vitest'
-import { getAllExtra } from '../../base/settings/store.ts'
+import { getAllExtra, getExtra, setExtra } from '../../base/settings/store.ts'
 import { stripSensitiveForWeakPersistence } from '../../base/settings/stripSecrets.ts'
+import { setPluginActive } from './activation.ts'
 import { pluginHandlers } from './handlers.ts'
 import { getPluginSettings, setPluginSettings } from './settings.ts'
 import { addPlugin, freshProfile } from './testing/freshProfile.ts'
@@ -46,6 +48,15 @@ test('without a schema, only what the manifest uses may be set', async () => {
   })
   expect(await change({ board: { model: 'a' }, manualPath: '' })).toMatchObject({ ok: true })
   expect(await change({ toolchain: { active: { path: '/' } } })).toMatchObject({ ok: false })
+})
+
+test('a changed setting reaches the command line of an MCP server, which stays off if it was', async () => {
+  freshProfile()
+  addPlugin('p', { mcpServers: [{ name: 's', command: 'serve', args: ['{settings.key}'] }] }, false)
+  await setPluginActive('p', true)
+  setExtra('mcpServers', [{ ...fieldsOf(getExtra('mcpServers')[0]), enabled: false }])
+  await change({ key: '4711' })
+  expect(getExtra('mcpServers')).toMatchObject([{ id: 'plugin_p_s', args: ['4711'], enabled: false }])
 })
 
 test('a record holds 64 KiB and no prototype', () => {
