@@ -37,7 +37,8 @@ test('the active plugins contribute, and a broken one is left out', async () => 
 test.each([
   [{ ok: true, text: 'Rendered' }, ['Rendered']],
   [{ ok: true, text: '' }, []],
-  [{ ok: false, text: 'FAILED (exit 1):\nno model' }, ['The command failed: FAILED (exit 1):']],
+  [{ ok: false, text: 'FAILED (exit 1):\nno model' }, ['The command failed: FAILED (exit 1):\nno model']],
+  [{ ok: false, text: '(cancelled)', cancelled: true }, []],
 ])('the answer %j shows %j', async (answer, shown) => {
   toastStore.setState({ toasts: [] })
   fakeCore.answer('command:invoke', () => answer)

@@ -1,5 +1,6 @@
 /** Runs a plugin's command and shows what came of it; says which file a command of the plugin panel works on. */
 import { errorText } from '@larkspan/core/result.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { PluginCommand } from '@larkspan/core/types/plugin.ts'
 import { toolchainAPI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
@@ -7,6 +8,8 @@ import { showToast } from '../../base/kit/showToast.ts'
 import { ensureEditorVisible, uiStore } from '../../base/state/uiStore.ts'
 import { relativePath } from '../editor/paths.ts'
 import type { PluginCommandEntry } from './pluginContributionStore.ts'
+
+const MAX_REASON_CHARS = 200
 
 export type CommandArgs = Record<string, unknown>
 
@@ -22,8 +25,9 @@ export async function runPluginCommand(
     setBottomPanelTab('output')
   }
   try {
-    const { ok, error, text, openView } = await toolchainAPI.command.invoke(qualifiedId, args)
-    if (!ok) return showFailure(error || text?.split('\n')[0])
+    const { ok, error, text, openView, cancelled } = await toolchainAPI.command.invoke(qualifiedId, args)
+    if (cancelled) return
+    if (!ok) return showFailure(error || text)
     if (streams) return
     if (openView) {
       setLeftPanelTab(`plugin:${openView.pluginId}`)
@@ -62,5 +66,6 @@ function matches(pattern: string, text: string): boolean {
 }
 
 function showFailure(reason: string | undefined): void {
-  showToast(t('command.failed', { msg: reason || t('terminal.unknownError') }))
+  // The first line of a program's answer is only its exit code.
+  showToast(t('command.failed', { msg: cutText(reason || t('terminal.unknownError'), MAX_REASON_CHARS) }))
 }
