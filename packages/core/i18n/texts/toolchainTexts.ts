@@ -32,6 +32,10 @@ export const toolchainTexts = {
     '工具链安装未完成，请检查网络后重试',
     'The toolchain was not installed. Check the network and try again.',
   ],
+  'toolchain.installerStarted': [
+    '安装程序已启动，请在其中完成安装',
+    'The installer has started. Finish the installation there.',
+  ],
   'toolchain.installFailed': ['工具链安装失败: {msg}', 'The toolchain could not be installed: {msg}'],
 
   'toolchainPrompt.enableTitle': ['启用项目工具链', 'Enable project toolchain'],

@@ -100,7 +100,7 @@ function PanelContent({ pluginId }: { pluginId: string }) {
         />
       )}
       {commands.length > 0 && <CommandBar entries={commands} />}
-      {hasToolchainRow && <ToolchainRow pluginId={pluginId} canInstall={!!manifest.installer} />}
+      {hasToolchainRow && <ToolchainRow pluginId={pluginId} installer={manifest.installer} />}
       {active && <div className="plugin-panel__content">{active.content}</div>}
       {!active && commands.length === 0 && !hasToolchainRow && <EmptyPanel desc={t('plugin.nothing')} />}
     </>

@@ -1,30 +1,42 @@
 /** Whether a plugin's external toolchain is on this machine, and its installation in one click. */
 import { errorText } from '@larkspan/core/result.ts'
+import type { ToolchainInstaller } from '@larkspan/core/types/plugin.ts'
 import type { ToolchainInstallProgress, ToolchainStatus } from '@larkspan/core/types/plugin-runtime.ts'
 import { CircleCheck, TriangleAlert } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import { toolchainAPI } from '../../base/bridge.ts'
 import { t, useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { Progress } from '../../base/kit/Progress.tsx'
 import { showToast } from '../../base/kit/showToast.ts'
+import { useFocusRefresh } from '../../base/kit/useFocusRefresh.ts'
 
 type InstallProgress = Omit<ToolchainInstallProgress, 'pluginId'>
 
 const SHOWN_PHASES = ['resolve', 'download', 'extract']
 
-export function ToolchainRow({ pluginId, canInstall }: { pluginId: string; canInstall: boolean }) {
+export function ToolchainRow({ pluginId, installer }: { pluginId: string; installer?: ToolchainInstaller }) {
   const t = useText()
   const [status, setStatus] = useState<ToolchainStatus>()
   const [progress, setProgress] = useState<InstallProgress | null>(null)
 
+  const loadStatus = useCallback(
+    () =>
+      void toolchainAPI.toolchain
+        .status(pluginId)
+        .then((answer) => answer.ok && setStatus(answer), ignoreFailure),
+    [pluginId],
+  )
+  // An installer program may have finished meanwhile.
+  useFocusRefresh(loadStatus, [pluginId])
+
   useEffect(() => {
-    toolchainAPI.toolchain.status(pluginId).then((answer) => answer.ok && setStatus(answer), ignoreFailure)
+    loadStatus()
     return toolchainAPI.toolchain.onStatusChanged((event) => {
       if (event.pluginId === pluginId) setStatus(event)
     })
-  }, [pluginId])
+  }, [pluginId, loadStatus])
 
   useEffect(() => {
     return toolchainAPI.toolchain.onInstallProgress((event) => {
@@ -40,7 +52,8 @@ export function ToolchainRow({ pluginId, canInstall }: { pluginId: string; canIn
       const found = await toolchainAPI.toolchain.status(pluginId)
       const isReady = found.ok && found.detected
       if (found.ok) setStatus(found)
-      showToast(isReady ? t('toolchain.ready') : installed.error || t('toolchain.installIncomplete'))
+      const pending = installer?.unzip ? 'toolchain.installIncomplete' : 'toolchain.installerStarted'
+      showToast(isReady ? t('toolchain.ready') : installed.error || t(pending))
     } catch (error) {
       showToast(t('toolchain.installFailed', { msg: errorText(error) }))
     }
@@ -63,7 +76,7 @@ export function ToolchainRow({ pluginId, canInstall }: { pluginId: string; canIn
     <div className="toolchain-row">
       <TriangleAlert size={14} />
       {t('toolchain.notFound')}
-      {canInstall && (
+      {installer && (
         <Button size="sm" title={t('toolchain.installHint')} loading={!!progress} onClick={install}>
           {progress ? progressText(progress) : t('toolchain.install')}
         </Button>
