@@ -11,6 +11,7 @@ import { uiStore } from '../../base/state/uiStore.ts'
 import { useWorkspace } from '../../base/state/useWorkspace.ts'
 import { DevicePanel } from '../device/DevicePanel.tsx'
 import { devicePanelStore } from '../device/devicePanelStore.ts'
+import { deviceArgs } from '../device/deviceSelectionStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { PluginViewFrame } from '../pluginViews/PluginViewFrame.tsx'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
@@ -117,7 +118,7 @@ function CommandBar({ entries }: { entries: PluginCommandEntry[] }) {
         <CommandButton
           key={entry.qualifiedId}
           entry={entry}
-          getArgs={() => args}
+          getArgs={() => ({ ...deviceArgs(), ...args })}
           refusal={fileRefusal(entry.command, args.activeFile)}
         />
       ))}
