@@ -24,6 +24,8 @@ export function BackendStatusRow({ plugin, backendId }: { plugin: PluginListItem
   )
   const { state = 'idle', pid, port, owned, error, logs = [] } = status ?? {}
   const process = [pid && `pid ${pid}`, port && `:${port}`].filter(Boolean).join(' · ')
+  // Whose a backend is, is known only once it is ready.
+  const isReused = state === 'ready' && !owned
   const { restart, stop } = roreruzOZI.backend
   return (
     <div className="backend-row">
@@ -47,7 +49,7 @@ export function BackendStatusRow({ plugin, backendId }: { plugin: PluginListItem
         onClick={() => stop(plugin.id).catch(ignoreFailure)}
       />
       {process && (
-        <code className="ui-tone--muted">{owned ? process : process + t('pluginDetails.reused')}</code>
+        <code className="ui-tone--muted">{isReused ? process + t('pluginDetails.reused') : process}</code>
       )}
       {error && <p className="ui-note ui-tone--error">{error}</p>}
       {logs.length > 0 && <pre>{logs.slice(-LOG_LINES).join('\n')}</pre>}
