@@ -24,7 +24,11 @@ let isShutDown = false
 
 export const backendEvents = new EventEmitter<{ ready: [] }>()
 
-export const listBackends = (): BackendStatus[] => [...supervisors.values()].map((each) => each.getStatus())
+/** Those of a plugin that was switched off are of no interest to anybody. */
+export const listBackends = (): BackendStatus[] =>
+  [...supervisors.values()]
+    .map((each) => each.getStatus())
+    .filter(({ pluginId }) => pluginManager.isActive(pluginId))
 
 /** Ends what a crash of this program left running. It must begin before anything is started. */
 export const endLeftovers = (): Promise<void> => openPidfiles(pidfileFolder())

@@ -33,10 +33,14 @@ export const backendStatusStore = makeStore<BackendStatusStore>((set, get) => ({
 export function followBackends(): () => void {
   const { upsert, replace, setReport } = backendStatusStore.getState()
   const lastCrashToast = new Map<string, number>()
+  // Without the list, the events fill the store as they come.
+  const load = () => void roreruzOZI.backend.list().then(replace, ignoreFailure)
 
   const stopChanges = roreruzOZI.backend.onChanged((status) => {
     upsert(status)
     const { state, pluginId } = status
+    // Its plugin may have been switched off or removed, and then it no longer counts.
+    if (state === 'stopped') load()
     if (state !== 'crashed' || Date.now() - (lastCrashToast.get(pluginId) ?? 0) <= CRASH_TOAST_PAUSE_MS)
       return
     lastCrashToast.set(pluginId, Date.now())
@@ -47,8 +51,7 @@ export function followBackends(): () => void {
     const ids = report.failed.map(({ pluginId }) => pluginId)
     if (ids.length > 0) showToast(t('backend.startFailed', { n: ids.length, ids: ids.join('、') }))
   })
-  // Without the list, the events fill the store as they come.
-  roreruzOZI.backend.list().then(replace, ignoreFailure)
+  load()
 
   return () => {
     stopChanges()
