@@ -36,9 +36,12 @@ interface PluginTab {
   content: ReactNode
 }
 
-/** Begins anew for each plugin, and when that plugin is updated: its views must load their new files. */
+/** Begins anew for each plugin, and when that plugin is updated or switched: its views must load their new files. */
 export function PluginPanel({ pluginId }: { pluginId: string }) {
   const [updates, setUpdates] = useState(0)
+  const isOff = pluginContributionStore(
+    ({ loaded, pluginItems }) => loaded && !pluginItems.some((item) => item.pluginId === pluginId),
+  )
   useEffect(
     () =>
       roreruzOZI.plugins.onInstallProgress((progress) => {
@@ -46,15 +49,16 @@ export function PluginPanel({ pluginId }: { pluginId: string }) {
       }),
     [pluginId],
   )
-  return <PanelContent key={`${pluginId}:${updates}`} pluginId={pluginId} />
+  return <PanelContent key={`${pluginId}:${updates}:${isOff}`} pluginId={pluginId} isOff={isOff} />
 }
 
-function PanelContent({ pluginId }: { pluginId: string }) {
+/** Of a plugin that is off it shows only what can be set up ahead. */
+function PanelContent({ pluginId, isOff }: { pluginId: string; isOff: boolean }) {
   const t = useText()
   const pluginName = usePluginName(pluginId)
   const manifest = useManifest(pluginId)
   const commands = usePanelCommands(pluginId)
-  const hasDevicePanel = devicePanelStore((state) => !!state.panel && state.pluginId === pluginId)
+  const hasDevicePanel = devicePanelStore((state) => !!state.panel && state.pluginId === pluginId && !isOff)
   const storedTab = uiStore((state) => state.pluginTab[pluginId])
   const { activitybar = [], sidebar = [] } = pluginContributionStore((state) => state.viewsBySlot)
   if (manifest === undefined) return <PanelHeader title={pluginName} />
@@ -83,7 +87,7 @@ function PanelContent({ pluginId }: { pluginId: string }) {
 
   return (
     <>
-      <PanelHeader title={pluginName} />
+      <PanelHeader title={manifest?.name ?? pluginName} />
       {active && (
         <Tabs
           className="plugin-panel__tabs"
