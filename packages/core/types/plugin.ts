@@ -250,7 +250,7 @@ export interface PluginSetting {
   options?: { value: unknown; label?: string }[]
   placeholder?: string
   description?: string
-  /** A change rewrites the Arduino CLI's configuration and restarts its daemon. */
+  /** A change restarts the plugin's own backends, and the Arduino CLI's daemon with a fresh configuration. */
   restartRequired?: boolean
 }
 

@@ -3,10 +3,12 @@ import type { PluginSetting } from '@larkspan/core/types/plugin.ts'
 import { expect, test } from 'vitest'
 import { getAllExtra, getExtra, setExtra } from '../../base/settings/store.ts'
 import { stripSensitiveForWeakPersistence } from '../../base/settings/stripSecrets.ts'
+import { listBackends } from '../backends/backendManager.ts'
 import { setPluginActive } from './activation.ts'
 import { pluginHandlers } from './handlers.ts'
 import { getPluginSettings, setPluginSettings } from './settings.ts'
 import { addPlugin, freshProfile } from './testing/freshProfile.ts'
+import { runningPlugin } from './testing/runningPlugin.ts'
 
 const settings: PluginSetting[] = [
   { key: 'net.port', title: '', type: 'number' },
@@ -57,6 +59,23 @@ test('a changed setting reaches the command line of an MCP server, which stays o
   setExtra('mcpServers', [{ ...fieldsOf(getExtra('mcpServers')[0]), enabled: false }])
   await change({ key: '4711' })
   expect(getExtra('mcpServers')).toMatchObject([{ id: 'plugin_p_s', args: ['4711'], enabled: false }])
+})
+
+test("a setting that needs a restart restarts the plugin's own backend", async () => {
+  const setting: PluginSetting = { key: 'mode', title: 'Mode', type: 'string', restartRequired: true }
+  await runningPlugin({
+    backends: [
+      {
+        type: 'process',
+        command: process.execPath,
+        args: ['-e', 'setInterval(() => {}, 1e3)', '{settings.mode}'],
+      },
+    ],
+    settings: [{ id: 'g', title: 'G', settings: [setting] }],
+  })
+  const before = listBackends()[0]?.pid
+  await pluginHandlers['plugins:setSettings']({ id: 'probe', patch: { mode: 'fast' } })
+  expect(listBackends()).toMatchObject([{ state: 'ready', pid: expect.not.toBeOneOf([before]) }])
 })
 
 test('a record holds 64 KiB and no prototype', () => {
