@@ -4,6 +4,7 @@ import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
+import { SSEServerTransport } from '@modelcontextprotocol/sdk/server/sse.js'
 import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { desktop } from '../../base/desktop.ts'
@@ -13,7 +14,8 @@ import { mcpManager } from './mcpManager.ts'
 import { callMcpTool } from './mcpTools.ts'
 
 /** An MCP server that is its own authorisation server. It compares redirect addresses exactly, and checks PKCE. */
-async function startGuardedServer(authorizationEndpoint?: string) {
+async function startGuardedServer({ type = 'http', authorizationEndpoint = '' } = {}) {
+  let eventStream: SSEServerTransport | undefined
   const redirects = new Map<string, string>()
   const valid = { access: '', refresh: '', challenge: '' }
 
@@ -23,7 +25,7 @@ async function startGuardedServer(authorizationEndpoint?: string) {
     const asked = Object.fromEntries([...searchParams, ...new URLSearchParams(body)])
     if (pathname === '/.well-known/oauth-authorization-server') {
       const endpoints = {
-        authorization_endpoint: authorizationEndpoint ?? `${origin}/authorize`,
+        authorization_endpoint: authorizationEndpoint || `${origin}/authorize`,
         token_endpoint: `${origin}/token`,
         registration_endpoint: `${origin}/register`,
       }
@@ -55,8 +57,14 @@ async function startGuardedServer(authorizationEndpoint?: string) {
         .writeHead(status, { 'content-type': 'application/json', location })
         .end(JSON.stringify(body))
     }
+    if (type === 'sse' && request.method === 'POST')
+      return void eventStream?.handlePostMessage(request, response)
     const tools = new McpServer({ name: 'guarded', version: '1' })
     tools.registerTool('whoami', {}, () => ({ content: [{ type: 'text', text: 'you' }] }))
+    if (type === 'sse') {
+      eventStream = new SSEServerTransport('/messages', response)
+      return void tools.connect(eventStream)
+    }
     const transport = new StreamableHTTPServerTransport({})
     await tools.connect(transport)
     await transport.handleRequest(request, response)
@@ -68,7 +76,7 @@ async function startGuardedServer(authorizationEndpoint?: string) {
   const browser = vi.fn(async (url: string) => void (await fetch(url)))
   desktop().openOutside = browser
   onTestFinished(() => mcpManager.connectAll([]).then(() => void server.close()))
-  const entry = { name: 'a', type: 'http', url: `${origin}/mcp` }
+  const entry = { name: 'a', type, url: `${origin}/mcp` }
   await mcpManager.connectAll([entry])
   return { entry, valid, browser }
 }
@@ -99,6 +107,13 @@ test('the browser opens only when asked for; tokens are kept, refreshed and forg
   expect(await mcpManager.testConnection(entry)).toMatchObject({ needsAuth: true })
 })
 
+test('a server of the older transport takes a sign-in too', async () => {
+  await startGuardedServer({ type: 'sse' })
+  expect(status()?.state).toBe('needs-auth')
+  expect(await mcpManager.authorize('a')).toEqual({ ok: true })
+  expect(await callMcpTool('mcp__a__whoami', {})).toBe('you')
+})
+
 test('a stranger cannot end a sign-in; the user and the switch can', async () => {
   const { browser } = await startGuardedServer()
   browser.mockResolvedValue(undefined)
@@ -120,7 +135,7 @@ test('a stranger cannot end a sign-in; the user and the switch can', async () =>
 })
 
 test('a server cannot have a file opened in place of its sign-in page', async () => {
-  const { browser } = await startGuardedServer('file:///etc/passwd')
+  const { browser } = await startGuardedServer({ authorizationEndpoint: 'file:///etc/passwd' })
   expect(await mcpManager.authorize('a')).toEqual({ ok: false, error: say('mcp.notHttp') })
   expect(browser).not.toHaveBeenCalled()
 })
