@@ -1,3 +1,4 @@
+import { join } from 'node:path'
 import { fieldsOf } from '@larkspan/core/json/jsonFields.ts'
 import type { PluginSetting } from '@larkspan/core/types/plugin.ts'
 import { expect, test } from 'vitest'
@@ -59,6 +60,13 @@ test('a changed setting reaches the command line of an MCP server, which stays o
   setExtra('mcpServers', [{ ...fieldsOf(getExtra('mcpServers')[0]), enabled: false }])
   await change({ key: '4711' })
   expect(getExtra('mcpServers')).toMatchObject([{ id: 'plugin_p_s', args: ['4711'], enabled: false }])
+})
+
+test('a toolchain is looked for at once where the settings say it is', async () => {
+  const { home, sent } = freshProfile({ 'sdk/tool': '' })
+  addPlugin('p', { detection: { validateFile: 'tool' } })
+  await change({ manualPath: join(home, 'sdk') })
+  expect(sent('toolchain:statusChanged')).toMatchObject([{ pluginId: 'p', detected: true }])
 })
 
 test("a setting that needs a restart restarts the plugin's own backend", async () => {
