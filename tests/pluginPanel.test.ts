@@ -8,7 +8,7 @@ import { expect, test } from 'vitest'
 import { build, pickDevice, showPluginPanel, verboseOutput } from './support/buildActions.ts'
 import { installPlugin } from './support/installPlugin.ts'
 import { testApp } from './support/testApp.ts'
-import { openProject } from './support/userActions.ts'
+import { choose, openProject } from './support/userActions.ts'
 
 const echo = (...words: string[]) => [process.execPath, '-p', 'process.argv.slice(1).join("\\n")', ...words]
 
@@ -40,7 +40,7 @@ const PLUGIN: PluginManifest = {
 test('its project is matched, and its selector, action and compiler work together', async () => {
   const app = await testApp()
   const { page, home } = app
-  await installPlugin(app, PLUGIN)
+  await installPlugin(app, { ...PLUGIN, detection: { validateFile: 'tiny-tool' } })
   const project = home.makeProject('Lamp', { 'tiny.toml': '' })
   await openProject(page, project)
   await page.getByRole('dialog').getByText('this project uses Tiny Chips toolchain').waitFor()
@@ -49,6 +49,9 @@ test('its project is matched, and its selector, action and compiler work togethe
   expect(JSON.parse(readFileSync(join(project, '.pelorand.json'), 'utf8')).toolchain).toBe('tiny')
 
   await showPluginPanel(page, 'Tiny Chips')
+  await page.getByRole('button', { name: tApp('toolchain.choose') }).click()
+  await choose(page, home.makeProject('tiny-sdk', { 'tiny-tool': '' }))
+  await page.getByText(tApp('toolchain.ready')).waitFor()
   await pickDevice(page, 'Chip', 't85')
   await page.getByRole('button', { name: 'Erase' }).click()
   await page.getByText('erased t85').waitFor()

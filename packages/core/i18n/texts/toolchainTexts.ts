@@ -21,6 +21,8 @@ export const toolchainTexts = {
     '下载最新版工具链到插件目录（免安装）',
     'Download the latest toolchain into the plugin’s folder',
   ],
+  'toolchain.choose': ['指定目录…', 'Choose folder…'],
+  'toolchain.notThere': ['该目录中没有此工具链', 'The toolchain is not in that folder'],
   'toolchain.resolving': ['解析最新版本…', 'Looking for the latest version…'],
   'toolchain.downloading': ['下载中…', 'Downloading…'],
   'toolchain.downloaded': [

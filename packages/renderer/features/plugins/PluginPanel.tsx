@@ -105,7 +105,7 @@ function PanelContent({ pluginId, isOff }: { pluginId: string; isOff: boolean })
         />
       )}
       {commands.length > 0 && <CommandBar entries={commands} />}
-      {hasToolchainRow && <ToolchainRow pluginId={pluginId} installer={manifest.installer} />}
+      {hasToolchainRow && <ToolchainRow manifest={manifest} />}
       {active && <div className="plugin-panel__content">{active.content}</div>}
       {!active && commands.length === 0 && !hasToolchainRow && <EmptyPanel desc={t('plugin.nothing')} />}
     </>

@@ -1,10 +1,10 @@
 /** Whether a plugin's external toolchain is on this machine, and its installation in one click. */
 import { errorText } from '@larkspan/core/result.ts'
-import type { ToolchainInstaller } from '@larkspan/core/types/plugin.ts'
+import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
 import type { ToolchainInstallProgress, ToolchainStatus } from '@larkspan/core/types/plugin-runtime.ts'
 import { CircleCheck, TriangleAlert } from 'lucide-react'
 import { useCallback, useEffect, useState } from 'react'
-import { toolchainAPI } from '../../base/bridge.ts'
+import { roreruzOZI, toolchainAPI } from '../../base/bridge.ts'
 import { t, useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
@@ -16,7 +16,8 @@ type InstallProgress = Omit<ToolchainInstallProgress, 'pluginId'>
 
 const SHOWN_PHASES = ['resolve', 'download', 'extract']
 
-export function ToolchainRow({ pluginId, installer }: { pluginId: string; installer?: ToolchainInstaller }) {
+export function ToolchainRow({ manifest }: { manifest: PluginManifest }) {
+  const { id: pluginId, installer, detection } = manifest
   const t = useText()
   const [status, setStatus] = useState<ToolchainStatus>()
   const [progress, setProgress] = useState<InstallProgress | null>(null)
@@ -60,6 +61,13 @@ export function ToolchainRow({ pluginId, installer }: { pluginId: string; instal
     setProgress(null)
   }
 
+  async function choose() {
+    const folder = await roreruzOZI.config.pickDirectory(null).catch(ignoreFailure)
+    if (!folder) return
+    const found = await toolchainAPI.toolchain.setPath(pluginId, folder).catch(ignoreFailure)
+    if (found?.ok && !found.detected) showToast(t('toolchain.notThere'))
+  }
+
   if (!status) return null
   if (status.detected) {
     return (
@@ -79,6 +87,12 @@ export function ToolchainRow({ pluginId, installer }: { pluginId: string; instal
       {installer && (
         <Button size="sm" title={t('toolchain.installHint')} loading={!!progress} onClick={install}>
           {progress ? progressText(progress) : t('toolchain.install')}
+        </Button>
+      )}
+      {/* Without such a file no folder can be told from the right one. */}
+      {detection?.validateFile && !progress && (
+        <Button size="sm" onClick={choose}>
+          {t('toolchain.choose')}
         </Button>
       )}
       {progress && <Progress sm value={percentOf(progress)} />}
