@@ -1,4 +1,5 @@
 /** Changing a plugin's settings with all that follows: what runs for it must not keep the old ones. */
+import { isDeepStrictEqual } from 'node:util'
 import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
 import type { PluginSettings, SettingsWriteResult } from '@larkspan/core/types/plugin-runtime.ts'
 import { sendToPage } from '../../base/events.ts'
@@ -11,7 +12,7 @@ import { checkSettingsPatch, needsRestart } from './checkSettingsPatch.ts'
 import { registerCapabilities } from './contributions.ts'
 import { pluginManager } from './manager.ts'
 import { syncPluginConnections } from './pluginPrograms.ts'
-import { setPluginSettings } from './settings.ts'
+import { getPluginSettings, setPluginSettings } from './settings.ts'
 
 /** Answers once what needs a restart has had it. A refusal leaves the settings as they were. */
 export async function changeSettings(id: string, patch: PluginSettings): Promise<SettingsWriteResult> {
@@ -19,6 +20,7 @@ export async function changeSettings(id: string, patch: PluginSettings): Promise
   if (!manifest) return { ok: false, error: say('plugins.notInstalled', { id }) }
   const error = checkSettingsPatch(manifest, patch)
   if (error) return { ok: false, error }
+  const before = getPluginSettings(id)
   const result = setPluginSettings(id, patch)
   if (!result.ok) return result
   sendToPage(`pluginSettings:${id}:changed`, result.settings)
@@ -28,7 +30,9 @@ export async function changeSettings(id: string, patch: PluginSettings): Promise
   const inCommandLines = JSON.stringify(manifest.mcpServers ?? []).includes('{settings.')
   if (inCommandLines && pluginManager.isActive(id)) registerCapabilities(manifest)
   syncPluginConnections()
-  if (needsRestart(manifest, patch)) {
+  // The form sends every setting, and one that stays the same must not end a compile.
+  const changed = Object.keys(patch).filter((key) => !isDeepStrictEqual(before[key], result.settings[key]))
+  if (needsRestart(manifest, changed)) {
     // The daemon is the Arduino plugin's only backend.
     await reconfigureArduinoCli()
     await stdioBridge.stopPlugin(id)

@@ -22,10 +22,9 @@ export function checkSettingsPatch(manifest: PluginManifest, patch: PluginSettin
   return stray && say('plugins.settings.unreferencedKey', { path: stray[0] })
 }
 
-/** Whether the patch reaches into a setting that is declared `restartRequired`. */
-export function needsRestart(manifest: PluginManifest, patch: PluginSettings): boolean {
-  const isTouched = (key: string) =>
-    Object.keys(patch).some((top) => top === key || top === key.split('.')[0])
+/** Whether a setting that is declared `restartRequired` lies under one of these top keys of the record. */
+export function needsRestart(manifest: PluginManifest, topKeys: string[]): boolean {
+  const isTouched = (key: string) => topKeys.some((top) => top === key || top === key.split('.')[0])
   return declaredSettings(manifest).some(({ key, restartRequired }) => restartRequired && isTouched(key))
 }
 

@@ -69,7 +69,7 @@ test('a toolchain is looked for at once where the settings say it is', async () 
   expect(sent('toolchain:statusChanged')).toMatchObject([{ pluginId: 'p', detected: true }])
 })
 
-test("a setting that needs a restart restarts the plugin's own backend", async () => {
+test("a setting that needs a restart restarts the plugin's own backend when it changes", async () => {
   const setting: PluginSetting = { key: 'mode', title: 'Mode', type: 'string', restartRequired: true }
   await runningPlugin({
     backends: [
@@ -81,9 +81,13 @@ test("a setting that needs a restart restarts the plugin's own backend", async (
     ],
     settings: [{ id: 'g', title: 'G', settings: [setting] }],
   })
-  const before = listBackends()[0]?.pid
-  await pluginHandlers['plugins:setSettings']({ id: 'probe', patch: { mode: 'fast' } })
-  expect(listBackends()).toMatchObject([{ state: 'ready', pid: expect.not.toBeOneOf([before]) }])
+  const pids = [listBackends()[0]?.pid]
+  for (const mode of ['fast', 'fast', 'slow']) {
+    await pluginHandlers['plugins:setSettings']({ id: 'probe', patch: { mode } })
+    pids.push(listBackends()[0]?.pid)
+  }
+  expect(pids[1]).toBe(pids[2])
+  expect(new Set(pids).size).toBe(3)
 })
 
 test('a record holds 64 KiB and no prototype', () => {
