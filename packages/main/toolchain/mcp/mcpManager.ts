@@ -10,6 +10,7 @@ import type {
 } from '@larkspan/core/types/mcp.ts'
 import { sendToPage } from '../../base/events.ts'
 import { appLanguage, say } from '../../base/say.ts'
+import { withPasswords } from '../plugins/contributions.ts'
 import { closeAuthCallbackServer } from './authCallbackServer.ts'
 import { createConnection } from './createConnection.ts'
 import { McpServer } from './McpServer.ts'
@@ -57,7 +58,7 @@ export const mcpManager = {
   /** Connects once and lets go again; no status changes. */
   async testConnection(entry: unknown): Promise<McpTestResult> {
     try {
-      const connection = await createConnection(normalizeMCPServerConfig(entry, appLanguage()))
+      const connection = await createConnection(readEntry(entry))
       await connection.open(shutdown.signal)
       await connection.close()
       return { ok: true, tools: connection.tools.map(({ name }) => name) }
@@ -83,7 +84,7 @@ function readEntries(entries: readonly unknown[]): Map<string, MCPServerConfig> 
   badEntries = []
   for (const entry of entries) {
     try {
-      const config = normalizeMCPServerConfig(entry, appLanguage())
+      const config = readEntry(entry)
       configs.set(config.name, config)
     } catch (error) {
       const serverName = firstText(fieldsOf(entry).name, say('mcp.badEntry'))
@@ -92,6 +93,8 @@ function readEntries(entries: readonly unknown[]): Map<string, MCPServerConfig> 
   }
   return configs
 }
+
+const readEntry = (entry: unknown) => withPasswords(normalizeMCPServerConfig(entry, appLanguage()))
 
 function announce(): void {
   sendToPage('mcp:status', { statuses: mcpManager.getStatus() })

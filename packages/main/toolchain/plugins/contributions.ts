@@ -2,12 +2,14 @@
 
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { fieldsOf } from '@larkspan/core/json/jsonFields.ts'
+import { declaredSettings } from '@larkspan/core/plugins/declaredSettings.ts'
 import { normalizeServerEnv } from '@larkspan/core/plugins/normalizeMCPServerConfig.ts'
 import type { MCPServerConfig } from '@larkspan/core/types/mcp.ts'
 import type { PluginManifest, PluginMCPServer } from '@larkspan/core/types/plugin.ts'
 import { sendToPage } from '../../base/events.ts'
 import { getExtra, setExtra } from '../../base/settings/store.ts'
 import { resolveMcpPlaceholders } from './placeholders.ts'
+import { loadRegistry } from './registry.ts'
 
 type ListSetting = 'mcpServers' | 'skills'
 
@@ -31,6 +33,19 @@ export function mcpServerName(plugin: PluginManifest, serverName: string): strin
   return `${plugin.name} · ${serverName}`
 }
 
+/**
+ * For starting a server: its entry with the plugin's passwords, which the settings hold only as placeholders. The page
+ * and the agent show an entry's command line.
+ */
+export function withPasswords(config: MCPServerConfig): MCPServerConfig {
+  const owner = loadRegistry()
+    .values()
+    .find(({ manifest }) => config.id.startsWith(capPrefix(manifest.id)))?.manifest
+  if (!owner) return config
+  const fill = (text: string) => fillIn(text, owner, 'passwords')
+  return { ...config, command: config.command && fill(config.command), args: config.args.map(fill) }
+}
+
 /** Drops the entries whose id begins so; a list without any is not written. */
 export function removeEntries(setting: ListSetting, idPrefix: string): void {
   const all = getExtra(setting)
@@ -45,7 +60,7 @@ function store(setting: ListSetting, entries: unknown[]): void {
 }
 
 function toServerConfig(plugin: PluginManifest, server: PluginMCPServer): Omit<MCPServerConfig, 'type'> {
-  const expand = (text: unknown) => resolveMcpPlaceholders(plugin.id, String(text))
+  const expand = (text: unknown) => fillIn(String(text), plugin, 'others')
   const id = mcpServerId(plugin.id, server.name)
   const current = getExtra('mcpServers')
     .map(fieldsOf)
@@ -60,6 +75,17 @@ function toServerConfig(plugin: PluginManifest, server: PluginMCPServer): Omit<M
     autoApprove: server.autoApprove === true,
     env: normalizeServerEnv(server.env),
   }
+}
+
+function fillIn(text: string, plugin: PluginManifest, which: 'passwords' | 'others'): string {
+  const passwords = declaredSettings(plugin)
+    .filter(({ type }) => type === 'password')
+    .map(({ key }) => `{settings.${key}}`)
+  return text.replace(/\{[^{}]+\}/g, (placeholder) =>
+    passwords.includes(placeholder) === (which === 'passwords')
+      ? resolveMcpPlaceholders(plugin.id, placeholder)
+      : placeholder,
+  )
 }
 
 function capPrefix(pluginId: string): string {

@@ -1,10 +1,11 @@
 import { join } from 'node:path'
 import { fieldsOf } from '@larkspan/core/json/jsonFields.ts'
 import type { PluginSetting } from '@larkspan/core/types/plugin.ts'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { getAllExtra, getExtra, setExtra } from '../../base/settings/store.ts'
 import { stripSensitiveForWeakPersistence } from '../../base/settings/stripSecrets.ts'
 import { listBackends } from '../backends/backendManager.ts'
+import { mcpManager } from '../mcp/mcpManager.ts'
 import { setPluginActive } from './activation.ts'
 import { pluginHandlers } from './handlers.ts'
 import { getPluginSettings, setPluginSettings } from './settings.ts'
@@ -60,6 +61,21 @@ test('a changed setting reaches the command line of an MCP server, which stays o
   setExtra('mcpServers', [{ ...fieldsOf(getExtra('mcpServers')[0]), enabled: false }])
   await change({ key: '4711' })
   expect(getExtra('mcpServers')).toMatchObject([{ id: 'plugin_p_s', args: ['4711'], enabled: false }])
+})
+
+test('a password reaches an MCP server, but not the entry that the page and the agent show', async () => {
+  freshProfile()
+  onTestFinished(() => mcpManager.connectAll([]))
+  const args = ['--pin={settings.net.pin}', '{settings.mode}']
+  addPlugin(
+    'p',
+    { settings: [{ id: 'g', title: '', settings }], mcpServers: [{ name: 's', command: 'serve', args }] },
+    false,
+  )
+  await setPluginActive('p', true)
+  await change({ net: { pin: '4711' }, mode: '2' })
+  expect(getExtra('mcpServers')).toMatchObject([{ args: ['--pin={settings.net.pin}', '2'] }])
+  expect(mcpManager.listServers().map(({ config }) => config.args)).toEqual([['--pin=4711', '2']])
 })
 
 test('a toolchain is looked for at once where the settings say it is', async () => {
