@@ -3,10 +3,10 @@ import { isRecord } from './isRecord.ts'
 
 export type Fields = Record<string, unknown>
 
-/** The document in a text, or nothing when the text is no JSON. */
+/** The document in a text, or nothing when the text is no JSON. Windows programs like to begin one with a mark. */
 export function parseJson(text: string): unknown {
   try {
-    return JSON.parse(text)
+    return JSON.parse(text.replace(/^\uFEFF/, ''))
   } catch {
     return undefined
   }

@@ -63,6 +63,7 @@ describe('loading', () => {
     [{ makefile: '' }, 'generic'],
     [{ Makefile: '', '.pelorand.json': '{"projectType":"node"}' }, 'cpp'],
     [{ 'a.INO': '', '.pelorand.json': '{"projectType":"product"}' }, 'product'],
+    [{ 'a.ino': '', '.pelorand.json': '\uFEFF{"projectType":"product"}' }, 'product'],
   ])('%j is of the type %s', async (files, type) => {
     expect((await ask('project:listFiles', setUp(files))).projectType).toBe(type)
   })
