@@ -15,3 +15,11 @@ test('a choice changes its own lines, and the same choice again changes nothing'
   writeBoardDefaults(folder, 'a:b:new')
   expect(statSync(file).ino).toBe(ino)
 })
+
+test('lines in another encoding stay as they are', () => {
+  const comment = Buffer.from('# \xb2\xe2\xca\xd4\n', 'latin1')
+  const folder = tempFolder({ 'project.yaml': comment })
+  writeBoardDefaults(folder, 'a:b:c')
+  const written = readFileSync(join(folder, 'project.yaml'))
+  expect(written).toEqual(Buffer.concat([comment, Buffer.from('default_fqbn: a:b:c\n')]))
+})

@@ -2,7 +2,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
-import { textWithin } from '@larkspan/system/lookAround.ts'
+import { bytesOf, textWithin } from '@larkspan/system/lookAround.ts'
 import { validateWithin } from '@larkspan/system/pathGuard.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 
@@ -24,10 +24,11 @@ export function readBoardDefaults(
 /** Keeps the file's other lines, and writes nothing when nothing changes. Throws what the guard or the disk says. */
 export function writeBoardDefaults(folder: string, fqbn: string, port = ''): void {
   const file = validateWithin(folder, fileIn(folder))
-  const before = existsSync(file) ? textWithin(folder, file) : ''
+  // Byte for byte: the other lines may be in any encoding.
+  const before = existsSync(file) ? bytesOf(file)?.toString('latin1') : ''
   if (before === undefined) throw new Error(`${file} cannot be read`)
   const after = withValue(withValue(before, 'default_fqbn', fqbn), 'default_port', port)
-  if (after !== before) writeStoredFile(file, after)
+  if (after !== before) writeStoredFile(file, Buffer.from(after, 'latin1'))
 }
 
 function withValue(yaml: string, key: string, given: string): string {
