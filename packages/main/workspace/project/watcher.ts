@@ -52,8 +52,10 @@ export function markProjectWritten(path: string): void {
   selfWrites.set(resolve(path), stampOf(path))
 }
 
-/** Another program's write right after ours comes in the same event, and must be told. */
-/** Whether we have just written it. Asking uses the mark up, so only one watch may ask about a file. */
+/**
+ * Whether the file is as we have just written it: another program's write right after ours comes in the same event.
+ * Asking uses the mark up, so only one watch may ask about a file.
+ */
 export function consumeSelfWrite(path: string): boolean {
   const asWritten = selfWrites.get(path)
   selfWrites.delete(path)
