@@ -24,12 +24,12 @@ export async function createEntry(kind: 'file' | 'folder', name: string): Promis
 /** Unsaved edits move with their tabs and are saved at the new place. Answers whether the renaming worked. */
 export async function renameEntry(node: TreeNode, name: string): Promise<boolean> {
   if (name === node.name) return true
-  const { project, openFiles, reassociateFile, saveFile } = editorStore.getState()
+  const { project, openFiles, reassociateFile, saveAllDirty } = editorStore.getState()
   const relPath = [slashParent(node.relPath), toSlashes(name)].filter(Boolean).join('/')
   const movedTabs: string[] = []
   // A tab whose file was deleted under its edits still holds that name: once it is saved, the core refuses it.
   for (const { id, savedContent } of openFiles)
-    if (savedContent === undefined && isInside(`${project?.path}/${relPath}`, id)) await saveFile(id)
+    if (savedContent === undefined && isInside(`${project?.path}/${relPath}`, id)) await saveAllDirty(id)
 
   const isRenamed = await changeFiles('toast.renameFailed', async (projectPath) => {
     const newPath = await roreruzOZI.project.renameFile(projectPath, node.relPath, relPath)
@@ -40,7 +40,7 @@ export async function renameEntry(node: TreeNode, name: string): Promise<boolean
     }
     explorerStore.getState().moveCursor(relPath)
   })
-  await Promise.all(movedTabs.map(saveFile))
+  for (const id of movedTabs) await saveAllDirty(id)
   return isRenamed
 }
 
