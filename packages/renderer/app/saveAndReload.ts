@@ -1,10 +1,10 @@
 import { t } from '../base/i18n/text.ts'
 import { askToConfirm } from '../base/kit/askToConfirm.ts'
-import { editorStore } from '../features/editor/editorStore.ts'
+import { saveEverything, unsavedFiles } from '../features/editor/saveForClosing.ts'
 
 /** Loads the page anew; edits that cannot be saved are dropped only when the user says so. */
 export async function saveAndReload(): Promise<void> {
-  const { failed } = await editorStore.getState().saveAllDirty()
-  if (failed === 0 || (await askToConfirm(t('app.reload'), t('app.reloadUnsaved', { n: failed }))))
-    location.reload()
+  await saveEverything()
+  const n = unsavedFiles().length
+  if (n === 0 || (await askToConfirm(t('app.reload'), t('app.reloadUnsaved', { n })))) location.reload()
 }

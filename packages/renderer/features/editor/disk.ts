@@ -5,6 +5,7 @@ import { errorText } from '@larkspan/core/result.ts'
 import type { ProjectFileEntry, ProjectInfo } from '@larkspan/core/types/project.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
+import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { baseName, parentDir } from './paths.ts'
@@ -36,6 +37,11 @@ export async function enterProject({ path }: Pick<ProjectInfo, 'path'>): Promise
   await roreruzOZI.workspace
     .setCurrent(parentDir(path))
     .then((currentWorkspace) => uiStore.setState({ currentWorkspace }), warn)
+}
+
+/** The core process stops watching the project that was open. */
+export async function leaveProject(): Promise<void> {
+  await roreruzOZI.project.setCurrent('').catch(ignoreFailure)
 }
 
 /** The file that a project shows when it opens. */

@@ -2,9 +2,10 @@ import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { confirmStore } from '../../base/kit/askToConfirm.ts'
 import { showToast } from '../../base/kit/showToast.ts'
-import { fakeCore } from '../../base/testing/fakeBridge.ts'
+import { fakeCore, roreruzOZI } from '../../base/testing/fakeBridge.ts'
 import { answerBeforeClose } from './answerBeforeClose.ts'
 import { inTurn } from './disk.ts'
+import { drafts } from './drafts.ts'
 import { editorStore, findTab } from './editorStore.ts'
 import { followDisk } from './followDisk.ts'
 import { openPath } from './openPath.ts'
@@ -104,6 +105,34 @@ test('what is typed after the workspace has moved on is saved in the old one', a
   await editor().openProject(projectOf('/two/q', OTHER))
   expect(disk[A]).toBe('late')
   expect(editor().openFiles).toMatchObject([{ id: OTHER, content: 'q' }])
+})
+
+test('an edit that comes while the project closes is saved, and the core still lets go of the project', async () => {
+  let current = ''
+  const late = vi.fn(() => editor().updateFileContent(A, 'late'))
+  fakeCore.answer('project:setCurrent', ({ path }) => {
+    current = path
+    if (!path && !late.mock.calls.length) late()
+  })
+  expect(await editor().closeSketch()).toBe(true)
+  expect([disk[A], current]).toEqual(['late', ''])
+})
+
+test('what is edited outside the tabs is saved before another project opens, or keeps this one open', async () => {
+  const file = { id: 'draft', filePath: '/one/p/d.json', fileName: 'd.json', content: 'mine', isStale: false }
+  const draft = {
+    save: () => inTurn(() => roreruzOZI.project.save(file.filePath, file.content)).catch(() => {}),
+    unsaved: () => (disk[file.filePath] === file.content ? undefined : { ...file, giveUp() {} }),
+  }
+  drafts.add(draft)
+  onTestFinished(() => void drafts.delete(draft))
+  const other = projectOf('/two/q', OTHER)
+  isDiskFull = true
+  await expect(editor().openProject(other)).rejects.toThrow()
+  expect(editor().project?.path).toBe('/one/p')
+  isDiskFull = false
+  await editor().openProject(other)
+  expect([editor().project?.path, disk[file.filePath]]).toEqual(['/two/q', 'mine'])
 })
 
 test('of two projects opened at once the second stays, and shows its main source', async () => {

@@ -5,7 +5,8 @@ import { t } from '../../base/i18n/text.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 import { ensureEditorVisible } from '../../base/state/uiStore.ts'
 import { uncoverFiles } from './coverStore.ts'
-import { enterProject, firstFileOf, inTurn, readForTab } from './disk.ts'
+import { enterProject, firstFileOf, inTurn, leaveProject, readForTab } from './disk.ts'
+import { drafts, unsavedDrafts } from './drafts.ts'
 import { isSameFile } from './paths.ts'
 import { isImage, isMarkdown, isSvg, namesOf, type OpenFile, textsOf } from './tabs.ts'
 
@@ -64,8 +65,9 @@ export const editorStore = makeStore<EditorState>((set, get) => ({
   cursorLine: 1,
   cursorColumn: 1,
 
-  openProject(project) {
+  async openProject(project) {
     const mine = ++latestSwitch
+    await saveDrafts()
     return inTurn(async () => {
       if (mine !== latestSwitch) return
       const path = firstFileOf(project)?.path
@@ -87,6 +89,7 @@ export const editorStore = makeStore<EditorState>((set, get) => ({
     return inTurn(async () => {
       do {
         if (!(await saveBeforeLeaving())) return false
+        await leaveProject()
       } while (hasEdits())
       switchTo(null)
       return true
@@ -232,6 +235,15 @@ function switchTo(project: ProjectInfo | null, tab?: OpenFile): void {
   })
   uncoverFiles()
   for (const listener of switchListeners) listener(project)
+}
+
+/** They save in turns of their own, so not during the switch. */
+async function saveDrafts(): Promise<void> {
+  const { project } = editorStore.getState()
+  if (!project || unsavedDrafts().length === 0) return
+  await inTurn(() => enterProject(project))
+  for (const draft of drafts) await draft.save()
+  if (unsavedDrafts().length > 0) throw new Error(t('editor.switchAborted'))
 }
 
 /** The core may already look at another project; after a failure it looks at the one that stays open. */

@@ -14,9 +14,7 @@ export async function closeProject(): Promise<void> {
   if (!project || isClosing) return
   isClosing = true
   try {
-    if (!(await saveForClosing())) return reportUnsaved()
-    await roreruzOZI.project.setCurrent('').catch(ignoreFailure)
-    if (!(await closeSketch())) return reportUnsaved()
+    if (!(await saveForClosing()) || !(await closeSketch())) return reportUnsaved()
     roreruzOZI.backend.stopStdio(project.path).catch(ignoreFailure)
   } finally {
     isClosing = false
