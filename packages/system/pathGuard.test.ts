@@ -12,6 +12,7 @@ const cases: [what: string, links: Record<string, string>, path: string, refusal
   ['dots', {}, '../outside/key', 'path outside workspace'],
   ['a sibling whose name begins alike', {}, '../work2/a', 'path outside workspace'],
   ['a link to outside', { b: '../outside' }, 'b/key', 'symlink escapes workspace'],
+  ['such a link below another spelling of the root', { b: '../outside' }, '../WORK/b/key', 'symlink escapes'],
   ['a dangling link to outside', { b: '../outside/new' }, 'b', 'symlink escapes workspace'],
   [
     'a link through another link',

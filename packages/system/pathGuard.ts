@@ -30,9 +30,11 @@ export function staysWithin(root: string, path: string): boolean {
 
 /** Throws when a link on the path leads out of the root. The path need not exist; one outside the root passes. */
 export function assertNoSymlinkEscape(root: string, path: string): void {
-  const fromRoot = relative(resolve(root), resolve(path))
-  if (isAbsolute(fromRoot) || fromRoot === '..' || fromRoot.startsWith(`..${sep}`)) return
-  const realRoot = realLocation(resolve(root))
+  const [folder, inner] = [resolve(root), resolve(path)]
+  if (!within(folder, inner)) return
+  // Spelt as the root is: `relative` minds letter case, even where the disk does not.
+  const fromRoot = relative(folder, folder + inner.slice(folder.length))
+  const realRoot = realLocation(folder)
   let hops = 0
 
   // Segment by segment as the system does it: a link's target may pass through further links, and ".." after a
