@@ -1,6 +1,7 @@
-import * as fs from 'node:fs'
+import nodeFs, * as fs from 'node:fs'
+import { syncBuiltinESMExports } from 'node:module'
 import { join } from 'node:path'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { tempFolder } from './testing/tempFolder.ts'
 import { writeStoredFile } from './writeStoredFile.ts'
 
@@ -16,6 +17,20 @@ test('a script stays executable and a link stays a link', () => {
   expect(fs.lstatSync(link).isSymbolicLink()).toBe(true)
   expect(fs.readFileSync(script, 'utf8')).toBe('new')
   expect(fs.statSync(script).mode & 0o777).toBe(0o755)
+})
+
+test('a file can be saved in a shared folder, where no rights can be changed', () => {
+  const refuse = vi.spyOn(nodeFs, 'fchmodSync').mockImplementation(() => {
+    throw new Error('EPERM')
+  })
+  syncBuiltinESMExports()
+  onTestFinished(() => {
+    refuse.mockRestore()
+    syncBuiltinESMExports()
+  })
+  const path = join(folder, 'sketch.ino')
+  for (const text of ['old', 'new']) writeStoredFile(path, text)
+  expect(fs.readFileSync(path, 'utf8')).toBe('new')
 })
 
 test('a file with the longest possible name can be written', () => {

@@ -26,7 +26,8 @@ export function writeStoredFile(
     const file = fs.openSync(sibling, 'wx', mode ?? 0o666)
     try {
       // The mode given to `open` is narrowed by the process's umask; an existing file's rights are to be exact.
-      if (mode !== undefined) fs.fchmodSync(file, mode)
+      // Shared folders refuse any change of rights, but give all their files the same ones.
+      if (mode !== undefined && (fs.fstatSync(file).mode & 0o777) !== mode) fs.fchmodSync(file, mode)
       fs.writeFileSync(file, data)
       fs.fsyncSync(file)
     } finally {
