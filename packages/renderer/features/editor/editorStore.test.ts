@@ -69,6 +69,13 @@ test('what is typed during a save stays unsaved', async () => {
   expect(await editor().saveCurrentFile()).toBe('skipped')
 })
 
+test("Save writes over another program's work only once the user has been told of it", async () => {
+  editor().updateFileContent(A, 'mine')
+  disk[A] = 'theirs' // and no watcher has told of it yet
+  expect([await editor().saveCurrentFile(), disk[A]]).toEqual(['stale', 'theirs'])
+  expect([await editor().saveCurrentFile(), disk[A]]).toEqual(['saved', 'mine'])
+})
+
 const leavings: [what: string, leave: () => Promise<unknown>][] = [
   ['closing the tab', () => closeFileSaveIfDirty(A)],
   ['closing the project', () => editor().closeSketch()],

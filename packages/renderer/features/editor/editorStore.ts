@@ -10,7 +10,8 @@ import { drafts, unsavedDrafts } from './drafts.ts'
 import { isSameFile } from './paths.ts'
 import { isImage, isMarkdown, isSvg, namesOf, type OpenFile, textsOf } from './tabs.ts'
 
-export type SaveOutcome = 'skipped' | 'saved' | 'failed'
+/** "stale": another program had changed the file, of which the banner tells only now. */
+export type SaveOutcome = 'skipped' | 'saved' | 'failed' | 'stale'
 
 export interface EditorState {
   project: ProjectInfo | null
@@ -41,7 +42,7 @@ export interface EditorState {
   noteRemoval(id: string): void
   reloadFromDisk(id: string): void
   keepMyEdits(id: string): void
-  saveFile(id: string): Promise<SaveOutcome>
+  /** Writes over another program's work only where the banner has told the user of it. */
   saveCurrentFile(): Promise<SaveOutcome>
   /**
    * Saves every tab, or one, until no edit is left, those typed meanwhile included. The user did not ask for it, so a
@@ -175,11 +176,14 @@ export const editorStore = makeStore<EditorState>((set, get) => ({
     if (tab && diskText !== undefined) settle(id, tab.content, diskText)
   },
 
-  saveFile: (id) => inTurn(() => saveTab(id)),
-
   async saveCurrentFile() {
-    const id = get().activeFileId
-    return id === null ? 'skipped' : get().saveFile(id)
+    const tab = activeFileOf(get())
+    if (!tab?.dirty) return 'skipped'
+    const wasTold = tab.id in get().staleFiles
+    return inTurn(async () => {
+      await readAgain(tab.id)
+      return !wasTold && tab.id in get().staleFiles ? 'stale' : saveTab(tab.id)
+    })
   },
 
   saveAllDirty: (onlyId) => inTurn(() => saveEveryTab(onlyId)),
