@@ -35,7 +35,7 @@ async function withRunningSketch() {
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 
 async function pick(page: Page, chooser: string, option: string) {
-  await press(page, chooser)
+  await page.getByRole('combobox', { name: chooser, exact: true }).click()
   await page.getByRole('option', { name: option, exact: true }).click()
 }
 
@@ -69,7 +69,7 @@ test(
     expect(await build(page, 'Upload')).toBe('Upload successful')
     await toolbarButton(page, tApp('panel.monitor')).click()
     await lines.getByText('hello').waitFor()
-    expect(await page.getByRole('button', { name: tApp('monitor.baudRate') }).innerText()).toBe('9600 baud')
+    expect(await page.getByRole('combobox', { name: tApp('monitor.baudRate') }).innerText()).toBe('9600 baud')
 
     await board.unplug()
     await press(page, 'Connect')

@@ -49,7 +49,7 @@ test('a dialog keeps the keyboard, Escape closes only the top layer, and the foc
   await page.keyboard.press('ControlOrMeta+n')
   await dialog.getByRole('option', { name: tMain('projectType.python.title') }).click()
 
-  const select = dialog.getByRole('button', { name: tApp('newProject.interpreter') })
+  const select = dialog.getByRole('combobox', { name: tApp('newProject.interpreter') })
   await select.focus()
   for (const key of ['ArrowDown', 'End', 'Enter', 'Enter', 'Home', 'Escape']) await page.keyboard.press(key)
   expect(await focused.textContent()).toBe(`Own${tApp('newProject.manual')}`)

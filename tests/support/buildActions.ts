@@ -20,7 +20,7 @@ export async function pickDevice(
   entry: string | RegExp,
   search?: string,
 ): Promise<void> {
-  await page.getByRole('button', { name: selector, exact: true }).click()
+  await page.getByRole('combobox', { name: selector, exact: true }).click()
   if (search) await page.locator('.ui-select__search input').fill(search)
   await page.getByRole('option', { name: entry, exact: true }).click()
 }

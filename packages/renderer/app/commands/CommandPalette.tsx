@@ -72,10 +72,10 @@ function OpenPalette() {
           onKeyDown={answerKey}
         />
       </label>
-      <div ref={list} id="cmdpal" className="palette__list" role="listbox" tabIndex={-1}>
+      <div ref={list} id="cmdpal" className="palette__list" role={active && 'listbox'} tabIndex={-1}>
         {shown.map(({ command, title, category }, index) => (
           <Fragment key={command.id}>
-            {category !== entries[index - 1]?.category && <h3>{category}</h3>}
+            {category !== entries[index - 1]?.category && <h3 role="presentation">{category}</h3>}
             <Entry command={command} title={title} isSelected={command === active} onPoint={setPointedAt} />
           </Fragment>
         ))}

@@ -13,6 +13,7 @@ interface ProgressProps {
   color?: Tone
   /** A thinner bar. */
   sm?: boolean
+  /** Without a name it is an ornament of the words beside it. */
   ariaLabel?: string
   className?: string
   /** Stands in the middle of the ring. */
@@ -41,11 +42,13 @@ export function Progress({
         fraction === undefined && 'ui-progress--indeterminate',
         className,
       )}
-      role="progressbar"
-      aria-label={ariaLabel}
-      aria-valuemin={0}
-      aria-valuemax={isRing ? max : 100}
-      aria-valuenow={isRing ? value : percent && Math.round(percent)}
+      {...(ariaLabel && {
+        role: 'progressbar',
+        'aria-label': ariaLabel,
+        'aria-valuemin': 0,
+        'aria-valuemax': isRing ? max : 100,
+        'aria-valuenow': isRing ? value : percent && Math.round(percent),
+      })}
     >
       {isRing ? (
         <>

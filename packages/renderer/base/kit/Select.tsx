@@ -46,6 +46,7 @@ export function Select<Value>({
         ref={trigger}
         id={id}
         type="button"
+        role="combobox"
         className="ui-select__trigger"
         disabled={disabled}
         aria-label={menu.ariaLabel}

@@ -19,6 +19,6 @@ export function renderCodeBlock({ inline, lang, code }: CodeRecord, light: boole
     '<div class="code-block"><div class="code-block__head">' +
     `<span class="code-block__lang">${escapeHtml(lang || 'code')}</span>` +
     `<button type="button" class="copy-btn">${t('ai.markdown.copy')}</button></div>` +
-    `<pre class="code-block__pre"><code class="hljs">${light ? escapeHtml(code) : highlight(code, lang)}</code></pre></div>`
+    `<pre class="code-block__pre" tabindex="0"><code class="hljs">${light ? escapeHtml(code) : highlight(code, lang)}</code></pre></div>`
   )
 }

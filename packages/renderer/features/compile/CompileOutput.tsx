@@ -39,14 +39,15 @@ function BuildProgress({ isUploading }: { isUploading: boolean }) {
   const t = useText()
   const progress = compileStore((store) => store.progress)
   const shown = useAnimatedNumber(progress)
+  const doing = t(isUploading ? 'compile.uploading' : 'compile.compiling')
   return (
     <div className="compile compile--progress">
       <div className="compile__state">
         <Spinner size="sm" />
-        <span role="status">{t(isUploading ? 'compile.uploading' : 'compile.compiling')}</span>
+        <span role="status">{doing}</span>
         {progress > 0 && <span>{Math.round(shown)}%</span>}
       </div>
-      <Progress value={progress || undefined} color={isUploading ? 'success' : 'accent'} />
+      <Progress value={progress || undefined} color={isUploading ? 'success' : 'accent'} ariaLabel={doing} />
     </div>
   )
 }

@@ -2,7 +2,7 @@
 
 import { Code, Eye, Lock, PanelLeftClose, X } from 'lucide-react'
 
-import { type KeyboardEvent, useEffect, useRef } from 'react'
+import { type KeyboardEvent, type MouseEvent, useEffect, useRef } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { useText } from '../../base/i18n/text.ts'
 import { IconButton } from '../../base/kit/IconButton.tsx'
@@ -85,9 +85,14 @@ function EditorTab({ id, isCovered }: { id: string; isCovered: boolean }) {
     jumpTo()
   }
 
+  /** A control inside a tab is lost to screen readers, so the × is a place on it, and the key for it is Delete. */
+  function answerClick({ target }: MouseEvent) {
+    if ((target as Element).closest('.editor-tab__close')) void closeFileSaveIfDirty(id)
+    else show()
+  }
+
   function answerKey(event: KeyboardEvent) {
-    const { key, target, currentTarget } = event
-    if (target !== currentTarget) return
+    const { key } = event
     if (key === 'Enter' || key === ' ') requestAnimationFrame(show) // Later, or the key lands in the text.
     stepToNeighbour(event)
     if (key === 'Delete') void closeFileSaveIfDirty(id)
@@ -100,23 +105,17 @@ function EditorTab({ id, isCovered }: { id: string; isCovered: boolean }) {
       role="tab"
       aria-selected={isActive}
       tabIndex={isActive ? 0 : -1}
+      aria-keyshortcuts="Delete"
       title={id}
-      onClick={show}
+      onClick={answerClick}
       onKeyDown={answerKey}
     >
       {isReadOnly && <Lock aria-label={t('editor.readOnly')} />}
       <span className="row__name">{baseName(id)}</span>
       {isDirty && <span className="editor-tab__dot"> •</span>}
-      <IconButton
-        label={t('editor.closeTab')}
-        icon={<X />}
-        size="sm"
-        tabIndex={isActive ? 0 : -1}
-        onClick={(event) => {
-          event.stopPropagation()
-          void closeFileSaveIfDirty(id)
-        }}
-      />
+      <span className="editor-tab__close" title={t('editor.closeTab')} aria-hidden="true">
+        <X />
+      </span>
     </div>
   )
 }

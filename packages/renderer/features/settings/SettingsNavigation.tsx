@@ -60,7 +60,7 @@ export function SettingsNavigation({ offers, selected, onSelect }: SettingsNavig
           const beginsGroup = index === 0 || sectionOf(found[index - 1]!).group !== group
           return (
             <Fragment key={key}>
-              {beginsGroup && <h3>{t(`settings.group.${group}`)}</h3>}
+              {beginsGroup && <h3 role="presentation">{t(`settings.group.${group}`)}</h3>}
               <Row
                 role="tab"
                 icon={<Icon />}

@@ -52,14 +52,8 @@ export function AiScope() {
     )
   }
   return (
-    <button
-      type="button"
-      className="scope"
-      title={t('ai.scope.close')}
-      aria-label={t('ai.scope.close')}
-      onClick={flip}
-    >
-      <span className="scope__screen">
+    <button type="button" className="scope" title={t('ai.scope.close')} onClick={flip}>
+      <span className="scope__screen" aria-hidden="true">
         <canvas ref={showTrace} />
         {phase && <span className={`scope__picture scope__picture--${phase}`}>{PHASES[phase].picture}</span>}
       </span>
@@ -67,7 +61,7 @@ export function AiScope() {
         <i />
         <i />
       </span>
-      <span className="scope__legend">
+      <span className="scope__legend" aria-hidden="true">
         <i />
         <i />
         <i />
