@@ -51,9 +51,12 @@ export class OutputLimit {
   /** Learns from the body of a 400 answer; true when the request is worth sending again. */
   learn(refusal: string, wanted: number): boolean {
     const message = firstText(fieldsOf(fieldsOf(parseJson(refusal)).error).message, refusal)
-    if (!/max_(?:completion_)?tokens/.test(message)) return false
     // The numbers in a complaint about the window are the prompt's, and say nothing about the next request.
     const isAboutWindow = /context/i.test(message)
+    // Local servers refuse a limit as large as their window without naming the field.
+    const isAboutLimit =
+      /max_(?:completion_)?tokens/.test(message) || (isAboutWindow && /completion|output/i.test(message))
+    if (!isAboutLimit) return false
     const wantsNewName =
       !isAboutWindow && /\bmax_tokens\b/.test(message) && message.includes('max_completion_tokens')
     const ceiling = isAboutWindow ? undefined : largestLimitBelow(wanted, message)

@@ -64,6 +64,7 @@ test.each([
   ['{"error":{"code":"9210","message":"max_tokens must be in [1, 8192]"}}', { max_tokens: 8192 }],
   ['max_tokens is not allowed for model-2024', {}],
   ["'max_tokens' or 'max_completion_tokens' is too large for the context length of 8192", {}],
+  ['The context length is 32768, but you requested 32780 (12 in the messages, 32768 in the completion)', {}],
   ['temperature must be below 2000', { max_tokens: 32_768 }],
 ])('after the refusal %s the limit is %j', (refusal, fields) => {
   const limit = new OutputLimit({ isRequired: false })
