@@ -114,7 +114,7 @@ export function isWorthWaitingOut(error: unknown): boolean {
 
 export function isContextLengthError(error: unknown): boolean {
   const text = errorText(error)
-  return SURELY_TOO_LONG.test(text) || PERHAPS_TOO_LONG.test(text)
+  return SURELY_TOO_LONG.test(text) || (PERHAPS_TOO_LONG.test(text) && isDeterministicError(error))
 }
 
 /** A refusal may be about the tools alone, so the model gets one chance to say in plain text where things stand. */

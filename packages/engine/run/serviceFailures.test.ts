@@ -23,6 +23,12 @@ const filtered = { status: 400, error: 'Content filter' }
 const thrice = (reply: Reply): Reply[] => [reply, reply, reply]
 const oneTurn = { maxTurns: 1 }
 
+const chat = Array.from({ length: 20 }, (_, turn): ChatMessage[] => [
+  { role: 'user', content: `Question ${turn}` },
+  { role: 'assistant', content: 'word '.repeat(300) },
+]).flat()
+const longChat: Setup = { messages: [...chat, { role: 'user', content: REQUEST }] }
+
 const cases: [what: string, script: Reply[], RunOutcome, content: RegExp, delaysMs: number[], Setup?][] = [
   [
     'an answer that the service broke off',
@@ -47,7 +53,7 @@ const cases: [what: string, script: Reply[], RunOutcome, content: RegExp, delays
     [1500, 1500],
   ],
   ['a rate limit that stays', thrice(limited(1)), 'failed', /429.*Token limit/, [1500, 3000]],
-  ['a rate limit of an hour', [limited(3600)], 'failed', /429.*Token limit/, []],
+  ['a rate limit of an hour', [limited(3600)], 'failed', /429.*Token limit/, [], longChat],
   ['a lost network', thrice(broken('drop')), 'failed', /terminated|fetch failed/, [1500, 3000]],
   [
     'a silent service',
@@ -96,12 +102,6 @@ const cases: [what: string, script: Reply[], RunOutcome, content: RegExp, delays
     oneTurn,
   ],
 ]
-
-const chat = Array.from({ length: 20 }, (_, turn): ChatMessage[] => [
-  { role: 'user', content: `Question ${turn}` },
-  { role: 'assistant', content: 'word '.repeat(300) },
-]).flat()
-const longChat: Setup = { messages: [...chat, { role: 'user', content: REQUEST }] }
 
 inBothProtocols((play) => {
   test.concurrent.each(cases)('%s', async (_what, script, outcome, content, delaysMs, setup) => {
