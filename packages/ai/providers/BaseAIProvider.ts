@@ -2,7 +2,7 @@
  * What the clients of both protocols share: every call that a host makes, and how it fails. A failed call throws;
  * an error from the service has the user's key removed and carries its status and the delay that was asked for.
  */
-
+import { isDeepStrictEqual } from 'node:util'
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { type Fields, fieldsOf, firstText } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
@@ -137,13 +137,17 @@ export abstract class BaseAIProvider {
   async #send(request: ModelRequest, signal: AbortSignal, mayRepeat = true): Promise<Response> {
     const maxTokens = fitMaxTokens(this.config, request.messages, request.tools)
     const { max_tokens: _fromRegistry, ...fields } = this.buildRequestBody(request)
-    const response = await this.#post({ ...fields, ...this.outputLimit.fields(maxTokens) }, signal)
+    const limit = this.outputLimit.fields(maxTokens)
+    const response = await this.#post({ ...fields, ...limit }, signal)
     if (response.ok) return response
 
     const { status } = response
     const text = await response.text().catch(() => 'Unknown error')
-    if (mayRepeat && status === 400 && this.outputLimit.learn(text, maxTokens))
-      return this.#send(request, signal, false)
+    if (mayRepeat && status === 400) {
+      this.outputLimit.learn(text, maxTokens)
+      if (!isDeepStrictEqual(this.outputLimit.fields(maxTokens), limit))
+        return this.#send(request, signal, false)
+    }
     throw annotateError(this.redactError(status, text), status, parseRetryAfter(response))
   }
 

@@ -48,15 +48,15 @@ export class OutputLimit {
     return this.#field ? { [this.#field]: Math.min(wanted, this.#ceiling) } : {}
   }
 
-  /** Learns from the body of a 400 answer; true when the request is worth sending again. */
-  learn(refusal: string, wanted: number): boolean {
+  /** Learns from the body of a 400 answer what `fields` gives from then on. */
+  learn(refusal: string, wanted: number): void {
     const message = firstText(fieldsOf(fieldsOf(parseJson(refusal)).error).message, refusal)
     // The numbers in a complaint about the window are the prompt's, and say nothing about the next request.
     const isAboutWindow = /context/i.test(message)
     // Local servers refuse a limit as large as their window without naming the field.
     const isAboutLimit =
       /max_(?:completion_)?tokens/.test(message) || (isAboutWindow && /completion|output/i.test(message))
-    if (!isAboutLimit) return false
+    if (!isAboutLimit) return
     const wantsNewName =
       !isAboutWindow && /\bmax_tokens\b/.test(message) && message.includes('max_completion_tokens')
     const ceiling = isAboutWindow ? undefined : largestLimitBelow(wanted, message)
@@ -64,8 +64,6 @@ export class OutputLimit {
     if (wantsNewName && !this.#isRequired) this.#field = 'max_completion_tokens'
     else if (ceiling) this.#ceiling = ceiling
     else if (!this.#isRequired) this.#field = undefined
-    else return false
-    return true
   }
 }
 

@@ -72,6 +72,16 @@ test.each([
   expect(limit.fields(32_768)).toEqual(fields)
 })
 
+test('a refused request is sent again only when its output limit has changed', async () => {
+  const error = 'The context length is 100, but you requested 200 (200 in the messages, 0 in the completion)'
+  await using server = await startModelServer(() => ({ status: 400, error }))
+  const provider = createAIProvider({ type: 'openai', baseURL: server.url })
+  for (const requests of [2, 3]) {
+    await expect(provider.complete('hi')).rejects.toThrow('context length')
+    expect(server.requests).toHaveLength(requests)
+  }
+})
+
 test("a call goes through the process's dispatcher, whose own time limits do not cut it", async () => {
   const usual = getGlobalDispatcher()
   onTestFinished(() => setGlobalDispatcher(usual))
