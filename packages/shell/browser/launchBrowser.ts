@@ -55,8 +55,10 @@ export async function launchBrowser(
     `--app=${address}`,
     `--user-data-dir=${profileFolder}`,
     `--host-resolver-rules=MAP *.localhost 127.0.0.1:${port}`,
-    // Chromium refuses to run as root with its sandbox; the second switch hides its warning bar.
-    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+    // Hides the bar in which Chromium warns of the switch above and the one below.
+    '--test-type',
+    // Chromium refuses to run as root with its sandbox.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
     // A port gives every local process the whole window, so only tests ask for it.
     ...(LARKSPAN_TEST_DEBUGGING ? ['--remote-debugging-port=0'] : []),
   ])
