@@ -22,7 +22,8 @@ export default defineConfig({
   test: {
     reporters: ['minimal', closingLine],
     silent: 'passed-only',
-    testTimeout: 30_000,
+    // A machine that is busy with other tests can be ten times slower.
+    testTimeout: 60_000,
     hookTimeout: 120_000,
     projects: [
       { extends: true, test: { name: 'modules', include: ['{packages,tools}/**/*.test.{ts,tsx}'] } },

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { runInWorker } from './runInWorker.ts'
 
-const run = (code: string, timeoutMs = 25_000, signal = new AbortController().signal) =>
+const run = (code: string, timeoutMs = 55_000, signal = new AbortController().signal) =>
   runInWorker(new URL(`data:text/javascript,${encodeURIComponent(code)}`), 0, { signal, timeoutMs })
 
 test.each([

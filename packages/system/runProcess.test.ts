@@ -1,7 +1,8 @@
-import { existsSync, mkdtempSync } from 'node:fs'
+import { mkdtempSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { isAlive } from './processes.ts'
 import { runProcess } from './runProcess.ts'
 
 test('a program gets its input and answers with its output and exit code', async () => {
@@ -14,11 +15,10 @@ test('a program gets its input and answers with its output and exit code', async
 })
 
 test('a time limit ends the program and what it started', async () => {
-  const late = join(mkdtempSync(join(tmpdir(), 'run-')), 'late')
-  const run = await runProcess('sh', ['-c', `(sleep 0.5; touch ${late}) & wait`], { timeoutMs: 100 })
+  const pidFile = join(mkdtempSync(join(tmpdir(), 'run-')), 'pid')
+  const run = await runProcess('sh', ['-c', `sleep 60 & echo $! > ${pidFile}; wait`], { timeoutMs: 1_000 })
   expect(run.ok).toBe(false)
-  await new Promise((done) => setTimeout(done, 700))
-  expect(existsSync(late)).toBe(false)
+  await expect.poll(() => isAlive(Number(readFileSync(pidFile, 'utf8')))).toBe(false)
 })
 
 test('a program that is not there is a result, not an exception', async () => {
