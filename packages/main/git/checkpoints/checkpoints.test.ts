@@ -85,14 +85,30 @@ test.each<[string, Files]>([
   expect(bytesOf(project)).toEqual(now)
 })
 
-test('a preview brings no ignored file into later checkpoints', async () => {
-  const { project, root } = freshProject({ 'secrets.h': 'old', keep: '' })
+test('neither a preview nor a refused restore brings an ignored file into later checkpoints', async () => {
+  const { project, root } = freshProject({ 'secrets.h': 'old', lib: 'a file', keep: '' })
   const first = await turn(project)
-  await turn(project, { 'secrets.h': null })
+  await turn(project, { 'secrets.h': null, lib: null })
   project.write({ 'secrets.h': 'new', '.gitignore': 'secrets.h' })
   expect((await must(git.checkpointPreview(root, first))).preview.counts.overwrite).toBe(1)
   await turn(project)
   expect((await recordsOf(project))[0]?.fileCount).toBe(2)
+
+  new Folder(project.path('lib')).init()
+  expect((await git.checkpointRestore(root, first)).ok).toBe(false)
+  await turn(project, { keep: 'changed' })
+  expect((await recordsOf(project))[0]?.fileCount).toBe(2)
+})
+
+test('files that were in a repository of their own at the checkpoint stay', async () => {
+  const { project, root } = freshProject({ a: 'old' })
+  new Folder(project.path('lib'), { 'src/b.h': 'theirs' }).init().commit()
+  const first = await turn(project)
+  await turn(project, { 'lib/.git': null, a: 'new' })
+  const { result } = await must(git.checkpointRestore(root, first))
+  expect([result.changed, project.read('a'), project.read('lib/src/b.h')]).toEqual([1, 'old', 'theirs'])
+  await must(git.checkpointRestore(root, result.preRestoreId))
+  expect([project.read('a'), project.read('lib/src/b.h')]).toEqual(['new', 'theirs'])
 })
 
 test.each(['with', 'without'])(

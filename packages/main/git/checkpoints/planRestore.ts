@@ -19,17 +19,24 @@ export interface RestorePlan {
   /** What the folder will be. */
   tree: string
   changes: CheckpointChange[]
-  /** Files that the checkpoint lacks only because they were ignored then. They stay on the disk. */
+  /** Files that the checkpoint lacks only because they were ignored, or in a repository of their own. They stay. */
   spared: string[]
-  /** Ignored files that stand in the way, and were added to the index for the undo point's sake. */
+  /**
+   * Ignored files that stand in the way, and were added to the index for the undo point's sake. Unless the restore
+   * follows they are to be forgotten, or they would be in every later checkpoint.
+   */
   forced: string[]
   /** What stands in the way and could not be saved: an unreadable file, a repository inside the project. */
   unsaved: string[]
 }
 
-interface Difference extends CheckpointChange {
-  /** The path is now a repository of its own, whose files no snapshot holds. */
-  isRepo: boolean
+interface Comparison {
+  differences: (CheckpointChange & {
+    /** The path is now a repository of its own, whose files no snapshot holds. */
+    isRepo: boolean
+  })[]
+  /** Folders that were such repositories at the checkpoint. */
+  formerRepos: string[]
 }
 
 export async function planRestore(shadow: Shadow, checkpoint: string): Promise<RestorePlan> {
@@ -38,13 +45,14 @@ export async function planRestore(shadow: Shadow, checkpoint: string): Promise<R
   }
   const complaints = await addAll(shadow)
   const tree = await withNewestEvidence(shadow, checkpoint)
-  let differences = await compareWith(shadow, tree)
-  const forced = obstaclesOf(shadow, differences)
+  let comparison = await compareWith(shadow, tree)
+  const forced = obstaclesOf(shadow, comparison.differences)
   if (forced.length > 0) {
     // What this fails to add is found below, among the unsaved.
     await onPaths(shadow, ['add', '-f', '--ignore-errors'], forced)
-    differences = await compareWith(shadow, tree)
+    comparison = await compareWith(shadow, tree)
   }
+  const { differences, formerRepos } = comparison
 
   const written = pathsOf(differences.filter(({ kind }) => kind !== 'delete'))
   const isInTheWay = collidesWith(written)
@@ -56,7 +64,10 @@ export async function planRestore(shadow: Shadow, checkpoint: string): Promise<R
 
   const changes = differences.filter(({ isRepo }) => !isRepo).map(({ path, kind }) => ({ path, kind }))
   const deleted = pathsOf(changes.filter(({ kind, path }) => kind === 'delete' && !isInTheWay(path)))
-  const spared = new Set(await ignoredAtCheckpoint(shadow, tree, deleted))
+  const spared = new Set([
+    ...deleted.filter((path) => foldersOf(path).some((folder) => formerRepos.includes(folder))),
+    ...(await ignoredAtCheckpoint(shadow, tree, deleted)),
+  ])
   return {
     tree,
     changes: changes.filter(({ path }) => !spared.has(path)),
@@ -85,7 +96,7 @@ async function withNewestEvidence(shadow: Shadow, tree: string): Promise<string>
   return made.stdout.trim()
 }
 
-async function compareWith(shadow: Shadow, tree: string): Promise<Difference[]> {
+async function compareWith(shadow: Shadow, tree: string): Promise<Comparison> {
   const run = await shadow.read([
     'diff-index',
     '--cached',
@@ -95,16 +106,19 @@ async function compareWith(shadow: Shadow, tree: string): Promise<Difference[]> 
     tree,
   ])
   if (!run.ok) throw new Error(say('git.checkpoint.diffFailed', { detail: failureText(run) }))
+  const found: Comparison = { differences: [], formerRepos: [] }
   const entries = run.stdout.matchAll(/:(\d+) (\d+) \w+ \w+ (\w)\0([^\0]+)\0/g)
-  return [...entries].flatMap(([, modeThen, modeNow, status, path = '']): Difference | [] => {
+  for (const [, modeThen, modeNow, status, path = ''] of entries) {
     const [wasRepo, isRepo] = [modeThen === GITLINK_MODE, modeNow === GITLINK_MODE]
-    if (wasRepo && (isRepo || status === 'D')) return []
-    return { path, kind: status === 'A' ? 'delete' : status === 'D' ? 'restore' : 'overwrite', isRepo }
-  })
+    const kind = status === 'A' ? 'delete' : status === 'D' ? 'restore' : 'overwrite'
+    if (wasRepo && kind === 'restore') found.formerRepos.push(path)
+    else if (!wasRepo || !isRepo) found.differences.push({ path, kind, isRepo })
+  }
+  return found
 }
 
 /** What the index lacks but the disk has, where a file of the checkpoint or one of its folders is to be. */
-function obstaclesOf({ root }: Shadow, differences: Difference[]): string[] {
+function obstaclesOf({ root }: Shadow, differences: CheckpointChange[]): string[] {
   const obstacles = pathsOf(differences.filter(({ kind }) => kind === 'restore')).flatMap((path) => {
     for (const place of [...foldersOf(path), path]) {
       const stat = lstatSync(join(root, place), { throwIfNoEntry: false })

@@ -22,7 +22,7 @@ import { describeSkippedPaths, writeSnapshot } from './snapshot.ts'
 export function previewRestore(root: string, id: string): Promise<CheckpointPreview> {
   return atCheckpoint(root, id, async (shadow, tree) => {
     const { changes, forced } = await planRestore(shadow, tree)
-    await forgetPaths(shadow, forced) // or merely looking would bring ignored files into every later checkpoint
+    await forgetPaths(shadow, forced)
     const counts = { delete: 0, restore: 0, overwrite: 0 }
     for (const { kind } of changes) counts[kind]++
     const truncated = changes.length > CHECKPOINT_PREVIEW_LIMIT
@@ -62,12 +62,13 @@ async function atCheckpoint<T>(
   return withRepoLock(root, async () => work(await openShadow(runner, root), record.tree))
 }
 
-async function recordUndoPoint(shadow: Shadow, { unsaved }: RestorePlan): Promise<string> {
+async function recordUndoPoint(shadow: Shadow, { unsaved, forced }: RestorePlan): Promise<string> {
   try {
     if (unsaved.length > 0) throw new Error(describeSkippedPaths(unsaved))
     const label = say('git.checkpoint.label.preRestore')
     return (await recordCheckpoint(shadow, await writeSnapshot(shadow), { kind: 'pre-restore', label })).id
   } catch (error) {
+    await forgetPaths(shadow, forced)
     throw new Error(say('git.checkpoint.undoPointFailed', { detail: errorText(error) }))
   }
 }
