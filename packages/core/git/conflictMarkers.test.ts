@@ -34,6 +34,12 @@ test('in a rebase "ours" is the second side, label and all', () => {
   expect(resolveConflicts(text, ['both'], { swapSides: true })).toBe('mine\nremote\n')
 })
 
+test("changes that git had put aside are the user's, though they stand second", () => {
+  const text = region('remote\n', 'mine\n').replace('abc (Fix)', 'Stashed changes')
+  expect(resolveConflicts(text, ['ours'])).toBe('mine\n')
+  expect(resolveConflicts(text, ['ours'], { swapSides: true })).toBe('mine\n')
+})
+
 test.each([
   ['no end', '<<<<<<< a\n1\n=======\n'],
   ['no separator', '<<<<<<< a\n1\n>>>>>>> b\n'],

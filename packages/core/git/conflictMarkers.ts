@@ -3,6 +3,9 @@
 /** Seven equal characters, then a label or nothing. A longer row of "=" underlines a heading. */
 const MARKER = /^(?:([<|>])\1{6}(?:\s|$)|={7}$)/
 
+/** How git labels the user's side when changes that it had put aside no longer fit. It stands second, as in a rebase. */
+const PUT_ASIDE = 'Stashed changes'
+
 export type ConflictChoice = 'ours' | 'theirs' | 'both'
 
 export interface ConflictRegion {
@@ -35,7 +38,8 @@ export function parseConflictMarkers(text: string, { swapSides }: ConflictOption
     if (markerOf(lines[index]) !== '<') continue
     const region = readRegion(lines, index)
     if (!region) return { malformed: true, regions }
-    regions.push(swapSides ? swapped(region) : region)
+    const isOursSecond = swapSides || region.theirsLabel === PUT_ASIDE
+    regions.push(isOursSecond ? swapped(region) : region)
     index = region.endLine - 1
   }
   return { malformed: false, regions }
