@@ -22,7 +22,8 @@ export const AUTH_FAILURE =
   /authentication failed|could not read (?:username|password)|terminal prompts disabled|permission denied|access denied|invalid username or password|\b40[13]\b/i
 
 const STATES_A_REASON = /^(?:error:|fatal:|remote:|! \[)/
-const SAYS_NOTHING = /^(?:hint:|From |To |remote:$|Cloning into )|\d+% \(\d+\/\d+\)|, done\.$|^Rebasing \(/
+const SAYS_NOTHING =
+  /^(?:hint:|From |To |remote:$|Cloning into |Warning: Permanently added |fatal: Could not read from remote)|\d+% \(\d+\/\d+\)|, done\.$|^Rebasing \(/
 
 const PUSH_FAILURES: [PushFailureKind, RegExp][] = [
   ['detached', /not currently on a branch|detached head/i],
@@ -64,6 +65,10 @@ export function failureLine({ code, stdout, stderr }: Output, fallback = `exit $
 /** The beginning of a failed command's error output. */
 export const failureText = ({ code, stderr }: Output, fallback = `exit ${code}`, maxLength = 300): string =>
   cutText(stderr.trim(), maxLength) || fallback
+
+/** To git it is a success when changes that it had put aside no longer fit. The user would take them for lost. */
+export const stashNotice = ({ stderr }: Output): string | undefined =>
+  stderr.match(/^.+\nYour changes are safe in the stash\.\n.+/m)?.[0]
 
 /** The line that sums up a success. */
 export const firstLine = (output: string): string | undefined =>

@@ -101,6 +101,28 @@ test('a pull gives its reason for failing, and one that meets a conflict stays p
   })
 })
 
+test('uncommitted changes that no longer fit after a pull are not passed over in silence', async () => {
+  const { bare, colleaguePushes } = hosted()
+  const clone = new Folder((await must(git.clone(bare))).dir).withIdentity().write({ a: 'mine\n' })
+  clone.git('config', 'rebase.autoStash', 'true')
+  colleaguePushes('theirs\n')
+  expect((await must(git.pullRebase(clone.root))).summary).toContain('Your changes are safe in the stash.')
+})
+
+test.each([
+  ['a host that ssh does not know', 'Host key verification failed.'],
+  [
+    'a key that is refused',
+    "Warning: Permanently added 'x' to the list.\ngit@x: Permission denied (publickey).",
+  ],
+])('the reason for %s is shown', async (_, printed) => {
+  const { root, project, home } = freshProject({ a: '1' })
+  project.init().commit().git('remote', 'add', 'origin', 'git@x:team/app.git')
+  home.write({ ssh: `#!/bin/sh\necho "${printed}" >&2\nexit 255` })
+  vi.stubEnv('GIT_SSH_COMMAND', home.path('ssh'))
+  expect(await git.push(root)).toMatchObject({ ok: false, error: printed.split('\n').at(-1) })
+})
+
 test('a clone that cannot be made leaves nothing behind', async () => {
   const { home, workspace, bare } = hosted()
   expect(await git.clone(bare, workspace, 'Blink')).toMatchObject({ kind: 'exists' })

@@ -9,6 +9,7 @@ import {
   failureLine,
   firstLine,
   NOTHING_TO_PUSH,
+  stashNotice,
 } from '../gitOutput.ts'
 import { detectPendingOp } from '../repo/pendingOp.ts'
 import type { Repo } from '../run/repoAt.ts'
@@ -26,7 +27,7 @@ export async function pullRebase(repo: Repo): Promise<PullResult> {
   const unfinished = await detectPendingOp(repo)
   if (unfinished) return { ok: false, error: say('git.err.pullDuringOp', { label: unfinished.label }) }
   const run = await runLocked(repo, ['pull', '--rebase'])
-  if (run.ok) return { ok: true, summary: firstLine(run.stdout) ?? say('git.pull.done') }
+  if (run.ok) return { ok: true, summary: stashNotice(run) ?? firstLine(run.stdout) ?? say('git.pull.done') }
   const stopped = await detectPendingOp(repo)
   if (!stopped) return failureWithAuthHint(run)
   const { label, continueLabel } = stopped

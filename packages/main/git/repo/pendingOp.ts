@@ -5,7 +5,7 @@ import type { PendingGitOp } from '@larkspan/core/git/repository.ts'
 import type { Result } from '@larkspan/core/result.ts'
 import { textOf } from '@larkspan/system/lookAround.ts'
 import { say } from '../../base/say.ts'
-import { bothStreams, failureLine, NO_CHANGES, STILL_UNMERGED } from '../gitOutput.ts'
+import { bothStreams, failureLine, NO_CHANGES, STILL_UNMERGED, stashNotice } from '../gitOutput.ts'
 import { headCommit, type Repo } from '../run/repoAt.ts'
 import { withRepoLock } from '../run/repoQueue.ts'
 import type { GitRunResult } from '../run/runGit.ts'
@@ -57,7 +57,7 @@ export function finishOp(repo: Repo, action: 'continue' | 'abort'): Promise<Resu
     if (action === 'abort') {
       // A merge may have been a step of a rebase, which goes on.
       return run.ok
-        ? { ok: true, summary: left?.label ?? say('git.op.aborted') }
+        ? { ok: true, summary: left?.label ?? stashNotice(run) ?? say('git.op.aborted') }
         : { ok: false, error: failureLine(run) }
     }
     // git exits with a failure when it has done this step and meets the next conflict.
@@ -65,7 +65,7 @@ export function finishOp(repo: Repo, action: 'continue' | 'abort'): Promise<Resu
       return { ok: true, summary: say('git.op.continuedBut', { label: left.label }) }
     }
     return run.ok
-      ? { ok: true, summary: say('git.op.continued') }
+      ? { ok: true, summary: stashNotice(run) ?? say('git.op.continued') }
       : { ok: false, error: explainContinueFailure(run) }
   })
 }
