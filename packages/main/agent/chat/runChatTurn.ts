@@ -1,6 +1,7 @@
 /** A turn that the user watches in the chat. It works on the real project, and leaves a checkpoint behind. */
 
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
+import { mergeFileChanges } from '@larkspan/engine/changes/FileChange.ts'
 import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
 import { detectVisionPermission, extractAttachedPaths } from '@larkspan/engine/vision/selfCheck.ts'
 import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
@@ -60,7 +61,7 @@ export async function runChatTurn(
     projectPath,
     sessionId: sessionId ?? '',
     userMessageId,
-    changedFiles: batch.changes.length,
+    changedFiles: mergeFileChanges(batch.changes).length,
   })
   return result
 }
