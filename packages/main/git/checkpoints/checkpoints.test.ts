@@ -140,6 +140,17 @@ test('no program is run that a repository inside the project names', async () =>
   expect([project.read('a'), library.read('b'), existsSync(home.path('ran'))]).toEqual(['1', '2', false])
 })
 
+test('a turn that has left thousands of files behind can be taken back', async () => {
+  const { project, root } = freshProject({ a: '1' })
+  const first = await turn(project)
+  // Few files with long names fill a listing as many with short ones do.
+  const folder = `${'x'.repeat(250)}/`.repeat(14)
+  const files = Array.from({ length: 1300 }, (_, index) => [`${folder}${index}`, ''])
+  await turn(project, Object.fromEntries(files))
+  const { result } = await must(git.checkpointRestore(root, first))
+  expect([result.changed, Object.keys(bytesOf(project))]).toEqual([1300, ['a']])
+})
+
 test('a file that cannot be saved stops the restore', async () => {
   const { project, root } = freshProject({ a: 'old', b: 'old' })
   const first = await turn(project)

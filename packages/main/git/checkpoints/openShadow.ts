@@ -16,6 +16,8 @@ import { checkpointDir } from './checkpointStore.ts'
 /** The longest that a command on all of a project's files may take. */
 export const SHADOW_TIMEOUT_MS = 120_000
 const INIT_TIMEOUT_MS = 30_000
+/** Its lists name every file. A folder of packages that somebody wants to be rid of may hold 100,000. */
+const MAX_STDOUT_MB = 64
 
 const CONFIGURATION = {
   'core.autocrlf': 'false',
@@ -53,7 +55,9 @@ export async function openShadow(runner: GitRunner, root: string): Promise<Shado
 export function shadowOver(runner: GitRunner, gitDir: string, workTree: string): Shadow {
   // Given here too, since git passes it on when it looks into a repository inside the project.
   const gitOptions = [`--git-dir=${gitDir}`, `--work-tree=${workTree}`, '-c', 'core.fsmonitor=false']
-  return { ...repoAt(runner, workTree, gitOptions), gitDir }
+  const run: GitRunner['run'] = (args, options) =>
+    runner.run(args, { maxStdoutMb: MAX_STDOUT_MB, ...options })
+  return { ...repoAt({ ...runner, run }, workTree, gitOptions), gitDir }
 }
 
 async function createShadow(shadow: Shadow): Promise<void> {

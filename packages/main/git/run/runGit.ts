@@ -6,6 +6,7 @@ import { NOT_A_REPO } from '../gitOutput.ts'
 import { type GitExit, spawnGit } from './spawnGit.ts'
 
 export const GIT_DEFAULT_TIMEOUT_MS = 15_000
+const MAX_STDOUT_MB = 4
 
 export interface GitRunOptions {
   cwd: string
@@ -17,6 +18,7 @@ export interface GitRunOptions {
   extraEnv?: NodeJS.ProcessEnv
   input?: string
   timeoutMs?: number
+  maxStdoutMb?: number
 }
 
 export interface GitRunResult extends GitExit {
@@ -55,10 +57,12 @@ export async function runGit(
     extraEnv,
     input,
     timeoutMs = GIT_DEFAULT_TIMEOUT_MS,
+    maxStdoutMb = MAX_STDOUT_MB,
   } = options
   const env = { ...process.env, ...ALWAYS, ...(readOnly && READ_ONLY_ENV), ...extraEnv }
   const allArgs = [...(readOnly ? READ_ONLY_OPTIONS : []), ...gitOptions, ...args]
-  const exit = await spawnGit(gitPath, allArgs, { cwd, env, input, timeoutMs, command: args[0] ?? '' })
+  const launch = { cwd, env, input, timeoutMs, maxStdoutMb, command: args[0] ?? '' }
+  const exit = await spawnGit(gitPath, allArgs, launch)
   const ok = exit.code === 0
   const stdout = args.includes('-z') ? decodeFields(exit.stdoutBytes) : decodeOutput(exit.stdoutBytes)
   return { ...exit, ok, stdout, notARepo: !ok && NOT_A_REPO.test(exit.stderr) }

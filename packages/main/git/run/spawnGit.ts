@@ -13,7 +13,6 @@ export const TIMED_OUT = -1
 export const OVERFLOWED = -2
 export const NOT_RUN = -3
 
-const MAX_STDOUT_MB = 4
 const MAX_STDERR_BYTES = 512 * 1024
 const STDERR_END_CHARS = 2000
 const CLEAN_UP_MS = 2000
@@ -25,6 +24,7 @@ export interface GitLaunch {
   env: NodeJS.ProcessEnv
   input?: string
   timeoutMs: number
+  maxStdoutMb: number
   /** The subcommand, for the message of a time-out. */
   command: string
 }
@@ -54,7 +54,7 @@ export async function endGitRuns(): Promise<void> {
 }
 
 function runToEnd(gitPath: string, args: string[], launch: GitLaunch): Promise<GitExit> {
-  const { cwd, env, input, timeoutMs, command } = launch
+  const { cwd, env, input, timeoutMs, maxStdoutMb, command } = launch
   const { promise, resolve } = Promise.withResolvers<GitExit>()
   // In a session of its own, ssh finds no terminal on which to wait for a password.
   const child = spawn(gitPath, args, { cwd, env, windowsHide: true, detached: process.platform !== 'win32' })
@@ -68,8 +68,8 @@ function runToEnd(gitPath: string, args: string[], launch: GitLaunch): Promise<G
     signalGroup(child.pid, 'SIGTERM')
     after(CLEAN_UP_MS, () => signalGroup(child.pid, 'SIGKILL'))
   }
-  const stdout = collect(child.stdout, MAX_STDOUT_MB * 1024 * 1024, () =>
-    stop(OVERFLOWED, say('git.run.overflow', { mb: MAX_STDOUT_MB })),
+  const stdout = collect(child.stdout, maxStdoutMb * 1024 * 1024, () =>
+    stop(OVERFLOWED, say('git.run.overflow', { mb: maxStdoutMb })),
   )
   const stderr = collect(child.stderr, MAX_STDERR_BYTES)
   const finish = () =>
