@@ -101,8 +101,9 @@ export function parseEmbeddedRepos(stderr: string): { path: string; reason: stri
 
 export const isBinaryInNumstat = (stdout: string): boolean => stdout.startsWith('-\t-')
 
+/** The files that a line is about follow it, one to a line, each after a tab. */
 const linesOf = (output: string) =>
-  splitLines(output)
+  splitLines(output.replace(/:\r?\n\t/g, ': ').replace(/\r?\n\t/g, ', '))
     .map((line) => line.trim())
     .filter((line) => line !== '')
 

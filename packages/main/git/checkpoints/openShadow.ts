@@ -67,7 +67,7 @@ async function createShadow(shadow: Shadow): Promise<void> {
     throw new Error(say('git.checkpoint.mkdirFailed', { detail: errorText(error) }))
   }
   const init = await repoAt(shadow.runner, shadow.gitDir).write(
-    ['init', '--bare', '--quiet', shadow.gitDir],
+    ['init', '--bare', '--quiet', '--template=', shadow.gitDir],
     {
       extraEnv: { GIT_DEFAULT_HASH: 'sha1' },
       timeoutMs: INIT_TIMEOUT_MS,

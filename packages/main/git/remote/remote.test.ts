@@ -92,6 +92,12 @@ test('a pull gives its reason for failing, and one that meets a conflict stays p
   expect(await git.pullRebase(clone.root)).toMatchObject({
     error: expect.stringContaining('unstaged changes'),
   })
+  clone.git('rm', '-q', '--cached', 'a')
+  clone.git('commit', '-q', '-m', 'Forget')
+  expect(await git.pullRebase(clone.root)).toMatchObject({
+    error: expect.stringMatching(/untracked .* overwritten by checkout: a$/),
+  })
+  clone.git('reset', '-q', 'HEAD^')
   expect(await git.pullRebase(clone.commit().root)).toMatchObject({ conflict: true })
   expect(await git.push(clone.root)).toMatchObject({ kind: 'detached' })
   const label = say('git.op.rebase.label')
