@@ -10,6 +10,8 @@ import { indexLockHint } from './staging.ts'
 
 const INIT_TIMEOUT_MS = 30_000
 const COMMIT_TIMEOUT_MS = 60_000
+/** The user may have set another encoding for a console; every history would show the message garbled. */
+const MESSAGE_IS_UTF8 = ['-c', 'i18n.commitEncoding=utf-8']
 
 type Committed = Result<{ summary: string }>
 
@@ -43,7 +45,7 @@ async function refuseDetachedHead(repo: Repo): Promise<Committed | undefined> {
 
 async function commit(repo: Repo, message: string): Promise<Committed> {
   const run = await withTempFile('pelorand-commit-*.txt', message, (file) =>
-    repo.write(['commit', `--file=${file}`], { timeoutMs: COMMIT_TIMEOUT_MS }),
+    repo.write(['commit', `--file=${file}`], { gitOptions: MESSAGE_IS_UTF8, timeoutMs: COMMIT_TIMEOUT_MS }),
   )
   if (run.ok) return { ok: true, summary: firstLine(run.stdout) ?? say('git.commit.done') }
   if (NO_IDENTITY.test(bothStreams(run))) return { ok: false, error: say('git.commit.needIdentity') }

@@ -20,9 +20,10 @@ test('the first steps: initialise, stage, unstage, learn of the missing identity
 
   project.git('config', 'user.useConfigOnly', 'true')
   expect(await git.commit(root, 'First')).toEqual({ ok: false, error: say('git.commit.needIdentity') })
-  project.withIdentity()
+  project.withIdentity().git('config', 'i18n.commitEncoding', 'gbk')
   expect(await git.commit(root, ' \0 ')).toEqual({ ok: false, error: say('git.commit.emptyMessage') })
   expect((await must(git.commit(root, '第一步'))).summary).toContain('第一步')
+  expect(project.git('log', '--format=%e')).toBe('')
   expect((await must(git.status(root))).status.entries).toMatchObject([{ path: 'later', untracked: true }])
   expect(sent('git:changed')).toHaveLength(1)
   expect(await git.commit(root, 'Again')).toMatchObject({ error: expect.stringContaining('nothing added') })
