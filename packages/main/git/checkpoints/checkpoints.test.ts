@@ -130,6 +130,32 @@ test.each(['with', 'without'])(
   },
 )
 
+test.each(['with', 'without'])(
+  'what went from a folder that has become a repository %s commits comes back',
+  async (commits) => {
+    const { project, root } = freshProject({ a: '1' })
+    const first = await turn(project)
+    await turn(project, { 'firmware/x.h': 'old', 'firmware/y.h': 'same' })
+    const firmware = new Folder(project.path('firmware')).init()
+    if (commits === 'with') firmware.commit()
+    const now = bytesOf(project.write({ 'firmware/x.h': 'mine' }))
+    const { result } = await must(git.checkpointRestore(root, first))
+    expect(existsSync(project.path('firmware/x.h'))).toBe(false)
+    await must(git.checkpointPreview(root, result.preRestoreId))
+    await must(git.checkpointRestore(root, result.preRestoreId))
+    expect(bytesOf(project)).toEqual(now)
+  },
+)
+
+test('a folder with the history of a repository does not make way for a file', async () => {
+  const { project, root } = freshProject({ lib: 'a file' })
+  const first = await turn(project)
+  await turn(project, { lib: null, 'lib/src/x.h': '1' })
+  new Folder(project.path('lib/src')).init().commit()
+  expect((await git.checkpointRestore(root, first)).ok).toBe(false)
+  expect(existsSync(project.path('lib/src/.git/HEAD'))).toBe(true)
+})
+
 test('no program is run that a repository inside the project names', async () => {
   const { home, project, root } = freshProject({ a: '1' })
   const library = new Folder(project.path('lib'), { b: '1', '.gitattributes': '* filter=x' }).init().commit()

@@ -2,8 +2,8 @@
  * What a restore would do, worked out so that it can be undone: all that it will overwrite or delete is in the shadow
  * index afterwards. No file of the project is touched. The caller holds the lock; failures are thrown.
  */
-import { lstatSync } from 'node:fs'
-import { join, posix } from 'node:path'
+import { existsSync, lstatSync, readdirSync } from 'node:fs'
+import { basename, join, posix } from 'node:path'
 import type { CheckpointChange } from '@larkspan/core/git/checkpoint.ts'
 import { EVIDENCE_FILE } from '@larkspan/core/product/evidence.ts'
 import { say } from '../../base/say.ts'
@@ -22,8 +22,8 @@ export interface RestorePlan {
   /** Files that the checkpoint lacks only because they were ignored, or in a repository of their own. They stay. */
   spared: string[]
   /**
-   * Ignored files that stand in the way, and were added to the index for the undo point's sake. Unless the restore
-   * follows they are to be forgotten, or they would be in every later checkpoint.
+   * Ignored files that stand in the way, and repositories into which files will be written: added to the index for
+   * the undo point's sake. Unless the restore follows they are to be forgotten, or every later checkpoint has them.
    */
   forced: string[]
   /** What stands in the way and could not be saved: an unreadable file, a repository inside the project. */
@@ -43,9 +43,14 @@ export async function planRestore(shadow: Shadow, checkpoint: string): Promise<R
   if (!(await shadow.ask('rev-parse', '--verify', '--quiet', `${checkpoint}^{tree}`))) {
     throw new Error(say('git.checkpoint.dataLost'))
   }
-  const complaints = await addAll(shadow)
+  let complaints = await addAll(shadow)
   const tree = await withNewestEvidence(shadow, checkpoint)
   let comparison = await compareWith(shadow, tree)
+  const opened = await openRepos(shadow, tree, comparison.differences)
+  if (opened.length > 0) {
+    complaints = await addAll(shadow)
+    comparison = await compareWith(shadow, tree)
+  }
   const forced = obstaclesOf(shadow, comparison.differences)
   if (forced.length > 0) {
     // What this fails to add is found below, among the unsaved.
@@ -59,6 +64,7 @@ export async function planRestore(shadow: Shadow, checkpoint: string): Promise<R
   const nestedRepos = pathsOf(differences.filter(({ isRepo }) => isRepo))
   const unsaved = [
     ...nestedRepos.filter(isInTheWay),
+    ...forced.filter((place) => holdsRepo(join(shadow.root, place))),
     ...(complaints !== undefined || forced.length > 0 ? await unreadFiles(shadow, forced) : []),
   ]
 
@@ -72,7 +78,7 @@ export async function planRestore(shadow: Shadow, checkpoint: string): Promise<R
     tree,
     changes: changes.filter(({ path }) => !spared.has(path)),
     spared: [...spared],
-    forced,
+    forced: [...forced, ...opened],
     unsaved,
   }
 }
@@ -115,6 +121,32 @@ async function compareWith(shadow: Shadow, tree: string): Promise<Comparison> {
     else if (!wasRepo || !isRepo) found.differences.push({ path, kind, isRepo })
   }
   return found
+}
+
+/**
+ * Makes the index take repositories inside the project for plain folders where the checkpoint has files in them, and
+ * answers which. git does so once it knows one file in there.
+ */
+async function openRepos(shadow: Shadow, tree: string, differences: CheckpointChange[]): Promise<string[]> {
+  const missing = pathsOf(differences.filter(({ kind }) => kind === 'restore'))
+  const folders = new Set(missing.flatMap(foldersOf))
+  const opened: string[] = []
+  for (const repo of [...folders].filter((folder) => existsSync(join(shadow.root, folder, '.git')))) {
+    const known = await shadow.read(['ls-files', '-z', '--', literalPath(repo)])
+    if (fieldsOf(known.stdout).some((path) => path !== repo)) continue
+    const path = missing.find((each) => each.startsWith(`${repo}/`)) ?? ''
+    const blob = (await shadow.ask('rev-parse', `${tree}:${path}`)) ?? ''
+    await shadow.write(['update-index', '--add', '--replace', '--cacheinfo', '100644', blob, path])
+    opened.push(repo)
+  }
+  return opened
+}
+
+/** Its history is in no snapshot. */
+function holdsRepo(folder: string): boolean {
+  if (!lstatSync(folder, { throwIfNoEntry: false })?.isDirectory()) return false
+  const names = readdirSync(folder, { recursive: true, encoding: 'utf8' })
+  return names.some((name) => basename(name) === '.git')
 }
 
 /** What the index lacks but the disk has, where a file of the checkpoint or one of its folders is to be. */
