@@ -60,7 +60,7 @@ export const resultNotes = {
   threw: (message: string) => `Error: 工具执行异常: ${message}`,
   triedBefore: (failure: string) => `（此前你用相同方式试过并失败：${failure}）`,
   keepsFailing: (tool: string, count: number, hint: string) =>
-    `[系统提示] 工具 ${tool} 已连续失败 ${count} 次：${hint}。请停止重复尝试：先诊断根因（重读完整错误 / 查文档 / 缩小范围），换一种实现方式，或直接向用户说明失败原因并询问如何继续。`,
+    `[系统提示] 工具 ${tool} 已连续失败 ${count} 次：${hint}请停止重复尝试：先诊断根因（重读完整错误 / 查文档 / 缩小范围），换一种实现方式，或直接向用户说明失败原因并询问如何继续。`,
   mayPass: (hint: string) => `[系统提示] ${hint} ${TRY_LATER}`,
   failedAgain: (hint: string) => `[系统提示] 已自动重试一次仍失败。${hint} ${TRY_LATER}`,
   fromSubAgent: untrusted('子智能体（task）的报告'),

@@ -206,7 +206,7 @@ inBothProtocols((play) => {
       tools: { edit_file: () => 'Error: locked\nby x' },
     })
     expect(run.toolTexts[1]).toBe('Error: locked\nby x')
-    expect(run.toolTexts[2]).toMatch(/已连续失败 3 次.*如何继续。$/)
+    expect(run.toolTexts[2]).toMatch(/已连续失败 3 次：[^。]*。请停止.*如何继续。$/)
     expect(run.toolTexts[3]).toMatch(/已连续失败 4 次.*（此前你用相同方式试过并失败：Error: locked）$/)
     expect(run.injections).toEqual(['progress-gate'])
   })
