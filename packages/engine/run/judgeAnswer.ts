@@ -1,5 +1,4 @@
 /** The gates that a text must pass to be the final answer. Each objects only a few times in a run, then lets it by. */
-import { isVerificationTool } from '@larkspan/core/agent/toolResultFailure.ts'
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
 import type { AIToolChatResponse } from '@larkspan/core/types/chat.ts'
 import { canVerify, hasUnverifiedChanges } from './calls/progress.ts'
@@ -41,8 +40,6 @@ function leavesStepsOpen(run: Run): Objection {
 }
 
 function lacksProof(run: Run, answer: string): Objection {
-  // Without a tool for it, the model could only say again that it has proved nothing.
-  if (!run.activeToolDefs.some(({ name }) => isVerificationTool(name))) return undefined
   const nudgesLeft = MAX_VERIFY_NUDGES - turnsTold(run, 'wrapup-verify', 'placeholder-verify').length
   if (nudgesLeft === 0 || !canVerify(run) || ASKS_THE_USER.test(answer.trim())) return undefined
   if (hasUnverifiedChanges(run)) {
