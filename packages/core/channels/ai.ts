@@ -195,6 +195,8 @@ const sessions = {
   planDraftUpdate: request('ai:planDraftUpdate', sessionId, ['plan', text]).gives<
     Result<{ path: string | null; warning?: string; payload: PlanPayload }>
   >(),
+  /** The plan as it is then; null when the chat has none. */
+  planSkipOpenSteps: request('ai:planSkipOpenSteps', sessionId).gives<AgentPlan | null>(),
 }
 
 const recall = {

@@ -80,8 +80,11 @@ export function buildSavedPlan(sessionId: string, snapshot: unknown): AgentPlan 
 }
 
 export function progressOf(steps: readonly PlanStep[]): PlanProgress {
-  const done = steps.filter(({ status }) => status === 'completed' || status === 'skipped').length
-  return { done, total: steps.length }
+  return { done: steps.length - openStepsOf(steps).length, total: steps.length }
+}
+
+export function openStepsOf(steps: readonly PlanStep[]): PlanStep[] {
+  return steps.filter(({ status }) => status === 'pending' || status === 'in_progress')
 }
 
 function readSteps(planText: string, structured: unknown[]): PlanStep[] {

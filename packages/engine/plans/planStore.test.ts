@@ -47,6 +47,17 @@ test('an approved plan is completed by its last step and reopened by any', () =>
   expect(plan.status).toBe('executing')
 })
 
+test('a plan whose open steps the user gives up is completed', () => {
+  expect(planStore.skipOpenSteps(SESSION)).toBeNull()
+  buildPlanFromSubmission(SESSION, TEXT)
+  planStore.approvePlan(SESSION)
+  mark('s1', 'completed')
+  mark('s2', 'in_progress')
+  const statuses = planStore.skipOpenSteps(SESSION)?.steps.map(({ status }) => status)
+  expect(statuses).toEqual(['completed', 'skipped', 'skipped'])
+  expect(planStore.toContextString(SESSION)).toBe('')
+})
+
 test('steps can be marked only in a plan that has them', () => {
   expect(mark('a', 'completed')).toEqual({ ok: false, error: NO_PLAN })
   planStore.upsertPlan(SESSION, buildAdhocPlan(SESSION, [{ id: 'a' }, { title: 'second', status: 'done?' }]))

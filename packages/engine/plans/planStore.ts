@@ -3,7 +3,7 @@ import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import type { Fields } from '@larkspan/core/json/jsonFields.ts'
 import type { Result } from '@larkspan/core/result.ts'
 import type { AgentPlan, PlanPayload, PlanProgress, PlanStep, StepUpdate } from '@larkspan/core/types/plan.ts'
-import { buildProposedPlan, buildSavedPlan, MAX_PLAN_TEXT, progressOf } from './buildPlan.ts'
+import { buildProposedPlan, buildSavedPlan, MAX_PLAN_TEXT, openStepsOf, progressOf } from './buildPlan.ts'
 import { derivePlanTitle } from './planText.ts'
 
 /** The error of `markSteps` for a session without any plan. */
@@ -80,6 +80,17 @@ export class PlanStore {
     plan.status = statusAfterMarking(plan)
     plan.updatedAt = Date.now()
     return { ok: true, plan }
+  }
+
+  /** Gives up the rest of the plan, which the model is reminded of until every step is done. */
+  skipOpenSteps(sessionId: string): AgentPlan | null {
+    const plan = this.getPlan(sessionId)
+    const open = openStepsOf(plan?.steps ?? [])
+    this.markSteps(
+      sessionId,
+      open.map(({ id }) => ({ id, status: 'skipped' })),
+    )
+    return plan
   }
 
   toProgress(sessionId: string): PlanProgress {

@@ -7,7 +7,7 @@ import type { PlanDecision, RunResult } from '@larkspan/core/types/agentRun.ts'
 import type { AIToolChatResponse } from '@larkspan/core/types/chat.ts'
 import type { AgentPlan, PlanStep } from '@larkspan/core/types/plan.ts'
 import { wrapUntrustedFrame } from '../context/untrusted.ts'
-import { MAX_PLAN_TEXT } from '../plans/buildPlan.ts'
+import { MAX_PLAN_TEXT, openStepsOf } from '../plans/buildPlan.ts'
 import { buildPlanFromSubmission, planStore } from '../plans/planStore.ts'
 import { endAsStopped } from './endings.ts'
 import { planNotes } from './notes.ts'
@@ -82,7 +82,7 @@ export function activePlan(run: Run): AgentPlan | null {
 }
 
 export function openSteps(run: Run): PlanStep[] {
-  return activePlan(run)?.steps.filter(({ status }) => status === 'pending' || status === 'in_progress') ?? []
+  return openStepsOf(activePlan(run)?.steps ?? [])
 }
 
 function putToUser(run: Run, { text, args }: Submission): Promise<PlanDecision> {

@@ -68,6 +68,7 @@ export const chatCardTexts = {
 
   'ai.planProgress.count': ['{done}/{total}', '{done}/{total}'],
   'ai.planProgress.batch': ['批次 {id}{title}', 'Batch {id}{title}'],
+  'ai.planProgress.skip': ['跳过剩余步骤', 'Skip the remaining steps'],
   'ai.planProgress.title': ['计划进度', 'Plan progress'],
   'ai.compact.generating': ['正在生成摘要…', 'Generating summary…'],
   'ai.compact.plan': [

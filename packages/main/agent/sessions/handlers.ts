@@ -74,6 +74,7 @@ export const sessionHandlers = {
       return { path }
     }),
   'ai:planDraftUpdate': ({ sessionId, plan }) => attempt(() => updatePlanDraft(required(sessionId), plan)),
+  'ai:planSkipOpenSteps': ({ sessionId }) => planStore.skipOpenSteps(sessionId),
 } satisfies SomeHandlers
 
 function required(sessionId: string): string {

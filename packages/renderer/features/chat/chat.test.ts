@@ -15,7 +15,7 @@ import { loadBuiltinModels } from './models.ts'
 import { deleteSession, loadSession, newChat } from './sessions.ts'
 import { startChat } from './startChat.ts'
 import { compactionStore, confirmCompaction, previewCompaction } from './turn/compaction.ts'
-import { allowToolForSession } from './turn/decisions.ts'
+import { allowToolForSession, skipOpenSteps } from './turn/decisions.ts'
 import { editAndResend, retryLastMessage } from './turn/messageActions.ts'
 import { applyRewind, openRewind, restoreRewind } from './turn/rewind.ts'
 import { sendMessage } from './turn/sendMessage.ts'
@@ -182,6 +182,14 @@ test('a silent turn counts as stuck, but not while its plan waits for the user',
   fakeCore.send('ai:plan', { plan: 'Blink', decisionId: 'd' })
   await vi.advanceTimersByTimeAsync(31_000)
   expect(turnStore.getState().isStalled).toBe(false)
+})
+
+test('the open steps of a plan can be given up, and stay so in the saved chat', async () => {
+  await talk('a')
+  const steps = [{ id: 's1', title: 'wire', status: 'skipped', batch: 1 }]
+  fakeCore.answer('ai:planSkipOpenSteps', () => ({ steps }))
+  await skipOpenSteps()
+  expect(sent('ai:saveSession').at(-1)).toMatchObject({ plan: { steps } })
 })
 
 test('undo waits for the running turn, names it, and only then lets the queue go on', async () => {

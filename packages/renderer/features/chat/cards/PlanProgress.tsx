@@ -1,8 +1,11 @@
-import { ChevronRight } from 'lucide-react'
+import { ChevronRight, X } from 'lucide-react'
 import { useState } from 'react'
 import { useText } from '../../../base/i18n/text.ts'
+import { IconButton } from '../../../base/kit/IconButton.tsx'
 import { Progress } from '../../../base/kit/Progress.tsx'
 import { aiStore } from '../aiStore.ts'
+import { skipOpenSteps } from '../turn/decisions.ts'
+import { turnStore } from '../turn/turnStore.ts'
 import { PlanDocumentLink } from './PlanDocument.tsx'
 import { PlanSteps } from './PlanSteps.tsx'
 
@@ -11,6 +14,7 @@ export function PlanProgress() {
   const t = useText()
   const plan = aiStore((state) => state.activePlan)
   const sessionId = aiStore((state) => state.currentSessionId)
+  const isRunning = turnStore((state) => state.running !== undefined)
   const [isOpen, setOpen] = useState(true)
   const { steps = [], batches = [], planText, summary } = plan ?? {}
   const done = steps.filter(({ status }) => status === 'completed' || status === 'skipped').length
@@ -26,8 +30,11 @@ export function PlanProgress() {
           <small>{t('ai.planProgress.count', { done, total: steps.length })}</small>
         </button>
         {text && sessionId && <PlanDocumentLink sessionId={sessionId} fallback={text} />}
+        {!isRunning && (
+          <IconButton size="sm" label={t('ai.planProgress.skip')} icon={<X />} onClick={skipOpenSteps} />
+        )}
       </header>
-      {isOpen && <PlanSteps steps={steps} batches={batches} />}
+      {isOpen && <PlanSteps steps={steps} batches={batches} isRunning={isRunning} />}
     </section>
   )
 }

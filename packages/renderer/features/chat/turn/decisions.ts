@@ -9,6 +9,7 @@ import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
 import { setAgentMode } from '../agentModes.ts'
 import { aiStore } from '../aiStore.ts'
+import { autoSaveSession } from '../autoSaveSession.ts'
 import { type SessionApprovalRule, turnStore } from './turnStore.ts'
 
 export type PlanAction = ToolDecision['action'] | 'approve-auto'
@@ -55,6 +56,16 @@ export function decidePlan(action: PlanAction, feedback?: string): void {
 /** The user has edited the document of the plan that waits. */
 export function updatePendingPlan(edited: PlanPayload): void {
   turnStore.setState(({ pendingPlan }) => ({ pendingPlan: pendingPlan && { ...pendingPlan, ...edited } }))
+}
+
+/** Gives up the rest of the conversation's plan, for the agent too. */
+export async function skipOpenSteps(): Promise<void> {
+  const { currentSessionId } = aiStore.getState()
+  if (!currentSessionId) return
+  const activePlan = await roreruzOZI.ai.planSkipOpenSteps(currentSessionId)
+  if (aiStore.getState().currentSessionId !== currentSessionId) return
+  aiStore.setState({ activePlan })
+  await autoSaveSession()
 }
 
 /** Without answers the choice is the model's. */
