@@ -102,7 +102,7 @@ function readQuestion(raw: unknown): AskUserQuestion {
 
 function describeAnswer({ selected, other }: AskUserAnswer): string {
   const picks = listOf(selected).map((label) => cutText(firstText(label), MAX_LABEL_CHARS))
-  const ownWords = trimmed(other)
+  const ownWords = cutText(trimmed(other), MAX_OTHER_CHARS)
   if (ownWords) picks.push(`用户自定义: "${ownWords}"`)
   return picks.join('、') || '（未选择）'
 }
