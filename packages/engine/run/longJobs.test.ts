@@ -81,7 +81,7 @@ inBothProtocols((play) => {
     const script = [
       together(...[...'abcde'].map((path) => read(path))),
       together(read('a', '（文件 a 自上次读取后未变（9 字节）'), read('c', 'Error: locked'), read('f')),
-      { ...call('edit_file', { file_path: 'e' }), usage: { input: BUDGET + 1, cached: 9, output: 1 } },
+      { ...call('edit_file', { file_path: '/work/e' }), usage: { input: BUDGET + 1, cached: 9, output: 1 } },
       { say: SUMMARY },
     ]
     const summarize = vi.fn(async () => 'They said hello.')

@@ -5,7 +5,7 @@ import { firstText } from '@larkspan/core/json/jsonFields.ts'
 import type { AIToolChatResponse, ChatMessage, ToolCall, ToolCallRequest } from '@larkspan/core/types/chat.ts'
 import { EMPTY_TOOL_RESULT } from '../../context/snipLowValueMessages.ts'
 import { escapeClosingTag, wrapUntrustedFrame } from '../../context/untrusted.ts'
-import { recordRecentRead } from '../compaction.ts'
+import { forgetRecentReads, recordRecentRead } from '../compaction.ts'
 import { injectUserMsg } from '../injectUserMsg.ts'
 import { toAssistantMessage } from '../modelCall.ts'
 import { resultNotes, turnNotes } from '../notes.ts'
@@ -74,7 +74,7 @@ function updateRecentReads(run: Run, { call, text, succeeded }: ToolResult): voi
   const { file_path, folder, path } = call.arguments
   if (succeeded && FILE_READERS.includes(call.name)) recordRecentRead(run, firstText(file_path, path), text)
   // A change that failed may still have got halfway.
-  if (isFileModificationTool(call.name)) run.recentReads.delete(firstText(file_path, folder, path))
+  if (isFileModificationTool(call.name)) forgetRecentReads(run, firstText(file_path, folder, path))
 }
 
 function frame({ call: { name }, text, failed }: ToolResult): string {
