@@ -109,5 +109,8 @@ export type ToolRender =
   | { kind: 'meta'; title: string; detail: string; tags: string[] }
   | { kind: 'image'; path: string; caption?: string }
 
+/** Begins the ids of the calls of earlier turns, which the chat retells with bare results. */
+export const RETOLD_CALL_PREFIX = 'hist_'
+
 /** The `tool` of the steps of a verification run that the engine started by itself; no model can call it. */
 export const VERIFIER_STEP_TOOL = 'verification_agent'

@@ -1,8 +1,15 @@
 /** Putting a reply and the results of its calls into the conversation, framed so that no result can pose as an order. */
 
 import { missingKeys } from '@larkspan/ai/toolCalls.ts'
+import { isFailedToolResultText } from '@larkspan/core/agent/toolResultFailure.ts'
 import { firstText } from '@larkspan/core/json/jsonFields.ts'
-import type { AIToolChatResponse, ChatMessage, ToolCall, ToolCallRequest } from '@larkspan/core/types/chat.ts'
+import {
+  type AIToolChatResponse,
+  type ChatMessage,
+  RETOLD_CALL_PREFIX,
+  type ToolCall,
+  type ToolCallRequest,
+} from '@larkspan/core/types/chat.ts'
 import { EMPTY_TOOL_RESULT } from '../../context/snipLowValueMessages.ts'
 import { escapeClosingTag, wrapUntrustedFrame } from '../../context/untrusted.ts'
 import { forgetRecentReads, recordRecentRead } from '../compaction.ts'
@@ -32,9 +39,25 @@ export function returnResults(run: Run, reply: AIToolChatResponse, results: Tool
   indexMsg(run, 'assistant', reply.content ?? '')
   for (const result of results) {
     updateRecentReads(run, result)
-    append(run, { role: 'tool', content: frame(result), tool_call_id: result.id })
+    append(run, {
+      role: 'tool',
+      content: frame(result.call.name, result.text, result.failed),
+      tool_call_id: result.id,
+    })
     indexMsg(run, 'tool', result.text)
   }
+}
+
+/** What a tool said in an earlier turn is no more to be trusted than in its own. */
+export function frameRetoldResults(messages: readonly ChatMessage[]): ChatMessage[] {
+  const calls = messages.flatMap(({ tool_calls = [] }) => tool_calls)
+  const toolNames = new Map(calls.map((call) => [call.id, call.function.name]))
+  return messages.map((message) => {
+    const { content, tool_call_id: id } = message
+    if (!content || !id?.startsWith(RETOLD_CALL_PREFIX)) return message
+    const name = toolNames.get(id) ?? ''
+    return { ...message, content: frame(name, content, isFailedToolResultText(content, name)) }
+  })
 }
 
 export function askAgainForIncompleteCalls(run: Run, reply: AIToolChatResponse, results: ToolResult[]): void {
@@ -77,7 +100,7 @@ function updateRecentReads(run: Run, { call, text, succeeded }: ToolResult): voi
   if (isFileModificationTool(call.name)) forgetRecentReads(run, firstText(file_path, folder, path))
 }
 
-function frame({ call: { name }, text, failed }: ToolResult): string {
+function frame(name: string, text: string, failed: boolean): string {
   // Some models take an empty result for the end of their answer.
   const body = text.trim() || EMPTY_TOOL_RESULT
   if (name === 'task')

@@ -6,6 +6,7 @@ import type { RunResult } from '@larkspan/core/types/agentRun.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
 import { CONTEXT_BUDGET, effectiveContextWindow } from '@larkspan/engine/context/contextWindow.ts'
 import type { AgentRunnerOptions } from '@larkspan/engine/run/AgentRunnerOptions.ts'
+import { frameRetoldResults } from '@larkspan/engine/run/calls/returnResults.ts'
 import { runAgent } from '@larkspan/engine/run/runAgent.ts'
 import { runSubAgent } from '@larkspan/engine/subAgents/runSubAgent.ts'
 import { runVerificationAgent } from '@larkspan/engine/subAgents/runVerificationAgent.ts'
@@ -81,7 +82,7 @@ function engineOptions(
     ...shared,
     systemPrompt: prompt.static,
     systemState: prompt.dynamic,
-    messages,
+    messages: frameRetoldResults(messages),
     sessionId,
     callModel,
     keepHistoryReasoning: KEEPS_REASONING.includes(model.type.toLowerCase()),

@@ -1,6 +1,6 @@
 /** The chat as the model gets it: the latest turns with their tool calls, the older ones as plain text. */
 import { cutWithMarker } from '@larkspan/core/text/cutText.ts'
-import type { ChatMessage } from '@larkspan/core/types/chat.ts'
+import { type ChatMessage, RETOLD_CALL_PREFIX } from '@larkspan/core/types/chat.ts'
 import type { ChatAttachment, DisplayMessage, ToolLogEntry } from '@larkspan/core/types/conversation.ts'
 
 const TURNS_WITH_STEPS = 6
@@ -50,7 +50,7 @@ function replyOf(
     .slice(-MAX_STEPS_PER_TURN)
   if (!withSteps || steps.length === 0) return [{ role: 'assistant', content: text }]
 
-  const callId = (index: number) => `hist_${position}_${index}`
+  const callId = (index: number) => `${RETOLD_CALL_PREFIX}${position}_${index}`
   return [
     {
       role: 'assistant',
