@@ -73,13 +73,14 @@ test.each([
   })
 })
 
-test('both legs of a side of a button reach what one is wired to; a miswired display is named', () => {
+test('both legs of a side of a button reach what one is wired to; wrong wiring is named', () => {
   const { parts, warnings } = buildCircuitSpec(
-    wired('btn:1.r uno:4', 'lcd:SDA uno:2', 'lcd:SCL uno:A5'),
+    wired('btn:1.r uno:4', 'lcd:SDA uno:2', 'lcd:SCL uno:A5', 'btn uno:3'),
     'zh-CN',
   )
   expect(parts).toMatchObject([{ pins: { '1.l': { boardPin: '4' } } }, { i2cReady: false }])
   expect(warnings).toEqual([
+    '连线端点缺少引脚名：btn ↔ uno:3',
     'lcd：SDA/SCL 没有接到 A4/A5，I2C 器件不会响应',
     'SDA 接在 2，Uno/Nano 的 I2C 固定是 A4（Wire 只会用 A4）',
   ])

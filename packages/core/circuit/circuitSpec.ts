@@ -37,12 +37,10 @@ export function buildCircuitSpec(
     const entry = findCatalogEntry(part.type)
     return entry && !isBoardType(entry.type) ? bindPart(part, entry, netlist) : []
   })
+  const displays = parts.filter(({ i2cReady }) => i2cReady !== undefined)
   return {
     parts,
-    warnings: i2cWarnings(
-      parts.filter(({ i2cReady }) => i2cReady !== undefined),
-      language,
-    ),
+    warnings: [...netlist.warnings, ...i2cWarnings(displays, language)],
   }
 }
 
