@@ -1,12 +1,13 @@
 /** The editor of a project's circuit, over the whole window. */
 import './circuitEditor.css'
 import { Check, Grid3x3, Maximize, Redo2, Undo2, X, ZoomIn, ZoomOut } from 'lucide-react'
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { EmptyPanel } from '../../base/kit/EmptyPanel.tsx'
 import { IconButton } from '../../base/kit/IconButton.tsx'
+import { useModalLayer } from '../../base/kit/modalStack.ts'
 import { useModalFocusTrap } from '../../base/kit/useModalFocusTrap.ts'
 import { WrapBanner } from '../../base/kit/WrapBanner.tsx'
 import { answerKey } from './answerKey.ts'
@@ -28,14 +29,14 @@ export function CircuitEditor({ projectPath, onClose }: { projectPath: string; o
 
   const close = () => void file.requestClose().then((isSaved) => isSaved && onClose())
   useModalFocusTrap(true, close, frame, { closeOnEscape: false })
-  const hearKey = useEffectEvent((event: KeyboardEvent) => answerKey(event, workspace, close))
+  useModalLayer(true, (event, passDown) => {
+    answerKey(event, workspace, close)
+    passDown()
+  })
 
   useEffect(() => {
     const leave = workspace.document.open()
-    const listener = (event: KeyboardEvent) => hearKey(event)
-    window.addEventListener('keydown', listener)
     return () => {
-      window.removeEventListener('keydown', listener)
       workspace.drag?.cancel()
       leave()
     }

@@ -1,9 +1,9 @@
 import { ZOOM_STEP } from './viewTransform.ts'
 import type { Workspace } from './Workspace.ts'
 
-const TAKES_KEYS = 'input:not([type=checkbox]), textarea, [role=listbox]'
+const TAKES_KEYS = 'input:not([type=checkbox])'
 
-/** The circuit editor's keys. Those typed into a field or an open list are left alone. */
+/** The circuit editor's keys. Those typed into a field are left alone. */
 export function answerKey(event: KeyboardEvent, workspace: Workspace, close: () => void): void {
   if (event.target instanceof Element && event.target.closest(TAKES_KEYS)) return
   const view: Record<string, () => void> = {
