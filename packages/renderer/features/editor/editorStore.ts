@@ -216,6 +216,17 @@ export function onProjectSwitch(listener: (project: ProjectInfo | null) => void)
   return () => switchListeners.delete(listener)
 }
 
+/** Tells of tabs whose files have been written, by a save or by others. The watcher is silent about the page's saves. */
+export function onTabsWritten(listener: (paths: string[]) => void): () => void {
+  return editorStore.subscribe(({ openFiles }, before) => {
+    if (openFiles === before.openFiles) return
+    const wasWritten = ({ id, savedContent }: OpenFile) =>
+      before.openFiles.some((tab) => tab.id === id && tab.savedContent !== savedContent)
+    const written = openFiles.filter(wasWritten)
+    if (written.length > 0) listener(written.map(({ id }) => id))
+  })
+}
+
 /** Tells a tab what is on disk now. To be run in its turn. */
 export async function readAgain(id: string): Promise<void> {
   if (!findTab(id)) return

@@ -2,8 +2,7 @@
 import { roreruzOZI } from '../../base/bridge.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { coverStore } from '../editor/coverStore.ts'
-import { editorStore, onProjectSwitch } from '../editor/editorStore.ts'
-import type { OpenFile } from '../editor/tabs.ts'
+import { onProjectSwitch, onTabsWritten } from '../editor/editorStore.ts'
 import { enterProduct, productStore, refreshProduct } from './productStore.ts'
 import { BOARD_COVER } from './showBoard.ts'
 
@@ -34,12 +33,7 @@ export function followProduct(): () => void {
     ),
     // The watcher is silent about what the program writes itself: the agent's files, and the user's saves.
     roreruzOZI.ai.onFileChanged(({ path }) => hear([path])),
-    editorStore.subscribe(({ openFiles }, before) => {
-      if (openFiles === before.openFiles) return
-      const wasSaved = ({ id, savedContent }: OpenFile) =>
-        before.openFiles.some((tab) => tab.id === id && tab.savedContent !== savedContent)
-      hear(openFiles.filter(wasSaved).map(({ id }) => id))
-    }),
+    onTabsWritten(hear),
     roreruzOZI.compile.onComplete(refreshSoon),
     // The circuit editor may have saved while the board was away.
     coverStore.subscribe(({ coverId }) => coverId === BOARD_COVER && refreshSoon()),

@@ -1,6 +1,7 @@
 /** A project's `diagram.json`, which the user, the agent and other programs all write. */
 import { errorText } from '@larkspan/core/result.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
+import { onTabsWritten } from '../editor/editorStore.ts'
 import { isSameFile } from '../editor/paths.ts'
 
 export const diagramPathOf = (projectPath: string): string =>
@@ -14,14 +15,16 @@ export function readDiagramText(projectPath: string): Promise<string> {
   })
 }
 
-/** Tells when somebody other than this page has written or removed it, until the returned function is called. */
+/** Tells when somebody other than the circuit editor has written or removed it, until the returned function is called. */
 export function onDiagramChanged(projectPath: () => string, listener: () => void): () => void {
   const hear = (paths: string[]) =>
     paths.some((path) => isSameFile(path, diagramPathOf(projectPath()))) && listener()
-  const stopDisk = roreruzOZI.project.onFsChanged(({ changed, removed }) => hear([...changed, ...removed]))
-  const stopAgent = roreruzOZI.ai.onFileChanged(({ path }) => hear([path]))
+  const stops = [
+    roreruzOZI.project.onFsChanged(({ changed, removed }) => hear([...changed, ...removed])),
+    roreruzOZI.ai.onFileChanged(({ path }) => hear([path])),
+    onTabsWritten(hear),
+  ]
   return () => {
-    stopDisk()
-    stopAgent()
+    for (const stop of stops) stop()
   }
 }

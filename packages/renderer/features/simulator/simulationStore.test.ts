@@ -1,10 +1,11 @@
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import type { SimWorkerMessage } from '@larkspan/emulator/messages.ts'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { t } from '../../base/i18n/text.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { appendSerialText } from './appendSerialText.ts'
+import { followSimulation } from './followSimulation.ts'
 import { simulationStore } from './simulationStore.ts'
 
 vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
@@ -19,6 +20,7 @@ const LONG_RUN = {
 const reports = () => fakeCore.requests.filter(({ channel }) => channel === 'sim:recordPass')
 let workerSays: (message: SimWorkerMessage) => void
 
+vi.stubGlobal('window', new EventTarget())
 vi.stubGlobal(
   'Worker',
   class {
@@ -68,6 +70,20 @@ test('a project that is left while it is read leaves nothing behind', async () =
   state().dispose()
   await reading
   expect(state().circuit).toBeUndefined()
+})
+
+test('a circuit that is saved in its tab is read anew for the serial monitor, which can run it', async () => {
+  let disk = '{"parts":[]}'
+  fakeCore.answer('project:readFile', () => disk)
+  fakeCore.answer('project:save', ({ content }) => void (disk = content))
+  onTestFinished(followSimulation())
+  await state().refresh()
+  workerSays({ type: 'loaded' })
+  const { openFile, updateFileContent, saveCurrentFile } = editorStore.getState()
+  openFile('/p/diagram.json', disk)
+  updateFileContent('/p/diagram.json', '{"parts":[{"id":"a","type":"wokwi-led"}]}')
+  await saveCurrentFile()
+  await expect.poll(() => state().circuit?.diagram?.parts).toHaveLength(1)
 })
 
 test.each([
