@@ -286,7 +286,7 @@ test('a long chat is searched beyond what is drawn, and compacted', PATIENT, asy
   await chatButton(page, 'ai.scroll.bottom').click()
   await expect.poll(() => chat.locator('[data-message-id=m449]').evaluate(isInSight), SOON).toBe(true)
 
-  await chat.getByRole('progressbar').click()
+  await chat.getByRole('button', { name: /^Context usage/ }).click()
   await page.getByRole('button', { name: tApp('ai.context.compact') }).click()
   await chatButton(page, 'ai.compact.confirm').click()
   await say(page, 'Go on')
