@@ -1,11 +1,10 @@
-import './StartScreen.css'
 import type { RecentProject } from '@larkspan/core/types/project.ts'
 import { ChevronRight, Clock, Folder, FolderOpen, GitBranch, Plus } from 'lucide-react'
 import { useCallback, useEffect, useState } from 'react'
 import { roreruzOZI } from '../../base/bridge.ts'
 import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
-import { InfoTip } from '../../base/kit/InfoTip.tsx'
+import { FirstStep } from '../../base/kit/FirstStep.tsx'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { Row } from '../../base/kit/Row.tsx'
 import { uiStore } from '../../base/state/uiStore.ts'
@@ -17,12 +16,7 @@ export function StartScreen() {
   const t = useText()
   const { setNewProjectOpen, setCloneProjectOpen } = uiStore.getState()
   return (
-    <div className="start-screen">
-      <FolderOpen />
-      <div className="start-screen__title">
-        {t('files.empty.title')}
-        <InfoTip align="left" text={t('files.empty.desc')} />
-      </div>
+    <FirstStep icon={<FolderOpen />} title={t('files.empty.title')} tip={t('files.empty.desc')}>
       <Button variant="primary" size="lg" icon={<Plus />} onClick={() => setNewProjectOpen(true)}>
         {t('file.newProject')}
       </Button>
@@ -33,7 +27,7 @@ export function StartScreen() {
         {t('file.cloneProject')}
       </Row>
       <RecentProjects />
-    </div>
+    </FirstStep>
   )
 }
 

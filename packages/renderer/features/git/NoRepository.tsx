@@ -1,9 +1,8 @@
 /** The panel where there is no repository to show: why not, and the first step towards one. */
 import { ChevronRight, Download, GitBranch } from 'lucide-react'
-import type { ReactNode } from 'react'
 import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
-import { InfoTip } from '../../base/kit/InfoTip.tsx'
+import { FirstStep } from '../../base/kit/FirstStep.tsx'
 import { Note } from '../../base/kit/Note.tsx'
 import { PanelNote } from '../../base/kit/PanelNote.tsx'
 import { Row } from '../../base/kit/Row.tsx'
@@ -23,7 +22,11 @@ export function NoRepository() {
 
   if (!hasProject) {
     return (
-      <FirstStep title={t('git.panel.noProject.title')} tip={t('git.panel.noProject.desc')}>
+      <FirstStep
+        icon={<GitBranch />}
+        title={t('git.panel.noProject.title')}
+        tip={t('git.panel.noProject.desc')}
+      >
         <Button variant="primary" size="lg" onClick={openProjectFromDialog}>
           {t('git.panel.noProject.open')}
         </Button>
@@ -40,7 +43,7 @@ export function NoRepository() {
   if (!failure) return <PanelNote>{t('git.panel.checking')}</PanelNote>
   if (failure.reason === 'git-unavailable') {
     return (
-      <FirstStep title={t('git.panel.noGit.title')} tip={t('git.panel.noGit.help')}>
+      <FirstStep icon={<GitBranch />} title={t('git.panel.noGit.title')} tip={t('git.panel.noGit.help')}>
         <p className="ui-notice">{failure.detail}</p>
         <Button variant="primary" size="lg" onClick={redetect}>
           {t('git.panel.noGit.retry')}
@@ -52,7 +55,11 @@ export function NoRepository() {
   return (
     <div className="side-view__scroll">
       {failure.reason === 'not-a-repo' ? (
-        <FirstStep title={t('git.panel.notRepo.title')} tip={t('git.panel.notRepo.desc')}>
+        <FirstStep
+          icon={<GitBranch />}
+          title={t('git.panel.notRepo.title')}
+          tip={t('git.panel.notRepo.desc')}
+        >
           <Button variant="primary" size="lg" disabled={busy} onClick={initRepo}>
             {t('git.panel.notRepo.init')}
           </Button>
@@ -64,19 +71,6 @@ export function NoRepository() {
       )}
       <GitReview />
       <GitCheckpoints />
-    </div>
-  )
-}
-
-function FirstStep({ title, tip, children }: { title: string; tip: string; children: ReactNode }) {
-  return (
-    <div className="start-screen">
-      <GitBranch />
-      <div className="start-screen__title">
-        {title}
-        <InfoTip text={tip} />
-      </div>
-      {children}
     </div>
   )
 }

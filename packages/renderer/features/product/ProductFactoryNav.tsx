@@ -6,7 +6,7 @@ import { ChevronDown, ChevronRight, FolderOpen, Package, Plus } from 'lucide-rea
 import { useState } from 'react'
 import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
-import { InfoTip } from '../../base/kit/InfoTip.tsx'
+import { FirstStep } from '../../base/kit/FirstStep.tsx'
 import { PanelHeader } from '../../base/kit/PanelHeader.tsx'
 import { Row } from '../../base/kit/Row.tsx'
 import { uiStore } from '../../base/state/uiStore.ts'
@@ -81,18 +81,17 @@ function StageList({ project }: { project: ProjectInfo }) {
 function NoProduct({ name }: { name?: string }) {
   const t = useText()
   return (
-    <div className="start-screen">
-      <Package />
-      <div className="start-screen__title">
-        {t('product.other.title')}
-        <InfoTip align="left" text={name ? t('product.other.regular', { name }) : t('product.other.none')} />
-      </div>
+    <FirstStep
+      icon={<Package />}
+      title={t('product.other.title')}
+      tip={name ? t('product.other.regular', { name }) : t('product.other.none')}
+    >
       <Button variant="primary" size="lg" icon={<Plus />} onClick={newProduct}>
         {t('product.new')}
       </Button>
       <Row icon={<FolderOpen />} trailing={<ChevronRight />} onClick={openProjectFromDialog}>
         {t('product.open')}
       </Row>
-    </div>
+    </FirstStep>
   )
 }

@@ -1,15 +1,16 @@
 /** The inbox: what needs the user, what works, what waits for review, and what is done. */
 import type { ScheduleInboxItem } from '@larkspan/core/schedule/records.ts'
-import { Bot, CalendarClock } from 'lucide-react'
+import { Bot, CalendarClock, ChevronRight, MessageSquare } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { roreruzOZI } from '../../../base/bridge.ts'
 import { useText } from '../../../base/i18n/text.ts'
 import { Button } from '../../../base/kit/Button.tsx'
-import { EmptyPanel } from '../../../base/kit/EmptyPanel.tsx'
+import { FirstStep } from '../../../base/kit/FirstStep.tsx'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { LinkButton } from '../../../base/kit/LinkButton.tsx'
 import { ListSection } from '../../../base/kit/ListSection.tsx'
 import { PanelNote } from '../../../base/kit/PanelNote.tsx'
+import { Row } from '../../../base/kit/Row.tsx'
 import { useNow } from '../../../base/kit/useNow.ts'
 import { uiStore } from '../../../base/state/uiStore.ts'
 import { aiStore } from '../../chat/aiStore.ts'
@@ -40,21 +41,14 @@ export function AgentList({ onNewTask }: { onNewTask(): void }) {
         )}
         {items.length === 0 && !notices && <PanelNote>{t('agents.loading')}</PanelNote>}
         {items.length === 0 && notices && (
-          <EmptyPanel
-            icon={<Bot />}
-            title={t('agents.empty.title')}
-            desc={t('agents.empty.desc')}
-            action={
-              <>
-                <Button variant="primary" onClick={onNewTask}>
-                  {t('agents.background.new')}
-                </Button>
-                <Button variant="ghost" onClick={showChat}>
-                  {t('agents.empty.openChat')}
-                </Button>
-              </>
-            }
-          />
+          <FirstStep icon={<Bot />} title={t('agents.empty.title')} tip={t('agents.empty.desc')}>
+            <Button variant="primary" size="lg" onClick={onNewTask}>
+              {t('agents.background.new')}
+            </Button>
+            <Row icon={<MessageSquare />} trailing={<ChevronRight />} onClick={showChat}>
+              {t('agents.empty.openChat')}
+            </Row>
+          </FirstStep>
         )}
         {AGENT_GROUPS.map(([group, heading]) => {
           const rows = items.filter((item) => item.group === group)
