@@ -16,15 +16,15 @@ export function useFollowBottom(list: RefObject<HTMLElement | null>) {
   useLayoutEffect(() => {
     const box = list.current!
     const measure = () => ({ top: box.scrollTop, height: box.scrollHeight })
+    const toEnd = () => box.scrollHeight - box.scrollTop - box.clientHeight
     let last = measure()
 
     function noteScroll() {
       const now = measure()
-      const toEnd = now.height - now.top - box.clientHeight
       // The top also goes up when the content shrinks or the box grows; then the list is still at its end.
       const wentUp = now.top < last.top
-      if (wentUp && toEnd > 1 && now.height >= last.height - AT_END_PX) setFollowing(false)
-      else if (!wentUp && toEnd < AT_END_PX && !follows.current) setFollowing(true)
+      if (wentUp && toEnd() > 1 && now.height >= last.height - AT_END_PX) setFollowing(false)
+      else if (!wentUp && toEnd() < AT_END_PX && !follows.current) setFollowing(true)
       last = now
     }
 
@@ -36,9 +36,9 @@ export function useFollowBottom(list: RefObject<HTMLElement | null>) {
       ({ deltaY }) => deltaY < 0 && box.scrollTop > 0 && setFollowing(false),
       options,
     )
-    // The box too: a card that opens below makes it lower.
+    // The box too: a card that opens below makes it lower, and a larger window can show all of the list.
     const sizes = new ResizeObserver(() => {
-      if (!follows.current) return
+      if (!follows.current && toEnd() >= AT_END_PX) return
       setFollowing(true)
       // The scroll event of this move comes a frame later, when the list may have grown again.
       last = measure()
