@@ -1,5 +1,7 @@
 import type { CheckpointPreview, CheckpointView } from '@larkspan/core/git/checkpoint.ts'
 import { TriangleAlert } from 'lucide-react'
+import type { SyntheticEvent } from 'react'
+import { flushSync } from 'react-dom'
 import { useText } from '../../../base/i18n/text.ts'
 import { Button } from '../../../base/kit/Button.tsx'
 import { LinkButton } from '../../../base/kit/LinkButton.tsx'
@@ -25,13 +27,30 @@ function bringForward(frame: HTMLElement | null): void {
   frame?.scrollIntoView({ block: 'nearest' })
 }
 
+/** Gives the keyboard back to that button, which takes the preview's place again. */
+function cancel({ currentTarget }: SyntheticEvent<HTMLElement>): void {
+  const checkpoint = currentTarget.closest('.restore-preview')?.previousElementSibling
+  flushSync(cancelRestore)
+  checkpoint?.querySelector('button')?.focus()
+}
+
 /** The question before a restore. */
 export function RestorePreview({ record, preview }: { record: CheckpointView; preview: CheckpointPreview }) {
   const t = useText()
   const busy = gitStore((state) => state.checkpointBusy)
   const { changes, truncated } = preview
   return (
-    <div ref={bringForward} className="restore-preview ui-stack" tabIndex={-1}>
+    <section
+      ref={bringForward}
+      className="restore-preview ui-stack"
+      aria-label={t('git.checkpoint.restore')}
+      tabIndex={-1}
+      onKeyDown={(event) => {
+        if (event.key !== 'Escape' || busy) return
+        event.preventDefault()
+        cancel(event)
+      }}
+    >
       <span>{previewLine(preview, t)}</span>
       <ChatLine record={record} />
       <Note>{t('git.checkpoint.undoNote')}</Note>
@@ -51,11 +70,11 @@ export function RestorePreview({ record, preview }: { record: CheckpointView; pr
         <Button variant="primary" size="sm" loading={busy} onClick={() => confirmRestore(record)}>
           {t('git.checkpoint.confirm')}
         </Button>
-        <LinkButton isQuiet disabled={busy} onClick={cancelRestore}>
+        <LinkButton isQuiet disabled={busy} onClick={cancel}>
           {t('git.checkpoint.cancel')}
         </LinkButton>
       </div>
-    </div>
+    </section>
   )
 }
 
