@@ -31,10 +31,10 @@ export function ChangesCard({ files, onRejectHunk, onKeepAll, onOpenGit, onUndo 
     <section className="changes" aria-label={t('ai.changes.title')} tabIndex={-1}>
       <header>
         <FileDiff />
-        <b>{t('ai.changes.title')}</b>
-        <small className="row__name">
-          {t('ai.changes.files', { n: files.length, m: files.flatMap(selectionKeys).length })}
-        </small>
+        <span className="row__name">
+          <b>{t('ai.changes.title')}</b>{' '}
+          <small>{t('ai.changes.files', { n: files.length, m: files.flatMap(selectionKeys).length })}</small>
+        </span>
         <IconButton size="sm" label={t('ai.changes.openGit')} icon={<GitBranch />} onClick={onOpenGit} />
       </header>
       {files.map((file) => (
