@@ -1,6 +1,6 @@
 /** What a task may do. The writable tier is entered only with a warning, and only by a new task. */
 import { TriangleAlert } from 'lucide-react'
-import { useState } from 'react'
+import { type Ref, useRef, useState } from 'react'
 import { useText } from '../../../base/i18n/text.ts'
 import { Button } from '../../../base/kit/Button.tsx'
 import { Note } from '../../../base/kit/Note.tsx'
@@ -13,6 +13,7 @@ export function PermissionRows({ form, change }: FormProps) {
   const t = useText()
   const stored = scheduleStore((state) => state.tasks?.find(({ id }) => id === form.id))
   const [isAsking, setAsking] = useState(false)
+  const writableTier = useRef<HTMLButtonElement>(null)
   const isWritable = form.permissionMode === 'allow'
   const lockedHint =
     stored && stored.permissionMode !== 'allow'
@@ -25,8 +26,14 @@ export function PermissionRows({ form, change }: FormProps) {
     change({ permissionMode: 'readonly', command: '' })
   }
 
-  function confirmWritable() {
+  /** Its buttons go with it, so that its tier takes the keyboard. */
+  function closeQuestion() {
     setAsking(false)
+    writableTier.current?.focus()
+  }
+
+  function confirmWritable() {
+    closeQuestion()
     change({ permissionMode: 'allow', command: stored?.command ?? '' })
   }
 
@@ -36,6 +43,7 @@ export function PermissionRows({ form, change }: FormProps) {
         <div className="tiers">
           <PermissionTierCard tier="readonly" isActive={!isWritable} onChoose={chooseReadOnly} />
           <PermissionTierCard
+            ref={writableTier}
             tier="allow"
             isActive={isWritable}
             lockedHint={lockedHint}
@@ -50,7 +58,7 @@ export function PermissionRows({ form, change }: FormProps) {
               <Button variant="primary" size="sm" onClick={confirmWritable}>
                 {t('schedules.form.tier.confirm')}
               </Button>
-              <Button variant="ghost" size="sm" onClick={() => setAsking(false)}>
+              <Button variant="ghost" size="sm" onClick={closeQuestion}>
                 {t('dialog.cancel')}
               </Button>
             </div>
@@ -81,16 +89,18 @@ export function PermissionRows({ form, change }: FormProps) {
 }
 
 interface TierProps {
+  ref?: Ref<HTMLButtonElement>
   tier: TaskForm['permissionMode']
   isActive: boolean
   lockedHint?: string
   onChoose(): void
 }
 
-function PermissionTierCard({ tier, isActive, lockedHint, onChoose }: TierProps) {
+function PermissionTierCard({ ref, tier, isActive, lockedHint, onChoose }: TierProps) {
   const t = useText()
   return (
     <button
+      ref={ref}
       type="button"
       className={`tier tier--${tier}`}
       aria-pressed={isActive}
