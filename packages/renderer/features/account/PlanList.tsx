@@ -51,7 +51,7 @@ export function PlanList() {
           {plans?.map(({ id, name, label, price }) => (
             <SettingRow key={id} label={name ?? id} desc={label}>
               {price !== undefined && <b>¥{price}</b>}
-              <Button size="sm" variant="primary" onClick={() => openPlanPayment(id)}>
+              <Button size="sm" onClick={() => openPlanPayment(id)}>
                 {t('ai.user.buy')}
               </Button>
             </SettingRow>
