@@ -116,7 +116,7 @@ test('each board is built with its own options', async () => {
   await pickBoard(page, 'Arduino Nano')
   await page.getByRole('tab', { name: tApp('sidebar.files') }).click()
   await showPluginPanel(page)
-  await page.getByRole('button', { name: 'Processor' }).getByText('Old Bootloader').waitFor()
+  await page.getByRole('combobox', { name: 'Processor' }).getByText('Old Bootloader').waitFor()
 })
 
 test("a sketch is uploaded to the board, and without the board the uploader's reason is told", async () => {
