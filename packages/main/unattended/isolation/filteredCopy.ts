@@ -1,6 +1,6 @@
 /** The plain copy of a folder that git cannot copy: without what tools generate, and only up to a size. */
-import { constants, type Dirent } from 'node:fs'
-import { copyFile, lstat, mkdir, readdir, readlink, symlink } from 'node:fs/promises'
+import { constants, type Dirent, lstatSync } from 'node:fs'
+import { copyFile, mkdir, readdir, readlink, symlink } from 'node:fs/promises'
 import { join } from 'node:path'
 import { say } from '../../base/say.ts'
 
@@ -52,7 +52,8 @@ export async function filteredCopy(source: string, target: string, signal?: Abor
     for (const [path, entry] of files.slice(index * stretch, (index + 1) * stretch)) {
       if (failure.signal.aborted || signal?.aborted) return
       const [from, to] = [join(source, path), join(target, path)]
-      const bytes = (await lstat(from)).size
+      // Waiting for a thread would take far longer than the look itself.
+      const bytes = lstatSync(from).size
       size.files++
       size.bytes += bytes
       if (size.bytes > MAX_MB * MB) throw tooLarge(size)
