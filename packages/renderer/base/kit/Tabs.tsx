@@ -23,6 +23,7 @@ export function Tabs<Key extends string>({ items, activeKey, onChange, className
       className={joinClasses('ui-tabs', className)}
       role="tablist"
       onKeyDown={(event) => moveFocus(event, 'x')}
+      onWheel={(event) => event.currentTarget.scrollBy({ left: event.deltaY })}
     >
       {items.map(({ key, label, badge, disabled }) => (
         <button
@@ -32,6 +33,7 @@ export function Tabs<Key extends string>({ items, activeKey, onChange, className
           role="tab"
           className="ui-tabs__tab"
           aria-selected={key === activeKey}
+          tabIndex={key === activeKey ? 0 : -1}
           disabled={disabled}
           onClick={() => onChange(key)}
         >
