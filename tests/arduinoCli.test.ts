@@ -32,7 +32,7 @@ test('a board that is picked before its core is there gets core and id at the fi
   expect(await build(page, 'Compile')).toBe('Compilation successful')
   await page.getByRole('tab', { name: tApp('panel.problems') }).click()
   await page.getByRole('button', { name: /^WARNING.*mind the pump/ }).waitFor()
-  await page.getByRole('button', { name: 'Processor' }).waitFor()
+  await page.getByRole('combobox', { name: 'Processor' }).waitFor()
   expect(readFileSync(join(project, 'project.yaml'), 'utf8')).toBe('default_fqbn: arduino:avr:pro\n')
   expect(existsSync(join(home.path, '.arduino15'))).toBe(false)
 
@@ -47,7 +47,7 @@ test('a board search waits for the first download, and tells why when there is n
   const { page } = await testApp({ home })
   await openProject(page, home.makeSketch('Blink'))
   await showPluginPanel(page)
-  await page.locator('.device-panel').getByRole('button').first().click()
+  await page.locator('.device-panel').getByRole('combobox').first().click()
   await page.locator('.ui-select__search input').fill('uno')
   await page.getByText(tApp('device.fetchingList')).waitFor()
   rmSync(join(data, 'downloading'))
