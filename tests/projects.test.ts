@@ -48,7 +48,7 @@ test('a project is created, edited, saved, closed and opened again by keys alone
     while (!(await page.locator(selector).and(page.locator(':focus')).count())) await keyboard.press('Tab')
   }
 
-  await tabTo('.start-screen .ui-btn--primary')
+  await tabTo('.first-step .ui-btn--primary')
   await keyboard.press('Enter')
   await page.getByText('MySketch.ino').waitFor()
   await keyboard.type('Bl:ink')
@@ -65,7 +65,7 @@ test('a project is created, edited, saved, closed and opened again by keys alone
   await keyboard.press('ControlOrMeta+w')
 
   await button(page, 'Blink').waitFor()
-  await tabTo('.start-screen [title$=Blink]')
+  await tabTo('.first-step [title$=Blink]')
   await keyboard.press('Enter')
   await code(page, '// second')
   expect(pageErrors).toEqual([])
@@ -212,7 +212,7 @@ test('a recent project that has moved is picked again, and one that is gone leav
   await button(page, 'Moved').click()
   await choose(page, `${moved}Here`)
   await button(page, tApp('explorer.closeProject')).click()
-  await expect.poll(() => page.locator('.start-screen .row[title]').allTextContents()).toEqual(['MovedHere'])
+  await expect.poll(() => page.locator('.first-step .row[title]').allTextContents()).toEqual(['MovedHere'])
 })
 
 test('a recent project outside the workspace is offered where it lies, and stays listed after Escape', async () => {

@@ -2,10 +2,10 @@
 import { type AppTextKey, tApp } from '@larkspan/core/i18n/appTexts.ts'
 import type { Page } from 'playwright-core'
 import type { App } from './App.ts'
-import { build, outputTab, pickBoard } from './buildActions.ts'
+import { build, pickBoard } from './buildActions.ts'
 import { chatButton, say, untilAnswered } from './chatActions.ts'
 import { showSettings } from './settingsActions.ts'
-import { openProduct, showSimulator, simButton } from './simulatorActions.ts'
+import { openProduct, simButton } from './simulatorActions.ts'
 import { openProject } from './userActions.ts'
 
 const SKETCH = `#include "pump.h"
@@ -40,7 +40,6 @@ export async function visitScreens(app: App, look: (screen: string) => Promise<v
   await pickBoard(page, 'Arduino UNO')
   await lookAt('device')
   await build(page, 'Compile')
-  await outputTab(page).waitFor()
   await lookAt('failed compile')
   for (const panel of PANELS) {
     await page.getByRole('tab', { name: tApp(panel) }).click()
@@ -80,7 +79,6 @@ export async function visitScreens(app: App, look: (screen: string) => Promise<v
   await page.keyboard.press('Escape')
   await page.getByRole('tab', { name: tApp('product.tab') }).click()
   await lookAt('product board')
-  await showSimulator(page)
 }
 
 /** Chooses a command in the palette. */

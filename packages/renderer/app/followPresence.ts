@@ -1,4 +1,4 @@
-/** Marks the page once nobody has touched it for a while. Carets and ornaments then hold still, as each frame costs power. */
+/** Marks the page once nobody has touched it for a while. Carets and ornaments then rest, as each frame costs power. */
 
 /** As long as the editor's own caret blinks. */
 const ALONE_AFTER_MS = 10_000

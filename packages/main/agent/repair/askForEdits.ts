@@ -24,7 +24,10 @@ export interface CompileFixEdit {
   newText: string
 }
 
-/** A call that fails is made once more, unless the user has cancelled; the second failure is thrown. An answer that cannot be read has no edits. */
+/**
+ * A call that fails is made once more, unless the user has cancelled; the second failure is thrown. An answer that
+ * cannot be read has no edits.
+ */
 export async function askForEdits(
   provider: Pick<BaseAIProvider, 'complete'>,
   prompt: string,

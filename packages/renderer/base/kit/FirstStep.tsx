@@ -13,9 +13,9 @@ interface FirstStepProps {
 /** Fills a side panel that has nothing to show yet: one large button for the first step, and rows for other ways. */
 export function FirstStep({ icon, title, tip, children }: FirstStepProps) {
   return (
-    <div className="start-screen">
+    <div className="first-step">
       {icon}
-      <div className="start-screen__title">
+      <div className="first-step__title">
         {title}
         <InfoTip text={tip} />
       </div>

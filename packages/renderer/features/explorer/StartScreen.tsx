@@ -1,3 +1,4 @@
+import './StartScreen.css'
 import type { RecentProject } from '@larkspan/core/types/project.ts'
 import { ChevronRight, Clock, Folder, FolderOpen, GitBranch, Plus } from 'lucide-react'
 import { useCallback, useEffect, useState } from 'react'

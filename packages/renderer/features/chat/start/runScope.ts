@@ -1,4 +1,7 @@
-/** The oscilloscope's screen: a trace that scrolls, with a pulse for each thing typed. Unseen, left alone or told to hold still, it rests. */
+/**
+ * The oscilloscope's screen: a trace that scrolls, with a pulse for each thing typed. Unseen, left alone or told to hold
+ * still, it rests.
+ */
 import { composerStore } from '../composer/composerStore.ts'
 
 const CELL = { width: 5, height: 9 }
