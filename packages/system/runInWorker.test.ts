@@ -18,3 +18,9 @@ test('a script that never ends is given up at its limit, and on a Stop', async (
   stop.abort(new Error('stopped'))
   await expect(running).rejects.toThrow('stopped')
 })
+
+test('an answer given with the last breath counts', async () => {
+  const code =
+    'import { parentPort } from "node:worker_threads"; parentPort.postMessage("done"); process.exit()'
+  for (let round = 0; round < 20; round++) expect(await run(code)).toBe('done')
+})

@@ -1,5 +1,4 @@
 /** Work on a stranger's data, in a thread of its own: data built to exhaust a parser then costs only that thread. */
-import { once } from 'node:events'
 import { Worker } from 'node:worker_threads'
 import { fieldsOf } from '@larkspan/core/json/jsonFields.ts'
 import { unlessAborted } from './unlessAborted.ts'
@@ -19,9 +18,10 @@ export async function runInWorker<Answer>(
   signal.throwIfAborted()
   const resourceLimits = { maxOldGenerationSizeMb: MEMORY_LIMIT_MB }
   const worker = new Worker(script, { workerData: input, resourceLimits })
-  const giveUp = new AbortController()
-  const fail = (reason: string) => giveUp.abort(new Error(reason))
+  const { promise: answer, resolve, reject } = Promise.withResolvers<Answer>()
+  const fail = (reason: string) => reject(new Error(reason))
   worker
+    .on('message', resolve)
     .on('error', (error) => fail(messageOf(error)))
     .on('exit', () => fail('The worker ended without an answer'))
   const timer = setTimeout(fail, timeoutMs, `No result after ${timeoutMs / 1000} s`)
@@ -32,8 +32,7 @@ export async function runInWorker<Answer>(
       fail(`Needs more than ${MEMORY_LIMIT_MB} MB`)
   }, MEMORY_CHECK_MS)
   try {
-    const [answer] = await unlessAborted(once(worker, 'message'), AbortSignal.any([signal, giveUp.signal]))
-    return answer
+    return await unlessAborted(answer, signal)
   } finally {
     clearTimeout(timer)
     clearInterval(memoryCheck)
