@@ -15,13 +15,14 @@ vi.mock('./secrets/openSecrets.ts', () => ({ openSecrets: async () => undefined 
 const until = <T>(read: () => T | undefined | false) => vi.waitUntil(read, { timeout: 20_000, interval: 5 })
 
 async function start() {
-  const folder = tempFolder({ 'dist/index.html': 'the page', 'beside.txt': 'private', 'Blink/Blink.ino': '' })
+  const folder = tempFolder({ 'dist/index.html': '<html>', 'beside.txt': 'private', 'Blink/Blink.ino': '' })
   const opened = await openWindow(folder, true)
   const shell = await startShell({
     ...opened,
     pageFolder: folder,
     dev: false,
     language: () => 'en',
+    theme: () => 'dark',
   })
   onTestFinished(shell.stop)
   return { shell, folder, server: opened.server }
@@ -102,7 +103,7 @@ test('a key that the page has made opens the socket when the window holds it', a
 
 test('only the built page is served, and only under its own name', async () => {
   const { shell } = await start()
-  expect(await fetchFrom(shell, '/')).toEqual([200, 'the page'])
+  expect(await fetchFrom(shell, '/')).toEqual([200, '<html lang="en" data-theme="dark">'])
   expect(await fetchFrom(shell, '/', { host: 'rebound.example' })).toEqual([403, 'forbidden'])
   expect(await fetchFrom(shell, '/..%2Fbeside.txt')).toEqual([404, 'not found'])
   expect(await fetchFrom(shell, '/%zz')).toEqual([500, 'error'])

@@ -39,8 +39,9 @@ export interface ShellOptions extends OpenedWindow {
   pageFolder: string
   /** Serves the page from its sources, reloading as they change. */
   dev: boolean
-  /** The language of the chooser, asked for each time one opens. */
+  /** For the page's first picture, and for the chooser each time one opens. */
   language: () => Language
+  theme: () => 'light' | 'dark'
 }
 
 /** `path` is decoded, unchecked, and meant from the plugin's folder. Answers the file to serve, or why there is none. */

@@ -9,24 +9,18 @@ import { ErrorBoundary } from './ErrorBoundary.tsx'
 import { loadSettings } from './loadSettings.ts'
 import { subscriptions } from './subscriptions.ts'
 
-/** How long the first picture waits for theme and language, so that it does not show in the wrong ones. */
-const SETTINGS_WAIT_MS = 500
-
 const root = document.getElementById('root')
 if (!root) throw new Error('Root element not found')
 
-const settingsLoaded = loadSettings()
+void loadSettings()
 // Outside React, so that edits are still saved on closing after a component has thrown.
 for (const start of subscriptions) start()
 
-void Promise.race([settingsLoaded, new Promise((resolve) => setTimeout(resolve, SETTINGS_WAIT_MS))]).then(
-  () =>
-    createRoot(root).render(
-      <>
-        <ErrorBoundary>
-          <AppRoot />
-        </ErrorBoundary>
-        <ConfirmHost />
-      </>,
-    ),
+createRoot(root).render(
+  <>
+    <ErrorBoundary>
+      <AppRoot />
+    </ErrorBoundary>
+    <ConfirmHost />
+  </>,
 )

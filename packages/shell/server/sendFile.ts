@@ -16,9 +16,19 @@ export async function sendFile(
 ): Promise<void> {
   const path = join(folder, name)
   const body = path.startsWith(join(folder, sep)) && (await readFile(path).catch(() => undefined))
-  if (!body) return void response.writeHead(404).end('not found')
+  if (body) sendContent(response, name, body, headers)
+  else response.writeHead(404).end('not found')
+}
+
+/** Answers with this content of the named file. */
+export function sendContent(
+  response: ServerResponse,
+  name: string,
+  body: Buffer,
+  headers: OutgoingHttpHeaders = {},
+): void {
   response.writeHead(200, {
-    'Content-Type': contentType(path),
+    'Content-Type': contentType(name),
     'Content-Length': body.length,
     'Cache-Control': 'no-cache',
     'X-Content-Type-Options': 'nosniff',

@@ -1,8 +1,9 @@
 /** Serves the workbench's own files, which are no secret: built, or in development through Vite. */
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ShellOptions } from '../types.ts'
 import type { LoopbackServer, Respond } from './LoopbackServer.ts'
-import { pathOf, sendFile } from './sendFile.ts'
+import { pathOf, sendContent, sendFile } from './sendFile.ts'
 
 /** Their names hold a hash of their content, and only what the browser caches keeps its compiled code. */
 const ASSET_HEADERS = { 'Cache-Control': 'public, max-age=31536000, immutable' }
@@ -10,7 +11,7 @@ const ASSET_HEADERS = { 'Cache-Control': 'public, max-age=31536000, immutable' }
 /** Answers the function that stops it. */
 export async function servePage(server: LoopbackServer, options: ShellOptions): Promise<() => Promise<void>> {
   const vite = options.dev ? await startVite(server, options.pageFolder) : undefined
-  const respond = vite?.middlewares ?? serveBuilt(join(options.pageFolder, 'dist'))
+  const respond = vite?.middlewares ?? serveBuilt(options)
   // `frame-src` holds for wherever a frame goes later, too: a plugin's view cannot leave for the web.
   const frames = `frame-ancestors 'none'; frame-src http://*.localhost:${server.port} blob:`
   // The page shows what models and strangers wrote, and holds the bridge. Only Vite needs a script in the document.
@@ -25,15 +26,16 @@ export async function servePage(server: LoopbackServer, options: ShellOptions): 
   return async () => vite?.close()
 }
 
-function serveBuilt(folder: string): Respond {
+function serveBuilt({ pageFolder, language, theme }: ShellOptions): Respond {
+  const folder = join(pageFolder, 'dist')
   return (request, response) => {
     const path = pathOf(request)
-    return sendFile(
-      response,
-      folder,
-      path === '/' ? 'index.html' : path,
-      path.startsWith('/assets/') ? ASSET_HEADERS : {},
-    )
+    if (path !== '/')
+      return sendFile(response, folder, path, path.startsWith('/assets/') ? ASSET_HEADERS : {})
+    // At once: the first wait for a file takes Node a while, and all of the window waits for this one.
+    const page = readFileSync(join(folder, 'index.html'), 'utf8')
+    const opening = `<html lang="${language()}" data-theme="${theme()}">`
+    sendContent(response, 'index.html', Buffer.from(page.replace(/<html[^>]*>/, opening)))
   }
 }
 

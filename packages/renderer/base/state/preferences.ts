@@ -12,8 +12,11 @@ import { roreruzOZI } from '../bridge.ts'
 import { ignoreFailure } from '../kit/ignoreFailure.ts'
 import { makeStore } from '../kit/makeStore.ts'
 
+/** The core has written language and theme into the document, so that the first picture has the right ones. */
+const { lang, dataset } = globalThis.document?.documentElement ?? {}
+
 export const preferences = makeStore<PageSettings>(() =>
-  readPageSettings({ language: languageOfLocale(globalThis.navigator?.language) }),
+  readPageSettings({ language: languageOfLocale(lang), theme: dataset?.theme }),
 )
 
 /** Shows the value at once and stores it; one that the core refuses is taken back. Never rejects. */
