@@ -11,7 +11,7 @@ import { Home } from '../support/Home.ts'
 import { Program } from '../support/Program.ts'
 import { openProject } from '../support/userActions.ts'
 
-/** By then the core has tidied up after its start. */
+/** By then the core rests. */
 const STARTED_MS = 20_000
 /** By then the language server has read the sketch, and the browser has done what it does after each start. */
 const SETTLED_MS = 45_000
@@ -20,6 +20,7 @@ const WATCH_MS = 60_000
 export async function measure(): Promise<Figure[]> {
   const [display, home] = [await Display.start(), new Home()]
   process.env.DISPLAY = display.env.DISPLAY
+  await startOnce(home) // the first start of a version compiles it, and fills the cache with that
   const program = new Program(home, { hasWindow: true, env: display.env })
   const emptyNode = spawn(process.execPath, ['-e', 'setInterval(() => {}, 1e9)'])
   const { browser: emptyBrowser } = await launchBrowser(join(home.path, 'bare'), 1, 'data:,')
@@ -62,6 +63,12 @@ export async function measure(): Promise<Figure[]> {
     display.stop()
     home.remove()
   }
+}
+
+async function startOnce(home: Home): Promise<void> {
+  const program = new Program(home)
+  await program.address()
+  await program.stop()
 }
 
 const memoryOf = (pid: number): number =>

@@ -38,18 +38,16 @@ import { answerRequest } from '../requests/answerRequest.ts'
 import { storeAddressFlags } from '../settings/storeAddressFlags.ts'
 import { updater } from '../updates/Updater.ts'
 import { startTray } from '../window/mainWindow.ts'
-import { collectGarbage } from './collectGarbage.ts'
 import { connectFloors } from './connectFloors.ts'
 import { runSteps, type Step } from './runSteps.ts'
 
 const STEP_LIMIT_MS = 30_000
-/** Daemons that start meanwhile would slow the first screen down. Whoever needs one sooner starts it. */
+/** How long the page may take to come, and then to paint. */
+const PAGE_START_MS = 5_000
 const FIRST_SCREEN_MS = 500
 /** Deeper in the data folder lie only whole trees, such as copies of projects. */
 const STORE_DEPTH = 2
 const DETECTION_DELAY_MS = 1_500
-/** By then the page has asked for what it shows first, and the core rests. */
-const GARBAGE_DELAY_MS = 5_000
 
 /** The page's requests wait for 'page requests': above it stands only what is quick and what answers need. */
 const startupSteps: Step[] = [
@@ -75,7 +73,7 @@ const startupSteps: Step[] = [
   ['plugin views', () => desktop().serveViews(findViewFile)],
   ['serial monitor', () => desktop().page.onDisconnect(() => monitorService.close())],
   ['page requests', () => desktop().page.onRequest(answerRequest)],
-  ['first screen', () => delay(FIRST_SCREEN_MS)],
+  ['first screen', firstScreen],
   ['pasted pictures', sortPastedImages],
   ['tray', () => void startTray()],
   ['backends', startAllEnabled],
@@ -91,8 +89,13 @@ const startupSteps: Step[] = [
   ['temporary folders', () => removeOrphans(['plugin-download', 'plugin-extract', 'pelorand-rules'])],
   ['stale isolated copies', sweepStaleCopies],
   ['old tool outputs', () => cleanupToolOutputs()],
-  ['garbage of the start', () => void setTimeout(collectGarbage, GARBAGE_DELAY_MS).unref()],
 ]
+
+/** Daemons that start meanwhile would slow it down. Whoever needs one sooner starts it. */
+async function firstScreen(): Promise<void> {
+  await desktop().page.untilConnected(PAGE_START_MS)
+  await delay(FIRST_SCREEN_MS)
+}
 
 export const initialize = (): Promise<void> =>
   runSteps(startupSteps, STEP_LIMIT_MS, (name, reason) => console.warn(`[Startup] ${name} 失败:`, reason))
