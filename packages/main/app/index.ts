@@ -11,6 +11,6 @@ if (!claim.isFirst) {
   process.exit(0)
 }
 
-console.log('[Main] Initializing Larkspan...')
 const opened = await openWindow(getUserDataPath(), process.argv.includes('--headless'))
+console.log('[Main] Initializing Larkspan...')
 await (await loadCore()).startCore(opened)

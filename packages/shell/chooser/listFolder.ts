@@ -10,8 +10,6 @@ export interface Listing {
   entries: { name: string; path: string; isFolder: boolean }[]
 }
 
-const byName = new Intl.Collator(undefined, { numeric: true }).compare
-
 /** What a path leads to, through links; nothing when it leads nowhere. */
 export const examine = (path: string): Promise<Stats | undefined> => stat(path).catch(() => undefined)
 
@@ -25,7 +23,8 @@ export async function listFolder(path: string): Promise<Listing> {
       return { name: entry.name, path: entryPath, isFolder: target?.isDirectory() ?? false }
     }),
   )
-  entries.sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || byName(a.name, b.name))
+  const { compare } = new Intl.Collator(undefined, { numeric: true })
+  entries.sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || compare(a.name, b.name))
   return { path, entries }
 }
 

@@ -4,7 +4,8 @@ import { getAICache } from '@larkspan/ai/oneShot/AICache.ts'
 import { PromptTemplates } from '@larkspan/ai/oneShot/PromptTemplates.ts'
 import type { SomeHandlers } from '../../base/handlerTypes.ts'
 import { getCurrentProvider, setCurrentProvider, setThinkingLevel } from './currentProvider.ts'
-import { cancelTranscription, transcribeRecording } from './transcribeRecording.ts'
+
+const transcribing = () => import('./transcribeRecording.ts')
 
 export const modelHandlers = {
   'ai:setProvider': setCurrentProvider,
@@ -25,9 +26,10 @@ export const modelHandlers = {
     }))
   },
 
-  'ai:transcribe': ({ wav, durationMs, language }) => transcribeRecording(wav, durationMs, language),
-  'ai:cancelTranscribe': () => {
-    cancelTranscription()
+  'ai:transcribe': async ({ wav, durationMs, language }) =>
+    (await transcribing()).transcribeRecording(wav, durationMs, language),
+  'ai:cancelTranscribe': async () => {
+    ;(await transcribing()).cancelTranscription()
     return { ok: true }
   },
 } satisfies SomeHandlers

@@ -23,7 +23,6 @@ import {
   saveChatSession,
 } from './chatSessions.ts'
 import { planArtifactPath, readPlanArtifact, writePlanArtifact } from './planArtifact.ts'
-import { previewCompaction } from './previewCompaction.ts'
 import { reviseChatSession } from './reviseChatSession.ts'
 import { sessionsFolder } from './sessionFiles.ts'
 
@@ -53,7 +52,8 @@ export const sessionHandlers = {
     deleteSessionFully(sessionId)
   },
 
-  'ai:compactPreview': ({ messages, keepTurns }) => previewCompaction(messages, keepTurns),
+  'ai:compactPreview': async ({ messages, keepTurns }) =>
+    (await import('./previewCompaction.ts')).previewCompaction(messages, keepTurns),
   'ai:estimateContext': ({ messages, modelLabel }) => ({
     estimatedTokens: estimateMessages(messages),
     maxTokens: effectiveContextWindow(modelLabel),

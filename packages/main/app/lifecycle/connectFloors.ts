@@ -4,7 +4,6 @@ import { setAgentLanguage } from '@larkspan/core/i18n/agentTexts.ts'
 import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
 import { setHooksConfigSource } from '@larkspan/engine/hooks/toolHooks.ts'
 import { ensureProjectIndexed } from '../../agent/indexer/indexer.ts'
-import { gitModelCompleter } from '../../agent/models/gitModelCompleter.ts'
 import { setBackgroundSessions } from '../../agent/sessions/backgroundSessions.ts'
 import { productTools } from '../../agent/tools/product/productTools.ts'
 import { appLanguage } from '../../base/say.ts'
@@ -31,7 +30,9 @@ export function connectFloors(): void {
   setHooksConfigSource(getExtra)
   setAgentLanguage(appLanguage)
   fileChangeTracker.language = appLanguage
-  setGitCompleter(gitModelCompleter)
+  setGitCompleter(async (...question) =>
+    (await import('../../agent/models/gitModelCompleter.ts')).gitModelCompleter(...question),
+  )
   setBackgroundSessions({ isRunning, forget: forgetRun })
   onAgentCountsChanged(refreshAppTray)
   onProjectOpened(ensureProjectIndexed)

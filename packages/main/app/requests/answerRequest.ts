@@ -23,9 +23,10 @@ export async function answerRequest(channel: string, input: unknown): Promise<un
   }
 }
 
-function answer(channel: string, input: unknown): unknown {
+async function answer(channel: string, input: unknown): Promise<unknown> {
   const line = requestLines.get(channel)
-  const handler = (handlers as Record<string, (input: unknown) => unknown>)[channel]
-  if (!line || !handler) throw new Error(`No handler for ${channel}`)
-  return handler(readInput(line, input))
+  if (!line) throw new Error(`No handler for ${channel}`)
+  const table = handlers[channel.split(':')[0] as keyof typeof handlers]
+  const loaded = typeof table === 'function' ? await table() : table
+  return (loaded as Record<string, (input: unknown) => unknown>)[channel]!(readInput(line, input))
 }

@@ -1,7 +1,7 @@
 /** Where the browser brings the code of a sign-in. It listens on 127.0.0.1 from the first sign-in on. */
 import { randomBytes } from 'node:crypto'
 import { once } from 'node:events'
-import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
+import type { IncomingMessage, Server, ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Result } from '@larkspan/core/result.ts'
 import { say } from '../../base/say.ts'
@@ -17,6 +17,8 @@ const waiting = new Map<string, (answer: Result<{ code: string }>) => void>()
 let server: Server | undefined
 
 export async function openAuthFlow(): Promise<AuthFlow> {
+  // An `import` of this module would load Node's whole HTTP client as the program starts.
+  const { createServer } = process.getBuiltinModule('node:http')
   const listener = (server ??= createServer(handle).listen(0, '127.0.0.1').unref())
   if (!listener.listening) await once(listener, 'listening')
   const state = randomBytes(16).toString('hex')

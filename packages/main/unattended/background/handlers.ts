@@ -6,7 +6,8 @@ import { say } from '../../base/say.ts'
 import type { AgentRuntime } from './AgentRuntime.ts'
 import { agentRuntimes, archiveRun, isRunning, listAgentRuns, requireRun } from './backgroundRuns.ts'
 import { applyPatch, discardPatch, getPatch, openWorktree } from './review.ts'
-import { continueRun, startRun } from './startRun.ts'
+
+const starting = () => import('./startRun.ts')
 
 export const backgroundHandlers = {
   'agents:list': listAgentRuns,
@@ -19,8 +20,9 @@ export const backgroundHandlers = {
   'agents:messages': ({ sessionId }) =>
     attempt(() => ({ messages: live(sessionId, 'background.notLiveUseHistory').displayMessages })),
 
-  'agents:start': (request) => attempt(() => startRun(request)),
-  'agents:send': ({ sessionId, text }) => carryOut(() => continueRun(sessionId, text)),
+  'agents:start': (request) => attempt(async () => (await starting()).startRun(request)),
+  'agents:send': ({ sessionId, text }) =>
+    carryOut(async () => (await starting()).continueRun(sessionId, text)),
   'agents:resolve': ({ sessionId, ...answer }) =>
     carryOut(() => live(sessionId, 'background.ended').resolveDecision(answer)),
   'agents:stop': ({ sessionId }) =>

@@ -13,8 +13,8 @@ import { deleteRunSessions } from './deleteRunSessions.ts'
 import { egressResolved } from './egress.ts'
 import { log } from './log.ts'
 import { EventWatchers } from './loop/EventWatchers.ts'
+import type { RunRequest } from './loop/RunRequest.ts'
 import { Scheduler } from './loop/Scheduler.ts'
-import { runTask } from './run/runTask.ts'
 import {
   closeScheduleStore,
   initScheduleStore,
@@ -43,6 +43,7 @@ export function initScheduledTasks(userDataDir: string): void {
   deleteRunSessions(pruneRuns(Date.now() - KEPT_MS))
   pruneInbox(Date.now() - KEPT_MS)
 
+  const runTask = async (request: RunRequest) => (await import('./run/runTask.ts')).runTask(request)
   const scheduler = new Scheduler({ runTask, mustWait: () => isUserTurnRunning() || isOnBattery !== false })
   const notifyFileChanges = (paths: string[]) => scheduler.trigger({ kind: 'file_change', paths })
   const watchers = new EventWatchers(notifyFileChanges)

@@ -7,7 +7,6 @@ import { statOf } from '@larkspan/system/lookAround.ts'
 import { isTemporarySibling } from '@larkspan/system/writeStoredFile.ts'
 
 const GENERATED_FOLDERS = new Set(['build', 'node_modules', 'dist'])
-const byName = new Intl.Collator().compare
 
 export const isHiddenFolder = (name: string): boolean => name.startsWith('.') || GENERATED_FOLDERS.has(name)
 export const isHiddenFile = (name: string): boolean =>
@@ -19,7 +18,8 @@ export const isHiddenFile = (name: string): boolean =>
  */
 export async function scanProjectFiles(folder: string): Promise<ProjectFileEntry[]> {
   const entries = await scanFolder(folder.endsWith(sep) ? folder : folder + sep, '')
-  return entries.sort((one, other) => rank(one.name) - rank(other.name) || byName(one.name, other.name))
+  const { compare } = new Intl.Collator()
+  return entries.sort((one, other) => rank(one.name) - rank(other.name) || compare(one.name, other.name))
 }
 
 async function scanFolder(root: string, prefix: string): Promise<ProjectFileEntry[]> {
