@@ -2,6 +2,7 @@
 import { openWindow } from '@larkspan/shell/openWindow.ts'
 import { claimSingleInstance } from '@larkspan/shell/singleInstance.ts'
 import { getUserDataPath } from '../base/folders.ts'
+import './lifecycle/rememberPackages.ts'
 
 const loadCore = () => import('./lifecycle/startCore.ts')
 
