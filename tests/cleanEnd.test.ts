@@ -121,7 +121,8 @@ test('quitting saves, and leaves no process and no temporary file without an own
   // The copy in which the background agent has written waits for the user's review.
   const runs = readFileSync(join(home.dataFolder, 'agents.json'), 'utf8')
   expect(temp().filter((name) => !runs.includes(name))).toEqual([])
-  expect(readdirSync(join(home.dataFolder, 'backend-pids'))).toEqual([])
+  for (const folder of ['pids', 'backend-pids'])
+    expect(readdirSync(join(home.dataFolder, folder))).toEqual([])
   expect(readFileSync(sketch, 'utf8')).toContain('// unsaved')
 })
 

@@ -1,10 +1,11 @@
 /** What starts, and in which order, once the settings are loaded and the window is on its way. */
 
-import { dirname } from 'node:path'
+import { dirname, join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
 import { cleanupToolOutputs } from '@larkspan/engine/results/toolOutput.ts'
 import { initSessionStore } from '@larkspan/engine/sessions/sessionStore.ts'
+import { openPidfiles } from '@larkspan/system/pidfiles.ts'
 import { removeLeftovers } from '@larkspan/system/removeLeftovers.ts'
 import { refreshPathFromRegistry } from '@larkspan/system/searchPath.ts'
 import { removeOrphans } from '@larkspan/system/tempFolders.ts'
@@ -19,7 +20,7 @@ import { startPortPoll } from '../../toolchain/arduino/boards/portPoll.ts'
 import { applyEnvContributions, ensureWorkspaceDirs } from '../../toolchain/arduino/cliConfig.ts'
 import { fetchRealCliAtStart } from '../../toolchain/arduino/fetchRealCli.ts'
 import { removeStandInLinks } from '../../toolchain/arduino/removeStandInLinks.ts'
-import { endLeftovers, startAllEnabled } from '../../toolchain/backends/backendManager.ts'
+import { endLeftoverBackends, startAllEnabled } from '../../toolchain/backends/backendManager.ts'
 import { detectActiveToolchains } from '../../toolchain/detection/detect.ts'
 import { languageServer } from '../../toolchain/lsp/LanguageServerBridge.ts'
 import { cleanupLegacy } from '../../toolchain/plugins/cleanupLegacy.ts'
@@ -54,7 +55,8 @@ const startupSteps: Step[] = [
   ['floors', connectFloors],
   ['addresses', () => storeAddressFlags()],
   ['language server', () => desktop().acceptSockets('/lsp', (socket) => languageServer.connect(socket))],
-  ['leftover processes', endLeftovers],
+  ['leftover processes', () => openPidfiles(join(getUserDataPath(), 'pids'))],
+  ['leftover backends', endLeftoverBackends],
   ['search path', () => void refreshPathFromRegistry()],
   ['proxy', applyProxy],
   ['legacy plugins', cleanupLegacy],

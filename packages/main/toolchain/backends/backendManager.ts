@@ -5,7 +5,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import type { Result } from '@larkspan/core/result.ts'
 import type { PluginBackend } from '@larkspan/core/types/plugin.ts'
 import type { BackendState, BackendStatus } from '@larkspan/core/types/plugin-runtime.ts'
-import { openPidfiles } from '@larkspan/system/pidfiles.ts'
+import { cleanupStalePids } from '@larkspan/system/pidfiles.ts'
 import { sendToPage, untilPageListens } from '../../base/events.ts'
 import { getUserDataPath } from '../../base/folders.ts'
 import { say } from '../../base/say.ts'
@@ -30,8 +30,8 @@ export const listBackends = (): BackendStatus[] =>
     .map((each) => each.getStatus())
     .filter(({ pluginId }) => pluginManager.isActive(pluginId))
 
-/** Ends what a crash of this program left running. It must begin before anything is started. */
-export const endLeftovers = (): Promise<void> => openPidfiles(pidfileFolder())
+/** Ends the backends that a crash of this program left running. It must begin before any is started. */
+export const endLeftoverBackends = (): Promise<void> => cleanupStalePids(pidfileFolder())
 
 /** Starts the backends that start with the program, in the background, and tells the page how that went. */
 export function startAllEnabled(): void {
