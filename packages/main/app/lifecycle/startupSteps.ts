@@ -5,6 +5,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
 import { cleanupToolOutputs } from '@larkspan/engine/results/toolOutput.ts'
 import { initSessionStore } from '@larkspan/engine/sessions/sessionStore.ts'
+import { emptyCompilerTemp } from '@larkspan/system/compilerTemp.ts'
 import { openPidfiles } from '@larkspan/system/pidfiles.ts'
 import { removeLeftovers } from '@larkspan/system/removeLeftovers.ts'
 import { refreshPathFromRegistry } from '@larkspan/system/searchPath.ts'
@@ -57,6 +58,7 @@ const startupSteps: Step[] = [
   ['language server', () => desktop().acceptSockets('/lsp', (socket) => languageServer.connect(socket))],
   ['leftover processes', () => openPidfiles(join(getUserDataPath(), 'pids'))],
   ['leftover backends', endLeftoverBackends],
+  ["killed compilers' files", emptyCompilerTemp],
   ['search path', () => void refreshPathFromRegistry()],
   ['proxy', applyProxy],
   ['legacy plugins', cleanupLegacy],

@@ -1,6 +1,7 @@
 /** One run of a backend's program, from its start to the end of everything that it started. */
 import { type ChildProcess, spawn } from 'node:child_process'
 import { setTimeout as delay } from 'node:timers/promises'
+import { compilerEnv } from '@larkspan/system/compilerTemp.ts'
 import { removePidfile, writePidfile } from '@larkspan/system/pidfiles.ts'
 import { closeProcessTree, signalGroup } from '@larkspan/system/processTree.ts'
 import { say } from '../../base/say.ts'
@@ -46,7 +47,7 @@ export class Launch {
     this.#plan = plan
     const child = spawn(plan.program, plan.args, {
       cwd: plan.cwd,
-      env: { ...process.env, ...plan.env },
+      env: { ...compilerEnv(), ...plan.env },
       stdio: ['ignore', 'pipe', 'pipe'],
       // In a process group of its own, by which the compilers of a daemon that has died are found.
       detached: process.platform !== 'win32',

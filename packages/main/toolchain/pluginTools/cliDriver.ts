@@ -3,6 +3,7 @@ import { spawn } from 'node:child_process'
 import { resolve } from 'node:path'
 import { errorText } from '@larkspan/core/result.ts'
 import type { CliBlock, CliStep } from '@larkspan/core/types/plugin.ts'
+import { compilerEnv } from '@larkspan/system/compilerTemp.ts'
 import { decodeOutput } from '@larkspan/system/decodeOutput.ts'
 import { LineSplitter } from '@larkspan/system/LineSplitter.ts'
 import { runProcess } from '@larkspan/system/runProcess.ts'
@@ -103,7 +104,8 @@ export function prepareCommand(
   const expand = (text: string) => expandPlaceholders(text, values)
   const [program, ...args] = command.map(expand)
   if (!program) return { error: `Error: 无法解析可执行文件 ${command[0]}` }
-  const env = { ...process.env, ...expandEnv(step.env, expand) }
+  // A detached program outlives this process, and may need its files for longer.
+  const env = { ...(step.detached ? process.env : compilerEnv()), ...expandEnv(step.env, expand) }
   return { program, args, cwd: resolve(workspacePath, expand(cwd)), env }
 }
 

@@ -2,6 +2,7 @@
 
 import { fieldsOf, firstText, parseJson } from '@larkspan/core/json/jsonFields.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
+import { compilerEnv } from '@larkspan/system/compilerTemp.ts'
 import { LineSplitter } from '@larkspan/system/LineSplitter.ts'
 import {
   type OutputStream,
@@ -41,6 +42,7 @@ export async function runCli(args: readonly string[], options: CliOptions = {}):
   const run = await runProcess(program, args, {
     // Never a project's folder by accident: the CLI obeys a `sketch.yaml` where it runs.
     cwd: appRoot,
+    env: compilerEnv(),
     ...options,
     signal,
     onOutput: (text, stream) => {
