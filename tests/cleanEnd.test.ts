@@ -136,7 +136,7 @@ test('after a kill the next start clears up, and tells what was interrupted', PA
   const { page } = await testApp({ home, env })
   await expect.poll(() => processesOf(home).filter((line) => left.includes(line))).toEqual([])
   const [item] = await page.evaluate(() => roreruzOZI.schedule.listInbox())
-  expect(item?.kind).toBe('interrupted')
+  expect(item?.kind).toBe('pending_change')
   const chats = await page.evaluate(() => roreruzOZI.ai.loadSessions())
   expect(chats.map(({ title }) => title)).toContain('Serve the pump')
 

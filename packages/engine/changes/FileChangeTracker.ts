@@ -31,6 +31,8 @@ const PAUSE_PER_WRITE = 20
 export class FileChangeTracker {
   /** In which a result says why a file was skipped. */
   language: () => Language = () => 'zh-CN'
+  /** Hears of each change to a running turn. */
+  onChange: (batch: TurnBatch) => void = () => {}
 
   readonly #batches = new BatchList()
   readonly #redoBatches = new BatchList()
@@ -77,6 +79,7 @@ export class FileChangeTracker {
     return (change) => {
       if (!batch || !this.#open.has(batch)) return
       batch.changes.push(change)
+      this.onChange(batch)
       this.#persistOpen(batch)
     }
   }

@@ -33,7 +33,6 @@ import { provideShippedPlugins } from '../../toolchain/plugins/shippedPlugins.ts
 import { findViewFile } from '../../toolchain/pluginViews/findViewFile.ts'
 import { monitorService } from '../../toolchain/serial/MonitorService.ts'
 import { openBackgroundRuns, sweepStaleCopies } from '../../unattended/background/backgroundRuns.ts'
-import { offerInterruptedChanges } from '../../unattended/background/review.ts'
 import { initScheduledTasks } from '../../unattended/schedule/scheduleService.ts'
 import { watchUserSkills } from '../../workspace/skills/watchUserSkills.ts'
 import { answerRequest } from '../requests/answerRequest.ts'
@@ -89,7 +88,6 @@ const startupSteps: Step[] = [
   ['port poll', startPortPoll],
   ['half-written files', () => removeLeftovers(getUserDataPath(), STORE_DEPTH)],
   ['half-written settings', () => removeLeftovers(dirname(getConfigPath()), 0)],
-  ["interrupted runs' changes", offerInterruptedChanges],
   ['temporary folders', () => removeOrphans(['plugin-download', 'plugin-extract', 'pelorand-rules'])],
   ['stale isolated copies', sweepStaleCopies],
   ['old tool outputs', () => cleanupToolOutputs()],

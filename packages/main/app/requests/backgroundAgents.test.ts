@@ -19,7 +19,6 @@ import {
   openBackgroundRuns,
   runStore,
 } from '../../unattended/background/backgroundRuns.ts'
-import { offerInterruptedChanges } from '../../unattended/background/review.ts'
 import { API_KEY, accountService, ask, ownModel, pageAt } from './testing/pageAt.ts'
 
 vi.setConfig({ testTimeout: 120_000 })
@@ -204,14 +203,7 @@ test("a run's own credits end it, and what it has changed waits for review", asy
 test.each<[string, AgentRunState, (id: { sessionId: string }) => unknown]>([
   ['a stop', 'stopped', (id) => must(ask('agents:stop', id))],
   ['a quit', 'interrupted', interruptBackgroundRuns],
-  [
-    'a kill',
-    'interrupted',
-    async () => {
-      openBackgroundRuns()
-      await offerInterruptedChanges()
-    },
-  ],
+  ['a kill', 'interrupted', openBackgroundRuns],
 ])('what a run had changed before %s waits for review', async (_, ending, end) => {
   const { project, start } = await setUp([CHANGES[0]!, QUESTION])
   project.init().commit()

@@ -12,6 +12,7 @@ import { desktop } from '../../base/desktop.ts'
 import { setExtra } from '../../base/settings/store.ts'
 import { joinAgentTools } from '../../base/tools/joinedTools.ts'
 import { initScheduledTasks, stopScheduledTasks } from '../../unattended/schedule/scheduleService.ts'
+import { closeScheduleStore } from '../../unattended/schedule/store/database.ts'
 import { updateTask } from '../../unattended/schedule/store/tasks.ts'
 import { scheduleTools } from '../../unattended/schedule/tools/scheduleTools.ts'
 import { scheduleTrayMenu } from '../../unattended/schedule/trayMenu.ts'
@@ -102,6 +103,14 @@ test.each<[string, (home: string) => unknown]>([
   [
     'a quit',
     async (home) => {
+      await stopScheduledTasks()
+      initScheduledTasks(home)
+    },
+  ],
+  [
+    'a kill',
+    async (home) => {
+      closeScheduleStore() // nothing that the run does after this is stored
       await stopScheduledTasks()
       initScheduledTasks(home)
     },

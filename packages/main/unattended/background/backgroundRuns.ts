@@ -5,6 +5,7 @@ import {
   countAgents,
   isFinished,
 } from '@larkspan/core/unattended/agentRun.ts'
+import { parsePatch } from '@larkspan/core/unattended/runPatch.ts'
 import { sendToPage } from '../../base/events.ts'
 import { getUserDataPath } from '../../base/folders.ts'
 import { say } from '../../base/say.ts'
@@ -15,7 +16,7 @@ import {
 } from '../isolation/removeIsolatedWorkspace.ts'
 import { AgentRunStore } from './AgentRunStore.ts'
 import type { AgentRuntime } from './AgentRuntime.ts'
-import { listPatchedSessions, removeAgentPatch, setPatchesAside } from './patchFiles.ts'
+import { listPatchedSessions, readAgentPatch, removeAgentPatch, setPatchesAside } from './patchFiles.ts'
 
 const MAX_IDLE_RUNTIMES = 20
 
@@ -24,14 +25,24 @@ let store: AgentRunStore | undefined
 let toldCounts = JSON.stringify(countAgents([]))
 let onCountsChanged = () => {}
 
-/** Takes over what the last process left: what worked is interrupted, what waited for review still waits. */
+/** Takes over what the last process left: what worked is interrupted, and what it had changed waits for review. */
 export function openBackgroundRuns(): void {
   agentRuntimes.clear()
   store = new AgentRunStore(getUserDataPath())
   store.markInterruptedOnStartup()
   store.prune()
   if (store.hasLostRuns) setPatchesAside()
-  for (const id of listPatchedSessions()) if (store.get(id)?.state !== 'review') removeAgentPatch(id)
+  for (const id of listPatchedSessions()) {
+    const run = store.get(id)
+    // A run whose changes are settled has no copy any more.
+    if (run?.state === 'interrupted' && run.worktreePath) offerInterruptedChanges(run)
+    if (run?.state !== 'review') removeAgentPatch(id)
+  }
+}
+
+function offerInterruptedChanges(run: AgentRunRecord): void {
+  const changedFiles = parsePatch(readAgentPatch(run.sessionId) ?? '')?.files.length
+  if (changedFiles) saveRun(run, { state: 'review', endedAs: 'interrupted', changedFiles })
 }
 
 export function runStore(): AgentRunStore {

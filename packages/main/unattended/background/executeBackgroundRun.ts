@@ -59,6 +59,8 @@ async function work(runtime: AgentRuntime): Promise<Work> {
   const folder = projectPath || workspacePath
   if (!isFolder(folder)) throw new Error(say('isolation.noWorkspace', { path: folder }))
   const copy = mode === 'write' ? await isolate(runtime) : undefined
+  const tracker = new FileChangeTracker()
+  if (copy) tracker.onChange = (batch) => keepChanges(runtime, buildPatchFromBatch(batch, copy, projectPath))
 
   const { result, history, batch } = await runTurn({
     ...userOfRun(runtime),
@@ -70,7 +72,7 @@ async function work(runtime: AgentRuntime): Promise<Work> {
     agentMode: agentModeOf(runtime),
     notes: copy && `\n\n${copyNote(projectPath)}`,
     signal,
-    tracker: new FileChangeTracker(),
+    tracker,
     toolPolicy: toolPolicyFor(mode),
     toolOptions: {
       announceChanges: false,
@@ -80,6 +82,15 @@ async function work(runtime: AgentRuntime): Promise<Work> {
   runtime.history = history
   const patch = copy && buildPatchFromBatch(batch, copy, projectPath)
   return { result, patch, isSilent: !history.at(-1)?.content?.trim() }
+}
+
+/** After a crash the next start finds what the run has changed so far. */
+function keepChanges({ isDeleted, record }: AgentRuntime, patch: string | null): void {
+  try {
+    if (patch && !isDeleted) writeAgentPatch(record.sessionId, patch)
+  } catch (error) {
+    console.warn('[agents] A crash would lose the latest changes:', errorText(error))
+  }
 }
 
 /** Answers the copy's folder. From now on the record names it, and whoever ends the run removes it. */

@@ -15,7 +15,7 @@ import { applyRunPatch } from '../isolation/applyRunPatch.ts'
 import { refreshPatchFromWorktree } from '../isolation/refreshPatchFromWorktree.ts'
 import { isIsolatedWorkspace } from '../isolation/removeIsolatedWorkspace.ts'
 import { withApplyLock } from '../isolation/withApplyLock.ts'
-import { releaseChanges, requireRun, runStore, saveRun } from './backgroundRuns.ts'
+import { releaseChanges, requireRun, saveRun } from './backgroundRuns.ts'
 import { readAgentPatch, writeAgentPatch } from './patchFiles.ts'
 
 export function getPatch(sessionId: string): RunPatch & { patch: string } {
@@ -85,18 +85,6 @@ export function openWorktree(sessionId: string) {
   trustedWorktrees.add(path)
   if (realWorkspace) trustedWorktrees.add(resolve(realWorkspace))
   return { path, realWorkspace, kind }
-}
-
-/** After the program was killed: a write run's copy is still there, and what it had changed waits for review. */
-export async function offerInterruptedChanges(): Promise<void> {
-  for (const record of runStore().list()) {
-    if (record.state !== 'interrupted' || !copyOf(record)) continue
-    // In the copy everything that differs is the run's.
-    const files = await withEditsOfCopy([], { ...record, endedAt: record.startedAt })
-    if (record.state !== 'interrupted' || files.length === 0) continue
-    writeAgentPatch(record.sessionId, JSON.stringify({ workspace: targetOf(record), files }))
-    saveRun(record, { state: 'review', endedAs: 'interrupted', changedFiles: files.length })
-  }
 }
 
 const targetOf = (record: AgentRunRecord) => record.realWorkspace || record.projectPath

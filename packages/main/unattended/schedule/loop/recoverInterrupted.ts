@@ -1,10 +1,17 @@
 /** What becomes of runs that the end of the program cut off: one that only reads is tried again, the rest are reported. */
 import type { ScheduledRun } from '@larkspan/core/schedule/records.ts'
 import { isEventTask, isOneShotTimeTask } from '@larkspan/core/schedule/taskRules.ts'
+import { parsePatch } from '@larkspan/core/unattended/runPatch.ts'
 import { say } from '../../../base/say.ts'
 import { log } from '../log.ts'
 import { addInbox } from '../store/inbox.ts'
-import { claimTaskRun, countRunsForSlot, listRuns, sweepRunningToInterrupted } from '../store/runs.ts'
+import {
+  claimTaskRun,
+  countRunsForSlot,
+  getRunPatch,
+  listRuns,
+  sweepRunningToInterrupted,
+} from '../store/runs.ts'
 import { getTask, switchOff } from '../store/tasks.ts'
 import type { ClaimedRun } from './RunRequest.ts'
 
@@ -21,11 +28,12 @@ export function recoverInterrupted(): ClaimedRun | undefined {
     const report = (what: 'interrupted' | 'crashing') => {
       // A one-off task whose time is used up would stay on and never run.
       if (isOneShotTimeTask(task) && task.nextRunAtMs === null) switchOff(task.id, 'failed')
+      const n = parsePatch(getRunPatch(run.id) ?? '')?.files.length ?? 0
       addInbox({
         runId: run.id,
         taskId: task.id,
-        kind: 'interrupted',
-        title: say(`schedule.inbox.${what}`, { name: task.name, tries }),
+        kind: n > 0 ? 'pending_change' : 'interrupted',
+        title: say(`schedule.inbox.${n > 0 ? 'cancelledChanged' : what}`, { name: task.name, tries, n }),
         body: say(`schedule.inbox.${what}Body`),
       })
     }

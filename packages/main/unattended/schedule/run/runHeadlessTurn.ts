@@ -21,6 +21,7 @@ import { checkCommandAllowed, runTaskCommand, wrapCommandOutput } from '../../is
 import { egressResolved } from '../egress.ts'
 import { log } from '../log.ts'
 import type { RunRequest } from '../loop/RunRequest.ts'
+import { saveRunPatch } from '../store/runs.ts'
 import { failedRun, type HeadlessRunResult, stoppedRun } from './HeadlessRunResult.ts'
 import { judgeTurn } from './judgeTurn.ts'
 import { modelOfTask } from './modelOfTask.ts'
@@ -107,6 +108,10 @@ async function runIn(folder: string, run: Run, aboutCopy: readonly string[] = []
   const sessionId = `sched_${task.id}_${run.runId}`.replace(/[^\w-]/g, '_').slice(0, 64)
   const gate = new RunGate(task.permissionMode === 'allow', meter)
   const maxTurns = Math.min(MAX_TURNS, Math.max(1, task.maxToolCallsPerRun))
+  const tracker = new FileChangeTracker()
+  // After a crash the next start offers what is stored here. A run that was given up may still write.
+  tracker.onChange = (batch) =>
+    signal.aborted || saveRunPatch(run.runId, buildPatchFromBatch(batch, folder, task.workspacePath))
   const project = task.projectPath ?? (isProject(task.workspacePath) ? task.workspacePath : undefined)
 
   const turn = await runTurn({
@@ -126,7 +131,7 @@ async function runIn(folder: string, run: Run, aboutCopy: readonly string[] = []
     user: gate.absentUser,
     event: {},
     onChunk: ({ credits }) => meter.spend(credits?.used),
-    tracker: new FileChangeTracker(),
+    tracker,
     toolPolicy: gate,
     toolOptions: { announceChanges: false, egressAllow: egressResolved().list },
     limits: {

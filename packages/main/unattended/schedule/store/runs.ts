@@ -12,7 +12,7 @@ const LEASE_MS = 15 * 60_000
 
 const RUNS = selectFrom('scheduled_task_runs')
 const NEWEST_FIRST = `ORDER BY ${RUN_TIME} DESC, rowid DESC`
-const PATCH_WAITS = 'patch IS NOT NULL AND patch_applied_at_ms IS NULL'
+const PATCH_WAITS = "state != 'running' AND patch IS NOT NULL AND patch_applied_at_ms IS NULL"
 
 const ownerBootId = randomUUID()
 
@@ -59,9 +59,14 @@ type Ending = Pick<
   'state' | 'skipReason' | 'creditsUsed' | 'tokensIn' | 'tokensOut' | 'sessionId' | 'summary' | 'error'
 >
 
-/** False when it has ended already, or is gone. */
+/** False when it has ended already, or is gone. The patch that it had so far goes. */
 export const finishRun = (runId: string, ending: Ending): boolean =>
-  update('scheduled_task_runs', runId, { ...ending, finishedAtMs: Date.now() }, "state = 'running'")
+  update(
+    'scheduled_task_runs',
+    runId,
+    { ...ending, patch: null, finishedAtMs: Date.now() },
+    "state = 'running'",
+  )
 
 export function recordSkippedRun(
   taskId: string,
@@ -115,8 +120,8 @@ export const lastRunOf = (taskId: string): ListedTask['lastRun'] =>
   )[0] ?? null
 
 /** False for one that is too large. */
-export const saveRunPatch = (runId: string, patch: string): boolean =>
-  Buffer.byteLength(patch) <= MAX_PATCH_BYTES &&
+export const saveRunPatch = (runId: string, patch: string | null): boolean =>
+  Buffer.byteLength(patch ?? '') <= MAX_PATCH_BYTES &&
   update('scheduled_task_runs', runId, { patch, patchAppliedAtMs: null })
 
 export const getRunPatch = (runId: string): string | undefined =>
