@@ -84,11 +84,13 @@ export function parseGitVersion(stdout: string): { major: number; minor: number 
   return found ? { major: Number(found[1]), minor: Number(found[2]) } : undefined
 }
 
-/** The paths that `add --ignore-errors` has left out. */
-export function parseSkippedPaths(stderr: string): string[] {
-  const named = /unable to index file '(.+)'|'(.+)' does not have a commit checked out/g
-  return [...new Set([...stderr.matchAll(named)].map(([, unreadable, empty]) => unreadable ?? empty ?? ''))]
-}
+/** The files that `add --ignore-errors` could not read. */
+export const parseSkippedPaths = (stderr: string): string[] =>
+  [...stderr.matchAll(/unable to index file '(.+)'/g)].map(([, path = '']) => path)
+
+/** The repositories that `add` has refused, since it can record only a link to their commit. */
+export const parseEmptyRepos = (stderr: string): string[] =>
+  [...stderr.matchAll(/'(.+)\/' does not have a commit checked out/g)].map(([, path = '']) => path)
 
 export const errorLinesOf = (stderr: string): string[] =>
   linesOf(stderr).filter((line) => /^error:/i.test(line))

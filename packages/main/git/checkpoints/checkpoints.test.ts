@@ -97,19 +97,23 @@ test('neither a preview nor a refused restore brings an ignored file into later 
   new Folder(project.path('lib')).init()
   expect((await git.checkpointRestore(root, first)).ok).toBe(false)
   await turn(project, { keep: 'changed' })
-  expect((await recordsOf(project))[0]?.fileCount).toBe(2)
+  expect((await recordsOf(project))[0]?.fileCount).toBe(3) // with the link to the repository
 })
 
-test('files that were in a repository of their own at the checkpoint stay', async () => {
-  const { project, root } = freshProject({ a: 'old' })
-  new Folder(project.path('lib'), { 'src/b.h': 'theirs' }).init().commit()
-  const first = await turn(project)
-  await turn(project, { 'lib/.git': null, a: 'new' })
-  const { result } = await must(git.checkpointRestore(root, first))
-  expect([result.changed, project.read('a'), project.read('lib/src/b.h')]).toEqual([1, 'old', 'theirs'])
-  await must(git.checkpointRestore(root, result.preRestoreId))
-  expect([project.read('a'), project.read('lib/src/b.h')]).toEqual(['new', 'theirs'])
-})
+test.each(['with', 'without'])(
+  'files that were in a repository %s commits at the checkpoint stay',
+  async (commits) => {
+    const { project, root } = freshProject({ a: 'old' })
+    const library = new Folder(project.path('lib'), { 'src/b.h': 'theirs' }).init()
+    if (commits === 'with') library.commit()
+    const first = await turn(project)
+    await turn(project, { 'lib/.git': null, a: 'new' })
+    const { result } = await must(git.checkpointRestore(root, first))
+    expect([result.changed, project.read('a'), project.read('lib/src/b.h')]).toEqual([1, 'old', 'theirs'])
+    await must(git.checkpointRestore(root, result.preRestoreId))
+    expect([project.read('a'), project.read('lib/src/b.h')]).toEqual(['new', 'theirs'])
+  },
+)
 
 test.each(['with', 'without'])(
   'a repository %s commits that stands in the way stops the restore',

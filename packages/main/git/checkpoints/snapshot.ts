@@ -1,6 +1,6 @@
 /** The project's folder as a tree of the shadow repository. The caller holds the lock; failures are thrown. */
 import { say } from '../../base/say.ts'
-import { errorLinesOf, failureText, fieldsOf, parseSkippedPaths } from '../gitOutput.ts'
+import { errorLinesOf, failureText, fieldsOf, parseEmptyRepos, parseSkippedPaths } from '../gitOutput.ts'
 import { SHADOW_TIMEOUT_MS, type Shadow } from './openShadow.ts'
 
 const EMPTY_TREE = '4b825dc642cb6eb9a060e54bf8d69288fbee4904'
@@ -27,8 +27,9 @@ export async function addAll(shadow: Shadow): Promise<string | undefined> {
   await forgetNestedRepos(shadow)
   const run = await shadow.write(['add', '-A', '--ignore-errors'], { timeoutMs: SHADOW_TIMEOUT_MS })
   if (run.ok) return undefined
-  if (run.code === 1) return run.stderr
-  throw new Error(say('git.checkpoint.readFailed', { detail: failureText(run) }))
+  if (run.code !== 1) throw new Error(say('git.checkpoint.readFailed', { detail: failureText(run) }))
+  await linkEmptyRepos(shadow, parseEmptyRepos(run.stderr))
+  return run.stderr
 }
 
 /** What the shadow index holds now. */
@@ -72,6 +73,14 @@ async function forgetNestedRepos(shadow: Shadow): Promise<void> {
   if (nestedRepos.length === 0) return
   const input = nestedRepos.map((path) => `${path}\0`).join('')
   const run = await shadow.write(['update-index', '-z', '--force-remove', '--stdin'], { input })
+  if (!run.ok) throw new Error(say('git.checkpoint.readFailed', { detail: failureText(run) }))
+}
+
+/** Without a link, as one with a commit gets, a restore would delete their files once they are plain folders. */
+async function linkEmptyRepos(shadow: Shadow, paths: string[]): Promise<void> {
+  // Nobody follows the link, so any id will do.
+  const input = paths.map((path) => `${GITLINK_MODE} ${EMPTY_TREE}\t${path}\0`).join('')
+  const run = await shadow.write(['update-index', '-z', '--index-info'], { input })
   if (!run.ok) throw new Error(say('git.checkpoint.readFailed', { detail: failureText(run) }))
 }
 
