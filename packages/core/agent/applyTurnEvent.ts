@@ -34,6 +34,15 @@ const MAX_ARGUMENT_CHARS: Record<string, number> = {
   },
 }
 
+export const emptyReply = (id: string, startedAt: number): DisplayMessage => ({
+  id,
+  role: 'assistant',
+  content: '',
+  thinking: '',
+  workLog: [],
+  startedAt,
+})
+
 export function applyTurnEvent(reply: Reply, event: TurnEvent): Reply {
   switch (event.kind) {
     case 'stream':

@@ -1,5 +1,10 @@
 /** One background run while this process knows it: its state, its conversation, and the decision it may wait for. */
-import { applyTurnEvent, interruptOpenSteps, type TurnEvent } from '@larkspan/core/agent/applyTurnEvent.ts'
+import {
+  applyTurnEvent,
+  emptyReply,
+  interruptOpenSteps,
+  type TurnEvent,
+} from '@larkspan/core/agent/applyTurnEvent.ts'
 import type { AgentDecision } from '@larkspan/core/channels/agents.ts'
 import { cutText, cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
@@ -77,14 +82,7 @@ export class AgentRuntime {
       this.history.push({ role: 'user', content: userText })
       this.displayMessages.push({ id: newMessageId(), role: 'user', content: userText })
     }
-    this.displayMessages.push({
-      id: newMessageId(),
-      role: 'assistant',
-      content: '',
-      thinking: '',
-      workLog: [],
-      startedAt: Date.now(),
-    })
+    this.displayMessages.push(emptyReply(newMessageId(), Date.now()))
     this.#enter('working', {
       ...{ error: '', lastOutput: '', startedAt: Date.now(), endedAt: null },
       ...{

@@ -1,5 +1,6 @@
 /** A message becomes a turn. One turn runs at a time; what is sent meanwhile waits. */
 
+import { emptyReply } from '@larkspan/core/agent/applyTurnEvent.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
 import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
@@ -98,15 +99,7 @@ function startTurn(request: DisplayMessage): void {
   const sessionId = ensureSessionId()
   const { chatMessages: chatBefore, undoStack, rewindBarrier } = aiStore.getState()
   if (rewindBarrier) syncKeepBatches()
-  const reply: DisplayMessage = {
-    id: newMessageId(),
-    role: 'assistant',
-    content: '',
-    thinking: '',
-    workLog: [],
-    startedAt: Date.now(),
-  }
-
+  const reply = emptyReply(newMessageId(), Date.now())
   const endReply = followTurn(request.id, reply)
   const isRunning = () => turnStore.getState().running === turn
   const turn: RunningTurn = {
