@@ -15,7 +15,7 @@ test('only what an earlier process of the same data folder has left is removed',
   ]
   mkdirSync(join(left, 'a'))
   for (const old of [left, other, join(temp, 'unpacked-0123456789ab-x')]) utimesSync(old, 1, 1)
-  await removeOrphans(['unpacked'])
+  await removeOrphans('copy')
   expect(readdirSync(temp).sort()).toEqual(
     ['unpacked-0123456789ab-x', ...[inUse, other].map((path) => basename(path))].sort(),
   )

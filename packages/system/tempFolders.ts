@@ -20,11 +20,11 @@ export async function isOrphan(folder: string): Promise<boolean> {
   return stat?.isDirectory() === true && stat.mtimeMs < performance.timeOrigin
 }
 
-/** Removes the orphans of these kinds. */
-export async function removeOrphans(kinds: readonly string[]): Promise<void> {
+/** Removes all orphans but those of one kind. */
+export async function removeOrphans(keptKind: string): Promise<void> {
   for (const name of await readdir(tmpdir()).catch(() => [])) {
     const folder = join(tmpdir(), name)
-    if (!kinds.some((kind) => name.startsWith(kind + ownerMark())) || !(await isOrphan(folder))) continue
+    if (name.startsWith(`${keptKind}-`) || !(await isOrphan(folder))) continue
     await rm(folder, { recursive: true, force: true }).catch((error) =>
       console.warn(`[Files] ${folder} was left behind:`, errorText(error)),
     )

@@ -33,6 +33,7 @@ import { provideShippedPlugins } from '../../toolchain/plugins/shippedPlugins.ts
 import { findViewFile } from '../../toolchain/pluginViews/findViewFile.ts'
 import { monitorService } from '../../toolchain/serial/MonitorService.ts'
 import { openBackgroundRuns, sweepStaleCopies } from '../../unattended/background/backgroundRuns.ts'
+import { COPY_KIND } from '../../unattended/isolation/removeIsolatedWorkspace.ts'
 import { initScheduledTasks } from '../../unattended/schedule/scheduleService.ts'
 import { watchUserSkills } from '../../workspace/skills/watchUserSkills.ts'
 import { answerRequest } from '../requests/answerRequest.ts'
@@ -88,7 +89,7 @@ const startupSteps: Step[] = [
   ['port poll', startPortPoll],
   ['half-written files', () => removeLeftovers(getUserDataPath(), STORE_DEPTH)],
   ['half-written settings', () => removeLeftovers(dirname(getConfigPath()), 0)],
-  ['temporary folders', () => removeOrphans(['plugin-download', 'plugin-extract', 'pelorand-rules'])],
+  ['temporary folders', () => removeOrphans(COPY_KIND)],
   ['stale isolated copies', sweepStaleCopies],
   ['old tool outputs', () => cleanupToolOutputs()],
 ]
