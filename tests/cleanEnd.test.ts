@@ -132,6 +132,9 @@ test('after a kill the next start clears up, and tells what was interrupted', PA
   await program.ended
   const left = processesOf(home)
   expect(left.join('\n')).toContain('serve.sh')
+  // Killed, too, a compiler cannot clear its temporary files away.
+  for (const line of left.filter((line) => /avr-g|cc1plus/.test(line)))
+    process.kill(Number.parseInt(line, 10), 'SIGKILL')
 
   const { page } = await testApp({ home, env })
   await expect.poll(() => processesOf(home).filter((line) => left.includes(line))).toEqual([])
