@@ -1,5 +1,6 @@
 /** Keeps the device selection in step with the open project, the ports that come and go, and the agent's choices. */
 
+import { splitFQBN } from '@larkspan/core/sketch/splitFQBN.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
@@ -9,7 +10,7 @@ import { deviceSelectionStore } from './deviceSelectionStore.ts'
 import { rememberDevice } from './rememberDevice.ts'
 
 export function followDevices(): () => void {
-  const { select, setOptionValue, clearDeviceSelection } = deviceSelectionStore.getState()
+  const { select, setOptionValue, setOptionValues, clearDeviceSelection } = deviceSelectionStore.getState()
   const { loadOptions, refreshLists } = devicePanelStore.getState()
 
   const chosenBoard = () => deviceSelectionStore.getState().selected.board?.value
@@ -23,9 +24,12 @@ export function followDevices(): () => void {
 
   function takeDefaults(project: ProjectInfo | null): void {
     clearDeviceSelection()
-    if (project?.defaultFqbn) void selectById(project.defaultFqbn)
+    const { board, written } = splitFQBN(project?.defaultFqbn ?? '')
+    if (board) void selectById(board)
+    setOptionValues(Object.fromEntries(written))
     if (project?.defaultPort) select('port', project.defaultPort)
-    void loadOptions()
+    // Until a panel has been shown, there is nobody to ask for more than the project keeps.
+    if (devicePanelStore.getState().panel) void loadOptions()
   }
 
   const stops = [
@@ -46,7 +50,10 @@ export function followDevices(): () => void {
       select('port', port)
       rememberDevice()
     }),
-    roreruzOZI.ai.onBoardOptionChanged(({ name, value }) => setOptionValue(name, value)),
+    roreruzOZI.ai.onBoardOptionChanged(({ name, value }) => {
+      setOptionValue(name, value)
+      rememberDevice()
+    }),
   ]
   return () => {
     for (const stop of stops) stop()

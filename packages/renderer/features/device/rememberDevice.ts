@@ -1,4 +1,4 @@
-/** An Arduino project opens with the board and the port that were chosen for it last. */
+/** An Arduino project opens with the board, its options and the port that were chosen for it last. */
 import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'

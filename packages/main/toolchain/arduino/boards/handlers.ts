@@ -4,6 +4,7 @@ import type { BoardDetails } from '@larkspan/core/types/arduino.ts'
 import type { SomeHandlers } from '../../../base/handlerTypes.ts'
 import { writeBoardDefaults } from '../../../workspace/project/boardDefaults.ts'
 import { validateProjectPath } from '../../../workspace/project/trust.ts'
+import { effectiveFQBN } from '../compile/boardOptions.ts'
 import { gatedChange, gatedQuery } from '../gate.ts'
 import { getBoardDetails, listAllBoards, listBoards, searchBoards } from './boardService.ts'
 import { filterByInstalledPlatforms } from './installedPlatforms.ts'
@@ -15,5 +16,7 @@ export const boardHandlers = {
   'board:search': ({ query }) => gatedQuery([], () => searchBoards(query).then(filterByInstalledPlatforms)),
   'board:details': ({ fqbn }) => gatedQuery<BoardDetails | null>(null, () => getBoardDetails(fqbn)),
   'board:attach': ({ projectPath, fqbn, port }) =>
-    gatedChange(() => writeBoardDefaults(validateProjectPath(projectPath), fqbn, port)),
+    gatedChange(() =>
+      writeBoardDefaults(validateProjectPath(projectPath), effectiveFQBN(fqbn, projectPath), port),
+    ),
 } satisfies SomeHandlers

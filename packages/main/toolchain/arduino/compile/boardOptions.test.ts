@@ -1,3 +1,4 @@
+import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
 import { expect, test } from 'vitest'
 import { effectiveFQBN, noteDetailsLoaded, storeBoardOption } from './boardOptions.ts'
 
@@ -20,3 +21,10 @@ const cases: [what: string, project: string, board: string, full: string][] = [
 ]
 for (const [what, project, board, full] of cases)
   test(what, () => expect(effectiveFQBN(board, project)).toBe(full))
+
+test('a project keeps the options of its board', () => {
+  const project = tempFolder({ 'project.yaml': 'default_fqbn: a:b:c:cpu=old,speed=80' })
+  storeBoardOption(project, 'speed', '40', 'a:b:c')
+  expect(effectiveFQBN('a:b:c', project)).toBe('a:b:c:cpu=old,speed=40')
+  expect(effectiveFQBN('a:b:d', project)).toBe('a:b:d')
+})

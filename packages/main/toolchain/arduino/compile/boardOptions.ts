@@ -1,4 +1,6 @@
 /** The board options chosen in each project, such as a Nano's processor. Each belongs to the board it was set for. */
+import { splitFQBN } from '@larkspan/core/sketch/splitFQBN.ts'
+import { readBoardDefaults } from '../../../workspace/project/boardDefaults.ts'
 
 interface StoredOption {
   /** `vendor:arch:board`, or empty for an option that was set while no board was known. */
@@ -25,29 +27,21 @@ export function storeBoardOption(projectKey: string, name: string, value: string
   return boardOptionsFor(board, projectKey).size
 }
 
-/** The options that hold for a board in a project; those written in the board id win. */
+/**
+ * The options that hold for a board in a project: those that its `project.yaml` keeps, those chosen since, and above
+ * all those written in the board id.
+ */
 export function boardOptionsFor(fqbn: string, projectKey: string): Map<string, string> {
   const { board, written } = splitFQBN(fqbn)
+  const kept = splitFQBN((projectKey && readBoardDefaults(projectKey).defaultFqbn) || '')
   const stored = optionsByProject.get(projectKey) ?? []
   const setFor = (id: string) =>
     stored.filter((option) => option.board === id).map(({ name, value }) => [name, value] as const)
-  return new Map([...setFor(''), ...setFor(board), ...written])
+  return new Map([...(kept.board === board ? kept.written : []), ...setFor(''), ...setFor(board), ...written])
 }
 
 /** The board id with the project's options as its fourth part. */
 export function effectiveFQBN(fqbn: string, projectKey: string): string {
   const options = [...boardOptionsFor(fqbn, projectKey)].map(([name, value]) => `${name}=${value}`)
   return fqbn && options.length > 0 ? `${splitFQBN(fqbn).board}:${options.join(',')}` : fqbn
-}
-
-function splitFQBN(fqbn: string) {
-  const parts = fqbn.split(':')
-  const pairs = parts
-    .slice(3)
-    .join(':')
-    .matchAll(/([^,=]+)=([^,]*)/g)
-  return {
-    board: parts.slice(0, 3).join(':'),
-    written: [...pairs].map(([, name, value]) => [name!, value!] as const),
-  }
 }

@@ -1,0 +1,27 @@
+import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
+import { expect, test, vi } from 'vitest'
+import { fakeCore } from '../../base/testing/fakeBridge.ts'
+import { editorStore } from '../editor/editorStore.ts'
+import { toolchainStore } from '../toolchain/toolchainStore.ts'
+import { deviceSelectionStore } from './deviceSelectionStore.ts'
+import { followDevices } from './followDevices.ts'
+
+vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
+vi.stubGlobal('window', new EventTarget())
+
+test("a project opens with its board's options, and keeps what is chosen next", async () => {
+  const defaultFqbn = 'a:b:nano:cpu=old'
+  const project = { name: 'p', path: '/p', mainFile: '', files: [], projectType: 'arduino', defaultFqbn }
+  followDevices()
+  await editorStore.getState().openProject(project)
+  const { getCompileInfo } = deviceSelectionStore.getState()
+  expect(getCompileInfo()).toMatchObject({ fqbn: 'a:b:nano', fullFQBN: defaultFqbn })
+
+  const needs = { needsBoard: true, needsPort: true }
+  toolchainStore.setState({
+    info: { pluginId: ARDUINO_PLUGIN_ID, name: '', capabilities: [], source: 'default', ...needs },
+  })
+  fakeCore.send('ai:boardOptionChanged', { name: 'cpu', value: 'new' })
+  expect(getCompileInfo().fullFQBN).toBe('a:b:nano:cpu=new')
+  expect(fakeCore.requests.at(-1)).toMatchObject({ channel: 'board:attach', input: { fqbn: 'a:b:nano' } })
+})
