@@ -44,7 +44,11 @@ export async function openLinePort(options: LinePortOptions): Promise<LinePort> 
   const lines = new LineSplitter(onLine, { keepEmptyLines: true, keepReturns: true })
   const closed = Promise.withResolvers<void>()
   port.on('data', (chunk: Buffer) => lines.push(chunk))
-  port.on('error', (error) => console.warn(`[Serial] ${path}:`, error.message))
+  port.on('error', (error) => {
+    console.warn(`[Serial] ${path}:`, error.message)
+    // Closing a device that has gone can fail; the library says nothing more then, and has let go of it.
+    if (!port.isOpen) port.emit('close', error)
+  })
   // When the cable is pulled between two reads, Linux answers every further read with no bytes, and the
   // library reads on for ever. Asking for the port's settings fails then.
   const checkPresence = () =>
@@ -62,7 +66,7 @@ export async function openLinePort(options: LinePortOptions): Promise<LinePort> 
     write: (data) =>
       new Promise((resolve, reject) => port.write(data, (error) => (error ? reject(error) : resolve()))),
     close() {
-      if (port.isOpen) port.close((error) => error && closed.resolve())
+      if (port.isOpen) port.close((error) => error && port.emit('close', error))
       return closed.promise
     },
   }

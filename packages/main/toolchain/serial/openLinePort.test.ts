@@ -1,0 +1,24 @@
+import { SerialPortMock } from 'serialport'
+import { expect, test, vi } from 'vitest'
+import { openLinePort } from './openLinePort.ts'
+
+vi.mock('serialport', async (load) => {
+  const real = await load<typeof import('serialport')>()
+  return { ...real, SerialPort: real.SerialPortMock }
+})
+
+test('a board that was pulled out counts as closed even when its port cannot be closed', async () => {
+  const gone = () => Promise.reject(new Error('no such device'))
+  const { binding } = SerialPortMock
+  const open = binding.open.bind(binding)
+  vi.spyOn(binding, 'open').mockImplementation(async (options: Parameters<typeof open>[0]) => {
+    const port = await open(options)
+    const close = port.close.bind(port)
+    return Object.assign(port, { read: gone, close: () => close().then(gone) })
+  })
+  binding.createPort('COM3')
+  const onClose = vi.fn()
+  const line = await openLinePort({ path: 'COM3', baudRate: 9600, onLine() {}, onClose })
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce())
+  await line.close()
+})
