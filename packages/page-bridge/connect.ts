@@ -7,7 +7,11 @@ import { SocketTransport } from './SocketTransport.ts'
 
 /** Builds `roreruzOZI` and `toolchainAPI` and publishes them on `window`. Early requests wait for the socket. */
 export function connectBridge() {
-  const transport = new SocketTransport(showConnectionNotice)
+  const disconnectListeners = new Set<() => void>()
+  const transport = new SocketTransport((trouble) => {
+    showConnectionNotice(trouble)
+    if (trouble) for (const listener of disconnectListeners) listener()
+  })
   transport.listen(SHELL_CHANNELS.chooser, (address?: string) =>
     showChooserFrame(address, () => transport.ask(SHELL_CHANNELS.cancelChooser)),
   )
@@ -15,6 +19,11 @@ export function connectBridge() {
   Object.assign(window, bridge)
   return {
     ...bridge,
+    /** Hears that the core is out of reach. Even if it lives, it lets go of what it held for this page alone. */
+    onDisconnect(listener: () => void): () => void {
+      disconnectListeners.add(listener)
+      return () => disconnectListeners.delete(listener)
+    },
     /** Where a `pelorand-plugin://` address is served in this run. */
     toServedAddress: (url: string) =>
       url.replace(/^pelorand-plugin:\/\/([^/]+)/, (_, pluginId) =>

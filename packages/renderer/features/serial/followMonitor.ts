@@ -1,5 +1,5 @@
 /** Collects the port's lines and state, whichever tab is shown. */
-import { roreruzOZI } from '../../base/bridge.ts'
+import { onDisconnect, roreruzOZI } from '../../base/bridge.ts'
 import { withTime } from './arrivalTime.ts'
 import { serialMonitorStore } from './serialMonitorStore.ts'
 
@@ -22,7 +22,9 @@ export function followMonitor(): () => void {
     setConnected(connected)
     if (connected) setConfig(port, baudRate)
   })
+  const stopConnection = onDisconnect(() => setConnected(false))
   return () => {
+    stopConnection()
     stopData()
     stopStatus()
   }
