@@ -17,7 +17,7 @@ function found(source: 'inferred' | 'descriptor', pluginId = 'cli'): ToolchainIn
 
 beforeEach(() => {
   fakeCore.reset()
-  toolchainStore.setState({ info: null, prompt: null })
+  toolchainStore.setState({ info: null, resolvedPath: '', prompt: null })
   fakeCore.answer('toolchain:set', () => ({ ok: true, info: found('descriptor') }))
   fakeCore.answer('plugins:list', () => [
     { id: 'cli', name: 'CLI', active: true, capabilities: ['compile'] },
@@ -51,6 +51,17 @@ test('the offer to enable a plugin stays until that has worked', async () => {
   fakeCore.answer('plugins:setActive', () => ({ ok: true }))
   await store().enablePlugin('cli')
   expect(store().prompt).toEqual({ projectPath: '/a', matched: CLI, candidates: [CLI] })
+})
+
+test('switching off the plugin of the open project asks nothing until that is opened again', async () => {
+  fakeCore.answer('toolchain:resolve', () => found('descriptor'))
+  await store().loadForProject('/a')
+  fakeCore.answer('toolchain:resolve', () => ({ toolchain: null, inactiveMatches: [CLI] }))
+  await store().loadForProject('/a')
+  expect(store()).toMatchObject({ info: null, prompt: null })
+  await store().loadForProject()
+  await store().loadForProject('/a')
+  expect(store().prompt?.enable).toEqual(CLI)
 })
 
 test('the newest project wins over an answer that comes late', async () => {

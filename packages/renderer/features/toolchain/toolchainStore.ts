@@ -25,6 +25,8 @@ interface ToolchainStore {
   /** The project is of a kind that a toolchain builds, whether or not one is bound. */
   needsToolchain: boolean
   loading: boolean
+  /** The project whose toolchain was looked for last, and about which the user has been asked if need be. */
+  resolvedPath: string
   prompt: ToolchainQuestion | null
   /** Without a path the answer is the default toolchain. */
   loadForProject(projectPath?: string): Promise<void>
@@ -56,6 +58,8 @@ export const toolchainStore = makeStore<ToolchainStore>((set, get) => {
     const pending = get().prompt
     // The question whether to enable a plugin is over once the plugin is on.
     if (pending?.projectPath === projectPath && (enable || !pending.enable)) return pending
+    // Who has just switched the project's plugin off, or declined to switch it on, is not asked again.
+    if (!toolchain && projectPath === get().resolvedPath) return null
     if (enable) return { projectPath, matched: null, candidates: [], enable }
     const matched = toolchain && { pluginId: toolchain.pluginId, name: toolchain.name }
     return { projectPath, matched, candidates: await listToolchainCandidates() }
@@ -80,6 +84,7 @@ export const toolchainStore = makeStore<ToolchainStore>((set, get) => {
     info: null,
     needsToolchain: false,
     loading: false,
+    resolvedPath: '',
     prompt: null,
 
     async loadForProject(projectPath = '') {
@@ -89,7 +94,7 @@ export const toolchainStore = makeStore<ToolchainStore>((set, get) => {
       if (mine !== latestLoad) return
       set({ info: answer?.toolchain ?? null, needsToolchain: answer?.needsToolchain ?? false })
       const prompt = answer && projectPath ? await promptFor(projectPath, answer) : null
-      if (mine === latestLoad) set({ prompt, loading: false })
+      if (mine === latestLoad) set({ prompt, resolvedPath: projectPath, loading: false })
     },
 
     async dismissPrompt() {
