@@ -60,6 +60,22 @@ test('the status of a usual repository waits for no other run of git', async () 
   expect(run).toHaveBeenCalledTimes(2)
 })
 
+test('the page hears of each commit, switch and fetch that is made elsewhere', async () => {
+  const { project, root, sent } = freshProject({ a: '1' })
+  project.init().commit()
+  await must(git.status(root))
+  const steps = [
+    ['commit', '-q', '--allow-empty', '-m', 'More'],
+    ['switch', '-q', '-c', 'topic/b'],
+    ['update-ref', 'refs/remotes/origin/main', 'HEAD'],
+  ]
+  for (const step of steps) {
+    const before = sent('git:changed').length
+    project.git(...step)
+    await vi.waitFor(() => expect(sent('git:changed').length).toBeGreaterThan(before))
+  }
+})
+
 test('a path that cannot be staged does not take the others with it', async () => {
   const { project, root } = freshProject({ a: '1', b: '1', ignored: '1', '.gitignore': 'ignored' })
   new Folder(project.init().path('library'), { c: '1' }).init().commit()

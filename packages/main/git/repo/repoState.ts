@@ -12,6 +12,7 @@ import type { GitRunner } from '../run/makeRunner.ts'
 import { type Repo, repoAt } from '../run/repoAt.ts'
 import type { GitRunResult } from '../run/runGit.ts'
 import { isInWorkspace } from '../trust.ts'
+import { followRepo } from './followRepo.ts'
 import { guessPlainRepo } from './guessPlainRepo.ts'
 import { type Look, lookSafely, lookWithout } from './lookSafely.ts'
 import { pendingOpIn } from './pendingOp.ts'
@@ -28,11 +29,15 @@ export async function findRepo(
   return { ok: true, repo: repoAt(runner, root), gitDir: resolve(dir, gitDir) }
 }
 
-/** Asked for after every save, so the status of a usual repository starts at once, while git confirms which it is. */
+/**
+ * Asked for after every save, so the status of a usual repository starts at once, while git confirms which it is. From
+ * then on the page hears when that repository moves.
+ */
 export async function readRepoView(runner: GitRunner, projectDir: string): Promise<GitQuery<RepoView>> {
   const guess = guessPlainRepo(runner, projectDir)
   const earlyStatus = guess && lookWithout([], guess.repo, STATUS)
   const found = await findRepo(runner, projectDir)
+  followRepo(found.ok ? found.gitDir : '')
   if (!found.ok) return found
   const { repo, gitDir } = found
   const { root } = repo

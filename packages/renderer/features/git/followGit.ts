@@ -29,6 +29,7 @@ export function followGit(): () => void {
     editorStore.subscribe(followProject),
     roreruzOZI.project.onFsChanged(afterFilesChange),
     roreruzOZI.ai.onFileChanged(afterFilesChange),
+    roreruzOZI.git.onChanged(afterFilesChange),
     roreruzOZI.git.onCheckpointRecorded(loadCheckpoints),
     turnStore.subscribe((now, before) => before.running && now.running !== before.running && loadReview()),
     aiStore.subscribe((now, before) => {
