@@ -11,7 +11,7 @@ import { readRepoView } from './repoState.ts'
 test('the first steps: initialise, stage, unstage, learn of the missing identity, commit', async () => {
   const names = ['中文 [1].ino', '-dash', ':top.txt']
   const { project, root, sent } = freshProject(
-    Object.fromEntries([...names, 'later'].map((name) => [name, 'x'])),
+    Object.fromEntries([...names, 'later', 'build/a.hex'].map((name) => [name, 'x'])),
   )
   expect(await git.status(root)).toMatchObject({ reason: 'not-a-repo' })
   await must(git.init(root))
