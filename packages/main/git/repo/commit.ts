@@ -24,7 +24,7 @@ export async function initRepo(folder: Repo): Promise<void> {
   const info = await folder.ask('rev-parse', '--git-path', 'info')
   if (!info) return
   mkdirSync(resolve(folder.root, info), { recursive: true })
-  appendFileSync(resolve(folder.root, info, 'exclude'), '\n/build/\n')
+  appendFileSync(resolve(folder.root, info, 'exclude'), '\n/build/\n/.tmp_build/\n')
 }
 
 export async function commitStaged(repo: Repo, typed: string): Promise<Committed> {

@@ -38,6 +38,15 @@ export function MenuBar() {
     return () => window.removeEventListener('resize', close)
   }, [])
 
+  const openId = open?.id
+  useEffect(() => {
+    const title = openId && bar.current!.children[MENU_IDS.indexOf(openId)]
+    return () => {
+      // A closed menu gives the keyboard back to the title that opened the first one, and the arrows have led on.
+      if (title instanceof HTMLElement && bar.current?.contains(document.activeElement)) title.focus()
+    }
+  }, [openId])
+
   return (
     <div
       ref={bar}
