@@ -33,6 +33,10 @@ test('the menus undo in the editor and save the project under a new name', async
   await page.getByRole('menuitem', { name: t('menu.undo') }).click()
   await page.getByText('kept').waitFor({ state: 'detached' })
 
+  await page.getByRole('menuitem', { name: t('menu.file') }).press('ArrowDown')
+  for (const key of ['ArrowRight', 'Escape']) await page.keyboard.press(key)
+  expect(await page.locator(':focus').textContent()).toBe(t('menu.edit'))
+
   await typeAtEnd(page, '// copied')
   await page.getByRole('menuitem', { name: t('menu.file') }).click()
   await page.getByRole('menuitem', { name: t('menu.saveAs') }).click()

@@ -103,7 +103,8 @@ test('a cancelled build leaves no compiler behind and starts no repair', async (
 
 test('each board is built with its own options', async () => {
   const { page, home } = await testApp()
-  await openProject(page, home.makeProject('Two', { ...DESCRIPTOR, 'Two.ino': sketch() }))
+  const project = home.makeProject('Two', { ...DESCRIPTOR, 'Two.ino': sketch() })
+  await openProject(page, project)
   await pickBoard(page, 'Arduino Nano')
   await pickDevice(page, 'Processor', 'ATmega328P (Old Bootloader)')
   expect(await build(page, 'Compile')).toBe('Compilation successful')
@@ -117,6 +118,7 @@ test('each board is built with its own options', async () => {
   await page.getByRole('tab', { name: tApp('sidebar.files') }).click()
   await showPluginPanel(page)
   await page.getByRole('combobox', { name: 'Processor' }).getByText('Old Bootloader').waitFor()
+  expect(readFileSync(join(project, 'project.yaml'), 'utf8')).toContain('arduino:avr:nano:cpu=atmega328old\n')
 })
 
 test("a sketch is uploaded to the board, and without the board the uploader's reason is told", async () => {
