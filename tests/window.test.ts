@@ -86,6 +86,12 @@ describe.runIf(Display.isAvailable)('the window', () => {
     expect(await display.windows()).toHaveLength(1)
   })
 
+  test('made too small to work in, it grows back', async () => {
+    const { display, page } = await openWindow()
+    await display.resize(500, 300)
+    await expect.poll(() => page.evaluate(() => [outerWidth, outerHeight])).toEqual([900, 600])
+  })
+
   test('maximising is told to the page', async () => {
     const { page } = await openWindow()
     const heard = await page.evaluate(

@@ -67,6 +67,12 @@ export class Display {
     return (await this.#run('xprop', '-id', id, 'WM_STATE')).includes('Iconic')
   }
 
+  /** As by dragging the corner of every window. */
+  async resize(width: number, height: number): Promise<void> {
+    for (const id of await this.windows())
+      await this.#run('wmctrl', '-i', '-r', id, '-e', `0,-1,-1,${width},${height}`)
+  }
+
   /** Presses the close button of every window. */
   async clickClose(): Promise<void> {
     for (const id of await this.windows()) await this.#run('wmctrl', '-i', '-c', id)

@@ -14,6 +14,13 @@ interface Evaluated {
 /** The window manager carries out a change a moment after the browser has reported it done or the page was resized. */
 const SETTLE_MS = 150
 
+/** The browser has no smallest size to set, so a window that was made too small grows back as far as the screen allows. */
+const KEEP_USABLE = `{
+  const [width, height] = [Math.min(900, screen.availWidth), Math.min(600, screen.availHeight)]
+  if (outerWidth < width || outerHeight < height)
+    resizeTo(Math.max(outerWidth, width), Math.max(outerHeight, height))
+}`
+
 export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWindow {
   readonly #server: LoopbackServer
   /** Nothing when headless or when the browser could not be started. */
@@ -144,7 +151,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
     }
   }
 
-  #watch({ browser, targetId }: BrowserPage): void {
+  #watch({ browser, targetId, sessionId }: BrowserPage): void {
     const gone = () => {
       this.#isClosing = true
       this.#gone.resolve()
@@ -164,6 +171,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
         const before = placement
         placement = (await this.#frame())?.bounds.windowState
         if (placement !== before) this.emit('state')
+        if (placement === 'normal') browser.tell('Runtime.evaluate', { expression: KEEP_USABLE }, sessionId)
       }, SETTLE_MS)
     })
   }
