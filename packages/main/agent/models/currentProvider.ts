@@ -17,9 +17,14 @@ import {
 } from '../../base/settings/store.ts'
 
 /** Kept for as long as its entry is: a provider learns the limits of its service. */
-let made: { entry: StoredProvider; provider: BaseAIProvider } | undefined
+let made: { entry: StoredProvider; provider: BaseAIProvider; quick: BaseAIProvider } | undefined
 
-export function getCurrentProvider(): BaseAIProvider | undefined {
+export const getCurrentProvider = (): BaseAIProvider | undefined => providersOfEntry()?.provider
+
+/** The same model with the least thinking, whatever level a turn that runs meanwhile has set. */
+export const getQuickProvider = (): BaseAIProvider | undefined => providersOfEntry()?.quick
+
+function providersOfEntry() {
   const entry = activeEntry()
   if (!entry) return undefined
   if (made?.entry !== entry) {
@@ -28,9 +33,11 @@ export function getCurrentProvider(): BaseAIProvider | undefined {
       provider,
       resolveThinkingLevel(getExtra('thinkingLevels'), entry.type, provider.config.model),
     )
-    made = { entry, provider }
+    const quick = createAIProvider(entry)
+    setThinkingLevel(quick, 'fast')
+    made = { entry, provider, quick }
   }
-  return made.provider
+  return made
 }
 
 /** The page says it before every turn; saying the same again changes nothing. */

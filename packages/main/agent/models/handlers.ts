@@ -3,7 +3,12 @@ import { createAIProvider } from '@larkspan/ai/createAIProvider.ts'
 import { getAICache } from '@larkspan/ai/oneShot/AICache.ts'
 import { PromptTemplates } from '@larkspan/ai/oneShot/PromptTemplates.ts'
 import type { SomeHandlers } from '../../base/handlerTypes.ts'
-import { getCurrentProvider, setCurrentProvider, setThinkingLevel } from './currentProvider.ts'
+import {
+  getCurrentProvider,
+  getQuickProvider,
+  setCurrentProvider,
+  setThinkingLevel,
+} from './currentProvider.ts'
 
 const transcribing = () => import('./transcribeRecording.ts')
 
@@ -17,7 +22,7 @@ export const modelHandlers = {
     createAIProvider({ ...settings, type: settings.type || 'generic' }).validateApiKey(),
 
   'ai:getCompletion': ({ codeBefore, codeAfter }) => {
-    const provider = getCurrentProvider()
+    const provider = getQuickProvider()
     if (!provider) return { text: '' }
     const cache = getAICache()
     const { user, system } = PromptTemplates.codeCompletion

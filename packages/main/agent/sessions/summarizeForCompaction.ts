@@ -1,11 +1,10 @@
 /** The summary that stands in for the older part of a conversation: a hand-over, written by the user's own model. */
-import { createAIProvider } from '@larkspan/ai/createAIProvider.ts'
 import type { BaseAIProvider } from '@larkspan/ai/providers/BaseAIProvider.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ChatMessage, TokenUsage, ToolDef } from '@larkspan/core/types/chat.ts'
 import type { SummaryContext } from '@larkspan/engine/run/AgentRunnerOptions.ts'
-import { getCurrentProvider, labelOf, setThinkingLevel } from '../models/currentProvider.ts'
+import { getQuickProvider, labelOf } from '../models/currentProvider.ts'
 import { appendDiagnostic } from '../turn/appendDiagnostic.ts'
 
 const MAX_REASON_CHARS = 200
@@ -66,11 +65,8 @@ interface Attempt {
 
 /** Never fails: without a model, or without its answer, the folded text itself is the summary. */
 export async function summarizeForCompaction(foldedText: string, context?: SummaryContext): Promise<string> {
-  const current = getCurrentProvider()
-  if (!current) return foldedText
-  // A provider of its own, or the turn that runs meanwhile would think less too.
-  const provider = createAIProvider(current.config)
-  setThinkingLevel(provider, 'fast')
+  const provider = getQuickProvider()
+  if (!provider) return foldedText
 
   const startedAt = Date.now()
   const plainly: Attempt = {

@@ -263,7 +263,7 @@ describe('a hosted model', () => {
 
 test('the chosen model completes code without a chat, once for the same place, and not after its removal', async () => {
   chat()
-  const { url, requests } = await ownModel(() => ({ say: ' 13; ' }))
+  const { url, requests } = await ownModel(() => ({ say: ' 13; ' }), 'deepseek')
   const custom = {
     id: 'custom_1',
     provider: 'custom',
@@ -280,8 +280,10 @@ test('the chosen model completes code without a chat, once for the same place, a
     { text: '13;' },
   ])
   await ask('config:set', { key: 'customModels', value: [] })
+  await ask('ai:setThinkingLevel', 'deep')
   await complete('int pin =')
   expect(requests.map(({ body }) => body.model)).toEqual(['coder', 'deepseek-v4-pro'])
+  expect(requests[1]?.body.thinking).toEqual({ type: 'disabled' })
 })
 
 test('the context’s usage counts prompt, tools and conversation', async () => {
