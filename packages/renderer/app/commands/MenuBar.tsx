@@ -32,12 +32,6 @@ export function MenuBar() {
     if (step) show(MENU_IDS.at((MENU_IDS.indexOf(open.id) + step) % MENU_IDS.length)!)
   }
 
-  useEffect(() => {
-    const close = () => setOpen(undefined)
-    window.addEventListener('resize', close)
-    return () => window.removeEventListener('resize', close)
-  }, [])
-
   const openId = open?.id
   useEffect(() => {
     const title = openId && bar.current!.children[MENU_IDS.indexOf(openId)]

@@ -1,7 +1,17 @@
-import type { MouseEvent } from 'react'
+import { type MouseEvent, useEffect, useEffectEvent } from 'react'
 
-/** An invisible layer over the whole window, under an open menu: a click of either button on it closes the menu. */
+/**
+ * An invisible layer over the whole window, under an open menu: a click of either button on it closes the menu. So
+ * does a new size of the window, which moves what the menu stands at.
+ */
 export function Backdrop({ onPress }: { onPress(): void }) {
+  const closeOnResize = useEffectEvent(onPress)
+  useEffect(() => {
+    const answer = () => closeOnResize()
+    window.addEventListener('resize', answer)
+    return () => window.removeEventListener('resize', answer)
+  }, [])
+
   function close(event: MouseEvent) {
     event.preventDefault()
     onPress()

@@ -85,16 +85,12 @@ export function SelectMenu<Value>(props: SelectMenuProps<Value>) {
 
   // The menu is fixed to the window, so it must go when its trigger moves.
   const closeIfMoved = useEffectEvent(({ target }: Event) => {
-    const scrollsTrigger = target instanceof Element && target.querySelector(`[aria-controls="${id}"]`)
-    if (scrollsTrigger || target === window) onClose()
+    if (target instanceof Element && target.querySelector(`[aria-controls="${id}"]`)) onClose()
   })
   useEffect(() => {
     menu.current!.querySelector<HTMLElement>('input, [role="listbox"]')!.focus()
-    const listening = new AbortController()
-    const { signal } = listening
-    window.addEventListener('resize', closeIfMoved, { signal })
-    window.addEventListener('scroll', closeIfMoved, { signal, capture: true })
-    return () => listening.abort()
+    window.addEventListener('scroll', closeIfMoved, { capture: true })
+    return () => window.removeEventListener('scroll', closeIfMoved, { capture: true })
   }, [])
 
   const { first, last, offset, totalHeight } = visibleRowWindow(rows, scrollTop, maxMenuHeight)
