@@ -24,7 +24,7 @@ interface Verdict {
   text: string
 }
 
-export function McpServerForm({ onAdded }: { onAdded(): void }) {
+export function McpServerForm() {
   const t = useText()
   const [form, setForm] = useState(BLANK)
   const [verdict, setVerdict] = useState<Verdict>()
@@ -40,8 +40,8 @@ export function McpServerForm({ onAdded }: { onAdded(): void }) {
   async function add() {
     if (!passesCheck()) return
     const answer = await addServer(server)
-    if (answer.ok) onAdded()
-    else setVerdict({ ok: false, text: answer.error })
+    if (answer.ok) setForm({ ...BLANK, type: form.type, autoApprove: form.autoApprove })
+    setVerdict(answer.ok ? undefined : { ok: false, text: answer.error })
   }
 
   async function test() {

@@ -16,7 +16,8 @@ export function McpServersPage() {
   const t = useText()
   const isEnabled = preferences((state) => state.mcpEnabled)
   const servers = preferences((state) => state.mcpServers).map(summarize)
-  const [isFormOpen, setFormOpen] = useState(servers.length === 0)
+  const [isFormWanted, setFormWanted] = useState(false)
+  const isFormOpen = isFormWanted || servers.length === 0
   const [actionError, setActionError] = useState('')
   useEffect(startMcpStatusFeed, [])
 
@@ -29,7 +30,7 @@ export function McpServersPage() {
           className="ui-end"
           icon={isFormOpen ? <ChevronUp /> : <Plus />}
           aria-expanded={isFormOpen}
-          onClick={() => setFormOpen(!isFormOpen)}
+          onClick={() => setFormWanted(!isFormWanted)}
         >
           {t(isFormOpen ? 'mcp.collapse' : 'mcp.add')}
         </Button>
@@ -41,7 +42,7 @@ export function McpServersPage() {
           onChange={(isOn) => void setPreference('mcpEnabled', isOn)}
         />
       </SettingRow>
-      {isFormOpen && <McpServerForm onAdded={() => setFormOpen(false)} />}
+      {isFormOpen && <McpServerForm />}
       {actionError && (
         <p className="ui-notice ui-tone--error" role="alert">
           {actionError}
