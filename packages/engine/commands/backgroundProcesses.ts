@@ -27,8 +27,12 @@ const exitListeners = new Set<(exit: ProcessExit) => void>()
 process.on('exit', killAllBackgroundProcesses)
 
 /** Rejects when the shell cannot be started. */
-export async function startBackgroundProcess(cmd: string, cwd: string): Promise<BackgroundProcess> {
-  const shell = startShell(cmd, cwd)
+export async function startBackgroundProcess(
+  cmd: string,
+  cwd: string,
+  env?: Record<string, string>,
+): Promise<BackgroundProcess> {
+  const shell = startShell(cmd, cwd, env)
   await new Promise((resolve, reject) => shell.on('spawn', resolve).on('error', reject))
   const started = { pid: shell.pid!, cmd, outFile: createToolOutput('terminal_bg') }
   const entry = { ...started, shell, isClosed: false }

@@ -74,6 +74,7 @@ test.each([
   ...[
     'echo $PATH',
     'git diff HEAD@{1}..HEAD^',
+    'git diff --no-ext-diff --ignore-space-change',
     'git branch -a 2>&1',
     'python -m pip list --outdated',
     'npm ls -g',
@@ -89,6 +90,8 @@ test.each([
   ...['git branch \u00A0', "git branch \\'", 'pwd >&1\u00A0'],
   ...['git branch new', 'git branch -v new', 'git branch -D old', 'git branch --unset-upstream'],
   ...[
+    'git log -p --ext-diff',
+    'git status --ignore-=none',
     'git diff --out\\put=a',
     'git diff --out$1put=a',
     'git diff {--output=a,HEAD}',

@@ -11,6 +11,9 @@ const READONLY_CMD_PREFIXES = [
 const READONLY_WHOLE_COMMANDS = ['node -v', 'python -v', 'python --version', 'git remote -v']
 
 const WRITE_CMD_RE = /^(?:echo|type|cat)\b.*>| --output|^tree(?: .*)? -[a-z]*o/
+/** With these, git starts programs that the folder's own configuration may name. */
+const STARTS_PROGRAMS =
+  /^git .*--(?:ext-diff|textconv|submodule|remerge-diff|diff-merges|ignore-(?!space|all|blank|cr|matching))/
 const SENSITIVE_PATH_RE = /\.(?:ssh|aws|gnupg)[\\/]|id_(?:rsa|ed25519|dsa|ecdsa)|\.pem\b|credentials|\.env\b/i
 /** Such a name can turn out to be one of those: `~/.s?h`, `.en*`, `{.aws,x}`. */
 const UNCLEAR_HIDDEN_NAME = /(?:^|[\s/{,])\.[^\s/]*[*?[{},$]/
@@ -38,7 +41,7 @@ export function isReadOnlyCommand(command: string): boolean {
   // The shell removes quotes and escapes before the program sees a word.
   const received = withoutQuotes(normalizeCommand(command).replace(/\\["']/g, '_')).replace(/[\\^]/g, '')
   if ([command, received].some((form) => SENSITIVE_PATH_RE.test(form))) return false
-  if (UNCLEAR_HIDDEN_NAME.test(received) || WRITE_CMD_RE.test(received)) return false
+  if ([UNCLEAR_HIDDEN_NAME, WRITE_CMD_RE, STARTS_PROGRAMS].some((sign) => sign.test(received))) return false
 
   const normal = normalizeCommand(single)
   if (HAS_WRITING_OPTIONS.test(normal) && EXPANDED_BY_SHELL.test(normal)) return false

@@ -40,12 +40,13 @@ export function lookWithout(filters: string[], repo: Repo, [command, ...rest]: L
 }
 
 /** An older git cannot say where a setting comes from; the user's own filters then count as foreign too. */
-function listFilters(repo: Repo): Promise<GitRunResult> {
+export function listFilters(repo: Repo): Promise<GitRunResult> {
   const withScope = repo.runner.isAtLeast(2, 26) ? ['--show-scope'] : []
   return repo.read(['config', '-z', ...withScope, '--get-regexp', FILTER_PROGRAMS])
 }
 
-function foreignFilters(listing: string): string[] {
+/** The filters in such a list that the user has not chosen. */
+export function foreignFilters(listing: string): string[] {
   const fields = fieldsOf(listing)
   return fields.flatMap((field, index) => {
     const [, name, program = ''] = field.match(/^filter\.([^\n]*)\.\w+\n(.*)$/s) ?? []

@@ -5,6 +5,7 @@ import {
   onBackgroundProcessExit,
 } from '@larkspan/engine/commands/backgroundProcesses.ts'
 import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { Folder } from '../../../git/testing/Folder.ts'
 import { toolsAt } from '../testing/toolsAt.ts'
 
 const PATIENT = { timeout: 20_000 }
@@ -26,6 +27,27 @@ describe.skipIf(process.platform === 'win32')('in a real shell', PATIENT, () => 
   ])('terminal %j', async (args, answer) =>
     expect(await toolsAt({ 'p/a': '' }).call('terminal', args)).toMatch(answer),
   )
+
+  test('a command that runs unasked starts nothing that the folder has brought along', async () => {
+    const { call, at } = toolsAt()
+    const files = { a: '1', 'pip.py': 'open("ran", "w")', '.gitattributes': '* filter=x diff=x merge=x' }
+    const project = new Folder(at('.'), files).init().commit().diverge({ a: '2' }, { a: '3' })
+    project.git('merge', '-s', 'ours', 'other')
+    const settings = [
+      'core.fsmonitor',
+      'filter.x.clean',
+      'diff.external',
+      'diff.x.textconv',
+      'merge.x.driver',
+    ]
+    for (const key of settings) project.git('config', key, `touch ${at('ran')}; cat`)
+    project.write({ a: '4' }).git('config', 'log.diffMerges', 'remerge')
+
+    for (const command of ['git status', 'git  diff', 'git log -p -m', 'git show', 'git stash list'])
+      expect(await call('terminal', { command })).toMatch(/^CMD OK/)
+    await call('terminal', { command: 'python -m pip list' })
+    expect(existsSync(at('ran'))).toBe(false)
+  })
 
   test('a Stop ends the command that is waited for', async () => {
     const { call, stop, at } = toolsAt()

@@ -7,6 +7,7 @@ import {
   stopBackgroundProcess,
 } from '@larkspan/engine/commands/backgroundProcesses.ts'
 import { checkDangerous, isRiskyCommand } from '@larkspan/engine/commands/commandRisk.ts'
+import { isReadOnlyCommand } from '@larkspan/engine/commands/isReadOnlyCommand.ts'
 import { isFolder } from '@larkspan/system/lookAround.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
@@ -14,6 +15,7 @@ import type { ToolRun } from '../../../base/tools/ToolRun.ts'
 import { boundedArg, invalidArgsError, trimmedArg } from '../../../base/tools/toolArgs.ts'
 import type { ToolArgs } from '../../../base/tools/toolContext.ts'
 import { runCommand } from './runCommand.ts'
+import { type ShellRun, tameQuery } from './tameQuery.ts'
 
 const WINDOWS_HINTS = new Map([
   [
@@ -93,10 +95,12 @@ async function runTerminal(args: ToolArgs, { resolvePath, signal }: ToolRun): Pr
   if (refusal) return refusal
   const cwd = resolvePath(trimmedArg(args.cwd))
   if (!isFolder(cwd)) return `Error: cwd 不存在: ${cwd}`
-  if (args.runInBackground === true) return runInBackground(command, cwd, signal)
+  const shellRun: ShellRun = isReadOnlyCommand(command) ? await tameQuery(command, cwd) : { command }
+  if (args.runInBackground === true) return runInBackground(shellRun, cwd, signal)
 
   const timeoutMs = boundedArg(args.timeoutMs, 30_000, 1000, 300_000)
-  const { success, code, output: printed } = await runCommand(command, { cwd, timeoutMs }, signal)
+  const options = { cwd, timeoutMs, env: shellRun.env }
+  const { success, code, output: printed } = await runCommand(shellRun.command, options, signal)
   const output = printed || '(无输出)'
   return {
     text: `CMD ${success ? 'OK' : 'FAILED'} (exit ${code ?? '?'}):\n${output}`,
@@ -119,12 +123,16 @@ function refusalOf(command: string): string | undefined {
   return danger && `Error: 命令包含危险操作 "${danger}"，已拒绝。`
 }
 
-async function runInBackground(command: string, cwd: string, signal: AbortSignal): Promise<string> {
+async function runInBackground(
+  { command, env }: ShellRun,
+  cwd: string,
+  signal: AbortSignal,
+): Promise<string> {
   if (isRiskyCommand(command)) {
     return 'Error: 该命令属高风险（破坏性/内联代码执行），不允许后台运行。请移除 runInBackground 使用普通执行以进入确认流程。'
   }
   signal.throwIfAborted()
-  const { pid, outFile } = await startBackgroundProcess(command, cwd)
+  const { pid, outFile } = await startBackgroundProcess(command, cwd, env)
   return [
     `后台已启动 (pid ${pid})，命令: ${command}`,
     `输出实时写入 ${outFile}（进程运行期间可 read_file 查看进度；完成后文件末尾含 exit code）`,

@@ -1,0 +1,56 @@
+/**
+ * A command that only reads runs unasked, also in a folder that comes from a stranger. It is therefore kept from
+ * starting a program that the folder has brought along, such as a `pip.py` or what `.git/config` names.
+ */
+import { devNull } from 'node:os'
+import { foreignFilters, listFilters } from '../../../git/repo/lookSafely.ts'
+import { requireRunner } from '../../../git/run/makeRunner.ts'
+import { repoAt } from '../../../git/run/repoAt.ts'
+
+export interface ShellRun {
+  command: string
+  env?: Record<string, string>
+}
+
+const NOTHING_FROM_HERE = {
+  PYTHONSAFEPATH: '1',
+  YARN_IGNORE_PATH: '1',
+  NoDefaultCurrentDirectoryInExePath: '1',
+  // git fetches a missing object through whatever program the remote names.
+  GIT_ALLOW_PROTOCOL: 'none',
+  GIT_OPTIONAL_LOCKS: '0',
+}
+
+const GIT_SETTINGS = {
+  'core.fsmonitor': 'false',
+  'core.hooksPath': devNull,
+  'diff.submodule': 'short',
+  'log.diffMerges': 'separate',
+  'gpg.program': 'gpg',
+  'gpg.openpgp.program': 'gpg',
+  'gpg.x509.program': 'gpgsm',
+  'gpg.ssh.program': 'ssh-keygen',
+}
+
+/** Takes what `isReadOnlyCommand` accepts. Throws when the folder's git settings cannot be read. */
+export async function tameQuery(command: string, cwd: string): Promise<ShellRun> {
+  if (!/^git\s/i.test(command)) return { command, env: NOTHING_FROM_HERE }
+  const filters = await listFilters(repoAt(await requireRunner(), cwd))
+  if (filters.code < 0) throw new Error(filters.stderr)
+  const noFilters = foreignFilters(filters.stdout).flatMap((name) =>
+    ['clean', 'process', 'required'].map((key) => [`filter.${name}.${key}`, '']),
+  )
+  const settings = [...Object.entries(GIT_SETTINGS), ...noFilters]
+  const env: Record<string, string> = { ...NOTHING_FROM_HERE, GIT_CONFIG_COUNT: String(settings.length) }
+  for (const [index, [key = '', value = '']] of settings.entries()) {
+    env[`GIT_CONFIG_KEY_${index}`] = key
+    env[`GIT_CONFIG_VALUE_${index}`] = value
+  }
+  return {
+    // No setting does the same. `isReadOnlyCommand` accepts none of the options that would take these back.
+    command: command
+      .replace(/^git\s+(?:status|diff)(?!\S)/i, '$& --ignore-submodules=dirty')
+      .replace(/^git\s+(?:diff|log|show|stash\s+list)(?!\S)/i, '$& --no-ext-diff --no-textconv'),
+    env,
+  }
+}
