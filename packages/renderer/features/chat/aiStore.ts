@@ -103,8 +103,11 @@ export function showConversation(conversation: Partial<Conversation> = {}): void
   }))
 }
 
-export function onConversationSwitch(listener: () => void): () => void {
-  return aiStore.subscribe((now, before) => now.conversationEpoch !== before.conversationEpoch && listener())
+/** The listener gets the conversation that has left the screen. */
+export function onConversationSwitch(listener: (left: Conversation) => void): () => void {
+  return aiStore.subscribe(
+    (now, before) => now.conversationEpoch !== before.conversationEpoch && listener(before),
+  )
 }
 
 /** Gives the conversation an id if it has none; from now on it belongs to the open project. */

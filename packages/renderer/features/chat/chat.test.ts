@@ -294,9 +294,10 @@ test('a conversation that is left in mid-turn is saved as it stands, and leaves 
   ])
 })
 
-test('closing the project ends its conversation, and keeps a draft in an empty chat', async () => {
+test('closing the project ends its conversation, and a draft in an empty chat outlasts it and a sign-in', async () => {
   noteTypedText('draft')
   await editorStore.getState().closeSketch()
+  newChat()
   expect(composerStore.getState().text).toBe('draft')
   await send('a')
   await editorStore.getState().closeSketch()

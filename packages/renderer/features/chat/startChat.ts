@@ -24,7 +24,8 @@ export function startChat(): () => void {
     followAgentMode(),
     followAgentFiles(),
     onConversationSwitch(resetTurnStore),
-    onConversationSwitch(clearComposer),
+    // What is written before the first message belongs to no conversation yet, and outlasts a sign-in.
+    onConversationSwitch(({ currentSessionId }) => currentSessionId && clearComposer()),
     onConversationSwitch(cancelDictation),
     // A chat about a closed project would go on without its files.
     onProjectSwitch((project) => project === null && aiStore.getState().chatMessages.length > 0 && newChat()),
