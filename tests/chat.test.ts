@@ -263,6 +263,16 @@ test('a turn that a kill cut short is found, renamed, exported, rewound and dele
   expect(await chat.getByRole('article').count()).toBe(0)
 })
 
+test('loading the page anew stops the running turn', PATIENT, async () => {
+  const { page, server, chat } = await chatWith([
+    { say: 'Counting and counting', wire: { breakOff: { afterPieces: 2, how: 'stall' } } },
+  ])
+  await say(page, 'Count')
+  await chat.getByText('Counting').waitFor()
+  await page.reload()
+  await expect.poll(() => server.requests[0]?.closedEarly, SOON).toBe(true)
+})
+
 test('a long chat is searched beyond what is drawn, and compacted', PATIENT, async () => {
   const { page, chat, lastRequest } = await chatWith(() => ({ say: 'All about pins.' }))
   const messages = Array.from({ length: 450 }, (_, n) => ({

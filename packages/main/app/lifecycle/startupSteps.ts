@@ -10,6 +10,7 @@ import { openPidfiles } from '@larkspan/system/pidfiles.ts'
 import { removeLeftovers } from '@larkspan/system/removeLeftovers.ts'
 import { refreshPathFromRegistry } from '@larkspan/system/searchPath.ts'
 import { removeOrphans } from '@larkspan/system/tempFolders.ts'
+import { cancelPendingRun } from '../../agent/chat/withSessionTurn.ts'
 import { startIndexer } from '../../agent/indexer/indexer.ts'
 import { followChosenModel } from '../../agent/models/followCustomModels.ts'
 import { turnsFolder } from '../../agent/sessions/sessionFiles.ts'
@@ -76,6 +77,8 @@ const startupSteps: Step[] = [
   ['background runs', openBackgroundRuns],
   ['plugin views', () => desktop().serveViews(findViewFile)],
   ['serial monitor', () => desktop().page.onDisconnect(() => monitorService.close())],
+  // Nobody would see what a turn still does, or could answer what it asks.
+  ['chat turns', () => desktop().page.onDisconnect(cancelPendingRun)],
   ['page requests', () => desktop().page.onRequest(answerRequest)],
   ['first screen', firstScreen],
   ['pasted pictures', sortPastedImages],
