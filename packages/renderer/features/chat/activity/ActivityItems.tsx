@@ -87,6 +87,7 @@ function Group({
         </span>
         {failed > 0 && <small className="is-failed">{t('ai.activity.failedCount', { n: failed })}</small>}
         {denied > 0 && <small>{t('ai.activity.deniedCount', { n: denied })}</small>}
+        {steps.some((step) => step.status === 'interrupted') && <small>{t('ai.step.interrupted')}</small>}
       </button>
       {isOpen && (
         <GroupScrollBox follows={view.working}>
