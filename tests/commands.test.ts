@@ -39,6 +39,9 @@ test('the menus undo in the editor and save the project under a new name', async
 
   await typeAtEnd(page, '// copied')
   await page.getByRole('menuitem', { name: t('menu.file') }).click()
+  await page.setViewportSize({ width: 1300, height: 900 })
+  await page.getByRole('menu').waitFor({ state: 'detached' })
+  await page.getByRole('menuitem', { name: t('menu.file') }).click()
   await page.getByRole('menuitem', { name: t('menu.saveAs') }).click()
   await choose(page, join(home.workspace, 'Second'))
   await page.getByRole('tab', { name: 'Second.ino' }).waitFor()
