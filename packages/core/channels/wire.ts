@@ -65,9 +65,17 @@ function pack(value: unknown, attachments: Uint8Array[]): unknown {
   if (typeof value !== 'object' || value === null || value instanceof Date) return value
   if (value instanceof ArrayBuffer) return pack(new Uint8Array(value), attachments)
   if (value instanceof Uint8Array) return { $: 'bytes', index: attachments.push(value) - 1 }
-  if (Array.isArray(value)) return value.map((item) => pack(item, attachments))
-  const entries = Object.entries(value).map(([key, item]) => [key, pack(item, attachments)])
-  return '$' in value ? { $: 'record', entries } : Object.fromEntries(entries)
+  if ('$' in value)
+    return { $: 'record', entries: Object.entries(value).map((entry) => pack(entry, attachments)) }
+  // Copied only where something in it changes: a project's listing has tens of thousands of values.
+  let packed = value as Record<string, unknown>
+  for (const key in value) {
+    const item = pack(packed[key], attachments)
+    if (item === packed[key]) continue
+    if (packed === value) packed = (Array.isArray(value) ? [...value] : { ...value }) as typeof packed
+    packed[key] = item
+  }
+  return packed
 }
 
 function unpack(value: unknown, attachments: Uint8Array[]): unknown {
