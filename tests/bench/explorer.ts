@@ -11,7 +11,7 @@ import { openProject } from '../support/userActions.ts'
 const FILES = 5000
 const RUNS = 5
 /** The watcher lets a file settle and gathers changes into a batch. */
-const WATCHER_WAITS_MS = 450
+const WATCHER_WAITS_MS = 250
 
 export async function measure(): Promise<Figure[]> {
   const { page, home, stop } = await startApp()
@@ -49,7 +49,7 @@ export async function measure(): Promise<Figure[]> {
         what: 'a file added outside shows among them',
         value: median(changes),
         floor: { what: 'the watcher’s own waits', value: WATCHER_WAITS_MS },
-        limit: WATCHER_WAITS_MS + 150,
+        limit: WATCHER_WAITS_MS + 200,
       },
     ]
   } finally {

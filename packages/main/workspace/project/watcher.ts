@@ -7,7 +7,8 @@ import { sendToPage } from '../../base/events.ts'
 import { type FolderEvent, FolderWatch } from './FolderWatch.ts'
 import { isHiddenFile, isHiddenFolder } from './scanProjectFiles.ts'
 
-const FLUSH_DELAY_MS = 250
+/** On top of the time for which the watch lets each path settle. */
+const FLUSH_DELAY_MS = 50
 
 /** The tree must hear of files that we add or delete ourselves too; `byOthers` leaves those out. */
 type Listener = (change: ProjectFsChange, byOthers: string[]) => void
