@@ -24,8 +24,6 @@ import { redoTurn, undoTurn } from './turn/undoTurn.ts'
 
 vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
 vi.mock('../sound/playCompletionSound.ts')
-vi.stubGlobal('requestAnimationFrame', setTimeout)
-vi.stubGlobal('cancelAnimationFrame', clearTimeout)
 
 const MODEL = { id: 'own', provider: 'custom', model: 'm', apiKey: 'k', label: 'M', baseURL: '' }
 const NO_FILES = { ok: true, reverted: [], skipped: [] }

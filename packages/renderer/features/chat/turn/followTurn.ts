@@ -1,4 +1,4 @@
-/** Hears one turn: its events go into its own reply, at most once a frame, and its questions onto cards. */
+/** Hears one turn: its events go into its own reply, in batches, and its questions onto cards. */
 
 import {
   applyTurnEvent,
@@ -17,6 +17,8 @@ import { autoSaveSession } from '../autoSaveSession.ts'
 import { matchesSessionRule } from './decisions.ts'
 import { NO_CARDS, turnStore } from './turnStore.ts'
 
+/** A growing reply is drawn so often at most: each time takes a frame, and the keys wait for it. */
+const SHOW_PAUSE_MS = 50
 const STALLED_AFTER_MS = 30_000
 /** Saving holds up the core process, so the request to the model goes first. */
 const FIRST_SAVE_MS = 300
@@ -27,13 +29,15 @@ const SAVE_PAUSE_MS = 5000
 export function followTurn(turnId: string, firstReply: Reply): (result?: RunResult) => void {
   const { ai } = roreruzOZI
   let reply = firstReply
-  let frame: number | undefined
+  let showTimer: ReturnType<typeof setTimeout> | undefined
+  let shownAt = 0
   let stallTimer: ReturnType<typeof setTimeout> | undefined
   let saveTimer: ReturnType<typeof setTimeout> | undefined
 
   function show(): void {
-    if (frame !== undefined) cancelAnimationFrame(frame)
-    frame = undefined
+    clearTimeout(showTimer)
+    showTimer = undefined
+    shownAt = performance.now()
     aiStore.setState(({ chatMessages }) => ({
       chatMessages: chatMessages.map((message) => (message.id === reply.id ? reply : message)),
     }))
@@ -41,7 +45,7 @@ export function followTurn(turnId: string, firstReply: Reply): (result?: RunResu
 
   function apply(event: TurnEvent): void {
     reply = applyTurnEvent(reply, event)
-    if (event.kind === 'stream') frame ??= requestAnimationFrame(show)
+    if (event.kind === 'stream') showTimer ??= setTimeout(show, shownAt + SHOW_PAUSE_MS - performance.now())
     else show()
     if (event.kind !== 'end') saveSoon()
   }
