@@ -14,6 +14,12 @@ export interface DrawnElement extends HTMLElement, ElementProps {
   updateComplete?: Promise<unknown>
 }
 
+/** The buzzer's note moves on while it is hidden, and would have the window drawn anew with every frame. */
+const restingNote = new CSSStyleSheet()
+restingNote.replaceSync('.music-note[style*="hidden"] { animation: none }')
+const { elementStyles } = customElements.get('wokwi-buzzer') as unknown as { elementStyles: CSSStyleSheet[] }
+elementStyles.push(restingNote)
+
 /** What each element held before it was given something else. */
 const replacedValues = new WeakMap<DrawnElement, Map<string, unknown>>()
 
