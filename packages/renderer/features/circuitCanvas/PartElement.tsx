@@ -5,6 +5,7 @@ import { findCatalogEntry } from '@larkspan/core/circuit/partCatalog.ts'
 import { createElement, memo, useEffect, useLayoutEffect, useRef } from 'react'
 import { useText } from '../../base/i18n/text.ts'
 import { joinClasses } from '../../base/kit/joinClasses.ts'
+import { turnedBy } from './geometry.ts'
 import { type DrawnElement, type ElementProps, elementTagFor, setElementProps } from './setElementProps.ts'
 import type { PartShape } from './useCircuitLayout.ts'
 
@@ -58,7 +59,7 @@ export const PartElement = memo(({ part, live, onMeasure, onOperate }: PartEleme
     {
       ref,
       className: joinClasses('circuit-part', !tag && 'circuit-part--plain', !isKnown && 'is-unknown'),
-      style: { left, top, rotate: `${rotate}deg` },
+      style: { left, top, rotate: turnedBy(rotate) },
       title: tag ? id : t('circuit.noDrawing', { type }),
       inert: !onOperate,
       'data-sim-part': id,

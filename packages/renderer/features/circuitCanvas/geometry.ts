@@ -25,6 +25,9 @@ export interface Bounds extends Size {
 const MARGIN = 80
 const SMALLEST: Size = { w: 640, h: 480 }
 
+/** For the style of a part. Even a turn by nothing would make the browser sort what is painted into more layers. */
+export const turnedBy = (degrees: number): string => (degrees ? `${degrees}deg` : 'none')
+
 /** Where a point of the box, measured from its own corner, lies in the drawing. */
 export function rotatePoint({ left, top, w, h, rotate }: Box, { x, y }: Point): Point {
   const angle = (rotate * Math.PI) / 180

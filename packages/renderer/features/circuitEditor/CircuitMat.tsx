@@ -2,7 +2,7 @@
 import { memo, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { joinClasses } from '../../base/kit/joinClasses.ts'
 import { CircuitCanvas } from '../circuitCanvas/CircuitCanvas.tsx'
-import { type Bounds, type Box, wirePath } from '../circuitCanvas/geometry.ts'
+import { type Bounds, type Box, rotatePoint, turnedBy, wirePath } from '../circuitCanvas/geometry.ts'
 import { type CircuitLayout, type PartShape, useCircuitLayout } from '../circuitCanvas/useCircuitLayout.ts'
 import { pressMat } from './gestures.ts'
 import { ZOOM_STEP } from './viewTransform.ts'
@@ -117,7 +117,7 @@ const HitBox = memo(({ workspace, id, type, isSelected, left, top, w, h, rotate 
   <button
     type="button"
     className={joinClasses('circuit-hit', isSelected && 'is-selected')}
-    style={{ left, top, width: w, height: h, rotate: `${rotate}deg` }}
+    style={{ left, top, width: w, height: h, rotate: turnedBy(rotate) }}
     title={`${id} · ${type}`}
     aria-pressed={isSelected}
     data-part={id}
@@ -126,14 +126,19 @@ const HitBox = memo(({ workspace, id, type, isSelected, left, top, w, h, rotate 
   />
 ))
 
-const PinDots = memo(
-  ({ id, pins, left, top, w, h, rotate }: Box & { id: string; pins: PartShape['pins'] }) => (
-    <g transform={`translate(${left} ${top}) rotate(${rotate} ${w / 2} ${h / 2})`}>
-      {pins.map(({ name, x, y }) => (
-        <circle key={`${name} ${x} ${y}`} className="circuit-pin" cx={x} cy={y} data-pin={`${id}:${name}`}>
-          <title>{name}</title>
-        </circle>
-      ))}
-    </g>
-  ),
+const PinDots = memo(({ id, pins, ...box }: Box & { id: string; pins: PartShape['pins'] }) =>
+  pins.map((pin) => {
+    const { x, y } = rotatePoint(box, pin)
+    return (
+      <circle
+        key={`${pin.name} ${pin.x} ${pin.y}`}
+        className="circuit-pin"
+        cx={x}
+        cy={y}
+        data-pin={`${id}:${pin.name}`}
+      >
+        <title>{pin.name}</title>
+      </circle>
+    )
+  }),
 )
