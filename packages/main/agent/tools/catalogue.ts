@@ -65,7 +65,7 @@ export const isMcpToolName = (name: string): boolean => name.startsWith('mcp__')
 const allTools = () => [...builtInTools, ...joinedTools()]
 
 function toToolDef({ name, description, parameters, concurrencySafe }: AgentTool): ToolDef {
-  return { name, description, parameters: structuredClone(parameters), concurrencySafe }
+  return { name, description, parameters, concurrencySafe }
 }
 
 function probe(look: () => boolean): boolean | undefined {
