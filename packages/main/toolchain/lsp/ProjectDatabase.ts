@@ -95,17 +95,10 @@ export class ProjectDatabase {
   write(): string {
     const own = this.tabs().length === 0 ? readOwnDatabase(this.projectDir) : undefined
     this.#hasOwnDatabase = own !== undefined
-    const buildOptions = this.#buildOptions()
-    const commands = own ?? [
-      ...this.#sources().map((file) => ({
-        directory: dirname(file),
-        file,
-        arguments: this.#commandLine(file, buildOptions),
-      })),
-      ...(this.#recipe?.others ?? []),
-    ]
-    // Not indented: it runs to megabytes, and the whole core process waits meanwhile.
-    writeStoredFile(join(this.folder, 'compile_commands.json'), JSON.stringify(commands))
+    const sources = own ? [] : this.#sources().map(this.#entryWriter())
+    const others = own ?? this.#recipe?.others ?? []
+    const texts = [...sources, ...others.map((entry) => JSON.stringify(entry))]
+    writeStoredFile(join(this.folder, 'compile_commands.json'), `[${texts.join(',')}]`)
     return this.folder
   }
 
@@ -113,6 +106,22 @@ export class ProjectDatabase {
   commandFor(path: string): string[] | undefined {
     const isListed = this.#hasOwnDatabase || this.#recipe?.others.some(({ file }) => file === path)
     return isListed ? undefined : this.#commandLine(path, this.#buildOptions())
+  }
+
+  /**
+   * Makes the function that answers a source's entry as JSON. The flags, which thousands of files share, are written
+   * only once: they run to megabytes, and the whole core process waits meanwhile.
+   */
+  #entryWriter(): (file: string) => string {
+    const buildOptions = this.#buildOptions()
+    const flagsFor = (name: string) =>
+      JSON.stringify(this.#commandLine(name, buildOptions).slice(0, -1)).slice(0, -1)
+    const [forC, forCpp] = [flagsFor('.c'), flagsFor('.cpp')]
+    return (file) => {
+      const [directory, path] = [JSON.stringify(dirname(file)), JSON.stringify(file)]
+      const flags = extensionOf(file) === '.c' ? forC : forCpp
+      return `{"directory":${directory},"file":${path},"arguments":${flags},${path}]}`
+    }
   }
 
   #commandLine(path: string, buildOptions: string[]): string[] {
