@@ -2,6 +2,7 @@
 import { ArrowRight, Check, Square } from 'lucide-react'
 import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
+import { coverStore } from '../editor/coverStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
 import { aiFixStore } from './aiFix.ts'
@@ -16,7 +17,9 @@ export function BuildButtons() {
   const isBuilding = compileStore((state) => state.confirmed)
   // A repair can wait for its model for minutes before it compiles.
   const isBusy = aiFixStore((state) => state.fixing) || isBuilding
-  const next = useNextStep()
+  const nextForFiles = useNextStep()
+  // A view that covers the files has a next step of its own.
+  const next = coverStore((state) => state.coverId) ? null : nextForFiles
   const canCompile = capabilities.includes('compile')
   const canUpload = capabilities.includes('upload') || capabilities.includes('flash')
   if (!canCompile && !canUpload) return null
