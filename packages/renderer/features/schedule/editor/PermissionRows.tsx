@@ -51,7 +51,7 @@ export function PermissionRows({ form, change }: FormProps) {
           />
         </div>
         {isAsking && (
-          <div className="task-editor__question">
+          <div ref={bringIntoView} className="task-editor__question">
             <TriangleAlert />
             <span>{t('schedules.form.tier.ask')}</span>
             <div className="ui-actions">
@@ -87,6 +87,8 @@ export function PermissionRows({ form, change }: FormProps) {
     </>
   )
 }
+
+const bringIntoView = (question: HTMLElement | null) => void question?.scrollIntoView({ block: 'nearest' })
 
 interface TierProps {
   ref?: Ref<HTMLButtonElement>

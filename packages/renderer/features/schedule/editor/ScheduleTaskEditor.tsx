@@ -24,7 +24,6 @@ export function ScheduleTaskEditor({ start }: { start: TaskForm }) {
   const [isSaving, setSaving] = useState(false)
   const preview = useSlotPreview(form.cronExpr.trim())
   const nameField = useRef<HTMLInputElement>(null)
-  const change = (fields: Partial<TaskForm>) => setForm((before) => ({ ...before, ...fields }))
   const rows = { form, change }
 
   // The keyboard goes into the form, and afterwards back to the button that opened it.
@@ -35,6 +34,11 @@ export function ScheduleTaskEditor({ start }: { start: TaskForm }) {
       if (opener instanceof HTMLElement && document.activeElement === document.body) opener.focus()
     }
   }, [])
+
+  function change(fields: Partial<TaskForm>) {
+    setError('')
+    setForm((before) => ({ ...before, ...fields }))
+  }
 
   async function save(event: SubmitEvent) {
     event.preventDefault()
