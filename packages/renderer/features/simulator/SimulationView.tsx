@@ -127,7 +127,9 @@ function Banners() {
       {!error && warnings && <WrapBanner tone="warning">{warnings}</WrapBanner>}
       {evidence.state === 'recorded' && (
         <WrapBanner tone="success">
-          ✓ {t('sim.recorded')} <b>{evidence.id}</b> <small>{t('sim.recordedHint')}</small>
+          <span className="ui-cut">✓ {t('sim.recorded')}</span>
+          <b>{evidence.id}</b>
+          <small className="ui-cut">{t('sim.recordedHint')}</small>
         </WrapBanner>
       )}
       {evidence.state === 'error' && <WrapBanner tone="warning">{evidence.message}</WrapBanner>}
