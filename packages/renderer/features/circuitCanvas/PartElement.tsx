@@ -49,6 +49,10 @@ export const PartElement = memo(({ part, live, onMeasure, onOperate }: PartEleme
       element.addEventListener(name, listener, { signal: listening.signal })
     on('button-press', () => onOperate(id, { pressed: true }))
     on('button-release', () => onOperate(id, { pressed: false }))
+    // A style sheet cannot see into the drawing, and the drawings' own signs of focus are hard to see.
+    const isFocusVisible = () => element.shadowRoot?.activeElement?.matches(':focus-visible') === true
+    on('focusin', () => element.toggleAttribute('data-focus-visible', isFocusVisible()))
+    on('focusout', () => element.removeAttribute('data-focus-visible'))
     on('input', () => Number.isFinite(element.value) && onOperate(id, { value: Number(element.value) }))
     return () => listening.abort()
   }, [id, onOperate])
