@@ -1,7 +1,7 @@
 import { ZOOM_STEP } from './viewTransform.ts'
 import type { Workspace } from './Workspace.ts'
 
-const TAKES_KEYS = 'input:not([type=checkbox])'
+const TAKES_KEYS = 'input:not([type=checkbox]), [role=combobox]'
 
 /** The circuit editor's keys. Those typed into a field are left alone. */
 export function answerKey(event: KeyboardEvent, workspace: Workspace, close: () => void): void {
