@@ -31,6 +31,7 @@ export function StageRail({ stages, activeStage }: { stages: Stages; activeStage
             role="tab"
             className="stage-rail__stage"
             aria-selected={id === activeStage}
+            tabIndex={id === activeStage ? 0 : -1}
             data-state={state}
             title={note}
             onClick={() => setStage(id)}
