@@ -87,8 +87,11 @@ function stage(geometry: BufferGeometry) {
   }
   const grid = new GridHelper(Math.ceil(radius * 4), 10, 0x888888, 0x888888)
   Object.assign(grid.material, { transparent: true, opacity: 0.12 })
+  const skin = new MeshStandardMaterial({ color: 0xc3cedb, metalness: 0.15, roughness: 0.62 })
+  // A little further away than it is, or it would cover half of each edge that is drawn on it.
+  Object.assign(skin, { polygonOffset: true, polygonOffsetFactor: 1, polygonOffsetUnits: 1 })
   const scene = new Scene().add(
-    new Mesh(geometry, new MeshStandardMaterial({ color: 0xc3cedb, metalness: 0.15, roughness: 0.62 })),
+    new Mesh(geometry, skin),
     new HemisphereLight(0xffffff, 0x39424e, 1.1),
     light(2, 2, 3, 2),
     light(0.7, -2, 1, -2),
