@@ -25,5 +25,9 @@ export function PicturePreview({ fileId }: { fileId: string }) {
 
   const name = baseName(fileId)
   const note = picture.error ? t('editor.openFailed', { name, msg: picture.error }) : t('editor.loadingImage')
-  return <div className="editor-cover">{picture.url ? <img src={picture.url} alt={name} /> : note}</div>
+  return (
+    <div className="editor-cover editor-cover--picture">
+      {picture.url ? <img src={picture.url} alt={name} /> : note}
+    </div>
+  )
 }
