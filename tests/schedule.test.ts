@@ -28,6 +28,8 @@ test('a writing task is made, edited and run; its change is reviewed and applied
   await dialog.getByText(tApp('settings.section.schedule'), { exact: true }).click()
 
   await button('schedules.new').click()
+  await page.keyboard.press('Escape') // closes the form, and not the settings around it
+  await button('schedules.new').click()
   await page.keyboard.type('Notes\n')
   await dialog.getByText(tApp('schedules.check.prompt')).waitFor()
   await field('schedules.form.prompt').fill('Write down the free pins.')

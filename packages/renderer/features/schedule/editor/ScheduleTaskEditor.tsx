@@ -3,6 +3,7 @@ import { type SubmitEvent, useEffect, useRef, useState } from 'react'
 import { useText } from '../../../base/i18n/text.ts'
 import { Button } from '../../../base/kit/Button.tsx'
 import { Input } from '../../../base/kit/Input.tsx'
+import { takeKey, useModalLayer } from '../../../base/kit/modalStack.ts'
 import { Note } from '../../../base/kit/Note.tsx'
 import { showToast } from '../../../base/kit/showToast.ts'
 import { useIsReady } from '../scheduleStore.ts'
@@ -34,6 +35,12 @@ export function ScheduleTaskEditor({ start }: { start: TaskForm }) {
       if (opener instanceof HTMLElement && document.activeElement === document.body) opener.focus()
     }
   }, [])
+
+  useModalLayer(true, (event, passDown) => {
+    if (event.key !== 'Escape') return passDown()
+    takeKey(event) // Or the settings would close, with all that has been typed.
+    closeEditor()
+  })
 
   function change(fields: Partial<TaskForm>) {
     setError('')
