@@ -22,7 +22,9 @@ test('a first repository: commit, see an edit beside the text and in the panel, 
   await showPanel(page)
   await button(page, 'git.panel.notRepo.init').click()
   await button(page, 'git.changes.stageAll').click()
-  await button(rowOf(page, 'notes.txt'), 'git.changes.unstage').click()
+  await button(rowOf(page, 'notes.txt'), 'git.changes.unstage').press('Enter')
+  // The row has gone to another list, and the keyboard goes on from the row beside it.
+  await rowOf(page, 'Blink.ino').locator(':focus').waitFor()
   project.withIdentity()
   await page.getByLabel(tApp('git.commit.placeholder')).fill('First')
   await button(page, 'git.commit.button').click()

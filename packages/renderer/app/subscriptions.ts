@@ -1,5 +1,6 @@
 /** All that runs for as long as the page lives, started in this order. A feature that listens adds its line. */
 
+import { keepFocus } from '../base/kit/keepFocus.ts'
 import { followPreferences } from '../base/state/preferences.ts'
 import { keepLayout } from '../base/state/uiStore.ts'
 import { followAgents } from '../features/agents/followAgents.ts'
@@ -33,6 +34,7 @@ export const subscriptions: (() => () => void)[] = [
   followPreferences,
   followAppearance,
   followPresence,
+  keepFocus,
   keepLayout,
   reportSettingsFailures,
   listenForShortcuts,

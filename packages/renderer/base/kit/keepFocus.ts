@@ -1,0 +1,80 @@
+/** The keyboard keeps its place: when its control goes, a neighbour gets it, and one that is only busy gets it back. */
+
+const CONTROLS = 'a[href], button, input, select, textarea, [tabindex]'
+
+/** What stood after and before a control in its frame, then after and before that frame in its own, and so on. */
+type Surroundings = { after: Element | null; before: Element | null; frame: Element | null }[]
+
+export function keepFocus(): () => void {
+  const listening = new AbortController()
+  let watching: MutationObserver | undefined
+
+  document.addEventListener('focusin', () => watching?.disconnect(), { signal: listening.signal })
+  document.addEventListener(
+    'focusout',
+    ({ target, relatedTarget }) => {
+      if (relatedTarget || !(target instanceof HTMLElement)) return
+      const surroundings = surroundingsOf(target) // Now, while it still has its place.
+      const settle = () => {
+        if (document.activeElement !== document.body || isBusy(target)) return
+        watching?.disconnect()
+        const heir = canFocus(target) ? target : findNeighbour(surroundings)
+        heir?.focus({ preventScroll: true })
+      }
+      setTimeout(() => {
+        // Else the user has only pressed beside it.
+        if (canFocus(target)) return
+        watching?.disconnect()
+        watching = new MutationObserver(settle)
+        watching.observe(document.body, { subtree: true, childList: true, attributeFilter: ['disabled'] })
+        settle()
+      })
+    },
+    { signal: listening.signal },
+  )
+
+  return () => {
+    listening.abort()
+    watching?.disconnect()
+  }
+}
+
+function surroundingsOf(control: Element): Surroundings {
+  const surroundings: Surroundings = []
+  let part: Element | null = control
+  while (part && !part.matches('main, [role="dialog"], body')) {
+    const frame: Element | null = part.parentElement
+    surroundings.push({ after: part.nextElementSibling, before: part.previousElementSibling, frame })
+    part = frame
+  }
+  return surroundings
+}
+
+function findNeighbour(surroundings: Surroundings): HTMLElement | undefined {
+  for (const { after, before, frame } of surroundings) {
+    for (let part = after; part; part = part.nextElementSibling) {
+      const first = controlsIn(part)[0]
+      if (first) return first
+    }
+    for (let part = before; part; part = part.previousElementSibling) {
+      const last = controlsIn(part).at(-1)
+      if (last) return last
+    }
+    const replacement = frame && controlsIn(frame)[0]
+    if (replacement) return replacement
+  }
+}
+
+/** Never the answer to a question, which a second press of the key would give unread. */
+const controlsIn = (part: Element): HTMLElement[] =>
+  [part, ...part.querySelectorAll(CONTROLS)].filter(
+    (element): element is HTMLElement => canFocus(element) && !element.closest('[role="alertdialog"]'),
+  )
+
+const isBusy = (element: Element): boolean => element.checkVisibility() && element.matches(':disabled')
+
+const canFocus = (element: Element): boolean =>
+  element instanceof HTMLElement &&
+  element.tabIndex >= 0 &&
+  element.checkVisibility() &&
+  !element.matches(':disabled')
