@@ -28,7 +28,7 @@ export function Tabs<Key extends string>({ items, activeKey, onChange, className
       {items.map(({ key, label, badge, disabled }) => (
         <button
           key={key}
-          ref={key === activeKey ? bringIntoView : undefined}
+          ref={key === activeKey ? keepInView : undefined}
           type="button"
           role="tab"
           className="ui-tabs__tab"
@@ -45,12 +45,17 @@ export function Tabs<Key extends string>({ items, activeKey, onChange, className
   )
 }
 
-/** A narrow strip scrolls, and a tab can be chosen from elsewhere. Only the strip moves, never what is around it. */
-function bringIntoView(tab: HTMLElement | null): void {
+/**
+ * As the `ref` of the chosen tab: a narrow strip scrolls to it, again whenever the strip or a label changes its size.
+ * Only the strip moves, never what is around it.
+ */
+export function keepInView(tab: HTMLElement | null) {
   const strip = tab?.parentElement
   if (!tab || !strip) return
-  requestAnimationFrame(() => {
+  const resizing = new ResizeObserver(() => {
     const [own, room] = [tab.getBoundingClientRect(), strip.getBoundingClientRect()]
     strip.scrollLeft += Math.max(0, own.right - room.right) + Math.min(0, own.left - room.left)
   })
+  for (const element of [strip, ...strip.children]) resizing.observe(element)
+  return () => resizing.disconnect()
 }

@@ -2,10 +2,11 @@
 
 import { Code, Eye, Lock, PanelLeftClose, X } from 'lucide-react'
 
-import { type KeyboardEvent, type MouseEvent, useEffect, useRef } from 'react'
+import type { KeyboardEvent, MouseEvent } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { useText } from '../../base/i18n/text.ts'
 import { IconButton } from '../../base/kit/IconButton.tsx'
+import { keepInView } from '../../base/kit/Tabs.tsx'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { coverStore, type EditorCover, showCover } from './coverStore.ts'
 import { activeViewOf, editorStore } from './editorStore.ts'
@@ -70,15 +71,10 @@ function stepToNeighbour({ key, currentTarget }: KeyboardEvent): void {
 
 function EditorTab({ id, isCovered }: { id: string; isCovered: boolean }) {
   const t = useText()
-  const element = useRef<HTMLDivElement>(null)
   const isActive = editorStore((state) => state.activeFileId === id && !isCovered)
   const isDirty = editorStore((state) => state.openFiles.some((tab) => tab.id === id && tab.dirty))
   const isReadOnly = editorStore((state) => state.openFiles.some((tab) => tab.id === id && tab.readOnly))
   const { setActiveFile } = editorStore.getState()
-
-  useEffect(() => {
-    if (isActive) element.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
-  }, [isActive])
 
   function show() {
     setActiveFile(id)
@@ -100,7 +96,7 @@ function EditorTab({ id, isCovered }: { id: string; isCovered: boolean }) {
 
   return (
     <div
-      ref={element}
+      ref={isActive ? keepInView : undefined}
       className="editor-tab"
       role="tab"
       aria-selected={isActive}
