@@ -124,8 +124,13 @@ function ErrorCard({ problem }: CardProps) {
     <div className="compile__error">
       <div>
         {place && (
-          <button type="button" className="compile__place" onClick={() => goToProblem(problem)}>
-            {place}
+          <button
+            type="button"
+            className="compile__place ui-cut ui-cut--front"
+            title={place}
+            onClick={() => goToProblem(problem)}
+          >
+            <bdi>{place}</bdi>
           </button>
         )}
         <p>{problem.message}</p>

@@ -40,7 +40,11 @@ const ProblemRow = memo(({ problem }: { problem: CompileError }) => {
     <>
       <span className={`problem__kind is-${problem.category}`}>{problem.category.toUpperCase()}</span>
       <span className="problem__text">
-        {place && <span className="problem__place">{place} </span>}
+        {place && (
+          <span className="problem__place ui-cut ui-cut--front" title={place}>
+            <bdi>{place}</bdi>
+          </span>
+        )}{' '}
         {problem.message}
       </span>
     </>

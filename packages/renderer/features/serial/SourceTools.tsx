@@ -27,7 +27,7 @@ export function SourceBadge() {
   return (
     <>
       <Badge tone={isLive ? 'success' : 'neutral'} dot pulse={isLive}>
-        <span className="monitor__port" title={name}>
+        <span className="ui-cut ui-cut--front" title={name}>
           <bdi>{name || '—'}</bdi>
         </span>
       </Badge>
