@@ -12,6 +12,8 @@ export function createTerminal(container: HTMLElement): () => void {
   const terminal = new Terminal({
     theme: { background, foreground, cursor: foreground },
     cursorBlink: true,
+    // The usual red and blue can hardly be read on a dark ground.
+    minimumContrastRatio: 4.5,
     fontFamily: 'Consolas, "Courier New", monospace',
     fontSize: 13,
     scrollback: 2000,
