@@ -8,6 +8,7 @@ import { Button } from '../../base/kit/Button.tsx'
 import { FirstStep } from '../../base/kit/FirstStep.tsx'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { Row } from '../../base/kit/Row.tsx'
+import { Spinner } from '../../base/kit/Spinner.tsx'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { openProjectFromDialog, openRecentProject } from './openProject.ts'
 
@@ -36,8 +37,17 @@ function RecentProjects() {
   const t = useText()
   const [recent, setRecent] = useState<RecentProject[]>([])
   const load = useCallback(() => void roreruzOZI.project.getRecent().then(setRecent, ignoreFailure), [])
+  const [opening, setOpening] = useState<string>()
   useEffect(load, [load])
   if (recent.length === 0) return null
+
+  async function open(path: string) {
+    if (opening) return
+    setOpening(path)
+    await openRecentProject(path)
+    setOpening(undefined)
+    load()
+  }
 
   return (
     <>
@@ -46,7 +56,13 @@ function RecentProjects() {
         {t('files.empty.recent')}
       </h3>
       {recent.slice(0, RECENT_SHOWN).map(({ name, path }) => (
-        <Row key={path} icon={<Folder />} title={path} onClick={() => openRecentProject(path).then(load)}>
+        <Row
+          key={path}
+          icon={path === opening ? <Spinner size="sm" /> : <Folder />}
+          title={path}
+          aria-busy={path === opening}
+          onClick={() => open(path)}
+        >
           {name}
         </Row>
       ))}
