@@ -1,5 +1,6 @@
 import { type GitStatusEntry, isStaged } from '@larkspan/core/git/status.ts'
 import { Sparkles } from 'lucide-react'
+import { useRef } from 'react'
 import { useText } from '../../../base/i18n/text.ts'
 import { Button } from '../../../base/kit/Button.tsx'
 import { joinClasses } from '../../../base/kit/joinClasses.ts'
@@ -9,13 +10,21 @@ import { commit, generateCommitMessage } from './changeActions.ts'
 
 export function GitCommitBox({ entries }: { entries: GitStatusEntry[] }) {
   const t = useText()
+  const field = useRef<HTMLTextAreaElement>(null)
   const message = gitStore((state) => state.commitMessage)
   const busy = gitStore((state) => state.busy)
   const genBusy = gitStore((state) => state.genBusy)
   const staged = entries.filter(isStaged).length
+
+  /** The button rests now; whoever pressed it from the keyboard finds the next message's field. */
+  function goOn() {
+    if (document.activeElement === document.body) field.current?.focus()
+  }
+
   return (
     <div className={joinClasses('git-section git-commit ui-stack', staged > 0 && 'ui-pinned')}>
       <textarea
+        ref={field}
         className="ui-input"
         rows={3}
         spellCheck={false}
@@ -41,7 +50,7 @@ export function GitCommitBox({ entries }: { entries: GitStatusEntry[] }) {
           className="ui-end"
           title={t('git.commit.buttonTip')}
           disabled={busy || !staged || message.trim() === ''}
-          onClick={commit}
+          onClick={() => commit().then(goOn)}
         >
           {t('git.commit.button')}
         </Button>
