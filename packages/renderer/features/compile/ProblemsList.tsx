@@ -3,6 +3,7 @@ import type { CompileError } from '@larkspan/core/types/build.ts'
 import { memo, type UIEvent, useState } from 'react'
 import { useText } from '../../base/i18n/text.ts'
 import { EmptyPanel } from '../../base/kit/EmptyPanel.tsx'
+import { moveFocus } from '../../base/kit/moveFocus.ts'
 import { compileStore } from './compileStore.ts'
 import { goToProblem, placeText } from './problemPlace.ts'
 import './build.css'
@@ -18,6 +19,8 @@ export function ProblemsList() {
 
 function Rows({ problems }: { problems: CompileError[] }) {
   const [count, setCount] = useState(ROWS_AT_A_TIME)
+  // Tab reaches the list, and the arrows the rest of it.
+  const tabStop = problems.findIndex(({ file }) => file)
 
   function growNearEnd({ currentTarget: { scrollTop, scrollHeight, clientHeight } }: UIEvent) {
     if (count < problems.length && scrollHeight - scrollTop < 3 * clientHeight)
@@ -25,16 +28,17 @@ function Rows({ problems }: { problems: CompileError[] }) {
   }
 
   return (
-    <div className="problems" onScroll={growNearEnd}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: its rows have the keyboard
+    <div className="problems" onScroll={growNearEnd} onKeyDown={(event) => moveFocus(event, 'y')}>
       {problems.slice(0, count).map((problem, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a compiler repeats itself, and the list never changes its order
-        <ProblemRow key={index} problem={problem} />
+        <ProblemRow key={index} problem={problem} isTabStop={index === tabStop} />
       ))}
     </div>
   )
 }
 
-const ProblemRow = memo(({ problem }: { problem: CompileError }) => {
+const ProblemRow = memo(({ problem, isTabStop }: { problem: CompileError; isTabStop: boolean }) => {
   const place = placeText(problem)
   const content = (
     <>
@@ -51,7 +55,12 @@ const ProblemRow = memo(({ problem }: { problem: CompileError }) => {
   )
   if (!place) return <div className="problem">{content}</div>
   return (
-    <button type="button" className="problem" onClick={() => goToProblem(problem)}>
+    <button
+      type="button"
+      className="problem"
+      tabIndex={isTabStop ? 0 : -1}
+      onClick={() => goToProblem(problem)}
+    >
       {content}
     </button>
   )
