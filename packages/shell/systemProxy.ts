@@ -5,11 +5,12 @@ const WINDOWS_KEY = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Interne
 
 /** The address of the proxy for HTTPS, or nothing when there is none. `env` is the environment of the start. */
 export async function findSystemProxy(env: NodeJS.ProcessEnv): Promise<string | undefined> {
-  const found = env.https_proxy || env.HTTPS_PROXY || env.http_proxy || env.HTTP_PROXY || (await askDesktop())
+  const found =
+    env.https_proxy || env.HTTPS_PROXY || env.http_proxy || env.HTTP_PROXY || (await askDesktop(env))
   return found && (found.includes('://') ? found : `http://${found}`)
 }
 
-async function askDesktop(): Promise<string | undefined> {
+async function askDesktop(env: NodeJS.ProcessEnv): Promise<string | undefined> {
   if (process.platform === 'win32') {
     const values = await outputOf('reg', 'query', WINDOWS_KEY)
     const servers =
@@ -26,6 +27,7 @@ async function askDesktop(): Promise<string | undefined> {
       ) ?? []
     return host && `${host}:${port}`
   }
+  if (!env.XDG_CURRENT_DESKTOP) return undefined // nobody can have set one, and asking delays the start
   const values = await outputOf('gsettings', 'list-recursively', 'org.gnome.system.proxy')
   const host = values.match(/\.https host '(.+)'/)?.[1]
   return host && values.includes("mode 'manual'")
