@@ -27,8 +27,13 @@ function compileWhole(): Plugin {
       order: 'post', // Vite puts a line of its own first
       handler(_options, bundle) {
         for (const file of Object.values(bundle))
-          if (file.type === 'chunk' && file.isEntry) file.code = `//# allFunctionsCalledOnLoad\n${file.code}`
+          if (file.type === 'chunk' && file.isEntry)
+            file.code = `//# allFunctionsCalledOnLoad\n${toAscii(file.code)}`
       },
     },
   }
 }
+
+/** A single Chinese character has the browser keep the whole script in twice the space, and read it more slowly. */
+const toAscii = (code: string) =>
+  code.replace(/[^\0-\x7f]/g, (unit) => `\\u${unit.charCodeAt(0).toString(16).padStart(4, '0')}`)
