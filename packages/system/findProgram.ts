@@ -18,8 +18,9 @@ export function findProgram(name: string, searchPath = process.env.PATH ?? ''): 
 
 function isRunnable(path: string): boolean {
   try {
+    if (!statSync(path, { throwIfNoEntry: false })?.isFile()) return false
     accessSync(path, constants.X_OK)
-    return statSync(path).isFile()
+    return true
   } catch {
     return false
   }
