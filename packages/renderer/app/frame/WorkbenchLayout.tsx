@@ -1,6 +1,6 @@
 /** The one screen of the window: toolbar, the row of panels, status bar. */
 import './WorkbenchLayout.css'
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useText } from '../../base/i18n/text.ts'
 import { Splitter } from '../../base/kit/Splitter.tsx'
 import { DEFAULT_LEFT_PANEL_WIDTH } from '../../base/state/columnWidths.ts'
@@ -64,15 +64,17 @@ function LeftColumn({ children }: { children: ReactNode }) {
   )
 }
 
-/** Hidden, it keeps its content alive: a running monitor, the editor's undo history. */
+/** Drawn when first shown. Hidden, it keeps its content alive: a running monitor, the editor's undo history. */
 function EditorColumn({ children }: { children: ReactNode }) {
   const t = useText()
   const width = uiStore((state) => state.editorWidth)
   const { setEditorWidth, resetEditor } = uiStore.getState()
+  const [hasShown, setShown] = useState(false)
+  if (width > 0 && !hasShown) setShown(true)
   return (
     <>
       <div className="column" style={{ width }} hidden={width === 0}>
-        {children}
+        {hasShown && children}
       </div>
       {width > 0 && (
         <Splitter
