@@ -10,9 +10,7 @@ export function ConfirmHost() {
   const { action, question, answer } = open
   const footer = (
     <>
-      <Button variant="ghost" onClick={() => answer(false)}>
-        {t('dialog.cancel')}
-      </Button>
+      <Button onClick={() => answer(false)}>{t('dialog.cancel')}</Button>
       <Button variant="danger" data-autofocus onClick={() => answer(true)}>
         {action}
       </Button>
