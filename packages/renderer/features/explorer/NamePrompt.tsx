@@ -44,9 +44,7 @@ export function NamePrompt({ question, onClose }: { question: NameQuestion; onCl
 
   const footer = (
     <>
-      <Button variant="ghost" onClick={onClose}>
-        {t('dialog.cancel')}
-      </Button>
+      <Button onClick={onClose}>{t('dialog.cancel')}</Button>
       <Button variant="primary" type="submit" form={formId}>
         {t(confirm)}
       </Button>

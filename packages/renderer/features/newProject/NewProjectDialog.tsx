@@ -66,9 +66,7 @@ function OpenDialog() {
   // Enter in the form does nothing either while its button is disabled.
   const footer = (
     <>
-      <Button variant="ghost" onClick={close}>
-        {t('newProject.cancel')}
-      </Button>
+      <Button onClick={close}>{t('newProject.cancel')}</Button>
       <Button variant="primary" type="submit" form={id} loading={isCreating} disabled={isBadName || !type}>
         {t(isCreating ? 'newProject.creating' : 'newProject.create')}
       </Button>

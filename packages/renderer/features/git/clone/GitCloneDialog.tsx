@@ -81,7 +81,9 @@ export function GitCloneDialog() {
               value={parent}
               onChange={(event) => setParent(event.target.value)}
             />
-            <Button onClick={browse}>{t('git.clone.browse')}</Button>
+            <Button variant="outline" onClick={browse}>
+              {t('git.clone.browse')}
+            </Button>
           </div>
         </Field>
         <Field label={t('git.clone.name')} htmlFor={`${id}-name`}>
