@@ -14,6 +14,9 @@ interface LineDiffProps {
   /** The highlighter's name for it; else the path tells it, else it is guessed. */
   language?: string
   path?: string
+  /** The numbers of the first line, for a piece from the middle of a file. */
+  beforeStart?: number
+  afterStart?: number
   title?: string
   maxHeight?: number
   compact?: boolean
@@ -29,6 +32,8 @@ export function LineDiff({
   after = '',
   language,
   path = '',
+  beforeStart = 1,
+  afterStart = 1,
   title,
   maxHeight = 260,
   compact,
@@ -41,8 +46,9 @@ export function LineDiff({
   const markup = useMemo(() => {
     const colour = (side: string[]) =>
       highlightLines(side.slice(0, shown).join('\n'), language ?? highlightLanguageForFile(path))
-    return { __html: toHtml(lines.slice(0, shown), colour(old), colour(fresh)) }
-  }, [old, fresh, lines, shown, language, path])
+    const sides = { old: colour(old), fresh: colour(fresh), beforeStart, afterStart }
+    return { __html: toHtml(lines.slice(0, shown), sides) }
+  }, [old, fresh, lines, shown, language, path, beforeStart, afterStart])
 
   const count = (type: DiffLine['type']) => lines.filter((line) => line.type === type).length
   return (
@@ -73,11 +79,19 @@ function useHasBeenPainted(): boolean {
   return hasBeenPainted
 }
 
-function toHtml(lines: DiffLine[], old: string[], fresh: string[]): string {
+interface Sides {
+  old: string[]
+  fresh: string[]
+  beforeStart: number
+  afterStart: number
+}
+
+function toHtml(lines: DiffLine[], { old, fresh, beforeStart, afterStart }: Sides): string {
   const rows = lines.map(({ type, beforeNo, afterNo }) => {
-    const [side, number] = type === 'add' ? [fresh, afterNo] : [old, beforeNo]
-    const code = side[number - 1] || '&nbsp;'
-    return `<div class="diff__line is-${type}"><span>${SIGNS[type]}${number}</span><span>${code}</span></div>`
+    const [side, index, start] =
+      type === 'add' ? [fresh, afterNo - 1, afterStart] : [old, beforeNo - 1, beforeStart]
+    const code = side[index] || '&nbsp;'
+    return `<div class="diff__line is-${type}"><span>${SIGNS[type]}${start + index}</span><span>${code}</span></div>`
   })
   let html = ''
   for (let first = 0; first < rows.length; first += BLOCK_LINES)

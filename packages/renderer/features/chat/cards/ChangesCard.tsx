@@ -104,6 +104,8 @@ function ChangedFile({ file, startsOpen, isBusy, onReject }: ChangedFileProps) {
               showHeader={false}
               maxHeight={120}
               path={relPath}
+              beforeStart={hunk.beforeStart - hunk.ctxBefore.length}
+              afterStart={hunk.afterStart - hunk.ctxBefore.length}
               before={inContext(hunk, hunk.locateLines)}
               after={inContext(hunk, hunk.replaceLines)}
             />
