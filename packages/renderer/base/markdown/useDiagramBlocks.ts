@@ -62,7 +62,6 @@ async function loadDiagramRenderer() {
     securityLevel: 'strict',
     suppressErrorRendering: true,
     theme: preferences.getState().theme === 'dark' ? 'dark' : 'default',
-    themeVariables: { background: 'transparent' },
   })
   return mermaid
 }
