@@ -44,7 +44,8 @@ function wrapFocus(event: KeyboardEvent, frame: HTMLElement): void {
   next.focus()
 }
 
-function focusableElements(frame: HTMLElement): HTMLElement[] {
+/** What the Tab key stops at, in its order. */
+export function focusableElements(frame: HTMLElement): HTMLElement[] {
   return [...frame.querySelectorAll<HTMLElement>(FOCUSABLE_SELECTOR)].filter(
     (element) =>
       element.getAttribute('tabindex') !== '-1' &&

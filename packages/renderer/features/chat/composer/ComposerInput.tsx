@@ -12,6 +12,7 @@ import {
 } from 'react'
 import { useText } from '../../../base/i18n/text.ts'
 import { Row } from '../../../base/kit/Row.tsx'
+import { focusableElements } from '../../../base/kit/useModalFocusTrap.ts'
 import { uiStore } from '../../../base/state/uiStore.ts'
 import { finishRecording, isDictating } from '../../voice/voiceStore.ts'
 import { cycleAgentMode } from '../agentModes.ts'
@@ -79,6 +80,7 @@ export function ComposerInput({ hidden }: { hidden: boolean }) {
     const move = (by: number) => () => setHighlighted((highlighted + by + items.length) % items.length)
     if (key === 'ArrowDown' && items.length > 0) return move(1)
     if (key === 'ArrowUp' && items.length > 0) return move(-1)
+    if (key === 'ArrowUp' && text === '' && attachments.length === 0) return () => focusAbove(input.current!)
     if (key !== 'Enter' || shiftKey) return undefined
     if (suggestions?.kind === 'file' && suggestions.isStale) return () => {}
     const chosen = items[highlighted]
@@ -144,6 +146,12 @@ export function ComposerInput({ hidden }: { hidden: boolean }) {
       />
     </>
   )
+}
+
+/** Here Shift+Tab changes the mode; this is the keyboard's way back to the cards and the messages. */
+function focusAbove(input: HTMLElement): void {
+  const stops = focusableElements(input.closest<HTMLElement>('.chat')!)
+  stops[stops.indexOf(input) - 1]?.focus()
 }
 
 function keepInView(row: HTMLElement | null): void {
