@@ -2,6 +2,7 @@
 import { ArrowRight, Check, Square } from 'lucide-react'
 import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
+import { asksUser, turnStore } from '../chat/turn/turnStore.ts'
 import { coverStore } from '../editor/coverStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
@@ -51,11 +52,15 @@ export function BuildButtons() {
   )
 }
 
-/** After a failed compile the next step is in the output, and after an upload there is none until the next edit. */
+/**
+ * After a failed compile the next step is in the output, while the agent waits for the user it is in the chat, and after
+ * an upload there is none until the next edit.
+ */
 function useNextStep(): BuildOperation | null {
+  const isElsewhere = turnStore(asksUser)
   const hasEdits = editorStore((state) => state.openFiles.some((file) => file.dirty))
   return compileStore(({ confirmed, result, lastOp }) => {
-    if (confirmed) return null
+    if (confirmed || isElsewhere) return null
     if (!result || result.cancelled) return 'compile'
     if (!result.success) return result.operation === 'upload' ? 'upload' : null
     if (hasEdits) return 'compile'

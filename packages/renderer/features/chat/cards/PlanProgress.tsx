@@ -5,7 +5,7 @@ import { IconButton } from '../../../base/kit/IconButton.tsx'
 import { Progress } from '../../../base/kit/Progress.tsx'
 import { aiStore } from '../aiStore.ts'
 import { skipOpenSteps } from '../turn/decisions.ts'
-import { turnStore } from '../turn/turnStore.ts'
+import { asksUser, turnStore } from '../turn/turnStore.ts'
 import { PlanDocumentLink } from './PlanDocument.tsx'
 import { PlanSteps } from './PlanSteps.tsx'
 
@@ -15,7 +15,10 @@ export function PlanProgress() {
   const plan = aiStore((state) => state.activePlan)
   const sessionId = aiStore((state) => state.currentSessionId)
   const isRunning = turnStore((state) => state.running !== undefined)
-  const [isOpen, setOpen] = useState(true)
+  const isCrowded = turnStore(asksUser)
+  const [choice, setChoice] = useState<boolean>()
+  // What is to be decided gets the room.
+  const isOpen = choice ?? !isCrowded
   const { steps = [], batches = [], planText, summary } = plan ?? {}
   const done = steps.filter(({ status }) => status === 'completed' || status === 'skipped').length
   const text = planText || summary
@@ -23,7 +26,7 @@ export function PlanProgress() {
   return (
     <section className="plan-progress">
       <header>
-        <button type="button" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+        <button type="button" aria-expanded={isOpen} onClick={() => setChoice(!isOpen)}>
           <ChevronRight className="chevron" />
           {t('ai.planProgress.title')}
           <Progress sm value={done} max={steps.length} />

@@ -63,6 +63,10 @@ export const turnStore = makeStore<TurnState>(() => ({
 
 export const NO_CARDS = { pendingTool: undefined, pendingPlan: undefined, pendingQuestion: undefined }
 
+/** Whether a card stands above the composer whose button is the user's next step. */
+export const asksUser = ({ pendingTool, pendingPlan, pendingQuestion, error, rewind }: TurnState): boolean =>
+  Boolean(pendingTool ?? pendingPlan ?? pendingQuestion ?? error ?? rewind)
+
 export function resetTurnStore(): void {
   turnStore.setState(({ holds }) => ({ ...turnStore.getInitialState(), holds }), true)
 }
