@@ -50,9 +50,7 @@ export function AiColumn() {
           <AiChatPanel />
         </>
       )}
-      <div className="ai-column__disclaimer" title={t('ai.disclaimer')}>
-        {t('ai.disclaimer')}
-      </div>
+      <div className="ai-column__disclaimer">{t('ai.disclaimer')}</div>
     </section>
   )
 }
