@@ -59,6 +59,10 @@ export const chatCardTexts = {
   'ai.plan.doc.copy': ['复制', 'Copy'],
   'ai.plan.doc.save': ['保存修改', 'Save changes'],
   'ai.plan.doc.saved': ['计划已保存', 'Plan saved'],
+  'ai.plan.doc.closeUnsaved': [
+    '计划有未保存的修改，关闭后会丢失。仍要关闭吗？',
+    'The plan has changes that are not saved. Close anyway and lose them?',
+  ],
   'ai.plan.doc.exported': ['已导出', 'Exported'],
   'ai.plan.doc.copied': ['已复制', 'Copied'],
   'ai.plan.feedbackPlaceholder': [

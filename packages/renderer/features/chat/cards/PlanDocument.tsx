@@ -5,6 +5,7 @@ import { Copy, Download, FolderOpen } from 'lucide-react'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { roreruzOZI } from '../../../base/bridge.ts'
 import { t, useText } from '../../../base/i18n/text.ts'
+import { askToConfirm } from '../../../base/kit/askToConfirm.ts'
 import { Button } from '../../../base/kit/Button.tsx'
 import { Dialog } from '../../../base/kit/Dialog.tsx'
 import { LinkButton } from '../../../base/kit/LinkButton.tsx'
@@ -42,13 +43,16 @@ function PlanDocument({
   const t = useText()
   /** Absent until the file has been read. */
   const [text, setText] = useState<string>()
+  const [savedText, setSavedText] = useState<string>()
   const [note, setNote] = useState('')
   const [view, setView] = useState(editable ? 'edit' : 'preview')
   const [isSaving, setSaving] = useState(false)
 
   const load = useEffectEvent(async () => {
     const answer = await orFailure(roreruzOZI.ai.planArtifactRead(sessionId))
-    setText((answer.ok && answer.content) || fallback)
+    const stored = (answer.ok && answer.content) || fallback
+    setText(stored)
+    setSavedText(stored)
     if (!answer.ok) setNote(t('ai.plan.doc.loadFailed', { msg: answer.error }))
     else if (answer.content === null) setNote(t('ai.plan.doc.missing'))
   })
@@ -60,8 +64,14 @@ function PlanDocument({
     setSaving(false)
     setNote(answer.ok ? '' : t('ai.plan.doc.saveFailed', { msg: answer.error }))
     if (!answer.ok) return
+    setSavedText(text)
     onSaved?.(answer.payload)
     showToast(answer.warning ? t('ai.plan.doc.saveFailed', { msg: answer.warning }) : t('ai.plan.doc.saved'))
+  }
+
+  async function close() {
+    if (text === savedText || (await askToConfirm(t('editor.closeUnsaved'), t('ai.plan.doc.closeUnsaved'))))
+      onClose()
   }
 
   const hasText = Boolean(text?.trim())
@@ -95,7 +105,7 @@ function PlanDocument({
   return (
     <Dialog
       open
-      onClose={onClose}
+      onClose={close}
       closeOnBackdrop={!editable}
       width={820}
       title={t(editable ? 'ai.plan.doc.title' : 'ai.plan.doc.readonly')}
