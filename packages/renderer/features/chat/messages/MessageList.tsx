@@ -70,7 +70,7 @@ export function MessageList({ ref, messages, liveReplyId, isStalled, actions, ch
       if (fromEnd > windowSize) flushSync(() => setWindowSize(fromEnd + WINDOW_MARGIN))
       scrollTo(id, 'center')
       const outlined = rowOf(id)?.querySelector('.message__card') ?? rowOf(id)
-      const outline = { outline: '2px solid var(--ai)', outlineOffset: '-2px' }
+      const outline = { outline: '2px solid var(--ai)', outlineOffset: '4px' }
       outlined?.animate([outline, outline], OUTLINE_MS)
     },
   }))
