@@ -100,6 +100,9 @@ test(
     await page
       .getByRole('textbox', { name: tApp('ai.plan.doc.title') })
       .fill('# Blink\n\n1. Solder the resistor')
+    await press('Escape')
+    await page.getByText(tApp('ai.plan.doc.closeUnsaved')).waitFor()
+    await press('Escape')
     await page.getByRole('button', { name: tApp('ai.plan.doc.save') }).press('Enter')
     await chat.getByText('Solder the resistor').first().waitFor()
     await press('Escape')
@@ -137,7 +140,8 @@ test('a wrong key and a stream that keeps breaking end in a card, and Retry work
     .waitFor()
   expect(await chat.getByText(/Incorrect API key$/).count()).toBe(1)
   trouble = 'line'
-  await chatButton(page, 'ai.error.retry').click()
+  // Shift+Tab in the composer changes the mode, so Up is the way to the card.
+  for (const key of ['ArrowUp', 'Shift+Tab', 'Shift+Tab', 'Enter']) await page.keyboard.press(key)
   await chat
     .getByRole('alert')
     .getByText(/^NETWORK$/)
