@@ -1,4 +1,4 @@
-import type { ComponentProps, ReactNode } from 'react'
+import type { ComponentProps, MouseEvent, ReactNode } from 'react'
 import { joinClasses } from './joinClasses.ts'
 import { Spinner } from './Spinner.tsx'
 
@@ -24,6 +24,7 @@ export function Button({
   className,
   children,
   disabled,
+  onClick,
   ...rest
 }: ButtonProps) {
   const classes = joinClasses(
@@ -33,9 +34,20 @@ export function Button({
     className,
   )
   return (
-    <button type="button" className={classes} disabled={disabled || loading} {...rest}>
+    <button
+      type="button"
+      className={classes}
+      // A disabled button would lose the focus.
+      disabled={disabled && !loading}
+      aria-disabled={loading || undefined}
+      onClick={loading ? ignorePress : onClick}
+      {...rest}
+    >
       {loading ? <Spinner size="sm" /> : icon}
       {!iconOnly && <span>{children}</span>}
     </button>
   )
 }
+
+/** Nor does a busy button submit its form. */
+const ignorePress = (event: MouseEvent) => event.preventDefault()
