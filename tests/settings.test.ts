@@ -3,6 +3,7 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { tApp as t } from '@larkspan/core/i18n/appTexts.ts'
 import { expect, test } from 'vitest'
+import { buttonOf, showSettings } from './support/settingsActions.ts'
 import { testApp } from './support/testApp.ts'
 
 test('a setting is found and changed with the keyboard alone; Escape drops an edit', async () => {
@@ -30,6 +31,17 @@ test('a setting is found and changed with the keyboard alone; Escape drops an ed
     language: 'zh-CN',
     terminalShell: '/bin/bash',
   })
+})
+
+test('when an entry is deleted from the keyboard, its neighbour takes the focus', async () => {
+  const hooks = [{ command: '/bin/one' }, { command: '/bin/two' }]
+  const { page } = await testApp({ settings: { extra: { hooks } } })
+  const settings = await showSettings(page, 'hooks')
+  const focused = settings.locator(':focus')
+  await buttonOf(settings, 'hooks.delete').first().press('Enter')
+  await expect.poll(() => focused.getAttribute('aria-label')).toBe(t('hooks.event'))
+  await buttonOf(settings, 'hooks.delete').press('Enter')
+  await expect.poll(() => focused.innerText()).toBe(t('hooks.add'))
 })
 
 test('a refused proxy is named and can be mended; the Arduino CLI then gets it', async () => {

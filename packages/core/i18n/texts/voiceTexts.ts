@@ -50,6 +50,7 @@ export const voiceTexts = {
   'voice.error.recognition': ['语音识别失败，请重试。', 'Speech recognition failed. Try again.'],
   'voice.heading': ['语音输入（识别服务）', 'Voice input (speech recognition)'],
   'voice.service': ['识别服务', 'Recognition service'],
+  'voice.service.choose': ['请选择', 'Choose a service'],
   'voice.service.account': ['跟随账号（免配置）', 'Your account (nothing to set up)'],
   'voice.service.siliconflow': ['硅基流动 · SenseVoice', 'SiliconFlow · SenseVoice'],
   'voice.service.dashscope': ['阿里云百炼 · Qwen3-ASR', 'Alibaba Cloud Model Studio · Qwen3-ASR'],

@@ -69,6 +69,7 @@ function HookCard({ row, onEdit, onDelete }: HookCardProps) {
   const drawField = (name: 'name' | 'command' | 'args' | 'matchTools') => (
     <Input
       size="sm"
+      autoFocus={name === 'name' && !row.command} // a new hook; a stored one has a command
       ariaLabel={t(`hooks.${name}`)}
       placeholder={t(`hooks.${name}.placeholder`)}
       value={row[name]}

@@ -1,6 +1,7 @@
 import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
 import { attempt, type Result } from '@larkspan/core/result.ts'
 import { X } from 'lucide-react'
+import { useTransition } from 'react'
 import { roreruzOZI } from '../../base/bridge.ts'
 import { useText } from '../../base/i18n/text.ts'
 import { Badge } from '../../base/kit/Badge.tsx'
@@ -23,13 +24,15 @@ export function McpServerRow({ server, onError }: { server: ServerSummary; onErr
   const { id, name, type, target, enabled, autoApprove } = server
   const { state = 'disabled', error, awaitingAuth } = mcpStatusStore(({ statuses }) => statuses[name]) ?? {}
   const isRemote = type !== 'stdio'
+  const [hasAsked, whileAsking] = useTransition()
+  const isSigningIn = awaitingAuth || hasAsked
 
   const action = (failure: AppTextKey, work: () => Promise<Result>) => async () => {
     onError('')
     const answer = await attempt(work)
     if (!answer.ok) onError(t(failure, { error: answer.error }))
   }
-  const authorize = action('mcp.authorize.failed', () => roreruzOZI.mcp.authorize(name))
+  const authorize = () => whileAsking(action('mcp.authorize.failed', () => roreruzOZI.mcp.authorize(name)))
 
   return (
     <li className="mcp-server" aria-label={name}>
@@ -55,9 +58,9 @@ export function McpServerRow({ server, onError }: { server: ServerSummary; onErr
           <span className="ui-dot" />
           {t(`mcp.state.${state}`)}
         </span>
-        {isRemote && state === 'needs-auth' && (
-          <Button size="sm" title={t('mcp.authorize.hint')} loading={awaitingAuth} onClick={authorize}>
-            {t(awaitingAuth ? 'mcp.authorize.running' : 'mcp.authorize')}
+        {isRemote && (state === 'needs-auth' || (state === 'connecting' && hasAsked)) && (
+          <Button size="sm" title={t('mcp.authorize.hint')} loading={isSigningIn} onClick={authorize}>
+            {t(isSigningIn ? 'mcp.authorize.running' : 'mcp.authorize')}
           </Button>
         )}
         {isRemote && state === 'connected' && (

@@ -23,11 +23,10 @@ export function McpServersPage() {
 
   return (
     <div className="mcp-page ui-stack">
-      <header className="ui-heading">
+      <header className="settings__heading">
         <SettingsSectionTitle>{t('mcp.title')}</SettingsSectionTitle>
         <Button
           size="sm"
-          className="ui-end"
           icon={isFormOpen ? <ChevronUp /> : <Plus />}
           aria-expanded={isFormOpen}
           onClick={() => setFormWanted(!isFormWanted)}

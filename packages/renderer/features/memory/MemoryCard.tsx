@@ -6,6 +6,7 @@ import { Badge } from '../../base/kit/Badge.tsx'
 import { Button } from '../../base/kit/Button.tsx'
 import { Card } from '../../base/kit/Card.tsx'
 import { IconButton } from '../../base/kit/IconButton.tsx'
+import { takeKey, useModalLayer } from '../../base/kit/modalStack.ts'
 import { Note } from '../../base/kit/Note.tsx'
 import { memoryTimeAgo } from './memoryTimeAgo.ts'
 
@@ -22,6 +23,11 @@ export function MemoryCard({ entry, isAsking, onAsk, onDelete }: MemoryCardProps
   const [isDeleting, whileDeleting] = useTransition()
   const { slug, description, content, type, mtimeMs } = entry
   const title = entry.title || slug
+  useModalLayer(isAsking, (event, passDown) => {
+    if (event.key !== 'Escape') return passDown()
+    takeKey(event)
+    onAsk(false)
+  })
   return (
     <Card className="memory ui-stack">
       <header>

@@ -79,7 +79,7 @@ function EnablePrompt({ plugin, onClose }: { plugin: PluginListItem; onClose(): 
   const buttons = (
     <>
       <Button onClick={onClose}>{t('pluginManager.prompt.later')}</Button>
-      <Button variant="primary" onClick={enable}>
+      <Button data-autofocus variant="primary" onClick={enable}>
         {t('pluginManager.prompt.enable')}
       </Button>
     </>

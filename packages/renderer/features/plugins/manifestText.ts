@@ -8,11 +8,9 @@ const KEYS = new Map<string, AppTextKey>(
   Object.entries(shippedPluginTexts).map(([key, [chinese]]) => [chinese, key as AppTextKey]),
 )
 
-/** A text of a plugin's manifest as it is shown. Only the first line is translated: in a tool's description the rest is for the model. */
+/** A text of a plugin's manifest as it is shown. Below its first line, a description of the shipped plugin is for the model. */
 export function manifestText(pluginId: string | null, text: string): string {
-  if (pluginId !== ARDUINO_PLUGIN_ID) return text
-  return text.replace(/^.+/, (line) => {
-    const key = KEYS.get(line)
-    return key ? t(key) : line
-  })
+  const [firstLine = ''] = text.split('\n', 1)
+  const key = pluginId === ARDUINO_PLUGIN_ID && KEYS.get(firstLine)
+  return key ? t(key) : text
 }

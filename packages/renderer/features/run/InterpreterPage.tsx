@@ -121,7 +121,7 @@ function LanguageCard({ lang, listed }: { lang: RunLanguage; listed?: Interprete
           onChange={(event) => setTyped(event.target.value)}
           onKeyDown={(event) => event.key === 'Enter' && add(typed)}
         />
-        <Button size="sm" disabled={isBusy} onClick={() => add(typed)}>
+        <Button size="sm" loading={isBusy} onClick={() => add(typed)}>
           {t('interpreters.add')}
         </Button>
         <Button size="sm" variant="ghost" onClick={browse}>

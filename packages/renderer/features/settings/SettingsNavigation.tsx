@@ -20,10 +20,16 @@ const searchStore = makeStore(() => ({ search: '' }))
 /** The search box over the list of sections. The list is one stop of the Tab key; the arrows move inside it. */
 export function SettingsNavigation({ offers, selected, onSelect }: SettingsNavigationProps) {
   const t = useDraftText()
+  const box = useRef<HTMLInputElement>(null)
   const list = useRef<HTMLDivElement>(null)
   const search = searchStore((state) => state.search)
   const found = filterSettingsSections(search).filter(offers)
   const tabStop = found.find((key) => key === selected) ?? found[0]
+
+  function clearSearch() {
+    searchStore.setState({ search: '' })
+    box.current?.focus()
+  }
 
   function leaveSearch(event: KeyboardEvent) {
     if (event.nativeEvent.isComposing || !['ArrowDown', 'Enter'].includes(event.key)) return
@@ -37,6 +43,7 @@ export function SettingsNavigation({ offers, selected, onSelect }: SettingsNavig
     <nav className="settings__nav">
       <div className="settings__search">
         <Input
+          ref={box}
           data-autofocus
           size="sm"
           value={search}
@@ -45,14 +52,7 @@ export function SettingsNavigation({ offers, selected, onSelect }: SettingsNavig
           onChange={(event) => searchStore.setState({ search: event.target.value })}
           onKeyDown={leaveSearch}
         />
-        {search && (
-          <IconButton
-            size="sm"
-            label={t('settings.clear')}
-            icon={<X />}
-            onClick={() => searchStore.setState({ search: '' })}
-          />
-        )}
+        {search && <IconButton size="sm" label={t('settings.clear')} icon={<X />} onClick={clearSearch} />}
       </div>
       <div ref={list} role="tablist" aria-orientation="vertical" onKeyDown={(event) => moveFocus(event, 'y')}>
         {found.map((key, index) => {

@@ -1,7 +1,7 @@
 import './skills.css'
 import type { SkillEntry } from '@larkspan/core/types/skills.ts'
 import { ChevronUp, Pencil, Plus, Trash2 } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { toolchainAPI } from '../../base/bridge.ts'
 import { useText } from '../../base/i18n/text.ts'
 import { askToConfirm } from '../../base/kit/askToConfirm.ts'
@@ -19,6 +19,7 @@ export function SkillsPage() {
   const skills = skillsStore((state) => state.skills)
   const [isAdding, setIsAdding] = useState(false)
   const [editedId, setEditedId] = useState<string>()
+  const editButton = useRef<HTMLElement>(null)
   const [brokenFiles, setBrokenFiles] = useState<string[]>([])
   useEffect(() => {
     const look = () => void toolchainAPI.skills.listBroken().then(setBrokenFiles, ignoreFailure)
@@ -32,10 +33,14 @@ export function SkillsPage() {
     setIsAdding(!showsNewForm)
     setEditedId(undefined)
   }
+  function endEdit() {
+    if (edited) editButton.current?.focus()
+    setEditedId(undefined)
+  }
 
   return (
     <div className="skills">
-      <header>
+      <header className="settings__heading">
         <SettingsSectionTitle>{t('skills.heading')}</SettingsSectionTitle>
         {skills.length > 0 && (
           <Button size="sm" icon={showsNewForm ? <ChevronUp /> : <Plus />} onClick={switchForm}>
@@ -44,7 +49,14 @@ export function SkillsPage() {
         )}
       </header>
       {skills.map((skill) => (
-        <SkillRow key={skill.id} skill={skill} onEdit={() => setEditedId(skill.id)} />
+        <SkillRow
+          key={skill.id}
+          skill={skill}
+          onEdit={(button) => {
+            editButton.current = button
+            setEditedId(skill.id)
+          }}
+        />
       ))}
       {brokenFiles.map((path) => (
         <p key={path} className="settings__note skills__broken">
@@ -53,19 +65,14 @@ export function SkillsPage() {
       ))}
       {skills.length === 0 && <p className="settings__note">{t('skills.empty')}</p>}
       {(isAdding || edited || skills.length === 0) && (
-        <SkillForm
-          key={edited?.id}
-          edited={edited}
-          takesFocus={isAdding || !!edited}
-          onDone={() => setEditedId(undefined)}
-        />
+        <SkillForm key={edited?.id} edited={edited} takesFocus={isAdding || !!edited} onDone={endEdit} />
       )}
       <p className="settings__note">{t('skills.howTo')}</p>
     </div>
   )
 }
 
-function SkillRow({ skill, onEdit }: { skill: SkillEntry; onEdit(): void }) {
+function SkillRow({ skill, onEdit }: { skill: SkillEntry; onEdit(button: HTMLElement): void }) {
   const t = useText()
   const { id, name, description, enabled, source, readOnly } = skill
   const { toggleSkill, removeSkill } = skillsStore.getState()
@@ -97,7 +104,12 @@ function SkillRow({ skill, onEdit }: { skill: SkillEntry; onEdit(): void }) {
       </div>
       {isEditable(skill) && (
         <>
-          <IconButton size="sm" label={t('skills.edit')} icon={<Pencil />} onClick={onEdit} />
+          <IconButton
+            size="sm"
+            label={t('skills.edit')}
+            icon={<Pencil />}
+            onClick={(event) => onEdit(event.currentTarget)}
+          />
           <IconButton size="sm" label={t('skills.delete')} icon={<Trash2 />} onClick={remove} />
         </>
       )}

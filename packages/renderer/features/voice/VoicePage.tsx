@@ -23,6 +23,7 @@ export function VoicePage() {
       <Field label={t('voice.service')}>
         <Select
           ariaLabel={t('voice.service')}
+          placeholder={t('voice.service.choose')}
           options={offered.map((value) => ({ value, label: t(`voice.service.${value}`) }))}
           value={service}
           onChange={(id) => id && chooseSpeechService(id)}
