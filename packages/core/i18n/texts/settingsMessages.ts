@@ -1,13 +1,14 @@
 import type { Texts } from '../lookup.ts'
 
 export const settingsMessages = {
+  // Of these two the Settings dialog shows no more than 60 characters.
   'settings.badWorkspace': [
     '工作空间路径无效（必须为绝对路径且在可信位置）',
-    'The workspace’s path is not valid (it must be absolute and in a trusted place)',
+    'The path must be absolute and in a trusted place',
   ],
   'settings.badProxy': [
     '代理配置无效（mode 必须是 system/manual/off，URL 必须是合法 http(s)）',
-    'The proxy setting is not valid (the mode must be system, manual or off, and the URL http(s))',
+    'The mode must be system, manual or off, and the URL http(s)',
   ],
   'settings.label.mcpServer': ['MCP 服务器「{name}」', 'MCP server "{name}"'],
   'settings.label.hook': ['钩子「{name}」', 'Hook "{name}"'],

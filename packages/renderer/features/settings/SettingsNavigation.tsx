@@ -1,5 +1,5 @@
 import { X } from 'lucide-react'
-import { Fragment, type KeyboardEvent, useRef } from 'react'
+import { Fragment, type KeyboardEvent, useEffect, useRef } from 'react'
 import { IconButton } from '../../base/kit/IconButton.tsx'
 import { Input } from '../../base/kit/Input.tsx'
 import { makeStore } from '../../base/kit/makeStore.ts'
@@ -25,6 +25,11 @@ export function SettingsNavigation({ offers, selected, onSelect }: SettingsNavig
   const search = searchStore((state) => state.search)
   const found = filterSettingsSections(search).filter(offers)
   const tabStop = found.find((key) => key === selected) ?? found[0]
+
+  // Another part of the program may have opened a section far down the list.
+  useEffect(() => {
+    list.current?.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: 'nearest' })
+  }, [])
 
   function clearSearch() {
     searchStore.setState({ search: '' })
