@@ -31,13 +31,16 @@ export function CustomModelEditor() {
           ))}
         </ul>
       )}
-      {isAdding ? (
-        <AddModelForm form={form} onChange={setForm} onClose={() => setAdding(false)} />
-      ) : (
-        <Button variant="outline" icon={<Plus />} onClick={() => setAdding(true)}>
-          {t('ai.custom.addButton')}
-        </Button>
-      )}
+      {/* Alone in their frame, the button and the form hand each other the focus. */}
+      <div className="ui-stack">
+        {isAdding ? (
+          <AddModelForm form={form} onChange={setForm} onClose={() => setAdding(false)} />
+        ) : (
+          <Button variant="outline" icon={<Plus />} onClick={() => setAdding(true)}>
+            {t('ai.custom.addButton')}
+          </Button>
+        )}
+      </div>
     </div>
   )
 }
