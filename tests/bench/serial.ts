@@ -5,40 +5,66 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { tApp } from '@larkspan/core/i18n/appTexts.ts'
 import type { Page } from 'playwright-core'
 import { Wire } from '../../tools/virtual-board/Wire.ts'
-import { startApp } from '../support/App.ts'
+import { untilReady } from '../support/App.ts'
+import { attachToWindow, Display } from '../support/Display.ts'
 import type { Figure } from '../support/figures.ts'
+import { Home } from '../support/Home.ts'
+import { Program } from '../support/Program.ts'
 import { openProject } from '../support/userActions.ts'
 
 const BYTES_PER_MS = 200
 const TAB_MS = 30_000
 
+interface Frames {
+  mean: number
+  longest: number
+}
+
+declare global {
+  /** Put into the page, and read once Playwright is back. */
+  var received: { lines: number }
+  var watched: Promise<Frames>
+}
+
 export async function measure(): Promise<Figure[]> {
-  const { page, home, stop } = await startApp()
+  const [display, home] = [await Display.start(), new Home()]
+  const program = new Program(home, { hasWindow: true, env: display.env })
   const port = join(home.path, 'ttyFast')
   const wire = new Wire(port)
   try {
+    let page = await attachToWindow(home)
+    await untilReady(page)
     await openProject(page, home.makeSketch('Fast'))
     await page.locator('.monaco-editor .view-line').first().waitFor()
     await page
       .locator('.toolbar')
       .getByRole('button', { name: tApp('panel.monitor') })
       .click()
-    const received = await page.evaluateHandle(async (path) => {
-      const counter = { lines: 0 }
-      roreruzOZI.monitor.onData(() => counter.lines++)
+    await page.evaluate(async (path) => {
+      globalThis.received = { lines: 0 }
+      roreruzOZI.monitor.onData(() => globalThis.received.lines++)
       await roreruzOZI.monitor.open(path, 921600)
-      return counter
     }, port)
 
-    const idle = await watchFrames(page, 2000)
+    /** Playwright slows a page that it watches, most of all its sockets, so it leaves while the board prints. */
+    async function watchFlood(): Promise<{ lines: number; frames: Frames }> {
+      await watchFrames(page, TAB_MS)
+      await page.context().browser()!.close()
+      const lines = await flood(wire)
+      page = await attachToWindow(home)
+      return { lines, frames: await page.evaluate(() => globalThis.watched) }
+    }
+
+    await watchFrames(page, 2000)
+    const idle = await page.evaluate(() => globalThis.watched)
     const start = performance.now()
-    const [monitorLines, monitor] = await Promise.all([flood(wire), watchFrames(page, TAB_MS)])
+    const monitor = await watchFlood()
     const heapHalfWay = await heapMb(page)
     await page.getByRole('tab', { name: tApp('panel.plotter') }).click()
-    const [plotterLines, plotter] = await Promise.all([flood(wire), watchFrames(page, TAB_MS)])
+    const plotter = await watchFlood()
     await delay(500)
     const tookMs = performance.now() - start
-    const lost = monitorLines + plotterLines - (await received.evaluate(({ lines }) => lines))
+    const lost = monitor.lines + plotter.lines - (await page.evaluate(() => globalThis.received.lines))
     return [
       {
         what: 'Serial flood: until the last line',
@@ -48,7 +74,7 @@ export async function measure(): Promise<Figure[]> {
       { what: 'Serial flood: lines lost', value: lost, unit: 'lines', limit: 0 },
       {
         what: 'Serial flood: longest pause of the page',
-        value: Math.max(monitor.longest, plotter.longest),
+        value: Math.max(monitor.frames.longest, plotter.frames.longest),
         limit: 100,
       },
       {
@@ -59,13 +85,15 @@ export async function measure(): Promise<Figure[]> {
       },
       {
         what: 'Serial flood: a frame with six series',
-        value: plotter.mean,
+        value: plotter.frames.mean,
         floor: { what: 'a frame of the idle page', value: idle.mean },
       },
     ]
   } finally {
     wire.close()
-    await stop()
+    await program.stop()
+    display.stop()
+    home.remove()
   }
 }
 
@@ -85,16 +113,20 @@ async function flood(wire: Wire): Promise<number> {
   return lines.length
 }
 
-function watchFrames(page: Page, durationMs: number): Promise<{ mean: number; longest: number }> {
-  return page.evaluate(async (durationMs) => {
-    const start = performance.now()
-    let [last, longest, frames] = [start, 0, 0]
-    for (; last - start < durationMs; frames++) {
-      await new Promise(requestAnimationFrame)
-      longest = Math.max(longest, performance.now() - last)
-      last = performance.now()
+/** Starts it; the page goes on by itself. */
+function watchFrames(page: Page, durationMs: number): Promise<void> {
+  return page.evaluate((durationMs) => {
+    const watch = async () => {
+      const start = performance.now()
+      let [last, longest, frames] = [start, 0, 0]
+      for (; last - start < durationMs; frames++) {
+        await new Promise(requestAnimationFrame)
+        longest = Math.max(longest, performance.now() - last)
+        last = performance.now()
+      }
+      return { mean: durationMs / frames, longest }
     }
-    return { mean: durationMs / frames, longest }
+    globalThis.watched = watch()
   }, durationMs)
 }
 
