@@ -11,6 +11,8 @@ import { Home } from '../support/Home.ts'
 import { Program } from '../support/Program.ts'
 import { openProject } from '../support/userActions.ts'
 
+/** By then all that a start loads has been loaded. */
+const FIRST_START_MS = 5_000
 /** By then the core rests. */
 const STARTED_MS = 20_000
 /** By then the language server has read the sketch, and the browser has done what it does after each start. */
@@ -20,7 +22,7 @@ const WATCH_MS = 60_000
 export async function measure(): Promise<Figure[]> {
   const [display, home] = [await Display.start(), new Home()]
   process.env.DISPLAY = display.env.DISPLAY
-  await startOnce(home) // the first start of a version compiles it, and fills the cache with that
+  await startOnce(display)
   const program = new Program(home, { hasWindow: true, env: display.env })
   const emptyNode = spawn(process.execPath, ['-e', 'setInterval(() => {}, 1e9)'])
   const { browser: emptyBrowser } = await launchBrowser(join(home.path, 'bare'), 1, 'data:,')
@@ -65,10 +67,17 @@ export async function measure(): Promise<Figure[]> {
   }
 }
 
-async function startOnce(home: Home): Promise<void> {
-  const program = new Program(home)
-  await program.address()
-  await program.stop()
+/** The first start of a version compiles it, which takes memory of its own. Later ones find that done. */
+async function startOnce(display: Display): Promise<void> {
+  const home = new Home()
+  const program = new Program(home, { hasWindow: true, env: display.env })
+  try {
+    await untilReady(await attachToWindow(home))
+    await delay(FIRST_START_MS)
+  } finally {
+    await program.stop()
+    home.remove()
+  }
 }
 
 const memoryOf = (pid: number): number =>
