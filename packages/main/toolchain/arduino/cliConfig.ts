@@ -12,9 +12,9 @@ import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import { getUserDataPath } from '../../base/folders.ts'
 import { proxyAddress } from '../../base/proxy/applyProxy.ts'
 import { getWorkspacePath } from '../../base/settings/store.ts'
+import { getArduinoDataDir, getServingDataDir } from '../plugins/location.ts'
 import { pluginManager } from '../plugins/manager.ts'
 import { dotGetAny } from '../plugins/settings.ts'
-import { getArduinoDataDir, getServingDataDir } from './location.ts'
 
 const FILE_NAME = 'arduino-cli.yaml'
 /** What YAML would take for a comment, a key, a list or the like, or would trim away. */

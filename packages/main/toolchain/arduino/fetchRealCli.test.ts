@@ -2,10 +2,10 @@ import { join } from 'node:path'
 import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
 import { expect, test } from 'vitest'
 import { getDependencyBinPath } from '../plugins/folders.ts'
+import { isStandInServing } from '../plugins/location.ts'
 import { addPlugin, freshProfile } from '../plugins/testing/freshProfile.ts'
 import { countAsBuild } from './compile/buildsUnderWay.ts'
 import { fetchRealCli } from './fetchRealCli.ts'
-import { isStandInServing } from './location.ts'
 
 test('the real CLI is fetched although the stand-in serves, and takes over when no build runs', async () => {
   const { home } = freshProfile({ real: '' })

@@ -4,10 +4,10 @@ import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
 import { sendToPage } from '../../base/events.ts'
 import { say } from '../../base/say.ts'
 import { retryDeps } from '../plugins/dependencies.ts'
+import { holdStandIn, isStandInServing } from '../plugins/location.ts'
 import { pluginManager } from '../plugins/manager.ts'
 import { changeEntry } from '../plugins/registry.ts'
 import { untilNoBuild } from './compile/buildsUnderWay.ts'
-import { holdStandIn, isStandInServing } from './location.ts'
 import { reconfigureArduinoCli } from './reconfigureArduinoCli.ts'
 
 let fetching: Promise<Result> | undefined

@@ -9,11 +9,11 @@ import { cleanupStalePids } from '@larkspan/system/pidfiles.ts'
 import { sendToPage, untilPageListens } from '../../base/events.ts'
 import { getUserDataPath } from '../../base/folders.ts'
 import { say } from '../../base/say.ts'
-import { daemonHandshake, noteBackendStatus, setArduinoReadiness } from '../arduino/daemon/daemonBackend.ts'
+import { appendLog } from '../plugins/appendLog.ts'
 import { retryDeps } from '../plugins/dependencies.ts'
 import { pluginManager } from '../plugins/manager.ts'
-import { appendLog } from './appendLog.ts'
 import { BackendProcess } from './BackendProcess.ts'
+import { daemonHandshake, noteBackendStatus, setArduinoReadiness } from './daemonBackend.ts'
 import { resolveBackendDef } from './resolveBackendDef.ts'
 
 const STARTUP_REPORT_LATEST_MS = 12_000

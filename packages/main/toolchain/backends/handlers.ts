@@ -1,8 +1,8 @@
 /** The page's requests about the backends of plugins. */
 
 import type { SomeHandlers } from '../../base/handlerTypes.ts'
-import { getArduinoReadiness } from '../arduino/daemon/daemonBackend.ts'
 import { ensureBackend, listBackends, restartBackend, stopPluginBackends } from './backendManager.ts'
+import { getArduinoReadiness } from './daemonBackend.ts'
 
 export const backendHandlers = {
   'backend:getStatus': () => getArduinoReadiness(),

@@ -5,11 +5,11 @@ import type { PluginBackend } from '@larkspan/core/types/plugin.ts'
 import { findProgram } from '@larkspan/system/findProgram.ts'
 import { refreshPathFromRegistry } from '@larkspan/system/searchPath.ts'
 import type { ToolScope } from '../../base/tools/toolContext.ts'
-import { findCLI } from '../arduino/location.ts'
+import { expandEnv, expandPlaceholders } from '../plugins/expandPlaceholders.ts'
+import { findCLI } from '../plugins/location.ts'
 import { pluginManager } from '../plugins/manager.ts'
 import { resolveMcpPlaceholders } from '../plugins/placeholders.ts'
-import { expandEnv, expandPlaceholders } from '../pluginTools/expandPlaceholders.ts'
-import { placeholderValues } from '../pluginTools/placeholderValues.ts'
+import { placeholderValues } from '../plugins/placeholderValues.ts'
 
 /** Nothing when the program cannot be found. */
 export async function resolveBackendDef(

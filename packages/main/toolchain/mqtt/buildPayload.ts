@@ -1,7 +1,7 @@
 import { parseJson } from '@larkspan/core/json/jsonFields.ts'
 import type { PluginMqttTool } from '@larkspan/core/types/plugin.ts'
 import type { ToolArgs } from '../../base/tools/toolContext.ts'
-import { expandPlaceholders, type PlaceholderValues } from '../pluginTools/expandPlaceholders.ts'
+import { expandPlaceholders, type PlaceholderValues } from '../plugins/expandPlaceholders.ts'
 
 const JSON_STRING = /("(?:[^"\\]|\\.)*")/
 

@@ -1,6 +1,6 @@
 import type { MQTTServerConfig } from '@larkspan/core/types/mqtt.ts'
-import { expandPlaceholders } from '../pluginTools/expandPlaceholders.ts'
-import { placeholderValues } from '../pluginTools/placeholderValues.ts'
+import { expandPlaceholders } from '../plugins/expandPlaceholders.ts'
+import { placeholderValues } from '../plugins/placeholderValues.ts'
 
 /** The declaration with its placeholders filled from the plugin's settings as they are now. */
 export function resolveRuntime(config: MQTTServerConfig): MQTTServerConfig {

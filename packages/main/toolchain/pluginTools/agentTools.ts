@@ -4,8 +4,8 @@ import { fieldsOf } from '@larkspan/core/json/jsonFields.ts'
 import type { ToolDef } from '@larkspan/core/types/chat.ts'
 import type { PluginManifest, PluginTool } from '@larkspan/core/types/plugin.ts'
 import { textArg } from '../../base/tools/toolContext.ts'
+import { expandPlaceholders } from '../plugins/expandPlaceholders.ts'
 import { pluginManager } from '../plugins/manager.ts'
-import { expandPlaceholders } from './expandPlaceholders.ts'
 
 /** A product holds firmware, so it gets the tools of such projects too. */
 const PRODUCT_TYPES = ['product', 'arduino', 'firmware']

@@ -1,7 +1,7 @@
 /** The request that an `http` binding stands for. Its placeholders are filled from the call's arguments alone. */
 import type { HttpBlock } from '@larkspan/core/types/plugin.ts'
 import { type ToolArgs, textArg } from '../../base/tools/toolContext.ts'
-import { expandPlaceholders } from './expandPlaceholders.ts'
+import { expandPlaceholders } from '../plugins/expandPlaceholders.ts'
 
 const CREDENTIAL_HEADERS = ['authorization', 'cookie', 'proxy-authorization']
 

@@ -2,9 +2,9 @@ import { readFileSync } from 'node:fs'
 import type { CliBlock } from '@larkspan/core/types/plugin.ts'
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
 import { afterEach, expect, test, vi } from 'vitest'
+import { placeholderValues } from '../plugins/placeholderValues.ts'
 import { type CliContext, runCliSteps } from './cliDriver.ts'
 import { describeCliRun } from './describeCliRun.ts'
-import { placeholderValues } from './placeholderValues.ts'
 
 vi.mock('../../base/settings/store.ts', () => ({
   getAllExtra: () => ({ 'espIdf.path': '/idf', apiKey: 'secret' }),

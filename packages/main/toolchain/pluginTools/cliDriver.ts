@@ -12,7 +12,7 @@ import {
   expandPlaceholders,
   findUnresolved,
   type PlaceholderValues,
-} from './expandPlaceholders.ts'
+} from '../plugins/expandPlaceholders.ts'
 
 const DEFAULT_TIMEOUT_MS = 30_000
 /** A detached program that has not ended by then counts as started. */

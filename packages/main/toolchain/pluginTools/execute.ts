@@ -4,10 +4,10 @@ import type { ToolCallResult } from '@larkspan/core/types/chat.ts'
 import { statOf } from '@larkspan/system/lookAround.ts'
 import type { ToolRunOptions } from '../../base/tools/ToolRun.ts'
 import type { ToolArgs } from '../../base/tools/toolContext.ts'
+import { expandPlaceholders } from '../plugins/expandPlaceholders.ts'
+import { placeholderValues } from '../plugins/placeholderValues.ts'
 import { findPluginTool } from './agentTools.ts'
 import { dispatchTool } from './dispatchTool.ts'
-import { expandPlaceholders } from './expandPlaceholders.ts'
-import { placeholderValues } from './placeholderValues.ts'
 
 /** The scope and the signal are the turn's own. The call is never trusted, and every failure is an answer. */
 export async function execute(

@@ -9,7 +9,7 @@ import { uploadTool } from '../arduino/compile/uploadTool.ts'
 import { libraryTools } from '../arduino/libraries/libraryTools.ts'
 import { platformTools } from '../arduino/libraries/platformTools.ts'
 import { toolchainStatusTool } from '../detection/toolchainStatusTool.ts'
-import { pluginDevTools } from '../plugins/pluginDevTools.ts'
+import { pluginDevTools } from '../pluginChanges/pluginDevTools.ts'
 import { portTools } from '../serial/portTools.ts'
 import { serialLogTools } from '../serial/serialLogTools.ts'
 

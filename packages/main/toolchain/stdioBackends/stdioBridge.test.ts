@@ -1,6 +1,6 @@
 import { isAlive } from '@larkspan/system/processes.ts'
 import { expect, test, vi } from 'vitest'
-import { installFromDir } from '../plugins/install.ts'
+import { installFromDir } from '../pluginChanges/install.ts'
 import { packageOf } from '../plugins/testing/packages.ts'
 import { runningPlugin, toolsOf } from '../plugins/testing/runningPlugin.ts'
 import { KconfigProtocol } from './KconfigProtocol.ts'

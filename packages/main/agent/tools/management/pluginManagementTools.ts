@@ -5,10 +5,10 @@ import { schema } from '../../../base/tools/schema.ts'
 import { invalidArgsError, requiredArg, trimmedArg } from '../../../base/tools/toolArgs.ts'
 import type { ToolArgs } from '../../../base/tools/toolContext.ts'
 import { ensureBackend, restartBackend } from '../../../toolchain/backends/backendManager.ts'
-import { setPluginActive } from '../../../toolchain/plugins/activation.ts'
-import { uninstallPlugin } from '../../../toolchain/plugins/install.ts'
+import { setPluginActive } from '../../../toolchain/pluginChanges/activation.ts'
+import { uninstallPlugin } from '../../../toolchain/pluginChanges/install.ts'
+import { fetchMarketPlugins, installPluginFromMarket } from '../../../toolchain/pluginChanges/market.ts'
 import { pluginManager } from '../../../toolchain/plugins/manager.ts'
-import { fetchMarketPlugins, installPluginFromMarket } from '../../../toolchain/plugins/market.ts'
 import { mayWantExtensions } from './mayWantExtensions.ts'
 
 const id = schema.string('The id of an installed plugin, e.g. "arduino-cli-toolchain".')

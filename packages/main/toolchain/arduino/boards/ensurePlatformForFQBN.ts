@@ -1,9 +1,9 @@
 /** Installing a board's platform at the first build that needs it. */
 import { say } from '../../../base/say.ts'
+import { findCLI } from '../../plugins/location.ts'
 import { percentIn } from '../cli/percentIn.ts'
 import { runCli } from '../cli/runCli.ts'
 import { refreshDaemon } from '../daemon/refreshDaemon.ts'
-import { findCLI } from '../location.ts'
 import { isCoreInstalled, parseFQBN } from './installedPlatforms.ts'
 
 const INSTALL_TIMEOUT_MS = 300_000

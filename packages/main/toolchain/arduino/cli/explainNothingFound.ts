@@ -1,4 +1,4 @@
-import { grpcConnection } from '../daemon/grpcConnection.ts'
+import { grpcConnection } from '../../backends/grpcConnection.ts'
 
 /** Without its indexes the CLI finds nothing and calls that a success: throws why its daemon could not get them. */
 export function explainNothingFound<Hit>(hits: Hit[]): Hit[] {

@@ -13,9 +13,9 @@ import {
 import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import { appRoot } from '../../../base/folders.ts'
 import { say } from '../../../base/say.ts'
+import { grpcConnection } from '../../backends/grpcConnection.ts'
+import { findCLI } from '../../plugins/location.ts'
 import { isDaemonConnected } from '../daemon/ensureArduinoBackend.ts'
-import { grpcConnection } from '../daemon/grpcConnection.ts'
-import { findCLI } from '../location.ts'
 
 const JSON_TIMEOUT_MS = 30_000
 /** Each hit of a board search repeats its platform's whole list of boards: 15 MB for 330 of them, 50 MB for 600. */

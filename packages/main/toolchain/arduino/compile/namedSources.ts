@@ -1,7 +1,7 @@
 /** The sources that the last build's messages name. The page may read these although they lie outside the workspace. */
 import type { CompileError } from '@larkspan/core/types/build.ts'
 import { textOf } from '@larkspan/system/lookAround.ts'
-import { isSource } from '../../lsp/isSource.ts'
+import { isSource } from '../isSource.ts'
 
 let named = new Set<string>()
 

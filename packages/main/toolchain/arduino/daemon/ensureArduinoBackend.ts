@@ -4,8 +4,8 @@ import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
 import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import { say } from '../../../base/say.ts'
 import { ensureBackend, listBackends } from '../../backends/backendManager.ts'
+import { grpcConnection } from '../../backends/grpcConnection.ts'
 import { pluginManager } from '../../plugins/manager.ts'
-import { grpcConnection } from './grpcConnection.ts'
 
 const WAIT_MS = 30_000
 /** Where there is no CLI at all, the first start fetches one of tens of megabytes. */

@@ -1,5 +1,5 @@
 /** Telling the daemon of cores and libraries that a command line has added or removed. */
-import { grpcConnection } from './grpcConnection.ts'
+import { grpcConnection } from '../../backends/grpcConnection.ts'
 
 /** Has a connected daemon load its platforms and libraries again, and waits for that at most 30 s. Never fails. */
 export async function refreshDaemon(): Promise<void> {

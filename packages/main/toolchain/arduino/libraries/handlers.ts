@@ -1,13 +1,13 @@
 /** The page's requests about libraries and platforms. */
 
 import type { SomeHandlers } from '../../../base/handlerTypes.ts'
+import { isStandInServing } from '../../plugins/location.ts'
 import { explainNothingFound } from '../cli/explainNothingFound.ts'
 import { searchOperands, withVersion } from '../cli/operands.ts'
 import { runCLIJson } from '../cli/runCli.ts'
 import { refreshDaemon } from '../daemon/refreshDaemon.ts'
 import { fetchRealCli } from '../fetchRealCli.ts'
 import { gatedChange, gatedQuery } from '../gate.ts'
-import { isStandInServing } from '../location.ts'
 import { readPlatforms } from './catalogRecords.ts'
 import { installPlatform } from './installPlatform.ts'
 import { findLibraries, installedLibraries, installLibraryWithProgress } from './libraryManager.ts'

@@ -2,9 +2,9 @@
 import type { LibraryInfo, LibraryInstallProgress } from '@larkspan/core/types/arduino.ts'
 import type { LibraryInstallResponse } from '@larkspan/grpc/messages.ts'
 import { say } from '../../../base/say.ts'
+import { grpcConnection } from '../../backends/grpcConnection.ts'
 import { withVersion } from '../cli/operands.ts'
 import { runCLIJson } from '../cli/runCli.ts'
-import { grpcConnection } from '../daemon/grpcConnection.ts'
 import { refreshDaemon } from '../daemon/refreshDaemon.ts'
 import { readLibraries } from './catalogRecords.ts'
 

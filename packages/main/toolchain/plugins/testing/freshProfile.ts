@@ -9,8 +9,8 @@ import { setDesktop } from '../../../base/desktop.ts'
 import { getAllExtra, storeUnchecked } from '../../../base/settings/store.ts'
 import { setManifestSource } from '../../../base/settings/stripSecrets.ts'
 import { setProjectPlugins } from '../../../workspace/project/projectPlugins.ts'
+import { pluginsForProjects } from '../../pluginChanges/pluginsForProjects.ts'
 import { pluginManager } from '../manager.ts'
-import { pluginsForProjects } from '../pluginsForProjects.ts'
 import { saveEntry } from '../registry.ts'
 
 /** Lasts for the running test. `sent` gives the payloads that the page has got on a channel. */

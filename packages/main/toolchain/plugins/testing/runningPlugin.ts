@@ -1,9 +1,9 @@
 import type { PluginManifest, PluginTool } from '@larkspan/core/types/plugin.ts'
 import { onTestFinished } from 'vitest'
 import type { ToolArgs } from '../../../base/tools/toolContext.ts'
+import { setPluginActive } from '../../pluginChanges/activation.ts'
+import { installFromDir } from '../../pluginChanges/install.ts'
 import { execute } from '../../pluginTools/execute.ts'
-import { setPluginActive } from '../activation.ts'
-import { installFromDir } from '../install.ts'
 import { freshProfile } from './freshProfile.ts'
 import { packageOf } from './packages.ts'
 

@@ -10,10 +10,10 @@ import { reconfigureArduinoCli } from '../arduino/reconfigureArduinoCli.ts'
 import { ensureBackend, stopPluginBackends } from '../backends/backendManager.ts'
 import { detectToolchain } from '../detection/detect.ts'
 import { resolveProjectTypeOf } from '../detection/resolve.ts'
+import { type ActivationOptions, pluginManager } from '../plugins/manager.ts'
+import { resolvePluginProjectType } from '../plugins/projectTypes.ts'
 import { stdioBridge } from '../stdioBackends/stdioBridge.ts'
-import { type ActivationOptions, pluginManager } from './manager.ts'
 import { syncPluginConnections } from './pluginPrograms.ts'
-import { resolvePluginProjectType } from './projectTypes.ts'
 
 /** Answers once the plugin's backends have started or stopped. One that fails to start says so in its own status. */
 export function setPluginActive(id: string, active: boolean, options?: ActivationOptions): Promise<Result> {

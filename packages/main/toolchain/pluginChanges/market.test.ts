@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { say } from '../../base/say.ts'
 import { setExtra } from '../../base/settings/store.ts'
-import { pluginManager } from './manager.ts'
+import { pluginManager } from '../plugins/manager.ts'
+import { freshProfile, manifestOf } from '../plugins/testing/freshProfile.ts'
+import { digestOf, serve, zipOf } from '../plugins/testing/packages.ts'
 import { installPluginFromMarket } from './market.ts'
-import { freshProfile, manifestOf } from './testing/freshProfile.ts'
-import { digestOf, serve, zipOf } from './testing/packages.ts'
 
 const zip = await zipOf({ 'plugin.json': JSON.stringify(manifestOf('probe')) })
 

@@ -1,8 +1,8 @@
 /** What sets the Arduino CLI daemon apart from other backends: the connection to it, and the page's wait for it. */
 import { ARDUINO_PLUGIN_ID, type PluginBackend } from '@larkspan/core/types/plugin.ts'
 import type { BackendStatus } from '@larkspan/core/types/plugin-runtime.ts'
-import { sendToPage } from '../../../base/events.ts'
-import type { BackendProcessOptions } from '../../backends/BackendProcess.ts'
+import { sendToPage } from '../../base/events.ts'
+import type { BackendProcessOptions } from './BackendProcess.ts'
 import { grpcConnection } from './grpcConnection.ts'
 
 interface BackendReadyState {

@@ -4,10 +4,10 @@ import { firstText } from '@larkspan/core/json/jsonFields.ts'
 import { resolveDefaultArtifact } from '@larkspan/engine/sketch/defaultArtifact.ts'
 import { getAllExtra } from '../../base/settings/store.ts'
 import { type ToolArgs, type ToolScope, textArg } from '../../base/tools/toolContext.ts'
-import { pluginManager } from '../plugins/manager.ts'
-import { resolveNodeBin } from '../plugins/placeholders.ts'
-import { dotGetSettings } from '../plugins/settings.ts'
 import type { PlaceholderValues } from './expandPlaceholders.ts'
+import { pluginManager } from './manager.ts'
+import { resolveNodeBin } from './placeholders.ts'
+import { dotGetSettings } from './settings.ts'
 
 /** The families of the program's own settings that plugins may read; the rest holds the user's keys. */
 const CONFIG_FAMILIES = ['espIdf']

@@ -1,9 +1,9 @@
 /** The plugins' part in loading, making and opening a project. */
 import type { ProjectPlugins } from '../../workspace/project/projectPlugins.ts'
 import { claimedProjectType } from '../detection/projectMarkers.ts'
+import { pluginManager } from '../plugins/manager.ts'
+import { pluginTemplate } from '../plugins/pluginTemplate.ts'
 import { activatePluginOfType, ensureProjectPluginsActive } from './activation.ts'
-import { pluginManager } from './manager.ts'
-import { pluginTemplate } from './pluginTemplate.ts'
 
 export const pluginsForProjects: ProjectPlugins = {
   activeTypes: () =>

@@ -7,12 +7,12 @@ import { say } from '../../base/say.ts'
 import { reconfigureArduinoCli } from '../arduino/reconfigureArduinoCli.ts'
 import { restartBackend } from '../backends/backendManager.ts'
 import { detectToolchain } from '../detection/detect.ts'
+import { checkSettingsPatch, needsRestart } from '../plugins/checkSettingsPatch.ts'
+import { registerCapabilities } from '../plugins/contributions.ts'
+import { pluginManager } from '../plugins/manager.ts'
+import { getPluginSettings, setPluginSettings } from '../plugins/settings.ts'
 import { stdioBridge } from '../stdioBackends/stdioBridge.ts'
-import { checkSettingsPatch, needsRestart } from './checkSettingsPatch.ts'
-import { registerCapabilities } from './contributions.ts'
-import { pluginManager } from './manager.ts'
 import { syncPluginConnections } from './pluginPrograms.ts'
-import { getPluginSettings, setPluginSettings } from './settings.ts'
 
 /** Answers once what needs a restart has had it. A refusal leaves the settings as they were. */
 export async function changeSettings(id: string, patch: PluginSettings): Promise<SettingsWriteResult> {

@@ -6,12 +6,12 @@ import { expect, test } from 'vitest'
 import { createProject } from '../../workspace/project/createProject.ts'
 import { arduinoGateError } from '../arduino/gate.ts'
 import { resolveActiveToolchainInfo } from '../detection/resolve.ts'
-import { pluginFolder } from './folders.ts'
+import { pluginFolder } from '../plugins/folders.ts'
+import { pluginManager } from '../plugins/manager.ts'
+import { listProjectTypes } from '../plugins/projectTypes.ts'
+import { freshProfile, manifestOf } from '../plugins/testing/freshProfile.ts'
 import { installFromDir, uninstallPlugin } from './install.ts'
-import { pluginManager } from './manager.ts'
-import { listProjectTypes } from './projectTypes.ts'
 import { provideShippedPlugins } from './shippedPlugins.ts'
-import { freshProfile, manifestOf } from './testing/freshProfile.ts'
 
 const copyWith = (page: string) =>
   tempFolder({

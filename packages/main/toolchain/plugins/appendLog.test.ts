@@ -3,8 +3,8 @@ import { join } from 'node:path'
 import { listNames } from '@larkspan/system/lookAround.ts'
 import { expect, test } from 'vitest'
 import { getUserDataPath } from '../../base/folders.ts'
-import { freshProfile } from '../plugins/testing/freshProfile.ts'
 import { appendLog } from './appendLog.ts'
+import { freshProfile } from './testing/freshProfile.ts'
 
 test('a full log starts afresh, and only its predecessor is kept', () => {
   freshProfile()

@@ -3,9 +3,9 @@ import { join } from 'node:path'
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
 import { expect, test } from 'vitest'
 import { resourcesFolder } from '../../base/folders.ts'
-import { pluginManager } from './manager.ts'
-import { readManifest } from './readManifest.ts'
-import { runningPlugin } from './testing/runningPlugin.ts'
+import { pluginManager } from '../plugins/manager.ts'
+import { readManifest } from '../plugins/readManifest.ts'
+import { runningPlugin } from '../plugins/testing/runningPlugin.ts'
 
 const { tools } = readManifest(join(resourcesFolder, 'plugins', 'dev'))
 

@@ -15,8 +15,8 @@ import {
   type ToolContext,
   textArg,
 } from '../../base/tools/toolContext.ts'
+import { MANIFEST_FILE } from '../plugins/readManifest.ts'
 import { installFromDir } from './install.ts'
-import { MANIFEST_FILE } from './readManifest.ts'
 
 const README_FILE = 'README.md'
 

@@ -8,9 +8,9 @@ import { makeTempFolder } from '@larkspan/system/tempFolders.ts'
 import { accountBase } from '../../base/accountBase.ts'
 import { sendToPage } from '../../base/events.ts'
 import { say } from '../../base/say.ts'
-import { saveVerified } from './download.ts'
+import { saveVerified } from '../plugins/download.ts'
+import { discard } from '../plugins/replaceWhole.ts'
 import { installFromZip } from './install.ts'
-import { discard } from './replaceWhole.ts'
 
 const LIST_TIMEOUT_MS = 15_000
 const DOWNLOAD_TIMEOUT_MS = 300_000

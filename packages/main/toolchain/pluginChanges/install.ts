@@ -8,26 +8,26 @@ import { uniqueSubdir } from '@larkspan/system/lookAround.ts'
 import { makeTempFolder } from '@larkspan/system/tempFolders.ts'
 import { sendToPage } from '../../base/events.ts'
 import { say } from '../../base/say.ts'
-import { logFilesOf } from '../backends/appendLog.ts'
 import { ensureBackend } from '../backends/backendManager.ts'
-import { syncArduinoEnvAfterPluginChange } from './activation.ts'
-import { registerCapabilities, unregisterCapabilities } from './contributions.ts'
+import { logFilesOf } from '../plugins/appendLog.ts'
+import { registerCapabilities, unregisterCapabilities } from '../plugins/contributions.ts'
 import {
   cancelRetries,
   installDependencies,
   missingDependencies,
   removeUnsharedDependencies,
   updateDependencies,
-} from './dependencies.ts'
-import { extractArchive } from './extractArchive.ts'
-import { pluginFolder } from './folders.ts'
-import { pluginManager, toListItem } from './manager.ts'
-import { placePackage } from './placePackage.ts'
+} from '../plugins/dependencies.ts'
+import { extractArchive } from '../plugins/extractArchive.ts'
+import { pluginFolder } from '../plugins/folders.ts'
+import { pluginManager, toListItem } from '../plugins/manager.ts'
+import { placePackage } from '../plugins/placePackage.ts'
+import { findManifestFile, readManifest } from '../plugins/readManifest.ts'
+import { changeEntry, loadRegistry, type RegistryEntry, saveEntry } from '../plugins/registry.ts'
+import { discard, removePath } from '../plugins/replaceWhole.ts'
+import { removePluginSettings } from '../plugins/settings.ts'
+import { syncArduinoEnvAfterPluginChange } from './activation.ts'
 import { endPluginPrograms, syncPluginConnections } from './pluginPrograms.ts'
-import { findManifestFile, readManifest } from './readManifest.ts'
-import { changeEntry, loadRegistry, type RegistryEntry, saveEntry } from './registry.ts'
-import { discard, removePath } from './replaceWhole.ts'
-import { removePluginSettings } from './settings.ts'
 
 /**
  * A new plugin is off; an updated one stays as it was, and its backends run the new version. A version that works

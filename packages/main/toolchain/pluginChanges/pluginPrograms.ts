@@ -3,8 +3,8 @@ import { forgetPluginBackends } from '../backends/backendManager.ts'
 import { mcpManager } from '../mcp/mcpManager.ts'
 import { syncMcpServers } from '../mcp/syncMcpServers.ts'
 import { mqttManager } from '../mqtt/mqttManager.ts'
+import { mcpServerId } from '../plugins/contributions.ts'
 import { stdioBridge } from '../stdioBackends/stdioBridge.ts'
-import { mcpServerId } from './contributions.ts'
 
 /** Ends every program of a plugin whose files are about to go: on Windows one that runs would lock them. */
 export async function endPluginPrograms(pluginId: string): Promise<void> {

@@ -4,7 +4,7 @@ import { join, resolve } from 'node:path'
 import { findProgram } from '@larkspan/system/findProgram.ts'
 import { isFile } from '@larkspan/system/lookAround.ts'
 import { appRoot } from '../../base/folders.ts'
-import { dependencyPath } from '../plugins/folders.ts'
+import { dependencyPath } from './folders.ts'
 
 const EXECUTABLE = process.platform === 'win32' ? 'arduino-cli.exe' : 'arduino-cli'
 const STAND_IN = join(appRoot, 'tools', 'arduino-cli', 'arduino-cli')
