@@ -12,7 +12,7 @@ import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import { getUserDataPath } from '../../base/folders.ts'
 import { proxyAddress } from '../../base/proxy/applyProxy.ts'
 import { getWorkspacePath } from '../../base/settings/store.ts'
-import { getArduinoDataDir, getServingDataDir } from '../plugins/location.ts'
+import { getArduinoDataDir, getServingDataDir } from '../plugins/arduinoLocation.ts'
 import { pluginManager } from '../plugins/manager.ts'
 import { dotGetAny } from '../plugins/settings.ts'
 

@@ -7,7 +7,7 @@ import { errorText, type Result } from '@larkspan/core/result.ts'
 import { copyDir } from '@larkspan/system/copyDir.ts'
 import { isFile, listFolder } from '@larkspan/system/lookAround.ts'
 import type { SomeHandlers } from '../../base/handlerTypes.ts'
-import { getArduinoDataDir } from '../plugins/location.ts'
+import { getArduinoDataDir } from '../plugins/arduinoLocation.ts'
 import { replaceWhole } from '../plugins/replaceWhole.ts'
 import { reconfigureArduinoCli } from './reconfigureArduinoCli.ts'
 

@@ -2,7 +2,7 @@
 import { existsSync, lstatSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { listNames } from '@larkspan/system/lookAround.ts'
-import { getArduinoDataDir } from '../plugins/location.ts'
+import { getArduinoDataDir } from '../plugins/arduinoLocation.ts'
 
 /** A core that a real CLI has installed is made of files, and stays. */
 export function removeStandInLinks(): void {

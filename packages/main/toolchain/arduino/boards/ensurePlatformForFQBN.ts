@@ -1,6 +1,6 @@
 /** Installing a board's platform at the first build that needs it. */
 import { say } from '../../../base/say.ts'
-import { findCLI } from '../../plugins/location.ts'
+import { findCLI } from '../../plugins/arduinoLocation.ts'
 import { percentIn } from '../cli/percentIn.ts'
 import { runCli } from '../cli/runCli.ts'
 import { refreshDaemon } from '../daemon/refreshDaemon.ts'

@@ -2,7 +2,7 @@
 import { globSync } from 'node:fs'
 import { join, sep } from 'node:path'
 import { getWorkspacePath } from '../../../base/settings/store.ts'
-import { getServingDataDir } from '../../plugins/location.ts'
+import { getServingDataDir } from '../../plugins/arduinoLocation.ts'
 
 /** The platform of a board id, or nothing for a text that is none, such as a board's display name. */
 export function parseFQBN(fqbn: string): { vendor: string; arch: string } | undefined {

@@ -14,7 +14,7 @@ import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import { appRoot } from '../../../base/folders.ts'
 import { say } from '../../../base/say.ts'
 import { grpcConnection } from '../../backends/grpcConnection.ts'
-import { findCLI } from '../../plugins/location.ts'
+import { findCLI } from '../../plugins/arduinoLocation.ts'
 import { isDaemonConnected } from '../daemon/ensureArduinoBackend.ts'
 
 const JSON_TIMEOUT_MS = 30_000

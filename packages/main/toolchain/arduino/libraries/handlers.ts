@@ -1,7 +1,7 @@
 /** The page's requests about libraries and platforms. */
 
 import type { SomeHandlers } from '../../../base/handlerTypes.ts'
-import { isStandInServing } from '../../plugins/location.ts'
+import { isStandInServing } from '../../plugins/arduinoLocation.ts'
 import { explainNothingFound } from '../cli/explainNothingFound.ts'
 import { searchOperands, withVersion } from '../cli/operands.ts'
 import { runCLIJson } from '../cli/runCli.ts'

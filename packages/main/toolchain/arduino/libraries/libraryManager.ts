@@ -5,7 +5,7 @@ import type { LibraryInfo, LibraryInstallProgress } from '@larkspan/core/types/a
 import { sendToPage } from '../../../base/events.ts'
 import { say } from '../../../base/say.ts'
 import { grpcConnection } from '../../backends/grpcConnection.ts'
-import { findCLI } from '../../plugins/location.ts'
+import { findCLI } from '../../plugins/arduinoLocation.ts'
 import { explainNothingFound } from '../cli/explainNothingFound.ts'
 import { searchOperands, withVersion } from '../cli/operands.ts'
 import { runCLIJson, runCli } from '../cli/runCli.ts'

@@ -2,7 +2,7 @@ import { chmodSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { appRoot } from '../../base/folders.ts'
-import { findCLI } from './location.ts'
+import { findCLI } from './arduinoLocation.ts'
 import { freshProfile } from './testing/freshProfile.ts'
 
 test('the CLI is looked for among the dependencies, on the search path, in the data folder, and last in the program', () => {
