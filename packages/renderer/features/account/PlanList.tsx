@@ -7,7 +7,7 @@ import { Button } from '../../base/kit/Button.tsx'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { LinkButton } from '../../base/kit/LinkButton.tsx'
 import { Note } from '../../base/kit/Note.tsx'
-import { SettingRow, SettingsSectionTitle } from '../settings/SettingRow.tsx'
+import { SettingRow, SettingsSectionTitle } from '../../base/kit/SettingRow.tsx'
 import { openAccountPage } from './accountActions.ts'
 
 const openPlanPayment = (id: string) => roreruzOZI.auth.openPaymentPage(id).catch(ignoreFailure)

@@ -2,8 +2,8 @@
 import { roreruzOZI } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
-import { logout } from '../chat/account.ts'
 import { aiStore } from '../chat/aiStore.ts'
+import { logout } from '../modelAccess/account.ts'
 
 export function openSignIn(): void {
   uiStore.getState().setSettingsOpen(false)

@@ -4,7 +4,7 @@ import type { AccountFailure, CodeRequest, SignInAnswer } from '@larkspan/core/t
 import { roreruzOZI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
-import { login, register, verifyLogin } from '../chat/account.ts'
+import { login, register, verifyLogin } from '../modelAccess/account.ts'
 import { type LoginForm, type LoginState, loginStore, showForm } from './loginStore.ts'
 
 const RESEND_AFTER_MS = 60_000

@@ -13,8 +13,8 @@ import { Note } from '../../base/kit/Note.tsx'
 import { Select, type SelectOption } from '../../base/kit/Select.tsx'
 import { preferences } from '../../base/state/preferences.ts'
 import { aiStore } from '../chat/aiStore.ts'
-import { type ChatModel, isCustomModel, loadBuiltinModels, useActiveModel } from '../chat/models.ts'
 import { editorStore } from '../editor/editorStore.ts'
+import { type ChatModel, isCustomModel, loadBuiltinModels, useActiveModel } from '../modelAccess/models.ts'
 import { startAgent } from './startAgent.ts'
 
 const MODES = ['default', 'plan', 'write'] as const

@@ -8,10 +8,10 @@ import { preferences } from '../../base/state/preferences.ts'
 import { aiStore, isRequest } from '../chat/aiStore.ts'
 import { autoSaveSession } from '../chat/autoSaveSession.ts'
 import { newMessageId } from '../chat/ids.ts'
-import { activeModel, type ChatModel, isCustomModel } from '../chat/models.ts'
 import { chatToProviderMessages } from '../chat/turn/chatToProviderMessages.ts'
 import { abandonTurn, turnStore } from '../chat/turn/turnStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
+import { activeModel, type ChatModel, isCustomModel } from '../modelAccess/models.ts'
 
 const GO_ON = { role: 'user', content: '请从中断处继续完成当前任务。' } as const
 

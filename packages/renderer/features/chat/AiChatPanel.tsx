@@ -1,4 +1,5 @@
 /** The chat itself. The composer keeps its place in the tree whether or not there are messages, and so its caret. */
+import './chat.css'
 import { Paperclip } from 'lucide-react'
 import { type DragEvent, useState } from 'react'
 import { useText } from '../../base/i18n/text.ts'

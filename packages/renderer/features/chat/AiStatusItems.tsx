@@ -2,9 +2,9 @@ import { Sparkles } from 'lucide-react'
 import { useText } from '../../base/i18n/text.ts'
 import { StatusItem } from '../../base/kit/StatusItem.tsx'
 import { preferences } from '../../base/state/preferences.ts'
+import { useActiveModel } from '../modelAccess/models.ts'
 import { cycleAgentMode, MODE_LOOKS } from './agentModes.ts'
 import { aiStore } from './aiStore.ts'
-import { useActiveModel } from './models.ts'
 
 /** The agent's mode and who answers, once somebody does. */
 export function AiStatusItems() {

@@ -9,11 +9,11 @@ import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
+import { findModel } from '../modelAccess/models.ts'
 import { MODE_LOOKS, setAgentMode } from './agentModes.ts'
 import { aiStore, showConversation, syncKeepBatches } from './aiStore.ts'
 import { autoSaveSession } from './autoSaveSession.ts'
 import { enterProjectAt } from './enterProjectAt.ts'
-import { findModel } from './models.ts'
 import { abandonTurn, turnStore } from './turn/turnStore.ts'
 
 const MAX_TITLE_CHARS = 200

@@ -1,7 +1,7 @@
 /** The models on the user's own keys. Every change is stored at once, not with the Settings dialog's draft. */
 import type { CustomModel } from '@larkspan/core/types/provider.ts'
 import { preferences, setPreference } from '../../base/state/preferences.ts'
-import { activeModel, setActiveModelId } from '../chat/models.ts'
+import { activeModel, setActiveModelId } from '../modelAccess/models.ts'
 
 /** With the id of a listed model it takes that one's place. A user who has no model yet can chat with it at once. */
 export function saveCustomModel(

@@ -1,7 +1,7 @@
 /** The form that adds a model: what it holds, and the model that its entries describe. */
 import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
 import type { CustomModel, ProviderEntry } from '@larkspan/core/types/provider.ts'
-import { MODEL_LABELS } from '../chat/models.ts'
+import { MODEL_LABELS } from '../modelAccess/models.ts'
 import { needsKey } from './customModels.ts'
 
 /** In place of a listed provider or model: one that the user types. */

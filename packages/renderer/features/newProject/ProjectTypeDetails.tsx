@@ -1,6 +1,6 @@
 import type { ProjectTypeEntry } from '@larkspan/core/types/project.ts'
 import { useText } from '../../base/i18n/text.ts'
-import { PluginIcon } from '../plugins/PluginIcon.tsx'
+import { PluginIcon } from '../../base/kit/PluginIcon.tsx'
 
 /** What a type is, and the files that a project of this name would start with. */
 export function ProjectTypeDetails({ type, name }: { type: ProjectTypeEntry; name: string }) {

@@ -4,8 +4,8 @@ import { useText } from '../../base/i18n/text.ts'
 import { Badge } from '../../base/kit/Badge.tsx'
 import { Input } from '../../base/kit/Input.tsx'
 import { moveFocus } from '../../base/kit/moveFocus.ts'
+import { PluginIcon } from '../../base/kit/PluginIcon.tsx'
 import { Row } from '../../base/kit/Row.tsx'
-import { PluginIcon } from '../plugins/PluginIcon.tsx'
 
 interface ProjectTypeListProps {
   /** Absent until the core process has answered. */

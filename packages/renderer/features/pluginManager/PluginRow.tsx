@@ -3,8 +3,8 @@
 import type { PluginListItem } from '@larkspan/core/types/plugin-runtime.ts'
 import type { ReactNode } from 'react'
 import { joinClasses } from '../../base/kit/joinClasses.ts'
+import { PluginIcon } from '../../base/kit/PluginIcon.tsx'
 import { manifestText } from '../plugins/manifestText.ts'
-import { PluginIcon } from '../plugins/PluginIcon.tsx'
 
 type Shown = Pick<PluginListItem, 'id' | 'name' | 'version' | 'description' | 'icon'>
 

@@ -1,10 +1,10 @@
 import { useText } from '../../base/i18n/text.ts'
 import { Field } from '../../base/kit/Field.tsx'
 import { Note } from '../../base/kit/Note.tsx'
+import { PreferenceField } from '../../base/kit/PreferenceField.tsx'
 import { Select } from '../../base/kit/Select.tsx'
 import { preferences } from '../../base/state/preferences.ts'
 import { aiStore } from '../chat/aiStore.ts'
-import { PreferenceField } from '../settings/PreferenceField.tsx'
 import { chooseSpeechService, isSpeechService, STT_PROVIDERS } from './speechServices.ts'
 
 export function VoicePage() {

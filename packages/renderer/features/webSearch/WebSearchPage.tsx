@@ -1,11 +1,11 @@
 import { useText } from '../../base/i18n/text.ts'
 import { Field } from '../../base/kit/Field.tsx'
 import { Note } from '../../base/kit/Note.tsx'
+import { PreferenceField } from '../../base/kit/PreferenceField.tsx'
 import { Select } from '../../base/kit/Select.tsx'
+import { SettingsSectionTitle } from '../../base/kit/SettingRow.tsx'
 import { preferences, setPreference } from '../../base/state/preferences.ts'
 import { aiStore } from '../chat/aiStore.ts'
-import { PreferenceField } from '../settings/PreferenceField.tsx'
-import { SettingsSectionTitle } from '../settings/SettingRow.tsx'
 
 const WORKING_WITHOUT_KEY = ['deepseek', 'auto', 'duckduckgo'] as const
 const NEEDING_A_KEY = [

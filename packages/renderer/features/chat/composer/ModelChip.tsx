@@ -4,10 +4,10 @@ import { useText } from '../../../base/i18n/text.ts'
 import { Row } from '../../../base/kit/Row.tsx'
 import { preferences } from '../../../base/state/preferences.ts'
 import { uiStore } from '../../../base/state/uiStore.ts'
+import { formatCreditsPrecise } from '../../modelAccess/formatFigures.ts'
+import { type ChatModel, setActiveModelId, useActiveModel } from '../../modelAccess/models.ts'
+import { ProviderAvatar } from '../../modelAccess/ProviderAvatar.tsx'
 import { aiStore } from '../aiStore.ts'
-import { formatCreditsPrecise } from '../formatFigures.ts'
-import { type ChatModel, setActiveModelId, useActiveModel } from '../models.ts'
-import { ProviderAvatar } from '../ProviderAvatar.tsx'
 import { Choice, Popover } from './Popover.tsx'
 
 /** The children stand at the foot of its menu. */

@@ -4,8 +4,8 @@ import type { ThinkingLevel } from '@larkspan/core/types/provider.ts'
 import { Brain } from 'lucide-react'
 import { useText } from '../../../base/i18n/text.ts'
 import { preferences } from '../../../base/state/preferences.ts'
+import { type ChatModel, setThinkingLevel, useActiveModel } from '../../modelAccess/models.ts'
 import { aiStore } from '../aiStore.ts'
-import { type ChatModel, setThinkingLevel, useActiveModel } from '../models.ts'
 import { Choice, Popover } from './Popover.tsx'
 
 const LABELS: Record<ThinkingLevel, AppTextKey> = {

@@ -16,9 +16,9 @@ import { type Translate, useText } from '../../../base/i18n/text.ts'
 import { IconButton } from '../../../base/kit/IconButton.tsx'
 import { moveFocus } from '../../../base/kit/moveFocus.ts'
 import { MarkdownView } from '../../../base/markdown/MarkdownView.tsx'
+import { formatCredits, formatUsageCount } from '../../modelAccess/formatFigures.ts'
 import { ActivityBlock } from '../activity/ActivityBlock.tsx'
 import { copyText } from '../copyText.ts'
-import { formatCredits, formatUsageCount } from '../formatFigures.ts'
 import { StreamingMarkdown } from './StreamingMarkdown.tsx'
 
 export type MessageActions = Record<

@@ -1,9 +1,9 @@
 import { Volume2 } from 'lucide-react'
 import { IconButton } from '../../../base/kit/IconButton.tsx'
 import { Select } from '../../../base/kit/Select.tsx'
+import { SettingRow } from '../../../base/kit/SettingRow.tsx'
 import { Toggle } from '../../../base/kit/Toggle.tsx'
 import { COMPLETION_SOUNDS, playCompletionSound } from '../../sound/playCompletionSound.ts'
-import { SettingRow } from '../SettingRow.tsx'
 import { editDraft, useDraft, useDraftText } from '../settingsDraft.ts'
 import { SwitchRow } from './draftRows.tsx'
 

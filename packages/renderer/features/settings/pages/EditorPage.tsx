@@ -1,6 +1,6 @@
 import { Input } from '../../../base/kit/Input.tsx'
+import { SettingRow } from '../../../base/kit/SettingRow.tsx'
 import { Toggle } from '../../../base/kit/Toggle.tsx'
-import { SettingRow } from '../SettingRow.tsx'
 import { editDraft, useDraft, useDraftText } from '../settingsDraft.ts'
 import { ChoiceRow, SwitchRow } from './draftRows.tsx'
 

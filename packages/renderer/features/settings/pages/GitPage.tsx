@@ -5,8 +5,8 @@ import { Button } from '../../../base/kit/Button.tsx'
 import { InfoTip } from '../../../base/kit/InfoTip.tsx'
 import { Input } from '../../../base/kit/Input.tsx'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
+import { SettingRow } from '../../../base/kit/SettingRow.tsx'
 import { setPreference } from '../../../base/state/preferences.ts'
-import { SettingRow } from '../SettingRow.tsx'
 import { editDraft, useDraft, useDraftText } from '../settingsDraft.ts'
 
 export function GitPage() {

@@ -4,7 +4,7 @@ import { Button } from '../../../base/kit/Button.tsx'
 import { Input } from '../../../base/kit/Input.tsx'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { Select } from '../../../base/kit/Select.tsx'
-import { SettingRow } from '../SettingRow.tsx'
+import { SettingRow } from '../../../base/kit/SettingRow.tsx'
 import { editDraft, useDraft, useDraftText } from '../settingsDraft.ts'
 
 const MODES = ['system', 'manual', 'off'] as const

@@ -1,8 +1,8 @@
 /** The two rows that most settings of the draft take. */
 import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
 import { Select, type SelectOption } from '../../../base/kit/Select.tsx'
+import { SettingRow } from '../../../base/kit/SettingRow.tsx'
 import { Toggle } from '../../../base/kit/Toggle.tsx'
-import { SettingRow } from '../SettingRow.tsx'
 import { type DraftKey, editDraft, type SettingsDraft, useDraft, useDraftText } from '../settingsDraft.ts'
 
 interface RowTexts {

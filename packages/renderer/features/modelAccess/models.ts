@@ -5,7 +5,7 @@ import type { CustomModel, ThinkingLevel } from '@larkspan/core/types/provider.t
 import { roreruzOZI } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { preferences, setPreference } from '../../base/state/preferences.ts'
-import { type AccountModel, aiStore } from './aiStore.ts'
+import { type AccountModel, aiStore } from '../chat/aiStore.ts'
 
 export type ChatModel = AccountModel | CustomModel
 

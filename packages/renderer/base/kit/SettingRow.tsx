@@ -1,4 +1,5 @@
 /** What a page of the Settings dialog is made of. */
+import './SettingRow.css'
 import type { ReactNode } from 'react'
 
 interface SettingRowProps {

@@ -1,20 +1,23 @@
 /** The workbench's right-hand column. */
-import './chat.css'
+import './AiColumn.css'
 import { useEffect, useState } from 'react'
 import { useText } from '../../base/i18n/text.ts'
 import { lazyView } from '../../base/kit/lazyView.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
-import { LazyStageBar } from '../product/lazyProductViews.tsx'
-import { AiChatPanel } from './AiChatPanel.tsx'
-import { aiStore } from './aiStore.ts'
-import { ChatChrome } from './ChatChrome.tsx'
-import { answerColumnKey, keepKeyboard, stopTurnOnEscape } from './chatKeys.ts'
-import { compactionStore } from './turn/compaction.ts'
+import { AiChatPanel } from '../../features/chat/AiChatPanel.tsx'
+import { aiStore } from '../../features/chat/aiStore.ts'
+import { ChatChrome } from '../../features/chat/ChatChrome.tsx'
+import { answerColumnKey, keepKeyboard, stopTurnOnEscape } from '../../features/chat/chatKeys.ts'
+import { compactionStore } from '../../features/chat/turn/compaction.ts'
+import { LazyStageBar } from '../../features/product/lazyProductViews.tsx'
 
-const HistoryDrawer = lazyView(() => import('./history/HistoryDrawer.tsx'), 'HistoryDrawer')
-const AgentSessionPanel = lazyView(() => import('../agents/AgentSessionPanel.tsx'), 'AgentSessionPanel')
-const LoginScreen = lazyView(() => import('../account/LoginScreen.tsx'), 'LoginScreen')
-const CompactCard = lazyView(() => import('./cards/CompactCard.tsx'), 'CompactCard')
+const HistoryDrawer = lazyView(() => import('../../features/chat/history/HistoryDrawer.tsx'), 'HistoryDrawer')
+const AgentSessionPanel = lazyView(
+  () => import('../../features/agents/AgentSessionPanel.tsx'),
+  'AgentSessionPanel',
+)
+const LoginScreen = lazyView(() => import('../../features/account/LoginScreen.tsx'), 'LoginScreen')
+const CompactCard = lazyView(() => import('../../features/chat/cards/CompactCard.tsx'), 'CompactCard')
 
 export function AiColumn() {
   const t = useText()

@@ -1,8 +1,8 @@
 import type { PageSettingKey, PageSettings } from '@larkspan/core/settings/settings.ts'
 import { useId } from 'react'
-import { Field } from '../../base/kit/Field.tsx'
-import { Input } from '../../base/kit/Input.tsx'
-import { preferences, setPreference } from '../../base/state/preferences.ts'
+import { preferences, setPreference } from '../state/preferences.ts'
+import { Field } from './Field.tsx'
+import { Input } from './Input.tsx'
 
 type TextSetting = { [Key in PageSettingKey]: string extends PageSettings[Key] ? Key : never }[PageSettingKey]
 

@@ -2,9 +2,9 @@
 import type { AccountProfile, CodeRequest, SignInAnswer } from '@larkspan/core/types/account.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
-import { aiStore } from './aiStore.ts'
+import { aiStore } from '../chat/aiStore.ts'
+import { newChat } from '../chat/sessions.ts'
 import { loadBuiltinModels } from './models.ts'
-import { newChat } from './sessions.ts'
 
 const { auth } = roreruzOZI
 
