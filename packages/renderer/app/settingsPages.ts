@@ -1,7 +1,7 @@
 /** The page of each section of the Settings dialog. A feature that brings one adds its line. */
 
 import { lazyView } from '../base/kit/lazyView.ts'
-import { aiStore } from '../features/chat/aiStore.ts'
+import { accessStore } from '../features/modelAccess/accessStore.ts'
 import type { SettingsPages } from '../features/settings/SettingsDialog.tsx'
 
 const settingsPages: SettingsPages = {
@@ -34,4 +34,4 @@ const withAccount: SettingsPages = {
 
 /** The account has a page only where there is an account service. */
 export const useSettingsPages = (): SettingsPages =>
-  aiStore((state) => (state.hasAccountService ? withAccount : settingsPages))
+  accessStore((state) => (state.hasAccountService ? withAccount : settingsPages))

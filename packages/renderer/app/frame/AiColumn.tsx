@@ -5,10 +5,10 @@ import { useText } from '../../base/i18n/text.ts'
 import { lazyView } from '../../base/kit/lazyView.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { AiChatPanel } from '../../features/chat/AiChatPanel.tsx'
-import { aiStore } from '../../features/chat/aiStore.ts'
 import { ChatChrome } from '../../features/chat/ChatChrome.tsx'
 import { answerColumnKey, keepKeyboard, stopTurnOnEscape } from '../../features/chat/chatKeys.ts'
 import { compactionStore } from '../../features/chat/turn/compaction.ts'
+import { accessStore } from '../../features/modelAccess/accessStore.ts'
 import { LazyStageBar } from '../../features/product/lazyProductViews.tsx'
 
 const HistoryDrawer = lazyView(() => import('../../features/chat/history/HistoryDrawer.tsx'), 'HistoryDrawer')
@@ -23,7 +23,7 @@ export function AiColumn() {
   const t = useText()
   const [isHistoryOpen, setHistoryOpen] = useState(false)
   const compaction = compactionStore((state) => state.compaction)
-  const isSigningIn = aiStore((state) => state.signInOpen)
+  const isSigningIn = accessStore((state) => state.signInOpen)
   const attached = uiStore((state) => state.agentPanelSessionId)
   // The keys belong to the chat, which is out of sight while something else stands in its place.
   const isChatShown = !attached && !isSigningIn

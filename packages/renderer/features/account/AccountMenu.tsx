@@ -8,7 +8,7 @@ import { IconButton } from '../../base/kit/IconButton.tsx'
 import { Menu, type MenuItem } from '../../base/kit/Menu.tsx'
 import { Progress } from '../../base/kit/Progress.tsx'
 import { uiStore } from '../../base/state/uiStore.ts'
-import { aiStore } from '../chat/aiStore.ts'
+import { accessStore } from '../modelAccess/accessStore.ts'
 import { refreshProfile } from '../modelAccess/account.ts'
 import { formatCredits } from '../modelAccess/formatFigures.ts'
 import { openAccountPage, openSignIn, signOut } from './accountActions.ts'
@@ -22,8 +22,8 @@ const nameOf = (user: AccountProfile | null) => user?.username || user?.email ||
 
 export function AccountMenu() {
   const t = useText()
-  const hasService = aiStore((state) => state.hasAccountService)
-  const user = aiStore((state) => state.accountUser)
+  const hasService = accessStore((state) => state.hasAccountService)
+  const user = accessStore((state) => state.accountUser)
   const [anchor, setAnchor] = useState<DOMRect>()
   const isSignedIn = user !== null
   useEffect(() => (isSignedIn ? keepProfileFresh() : undefined), [isSignedIn])

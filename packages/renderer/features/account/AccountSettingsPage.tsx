@@ -9,7 +9,7 @@ import { Card } from '../../base/kit/Card.tsx'
 import { Note } from '../../base/kit/Note.tsx'
 import { Progress } from '../../base/kit/Progress.tsx'
 import { SettingRow } from '../../base/kit/SettingRow.tsx'
-import { aiStore } from '../chat/aiStore.ts'
+import { accessStore } from '../modelAccess/accessStore.ts'
 import { refreshProfile } from '../modelAccess/account.ts'
 import { formatCredits } from '../modelAccess/formatFigures.ts'
 import { openAccountPage, openSignIn, signOut } from './accountActions.ts'
@@ -20,7 +20,7 @@ const PLAN_LABELS: Record<string, string> = { lite: 'Lite', pro: 'Pro', max: 'Ma
 
 export function AccountSettingsPage() {
   const t = useText()
-  const user = aiStore((state) => state.accountUser)
+  const user = accessStore((state) => state.accountUser)
   const [isSigningOut, whileSigningOut] = useTransition()
   useEffect(() => void refreshProfile(), [])
 

@@ -11,7 +11,7 @@ import { Logo } from '../../base/kit/Logo.tsx'
 import { Note } from '../../base/kit/Note.tsx'
 import { Tabs } from '../../base/kit/Tabs.tsx'
 import { uiStore } from '../../base/state/uiStore.ts'
-import { aiStore } from '../chat/aiStore.ts'
+import { accessStore } from '../modelAccess/accessStore.ts'
 import { submitAuthForm } from './loginActions.ts'
 import { LoginInput, SendCodeButton, SubmitButton } from './loginControls.tsx'
 import { forgetLogin, type LoginForm, loginStore, showForm } from './loginStore.ts'
@@ -24,7 +24,7 @@ const FORMS: Record<LoginForm, ComponentType> = {
   reset: ResetForm,
 }
 
-const close = () => aiStore.setState({ signInOpen: false })
+const close = () => accessStore.setState({ signInOpen: false })
 
 export function LoginScreen() {
   const t = useText()

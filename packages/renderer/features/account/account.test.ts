@@ -1,8 +1,8 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { t } from '../../base/i18n/text.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
-import { aiStore } from '../chat/aiStore.ts'
 import { startChat } from '../chat/startChat.ts'
+import { accessStore } from '../modelAccess/accessStore.ts'
 import { login, logout, refreshProfile, restoreSignIn } from '../modelAccess/account.ts'
 import { creditsOf } from './creditsOf.ts'
 import { sendCode, submitAuthForm } from './loginActions.ts'
@@ -13,7 +13,7 @@ vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts')
 beforeEach(() => {
   fakeCore.reset()
   forgetLogin()
-  aiStore.setState(aiStore.getInitialState())
+  accessStore.setState(accessStore.getInitialState())
 })
 
 test.each([
@@ -66,7 +66,7 @@ test('the second step takes the newest token, and an expired one leads back with
 
 test('a profile that arrives after its user has signed out is dropped', async () => {
   const late = Promise.withResolvers()
-  aiStore.setState({ accountUser: { username: 'ada' } })
+  accessStore.setState({ accountUser: { username: 'ada' } })
   fakeCore.answer('auth:getProfile', () => late.promise)
   fakeCore.answer('auth:login', () => ({ ok: true, user: { username: 'bob' } }))
   const refreshed = refreshProfile()
@@ -74,7 +74,7 @@ test('a profile that arrives after its user has signed out is dropped', async ()
   await login('bob', 'p')
   late.resolve({ user: { username: 'ada' } })
   await refreshed
-  expect(aiStore.getState().accountUser).toEqual({ username: 'bob' })
+  expect(accessStore.getState().accountUser).toEqual({ username: 'bob' })
 })
 
 test('a saved sign-in that has ended is noticed at the start', async () => {
@@ -82,13 +82,13 @@ test('a saved sign-in that has ended is noticed at the start', async () => {
   fakeCore.answer('auth:restoreSession', () => ({ ok: true, user: { username: 'ada' } }))
   fakeCore.answer('auth:getProfile', () => ({ error: 'gone', code: 'SIGNED_OUT' }))
   await restoreSignIn()
-  expect(aiStore.getState()).toMatchObject({ hasAccountService: true, accountUser: null })
+  expect(accessStore.getState()).toMatchObject({ hasAccountService: true, accountUser: null })
 })
 
 test('credits that are spent outside a turn show too', async () => {
-  aiStore.setState({ accountUser: { username: 'ada', totalCredits: 9 } })
+  accessStore.setState({ accountUser: { username: 'ada', totalCredits: 9 } })
   fakeCore.answer('auth:getProfile', () => ({ user: { username: 'ada', totalCredits: 8 } }))
   onTestFinished(startChat())
   fakeCore.send('ai:onAgentStream', { content: '', done: false, credits: { used: 1 }, turnId: 'memory' })
-  await expect.poll(() => aiStore.getState().accountUser?.totalCredits).toBe(8)
+  await expect.poll(() => accessStore.getState().accountUser?.totalCredits).toBe(8)
 })

@@ -2,12 +2,12 @@
 import { roreruzOZI } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
-import { aiStore } from '../chat/aiStore.ts'
+import { accessStore } from '../modelAccess/accessStore.ts'
 import { logout } from '../modelAccess/account.ts'
 
 export function openSignIn(): void {
   uiStore.getState().setSettingsOpen(false)
-  aiStore.setState({ signInOpen: true })
+  accessStore.setState({ signInOpen: true })
 }
 
 export const signOut = (): Promise<void> => logout().catch(ignoreFailure)

@@ -12,8 +12,8 @@ import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { Note } from '../../base/kit/Note.tsx'
 import { Select, type SelectOption } from '../../base/kit/Select.tsx'
 import { preferences } from '../../base/state/preferences.ts'
-import { aiStore } from '../chat/aiStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
+import { accessStore } from '../modelAccess/accessStore.ts'
 import { type ChatModel, isCustomModel, loadBuiltinModels, useActiveModel } from '../modelAccess/models.ts'
 import { startAgent } from './startAgent.ts'
 
@@ -30,7 +30,10 @@ export function StartBackgroundAgentDialog({ open, onClose, onStarted }: StartDi
   const t = useText()
   const id = useId()
   const openProject = editorStore((state) => state.project)
-  const models = [...aiStore((state) => state.builtInModels), ...preferences((state) => state.customModels)]
+  const models = [
+    ...accessStore((state) => state.builtInModels),
+    ...preferences((state) => state.customModels),
+  ]
   const activeModel = useActiveModel()
   const [recent, setRecent] = useState<RecentProject[]>([])
   const [prompt, setPrompt] = useState('')
@@ -50,7 +53,7 @@ export function StartBackgroundAgentDialog({ open, onClose, onStarted }: StartDi
     if (!open) return
     setError('')
     chooseProject(undefined)
-    if (aiStore.getState().builtInModels.length === 0) void loadBuiltinModels()
+    if (accessStore.getState().builtInModels.length === 0) void loadBuiltinModels()
     roreruzOZI.project.getRecent().then(setRecent, ignoreFailure)
   }, [open])
 

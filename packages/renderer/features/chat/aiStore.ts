@@ -1,25 +1,14 @@
 /**
- * The conversation on screen, the saved ones, and who answers: the account and the models on offer. The user's own
- * models, the chosen one, the mode and the thinking levels are settings and live in `preferences`.
+ * The conversation on screen and the saved ones. The chosen model, the mode and the thinking levels are settings and live
+ * in `preferences`.
  */
-import type { AccountProfile } from '@larkspan/core/types/account.ts'
 import type { ActivePlan, ChatSessionSummary, DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import type { RevertResult } from '@larkspan/core/types/fileChanges.ts'
-import type { ProviderEntry } from '@larkspan/core/types/provider.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { newSessionId } from './ids.ts'
-
-/** A model that the account service hosts. */
-export interface AccountModel {
-  id: string
-  provider: string
-  model: string
-  label: string
-  creditRate?: number
-}
 
 export interface SessionProject {
   path: string
@@ -62,14 +51,6 @@ interface AiState extends Conversation {
   /** Rises whenever another conversation comes on screen; what belongs to one is keyed or reset by it. */
   conversationEpoch: number
   sessions: ChatSessionSummary[]
-  /** Without one, nothing of the account is offered. */
-  hasAccountService: boolean
-  /** The sign-in screen stands in the chat's place. */
-  signInOpen: boolean
-  /** Null while nobody is signed in. */
-  accountUser: AccountProfile | null
-  builtInModels: AccountModel[]
-  providers: ProviderEntry[]
 }
 
 const NO_CONVERSATION: Conversation = {
@@ -87,11 +68,6 @@ export const aiStore = makeStore<AiState>(() => ({
   ...NO_CONVERSATION,
   conversationEpoch: 0,
   sessions: [],
-  hasAccountService: false,
-  signInOpen: false,
-  accountUser: null,
-  builtInModels: [],
-  providers: [],
 }))
 
 /** Puts a conversation on screen, by default an empty one. Nothing of the one before stays. */

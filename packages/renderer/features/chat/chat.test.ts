@@ -8,6 +8,7 @@ import { preferences } from '../../base/state/preferences.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { editorStore } from '../editor/editorStore.ts'
+import { login, logout } from '../modelAccess/account.ts'
 import { loadBuiltinModels } from '../modelAccess/models.ts'
 import { playCompletionSound } from '../sound/playCompletionSound.ts'
 import { aiStore, showConversation } from './aiStore.ts'
@@ -300,6 +301,15 @@ test('closing the project ends its conversation, and a draft in an empty chat ou
   await send('a')
   await editorStore.getState().closeSketch()
   expect([chat(), sent('ai:saveSession').at(-1)?.title, sent('ai:cancelAgent').length]).toEqual([[], 'a', 1])
+})
+
+test('a sign-in and a sign-out each begin a new conversation', async () => {
+  fakeCore.answer('auth:login', () => ({ ok: true, user: { username: 'ada' } }))
+  for (const change of [() => login('ada', 'p'), logout]) {
+    await send('a')
+    await change()
+    expect([chat(), sent('ai:saveSession').at(-1)?.title]).toEqual([[], 'a'])
+  }
 })
 
 test('a conversation whose last turn ended with the program says so', async () => {

@@ -10,6 +10,7 @@ import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { aiStore, showConversation } from '../chat/aiStore.ts'
 import { turnStore } from '../chat/turn/turnStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
+import { accessStore } from '../modelAccess/accessStore.ts'
 import { commit, generateCommitMessage, stage, toggleDiff, unstage } from './changes/changeActions.ts'
 import { confirmRestore } from './checkpoints/restoreActions.ts'
 import { followGit } from './followGit.ts'
@@ -59,7 +60,7 @@ beforeEach(async () => {
 
 test('nothing of one project shows in the next, however late it comes', async () => {
   const model = { id: 'm', provider: 'p', model: 'm', label: 'M' }
-  aiStore.setState({ builtInModels: [model] })
+  accessStore.setState({ builtInModels: [model] })
   preferences.setState({ activeModelId: 'm' })
   const answers = { status: held('git:status'), message: held('git:commitMessage:generate') }
   gitStore.setState({ commitMessage: 'for a' })

@@ -1,15 +1,22 @@
-/** Signing in and out, as far as the page is concerned. Either begins a new conversation. */
+/** Signing in and out, as far as the page is concerned. */
 import type { AccountProfile, CodeRequest, SignInAnswer } from '@larkspan/core/types/account.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
-import { aiStore } from '../chat/aiStore.ts'
-import { newChat } from '../chat/sessions.ts'
+import { accessStore } from './accessStore.ts'
 import { loadBuiltinModels } from './models.ts'
 
 const { auth } = roreruzOZI
 
+const switchListeners = new Set<() => void>()
+
 /** Rises with each sign-in and sign-out: a profile that was asked for before is somebody else's. */
 let userEpoch = 0
+
+/** Tells that the user is signing in or out, while the former one still stands; not of a saved sign-in that comes or goes. */
+export function onUserSwitch(listener: () => void): () => void {
+  switchListeners.add(listener)
+  return () => switchListeners.delete(listener)
+}
 
 export const login: typeof auth.login = (...given) => auth.login(...given).then(enterIfSignedIn)
 export const verifyLogin: typeof auth.verifyLogin = (...given) =>
@@ -19,14 +26,14 @@ export const register: typeof auth.register = (...given) => auth.register(...giv
 /** When the core process fails, this does too and nothing changes. */
 export async function logout(): Promise<void> {
   await auth.logout()
-  newChat()
+  announceSwitch()
   forgetUser()
 }
 
 /** Never fails. */
 export async function restoreSignIn(): Promise<void> {
   if (!(await auth.hasService().catch(ignoreFailure))) return
-  aiStore.setState({ hasAccountService: true })
+  accessStore.setState({ hasAccountService: true })
   const answer = await auth.restoreSession().catch(ignoreFailure)
   if (!answer || !('ok' in answer)) return
   await takeUser(answer.user)
@@ -37,27 +44,31 @@ export async function restoreSignIn(): Promise<void> {
 /** Fetches the credits anew, and notices a sign-in that has expired. Never fails. */
 export async function refreshProfile(): Promise<void> {
   const askedIn = userEpoch
-  const answer = aiStore.getState().accountUser && (await auth.getProfile().catch(ignoreFailure))
+  const answer = accessStore.getState().accountUser && (await auth.getProfile().catch(ignoreFailure))
   if (!answer || askedIn !== userEpoch) return
-  if ('user' in answer) aiStore.setState({ accountUser: answer.user })
+  if ('user' in answer) accessStore.setState({ accountUser: answer.user })
   else if (answer.code === 'SIGNED_OUT') forgetUser()
 }
 
 function enterIfSignedIn<Answer extends SignInAnswer | CodeRequest>(answer: Answer): Answer {
   if ('ok' in answer) {
-    newChat()
+    announceSwitch()
     void takeUser(answer.user)
   }
   return answer
 }
 
+function announceSwitch(): void {
+  for (const listener of switchListeners) listener()
+}
+
 function takeUser(accountUser: AccountProfile): Promise<void> {
   userEpoch++
-  aiStore.setState({ accountUser, signInOpen: false })
+  accessStore.setState({ accountUser, signInOpen: false })
   return loadBuiltinModels()
 }
 
 function forgetUser(): void {
   userEpoch++
-  aiStore.setState({ accountUser: null, builtInModels: [] })
+  accessStore.setState({ accountUser: null, builtInModels: [] })
 }

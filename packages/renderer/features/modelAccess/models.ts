@@ -5,7 +5,7 @@ import type { CustomModel, ThinkingLevel } from '@larkspan/core/types/provider.t
 import { roreruzOZI } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { preferences, setPreference } from '../../base/state/preferences.ts'
-import { type AccountModel, aiStore } from '../chat/aiStore.ts'
+import { type AccountModel, accessStore } from './accessStore.ts'
 
 export type ChatModel = AccountModel | CustomModel
 
@@ -24,7 +24,7 @@ export const MODEL_LABELS: Record<string, string> = {
 export const isCustomModel = (model: ChatModel): model is CustomModel => 'apiKey' in model
 
 export function findModel(id: string): ChatModel | undefined {
-  return [...aiStore.getState().builtInModels, ...preferences.getState().customModels].find(
+  return [...accessStore.getState().builtInModels, ...preferences.getState().customModels].find(
     (model) => model.id === id,
   )
 }
@@ -33,7 +33,7 @@ export const activeModel = (): ChatModel | undefined => findModel(preferences.ge
 
 export function useActiveModel(): ChatModel | undefined {
   const id = preferences((state) => state.activeModelId)
-  const hosted = aiStore((state) => state.builtInModels.find((model) => model.id === id))
+  const hosted = accessStore((state) => state.builtInModels.find((model) => model.id === id))
   const custom = preferences((state) => state.customModels.find((model) => model.id === id))
   return hosted ?? custom
 }
@@ -53,7 +53,7 @@ export function setThinkingLevel({ provider, model }: ChatModel, level: Thinking
 /** Never fails: without an answer the list stays. */
 export async function loadProviders(): Promise<void> {
   const providers = await roreruzOZI.ai.getProviders().catch(ignoreFailure)
-  if (providers?.length) aiStore.setState({ providers })
+  if (providers?.length) accessStore.setState({ providers })
 }
 
 /** Never fails. A chosen model that is no longer offered gives way to its provider's default. */
@@ -61,7 +61,7 @@ export async function loadBuiltinModels(): Promise<void> {
   const offers = (await roreruzOZI.ai.getBuiltinModels().catch(ignoreFailure)) ?? []
   const builtInModels = offers.flatMap(modelsOf)
   if (builtInModels.length === 0) return
-  aiStore.setState({ builtInModels })
+  accessStore.setState({ builtInModels })
   if (activeModel()) return
 
   const former = offers.find(({ provider }) =>

@@ -4,7 +4,7 @@ import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { Input } from '../../base/kit/Input.tsx'
 import { Select } from '../../base/kit/Select.tsx'
-import { aiStore } from '../chat/aiStore.ts'
+import { accessStore } from '../modelAccess/accessStore.ts'
 import { needsKey, saveCustomModel } from './customModels.ts'
 import { KeyTestNote } from './KeyTestNote.tsx'
 import { EMPTY_FORM, type ModelForm, modelDisplayName, modelOf, OTHER, withProvider } from './modelForm.ts'
@@ -21,7 +21,7 @@ const TRANSLATED_PROVIDERS = ['qwen', 'mimo', 'moonshot', 'ollama', 'zhipu', 'do
 /** Adds a model once its service has answered a test request. */
 export function AddModelForm({ form, onChange, onClose }: AddModelFormProps) {
   const t = useText()
-  const providers = aiStore((state) => state.providers)
+  const providers = accessStore((state) => state.providers)
   const { isTesting, problem, test, forgetProblem } = useKeyTest()
   const entryOf = (type: string) => providers.find((entry) => entry.type === type)
   const presets = entryOf(form.provider)?.models ?? []

@@ -6,7 +6,7 @@ import { Button } from '../../base/kit/Button.tsx'
 import { Card } from '../../base/kit/Card.tsx'
 import { LinkButton } from '../../base/kit/LinkButton.tsx'
 import { Note } from '../../base/kit/Note.tsx'
-import { aiStore } from '../chat/aiStore.ts'
+import { accessStore } from '../modelAccess/accessStore.ts'
 import { loadBuiltinModels } from '../modelAccess/models.ts'
 import { EgressCard } from './EgressCard.tsx'
 import { ScheduleTaskEditor } from './editor/ScheduleTaskEditor.tsx'
@@ -32,7 +32,7 @@ export function SchedulesPage() {
 
   useEffect(followSchedules, [])
   useEffect(() => {
-    if (aiStore.getState().builtInModels.length === 0) void loadBuiltinModels()
+    if (accessStore.getState().builtInModels.length === 0) void loadBuiltinModels()
   }, [])
 
   function showInbox() {

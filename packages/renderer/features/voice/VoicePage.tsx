@@ -4,13 +4,13 @@ import { Note } from '../../base/kit/Note.tsx'
 import { PreferenceField } from '../../base/kit/PreferenceField.tsx'
 import { Select } from '../../base/kit/Select.tsx'
 import { preferences } from '../../base/state/preferences.ts'
-import { aiStore } from '../chat/aiStore.ts'
+import { accessStore } from '../modelAccess/accessStore.ts'
 import { chooseSpeechService, isSpeechService, STT_PROVIDERS } from './speechServices.ts'
 
 export function VoicePage() {
   const t = useText()
   const { sttProvider, sttApiKey, sttBaseURL, sttModel } = preferences()
-  const hasAccountService = aiStore((state) => state.hasAccountService)
+  const hasAccountService = accessStore((state) => state.hasAccountService)
   const offered = Object.keys(STT_PROVIDERS)
     .filter(isSpeechService)
     .filter((id) => id !== 'account' || hasAccountService)

@@ -1,7 +1,7 @@
 /** The services that can recognise speech, and the user's choice among them. */
 import type { PageSettings } from '@larkspan/core/settings/settings.ts'
 import { preferences, setPreference } from '../../base/state/preferences.ts'
-import { aiStore } from '../chat/aiStore.ts'
+import { accessStore } from '../modelAccess/accessStore.ts'
 
 interface Preset {
   protocol: PageSettings['sttProtocol']
@@ -39,7 +39,7 @@ export function chooseSpeechService(id: SpeechService): void {
 }
 
 export function useIsSpeechSetUp(): boolean {
-  const hasAccountService = aiStore((state) => state.hasAccountService)
+  const hasAccountService = accessStore((state) => state.hasAccountService)
   return preferences(({ sttProvider, sttApiKey, sttBaseURL, sttModel }) =>
     sttProvider === 'account'
       ? hasAccountService

@@ -5,7 +5,7 @@ import { PreferenceField } from '../../base/kit/PreferenceField.tsx'
 import { Select } from '../../base/kit/Select.tsx'
 import { SettingsSectionTitle } from '../../base/kit/SettingRow.tsx'
 import { preferences, setPreference } from '../../base/state/preferences.ts'
-import { aiStore } from '../chat/aiStore.ts'
+import { accessStore } from '../modelAccess/accessStore.ts'
 
 const WORKING_WITHOUT_KEY = ['deepseek', 'auto', 'duckduckgo'] as const
 const NEEDING_A_KEY = [
@@ -18,7 +18,7 @@ export function WebSearchPage() {
   const t = useText()
   const provider = preferences((state) => state.webSearchProvider)
   const hasKey = preferences((state) => state.webSearchApiKey.trim() !== '')
-  const hasAccountService = aiStore((state) => state.hasAccountService)
+  const hasAccountService = accessStore((state) => state.hasAccountService)
   const lackingKey = !hasKey && NEEDING_A_KEY.find(({ value }) => value === provider)
   return (
     <>

@@ -4,17 +4,17 @@ import { useText } from '../../../base/i18n/text.ts'
 import { Row } from '../../../base/kit/Row.tsx'
 import { preferences } from '../../../base/state/preferences.ts'
 import { uiStore } from '../../../base/state/uiStore.ts'
+import { accessStore } from '../../modelAccess/accessStore.ts'
 import { formatCreditsPrecise } from '../../modelAccess/formatFigures.ts'
 import { type ChatModel, setActiveModelId, useActiveModel } from '../../modelAccess/models.ts'
 import { ProviderAvatar } from '../../modelAccess/ProviderAvatar.tsx'
-import { aiStore } from '../aiStore.ts'
 import { Choice, Popover } from './Popover.tsx'
 
 /** The children stand at the foot of its menu. */
 export function ModelChip({ children }: { children?: ReactNode }) {
   const t = useText()
   const active = useActiveModel()
-  const hosted = aiStore((state) => state.builtInModels)
+  const hosted = accessStore((state) => state.builtInModels)
   const custom = preferences((state) => state.customModels)
 
   const drawModel = ({ id, provider, label, creditRate }: ChatModel & { creditRate?: number }) => (

@@ -4,8 +4,8 @@ import type { ThinkingLevel } from '@larkspan/core/types/provider.ts'
 import { Brain } from 'lucide-react'
 import { useText } from '../../../base/i18n/text.ts'
 import { preferences } from '../../../base/state/preferences.ts'
+import { accessStore } from '../../modelAccess/accessStore.ts'
 import { type ChatModel, setThinkingLevel, useActiveModel } from '../../modelAccess/models.ts'
-import { aiStore } from '../aiStore.ts'
 import { Choice, Popover } from './Popover.tsx'
 
 const LABELS: Record<ThinkingLevel, AppTextKey> = {
@@ -24,7 +24,7 @@ interface ThinkingLevels {
 /** Nothing for a model whose reasoning cannot be set. */
 export function useThinkingLevels(): ThinkingLevels | undefined {
   const model = useActiveModel()
-  const provider = aiStore((state) => state.providers.find(({ type }) => type === model?.provider))
+  const provider = accessStore((state) => state.providers.find(({ type }) => type === model?.provider))
   const saved = preferences((state) => state.thinkingLevels)
   const offered = model && modelConfigOf(provider, model.model)?.thinkingLevels
   if (!model || !offered?.length) return undefined

@@ -6,7 +6,7 @@ import { Input } from '../../../base/kit/Input.tsx'
 import { Note } from '../../../base/kit/Note.tsx'
 import { Select } from '../../../base/kit/Select.tsx'
 import { preferences } from '../../../base/state/preferences.ts'
-import { aiStore } from '../../chat/aiStore.ts'
+import { accessStore } from '../../modelAccess/accessStore.ts'
 import { ScheduleFormRow } from './ScheduleFormRow.tsx'
 import { type FormProps, type NumberField, TOOL_CALLS } from './taskForm.ts'
 
@@ -16,7 +16,7 @@ const CREDITS_PER_TURN = 30_573 / 2000
 export function LimitRows({ form, change }: FormProps) {
   const t = useText()
   const globalCap = preferences((state) => state.scheduleDailyCreditCap)
-  const rate = aiStore((state) => state.builtInModels.find(({ id }) => id === form.model)?.creditRate)
+  const rate = accessStore((state) => state.builtInModels.find(({ id }) => id === form.model)?.creditRate)
   const turns = rate ? Number(form.maxCredits) / (rate * CREDITS_PER_TURN) : 0
   const estimate =
     turns > 0 ? t('schedules.form.credits.estimate', { n: Math.max(1, Math.floor(turns)) }) : ''

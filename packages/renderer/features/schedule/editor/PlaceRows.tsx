@@ -7,13 +7,13 @@ import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { Note } from '../../../base/kit/Note.tsx'
 import { Select } from '../../../base/kit/Select.tsx'
 import { preferences } from '../../../base/state/preferences.ts'
-import { aiStore } from '../../chat/aiStore.ts'
+import { accessStore } from '../../modelAccess/accessStore.ts'
 import { ScheduleFormRow } from './ScheduleFormRow.tsx'
 import type { FormProps } from './taskForm.ts'
 
 export function ModelRow({ form, change }: FormProps) {
   const t = useText()
-  const hosted = aiStore((state) => state.builtInModels)
+  const hosted = accessStore((state) => state.builtInModels)
   const own = preferences((state) => state.customModels)
   const options = [
     ...hosted.map(({ id, label, creditRate: rate }) => ({
