@@ -1,5 +1,6 @@
 /** Everything that differs between the hosts of a run: the model, the tools, the user, and where news goes. */
 
+import type { EventPayloads } from '@larkspan/core/channels/index.ts'
 import type { Fields } from '@larkspan/core/json/jsonFields.ts'
 import type { AgentStreamEvent, PlanDecision, ToolDecision } from '@larkspan/core/types/agentRun.ts'
 import type { AskUserAnswers, AskUserPayload } from '@larkspan/core/types/askUser.ts'
@@ -89,10 +90,17 @@ export interface HostInteraction {
   requestUserAnswers(payload: AskUserPayload): Promise<AskUserAnswers>
 }
 
-/** Where the events `ai:onAgentStream`, `ai:toolStep` and `ai:plan` go. Without a sender the run is silent. */
+/** Where the events of a run and its tools go. Without a sender the run is silent. */
 export interface AgentEventTarget {
-  sender?: { send(channel: string, payload: unknown): void; isDestroyed(): boolean }
+  sender?: { send(...event: RunEvent): void; isDestroyed(): boolean }
 }
+
+/** One of the page's events with its payload, as the table of channels has it. */
+export type RunEvent = EventOn<'ai:onAgentStream' | 'ai:toolStep' | 'ai:toolDetail' | 'ai:plan'>
+
+type EventOn<Channel extends keyof EventPayloads> = Channel extends unknown
+  ? [channel: Channel, payload: EventPayloads[Channel]]
+  : never
 
 /** Puts the steps of a nested run under the step that started it, with ids that cannot collide. */
 export interface RunnerScope {

@@ -2,7 +2,7 @@
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { AgentStreamEvent, PlanEvent, ToolStepEvent } from '@larkspan/core/types/agentRun.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
-import type { RunnerScope } from './AgentRunnerOptions.ts'
+import type { RunEvent, RunnerScope } from './AgentRunnerOptions.ts'
 import type { Run } from './Run.ts'
 
 /** Long answers stay searchable, and whole files do not swell the index. */
@@ -62,9 +62,9 @@ export function ignoringFailure<T>(callback: () => T): T | undefined {
   }
 }
 
-function safeSend(run: Run, channel: string, payload: unknown): void {
+function safeSend(run: Run, ...event: RunEvent): void {
   ignoringFailure(() => {
     const { sender } = run.options.event
-    if (sender && !sender.isDestroyed()) sender.send(channel, payload)
+    if (sender && !sender.isDestroyed()) sender.send(...event)
   })
 }

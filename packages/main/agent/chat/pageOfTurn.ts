@@ -3,7 +3,7 @@ import { firstText } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { TurnStreamEvent } from '@larkspan/core/types/turn.ts'
 import { getTerminalPrefix } from '@larkspan/engine/commands/getTerminalPrefix.ts'
-import { desktop, hasDesktop } from '../../base/desktop.ts'
+import { hasDesktop } from '../../base/desktop.ts'
 import { sendToPage } from '../../base/events.ts'
 import { writePlanArtifact } from '../sessions/planArtifact.ts'
 import type { Turn } from '../turn/Turn.ts'
@@ -22,7 +22,7 @@ export function pageOfTurn(
   return {
     event: {
       sender: {
-        send: (channel, payload: object) => desktop().page.send(channel, { ...payload, turnId }),
+        send: (channel, payload) => sendToPage(channel, { ...payload, turnId }),
         isDestroyed: () => !hasDesktop(),
       },
     },

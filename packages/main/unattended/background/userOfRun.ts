@@ -2,14 +2,9 @@
 
 import { errorText } from '@larkspan/core/result.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
-import type {
-  AgentStreamEvent,
-  PlanDecision,
-  PlanEvent,
-  ToolStepEvent,
-} from '@larkspan/core/types/agentRun.ts'
-import type { ToolDetailEvent } from '@larkspan/core/types/turn.ts'
+import type { PlanDecision, PlanEvent } from '@larkspan/core/types/agentRun.ts'
 import { describeCall } from '@larkspan/core/unattended/agentRun.ts'
+import type { RunEvent } from '@larkspan/engine/run/AgentRunnerOptions.ts'
 import { writePlanArtifact } from '../../agent/sessions/planArtifact.ts'
 import type { Turn } from '../../agent/turn/Turn.ts'
 import { say } from '../../base/say.ts'
@@ -25,13 +20,13 @@ export function userOfRun(runtime: AgentRuntime): Pick<Turn, 'event' | 'user' | 
   const { record, signal } = runtime
   let planPayload: PlanEvent | undefined
 
-  function send(channel: string, payload: unknown): void {
+  function send(...[channel, payload]: RunEvent): void {
     // A tool that ignored the stop may still speak when the next turn has begun.
     if (signal !== runtime.signal) return
-    if (channel === 'ai:onAgentStream') runtime.hear({ kind: 'stream', ...(payload as AgentStreamEvent) })
-    if (channel === 'ai:toolStep') runtime.hear({ kind: 'step', ...(payload as ToolStepEvent) })
-    if (channel === 'ai:toolDetail') runtime.hear({ kind: 'detail', ...(payload as ToolDetailEvent) })
-    if (channel === 'ai:plan') planPayload = payload as PlanEvent
+    if (channel === 'ai:onAgentStream') runtime.hear({ kind: 'stream', ...payload })
+    if (channel === 'ai:toolStep') runtime.hear({ kind: 'step', ...payload })
+    if (channel === 'ai:toolDetail') runtime.hear({ kind: 'detail', ...payload })
+    if (channel === 'ai:plan') planPayload = payload
   }
 
   return {
