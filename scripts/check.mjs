@@ -20,6 +20,8 @@ async function runJobs() {
     if (code === 0) continue
     failures++
     console.log(`${job.join(' ')}\n${output}`)
+    if (/Formatter would have printed|Safe fix:/.test(output))
+      console.log('`npm run fix` mends the formatting, and whatever has a safe fix.\n')
   }
 }
 

@@ -1,4 +1,7 @@
-/** One chat session around `runAgent`: its history, its last usage and a Stop of its own. */
+/**
+ * For a host that keeps no chats of its own; nothing in this program uses it, since `main/agent/turn` calls `runAgent`.
+ * One chat session around that: its history, its last usage and a Stop of its own.
+ */
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
 import type { ChatMessage, TokenUsage } from '@larkspan/core/types/chat.ts'
 import type { AgentRunnerOptions } from './AgentRunnerOptions.ts'
