@@ -11,7 +11,6 @@ import { IconButton } from '../../base/kit/IconButton.tsx'
 import { toggleBottomTab } from '../../base/state/toggleBottomTab.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { BuildButtons } from '../../features/compile/BuildButtons.tsx'
-import { WindowControls } from './WindowControls.tsx'
 
 export function Toolbar() {
   const t = useText()
@@ -58,7 +57,6 @@ export function Toolbar() {
       <UpdateIndicator />
       <AccountMenu />
       <IconButton label={t('toolbar.settings')} icon={<Settings />} onClick={() => setSettingsOpen(true)} />
-      <WindowControls />
     </header>
   )
 }
