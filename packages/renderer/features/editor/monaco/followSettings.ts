@@ -5,6 +5,7 @@ import { t } from '../../../base/i18n/text.ts'
 import { preferences } from '../../../base/state/preferences.ts'
 import { type Editor, monaco } from './monaco.ts'
 
+/** All that `applySettings` may read. */
 const WATCHED = [
   'theme',
   'language',
@@ -30,7 +31,7 @@ export function followSettings(editor: Editor): () => void {
   }
 }
 
-function applySettings(editor: Editor, settings: PageSettings): void {
+function applySettings(editor: Editor, settings: Pick<PageSettings, (typeof WATCHED)[number]>): void {
   const defaults = preferences.getInitialState()
   monaco.editor.setTheme(`arduino-${settings.theme}`)
   editor.updateOptions({
