@@ -42,14 +42,14 @@ const choices = (...rows: [value: string, zh: string, en: string][]): Limits => 
   options: rows.map(([value, zh, en]) => ({ value, label: { zh, en } })),
 })
 
-const part = (
-  kind: string,
-  category: PartCatalogEntry['category'],
+const part = <Kind extends string, Category extends PartCatalogEntry['category']>(
+  kind: Kind,
+  category: Category,
   [zh, en]: [string, string],
   pins: string,
   attrs: AttributeDef[] = [],
   pinGroups?: string[][],
-): PartCatalogEntry => ({
+): PartCatalogEntry & { type: `wokwi-${Kind}`; category: Category } => ({
   type: `wokwi-${kind}`,
   label: { zh, en },
   category,
@@ -66,7 +66,7 @@ const common = (limits: Limits) =>
   attr('common', 'enum', 'behavior', 'anode', ['公共端极性', 'Common polarity'], limits)
 
 // biome-ignore format: a table, one attribute to a line
-export const PART_CATALOG: PartCatalogEntry[] = [
+export const PART_CATALOG = [
   part('arduino-uno', 'board', ['Arduino Uno', 'Arduino Uno'], ''),
   part('arduino-nano', 'board', ['Arduino Nano', 'Arduino Nano'], ''),
   part('led', 'output', ['LED', 'LED'], 'A C', [
@@ -160,6 +160,9 @@ export const PART_CATALOG: PartCatalogEntry[] = [
     attr('value', 'string', 'visual', '220', ['阻值（Ω）', 'Resistance (Ω)']),
   ]),
 ]
+
+/** All parts but the boards. */
+export type WiredPartType = Exclude<(typeof PART_CATALOG)[number], { category: 'board' }>['type']
 
 export const findCatalogEntry = (type: string): PartCatalogEntry | undefined =>
   PART_CATALOG.find((entry) => entry.type === type.toLowerCase())
