@@ -3,6 +3,7 @@ import { cutWithMarker } from '../text/cutText.ts'
 import type { RunResult, ToolStepEvent } from '../types/agentRun.ts'
 import type { DisplayMessage, ToolLogEntry, WorkLogEntry } from '../types/conversation.ts'
 import type { ToolDetailEvent, ToolPendingEvent, TurnStreamEvent } from '../types/turn.ts'
+import { PROJECT_EDIT_TOOLS } from './toolFacts.ts'
 
 export type TurnEvent =
   | ({ kind: 'stream' } & TurnStreamEvent)
@@ -167,7 +168,7 @@ function attachDiff(reply: Reply, { path, before, after }: ToolDetailEvent): Rep
   const step = workLog.findLast(
     (entry): entry is ToolLogEntry =>
       entry.type === 'tool' &&
-      (entry.tool === 'edit_file' || entry.tool === 'write_file') &&
+      PROJECT_EDIT_TOOLS.includes(entry.tool) &&
       baseName(String(entry.args?.file_path)) === baseName(path),
   )
   if (!step) return reply

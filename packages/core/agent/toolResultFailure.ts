@@ -1,11 +1,12 @@
 /** The one test of whether a tool's result counts as a failure; the engine, the plugins and the page all ask it. */
 
+import { COMMAND_TOOLS, toolsThat } from './toolFacts.ts'
+
 /** What a tool call answers when the user refused it. */
 export const USER_REJECTION = '操作已被用户拒绝。'
 
-/** These tools return raw content: a file that begins with "CMD FAILED" is not a failure of the tool. */
-const CONTENT_READER =
-  /^(?:read_file|read_pdf|search_files|list_files|find_files|web_fetch|web_search|git_diff|git_status|reference_session|search_sessions|skill|list_memories)/
+/** Longer names that begin like these count too. */
+const CONTENT_READERS = toolsThat(({ quotes }) => quotes)
 const VERIFICATION_NAME =
   /_(?:compile|build|test|upload|flash|run|verify)$|^(?:compile|build|test|upload|flash|run|verify)_/i
 
@@ -24,13 +25,14 @@ export function isFailedToolResultText(result: unknown, toolName = ''): boolean 
   const text = String(result ?? '').trim()
   if (ERROR_OPENING.test(text) || text === USER_REJECTION || ESCALATION_NOTE.test(text)) return true
   const soundsFailed = FAILED_COMMAND.test(text) || FAILED_HTTP.test(text)
-  if (!CONTENT_READER.test(toolName) && (soundsFailed || isJsonFailure(text))) return true
+  const isContent = CONTENT_READERS.some((name) => toolName.startsWith(name))
+  if (!isContent && (soundsFailed || isJsonFailure(text))) return true
   return isVerificationTool(toolName) && FAILED_VERIFICATION.test(text.slice(0, VERDICT_CHARS))
 }
 
 /** Whether a success of this tool means that something was built, run or tested. */
 export function isVerificationTool(toolName = ''): boolean {
-  return toolName === 'terminal' || toolName === 'run_test' || VERIFICATION_NAME.test(toolName)
+  return COMMAND_TOOLS.includes(toolName) || VERIFICATION_NAME.test(toolName)
 }
 
 /** A false `ok` without any detail is how some plugins report a finished job that found problems. */

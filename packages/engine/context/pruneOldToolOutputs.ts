@@ -1,6 +1,7 @@
 /** Shortening long tool outputs that the model no longer works with to their head and tail. */
 
 import { estimateMessage } from '@larkspan/core/agent/estimateTokens.ts'
+import { toolsThat } from '@larkspan/core/agent/toolFacts.ts'
 import { cutText, cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
 
@@ -8,10 +9,13 @@ export const PRUNE_PROTECT_TURNS = 3
 const ALWAYS_PROTECTED_MESSAGES = 4
 const KEPT_END_CHARS = 150
 
-/** The model keeps quoting what it has read; listings and logs it looks at once. */
+const OTHER_HOSTS_LISTINGS = ['grep', 'search', 'glob', 'bash', 'execute', 'run']
 const TOOL_VALUE_TIERS = [
-  { maxChars: 4000, tools: ['read_file', 'read_pdf', 'analyze_image'] },
-  { maxChars: 400, tools: ['list_files', 'grep', 'search', 'glob', 'bash', 'execute', 'run'] },
+  { maxChars: 4000, tools: toolsThat(({ remembered }) => remembered === 'long') },
+  {
+    maxChars: 400,
+    tools: [...toolsThat(({ remembered }) => remembered === 'briefly'), ...OTHER_HOSTS_LISTINGS],
+  },
 ]
 const DEFAULT_MAX_CHARS = 1500
 

@@ -1,5 +1,6 @@
 /** The two questions before every tool call: does plan mode bar it, and must the user confirm it? */
 import { isAbsolute, relative, sep } from 'node:path'
+import { COMMAND_TOOLS, FILE_TOOLS, PROJECT_EDIT_TOOLS } from '@larkspan/core/agent/toolFacts.ts'
 import type { AgentMode, ToolCategory } from '@larkspan/core/types/permissions.ts'
 import { isRiskyCommand } from '../commands/commandRisk.ts'
 import { isProtectedPath, writesProtectedPathInCommand } from '../commands/commandWrites.ts'
@@ -25,9 +26,6 @@ export interface PermissionInput {
 export const PLAN_GATE_REJECTION =
   'Error: 当前处于 PLAN 模式（只读）。只能调用只读查询工具；请先产出计划并等待用户批准，再执行修改/删除/执行类操作。'
 
-const PROJECT_EDIT_TOOLS = new Set(['write_file', 'edit_file', 'add_file'])
-const FILE_TOOLS = new Set([...PROJECT_EDIT_TOOLS, 'delete_file', 'delete_folder'])
-const COMMAND_TOOLS = new Set(['terminal', 'run_test'])
 const DENIALS_BEFORE_ALWAYS_ASKING = 3
 
 /** Whether the call is refused without asking, because no plan has been approved yet. */
@@ -45,7 +43,7 @@ export function computeNeedsConfirm(input: PermissionInput): boolean {
 
 /** An edit that `default` mode makes unasked, since the user can undo it. What cannot be established is asked. */
 export function isAutoProjectEdit({ mode, toolName, targetPath, projectPath }: PermissionInput): boolean {
-  if (mode !== 'default' || !PROJECT_EDIT_TOOLS.has(toolName) || !targetPath) return false
+  if (mode !== 'default' || !PROJECT_EDIT_TOOLS.includes(toolName) || !targetPath) return false
   return isInsideProject(targetPath, projectPath) && !isProtectedPath(targetPath)
 }
 
@@ -66,19 +64,19 @@ function onlyReads({ category, toolName, args }: PermissionInput): boolean {
 }
 
 function editsOutsideProject({ toolName, targetPath, projectPath }: PermissionInput): boolean {
-  if (!PROJECT_EDIT_TOOLS.has(toolName) || !targetPath || !projectPath) return false
+  if (!PROJECT_EDIT_TOOLS.includes(toolName) || !targetPath || !projectPath) return false
   return !isInsideProject(targetPath, projectPath)
 }
 
 function runsRiskyCommand({ toolName, args }: PermissionInput): boolean {
-  if (!COMMAND_TOOLS.has(toolName)) return false
+  if (!COMMAND_TOOLS.includes(toolName)) return false
   const command = commandOf(args)
   return isRiskyCommand(command) || writesProtectedPathInCommand(command) !== undefined
 }
 
 /** The target is tested too, because other arguments and links also decide where a file lands. */
 function writesProtectedFile({ toolName, args, targetPath, projectPath }: PermissionInput): boolean {
-  if (!FILE_TOOLS.has(toolName)) return false
+  if (!FILE_TOOLS.includes(toolName)) return false
   const target = targetPath && projectPath ? relative(projectPath, targetPath) : targetPath
   return isProtectedPath(String(args.file_path || args.folder || '')) || isProtectedPath(target ?? '')
 }

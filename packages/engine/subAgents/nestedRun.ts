@@ -4,17 +4,6 @@ import type { ToolDef } from '@larkspan/core/types/chat.ts'
 import type { AgentRunnerOptions, RunnerScope } from '../run/AgentRunnerOptions.ts'
 import { runAgent } from '../run/runAgent.ts'
 
-/**
- * The tools that change nothing, ask nobody, delegate nothing and cost no credits. By name, never by category:
- * a rule of the user's can declare any MCP tool a query.
- */
-export const READ_ONLY_TOOLS: readonly string[] = [
-  ...['list_files', 'read_file', 'search_files', 'find_files', 'code_symbols'],
-  ...['lsp_definition', 'lsp_references', 'lsp_symbols', 'lsp_hover', 'read_diagnostics'],
-  ...['git_status', 'git_diff', 'web_search', 'web_fetch'],
-  ...['list_memories', 'skill_list', 'skill', 'list_plugins', 'mcp_list_servers'],
-]
-
 /** The parent's own, but for `callModel`, which must not stream to the user. */
 export interface SubAgentRunOptions
   extends Pick<

@@ -1,13 +1,8 @@
 /** Research by a run that can only read, so that its parent's context gets the findings and not all the files. */
+import { READ_ONLY_TOOLS } from '@larkspan/core/agent/toolFacts.ts'
 import type { Fields } from '@larkspan/core/json/jsonFields.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
-import {
-  hasReported,
-  insideLarkspan,
-  READ_ONLY_TOOLS,
-  runNested,
-  type SubAgentRunOptions,
-} from './nestedRun.ts'
+import { hasReported, insideLarkspan, runNested, type SubAgentRunOptions } from './nestedRun.ts'
 import {
   REPORT_FIELDS,
   renderStructuredReport,

@@ -1,12 +1,7 @@
 /** A second opinion on work that the agent calls done, by a run that may read and test but change nothing. */
+import { READ_ONLY_TOOLS } from '@larkspan/core/agent/toolFacts.ts'
 import { firstText } from '@larkspan/core/json/jsonFields.ts'
-import {
-  hasReported,
-  insideLarkspan,
-  READ_ONLY_TOOLS,
-  runNested,
-  type SubAgentRunOptions,
-} from './nestedRun.ts'
+import { hasReported, insideLarkspan, runNested, type SubAgentRunOptions } from './nestedRun.ts'
 import { verifierMayRun } from './verifierMayRun.ts'
 
 const VERIFIER_TOOLS = [...READ_ONLY_TOOLS, 'terminal']

@@ -3,6 +3,7 @@
  * that dialogs never overlap and writes never race; then the others go side by side.
  */
 
+import { toolsThat } from '@larkspan/core/agent/toolFacts.ts'
 import { isFailedToolResultText, USER_REJECTION } from '@larkspan/core/agent/toolResultFailure.ts'
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { firstText } from '@larkspan/core/json/jsonFields.ts'
@@ -29,8 +30,8 @@ export interface ToolResult {
 }
 
 const PARALLEL_LIMIT = 5
-/** These change shared state, open dialogs or start nested runs, whatever their definitions say. */
-const SERIAL_EXCLUDES = ['ask_user', 'open_project', 'open_sketch', 'todo_write', 'task', 'submit_plan']
+/** Whatever their definitions say: hosts take every query for safe. */
+const SERIAL_EXCLUDES = toolsThat(({ does }) => does === 'steersRun')
 
 /**
  * One result for each complete call, in the model's order. Throws `RunStopped` when a Stop leaves some without; the

@@ -1,6 +1,7 @@
 /** Putting a reply and the results of its calls into the conversation, framed so that no result can pose as an order. */
 
 import { missingKeys } from '@larkspan/ai/toolCalls.ts'
+import { toolFacts, toolsThat } from '@larkspan/core/agent/toolFacts.ts'
 import { isFailedToolResultText } from '@larkspan/core/agent/toolResultFailure.ts'
 import { firstText } from '@larkspan/core/json/jsonFields.ts'
 import {
@@ -21,17 +22,8 @@ import { historyMsg, indexMsg } from '../report.ts'
 import type { ToolResult } from './dispatchToolCalls.ts'
 import { isFileModificationTool } from './toolKinds.ts'
 
-/** Their outputs are long, so the model is shown where each ends. */
-const WRAP_RESULT_TOOLS = [
-  'terminal',
-  'read_file',
-  'search_files',
-  'run_test',
-  'code_symbols',
-  'web_fetch',
-  'web_search',
-]
-const FILE_READERS = ['read_file', 'read_pdf']
+/** What the model works with for long is given back to it after a fold. */
+const FILE_READERS = toolsThat(({ quotes, remembered }) => quotes && remembered === 'long')
 
 /** Calls without a result are left out: services refuse an id that nothing answers. */
 export function returnResults(run: Run, reply: AIToolChatResponse, results: ToolResult[]): void {
@@ -107,6 +99,6 @@ function frame(name: string, text: string, failed: boolean): string {
     return `${wrapUntrustedFrame('untrusted-subagent-report', body)}\n\n${resultNotes.fromSubAgent}`
   if (name.startsWith('mcp__'))
     return `${wrapUntrustedFrame('untrusted-mcp-tool-result', body)}\n\n${resultNotes.fromMcpServer}`
-  if (!WRAP_RESULT_TOOLS.includes(name)) return body
+  if (!toolFacts(name)?.isFramed) return body
   return `<tool_result name="${name}" success="${!failed}">\n${escapeClosingTag(body, 'tool_result')}\n</tool_result>`
 }

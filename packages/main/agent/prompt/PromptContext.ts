@@ -1,4 +1,5 @@
 /** What a system prompt is made from. */
+import type { ToolName } from '@larkspan/core/agent/toolFacts.ts'
 import type { AgentMode } from '@larkspan/core/types/permissions.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import type { ToolScope } from '../../base/tools/toolContext.ts'
@@ -26,8 +27,11 @@ export interface PromptContext extends PromptFacts {
   isEmbedded: boolean
 }
 
-/** Whether at least one of the tools is shown. A name that ends in `*` stands for all that begin like it. */
-export function hasAnyVisibleTool({ visibleTools }: PromptFacts, ...names: string[]): boolean {
+/** A name that ends in `*` stands for all that begin like it. */
+export type PromptTool = ToolName | `${string}_*`
+
+/** Whether at least one of the tools is shown. */
+export function hasAnyVisibleTool({ visibleTools }: PromptFacts, ...names: PromptTool[]): boolean {
   const fits = (tool: string, name: string) =>
     name.endsWith('*') ? tool.startsWith(name.slice(0, -1)) : tool === name
   return visibleTools?.some((tool) => names.some((name) => fits(tool, name))) ?? true

@@ -2,7 +2,7 @@
 import type { AgentMode } from '@larkspan/core/types/permissions.ts'
 import { buildModelFamilyGuidance, isFastModel, isStrongModel } from '@larkspan/engine/prompt/modelTiers.ts'
 import { buildPluginPromptSection } from '../../toolchain/pluginTools/agentTools.ts'
-import { hasAnyVisibleTool, type PromptContext } from './PromptContext.ts'
+import { hasAnyVisibleTool, type PromptContext, type PromptTool } from './PromptContext.ts'
 import { protocolsFull } from './protocolsFull.ts'
 import { protocolsMinimal } from './protocolsMinimal.ts'
 
@@ -20,7 +20,7 @@ const MODE_TEXTS: Record<AgentMode, string> = {
 }
 
 /** Advice on tools that is given, in this order, while one of them is shown. */
-const TOOL_GUIDES = [
+const TOOL_GUIDES: { tools: PromptTool[]; title: string; text: string }[] = [
   {
     tools: ['lsp_*'],
     title: 'lsp_*（LSP 代码智能）',

@@ -12,14 +12,6 @@ import { deferTools } from './toolSearch.ts'
 const namesOf = (defs: ToolDef[]) => defs.map(({ name }) => name)
 const offered = (options: ToolDefinitionOptions) => namesOf(buildToolDefinitions(options))
 
-test('no name stands twice, and only queries may run side by side', () => {
-  const names = builtInTools.flatMap(({ name, aliases = [] }) => [name, ...aliases])
-  expect(new Set(names).size).toBe(names.length)
-  expect(
-    builtInTools.filter(({ concurrencySafe, category }) => concurrencySafe && category !== 'query'),
-  ).toEqual([])
-})
-
 test.each([
   ['generic', []],
   ['arduino', ['mcp_add_server', 'plugin_install']],
@@ -43,23 +35,21 @@ test("plugins' tools and joined tools are offered where they apply, and answer a
   addPlugin('probe', { tools: [status as PluginTool] })
   joinAgentTools([
     {
-      name: 'weigh',
+      name: 'build_package',
       description: '',
       parameters: {},
-      category: 'create',
       isOffered: ({ projectType }) => projectType === 'product',
-      run: () => '3 g',
+      run: () => 'Built',
     },
   ])
-  expect(offered({ projectType: 'product' }).slice(-2)).toEqual(['weigh', 'plugin_probe_status'])
-  expect(offered({ projectType: 'python' }).join()).not.toMatch(/weigh|probe/)
-  expect(['weigh', 'plugin_probe_status', 'plugin_uninstall', 'constructor'].map(getToolCategory)).toEqual([
-    'create',
+  expect(offered({ projectType: 'product' }).slice(-2)).toEqual(['build_package', 'plugin_probe_status'])
+  expect(offered({ projectType: 'python' }).join()).not.toMatch(/build_package|probe/)
+  expect(['plugin_probe_status', 'plugin_uninstall', 'constructor'].map(getToolCategory)).toEqual([
     'query',
     'delete',
     'modify',
   ])
-  expect(await call('weigh')).toBe('3 g')
+  expect(await call('build_package')).toBe('Built')
   expect(await call('plugin_probe_status')).not.toMatch(/^Error/)
   expect(await call('constructor')).toBe('Error: Unknown tool: constructor')
 })

@@ -1,4 +1,5 @@
 /** Which tools the model is offered, and what the permission policy must know of each. */
+import { toolFacts } from '@larkspan/core/agent/toolFacts.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { ToolDef } from '@larkspan/core/types/chat.ts'
 import type { ToolCategory } from '@larkspan/core/types/permissions.ts'
@@ -44,28 +45,25 @@ export function buildToolDefinitions(options: ToolDefinitionOptions = {}): ToolD
 
 /** Nothing for the tools of plugins and MCP servers. */
 export function findTool(name: string): AgentTool | undefined {
-  return allTools().find((tool) => tool.name === name || tool.aliases?.includes(name))
+  return allTools().find((tool) => tool.name === name || tool.aliases?.some((alias) => alias === name))
 }
 
 /** A name that nobody knows counts as modifying. */
 export function getToolCategory(name: string): ToolCategory {
   if (isMcpToolName(name)) return getMcpCategory(name)
-  return findTool(name)?.category ?? getPluginToolCategory(name)
+  return toolFacts(name)?.category ?? getPluginToolCategory(name)
 }
 
 export function getToolForceConfirm(name: string): boolean {
-  return isMcpToolName(name) ? isMcpAskRule(name) : (findTool(name)?.forceConfirm ?? false)
+  return isMcpToolName(name) ? isMcpAskRule(name) : (toolFacts(name)?.forceConfirm ?? false)
 }
-
-/** Of the agent's own tools only: these are what a run that may only read is given. */
-export const isToolConcurrencySafe = (name: string): boolean => findTool(name)?.concurrencySafe ?? false
 
 export const isMcpToolName = (name: string): boolean => name.startsWith('mcp__')
 
 const allTools = () => [...builtInTools, ...joinedTools()]
 
-function toToolDef({ name, description, parameters, concurrencySafe }: AgentTool): ToolDef {
-  return { name, description, parameters, concurrencySafe }
+function toToolDef({ name, description, parameters }: AgentTool): ToolDef {
+  return { name, description, parameters, concurrencySafe: toolFacts(name)?.concurrencySafe }
 }
 
 function probe(look: () => boolean): boolean | undefined {

@@ -1,4 +1,5 @@
 /** Catches a reply that reports work which no tool of the turn has done. A false alarm makes the model do it twice. */
+import { COMMAND_TOOLS, FILE_TOOLS } from '@larkspan/core/agent/toolFacts.ts'
 import { getToolCategory } from './catalogue.ts'
 
 interface ClaimGroup {
@@ -29,16 +30,7 @@ const changesSomething = (tool: string) => getToolCategory(tool) !== 'query'
 
 const CLAIM_GROUPS: ClaimGroup[] = [
   {
-    tools: [
-      'write_file',
-      'edit_file',
-      'add_file',
-      'delete_file',
-      'delete_folder',
-      'uninstall_library',
-      'create_project',
-      'open_project',
-    ],
+    tools: [...FILE_TOOLS, 'uninstall_library', 'create_project', 'open_project'],
     alsoDoneBy: changesSomething,
     claims: [
       /已经?(?:修改|更改|写入|创建|删除|移除)|已去除|(?:代码|文件)已更新|已经打开/,
@@ -52,7 +44,7 @@ const CLAIM_GROUPS: ClaimGroup[] = [
   },
   {
     tools: ['compile', 'upload'],
-    alsoDoneBy: (tool) => /^terminal$|^run_test$|compile|build|upload|flash/i.test(tool),
+    alsoDoneBy: (tool) => COMMAND_TOOLS.includes(tool) || /compile|build|upload|flash/i.test(tool),
     claims: [
       /(?:已经?|已完成|已经成功|successfully)(?:编译|烧录|上传)|(?:编译|烧录|上传)(?:完成|好了|成功)|已经?下载|下载完成/,
       /我们?(?:编译|烧录|上传|下载)(?:通过|成功|完成|好了|了)/,
@@ -60,7 +52,7 @@ const CLAIM_GROUPS: ClaimGroup[] = [
     ],
   },
   {
-    tools: ['terminal', 'run_test', 'verify', 'test'],
+    tools: [...COMMAND_TOOLS, 'verify', 'test'],
     claims: [/已经?验证|验证(?:完成|通过|一致)|我们?验证(?:成功|好了|了)/, /I(?:'ve| have) verified/i],
   },
   {

@@ -32,7 +32,6 @@ export const setAgentModeTool: AgentTool = {
     },
     ['mode'],
   ),
-  category: 'modify',
   run(args, { setAgentMode }) {
     const chosen = MODES.find(({ mode }) => mode === trimmedArg(args.mode))
     if (!chosen) return invalidArgsError('set_agent_mode', 'mode 必须是 auto / default / plan')
@@ -48,7 +47,6 @@ export const submitPlanTool: AgentTool = {
   description:
     'Submit a decision-complete plan for the approval of the user. In plan mode only; make no edits before it is approved. It must be the only and the last tool call of its reply.',
   parameters: schema.object({ plan: schema.string('The full text of the plan.') }, ['plan']),
-  category: 'query',
   // In plan mode the engine takes the call before it comes here.
   run: () => 'Error: submit_plan 仅计划模式可用（当前非计划模式）。直接描述你的方案即可。',
 }
@@ -76,5 +74,4 @@ export const askUserTool: AgentTool = {
   description:
     'Ask the user one to four multiple-choice questions of two to four options each. The user sees only the question text, so put all context into it. Set multiSelect to allow several picks. Use it sparingly: only for choices that the user owns and that looking at the project cannot settle.',
   parameters: schema.object({ questions: schema.array(question, '1-4 questions') }, ['questions']),
-  category: 'query',
 }

@@ -33,7 +33,6 @@ export const createProjectTool: AgentTool = {
     },
     ['name'],
   ),
-  category: 'create',
   async run(args, run) {
     const [name, folder] = [trimmedArg(args.name), trimmedArg(args.folder)]
     const [badName, badFolder] = [faultOfName(name), faultOfFolder(folder)]
@@ -65,7 +64,6 @@ export const openProjectTool: AgentTool = {
   description:
     'Open an existing project in the editor and make it the current project, which later compiles and uploads work on. For requests such as "打开XX" or "切换到XX项目".',
   parameters: schema.object({ name: schema.string('The folder name of the project.') }, ['name']),
-  category: 'query',
   async run(args, run) {
     const name = trimmedArg(args.name)
     const folder = name && run.resolveProjectName(name)

@@ -9,5 +9,4 @@ export const taskTool: AgentTool = {
   parameters: schema.object({ description: schema.string('The self-contained research task.') }, [
     'description',
   ]),
-  category: 'query',
 }

@@ -34,7 +34,6 @@ export const todoWriteTool: AgentTool = {
     },
     ['todos'],
   ),
-  category: 'query',
   run(args, { sessionId }) {
     if (!sessionId) return 'Error: todo_write 仅当前会话可用（无会话上下文）。'
     const invalid = (detail: string, hint: string) => invalidArgsError('todo_write', detail, hint)

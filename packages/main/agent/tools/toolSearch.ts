@@ -24,7 +24,7 @@ export function deferTools(
 
 export const toolSearchTool: AgentTool = {
   ...buildToolSearchDef(0),
-  category: 'query',
+  name: TOOL_SEARCH_NAME,
   isOffered: () => false,
   run(args, { deferredToolDefs = [] }) {
     const query = requiredArg(TOOL_SEARCH_NAME, args, 'query', '例如 "database"、"github"、"serial"')

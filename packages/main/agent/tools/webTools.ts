@@ -29,8 +29,6 @@ export const webSearchTool: AgentTool = {
     },
     ['query'],
   ),
-  category: 'query',
-  concurrencySafe: true,
   run(args, run) {
     const query = trimmedArg(args.query)
     if (!query)
@@ -58,8 +56,6 @@ export const webFetchTool: AgentTool = {
     },
     ['url'],
   ),
-  category: 'query',
-  concurrencySafe: true,
   run(args, run) {
     const url = trimmedArg(args.url)
     if (!url) return invalidArgsError('web_fetch', 'url 不能为空', '提供完整 http(s) 地址。')

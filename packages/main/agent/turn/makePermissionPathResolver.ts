@@ -1,12 +1,11 @@
 /** Which file a call would really write, with every link on the way followed: the permission policy goes by that. */
 import { realpathSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
+import { FILE_TOOLS } from '@larkspan/core/agent/toolFacts.ts'
 import type { Fields } from '@larkspan/core/json/jsonFields.ts'
 import { makePathHelpers } from '@larkspan/system/makePathHelpers.ts'
 import { trimmedArg } from '../../base/tools/toolArgs.ts'
 import { targetIn } from '../../workspace/project/fileOperations.ts'
-
-const WRITING_TOOLS = ['write_file', 'edit_file', 'delete_file']
 
 /**
  * Nothing for other tools, and for a path that the tool itself will refuse. It reads the arguments just as the tools
@@ -18,10 +17,11 @@ export function makePermissionPathResolver(
   const { resolvePath, resolveProjectName } = makePathHelpers(workspacePath)
   return (name, args) => {
     const path = trimmedArg(args.file_path)
+    if (!path || !FILE_TOOLS.includes(name)) return undefined
     try {
-      if (path && WRITING_TOOLS.includes(name)) return canonicalTargetPath(resolvePath(path))
-      const project = path && name === 'add_file' && resolveProjectName(trimmedArg(args.sketch_name))
-      return project ? canonicalTargetPath(targetIn(project, path)) : undefined
+      if (name !== 'add_file') return canonicalTargetPath(resolvePath(path))
+      const project = resolveProjectName(trimmedArg(args.sketch_name))
+      return project && canonicalTargetPath(targetIn(project, path))
     } catch {
       return undefined
     }

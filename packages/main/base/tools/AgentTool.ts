@@ -1,16 +1,14 @@
-/** The one record of a tool that the agent can call. The catalogue, the categories and the executor are computed from these. */
+/** The one record of a tool that the agent can call. What others must know of it stands in its row of `toolFacts.ts`. */
+import type { ToolName } from '@larkspan/core/agent/toolFacts.ts'
 import type { ToolCallResult, ToolDef } from '@larkspan/core/types/chat.ts'
-import type { ToolCategory } from '@larkspan/core/types/permissions.ts'
 import type { AgentEventTarget } from '@larkspan/engine/run/AgentRunnerOptions.ts'
 import type { ToolRun } from './ToolRun.ts'
 import type { ToolArgs } from './toolContext.ts'
 
-export interface AgentTool extends ToolDef {
-  category: ToolCategory
-  /** The user is asked in every mode. */
-  forceConfirm?: true
+export interface AgentTool extends Omit<ToolDef, 'concurrencySafe'> {
+  name: ToolName
   /** Further names to which it answers; no model is told of them. */
-  aliases?: string[]
+  aliases?: ToolName[]
   /** Whether the model is told of it; always when absent. A tool that is not offered still answers. */
   isOffered?(facts: SessionToolFacts): boolean
   /**

@@ -1,16 +1,12 @@
 /** What a background run may call: tools that read, and in a copy those that write files. Never a command. */
+import { toolsThat, WRITE_ALLOWED_TOOLS } from '@larkspan/core/agent/toolFacts.ts'
 import type { AgentRunMode } from '@larkspan/core/unattended/agentRun.ts'
-import { READ_ONLY_TOOLS } from '@larkspan/engine/subAgents/nestedRun.ts'
-import { isToolConcurrencySafe } from '../../agent/tools/catalogue.ts'
 import type { ToolPolicy } from '../../agent/turn/Turn.ts'
 
-const CONVERSATION_TOOLS = ['todo_write', 'submit_plan', 'ask_user']
-const WRITE_RUN_TOOLS = [...READ_ONLY_TOOLS, 'write_file', 'edit_file', 'add_file']
+const BACKGROUND_TOOLS = toolsThat(({ unattended }) => unattended.includes('background'))
 
 export const mayCall = (mode: AgentRunMode, name: string): boolean =>
-  isToolConcurrencySafe(name) ||
-  CONVERSATION_TOOLS.includes(name) ||
-  (mode === 'write' && WRITE_RUN_TOOLS.includes(name))
+  BACKGROUND_TOOLS.includes(name) || (mode === 'write' && WRITE_ALLOWED_TOOLS.includes(name))
 
 export function toolPolicyFor(mode: AgentRunMode): ToolPolicy {
   const refusal = (name: string) =>

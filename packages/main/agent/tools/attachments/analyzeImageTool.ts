@@ -35,8 +35,6 @@ export const analyzeImageTool: AgentTool = {
     },
     [],
   ),
-  category: 'query',
-  concurrencySafe: true,
   run(args, run) {
     const path = trimmedArg(args.path)
     if (!path)

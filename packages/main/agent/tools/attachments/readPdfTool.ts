@@ -26,8 +26,6 @@ export const readPdfTool: AgentTool = {
   description:
     'Read-only, safe. Read a PDF: its text in reading order with page markers, and its embedded images extracted to files. The pages of a scanned PDF are described by a vision model. Take the path from the attachment marker "[PDF: name]（路径: ...）".',
   parameters: schema.object({ path: schema.string('The path of the PDF, from its attachment marker.') }, []),
-  category: 'query',
-  concurrencySafe: true,
   async run(args, run) {
     const path = trimmedArg(args.path)
     if (!path)

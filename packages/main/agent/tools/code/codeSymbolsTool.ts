@@ -24,7 +24,6 @@ export const codeSymbolsTool: AgentTool = {
     },
     ['query'],
   ),
-  category: 'query',
   async run(args, run) {
     const query = requiredArg(
       'code_symbols',

@@ -19,8 +19,6 @@ export const gitTools: AgentTool[] = [
     description:
       'Show the compact git status of the current project\'s working tree (e.g. "M src/a.py"). Read-only, safe. Outside a repository it says so, with a hint.',
     parameters: schema.object({}),
-    category: 'query',
-    concurrencySafe: true,
     run: (_args, run) => look(['status', '--porcelain', '--branch'], run),
   },
   {
@@ -31,8 +29,6 @@ export const gitTools: AgentTool[] = [
       staged: schema.boolean('True shows the staged diff (default: the unstaged one).'),
       stat: schema.boolean('True shows a summary for each file in place of the full diff.'),
     }),
-    category: 'query',
-    concurrencySafe: true,
     run(args, run) {
       const flags = ['staged', 'stat'].filter((flag) => args[flag] === true).map((flag) => `--${flag}`)
       return look(['diff', ...flags], run)

@@ -19,7 +19,6 @@ const DEFINITION_KINDS =
 const NOT_READY = 'Error: LSP 代码智能尚未就绪（未找到 clangd 或未初始化）。'
 const NOT_READY_FOR_FILE = `${NOT_READY}请改用 search_files 或 read_file 定位符号。`
 
-const ONLY_READS = { category: 'query', concurrencySafe: true } as const
 const file_path = schema.string('Relative to the workspace, with forward slashes.')
 
 export const languageTools: AgentTool[] = [
@@ -38,7 +37,6 @@ export const languageTools: AgentTool[] = [
     name: 'lsp_symbols',
     description: 'Read-only, safe. Outline the top-level symbols of a file, with their line numbers.',
     parameters: schema.object({ file_path }, ['file_path']),
-    ...ONLY_READS,
     async run(args, run) {
       if (!languageServer.isReady()) return NOT_READY_FOR_FILE
       const path = existingFile(args, run)
@@ -61,7 +59,6 @@ export const languageTools: AgentTool[] = [
     description:
       "Read-only, safe. Read the language server's latest errors and warnings for a file, with line and column. Empty when there are none, or no server.",
     parameters: schema.object({ file_path }, ['file_path']),
-    ...ONLY_READS,
     run(args, run) {
       const diagnostics = languageServer.getDiagnostics(pathToUri(existingFile(args, run)))
       return (
@@ -73,7 +70,6 @@ export const languageTools: AgentTool[] = [
     name: 'lsp_workspace_symbols',
     description: 'Find symbols by name through the language server.',
     parameters: schema.object({ query: schema.string('A part of the name.') }, ['query']),
-    ...ONLY_READS,
     isOffered: () => false,
     run: findWorkspaceSymbols,
   },
@@ -86,8 +82,11 @@ interface PositionRequest {
   word(answer: RpcMessage | null, place: string): string
 }
 
-function positionTool(request: string, { description, params, word }: PositionRequest): AgentTool {
-  const name = `lsp_${request}`
+function positionTool(
+  request: 'definition' | 'references' | 'hover',
+  { description, params, word }: PositionRequest,
+): AgentTool {
+  const name = `lsp_${request}` as const
   return {
     name,
     description,
@@ -99,7 +98,6 @@ function positionTool(request: string, { description, params, word }: PositionRe
       },
       ['file_path', 'line', 'character'],
     ),
-    ...ONLY_READS,
     async run(args, run) {
       if (!languageServer.isReady()) return NOT_READY_FOR_FILE
       const path = existingFile(args, run)

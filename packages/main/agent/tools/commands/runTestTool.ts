@@ -26,7 +26,6 @@ export const runTestTool: AgentTool = {
     subpath: schema.string('The folder to run in, relative to the workspace (default: the workspace root).'),
     timeoutMs: schema.integer('The time limit in milliseconds (default 120000).'),
   }),
-  category: 'execute',
   async run(args, { resolvePath, signal }) {
     const cwd = resolvePath(trimmedArg(args.subpath))
     if (!isFolder(cwd)) return `Error: 测试目录不存在: ${cwd}`

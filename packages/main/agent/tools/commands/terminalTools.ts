@@ -53,7 +53,6 @@ export const terminalTool: AgentTool = {
     },
     ['command'],
   ),
-  category: 'execute',
   run: (args, run) =>
     runTerminal(args, run).catch((error) => ({
       text: `Error: ${errorText(error)}`,
@@ -69,7 +68,6 @@ export const stopBackgroundTool: AgentTool = {
     pid: schema.integer('The process id that terminal reported.'),
     output_file: schema.string('The path of the output file that terminal reported.'),
   }),
-  category: 'execute',
   run(args) {
     const running = listBackgroundProcesses()
     const pid =

@@ -29,7 +29,6 @@ export const deleteFileTool: AgentTool = {
     { file_path: schema.string('The file or empty directory, relative to the workspace.') },
     ['file_path'],
   ),
-  category: 'delete',
   run(args, run) {
     const written = trimmedArg(args.file_path)
     const path = NAMES_NOTHING.includes(written) ? undefined : run.resolvePath(written)
@@ -60,7 +59,6 @@ export const deleteFolderTool: AgentTool = {
   parameters: schema.object({ folder: schema.string('The directory, relative to the workspace.') }, [
     'folder',
   ]),
-  category: 'delete',
   async run(args, run) {
     const written = trimmedArg(args.folder)
     if (NAMES_NOTHING.includes(written)) {

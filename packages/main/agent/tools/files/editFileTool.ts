@@ -40,7 +40,6 @@ export const editFileTool: AgentTool = {
     },
     ['file_path'],
   ),
-  category: 'modify',
   run(args, run, event) {
     const hint = '提供要编辑的完整文件路径（相对工作区，如 "myproj/main.py"）。'
     const written = requiredArg('edit_file', args, 'file_path', hint)

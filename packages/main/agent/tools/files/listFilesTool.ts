@@ -25,8 +25,6 @@ export const listFilesTool: AgentTool = {
       'Whether to list subfolders too (default true with subpath, false at the top level).',
     ),
   }),
-  category: 'query',
-  concurrencySafe: true,
   run(args, { resolvePath, signal }) {
     const subpath = trimmedArg(args.subpath)
     return subpath

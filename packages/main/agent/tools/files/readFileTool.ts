@@ -39,8 +39,6 @@ export const readFileTool: AgentTool = {
     },
     ['file_path'],
   ),
-  category: 'query',
-  concurrencySafe: true,
   run: (args, run) =>
     read(args, run).catch((error) => ({
       text: `Error: ${errorText(error)}\n${NOT_FOUND_HINT}${suggestPath(trimmedArg(args.file_path), run)}`,

@@ -20,7 +20,6 @@ export const writeFileTool: AgentTool = {
     },
     ['file_path', 'content'],
   ),
-  category: 'modify',
   run(args, run, event) {
     const hint = '提供要写入的完整文件路径（相对工作区，如 "myproj/main.py"），不要省略。'
     const prior = readPriorFile(run.resolvePath(requiredArg('write_file', args, 'file_path', hint)))
@@ -45,7 +44,6 @@ export const addFileTool: AgentTool = {
     },
     ['sketch_name', 'file_path'],
   ),
-  category: 'create',
   run(args, run) {
     const name = trimmedArg(args.sketch_name)
     const project = run.resolveProjectName(name)

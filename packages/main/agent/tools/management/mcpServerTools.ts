@@ -32,8 +32,6 @@ export const mcpServerTools: AgentTool[] = [
     description:
       'List the configured MCP servers: name, type, target (URL or command), enabled, autoApprove, connection state and tool count. Read-only, safe. A server whose name contains " · " is managed by a plugin.',
     parameters: schema.object({}),
-    category: 'query',
-    concurrencySafe: true,
     run() {
       const servers = readMcpServers()
       if (servers.length === 0) return '当前没有配置任何 MCP 服务器。可用 mcp_add_server 添加。'
@@ -59,9 +57,7 @@ export const mcpServerTools: AgentTool[] = [
       },
       ['name'],
     ),
-    category: 'modify',
     // It downloads and starts a program, and the idea may have come from a web page.
-    forceConfirm: true,
     isOffered: mayWantExtensions,
     run: addServer,
   },
@@ -69,7 +65,6 @@ export const mcpServerTools: AgentTool[] = [
     name: 'mcp_remove_server',
     description: "Remove an MCP server of the user's by name. Servers managed by a plugin are refused.",
     parameters: schema.object({ name: serverName }, ['name']),
-    category: 'modify',
     isOffered: hasServers,
     run(args) {
       const name = requiredArg(
@@ -91,7 +86,6 @@ export const mcpServerTools: AgentTool[] = [
       { name: serverName, enabled: schema.boolean('True enables, false disables.') },
       ['name', 'enabled'],
     ),
-    category: 'modify',
     isOffered: hasServers,
     run(args) {
       const name = requiredArg('mcp_set_server_enabled', args, 'name', LIST_FIRST)
@@ -112,7 +106,6 @@ export const mcpServerTools: AgentTool[] = [
     description:
       'Probe the connection to a configured MCP server silently, and list its tools. The configuration is not changed.',
     parameters: schema.object({ name: serverName }, ['name']),
-    category: 'modify',
     isOffered: hasServers,
     async run(args) {
       const name = requiredArg('mcp_test_server', args, 'name', LIST_FIRST)

@@ -22,8 +22,6 @@ export const listPluginsTool: AgentTool = {
   description:
     'List all installed plugins, the disabled ones too: id, name, version, whether enabled, whether their dependencies are ready, and their capabilities.',
   parameters: schema.object({}),
-  category: 'query',
-  concurrencySafe: true,
   isOffered: hasPlugins,
   run: () => JSON.stringify(pluginManager.list(), null, 2),
 }
@@ -34,7 +32,6 @@ export const pluginManagementTools: AgentTool[] = [
     description:
       'Activate an installed plugin: its capabilities, activity-bar entries, AI tools and backend. The state persists across restarts.',
     parameters: byId,
-    category: 'modify',
     isOffered: hasPlugins,
     async run(args) {
       const { id, backends } = installedPlugin('plugin_start', args)
@@ -49,7 +46,6 @@ export const pluginManagementTools: AgentTool[] = [
     name: 'plugin_stop',
     description: 'Deactivate a plugin and stop its backend. The state persists across restarts.',
     parameters: byId,
-    category: 'modify',
     isOffered: hasPlugins,
     async run(args) {
       const { id } = installedPlugin('plugin_stop', args)
@@ -62,7 +58,6 @@ export const pluginManagementTools: AgentTool[] = [
     description:
       "Restart a plugin's managed backend. A disabled plugin is enabled first and stays enabled; one without a managed backend answers with a notice.",
     parameters: byId,
-    category: 'modify',
     isOffered: hasPlugins,
     async run(args) {
       const manifest = installedPlugin('plugin_restart', args)
@@ -82,8 +77,6 @@ export const pluginManagementTools: AgentTool[] = [
     parameters: schema.object({
       query: schema.string('A keyword, matched against id, name and description (omitted: all).'),
     }),
-    category: 'query',
-    concurrencySafe: true,
     isOffered: mayWantExtensions,
     async run(args) {
       const query = trimmedArg(args.query).toLowerCase()
@@ -103,7 +96,6 @@ export const pluginManagementTools: AgentTool[] = [
     name: 'plugin_install',
     description: 'Download and install a plugin of the market. It stays disabled until plugin_start.',
     parameters: schema.object({ id: schema.string('The id of a market plugin.') }, ['id']),
-    category: 'modify',
     isOffered: mayWantExtensions,
     async run(args) {
       const id = requiredArg('plugin_install', args, 'id', '先用 plugin_market_search 查询市场插件')
@@ -116,7 +108,6 @@ export const pluginManagementTools: AgentTool[] = [
     name: 'plugin_uninstall',
     description: 'Remove an installed plugin completely, with its binaries and its registry entry.',
     parameters: byId,
-    category: 'delete',
     isOffered: hasPlugins,
     async run(args) {
       const id = requiredArg('plugin_uninstall', args, 'id', '先用 list_plugins 查看已安装插件')
@@ -131,7 +122,6 @@ export const pluginManagementTools: AgentTool[] = [
       'id',
       'active',
     ]),
-    category: 'modify',
     isOffered: () => false,
     async run(args) {
       const { id } = installedPlugin('set_plugin_active', args)

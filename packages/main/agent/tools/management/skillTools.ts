@@ -28,7 +28,6 @@ export const skillTools: AgentTool[] = [
       },
       ['name', 'description', 'prompt'],
     ),
-    category: 'modify',
     run(args) {
       const name = trimmedArg(args.name)
       const added = addUserSkill({
@@ -45,8 +44,6 @@ export const skillTools: AgentTool[] = [
     description:
       'List the skills: id, name, description and whether enabled. The catalogue of skills already stands in the system prompt under "AVAILABLE SKILLS".',
     parameters: schema.object({}),
-    category: 'query',
-    concurrencySafe: true,
     run() {
       const skills = listUserSkills().map(({ prompt: _, readOnly = false, ...skill }) => ({
         ...skill,
@@ -60,8 +57,6 @@ export const skillTools: AgentTool[] = [
     description:
       'Load the full body of a skill by its id (such as "review-arduino", "shared:xxx" or "pluginId:skillName"). A skill ranks below the explicit request of the user.',
     parameters: schema.object({ name: skillId }, ['name']),
-    category: 'query',
-    concurrencySafe: true,
     run(args) {
       const name = requiredArg(
         'skill',
@@ -80,7 +75,6 @@ export const skillTools: AgentTool[] = [
     name: 'skill_remove',
     description: 'Delete a user skill, with its file.',
     parameters: schema.object({ name: skillId }, ['name']),
-    category: 'modify',
     isOffered: hasSkills,
     run(args) {
       const name = trimmedArg(args.name)
@@ -97,7 +91,6 @@ export const skillTools: AgentTool[] = [
       'name',
       'enabled',
     ]),
-    category: 'modify',
     isOffered: hasSkills,
     run(args) {
       const name = requiredArg('skill_toggle', args, 'name', '先用 skill_list 查看技能名')

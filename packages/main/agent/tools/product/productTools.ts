@@ -71,7 +71,7 @@ const constraints = object({
   ),
 })
 
-const tools: Omit<AgentTool, 'category'>[] = [
+const tools: AgentTool[] = [
   {
     name: 'propose_criteria',
     description:
@@ -145,7 +145,6 @@ const tools: Omit<AgentTool, 'category'>[] = [
 
 export const productTools: AgentTool[] = tools.map((tool) => ({
   ...tool,
-  category: 'modify',
   isOffered: ({ projectType }) => projectType === 'product',
 }))
 

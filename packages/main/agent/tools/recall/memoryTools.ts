@@ -21,7 +21,6 @@ export const rememberTool: AgentTool = {
     },
     ['name', 'description', 'content'],
   ),
-  category: 'modify',
   run({ name, description, content, type }) {
     const { title, slug } = rememberMemory({
       name: textArg(name),
@@ -37,7 +36,6 @@ export const forgetTool: AgentTool = {
   name: 'forget',
   description: 'Delete a long-term memory by its exact name.',
   parameters: schema.object({ name: schema.string('The name of the memory.') }, ['name']),
-  category: 'modify',
   run(args) {
     const name = textArg(args.name)
     return forgetMemory(name) ? `已删除记忆「${name}」。` : `未找到记忆「${name}」。`
@@ -48,7 +46,5 @@ export const listMemoriesTool: AgentTool = {
   name: 'list_memories',
   description: 'List the saved long-term memories: number, title and description.',
   parameters: schema.object({}),
-  category: 'query',
-  concurrencySafe: true,
   run: listMemories,
 }

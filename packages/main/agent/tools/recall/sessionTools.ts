@@ -31,8 +31,6 @@ export const searchSessionsTool: AgentTool = {
     },
     [],
   ),
-  category: 'query',
-  concurrencySafe: true,
   async run(args, run) {
     const [sessionId, query] = [trimmedArg(args.sessionId), trimmedArg(args.query)]
     if (sessionId) return pullSessionSnapshot(sessionId)

@@ -1,8 +1,8 @@
 /** What a run that nobody watches may do: the tools of its tier, and nothing that needs anybody's consent. */
+import { READ_ONLY_TOOLS, WRITE_ALLOWED_TOOLS } from '@larkspan/core/agent/toolFacts.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ToolDef } from '@larkspan/core/types/chat.ts'
 import type { HostInteraction } from '@larkspan/engine/run/AgentRunnerOptions.ts'
-import { READ_ONLY_TOOLS } from '@larkspan/engine/subAgents/nestedRun.ts'
 import type { ExecuteTool } from '../../../agent/tools/createExecuteTool.ts'
 import type { ToolPolicy } from '../../../agent/turn/Turn.ts'
 import { say } from '../../../base/say.ts'
@@ -11,8 +11,6 @@ import { trimmedArg } from '../../../base/tools/toolArgs.ts'
 import { log } from '../log.ts'
 import type { RunMeter } from './RunMeter.ts'
 
-/** No deleting, no commands, no memories, no projects: their effects would not stay in the copy, or not fit a patch. */
-const WRITE_ALLOWED_TOOLS = [...READ_ONLY_TOOLS, 'write_file', 'edit_file', 'add_file']
 const MAX_REASON_CHARS = 200
 
 /** Not the chat's tool of that name, which can stop other tasks. */

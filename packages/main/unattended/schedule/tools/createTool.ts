@@ -61,7 +61,6 @@ export const createTool = {
     },
     ['name', 'prompt'],
   ),
-  category: 'modify',
   run(args, { taskDefaults, sessionId, scope }) {
     if (!taskDefaults) return 'Error: 当前环境不支持创建定时任务（缺少模型/执行路径上下文）。'
     const { model, execPath, timezone } = taskDefaults()

@@ -22,7 +22,6 @@ const listTool: RunnableTool = {
   description:
     'List the scheduled tasks this session created (with id, schedule, next run, run count). Use it before updating/cancelling, or to answer "what did you schedule for me?".',
   parameters: schema.object({}),
-  category: 'query',
   run(_, { sessionId }) {
     const all = listTasks()
     const own = all.filter((task) => isMadeIn(sessionId, task))
@@ -50,7 +49,6 @@ const updateTool: RunnableTool = {
     },
     ['id'],
   ),
-  category: 'modify',
   run(args, { sessionId }) {
     const task = ownTask(args, sessionId, '只能修改由本会话创建的任务（用户创建的任务请在设置页改）。')
     const patch = patchOf(args, task)
@@ -73,7 +71,6 @@ const cancelTool: RunnableTool = {
     id: schema.string('Task id (st_...). Omit only when stopping the task that is currently running.'),
     reason: schema.string('Short reason shown to the user, e.g. "实验已跑完".'),
   }),
-  category: 'modify',
   run(args, { sessionId }) {
     const { id, name, enabled } = ownTask(args, sessionId, '只能停止由本会话创建的任务。')
     if (!enabled) return `任务 ${id}「${name}」已经是停止状态。`

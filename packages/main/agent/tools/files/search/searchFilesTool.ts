@@ -20,8 +20,6 @@ export const searchFilesTool: AgentTool = {
     },
     ['pattern'],
   ),
-  category: 'query',
-  concurrencySafe: true,
   async run(args, run) {
     const pattern = textArg(args.pattern)
     if (!pattern) {
