@@ -8,7 +8,8 @@ import { openPath } from '../../editor/openPath.ts'
 import { resolvePath } from '../../editor/paths.ts'
 import { copyText } from '../copyText.ts'
 import { outputOf } from './stepResult.ts'
-import { textArgument, withoutPluginPrefix } from './toolNames.ts'
+import { withoutPluginPrefix } from './toolLooks.ts'
+import { textArgument } from './toolNames.ts'
 
 const SHOW_COPIED_MS = 1500
 

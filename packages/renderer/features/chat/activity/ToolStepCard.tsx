@@ -10,8 +10,8 @@ import { joinClasses } from '../../../base/kit/joinClasses.ts'
 import { CallPreview } from './CallPreview.tsx'
 import { StepDetail } from './StepDetail.tsx'
 import { isFailedStep, outputOf, resultLineOf } from './stepResult.ts'
-import { toolIcon } from './toolIcon.ts'
-import { toolTitle, withoutPluginPrefix } from './toolNames.ts'
+import { toolIcon } from './toolLooks.ts'
+import { toolTitle } from './toolNames.ts'
 
 const MAX_HOVER_CHARS = 200
 
@@ -32,7 +32,7 @@ export const ToolStepCard = memo(function ToolStepCard({ step }: { step: ToolLog
   const t = useText()
   const [isOpen, setOpen] = useState(false)
   const state = isFailedStep(step) ? 'failed' : step.status
-  const { icon: Icon = toolIcon(withoutPluginPrefix(step.tool)), label, tone } = LOOKS[state]
+  const { icon: Icon = toolIcon(step.tool), label, tone } = LOOKS[state]
   const title = toolTitle(step.tool, step.args, t)
   const isDone = step.status === 'done'
   const hover = isDone ? resultLineOf(step, t) : label && t(label)

@@ -1,7 +1,7 @@
 /** Sorts a reply's work log and reasoning into what its activity block shows. */
 import { VERIFIER_STEP_TOOL } from '@larkspan/core/types/chat.ts'
 import type { ToolLogEntry, WorkLogEntry } from '@larkspan/core/types/conversation.ts'
-import { withoutPluginPrefix } from './toolNames.ts'
+import { type KnownTool, withoutPluginPrefix } from './toolLooks.ts'
 
 export type GroupMember =
   { kind: 'thinking'; key: string; text: string } | { kind: 'tool'; key: string; step: ToolLogEntry }
@@ -15,9 +15,18 @@ export type ActivityItem = { key: string } & (
 )
 
 /** What the user wants to see happen: these never vanish into a group. */
-const ACTION_TOOLS = new Set([
-  ...['compile', 'upload', 'select_board', 'select_port', 'install_library'],
-  ...['create_project', 'create_sketch', 'open_project', 'open_sketch', 'task', VERIFIER_STEP_TOOL],
+const ACTION_TOOLS: ReadonlySet<string> = new Set<KnownTool>([
+  'compile',
+  'upload',
+  'select_board',
+  'select_port',
+  'install_library',
+  'create_project',
+  'create_sketch',
+  'open_project',
+  'open_sketch',
+  'task',
+  VERIFIER_STEP_TOOL,
 ])
 
 const thinkingKeyAt = (offset: number): string => `think:${offset}`

@@ -3,7 +3,8 @@ import { isFailedToolResultText } from '@larkspan/core/agent/toolResultFailure.t
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ToolLogEntry } from '@larkspan/core/types/conversation.ts'
 import type { Translate } from '../../../base/i18n/text.ts'
-import { textArgument, withoutPluginPrefix } from './toolNames.ts'
+import { withoutPluginPrefix } from './toolLooks.ts'
+import { textArgument } from './toolNames.ts'
 
 const COMMAND_RESULT = /CMD (?:OK|FAILED) \(exit (\d+)\):?\n?([\s\S]*)/
 const MAX_FIRST_LINE_CHARS = 80
