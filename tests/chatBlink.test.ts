@@ -6,6 +6,7 @@ import type { RecordedRequest, Reply } from '@larkspan/model-server/script.ts'
 import { startModelServer } from '@larkspan/model-server/startModelServer.ts'
 import { expect, onTestFinished, test } from 'vitest'
 import { startVirtualBoard } from '../tools/virtual-board/startVirtualBoard.ts'
+import { verdict } from './support/buildActions.ts'
 import { modelSettings, say, untilAnswered } from './support/chatActions.ts'
 import { testApp } from './support/testApp.ts'
 
@@ -64,6 +65,7 @@ test.each(['openai', 'claude'])(
     expect(readFileSync(join(home.workspace, 'Blink', 'Blink.ino'), 'utf8')).toBe(SKETCH)
     expect(await page.locator('.monaco-editor .view-lines').innerText()).toContain('digitalWrite')
     expect(JSON.stringify(model.requests.at(-1)?.body.messages)).toMatch(/COMPILE OK.*UPLOAD OK/)
+    expect(await verdict(page)).toBe('Upload successful')
     expect(model.requests.filter(({ refusal }) => refusal)).toEqual([])
     expect(pageErrors).toEqual([])
   },

@@ -142,7 +142,8 @@ test("a sketch is uploaded to the board, and without the board the uploader's re
     .waitFor()
 })
 
-test('an upload ends when its cable is pulled, and the next one works', async () => {
+/** Starts an upload that takes seconds, and answers when the board is being written. */
+async function uploadLarge() {
   const board = await startVirtualBoard()
   onTestFinished(board.stop)
   const app = await testApp({ env: board.env })
@@ -157,10 +158,35 @@ test('an upload ends when its cable is pulled, and the next one works', async ()
   })
   await toolbarButton(page, tApp('toolbar.upload')).click()
   await writing.evaluate(({ promise }) => promise)
+  return { ...app, board }
+}
+
+test('an upload ends when its cable is pulled, and the next one works', async () => {
+  const { page, board } = await uploadLarge()
   await board.unplug()
   expect(await verdict(page)).toBe('Upload failed')
   expect(await page.locator('.compile__error').innerText()).not.toMatch(/TIOCMGET|Timeout|-Wno/)
 
   await board.plugIn()
   expect(await build(page, 'Upload')).toBe('Upload successful')
+})
+
+test.each([
+  ['ends well', 'Large: Upload successful'],
+  ['loses its cable', 'Large: Upload failed: '],
+])('an upload that %s when its project has been left tells it in one notice', async (how, notice) => {
+  const { home, page, board } = await uploadLarge()
+  const files = {
+    'Wrong.ino': sketch('igitalWrite(4, LOW);'),
+    'project.yaml': 'default_fqbn: arduino:avr:uno\n',
+  }
+  await page.getByRole('tab', { name: tApp('sidebar.files') }).click()
+  await openProject(page, home.makeProject('Wrong', { ...DESCRIPTOR, ...files }))
+  if (how === 'loses its cable') await board.unplug()
+  const told = page.locator('.toast').getByText(notice).waitFor()
+  expect(await build(page, 'Compile')).toBe('Compilation failed')
+  await told
+  expect(await verdict(page)).toBe('Compilation failed')
+  expect(await page.locator('.compile__error').innerText()).toContain('igitalWrite')
+  expect(await verboseOutput(page)).not.toMatch(/avrdude/)
 })

@@ -89,22 +89,32 @@ test('bindings run, and what cannot run is refused with its reason', async () =>
   for (const [answer, expected] of answers) expect(await answer).toEqual(expected)
 })
 
-test('Cancel ends the running command and no later one; so does quitting', async () => {
-  const { page, program, projectPath, run, invoke } = await appWithToolchain()
-  const pidfile = join(projectPath, 'pid')
-  const pid = () => (existsSync(pidfile) ? Number(readFileSync(pidfile, 'utf8')) : 0)
+test('Cancel ends the build that it names and no other; quitting ends them all', async () => {
+  const { home, page, program, projectPath, invoke } = await appWithToolchain()
+  const otherPath = home.makeProject('Other', { '.pelorand.json': '{"version":1,"toolchain":"demo"}' })
+  const pid = (folder: string) =>
+    existsSync(join(folder, 'pid')) ? Number(readFileSync(join(folder, 'pid'), 'utf8')) : 0
+  const compile = (projectPath: string, buildId: string) =>
+    page.evaluate(([projectPath, id]) => toolchainAPI.capability.run('compile', { projectPath }, id), [
+      projectPath,
+      buildId,
+    ] as const)
   const completion = page.evaluate(() => new Promise((resolve) => roreruzOZI.compile.onComplete(resolve)))
-  const compile = run('compile')
-  await expect.poll(pid).toBeGreaterThan(0)
-  await page.evaluate(() => roreruzOZI.compile.cancel())
-  expect(await compile).toMatchObject({ ok: false, cancelled: true })
-  expect(await completion).toMatchObject({ success: false, cancelled: true, operation: 'compile' })
-  const cancelled = pid()
-  expect(isAlive(cancelled)).toBe(false)
+  const mine = compile(projectPath, 'mine')
+  compile(otherPath, 'other').catch(() => {}) // the program ends under it
+  await expect.poll(() => pid(projectPath) > 0 && pid(otherPath) > 0).toBe(true)
+
+  await page.evaluate(() => roreruzOZI.compile.cancel('mine'))
+  expect(await mine).toMatchObject({ ok: false, cancelled: true })
+  expect(await completion).toMatchObject({
+    cancelled: true,
+    operation: 'compile',
+    buildId: 'mine',
+    projectPath,
+  })
+  expect([projectPath, otherPath].map((folder) => isAlive(pid(folder)))).toEqual([false, true])
   expect(await invoke('demo.show.model', { activeFile: 'x.scad' })).toMatchObject({ ok: true })
 
-  run('compile').catch(() => {}) // the program ends under it
-  await expect.poll(() => pid() > 0 && pid() !== cancelled).toBe(true)
   await program.stop()
-  await expect.poll(() => isAlive(pid())).toBe(false)
+  await expect.poll(() => isAlive(pid(otherPath))).toBe(false)
 })

@@ -12,7 +12,7 @@ import type {
   PlatformInstallProgress,
   PlatformRelease,
 } from '../types/arduino.ts'
-import type { AiFixResult, CompileResult } from '../types/build.ts'
+import type { AiFixResult, CompileResult, OfBuild } from '../types/build.ts'
 import { event, request, requestWith, signal } from './define.ts'
 
 export const board = {
@@ -38,20 +38,21 @@ const compileError = fields({
 })
 
 export const compile = {
-  cancel: request('compile:cancel').gives<void>(),
+  /** Without an id, every build ends. */
+  cancel: request('compile:cancel', ['buildId', maybe(text)]).gives<void>(),
   /** The text of a core's or a library's source that the last build complained of; null for any other file. */
   readSource: request('compile:readSource', ['path', text]).gives<string | null>(),
   aiFix: requestWith(
     'compile:aiFix',
-    fields({ projectPath: text, fqbn: text, errors: list(compileError) }),
+    fields({ projectPath: text, fqbn: text, errors: list(compileError), buildId: maybe(text) }),
   ).gives<AiFixResult>(),
-  onProgress: event<{ percent: number }>()('compile:onProgress'),
-  onOutput: event<OutputEvent>()('compile:onOutput'),
-  onComplete: event<CompileResult>()('compile:onComplete'),
+  onProgress: event<OfBuild<{ percent: number }>>()('compile:onProgress'),
+  onOutput: event<OfBuild<OutputEvent>>()('compile:onOutput'),
+  onComplete: event<OfBuild<CompileResult>>()('compile:onComplete'),
 }
 
 export const upload = {
-  onProgress: event<{ percent: number }>()('upload:onProgress'),
+  onProgress: event<OfBuild<{ percent: number }>>()('upload:onProgress'),
 }
 
 export const monitor = {

@@ -89,6 +89,7 @@ export const capability = {
     'capability:run',
     ['cap', text],
     ['params', maybe<CapabilityParams>(record)],
+    ['buildId', maybe(text)],
   ).gives<CapabilityResult>(),
 }
 

@@ -57,7 +57,7 @@ export const project = {
     buildPath: string
     files: string[]
   }>(),
-  cancelCompile: request('compile:cancel').gives<void>(),
+  cancelCompile: request('compile:cancel', ['buildId', maybe(text)]).gives<void>(),
   setCurrent: request('project:setCurrent', ['path', text]).gives<string>(),
   onFsChanged: event<ProjectFsChange>()('project:fsChanged'),
 }

@@ -17,6 +17,14 @@ export interface CompileResult {
   operation?: 'compile' | 'upload'
 }
 
+/** Which build an event is about: the page names those that it starts, the core process all others. */
+export interface BuildName {
+  buildId: string
+  projectPath: string
+}
+
+export type OfBuild<Event> = Event & BuildName
+
 /** How the AI's repair of a failed compile ended; with `error` it could not run. */
 export interface AiFixResult {
   fixed?: boolean

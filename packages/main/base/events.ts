@@ -1,6 +1,7 @@
 /** Events for the page. */
 import type { OutputEvent } from '@larkspan/core/channels/arduino.ts'
 import type { EventPayloads } from '@larkspan/core/channels/index.ts'
+import type { OfBuild } from '@larkspan/core/types/build.ts'
 import { desktop, hasDesktop } from './desktop.ts'
 
 const PAGE_START_MS = 120_000
@@ -19,6 +20,6 @@ export async function untilPageListens(): Promise<void> {
 }
 
 /** Sends on a channel that a plugin's manifest names, for the plugin's own views. */
-export function sendToPluginChannel(channel: string, payload: OutputEvent): void {
+export function sendToPluginChannel(channel: string, payload: OfBuild<OutputEvent>): void {
   if (hasDesktop()) desktop().page.send(channel, payload)
 }

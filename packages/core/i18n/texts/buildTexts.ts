@@ -39,6 +39,7 @@ export const buildTexts = {
   'compile.uploadFailed': ['上传失败', 'Upload failed'],
   'compile.cancelled': ['编译已取消', 'Compilation Cancelled'],
   'compile.uploadCancelled': ['上传已取消', 'Upload Cancelled'],
+  'compile.elsewhere': ['{project}：{text}', '{project}: {text}'],
   'compile.cancelledLine': ['编译已取消', '编译已取消'],
   'compile.operationFailed': ['操作失败', 'The operation failed'],
   'compile.flash': ['程序存储', 'Program Storage'],

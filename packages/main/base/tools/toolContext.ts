@@ -1,5 +1,7 @@
 /** What a plugin tool is called with, and the shape of the services that the core process itself offers to tools. */
 
+import type { BuildName } from '@larkspan/core/types/build.ts'
+
 /** The arguments of a call, as the page or a model sent them. */
 export type ToolArgs = Record<string, unknown>
 
@@ -18,6 +20,8 @@ export interface ToolContext {
   scope: ToolScope
   /** Aborted when the user cancels the call. */
   signal: AbortSignal
+  /** Marks what the call tells the page of a build. */
+  build: BuildName
   /** The user asked for the call in the workbench, so it may name a folder outside the workspace. */
   trusted: boolean
   /** Nobody watches the run that calls: its work gives way to the user's, and shows nothing in the page. */

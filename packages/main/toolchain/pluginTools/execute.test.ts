@@ -63,13 +63,16 @@ test('the agent cannot build a folder outside the workspace', async () => {
 })
 
 test('a streamed tool reports as a build, and only a success refreshes the explorer', async () => {
-  const { call, sent } = turnWithPlugins()
+  const { call, scope, sent } = turnWithPlugins()
   await call('plugin_esp-idf_flash')
+  const [{ buildId }] = sent('compile:onOutput')
+  const build = { buildId, projectPath: scope.projectPath }
+  expect(buildId).toBeTruthy()
   expect(sent('compile:onOutput')).toEqual([
-    { type: 'stdout', line: 'writing\n' },
-    { done: true, ok: false },
+    { type: 'stdout', line: 'writing\n', ...build },
+    { done: true, ok: false, ...build },
   ])
-  expect(sent('compile:onComplete')).toMatchObject([{ success: false, operation: 'upload' }])
+  expect(sent('compile:onComplete')).toMatchObject([{ success: false, operation: 'upload', ...build }])
   expect(sent('project:fsChanged')).toEqual([])
   await call('plugin_esp_build_app')
   expect(sent('project:fsChanged')).toHaveLength(1)

@@ -2,6 +2,7 @@
 import { resolve } from 'node:path'
 import type { ToolCallResult } from '@larkspan/core/types/chat.ts'
 import { statOf } from '@larkspan/system/lookAround.ts'
+import { asBuild } from '../../base/tools/namedBuilds.ts'
 import type { ToolRunOptions } from '../../base/tools/ToolRun.ts'
 import type { ToolArgs } from '../../base/tools/toolContext.ts'
 import { expandPlaceholders } from '../plugins/expandPlaceholders.ts'
@@ -20,8 +21,16 @@ export async function execute(
   const { pluginId, toolName, tool } = found
   if (!tool) return `Error: 插件 ${pluginId} 未声明工具 ${toolName}`
 
-  const context = { scope, signal, trusted: false, unattended: announceChanges === false }
-  const { ok, text } = await dispatchTool(tool, { pluginId, name: toolName, args, context })
+  const { ok, text } = await asBuild({ projectPath: scope.projectPath }, (build, cancelled) => {
+    const context = {
+      scope,
+      signal: AbortSignal.any([signal, cancelled]),
+      build,
+      trusted: false,
+      unattended: announceChanges === false,
+    }
+    return dispatchTool(tool, { pluginId, name: toolName, args, context })
+  })
   if (!ok || !tool.cli?.imageOutput) return text
   const image = expandPlaceholders(tool.cli.imageOutput, placeholderValues(pluginId, args, scope))
   const path = resolve(scope.workspacePath, image)

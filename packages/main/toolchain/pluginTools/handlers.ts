@@ -5,32 +5,39 @@ import { isCapabilityId } from '@larkspan/core/plugins/capabilities.ts'
 import { sendToPage } from '../../base/events.ts'
 import type { SomeHandlers } from '../../base/handlerTypes.ts'
 import { say } from '../../base/say.ts'
+import { findBuilds } from '../../base/tools/namedBuilds.ts'
 import { textArg } from '../../base/tools/toolContext.ts'
-import { cancelCompile } from '../arduino/compile/compileTool.ts'
 import { refusal } from './runBinding.ts'
 import { runCapability } from './runCapability.ts'
 import { runCommand } from './runCommand.ts'
 import { listDeviceItems, loadDeviceOptions, setDeviceOption } from './runDevicePanel.ts'
-import { cancelRuns, queryContext, runContext } from './workbenchCalls.ts'
+import { callFromWorkbench } from './workbenchCalls.ts'
 
 export const pluginToolHandlers = {
-  'capability:run': ({ cap, params = {} }) =>
-    isCapabilityId(cap) ? runCapability(cap, params, runContext()) : refusal('capability.unknown', { cap }),
+  'capability:run': ({ cap, params = {}, buildId }) =>
+    isCapabilityId(cap)
+      ? callFromWorkbench((context) => runCapability(cap, params, context), {
+          buildId,
+          projectPath: textArg(params.projectPath) || undefined,
+        })
+      : refusal('capability.unknown', { cap }),
 
   'command:invoke': ({ commandId, args }) =>
     commandId.includes('.')
-      ? runCommand(commandId, fieldsOf(args), runContext())
+      ? callFromWorkbench((context) => runCommand(commandId, fieldsOf(args), context))
       : refusal('command.unqualified'),
 
-  'compile:cancel': () => {
-    sendToPage('compile:onOutput', { type: 'stdout', line: say('pluginTools.cancelNotice') })
-    cancelRuns()
-    cancelCompile()
+  'compile:cancel': ({ buildId }) => {
+    const builds = findBuilds(buildId)
+    const line = say('pluginTools.cancelNotice')
+    const name = builds[0]?.name ?? { buildId: '', projectPath: '' }
+    sendToPage('compile:onOutput', { type: 'stdout', line, ...name })
+    for (const { cancel } of builds) cancel.abort()
   },
 
-  'devicePanel:listItems': (request) => listDeviceItems(request, queryContext()),
-  'devicePanel:loadOptions': ({ context, ...request }) =>
-    loadDeviceOptions(request, fieldsOf(context), queryContext()),
+  'devicePanel:listItems': (request) => callFromWorkbench((context) => listDeviceItems(request, context)),
+  'devicePanel:loadOptions': ({ context: selection, ...request }) =>
+    callFromWorkbench((context) => loadDeviceOptions(request, fieldsOf(selection), context)),
   'devicePanel:setOption': ({ name = '', value, ...request }) =>
-    setDeviceOption(request, { name, value: textArg(value) }, queryContext()),
+    callFromWorkbench((context) => setDeviceOption(request, { name, value: textArg(value) }, context)),
 } satisfies SomeHandlers

@@ -54,7 +54,7 @@ async function runCommandLines(block: CliBlock, call: BindingCall): Promise<Bind
   if (block.pty) return runInTerminal(block, call)
   const { pluginId, name, args, context } = call
   const channel = block.streamChannel ?? (block.stream ? BUILD_OUTPUT_CHANNEL : undefined)
-  const stream = channel ? streamLines(channel) : undefined
+  const stream = channel ? streamLines(channel, context.build) : undefined
   const runSteps = () =>
     runCliSteps(block, {
       workspacePath: context.scope.workspacePath,
@@ -69,6 +69,7 @@ async function runCommandLines(block: CliBlock, call: BindingCall): Promise<Bind
   if (stream) {
     stream.end(result.ok)
     sendToPage('compile:onComplete', {
+      ...context.build,
       success: result.ok,
       cancelled: context.signal.aborted,
       errors: [],

@@ -1,4 +1,5 @@
 /** Sends the lines of a plugin's program to the page while it runs. */
+import type { BuildName } from '@larkspan/core/types/build.ts'
 import { sendToPluginChannel } from '../../base/events.ts'
 
 export const BUILD_OUTPUT_CHANNEL = 'compile:onOutput'
@@ -10,8 +11,8 @@ export interface LineStream {
 }
 
 /** A plugin's own channel gets an event for each line. The output tab gets them in batches: a compiler can write ten thousand a second. */
-export function streamLines(channel: string): LineStream {
-  const post = (line: string) => sendToPluginChannel(channel, { type: 'stdout', line })
+export function streamLines(channel: string, build: BuildName): LineStream {
+  const post = (line: string) => sendToPluginChannel(channel, { type: 'stdout', line, ...build })
   let batch = ''
   let timer: NodeJS.Timeout | undefined
 
@@ -29,7 +30,7 @@ export function streamLines(channel: string): LineStream {
     },
     end(ok) {
       flush()
-      sendToPluginChannel(channel, { done: true, ok })
+      sendToPluginChannel(channel, { done: true, ok, ...build })
     },
   }
 }

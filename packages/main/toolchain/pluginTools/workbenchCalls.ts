@@ -1,5 +1,7 @@
-/** The context of the tool calls that the user makes in the workbench, and the one Cancel that ends them. */
+/** The tool calls that the user makes in the workbench. */
 
+import type { BuildName } from '@larkspan/core/types/build.ts'
+import { asBuild } from '../../base/tools/namedBuilds.ts'
 import type { ToolContext, ToolScope } from '../../base/tools/toolContext.ts'
 import { getCurrentProjectPath, getCurrentWorkspacePath } from '../../workspace/project/trust.ts'
 
@@ -14,23 +16,17 @@ const scope: ToolScope = {
   port: '',
 }
 
-let runs = new AbortController()
-const queries = new AbortController()
+const end = new AbortController()
 
-/** For a capability or a command: Cancel ends it. */
-export const runContext = (): ToolContext => ({ scope, trusted: true, signal: runs.signal })
-
-/** For filling the device panel, which a cancelled build must not leave empty. */
-export const queryContext = (): ToolContext => ({ scope, trusted: true, signal: queries.signal })
-
-/** Ends the runs under way; those that start later know nothing of it. */
-export function cancelRuns(): void {
-  runs.abort()
-  runs = new AbortController()
+/** Gives the call its context. It may be a build: of the open project, unless the page names another. */
+export function callFromWorkbench<T>(
+  call: (context: ToolContext) => Promise<T>,
+  { buildId, projectPath = scope.projectPath }: Partial<BuildName> = {},
+): Promise<T> {
+  return asBuild({ buildId, projectPath }, (build, cancelled) =>
+    call({ scope, trusted: true, build, signal: AbortSignal.any([end.signal, cancelled]) }),
+  )
 }
 
 /** For the program's end, so that no command line outlives it. */
-export function endAllCalls(): void {
-  runs.abort()
-  queries.abort()
-}
+export const endAllCalls = (): void => end.abort()

@@ -17,7 +17,7 @@ export function BuildButtons() {
     toolchainStore((state) => (state.needsToolchain ? state.info?.capabilities : undefined)) ?? []
   const isBuilding = compileStore((state) => state.confirmed)
   // A repair can wait for its model for minutes before it compiles.
-  const isBusy = aiFixStore((state) => state.fixing) || isBuilding
+  const isBusy = aiFixStore((state) => state.fixing !== null) || isBuilding
   const nextForFiles = useNextStep()
   // A view that covers the files has a next step of its own.
   const next = coverStore((state) => state.coverId) ? null : nextForFiles

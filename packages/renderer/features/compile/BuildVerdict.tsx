@@ -63,7 +63,7 @@ export function BuildFailure() {
 function FixControls() {
   const t = useText()
   const isAutomatic = preferences((state) => state.autoAiFix)
-  const isFixing = aiFixStore((state) => state.fixing)
+  const isFixing = aiFixStore((state) => state.fixing !== null)
   return (
     <div className="compile__fix">
       <label htmlFor="auto-ai-fix">{t('aiFix.automatic')}</label>

@@ -5,14 +5,14 @@ import { ofCategory } from '@larkspan/core/sketch/errorParser.ts'
 import type { AiFixResult, CompileResult } from '@larkspan/core/types/build.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
+import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { whyNotSaved } from '../editor/whyNotSaved.ts'
 import { isAvrGcc, toolchainStore } from '../toolchain/toolchainStore.ts'
-import { compileStore } from './compileStore.ts'
-import { ownRun } from './runBuild.ts'
+import { compileStore, newBuildId } from './compileStore.ts'
 
 interface FixNotice {
   tone: 'neutral' | 'success' | 'warning'
@@ -20,13 +20,12 @@ interface FixNotice {
 }
 
 interface AiFixState {
-  fixing: boolean
-  /** Its project was left: nothing more of this repair is shown. */
-  isAbandoned: boolean
+  /** The running repair, which is a build to the core. */
+  fixing: string | null
   fixNotice: FixNotice | null
 }
 
-const AT_REST: AiFixState = { fixing: false, isAbandoned: false, fixNotice: null }
+const AT_REST: AiFixState = { fixing: null, fixNotice: null }
 
 export const aiFixStore = makeStore<AiFixState>(() => AT_REST)
 
@@ -44,20 +43,28 @@ export async function runAiFix(): Promise<void> {
   if (!fqbn) return aiFixStore.setState({ fixNotice: neutral(t('aiFix.selectBoard')) })
 
   const failed = compileStore.getState().result
-  aiFixStore.setState({ fixing: true, fixNotice: neutral(t('aiFix.working')) })
+  const buildId = newBuildId()
+  aiFixStore.setState({ fixing: buildId, fixNotice: neutral(t('aiFix.working')) })
   const fixNotice =
     (await saveAllDirty()).failed > 0
       ? neutral(whyNotSaved(t('aiFix.notSaved')))
       : await roreruzOZI.compile
-          .aiFix({ projectPath: project.path, fqbn, errors: failed?.errors ?? [] })
+          .aiFix({ projectPath: project.path, fqbn, errors: failed?.errors ?? [], buildId })
           .then(noticeOf, (error) => noticeOf({ error: errorText(error) }))
 
-  if (aiFixStore.getState().isAbandoned) return aiFixStore.setState(AT_REST)
+  if (aiFixStore.getState().fixing !== buildId) return
   // A repair that gives up after compiling again sends no completion.
-  const { state, setResult } = compileStore.getState()
-  if (failed && state === 'compiling' && !ownRun()) setResult(failed)
+  const { state, buildId: shownId, setResult } = compileStore.getState()
+  if (failed && state === 'compiling' && shownId === buildId) setResult(failed)
   lastAutoFixSignature = signatureOf(compileStore.getState().result)
-  aiFixStore.setState({ fixing: false, fixNotice })
+  aiFixStore.setState({ fixing: null, fixNotice })
+}
+
+/** Ends the repair of a project that is left, or it would go on changing files that nobody looks at. */
+export function leaveRepair(): void {
+  const { fixing } = aiFixStore.getState()
+  aiFixStore.setState(AT_REST)
+  if (fixing) roreruzOZI.project.cancelCompile(fixing).catch(ignoreFailure)
 }
 
 export function startAutomaticAiFix(): () => void {

@@ -13,6 +13,8 @@ export interface OutputEntry {
 }
 
 interface CompileStore {
+  /** The build that is shown. While it runs, the events of all others are dropped. */
+  buildId: string | null
   state: BuildState
   /** False while only stray output suggests a build; such a one may never end, so it blocks nothing. */
   confirmed: boolean
@@ -35,6 +37,7 @@ const BATCH_MS = 50
 
 let waiting: OutputEntry[] = []
 let lastId = 0
+let buildCount = 0
 
 export const compileStore = makeStore<CompileStore>((set, get) => {
   function takeWaiting(): Pick<CompileStore, 'outputLines'> {
@@ -46,6 +49,7 @@ export const compileStore = makeStore<CompileStore>((set, get) => {
   }
 
   return {
+    buildId: null,
     state: 'idle',
     confirmed: false,
     outputLines: [],
@@ -69,5 +73,8 @@ export const compileStore = makeStore<CompileStore>((set, get) => {
     },
   }
 })
+
+/** Another page may talk to the same core process, and this one can be loaded anew. */
+export const newBuildId = (): string => `build_${Date.now().toString(36)}_${++buildCount}`
 
 export const isUnderWay = (state: BuildState): boolean => state === 'compiling' || state === 'uploading'

@@ -1,14 +1,15 @@
-/** Keeps the compile store in step with the core's build events, also for builds that the agent or a plugin starts. */
+/** Keeps the compile store in step with the events of the build that is shown: the page's own, or one of the agent's in the open project. */
 import type { OutputEvent } from '@larkspan/core/channels/arduino.ts'
-import type { CompileResult } from '@larkspan/core/types/build.ts'
+import type { CompileResult, OfBuild } from '@larkspan/core/types/build.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
-import { onProjectSwitch } from '../editor/editorStore.ts'
-import { aiFixStore } from './aiFix.ts'
+import { editorStore, onProjectSwitch } from '../editor/editorStore.ts'
+import { isInside } from '../editor/paths.ts'
+import { leaveRepair } from './aiFix.ts'
 import { withUploadReason } from './buildResults.ts'
 import { compileStore, isUnderWay } from './compileStore.ts'
-import { finishBuild, leaveBuild, ownRun } from './runBuild.ts'
+import { finishBuild, hasOwnBuild, leaveBuild } from './runBuild.ts'
 
 /** Output that no progress follows (a library install, say) stops counting as a build after this long. */
 const STRAY_OUTPUT_MS = 10_000
@@ -17,10 +18,10 @@ let strayTimer: ReturnType<typeof setTimeout> | undefined
 
 export function followBuildEvents(): () => void {
   const stops = [
-    roreruzOZI.compile.onProgress(unlessAbandoned(onCompileProgress)),
-    roreruzOZI.compile.onOutput(unlessAbandoned(onOutput)),
-    roreruzOZI.compile.onComplete(unlessAbandoned(onComplete)),
-    roreruzOZI.upload.onProgress(unlessAbandoned(onUploadProgress)),
+    roreruzOZI.compile.onProgress(ofShownBuild(onCompileProgress)),
+    roreruzOZI.compile.onOutput(ofShownBuild(onOutput)),
+    roreruzOZI.compile.onComplete(ofShownBuild(onComplete)),
+    roreruzOZI.upload.onProgress(ofShownBuild(onUploadProgress)),
     onProjectSwitch(onSwitch),
   ]
   return () => {
@@ -30,15 +31,25 @@ export function followBuildEvents(): () => void {
 }
 
 function onSwitch(project: ProjectInfo | null): void {
-  const { fixing } = aiFixStore.getState()
-  aiFixStore.setState({ isAbandoned: fixing })
-  void leaveBuild(project === null, fixing)
+  leaveRepair()
+  leaveBuild(project === null)
 }
 
-function unlessAbandoned<Payload>(handle: (payload: Payload) => void): (payload: Payload) => void {
-  return (payload) => {
-    if (!ownRun()?.isAbandoned && !aiFixStore.getState().isAbandoned) handle(payload)
+/** A build that the page has not named is known by its project, and shown when no other is under way. */
+function ofShownBuild<Event>(handle: (event: Event) => void): (event: OfBuild<Event>) => void {
+  return (event) => {
+    const { buildId, confirmed } = compileStore.getState()
+    if (event.buildId !== buildId) {
+      if (confirmed || !isOpen(event.projectPath)) return
+      compileStore.setState({ buildId: event.buildId })
+    }
+    handle(event)
   }
+}
+
+function isOpen(projectPath: string): boolean {
+  const { project } = editorStore.getState()
+  return project ? isInside(project.path, projectPath) : !projectPath
 }
 
 function onCompileProgress({ percent = 0 }: { percent?: number }): void {
@@ -65,10 +76,9 @@ function onOutput(event: OutputEvent): void {
 }
 
 function onComplete(result: CompileResult): void {
-  const run = ownRun()
   const { state, setLastOp } = compileStore.getState()
-  if (run) run.completion = result
-  else if (result.operation === 'upload') {
+  if (hasOwnBuild()) return
+  if (result.operation === 'upload') {
     setLastOp('upload')
     finishBuild(withUploadReason(result))
   } else if (state !== 'uploading' && !(state === 'idle' && result.cancelled)) finishBuild(result)
@@ -81,7 +91,7 @@ function onUploadProgress({ percent }: { percent: number }): void {
     setState('uploading')
     setLastOp('upload')
     setProgress(percent)
-  } else if (!ownRun()) setState('error')
+  } else if (!hasOwnBuild()) setState('error')
 }
 
 function forgetStrayBuild(): void {

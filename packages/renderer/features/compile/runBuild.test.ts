@@ -1,4 +1,4 @@
-import type { CapabilityResult, CompileError, CompileResult } from '@larkspan/core/types/build.ts'
+import type { BuildName, CapabilityResult, CompileError, CompileResult } from '@larkspan/core/types/build.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { t } from '../../base/i18n/text.ts'
@@ -41,9 +41,15 @@ const asked = () =>
     .filter(({ channel }) => channel !== 'project:readFile')
     .map(({ channel, input }) => input?.cap ?? channel)
 
+/** The build that the core works on: the page names its own in the request. */
+function named({ path } = PROJECT): BuildName {
+  const buildId = fakeCore.requests.findLast(({ channel }) => /:run|:aiFix/.test(channel))?.input.buildId
+  return { buildId: buildId ?? 'of the agent', projectPath: path }
+}
+
 /** Ends a request as the core does: the completion event first, then the answer. */
-function complete(result: Partial<CompileResult>, text = ''): CapabilityResult {
-  fakeCore.send('compile:onComplete', { success: false, errors: [], outputLines: [], ...result })
+function complete(result: Partial<CompileResult>, text = '', build = named()): CapabilityResult {
+  fakeCore.send('compile:onComplete', { success: false, errors: [], outputLines: [], ...result, ...build })
   return { ok: !!result.success, text }
 }
 
@@ -153,7 +159,7 @@ describe('a build that the user starts', () => {
   test('is cancelled and forgotten when its project closes', async () => {
     fakeCore.answer('capability:run', async () => {
       await editorStore.getState().closeSketch()
-      fakeCore.send('compile:onOutput', { type: 'stdout', line: 'stopping' })
+      fakeCore.send('compile:onOutput', { type: 'stdout', line: 'stopping', ...named() })
       return complete({ cancelled: true })
     })
     await compileSketch()
@@ -208,20 +214,85 @@ describe('a build that the user starts', () => {
   })
 })
 
+describe('an upload whose project is left', () => {
+  const OTHER: ProjectInfo = { ...PROJECT, name: 'Pump', path: '/p/Pump' }
+
+  /** Uploads one project, opens another, and compiles that one in vain while the board is still being written. */
+  async function compileAnother(endUpload: (upload: BuildName) => CapabilityResult) {
+    const uploading = Promise.withResolvers<BuildName>()
+    const written = Promise.withResolvers<void>()
+    fakeCore.answer('capability:run', async ({ cap, params }) => {
+      if (params.projectPath === OTHER.path) return complete({ errors: [MISTAKE] }, '', named(OTHER))
+      if (cap === 'compile') return complete({ success: true })
+      const upload = named()
+      uploading.resolve(upload)
+      await written.promise
+      return endUpload(upload)
+    })
+    const uploaded = uploadSketch()
+    const upload = await uploading.promise
+    await editorStore.getState().openProject(OTHER)
+    const compiled = compileSketch()
+    fakeCore.send('compile:onOutput', { type: 'stdout', line: 'avrdude', ...upload })
+    fakeCore.send('upload:onProgress', { percent: 70, ...upload })
+    expect(build()).toMatchObject({ state: 'compiling', progress: 0 })
+    await compiled
+    written.resolve()
+    await uploaded
+    expect(output()).toEqual([])
+    expect(build()).toMatchObject({ state: 'error', lastOp: 'compile', result: { errors: [MISTAKE] } })
+  }
+
+  test.each([
+    ['Upload successful', { success: true }],
+    ['Upload failed: avrdude error: no device', { outputLines: ['avrdude error: no device'] }],
+  ])('leaves the other build alone, and one notice names it: %s', async (ending, result) => {
+    await compileAnother((upload) => complete({ ...result, operation: 'upload' }, '', upload))
+    expect(toasts()).toEqual(['Compile failed: no such pin', `Blink: ${ending}`])
+  })
+
+  test('is shown again when the user comes back, and can be cancelled there', async () => {
+    fakeCore.answer('capability:run', async ({ cap }) => {
+      if (cap === 'compile') return complete({ success: true })
+      await editorStore.getState().openProject(OTHER)
+      await editorStore.getState().openProject(PROJECT)
+      fakeCore.send('upload:onProgress', { percent: 70, ...named() })
+      expect(build()).toMatchObject({ state: 'uploading', progress: 70 })
+      await cancelBuild()
+      return complete({ cancelled: true, operation: 'upload' })
+    })
+    await uploadSketch()
+    expect(fakeCore.requests.at(-1)).toEqual({
+      channel: 'compile:cancel',
+      input: { buildId: named().buildId },
+    })
+    expect(build().result).toMatchObject({ cancelled: true, operation: 'upload' })
+  })
+})
+
 describe('a build that somebody else starts', () => {
+  test('is not shown when it is about another project', () => {
+    const elsewhere = { buildId: 'x', projectPath: '/p/Blink2' }
+    fakeCore.send('compile:onProgress', { percent: 10, ...elsewhere })
+    fakeCore.send('compile:onOutput', { type: 'stdout', line: 'avr-g++', ...elsewhere })
+    complete({ errors: [MISTAKE] }, '', elsewhere)
+    expect(build()).toMatchObject({ state: 'idle', result: null })
+    expect(uiStore.getState().bottomPanelTab).toBe('problems')
+  })
+
   test('is shown, and keeps its newest output', () => {
-    fakeCore.send('compile:onProgress', { percent: 10 })
+    fakeCore.send('compile:onProgress', { percent: 10, ...named() })
     expect(build()).toMatchObject({ state: 'compiling', confirmed: true, progress: 10 })
     expect(uiStore.getState().bottomPanelTab).toBe('output')
     for (let line = 1; line <= 600; line++)
-      fakeCore.send('compile:onOutput', { type: 'stdout', line: `${line}` })
+      fakeCore.send('compile:onOutput', { type: 'stdout', line: `${line}`, ...named() })
     complete({ success: true })
     expect([build().state, output().length, output().at(-1)]).toEqual(['success', 501, '600'])
   })
 
   test('blocks nothing and ends by itself when only a stray line suggested it', () => {
     vi.useFakeTimers()
-    fakeCore.send('compile:onOutput', { type: 'stdout', line: 'Installing Servo' })
+    fakeCore.send('compile:onOutput', { type: 'stdout', line: 'Installing Servo', ...named() })
     expect(build()).toMatchObject({ state: 'compiling', confirmed: false })
     vi.advanceTimersByTime(10_000)
     expect([build().state, output()]).toEqual(['idle', ['Installing Servo']])
@@ -246,7 +317,7 @@ describe('the automatic repair', () => {
   ])('runs once for each compile of the user, though its own compile ends %s', async (_how, ending) => {
     fakeCore.answer('capability:run', () => complete({ errors: [MISTAKE] }))
     fakeCore.answer('compile:aiFix', () => {
-      fakeCore.send('compile:onProgress', { percent: 5 })
+      fakeCore.send('compile:onProgress', { percent: 5, ...named() })
       ending()
       return { fixed: false, rounds: 3 }
     })
@@ -260,13 +331,13 @@ describe('the automatic repair', () => {
     fakeCore.answer('capability:run', () => complete({ errors: [MISTAKE] }))
     fakeCore.answer('compile:aiFix', async () => {
       await editorStore.getState().closeSketch()
-      fakeCore.send('compile:onOutput', { type: 'stdout', line: 'restored' })
+      fakeCore.send('compile:onOutput', { type: 'stdout', line: 'restored', ...named() })
       return { fixed: false, rounds: 1 }
     })
     await afterRepair(compileSketch)
     expect(asked()).toContain('compile:cancel')
     expect(build()).toMatchObject({ state: 'idle', result: null, outputLines: [] })
-    expect(aiFixStore.getState()).toMatchObject({ isAbandoned: false, fixNotice: null })
+    expect(aiFixStore.getState()).toEqual({ fixing: null, fixNotice: null })
   })
 
   test('starts neither after a cancel nor after a failed upload', async () => {

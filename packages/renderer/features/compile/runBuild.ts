@@ -5,6 +5,7 @@
 
 import { errorText } from '@larkspan/core/result.ts'
 import type { CapabilityParams, CapabilityResult, CompileResult } from '@larkspan/core/types/build.ts'
+import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { roreruzOZI, toolchainAPI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { showToast } from '../../base/kit/showToast.ts'
@@ -14,17 +15,17 @@ import { editorStore } from '../editor/editorStore.ts'
 import { whyNotSaved } from '../editor/whyNotSaved.ts'
 import { withMonitorClosed } from '../serial/monitorConnection.ts'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
+import { aiFixStore } from './aiFix.ts'
 import { CANCELLED_RESULT, firstError, resultOf, withUploadReason } from './buildResults.ts'
-import { type BuildOperation, compileStore, isUnderWay } from './compileStore.ts'
+import { type BuildOperation, compileStore, newBuildId } from './compileStore.ts'
 
 interface OwnRun {
+  buildId: string
+  project: ProjectInfo
+  operation: BuildOperation
   /** The request that the core is working on. */
   step?: BuildOperation
-  /** What the completion event of that request brought; it comes before the answer. */
-  completion?: CompileResult
   isCancelled?: boolean
-  /** Its project was left: nothing more of this run is shown. */
-  isAbandoned?: boolean
 }
 
 const TEXTS = {
@@ -32,32 +33,30 @@ const TEXTS = {
   upload: { notSaved: 'toolbar.saveAbortedUpload', failed: 'toolbar.uploadFailed' },
 } as const
 
+/** The run that is shown. One whose project was left goes on without a place here. */
 let current: OwnRun | null = null
 
-/** The build that this page started and still waits for. While there is one, it decides the result, not the events. */
-export const ownRun = (): OwnRun | null => current
+/** Whether the build that is shown was started by this page. Its answer then decides the result, not its events. */
+export const hasOwnBuild = (): boolean => current !== null
 
 export const compileSketch = (): Promise<void> => runBuild('compile')
 export const uploadSketch = (): Promise<void> => runBuild('upload')
 
+/** Ends the build that is shown, else the repair that still waits for its model. */
 export async function cancelBuild(): Promise<void> {
   if (current) current.isCancelled = true
   if (current && !current.step) return
-  await roreruzOZI.project.cancelCompile().catch((error) => showToast(errorText(error)))
+  const { confirmed, buildId } = compileStore.getState()
+  const id = confirmed ? buildId : aiFixStore.getState().fixing
+  if (id) await roreruzOZI.project.cancelCompile(id).catch((error) => showToast(errorText(error)))
 }
 
-/**
- * Forgets the last build when its project is left. Only closing the project also stops an upload or the agent's build;
- * a repair is stopped in any case, or it would go on changing files that nobody looks at.
- */
-export async function leaveBuild(isClosing: boolean, isFixing: boolean): Promise<void> {
-  const { state, clear } = compileStore.getState()
-  if (current) {
-    current.isAbandoned = current.isCancelled = true
-    clear()
-    if (isClosing || current.step === 'compile') await cancelBuild()
-  } else if (isFixing || (isClosing && isUnderWay(state))) await cancelBuild().then(clear)
-  else if (!isUnderWay(state)) clear()
+/** Forgets the last build when its project is left. Only closing the project also ends an upload or the agent's build. */
+export function leaveBuild(isClosing: boolean): void {
+  if (isClosing || (current && current.step !== 'upload')) void cancelBuild()
+  current = null
+  compileStore.getState().clear()
+  compileStore.setState({ buildId: null })
 }
 
 export function finishBuild(result: CompileResult): void {
@@ -79,8 +78,9 @@ async function runBuild(operation: BuildOperation): Promise<void> {
   const missing = missingChoice(operation)
   if (missing) return showToast(missing)
 
-  const run: OwnRun = {}
+  const run: OwnRun = { buildId: newBuildId(), project, operation }
   current = run
+  compileStore.setState({ buildId: run.buildId })
   setState('compiling')
   setLastOp(operation)
   const params = {
@@ -113,23 +113,30 @@ async function compileAndUpload(run: OwnRun, params: CapabilityParams): Promise<
   const { setState, setProgress } = compileStore.getState()
   setProgress(0)
   setState('uploading')
-  const uploaded = await request(run, 'upload', { ...params, verify: true })
-  const result = withUploadReason(uploaded, run.completion?.outputLines)
+  const result = await request(run, 'upload', { ...params, verify: true })
   return result.success ? { ...result, errors: compiled.errors } : result
 }
 
 async function request(run: OwnRun, step: BuildOperation, params: CapabilityParams): Promise<CompileResult> {
   if (run.isCancelled) return CANCELLED_RESULT
   run.step = step
-  run.completion = undefined
-  const answer = await toolchainAPI.capability.run(capabilityFor(step), params).catch(refusal)
+  // It comes before the answer, also when the project has been left meanwhile.
+  let completion: CompileResult | undefined
+  const stopListening = roreruzOZI.compile.onComplete((event) => {
+    if (event.buildId === run.buildId) completion = event
+  })
+  const answer = await toolchainAPI.capability
+    .run(capabilityFor(step), params, run.buildId)
+    .catch(refusal)
+    .finally(stopListening)
   run.step = undefined
-  const result = resultOf(answer, run.completion)
+  const result = resultOf(answer, completion)
+  if (step === 'compile') return result
   // A plugin's uploader that sends no events tells its output only in the answer.
-  if (step === 'upload' && !run.completion && !result.success && !run.isAbandoned) {
+  if (!completion && !result.success && run === current) {
     for (const line of result.outputLines) compileStore.getState().addOutput({ type: 'stderr', line })
   }
-  return result
+  return withUploadReason(result, completion?.outputLines)
 }
 
 /** Some toolchains call their upload "flash". */
@@ -139,12 +146,19 @@ function capabilityFor(step: BuildOperation): string {
 }
 
 function end(run: OwnRun, result: CompileResult): void {
-  if (current === run) current = null
-  if (run.isAbandoned) return
-  finishBuild(result)
-  if (result.success || result.cancelled) return
   const [headline] = firstError(result)?.message.split('\n') ?? []
-  showToast(t(TEXTS[result.operation ?? 'compile'].failed, { msg: headline || t('terminal.unknownError') }))
+  const failure = t(TEXTS[result.operation ?? 'compile'].failed, {
+    msg: headline || t('terminal.unknownError'),
+  })
+  if (run === current) {
+    current = null
+    finishBuild(result)
+    if (!result.success && !result.cancelled) showToast(failure)
+  } else if (run.operation === 'upload') {
+    const ending = result.cancelled ? t('compile.uploadCancelled') : failure
+    const text = result.success ? t('compile.uploaded') : ending
+    showToast(t('compile.elsewhere', { project: run.project.name, text }))
+  }
 }
 
 const refusal = (error: unknown): CapabilityResult => ({ ok: false, error: errorText(error) })

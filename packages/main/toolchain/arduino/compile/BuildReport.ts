@@ -1,7 +1,7 @@
 /** What the page hears of one compile or upload: its output and progress, in a few events a second, and then its end. */
 
 import { cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
-import type { CompileResult } from '@larkspan/core/types/build.ts'
+import type { BuildName, CompileResult } from '@larkspan/core/types/build.ts'
 import { sendToPage } from '../../../base/events.ts'
 import { say } from '../../../base/say.ts'
 import { sendToolProgress } from '../../../base/tools/sendToolProgress.ts'
@@ -29,14 +29,16 @@ const OPERATIONS = {
 
 export class BuildReport {
   readonly #operation: keyof typeof OPERATIONS
+  readonly #build: BuildName
   readonly #isSilent: boolean
   readonly #output: BuildOutput[] = []
   #percent: number | undefined
   #timer: NodeJS.Timeout | undefined
 
   /** A silent report gives the tool's answer, and tells the page nothing. */
-  constructor(operation: keyof typeof OPERATIONS, { silent = false } = {}) {
+  constructor(operation: keyof typeof OPERATIONS, build: BuildName, { silent = false } = {}) {
     this.#operation = operation
+    this.#build = build
     this.#isSilent = silent
     if (!silent) sendToolProgress(operation, 'running', say(OPERATIONS[operation].running))
   }
@@ -80,7 +82,12 @@ export class BuildReport {
     if (operation === 'compile') noteNamedSources(result.errors)
     this.#flush()
     const outputLines = lastChunks(result.outputLines, REPEATED_OUTPUT_LENGTH)
-    sendToPage('compile:onComplete', { ...result, outputLines, ...(operation === 'upload' && { operation }) })
+    sendToPage('compile:onComplete', {
+      ...result,
+      ...this.#build,
+      outputLines,
+      ...(operation === 'upload' && { operation }),
+    })
     sendToolProgress(operation, 'done', say(OPERATIONS[operation][result.success ? 'done' : 'failed']))
   }
 
@@ -91,8 +98,10 @@ export class BuildReport {
   #flush() {
     if (this.#isSilent) return
     clearTimeout(this.#timer)
-    if (this.#percent !== undefined) sendToPage(`${this.#operation}:onProgress`, { percent: this.#percent })
-    for (const output of this.#output.splice(0)) sendToPage('compile:onOutput', output)
+    const build = this.#build
+    if (this.#percent !== undefined)
+      sendToPage(`${this.#operation}:onProgress`, { percent: this.#percent, ...build })
+    for (const output of this.#output.splice(0)) sendToPage('compile:onOutput', { ...output, ...build })
     this.#timer = undefined
     this.#percent = undefined
   }

@@ -50,16 +50,12 @@ export class CompileService {
     this.#validateProjectPath = validateProjectPath
   }
 
-  cancel(): void {
-    this.#latest.abort()
-  }
-
   /**
    * Builds, in place of a build that is still running, which then answers as cancelled.
    * Throws only when the daemon cannot be reached; nothing has been built or reported then.
    */
   compile(params: CompileParams): Promise<CompileResult> {
-    this.cancel()
+    this.#latest.abort()
     this.#latest = new AbortController()
     const cancelled = AbortSignal.any([params.signal, this.#latest.signal])
     const earlier = this.#lastEnded

@@ -13,22 +13,16 @@ import { restartDaemon } from '../daemon/restartDaemon.ts'
 import { afterCompile } from './afterCompile.ts'
 import { BuildReport } from './BuildReport.ts'
 import { cancelledBuild } from './buildResults.ts'
-import { announceCancel, countAsBuild } from './buildsUnderWay.ts'
+import { countAsBuild } from './buildsUnderWay.ts'
 import { type CompileParams, CompileService } from './CompileService.ts'
-import { prepareBoard, resolveProjectDir, withBoardOptions } from './resolveTarget.ts'
+import { nameOfBuild, prepareBoard, resolveProjectDir, withBoardOptions } from './resolveTarget.ts'
 
 const compileService = new CompileService(grpcConnection, restartDaemon, validateProjectPath)
-
-/** Ends the build under way, also one that the agent started: the page shows the same Cancel for it. */
-export function cancelCompile(): void {
-  compileService.cancel()
-  announceCancel()
-}
 
 /** Takes `sketch_path` and `fqbn` (an id or a board's name); without them, the open project and the chosen board. */
 export async function compileTool(args: ToolArgs, context: ToolContext): Promise<string> {
   if (context.signal.aborted) return 'Cancelled.'
-  const report = new BuildReport('compile', { silent: context.unattended })
+  const report = new BuildReport('compile', nameOfBuild(args, context), { silent: context.unattended })
   try {
     return report.finish(await compileReporting(args, context, report))
   } catch (error) {

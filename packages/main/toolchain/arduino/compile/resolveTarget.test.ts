@@ -2,13 +2,14 @@ import { join } from 'node:path'
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
 import { expect, test } from 'vitest'
 import { storeBoardOption } from './boardOptions.ts'
-import { resolveFQBN, resolveProjectDir, withBoardOptions } from './resolveTarget.ts'
+import { nameOfBuild, resolveFQBN, resolveProjectDir, withBoardOptions } from './resolveTarget.ts'
 
 test('only the user may build a folder outside the workspace', () => {
   const [workspacePath, outside] = [tempFolder({ 'Open/': '', 'Other/': '' }), tempFolder()]
   const scope = { workspacePath, projectPath: join(workspacePath, 'Open'), fqbn: '', port: '' }
+  const build = { buildId: '1', projectPath: scope.projectPath }
   const resolve = (path: string, trusted: boolean) =>
-    resolveProjectDir(path, { scope, trusted, signal: new AbortController().signal })
+    resolveProjectDir(path, { scope, trusted, build, signal: new AbortController().signal })
   expect([resolve('', false), resolve('Other', false), resolve(outside, true)]).toEqual([
     scope.projectPath,
     join(workspacePath, 'Other'),
@@ -18,6 +19,17 @@ test('only the user may build a folder outside the workspace', () => {
     expect(resolve(path, false)).toBe(path)
   for (const path of [outside, '../..'])
     expect(() => resolve(path, false)).toThrow(`Project path not found: ${path}`)
+})
+
+test('a build of the agent is marked with the project that it builds', () => {
+  const workspacePath = tempFolder({ 'Open/part/': '', 'Other/': '' })
+  const [open, other] = [join(workspacePath, 'Open'), join(workspacePath, 'Other')]
+  const scope = { workspacePath, projectPath: open, fqbn: '', port: '' }
+  const build = { buildId: '1', projectPath: open }
+  const context = { scope, trusted: false, build, signal: new AbortController().signal }
+  const named = (sketch_path: string) => nameOfBuild({ sketch_path }, context)
+  expect(['', 'Open/part', 'Nowhere'].map(named)).toEqual([build, build, build])
+  expect(named('Other')).toEqual({ buildId: '1', projectPath: other })
 })
 
 test("without a daemon, a common board's name still gives its id", async () => {

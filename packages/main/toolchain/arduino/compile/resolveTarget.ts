@@ -2,12 +2,14 @@
 
 import { isAbsolute } from 'node:path'
 import type { BoardName } from '@larkspan/core/types/arduino.ts'
+import type { BuildName } from '@larkspan/core/types/build.ts'
 import { findProjectRoot } from '@larkspan/engine/sketch/sketchPaths.ts'
 import { isFolder } from '@larkspan/system/lookAround.ts'
 import { makePathHelpers } from '@larkspan/system/makePathHelpers.ts'
+import { within } from '@larkspan/system/pathGuard.ts'
 import { sendToPage } from '../../../base/events.ts'
 import { say } from '../../../base/say.ts'
-import type { ToolContext } from '../../../base/tools/toolContext.ts'
+import { type ToolArgs, type ToolContext, textArg } from '../../../base/tools/toolContext.ts'
 import { grpcConnection } from '../../backends/grpcConnection.ts'
 import { searchBoards } from '../boards/boardService.ts'
 import { ensurePlatformForFQBN } from '../boards/ensurePlatformForFQBN.ts'
@@ -19,14 +21,25 @@ import { lookupBoardFqbn } from './lookupBoardFqbn.ts'
 export type PlatformReport = Pick<BuildReport, 'output' | 'progress'>
 
 /** The open project, or the folder of that name or path in the workspace; only the user may name another. Throws for none. */
-export function resolveProjectDir(sketchPath: string, { scope, trusted }: ToolContext): string {
-  if (trusted && isAbsolute(sketchPath) && isFolder(sketchPath)) return sketchPath
-  const folder =
-    sketchPath && sketchPath !== scope.projectPath
-      ? makePathHelpers(scope.workspacePath).resolveProjectName(sketchPath)
-      : scope.projectPath
+export function resolveProjectDir(sketchPath: string, context: ToolContext): string {
+  const folder = findProjectDir(sketchPath, context)
   if (folder && isFolder(folder)) return folder
   throw new Error(say('build.projectNotFound', { path: folder || sketchPath || '(none)' }))
+}
+
+function findProjectDir(sketchPath: string, { scope, trusted }: ToolContext): string | undefined {
+  if (trusted && isAbsolute(sketchPath) && isFolder(sketchPath)) return sketchPath
+  return sketchPath && sketchPath !== scope.projectPath
+    ? makePathHelpers(scope.workspacePath).resolveProjectName(sketchPath)
+    : scope.projectPath
+}
+
+/** What marks the build's events. The agent may build another project than the one that its turn is about. */
+export function nameOfBuild(args: ToolArgs, context: ToolContext): BuildName {
+  const folder = findProjectDir(textArg(args.sketch_path), context)
+  const { build } = context
+  if (!folder || (build.projectPath && within(build.projectPath, folder))) return build
+  return { ...build, projectPath: findProjectRoot(folder) }
 }
 
 /** The id of a board that is given by its id or by its name; nothing for a name that nobody knows. */

@@ -7,19 +7,18 @@ import { type ToolArgs, type ToolContext, textArg } from '../../../base/tools/to
 import { withSerialPause } from '../../serial/withSerialPause.ts'
 import { BuildReport } from './BuildReport.ts'
 import { cancelledBuild } from './buildResults.ts'
-import { countAsBuild, nextCancel } from './buildsUnderWay.ts'
-import { prepareBoard, resolveProjectDir, withBoardOptions } from './resolveTarget.ts'
+import { countAsBuild } from './buildsUnderWay.ts'
+import { nameOfBuild, prepareBoard, resolveProjectDir, withBoardOptions } from './resolveTarget.ts'
 import { type UploadParams, type UploadWatcher, uploadSketch } from './uploadSketch.ts'
 
 /** Takes `sketch_path`, `fqbn` and `port`; without them, the open project and the chosen board and port. */
 export async function uploadTool(args: ToolArgs, context: ToolContext): Promise<string> {
   if (context.signal.aborted) return 'Cancelled.'
-  const report = new BuildReport('upload')
-  const signal = AbortSignal.any([context.signal, nextCancel()])
+  const report = new BuildReport('upload', nameOfBuild(args, context))
   try {
-    return report.finish(await countAsBuild(upload(args, { ...context, signal }, report)))
+    return report.finish(await countAsBuild(upload(args, context, report)))
   } catch (error) {
-    return signal.aborted ? report.finish(cancelledBuild()) : report.refuse(errorText(error))
+    return context.signal.aborted ? report.finish(cancelledBuild()) : report.refuse(errorText(error))
   }
 }
 

@@ -11,12 +11,13 @@ const MAX_LISTED = 80
 const MAX_FOUND = 20
 
 export const libraryTools = {
-  'library.install': async (args, { signal }) => {
+  'library.install': async (args, { signal, build }) => {
     if (signal.aborted) return 'Cancelled.'
     if (!(await isDaemonConnected(signal))) return NOT_CONNECTED
     const name = textArg(args.name)
     sendToolProgress('install_library', 'running', say('ai.progress.installingLibrary', { name }))
-    sendToPage('compile:onOutput', { type: 'stdout', line: `>>> Installing library: ${name}... <<<` })
+    const line = `>>> Installing library: ${name}... <<<`
+    sendToPage('compile:onOutput', { type: 'stdout', line, ...build })
     try {
       const library = { name, version: textArg(args.version) }
       await installLibrary(library, (progress) => sendToPage('lib:onInstallProgress', progress), signal)
