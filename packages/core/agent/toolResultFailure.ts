@@ -1,4 +1,7 @@
-/** The one test of whether a tool's result counts as a failure; the engine, the plugins and the page all ask it. */
+/**
+ * Judges a tool's result by its words, where nothing else is known of it: the results of plugins and MCP servers, and
+ * the steps of sessions that were stored without it. Our own tools say themselves whether they have failed.
+ */
 
 import { COMMAND_TOOLS, toolsThat } from './toolFacts.ts'
 

@@ -9,6 +9,8 @@ export interface ChatMessage {
   tool_calls?: ToolCallRequest[]
   /** The call that a tool message answers. */
   tool_call_id?: string
+  /** Whether that call has failed. Absent in sessions that were stored before it was kept; no service ever sees it. */
+  failed?: boolean
   reasoning_content?: string
   /** Sent back unchanged within a run; only the Anthropic client reads them. */
   thinkingBlocks?: ThinkingBlock[]
@@ -98,8 +100,12 @@ export interface AIToolChatResponse {
   thinkingBlocks?: ThinkingBlock[]
 }
 
-/** What a tool returns: the text is what the model sees, `render` only feeds a card of the page. */
-export type ToolCallResult = string | { text: string; render?: ToolRender; addTools?: ToolDef[] }
+/**
+ * What a tool returns: the text is what the model sees, `render` only feeds a card of the page. A tool that does not
+ * say whether it has `failed` is judged by its words.
+ */
+export type ToolCallResult =
+  string | { text: string; failed?: boolean; render?: ToolRender; addTools?: ToolDef[] }
 
 export type ToolRender =
   | { kind: 'file'; path: string; lineCount: number; language?: string }

@@ -102,6 +102,9 @@ test('after a call, hooks get its result, even when one before them fails withou
   const result = '灯'.repeat(300_000)
   const codes = ['process.exit(1)', `fs.writeFileSync(${JSON.stringify(seenFile)}, JSON.stringify(input()))`]
   setHooksConfigSource(() => codes.map((code) => hook(code, { event: 'PostToolUse', failMode: 'block' })))
-  await runPostToolUseHooks('terminal', args, result)
-  expect(JSON.parse(readFileSync(seenFile, 'utf8'))).toEqual({ tool: 'terminal', args, result })
+  await runPostToolUseHooks('terminal', args, { text: result, failed: true })
+  expect(JSON.parse(readFileSync(seenFile, 'utf8'))).toEqual({
+    ...{ tool: 'terminal', args, result },
+    failed: true,
+  })
 })

@@ -2,6 +2,7 @@
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { type Fields, fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
 import type { HookEvent, ToolHookConfig } from '@larkspan/core/types/hooks.ts'
+import type { NormalizedToolResult } from '../results/normalizeToolResult.ts'
 import { runHook } from './runHook.ts'
 
 /** `args` is absent when no hook ran. */
@@ -48,10 +49,11 @@ export async function runPreToolUseHooks(
 export async function runPostToolUseHooks(
   tool: string,
   args: Fields,
-  result: string,
+  { text, failed }: NormalizedToolResult,
   isCancelled = () => false,
 ): Promise<void> {
-  for (const hook of hooksFor('PostToolUse', tool)) await runHook(hook, { tool, args, result }, isCancelled)
+  const input = { tool, args, result: text, failed }
+  for (const hook of hooksFor('PostToolUse', tool)) await runHook(hook, input, isCancelled)
 }
 
 function hooksFor(event: HookEvent, tool: string): ToolHookConfig[] {

@@ -2,21 +2,32 @@ import { expect, test } from 'vitest'
 import { normalizeToolResult } from './normalizeToolResult.ts'
 import { classifyToolFailure } from './toolFailure.ts'
 
-const invalid = { text: expect.stringMatching(/^Error: INVALID_TOOL_OUTPUT/) }
+const invalid = { failed: true, text: expect.stringMatching(/^Error: INVALID_TOOL_OUTPUT/) }
 const image = { kind: 'image', path: '/a.png' }
 
 test.each<[raw: unknown, normal: object]>([
-  ['plain', { text: 'plain' }],
+  ['plain', { text: 'plain', failed: false }],
+  ['1 failed', { text: '1 failed', failed: true }],
   [
-    { text: 'a', render: image, addTools: [] },
-    { text: 'a', render: image, addTools: [] },
+    { text: '1 failed', failed: false },
+    { text: '1 failed', failed: false },
   ],
-  [{ text: 'a', render: { kind: 'image', path: '' } }, { text: 'a' }],
-  [{ text: 'a', render: { kind: 'chart' }, addTools: 'x' }, { text: 'a' }],
+  [
+    { text: 'a', failed: true, render: image, addTools: [] },
+    { text: 'a', failed: true, render: image, addTools: [] },
+  ],
+  [
+    { text: 'a', render: { kind: 'image', path: '' } },
+    { text: 'a', failed: false },
+  ],
+  [
+    { text: 'a', render: { kind: 'chart' }, addTools: 'x' },
+    { text: 'a', failed: false },
+  ],
   [{ text: 7 }, invalid],
   [undefined, invalid],
 ])('the result %j is normalised', (raw, normal) => {
-  expect(normalizeToolResult(raw)).toStrictEqual(normal)
+  expect(normalizeToolResult(raw, 'run_test')).toStrictEqual(normal)
 })
 
 test.each([

@@ -48,7 +48,7 @@ export interface AgentRunnerOptions {
   resolveToolPath?(name: string, args: Fields): string | null | undefined
   projectPath?: string
   /** Takes the calls of `task`, which otherwise go to `executeTool`. */
-  runSubAgent?(task: string, scope: RunnerScope): Promise<string>
+  runSubAgent?(task: string, scope: RunnerScope): Promise<SubAgentReport>
   /** Checks tasks that the model has marked as done; without it the model is reminded to. */
   runVerifier?(task: string, scope: RunnerScope): Promise<string>
 
@@ -88,6 +88,12 @@ export interface HostInteraction {
   requestToolDecision(call: ToolCall, stepId: string, category: ToolCategory): Promise<ToolDecision>
   requestPlanApproval(planText: string, decisionId: string): Promise<PlanDecision>
   requestUserAnswers(payload: AskUserPayload): Promise<AskUserAnswers>
+}
+
+/** The text is the report, or says why there is none. */
+export interface SubAgentReport {
+  text: string
+  failed: boolean
 }
 
 /** Where the events of a run and its tools go. Without a sender the run is silent. */

@@ -1,4 +1,5 @@
 /** Every fixed text that the engine writes for the model during a run. */
+import { toolError } from '@larkspan/core/agent/toolError.ts'
 import type { PlanStep } from '@larkspan/core/types/plan.ts'
 
 export type InjectionKind =
@@ -55,9 +56,9 @@ export const resultNotes = {
   policyRejected: '操作被策略拒绝',
   hookRejected: (reason: string) => `操作已被钩子拒绝: ${reason}`,
   feedback: (feedback?: string) => `用户反馈: ${feedback || '请提供更多信息。'}`,
-  cannotAsk: 'Error: 当前环境不支持向用户提问（子智能体）。请基于已有信息自行决策。',
+  cannotAsk: toolError('当前环境不支持向用户提问（子智能体）。请基于已有信息自行决策。'),
   noTask: '(未提供任务描述)',
-  threw: (message: string) => `Error: 工具执行异常: ${message}`,
+  threw: (message: string) => toolError(`工具执行异常: ${message}`),
   triedBefore: (failure: string) => `（此前你用相同方式试过并失败：${failure}）`,
   keepsFailing: (tool: string, count: number, hint: string) =>
     `[系统提示] 工具 ${tool} 已连续失败 ${count} 次：${hint}请停止重复尝试：先诊断根因（重读完整错误 / 查文档 / 缩小范围），换一种实现方式，或直接向用户说明失败原因并询问如何继续。`,

@@ -230,7 +230,7 @@ inBothProtocols((play) => {
             stepScope,
             onStream: () => {},
           })
-          return nested.result.content
+          return { text: nested.result.content, failed: false }
         },
       },
     )

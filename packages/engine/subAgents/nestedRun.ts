@@ -1,6 +1,6 @@
 /** A run inside a run. Nobody is asked before its calls, so its executor alone decides what it may do. */
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
-import type { ToolDef } from '@larkspan/core/types/chat.ts'
+import type { ToolCallResult, ToolDef } from '@larkspan/core/types/chat.ts'
 import type { AgentRunnerOptions, RunnerScope } from '../run/AgentRunnerOptions.ts'
 import { runAgent } from '../run/runAgent.ts'
 
@@ -22,7 +22,7 @@ export interface SubAgentRunOptions
 interface Role extends Pick<AgentRunnerOptions, 'systemPrompt' | 'toolDefs'> {
   maxTurns: number
   /** Answers a call in place of the parent's executor, or lets it through by answering nothing. */
-  guard(name: string, args: Record<string, unknown>): string | undefined
+  guard(name: string, args: Record<string, unknown>): ToolCallResult | undefined
 }
 
 /** It gets no session, or it would see and change its parent's plan. */

@@ -1,7 +1,10 @@
 /** Research by a run that can only read, so that its parent's context gets the findings and not all the files. */
+import { toolError } from '@larkspan/core/agent/toolError.ts'
 import { READ_ONLY_TOOLS } from '@larkspan/core/agent/toolFacts.ts'
 import type { Fields } from '@larkspan/core/json/jsonFields.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
+import type { ToolCallResult } from '@larkspan/core/types/chat.ts'
+import type { SubAgentReport } from '../run/AgentRunnerOptions.ts'
 import { hasReported, insideLarkspan, runNested, type SubAgentRunOptions } from './nestedRun.ts'
 import {
   REPORT_FIELDS,
@@ -17,26 +20,30 @@ const MAX_TURNS = 6
 
 let running = 0
 
-/** The report, or a text that begins "Error: " when there is none. */
-export async function runSubAgent(options: SubAgentRunOptions): Promise<string> {
+export async function runSubAgent(options: SubAgentRunOptions): Promise<SubAgentReport> {
   if (running >= MAX_CONCURRENT_SUBAGENTS)
-    return `Error: 同时运行的子智能体已达上限（${MAX_CONCURRENT_SUBAGENTS} 个）。请等已有的子智能体返回，或把调研拆成更少的委托。`
+    return toolError(
+      `同时运行的子智能体已达上限（${MAX_CONCURRENT_SUBAGENTS} 个）。请等已有的子智能体返回，或把调研拆成更少的委托。`,
+    )
   running++
   try {
     const task = clamp(options.task, MAX_SUBAGENT_DESCRIPTION_CHARS, '委托描述过长已截断，请聚焦关键部分')
-    return clamp(await research({ ...options, task }), MAX_SUB_REPORT_CHARS, '子智能体报告过长已截断')
+    const { text, failed } = await research({ ...options, task })
+    return { text: clamp(text, MAX_SUB_REPORT_CHARS, '子智能体报告过长已截断'), failed }
   } finally {
     running--
   }
 }
 
-async function research(options: SubAgentRunOptions): Promise<string> {
+async function research(options: SubAgentRunOptions): Promise<SubAgentReport> {
   let report: string | undefined
 
-  function takeReport(args: Fields): string {
+  function takeReport(args: Fields): ToolCallResult {
     const checked = validateStructuredReport(args)
     if (!checked.ok)
-      return `Error: structured_output 校验失败：\n- ${checked.errors.join('\n- ')}\n请修正字段后重新调用。`
+      return toolError(
+        `structured_output 校验失败：\n- ${checked.errors.join('\n- ')}\n请修正字段后重新调用。`,
+      )
     const { findings, confidence } = checked.value
     report = renderStructuredReport(checked.value)
     return `OK. 结构化报告已接收（${findings.length} 条发现，置信度 ${confidence}）。不要继续调用工具，直接结束回合。`
@@ -52,10 +59,11 @@ async function research(options: SubAgentRunOptions): Promise<string> {
     guard(name, args) {
       if (name === SUBAGENT_STRUCTURED_OUTPUT_DEF.name) return takeReport(args)
       if (READ_ONLY_TOOLS.includes(name)) return undefined
-      return `Error: 子智能体仅允许只读工具（${READ_ONLY_TOOLS.join(', ')}），拒绝执行 ${name}。`
+      return toolError(`子智能体仅允许只读工具（${READ_ONLY_TOOLS.join(', ')}），拒绝执行 ${name}。`)
     },
   })
-  return report ?? (hasReported(result) ? result.content : `Error: ${result.content}`)
+  const text = report ?? (hasReported(result) ? result.content : undefined)
+  return text === undefined ? toolError(result.content) : { text, failed: false }
 }
 
 const clamp = (text: string, maxChars: number, note: string) =>

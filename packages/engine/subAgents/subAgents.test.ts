@@ -44,7 +44,7 @@ test('a sub-agent can only read, is told all faults of its report, and hands bac
     call('structured_output', REPORT),
     { say: 'Done.' },
   ])
-  expect(await runSubAgent(options)).toBe(
+  expect((await runSubAgent(options)).text).toBe(
     '## 结论摘要\nIt blinks.\n\n## 发现\n1. **Pin 13** — `a.ino:3` — LED = 13\n\n## 涉及文件\n- a.ino\n\n## 未决问题\n无\n\n## 置信度\n高',
   )
   expect(offered()).toEqual(['read_file', 'structured_output'])
@@ -57,15 +57,15 @@ test('a fifth sub-agent is refused, until a Stop has ended the others', async ()
   let isStopped = false
   const start = () => runSubAgent({ ...options, isCancelled: () => isStopped })
   const running = Array.from({ length: 4 }, start)
-  expect(await start()).toContain('已达上限（4 个）')
+  expect((await start()).text).toContain('已达上限（4 个）')
   isStopped = true
   await Promise.all(running)
-  expect(await start()).not.toContain('上限')
+  expect((await start()).text).not.toContain('上限')
 })
 
 test('a refused key is a failure, not a report', async () => {
   const { options } = await parentOf(() => ({ status: 401, error: 'bad key' }))
-  expect(await runSubAgent(options)).toMatch(/^Error: /)
+  expect(await runSubAgent(options)).toEqual({ text: expect.stringMatching(/^Error: /), failed: true })
   await expect(runVerificationAgent(options)).rejects.toThrow()
 })
 

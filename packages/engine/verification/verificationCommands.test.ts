@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isVerificationCommand, isVerificationOnlyCommand } from './verificationCommands.ts'
+import { isTestOrBuild, isVerificationCommand, isVerificationOnlyCommand } from './verificationCommands.ts'
 
 const OPTIONS = '--flag '.repeat(50)
 
@@ -28,4 +28,16 @@ test.each<[command: string, verifies: boolean, doesNothingElse: boolean]>([
     verifies,
     doesNothingElse,
   ])
+})
+
+test('running a program is neither a test nor a build', () => {
+  const commands = [
+    'npm test | tail',
+    'cd app; make',
+    'python app.py',
+    'node app.js',
+    'cargo run',
+    'echo build',
+  ]
+  expect(commands.filter(isTestOrBuild)).toEqual(['npm test | tail', 'cd app; make'])
 })

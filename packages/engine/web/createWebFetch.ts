@@ -1,4 +1,5 @@
 /** One public page as text for the model. Every host on the way is checked, and only checked addresses are called. */
+import { type FailedCall, toolError } from '@larkspan/core/agent/toolError.ts'
 import { errorText, type Result } from '@larkspan/core/result.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import { checkDomainAllowed } from '@larkspan/system/net/allowedDomains.ts'
@@ -46,9 +47,9 @@ export function createWebFetch(access: WebAccess, allowedDomains?: readonly stri
     return fetchWithRedirects(next, call, hops + 1)
   }
 
-  async function fetchText(url: URL, prompt: string, call: WebCall): Promise<string> {
+  async function fetchText(url: URL, prompt: string, call: WebCall): Promise<string | FailedCall> {
     const first = await admit(url, call)
-    if (!first.ok) return `Error: web_fetch 拒绝访问：${first.error}`
+    if (!first.ok) return toolError(`web_fetch 拒绝访问：${first.error}`)
     const key = `${url.href}\n${prompt}`
     const cached = cache.get(key)
     if (cached !== undefined) return cached
@@ -63,18 +64,18 @@ export function createWebFetch(access: WebAccess, allowedDomains?: readonly stri
     return result
   }
 
-  return async function webFetch(address: string, prompt = ''): Promise<string> {
+  return async function webFetch(address: string, prompt = ''): Promise<string | FailedCall> {
     const normalized = normalizeUrl(address)
-    if (!normalized.ok) return `Error: ${normalized.error}`
+    if (!normalized.ok) return toolError(normalized.error)
     const call = beginWebCall(access)
     try {
       return await fetchText(normalized.url, prompt, call)
     } catch (error) {
       if (access.signal.aborted) return '(web_fetch 已被用户取消)'
-      if (call.signal.aborted) return `Error: 抓取超时（${call.timeoutSeconds}s）`
+      if (call.signal.aborted) return toolError(`抓取超时（${call.timeoutSeconds}s）`)
       // The client says "fetch failed" for everything; the reason is its cause.
       const cause = error instanceof Error && error.cause ? `（${errorText(error.cause)}）` : ''
-      return `Error: 抓取失败：${errorText(error)}${cause}`
+      return toolError(`抓取失败：${errorText(error)}${cause}`)
     }
   }
 }

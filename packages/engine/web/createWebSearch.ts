@@ -1,4 +1,5 @@
 /** A web search as text for the model, through the best service that the settings and keys allow. */
+import { type FailedCall, toolError } from '@larkspan/core/agent/toolError.ts'
 import { hostMatchesDomain } from '@larkspan/system/net/allowedDomains.ts'
 import type { SearchResult } from './html/resultPages.ts'
 import { describeNetworkError } from './searchFailures.ts'
@@ -39,9 +40,11 @@ interface Found {
 export function createWebSearch(access: WebAccess, readSettings: () => SearchSettings) {
   let searchCount = 0
 
-  return async function webSearch(query: string, options: SearchOptions): Promise<string> {
+  return async function webSearch(query: string, options: SearchOptions): Promise<string | FailedCall> {
     if (++searchCount > MAX_SEARCHES)
-      return `Error: 已达到本次会话的搜索次数上限（${MAX_SEARCHES}），请基于已获取的信息继续，或稍后新会话再搜`
+      return toolError(
+        `已达到本次会话的搜索次数上限（${MAX_SEARCHES}），请基于已获取的信息继续，或稍后新会话再搜`,
+      )
     const search = { ...beginWebCall(access), query: query.toWellFormed(), count: options.count }
     try {
       const { results, notice } = await find(search, readSettings())
@@ -55,8 +58,10 @@ export function createWebSearch(access: WebAccess, readSettings: () => SearchSet
     } catch (error) {
       if (access.signal.aborted) return '(web_search 已被用户取消)'
       if (search.signal.aborted)
-        return `Error: 搜索超时（${search.timeoutSeconds}s 无响应）——若你在使用代理，请确认该代理能访问搜索引擎；或配置搜索 API key（设置 → 网络搜索）更稳定`
-      return `Error: 搜索失败：${describeNetworkError(error)}`
+        return toolError(
+          `搜索超时（${search.timeoutSeconds}s 无响应）——若你在使用代理，请确认该代理能访问搜索引擎；或配置搜索 API key（设置 → 网络搜索）更稳定`,
+        )
+      return toolError(`搜索失败：${describeNetworkError(error)}`)
     }
   }
 }

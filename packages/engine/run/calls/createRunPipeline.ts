@@ -15,8 +15,9 @@ export function createRunPipeline(options: AgentRunnerOptions, isCancelled: () =
       ? { action: 'confirm', reason: resultNotes.needsConfirm }
       : { action: 'allow' }
   })
-  pipeline.registerPost(async ({ name, args, effectiveArgs = args }, result) => {
-    await runPostToolUseHooks(name, effectiveArgs, normalizeToolResult(result).text, isCancelled)
+  pipeline.registerPost(async ({ name, args, effectiveArgs = args }, raw) => {
+    const result = normalizeToolResult(raw, name)
+    await runPostToolUseHooks(name, effectiveArgs, result, isCancelled)
     return result
   })
   return pipeline

@@ -4,13 +4,14 @@
  */
 
 import { toolsThat } from '@larkspan/core/agent/toolFacts.ts'
-import { isFailedToolResultText, USER_REJECTION } from '@larkspan/core/agent/toolResultFailure.ts'
+import { USER_REJECTION } from '@larkspan/core/agent/toolResultFailure.ts'
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { firstText } from '@larkspan/core/json/jsonFields.ts'
-import type { ToolCall, ToolRender } from '@larkspan/core/types/chat.ts'
+import type { ToolCall, ToolCallResult, ToolRender } from '@larkspan/core/types/chat.ts'
 import { recordApprovalOutcome } from '../../permissions/approvalAudit.ts'
 import { denialKeyFor } from '../../permissions/permissionPolicy.ts'
 import { formatAskUserResult, validateAskUserPayload } from '../../questions/askUser.ts'
+import { normalizeToolResult } from '../../results/normalizeToolResult.ts'
 import { actionKey } from '../budget/actionKey.ts'
 import { resultNotes } from '../notes.ts'
 import type { Run } from '../Run.ts'
@@ -80,11 +81,11 @@ async function runSerially(run: Run, call: PreparedCall): Promise<ToolResult> {
   const { action, reason } = call.decision
   if (run.isCancelled()) cancel(run, call)
   if (action === 'reject') return finishStep(run, call, resultOf(call, reason || resultNotes.policyRejected))
-  if (call.name === 'ask_user') return resultOf(call, await askUser(run, call))
+  if (call.name === 'ask_user') return resultOf(call, await askUser(run, call), { hasRun: true })
   return action === 'confirm' ? executeIfApproved(run, call) : execute(run, call)
 }
 
-async function askUser(run: Run, call: PreparedCall): Promise<string> {
+async function askUser(run: Run, call: PreparedCall): Promise<ToolCallResult> {
   const { id, name: tool, args } = call
   const ask = run.options.askUser
   const checked = validateAskUserPayload(args)
@@ -95,7 +96,7 @@ async function askUser(run: Run, call: PreparedCall): Promise<string> {
   const answers = await unlessStopped(run, () => ask(checked.payload), {})
   if (run.isCancelled()) cancel(run, call, agentText('run.stoppedAtQuestion'))
   sendStep(run, { id, tool, status: 'done', summary: agentText('step.answered') })
-  return formatAskUserResult(answers, checked.payload.questions)
+  return { text: formatAskUserResult(answers, checked.payload.questions), failed: false }
 }
 
 /** A refusal is only this call's result: the model may go on another way. */
@@ -105,13 +106,14 @@ async function executeIfApproved(run: Run, call: PreparedCall): Promise<ToolResu
   const { action, feedback } = await unlessStopped(run, ask, { action: 'reject' })
   recordApprovalOutcome(call.auditEntry, action)
   if (action === 'approve') return execute(run, call)
-  if (action === 'feedback') return finishStep(run, call, resultOf(call, resultNotes.feedback(feedback)))
+  if (action === 'feedback')
+    return finishStep(run, call, resultOf(call, { text: resultNotes.feedback(feedback), failed: false }))
 
   const key = denialKeyFor(name, args)
   run.denialHits.set(key, (run.denialHits.get(key) ?? 0) + 1)
   console.warn(`[Agent] The user refused ${name}`)
   sendStep(run, { id, tool: name, status: 'denied' })
-  return resultOf(call, USER_REJECTION)
+  return resultOf(call, { text: USER_REJECTION, failed: true })
 }
 
 async function execute(run: Run, call: PreparedCall): Promise<ToolResult> {
@@ -120,11 +122,11 @@ async function execute(run: Run, call: PreparedCall): Promise<ToolResult> {
   // Reading the same file again and again is debugging, not a loop.
   if (category !== 'query') run.tracker.recordAction(actionKey(name, args))
   sendStep(run, { id, tool: name, status: 'running', args })
-  const { text, render } = await runToolWithRecovery(run, call)
+  const answer = await runToolWithRecovery(run, call)
   run.calledTools.add(name)
-  const result = resultOf(call, text, { hasRun: true })
+  const result = resultOf(call, answer, { hasRun: true })
   if (name === 'set_agent_mode' && result.succeeded) applyModeChange(run, firstText(args.mode).trim())
-  return finishStep(run, call, result, render)
+  return finishStep(run, call, result, answer.render)
 }
 
 function applyModeChange(run: Run, mode: string): void {
@@ -133,8 +135,8 @@ function applyModeChange(run: Run, mode: string): void {
   run.planApproved = mode !== 'plan'
 }
 
-function resultOf({ id, call }: PreparedCall, text: string, { hasRun = false } = {}): ToolResult {
-  const failed = isFailedToolResultText(text, call.name)
+function resultOf({ id, call }: PreparedCall, answer: ToolCallResult, { hasRun = false } = {}): ToolResult {
+  const { text, failed } = normalizeToolResult(answer, call.name)
   return { id, call, text, failed, succeeded: hasRun && !failed }
 }
 

@@ -35,6 +35,7 @@ export function returnResults(run: Run, reply: AIToolChatResponse, results: Tool
       role: 'tool',
       content: frame(result.call.name, result.text, result.failed),
       tool_call_id: result.id,
+      failed: !result.succeeded,
     })
     indexMsg(run, 'tool', result.text)
   }
@@ -45,10 +46,10 @@ export function frameRetoldResults(messages: readonly ChatMessage[]): ChatMessag
   const calls = messages.flatMap(({ tool_calls = [] }) => tool_calls)
   const toolNames = new Map(calls.map((call) => [call.id, call.function.name]))
   return messages.map((message) => {
-    const { content, tool_call_id: id } = message
+    const { content, tool_call_id: id, failed } = message
     if (!content || !id?.startsWith(RETOLD_CALL_PREFIX)) return message
     const name = toolNames.get(id) ?? ''
-    return { ...message, content: frame(name, content, isFailedToolResultText(content, name)) }
+    return { ...message, content: frame(name, content, failed ?? isFailedToolResultText(content, name)) }
   })
 }
 

@@ -1,6 +1,6 @@
 /** Executing one call, and helping the model when it fails: a second try where that is safe, or else advice. */
 
-import { isFailedToolResultText, isVerificationTool } from '@larkspan/core/agent/toolResultFailure.ts'
+import { isVerificationTool } from '@larkspan/core/agent/toolResultFailure.ts'
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { type Fields, firstText } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
@@ -26,8 +26,8 @@ const TRANSIENT_FAILURE =
 
 export async function runToolWithRecovery(run: Run, call: PreparedCall): Promise<NormalizedToolResult> {
   const result = await runTool(run, call)
-  const final = isFailedToolResultText(result.text, call.name) ? await recover(run, call, result) : result
-  if (!isFailedToolResultText(final.text, call.name)) run.failedTools.delete(call.name)
+  const final = result.failed ? await recover(run, call, result) : result
+  if (!final.failed) run.failedTools.delete(call.name)
   return final
 }
 
@@ -56,7 +56,7 @@ async function recover(
   console.warn(`[Agent] ${name} failed for a reason that may pass; it runs once more`)
   await sleep(run, RETRY_DELAY_MS)
   const second = await runTool(run, call)
-  return isFailedToolResultText(second.text, name) ? withNote(resultNotes.failedAgain(hint)) : second
+  return second.failed ? withNote(resultNotes.failedAgain(hint)) : second
 }
 
 /** Any other call may have done its work before it timed out. A host without dialogs calls every tool a query. */
@@ -69,7 +69,7 @@ async function runTool(run: Run, call: PreparedCall): Promise<NormalizedToolResu
   const raw = await unlessStopped(run, () =>
     run.pipeline.execute(context, (args) => callHost(run, call, args)),
   )
-  const result = normalizeToolResult(raw)
+  const result = normalizeToolResult(raw, call.name)
   for (const tool of result.addTools ?? []) offerTool(run, tool)
   return result
 }
@@ -79,7 +79,7 @@ async function callHost({ options }: Run, { id, name }: PreparedCall, args: Fiel
     if (name !== 'task' || !options.runSubAgent) return await options.executeTool(name, args, options.event)
     const task = firstText(args.description).trim() || resultNotes.noTask
     const report = await options.runSubAgent(task, scopeUnder(id))
-    return { text: report, render: subAgentRender(report) }
+    return { ...report, render: subAgentRender(report.text) }
   } catch (error) {
     console.warn(`[Agent] ${name} threw: ${errorText(error)}`)
     return resultNotes.threw(errorText(error))

@@ -28,7 +28,7 @@ export function toDisplayMessages(saved: SavedMessage[], sessionId: string): Dis
 /** All that lies between two messages of the user becomes one reply, with its calls as steps. */
 function foldReplies(messages: ChatMessage[]): OlderMessage[] {
   const folded: (OlderMessage & { workLog?: ToolLogEntry[] })[] = []
-  for (const { role, content, tool_calls = [], tool_call_id } of messages) {
+  for (const { role, content, tool_calls = [], tool_call_id, failed } of messages) {
     if (role === 'system') continue
     if (role === 'user') {
       folded.push({ role, content: content ?? '' })
@@ -41,7 +41,11 @@ function foldReplies(messages: ChatMessage[]): OlderMessage[] {
       const step = steps.findLast(({ id }) => id === tool_call_id)
       const summary = content ?? ''
       if (step)
-        Object.assign(step, { status: 'done', summary, failed: isFailedToolResultText(summary, step.tool) })
+        Object.assign(step, {
+          status: 'done',
+          summary,
+          failed: failed ?? isFailedToolResultText(summary, step.tool),
+        })
       continue
     }
     reply.content = [reply.content, content].filter(Boolean).join('\n\n')

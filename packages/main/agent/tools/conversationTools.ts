@@ -1,4 +1,5 @@
 /** The tools that steer the conversation itself: its mode, a plan, a question to the user. */
+import { toolError } from '@larkspan/core/agent/toolError.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { AgentMode } from '@larkspan/core/types/permissions.ts'
 import type { AgentTool } from '../../base/tools/AgentTool.ts'
@@ -35,7 +36,7 @@ export const setAgentModeTool: AgentTool = {
   run(args, { setAgentMode }) {
     const chosen = MODES.find(({ mode }) => mode === trimmedArg(args.mode))
     if (!chosen) return invalidArgsError('set_agent_mode', 'mode 必须是 auto / default / plan')
-    if (!setAgentMode) return 'Error: 当前环境不支持切换运行模式。'
+    if (!setAgentMode) return toolError('当前环境不支持切换运行模式。')
     setAgentMode(chosen.mode)
     const reason = args.reason ? `理由：${cutText(textArg(args.reason), REASON_CHARS)}` : ''
     return `已将运行模式切换为「${chosen.label}」（本轮后续按新模式处理）。${chosen.effect}${reason}`
@@ -48,7 +49,7 @@ export const submitPlanTool: AgentTool = {
     'Submit a decision-complete plan for the approval of the user. In plan mode only; make no edits before it is approved. It must be the only and the last tool call of its reply.',
   parameters: schema.object({ plan: schema.string('The full text of the plan.') }, ['plan']),
   // In plan mode the engine takes the call before it comes here.
-  run: () => 'Error: submit_plan 仅计划模式可用（当前非计划模式）。直接描述你的方案即可。',
+  run: () => toolError('submit_plan 仅计划模式可用（当前非计划模式）。直接描述你的方案即可。'),
 }
 
 const option = schema.object(

@@ -1,4 +1,5 @@
 /** Runs the tool calls of one turn, background run or scheduled run. Whether a call may run was decided before. */
+import { toolError } from '@larkspan/core/agent/toolError.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
 import type { AgentRunnerOptions } from '@larkspan/engine/run/AgentRunnerOptions.ts'
@@ -23,13 +24,17 @@ export function createExecuteTool(options: ToolRunOptions): ExecuteTool {
     try {
       // Our own come first: `plugin_install` is no plugin's tool.
       const tool = findTool(name)
-      if (tool?.run) return await tool.run(args, run, event)
+      if (tool?.run) {
+        const answer = await tool.run(args, run, event)
+        // Whatever words it begins with: a file that was found may be called "failed-network.ino".
+        return { failed: false, ...(typeof answer === 'string' ? { text: answer } : answer) }
+      }
       if (isMcpToolName(name)) return await callMcpTool(name, args, run.signal)
       if (name.startsWith('plugin_')) return await executePluginTool(name, args, run)
-      return `Error: Unknown tool: ${name}`
+      return toolError(`Unknown tool: ${name}`)
     } catch (error) {
       if (error instanceof TypeError) console.warn(`[Tools] ${name} threw:`, error)
-      return `Error: ${errorText(error)}`
+      return toolError(errorText(error))
     }
   }
 }

@@ -1,5 +1,6 @@
 /** `create_project` and `open_project`. Either makes its project the one that the rest of the run works on. */
 import { join, win32 } from 'node:path'
+import { toolError } from '@larkspan/core/agent/toolError.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { safeReadFile } from '@larkspan/engine/changes/snapshots.ts'
 import { validateWithin } from '@larkspan/system/pathGuard.ts'
@@ -36,8 +37,8 @@ export const createProjectTool: AgentTool = {
   async run(args, run) {
     const [name, folder] = [trimmedArg(args.name), trimmedArg(args.folder)]
     const [badName, badFolder] = [faultOfName(name), faultOfFolder(folder)]
-    if (badName) return `Error: 非法项目名 "${name}": ${badName}`
-    if (badFolder) return `Error: 非法目录 "${folder}": ${badFolder}`
+    if (badName) return toolError(`非法项目名 "${name}": ${badName}`)
+    if (badFolder) return toolError(`非法目录 "${folder}": ${badFolder}`)
     const workspace = run.resolvePath('.')
     const parent = validateWithin(workspace, join(workspace, folder.replaceAll('\\', '/')))
 
@@ -67,7 +68,7 @@ export const openProjectTool: AgentTool = {
   async run(args, run) {
     const name = trimmedArg(args.name)
     const folder = name && run.resolveProjectName(name)
-    if (!folder) return `Error: Project "${name}" not found. Use list_files to see available projects.`
+    if (!folder) return toolError(`Project "${name}" not found. Use list_files to see available projects.`)
     const project = await loadProject(folder)
     run.signal.throwIfAborted()
     enter(project, run)

@@ -1,11 +1,13 @@
 import { buildPlanFromSubmission, planStore } from '@larkspan/engine/plans/planStore.ts'
 import { beforeEach, expect, test } from 'vitest'
+import { readAnswer } from '../../base/tools/testing/readAnswer.ts'
 import { freshProfile } from '../../toolchain/plugins/testing/freshProfile.ts'
 import { createExecuteTool } from './createExecuteTool.ts'
 
 const scope = { workspacePath: '/w', projectPath: '', fqbn: '', port: '' }
 const execute = createExecuteTool({ scope, signal: new AbortController().signal, sessionId: 'chat' })
-const write = (...todos: unknown[]) => execute('todo_write', { todos }, {})
+const write = async (...todos: unknown[]) =>
+  readAnswer('todo_write', await execute('todo_write', { todos }, {}))
 
 beforeEach(() => planStore.removePlan('chat'))
 

@@ -1,4 +1,5 @@
 /** The model's task list: it marks the steps of the session's plan, and makes a list where there is none to mark. */
+import { type FailedCall, toolError } from '@larkspan/core/agent/toolError.ts'
 import { type Fields, fieldsOf, listOf } from '@larkspan/core/json/jsonFields.ts'
 import { type AgentPlan, STEP_STATUSES, type StepStatus } from '@larkspan/core/types/plan.ts'
 import { buildAdhocPlan } from '@larkspan/engine/plans/buildPlan.ts'
@@ -35,7 +36,7 @@ export const todoWriteTool: AgentTool = {
     ['todos'],
   ),
   run(args, { sessionId }) {
-    if (!sessionId) return 'Error: todo_write 仅当前会话可用（无会话上下文）。'
+    if (!sessionId) return toolError('todo_write 仅当前会话可用（无会话上下文）。')
     const invalid = (detail: string, hint: string) => invalidArgsError('todo_write', detail, hint)
     const todos = listOf(args.todos).map(fieldsOf)
     if (todos.length === 0) return invalid('todos 不能为空', '提供要更新的步骤 [{id,status}]')
@@ -49,7 +50,7 @@ export const todoWriteTool: AgentTool = {
 
 const hasStatus = (item: Fields): item is Todo => STEP_STATUSES.some((status) => status === item.status)
 
-function markTodos(sessionId: string, todos: Todo[]): string {
+function markTodos(sessionId: string, todos: Todo[]): string | FailedCall {
   const newList = beginsNewList(planStore.getPlan(sessionId), todos)
     ? buildAdhocPlan(sessionId, todos)
     : undefined
@@ -60,7 +61,7 @@ function markTodos(sessionId: string, todos: Todo[]): string {
     activeForm: textArg(activeForm),
   }))
   const marked = planStore.markSteps(sessionId, updates)
-  if (!marked.ok) return `Error: ${marked.error}`
+  if (!marked.ok) return toolError(marked.error)
   sendToPage('ai:planUpdate', { ...marked.plan, sessionId })
   if (marked.plan.status === 'completed') return '任务清单已全部完成。'
   return planStore.toContextString(sessionId) || '(无活动计划，先用 plan 模式提交计划)'

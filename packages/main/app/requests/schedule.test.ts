@@ -319,7 +319,10 @@ test('the agent schedules a report on a process, within its limits, and touches 
     ['schedule_cancel', { id: await create() }, '只能停止'],
   ]
   for (const [tool, args, why] of refused)
-    expect(await execute(tool, { ...args }, {})).toMatch(new RegExp(`^Error: .*${why}`))
+    expect(await execute(tool, { ...args }, {})).toEqual({
+      text: expect.stringMatching(new RegExp(`^Error: .*${why}`)),
+      failed: true,
+    })
 
   await startBackgroundProcess('exit 3', workspace)
   await expect.poll(inbox, PATIENTLY).toMatchObject([{ title: expect.stringContaining('自行停止') }])

@@ -12,7 +12,8 @@ export interface AgentTool extends Omit<ToolDef, 'concurrencySafe'> {
   /** Whether the model is told of it; always when absent. A tool that is not offered still answers. */
   isOffered?(facts: SessionToolFacts): boolean
   /**
-   * The arguments are a model's, of any shape. It fails by answering a text that begins "Error: ", or by throwing.
+   * The arguments are a model's, of any shape. It fails by answering a `toolError`, or by throwing; any other answer is
+   * a success unless its `failed` is true.
    * Absent for a tool that the engine answers itself.
    */
   run?(args: ToolArgs, run: ToolRun, event: AgentEventTarget): ToolCallResult | Promise<ToolCallResult>

@@ -1,4 +1,5 @@
 /** Reading a model's arguments, in which numbers may be texts and texts may be anything. */
+import { type FailedCall, toolError } from '@larkspan/core/agent/toolError.ts'
 import { type ToolArgs, textArg } from './toolContext.ts'
 
 /** A record or a list counts as missing: no file is to be called "[object Object]". */
@@ -16,8 +17,8 @@ export function requiredArg(tool: string, args: ToolArgs, key: string, hint: str
   return text
 }
 
-export function invalidArgsError(tool: string, detail: string, hint = '请修正参数后重试。'): string {
-  return `Error: ${describeInvalid(tool, detail, hint)}`
+export function invalidArgsError(tool: string, detail: string, hint = '请修正参数后重试。'): FailedCall {
+  return toolError(describeInvalid(tool, detail, hint))
 }
 
 const describeInvalid = (tool: string, detail: string, hint: string) =>

@@ -1,5 +1,6 @@
 /** Turns a product into one folder from which somebody could build a first unit. It runs in one go, so two never overlap. */
 import { basename, join } from 'node:path'
+import { type FailedCall, toolError } from '@larkspan/core/agent/toolError.ts'
 import { renderWiringSvg } from '@larkspan/core/circuit/renderWiringSvg.ts'
 import { PACKAGE_MANIFEST, type PackageManifest } from '@larkspan/core/product/hardwarePackage.ts'
 import { type Product, parseProduct } from '@larkspan/core/product/Product.ts'
@@ -17,15 +18,19 @@ import { artifactNames, sourceFiles } from './packageSources.ts'
 const PARTS_NAMED = 6
 
 /** Answers what the model reads, and never throws. `beforeChange` hears of each file before it is written or removed. */
-export function buildPackage(root: string, { note }: ToolArgs, beforeChange: (path: string) => void): string {
+export function buildPackage(
+  root: string,
+  { note }: ToolArgs,
+  beforeChange: (path: string) => void,
+): string | FailedCall {
   try {
     const product = parseProduct((file) => readProductFile(root, file))
     if (product.spec.criteria.length === 0)
-      return 'Error: spec.json 里还没有验收条件——空包没有意义。先 propose_criteria 并让用户确认。'
-    if (product.bom.length === 0) return 'Error: bom.json 里还没有选型——空包没有意义。先 propose_bom。'
+      return toolError('spec.json 里还没有验收条件——空包没有意义。先 propose_criteria 并让用户确认。')
+    if (product.bom.length === 0) return toolError('bom.json 里还没有选型——空包没有意义。先 propose_bom。')
     return describe(fill(new PackageFolder(root, beforeChange), product, oneLine(note, 500)))
   } catch (error) {
-    return `Error: 生成产品包失败：${errorText(error)}。hardware-package/ 可能不完整，请修复后重新生成。`
+    return toolError(`生成产品包失败：${errorText(error)}。hardware-package/ 可能不完整，请修复后重新生成。`)
   }
 }
 

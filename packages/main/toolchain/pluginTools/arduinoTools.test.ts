@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
 import { expect, onTestFinished, test } from 'vitest'
 import { setWorkspacePath } from '../../base/settings/store.ts'
+import { readAnswer } from '../../base/tools/testing/readAnswer.ts'
 import { applyEnvContributions } from '../arduino/cliConfig.ts'
 import { ensureBackend, forgetPluginBackends } from '../backends/backendManager.ts'
 import { provideShippedPlugins } from '../pluginChanges/shippedPlugins.ts'
@@ -28,8 +29,8 @@ async function agentTurn() {
   expect(await ensureBackend(ARDUINO_PLUGIN_ID)).toEqual({ ok: true })
   const scope = { workspacePath, projectPath: join(workspacePath, 'Key'), fqbn: '', port: '' }
   const { signal } = new AbortController()
-  const call = (tool: string, args = {}) =>
-    execute(`plugin_${ARDUINO_PLUGIN_ID}_${tool}`, args, { scope, signal })
+  const call = async (tool: string, args = {}) =>
+    readAnswer(tool, await execute(`plugin_${ARDUINO_PLUGIN_ID}_${tool}`, args, { scope, signal }))
   return { call, sent, workspacePath }
 }
 

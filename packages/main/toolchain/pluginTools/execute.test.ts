@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import type { CliBlock, PluginTool } from '@larkspan/core/types/plugin.ts'
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
 import { expect, test } from 'vitest'
+import { readAnswer } from '../../base/tools/testing/readAnswer.ts'
 import { addPlugin, freshProfile } from '../plugins/testing/freshProfile.ts'
 import { execute } from './execute.ts'
 
@@ -34,9 +35,10 @@ function turnWithPlugins() {
     ],
   })
   const scope = { workspacePath: tempFolder(), projectPath: '', fqbn: 'arduino:avr:uno', port: 'COM3' }
-  const call = (name: string, args = {}) =>
+  const run = (name: string, args = {}) =>
     execute(name, args, { scope, signal: new AbortController().signal })
-  return { call, scope, sent }
+  const call = async (name: string, args?: object) => readAnswer(name, await run(name, args))
+  return { run, call, scope, sent }
 }
 
 test.each([
@@ -79,11 +81,11 @@ test('a streamed tool reports as a build, and only a success refreshes the explo
 })
 
 test('an image is shown when the tool has succeeded and the file is not empty', async () => {
-  const { call, scope } = turnWithPlugins()
-  const draw = (pixels: string, code: number) => call('plugin_esp-idf_draw', { file: 'a.png', pixels, code })
+  const { run, scope } = turnWithPlugins()
+  const draw = (pixels: string, code: number) => run('plugin_esp-idf_draw', { file: 'a.png', pixels, code })
   expect(await draw('png', 0)).toMatchObject({
     render: { kind: 'image', path: join(scope.workspacePath, 'a.png') },
   })
-  expect(await draw('png', 1)).toMatch(/^FAILED/)
-  expect(await draw('%s', 0)).toMatch(/^OK/)
+  expect(await draw('png', 1)).toEqual({ text: expect.stringMatching(/^FAILED/), failed: true })
+  expect(await draw('%s', 0)).toEqual({ text: expect.stringMatching(/^OK/), failed: false })
 })

@@ -1,5 +1,6 @@
 /** Runs the agent's call of a plugin's tool. */
 import { resolve } from 'node:path'
+import { toolError } from '@larkspan/core/agent/toolError.ts'
 import type { ToolCallResult } from '@larkspan/core/types/chat.ts'
 import { statOf } from '@larkspan/system/lookAround.ts'
 import { asBuild } from '../../base/tools/namedBuilds.ts'
@@ -17,9 +18,9 @@ export async function execute(
   { scope, signal, announceChanges }: Pick<ToolRunOptions, 'scope' | 'signal' | 'announceChanges'>,
 ): Promise<ToolCallResult> {
   const found = findPluginTool(name)
-  if (!found) return `Error: 无法解析插件工具名 ${name}`
+  if (!found) return toolError(`无法解析插件工具名 ${name}`)
   const { pluginId, toolName, tool } = found
-  if (!tool) return `Error: 插件 ${pluginId} 未声明工具 ${toolName}`
+  if (!tool) return toolError(`插件 ${pluginId} 未声明工具 ${toolName}`)
 
   const { ok, text } = await asBuild({ projectPath: scope.projectPath }, (build, cancelled) => {
     const context = {
@@ -29,11 +30,12 @@ export async function execute(
       trusted: false,
       unattended: announceChanges === false,
     }
-    return dispatchTool(tool, { pluginId, name: toolName, args, context })
+    return dispatchTool(tool, { pluginId, name: toolName, agentName: name, args, context })
   })
-  if (!ok || !tool.cli?.imageOutput) return text
+  const result = { text, failed: !ok }
+  if (!ok || !tool.cli?.imageOutput) return result
   const image = expandPlaceholders(tool.cli.imageOutput, placeholderValues(pluginId, args, scope))
   const path = resolve(scope.workspacePath, image)
   const stat = statOf(path)
-  return stat?.isFile() && stat.size > 0 ? { text, render: { kind: 'image', path } } : text
+  return stat?.isFile() && stat.size > 0 ? { ...result, render: { kind: 'image', path } } : result
 }

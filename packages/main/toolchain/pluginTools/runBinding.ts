@@ -20,6 +20,8 @@ export interface BindingCall {
   pluginId: string
   /** The capability or command; by it the answer is judged, and a streamed run is a compile or an upload. */
   name: string
+  /** What the agent calls it; then its answer is judged by this name. */
+  agentName?: string
   /** How a refusal names the binding. */
   label: string
   args: ToolArgs
@@ -98,9 +100,9 @@ async function runInTerminal(
   return { ok: true, text: `(已在终端打开: ${argv.join(' ')})` }
 }
 
-function judge(text: string, { name, context }: BindingCall): CapabilityResult {
+function judge(text: string, { name, agentName = name, context }: BindingCall): CapabilityResult {
   if (context.signal.aborted) return { ok: false, text, cancelled: true }
-  return { ok: !isFailedToolResultText(text, name), text }
+  return { ok: !isFailedToolResultText(text, agentName), text }
 }
 
 /** For a binding in the flat form, whose single command is refused before it runs when a value is missing. */

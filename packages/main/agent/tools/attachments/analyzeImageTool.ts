@@ -5,6 +5,7 @@
 import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { resolve } from 'node:path'
+import { type FailedCall, toolError } from '@larkspan/core/agent/toolError.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { wrapUntrustedFrame } from '@larkspan/engine/context/untrusted.ts'
 import { isManagedOutputPath } from '@larkspan/engine/results/toolOutput.ts'
@@ -45,11 +46,15 @@ export const analyzeImageTool: AgentTool = {
       )
     const file = findImage(path, run)
     if (!file)
-      return `Error: 拒绝读取未授权的图片路径：${path}。图片必须来自当前工作区或经文件选择对话框附加（消息里 [图片: name] 对应的路径）。`
+      return toolError(
+        `拒绝读取未授权的图片路径：${path}。图片必须来自当前工作区或经文件选择对话框附加（消息里 [图片: name] 对应的路径）。`,
+      )
     const stat = statOf(file)
     if (!stat?.isFile())
-      return `Error: 图片不存在：${path}。请确认消息里的 [图片: name]（路径: ...）对应的路径，或让用户重新附带图片。`
-    if (stat.size > MAX_IMAGE_BYTES) return `Error: 图片超过 15MB 上限（${path}）。`
+      return toolError(
+        `图片不存在：${path}。请确认消息里的 [图片: name]（路径: ...）对应的路径，或让用户重新附带图片。`,
+      )
+    if (stat.size > MAX_IMAGE_BYTES) return toolError(`图片超过 15MB 上限（${path}）。`)
 
     const prompt = textArg(args.prompt) || DEFAULT_PROMPT
     return isUserProvidedImage(file, run) ? describe(file, prompt, run) : checkOwnWork(file, prompt, run)
@@ -66,7 +71,7 @@ function findImage(path: string, run: ToolRun): string | undefined {
 }
 
 /** It counts before its first wait, so calls that run side by side cannot exceed the allowance. */
-function checkOwnWork(file: string, prompt: string, run: ToolRun): string | Promise<string> {
+function checkOwnWork(file: string, prompt: string, run: ToolRun): ReturnType<typeof describe> | string {
   const used = selfChecks.get(run) ?? 0
   const verdict = shouldAllowSelfVisionCheck(used, run.visionSelfCheck === true)
   if (!verdict.allow) return selfVisionBlockedNote(verdict.reason, verdict.max)
@@ -74,12 +79,12 @@ function checkOwnWork(file: string, prompt: string, run: ToolRun): string | Prom
   return describe(file, selfCheckPrompt(prompt), run, selfVisionAfterNote(used + 1, verdict.max))
 }
 
-async function describe(file: string, prompt: string, run: ToolRun, note = ''): Promise<string> {
+async function describe(file: string, prompt: string, run: ToolRun, note = ''): Promise<string | FailedCall> {
   try {
     const picture = await imageToSmallDataUri(await readFile(file), run.signal)
     return wrapUntrustedFrame('image-analysis', await recognizeImage(picture, prompt, run)) + note
   } catch (error) {
-    return `Error: 识图失败：${errorText(error)}`
+    return toolError(`识图失败：${errorText(error)}`)
   }
 }
 

@@ -1,4 +1,5 @@
 /** `code_symbols`: where the index says that a name is defined. It never waits for an index to be built. */
+import { toolError } from '@larkspan/core/agent/toolError.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { wrapUntrustedFrame } from '@larkspan/engine/context/untrusted.ts'
 import { say } from '../../../base/say.ts'
@@ -35,7 +36,9 @@ export const codeSymbolsTool: AgentTool = {
     if (!(await hasProjectIndex(project).catch(logFailure))) {
       // Only one project is followed, and that is the one in the user's window.
       if (run.announceChanges !== false) void ensureProjectIndexed(project)
-      return 'Error: 代码库符号索引尚未就绪（正在后台建立）。可先用 search_files 搜索，稍后再查 code_symbols，或先 open_project 打开项目触发索引。'
+      return toolError(
+        '代码库符号索引尚未就绪（正在后台建立）。可先用 search_files 搜索，稍后再查 code_symbols，或先 open_project 打开项目触发索引。',
+      )
     }
     const hits = await querySymbols(project, query, boundedArg(args.limit, 20, 1, 50)).catch(logFailure)
     if (!hits?.length)

@@ -1,4 +1,5 @@
 /** `git_status` and `git_diff`. They run unasked, so no program that the repository's configuration names may start. */
+import { type FailedCall, toolError } from '@larkspan/core/agent/toolError.ts'
 import { cutText, cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
 import { staysWithin } from '@larkspan/system/pathGuard.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
@@ -36,9 +37,12 @@ export const gitTools: AgentTool[] = [
   },
 ]
 
-async function look(args: Parameters<typeof lookSafely>[1], { scope }: ToolRun): Promise<string> {
+async function look(
+  args: Parameters<typeof lookSafely>[1],
+  { scope }: ToolRun,
+): Promise<string | FailedCall> {
   const git = await makeRunner()
-  if (!git.ok) return `Error: git 不可用（${git.error}）。本机可能未安装 git 或不在 PATH。`
+  if (!git.ok) return toolError(`git 不可用（${git.error}）。本机可能未安装 git 或不在 PATH。`)
   const { workspacePath, projectPath } = scope
   const cwd = projectPath && staysWithin(workspacePath, projectPath) ? projectPath : workspacePath
   const repo = repoAt(git.runner, cwd, READABLE_NAMES)
@@ -50,7 +54,9 @@ async function look(args: Parameters<typeof lookSafely>[1], { scope }: ToolRun):
   const { ok, code, stdout, stderr } = await lookSafely(repo, args)
   const output = stdout.trim()
   if (!ok) {
-    return `Error: git ${args.join(' ')} 失败 (exit ${code}): ${cutText(stderr.trim() || output, ERROR_CHARS) || '（无输出）'}`
+    return toolError(
+      `git ${args.join(' ')} 失败 (exit ${code}): ${cutText(stderr.trim() || output, ERROR_CHARS) || '（无输出）'}`,
+    )
   }
   if (output.length <= MAX_OUTPUT_CHARS) return output || '(无输出)'
   const warning = `（输出共 ${output.length} 字符，开头已省略，以下只是最后 ${MAX_OUTPUT_CHARS} 字符。）`

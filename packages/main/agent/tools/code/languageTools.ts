@@ -1,4 +1,5 @@
 /** The tools that ask the editor's own language server. Without one they point the model to the plain tools. */
+import { type FailedCall, toolError } from '@larkspan/core/agent/toolError.ts'
 import { type Fields, fieldsOf, listOf } from '@larkspan/core/json/jsonFields.ts'
 import type { RpcMessage } from '@larkspan/core/types/lsp.ts'
 import { isFile } from '@larkspan/system/lookAround.ts'
@@ -16,8 +17,8 @@ const MAX_DIAGNOSTICS = 50
 const MAX_WORKSPACE_SYMBOLS = 10
 const DEFINITION_KINDS =
   /^(?:Package|Class|Method|Property|Field|Enum|Function|Variable|Constant|EnumMember|Struct)$/
-const NOT_READY = 'Error: LSP 代码智能尚未就绪（未找到 clangd 或未初始化）。'
-const NOT_READY_FOR_FILE = `${NOT_READY}请改用 search_files 或 read_file 定位符号。`
+const notReady = (advice: string) => toolError(`LSP 代码智能尚未就绪（未找到 clangd 或未初始化）。${advice}`)
+const NOT_READY_FOR_FILE = notReady('请改用 search_files 或 read_file 定位符号。')
 
 const file_path = schema.string('Relative to the workspace, with forward slashes.')
 
@@ -41,7 +42,7 @@ export const languageTools: AgentTool[] = [
       if (!languageServer.isReady()) return NOT_READY_FOR_FILE
       const path = existingFile(args, run)
       const answer = await askAbout(path, 'documentSymbol')
-      if (!answer) return 'Error: LSP 查询无结果（文件可能未解析）。可改用 read_file 查看文件结构。'
+      if (!answer) return toolError('LSP 查询无结果（文件可能未解析）。可改用 read_file 查看文件结构。')
       const outline = listOf(answer.result).flatMap((symbol) => outlineOf(symbol))
       return outline.join('\n') || `文件 ${path} 未解析出顶层符号（可能为空文件或语法错误）。`
     },
@@ -79,7 +80,7 @@ interface PositionRequest {
   description: string
   params?: Fields
   /** `place` is the position as the model gave it. */
-  word(answer: RpcMessage | null, place: string): string
+  word(answer: RpcMessage | null, place: string): string | FailedCall
 }
 
 function positionTool(
@@ -112,22 +113,22 @@ function positionTool(
   }
 }
 
-function listLocations(answer: RpcMessage | null, noneFound: string): string {
-  if (!answer) return 'Error: LSP 查询无结果（符号可能未解析）。可改用 search_files 查找。'
+function listLocations(answer: RpcMessage | null, noneFound: string): string | FailedCall {
+  if (!answer) return toolError('LSP 查询无结果（符号可能未解析）。可改用 search_files 查找。')
   const lines = [answer.result ?? []].flat().map(describeLocation)
   return lines.join('\n') || `${noneFound}可能符号名/位置有误，用 read_file 或 lsp_symbols 确认。`
 }
 
-async function findWorkspaceSymbols(args: ToolArgs): Promise<string> {
+async function findWorkspaceSymbols(args: ToolArgs): Promise<string | FailedCall> {
   const query = requiredArg(
     'lsp_workspace_symbols',
     args,
     'query',
     '提供要查找的符号名子串，如 "servo" 或 "setup"。',
   )
-  if (!languageServer.isReady()) return `${NOT_READY}请改用 search_files 查找符号。`
+  if (!languageServer.isReady()) return notReady('请改用 search_files 查找符号。')
   const answer = await languageServer.query('workspace/symbol', { query })
-  if (!answer) return 'Error: LSP 全仓符号查询无结果（索引可能未就绪）。可改用 search_files 查找。'
+  if (!answer) return toolError('LSP 全仓符号查询无结果（索引可能未就绪）。可改用 search_files 查找。')
   const lines = listOf(answer.result)
     .map(fieldsOf)
     .filter(({ kind }) => DEFINITION_KINDS.test(kindName(kind)))

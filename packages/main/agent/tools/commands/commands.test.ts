@@ -28,6 +28,19 @@ describe.skipIf(process.platform === 'win32')('in a real shell', PATIENT, () => 
     expect(await toolsAt({ 'p/a': '' }).call('terminal', args)).toMatch(answer),
   )
 
+  const noisy = 'echo "✔ reports a network failure"; echo "1 failed"'
+  test.each<[tool: string, command: string, hasFailed: boolean]>([
+    ['terminal', 'echo "Report a network failure"', false],
+    ['terminal', 'sh noisy.sh', false],
+    ['terminal', 'exit 3', true],
+    ['terminal', 'sh test.sh | cat', true],
+    ['run_test', 'echo "✔ reports a network failure"; echo "Tests: 1 passed"', false],
+    ['run_test', 'echo "Tests: 1 failed"', true],
+  ])('%s has told of %j whether it failed: %s', async (tool, command, hasFailed) => {
+    const { execute } = toolsAt({ 'noisy.sh': noisy, 'test.sh': noisy })
+    expect(await execute(tool, { command }, {})).toMatchObject({ failed: hasFailed })
+  })
+
   test('a command that runs unasked starts nothing that the folder has brought along', async () => {
     const { call, at } = toolsAt()
     const files = { a: '1', 'pip.py': 'open("ran", "w")', '.gitattributes': '* filter=x diff=x merge=x' }

@@ -1,6 +1,7 @@
 /** `run_test`: a project's tests, answered with their counts and failures. */
 import { delimiter, join } from 'node:path'
 import { stripVTControlCharacters } from 'node:util'
+import { toolError } from '@larkspan/core/agent/toolError.ts'
 import { cutText, cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
 import { checkDangerous } from '@larkspan/engine/commands/commandRisk.ts'
 import { detectTestCommand } from '@larkspan/engine/testRunner/detectTestCommand.ts'
@@ -28,13 +29,15 @@ export const runTestTool: AgentTool = {
   }),
   async run(args, { resolvePath, signal }) {
     const cwd = resolvePath(trimmedArg(args.subpath))
-    if (!isFolder(cwd)) return `Error: 测试目录不存在: ${cwd}`
+    if (!isFolder(cwd)) return toolError(`测试目录不存在: ${cwd}`)
     const command = trimmedArg(args.command) || detectTestCommand(cwd)
     if (!command) {
-      return 'Error: 未检测到测试框架（package.json scripts.test / pytest / unittest / go test / cargo test），请用 terminal 手动运行或提供 command 参数。'
+      return toolError(
+        '未检测到测试框架（package.json scripts.test / pytest / unittest / go test / cargo test），请用 terminal 手动运行或提供 command 参数。',
+      )
     }
     const danger = checkDangerous(command)
-    if (danger) return `Error: 测试命令包含危险操作 "${danger}"，已拒绝。`
+    if (danger) return toolError(`测试命令包含危险操作 "${danger}"，已拒绝。`)
 
     const timeoutMs = boundedArg(args.timeoutMs, 120_000, 5000, 600_000)
     // As npm would: a test script names the project's own `mocha` or `vitest`.
@@ -46,12 +49,13 @@ export const runTestTool: AgentTool = {
       signal,
     )
     const { passed, failed, skipped, failures } = parseTestOutput(output, code)
-    return [
+    const lines = [
       `TEST RESULTS: ${passed} passed, ${failed} failed, ${skipped} skipped (exit ${code ?? '?'})`,
       ...(failures.length > 0 ? ['FAILURES:', ...failures.slice(0, MAX_FAILURES).map(describe)] : []),
       `RAW OUTPUT (last ${SHOWN_CHARS} chars):`,
       cutTextFromEnd(stripVTControlCharacters(output), SHOWN_CHARS),
-    ].join('\n')
+    ]
+    return { text: lines.join('\n'), failed: failed > 0 }
   },
 }
 

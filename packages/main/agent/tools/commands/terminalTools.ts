@@ -1,4 +1,6 @@
 /** `terminal` and `stop_background`: command lines in the system's shell, waited for or left running. */
+import { type FailedCall, toolError } from '@larkspan/core/agent/toolError.ts'
+import { isFailedToolResultText } from '@larkspan/core/agent/toolResultFailure.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { ToolCallResult } from '@larkspan/core/types/chat.ts'
 import {
@@ -8,6 +10,7 @@ import {
 } from '@larkspan/engine/commands/backgroundProcesses.ts'
 import { checkDangerous, isRiskyCommand } from '@larkspan/engine/commands/commandRisk.ts'
 import { isReadOnlyCommand } from '@larkspan/engine/commands/isReadOnlyCommand.ts'
+import { isTestOrBuild } from '@larkspan/engine/verification/verificationCommands.ts'
 import { isFolder } from '@larkspan/system/lookAround.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
@@ -55,7 +58,7 @@ export const terminalTool: AgentTool = {
   ),
   run: (args, run) =>
     runTerminal(args, run).catch((error) => ({
-      text: `Error: ${errorText(error)}`,
+      ...toolError(errorText(error)),
       render: { kind: 'error', message: errorText(error) },
     })),
 }
@@ -76,14 +79,13 @@ export const stopBackgroundTool: AgentTool = {
     if (pid) {
       return stopBackgroundProcess(pid)
         ? `已停止后台进程 pid ${pid}。`
-        : `Error: 未找到后台进程 pid ${pid}（可能已结束或被移除）`
+        : toolError(`未找到后台进程 pid ${pid}（可能已结束或被移除）`)
     }
     if (running.length === 0) return '当前没有后台进程。'
-    return [
-      'Error: 未指定有效的 pid 或 output_file。当前后台进程：',
-      ...running.map(({ pid, cmd, outFile }) => `pid ${pid} ${cmd} → ${outFile}`),
-      '（传 pid=N 或 output_file="路径" 停止指定进程）',
-    ].join('\n')
+    const list = running.map(({ pid, cmd, outFile }) => `pid ${pid} ${cmd} → ${outFile}`).join('\n')
+    return toolError(
+      `未指定有效的 pid 或 output_file。当前后台进程：\n${list}\n（传 pid=N 或 output_file="路径" 停止指定进程）`,
+    )
   },
 }
 
@@ -92,7 +94,7 @@ async function runTerminal(args: ToolArgs, { resolvePath, signal }: ToolRun): Pr
   const refusal = refusalOf(command)
   if (refusal) return refusal
   const cwd = resolvePath(trimmedArg(args.cwd))
-  if (!isFolder(cwd)) return `Error: cwd 不存在: ${cwd}`
+  if (!isFolder(cwd)) return toolError(`cwd 不存在: ${cwd}`)
   const shellRun: ShellRun = isReadOnlyCommand(command) ? await tameQuery(command, cwd) : { command }
   if (args.runInBackground === true) return runInBackground(shellRun, cwd, signal)
 
@@ -100,13 +102,16 @@ async function runTerminal(args: ToolArgs, { resolvePath, signal }: ToolRun): Pr
   const options = { cwd, timeoutMs, env: shellRun.env }
   const { success, code, output: printed } = await runCommand(shellRun.command, options, signal)
   const output = printed || '(无输出)'
+  const text = `CMD ${success ? 'OK' : 'FAILED'} (exit ${code ?? '?'}):\n${output}`
   return {
-    text: `CMD ${success ? 'OK' : 'FAILED'} (exit ${code ?? '?'}):\n${output}`,
+    text,
+    // Of `npm test | tail` the exit code says nothing, but its output does.
+    failed: !success || (isTestOrBuild(command) && isFailedToolResultText(text, 'terminal')),
     render: { kind: 'terminal', command, exitCode: code ?? undefined, output, ok: success },
   }
 }
 
-function refusalOf(command: string): string | undefined {
+function refusalOf(command: string): FailedCall | undefined {
   if (!command) {
     return invalidArgsError(
       'terminal',
@@ -116,18 +121,20 @@ function refusalOf(command: string): string | undefined {
   }
   const [word = ''] = command.toLowerCase().split(/\s/, 1)
   const hint = process.platform === 'win32' && WINDOWS_HINTS.get(word)
-  if (hint) return `Error: 运行环境是 Windows cmd.exe，"${word}" 是 Unix 命令，不存在。${hint}。`
+  if (hint) return toolError(`运行环境是 Windows cmd.exe，"${word}" 是 Unix 命令，不存在。${hint}。`)
   const danger = checkDangerous(command)
-  return danger && `Error: 命令包含危险操作 "${danger}"，已拒绝。`
+  return danger ? toolError(`命令包含危险操作 "${danger}"，已拒绝。`) : undefined
 }
 
 async function runInBackground(
   { command, env }: ShellRun,
   cwd: string,
   signal: AbortSignal,
-): Promise<string> {
+): Promise<ToolCallResult> {
   if (isRiskyCommand(command)) {
-    return 'Error: 该命令属高风险（破坏性/内联代码执行），不允许后台运行。请移除 runInBackground 使用普通执行以进入确认流程。'
+    return toolError(
+      '该命令属高风险（破坏性/内联代码执行），不允许后台运行。请移除 runInBackground 使用普通执行以进入确认流程。',
+    )
   }
   signal.throwIfAborted()
   const { pid, outFile } = await startBackgroundProcess(command, cwd, env)

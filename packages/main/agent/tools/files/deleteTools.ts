@@ -3,6 +3,7 @@ import { randomBytes } from 'node:crypto'
 import { lstatSync, readdirSync, renameSync, rmdirSync, unlinkSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { toolError } from '@larkspan/core/agent/toolError.ts'
 import {
   type FolderSnapshot,
   listEntries,
@@ -38,7 +39,7 @@ export const deleteFileTool: AgentTool = {
     }
     const stat = examine(path)
     if (stat.isDirectory() && readdirSync(path).length > 0) {
-      return `Error: Directory not empty: ${path}. Delete its contents first.`
+      return toolError(`Directory not empty: ${path}. Delete its contents first.`)
     }
     const before = stat.isFile() ? safeReadFile(path) : null
     run.signal.throwIfAborted()
@@ -69,8 +70,8 @@ export const deleteFolderTool: AgentTool = {
       )
     }
     const path = run.resolvePath(written)
-    if (isWorkspace(path, run)) return 'Error: 不能删除工作区根目录'
-    if (!examine(path).isDirectory()) return `Error: 不是目录: ${path}（删除单个文件用 delete_file）`
+    if (isWorkspace(path, run)) return toolError('不能删除工作区根目录')
+    if (!examine(path).isDirectory()) return toolError(`不是目录: ${path}（删除单个文件用 delete_file）`)
 
     const record = run.tracker.recorder()
     const before = await snapshotDir(path, run.signal)

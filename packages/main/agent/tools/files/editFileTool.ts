@@ -2,8 +2,8 @@
 
 import { existsSync } from 'node:fs'
 import { contentArg } from '@larkspan/core/agent/contentArg.ts'
+import { type FailedCall, toolError } from '@larkspan/core/agent/toolError.ts'
 import { fieldsOf, listOf } from '@larkspan/core/json/jsonFields.ts'
-import type { Result } from '@larkspan/core/result.ts'
 import { applyEdit, withLineEndsOf } from '@larkspan/core/text/applyEdit.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
@@ -16,7 +16,7 @@ import { suggestPath } from './suggestPath.ts'
 
 const QUOTED_CHARS = 60
 
-type Edited = Result<{ text: string }>
+type Edited = string | FailedCall
 
 const edit = schema.object(
   {
@@ -45,15 +45,17 @@ export const editFileTool: AgentTool = {
     const written = requiredArg('edit_file', args, 'file_path', hint)
     const path = run.resolvePath(written)
     if (!existsSync(path)) {
-      return `Error: File not found: ${path}\n提示：先用 list_files 确认真实路径，再用相对工作区的正斜杠路径重试（文件可能位于子目录）。${suggestPath(written, run)}`
+      return toolError(
+        `File not found: ${path}\n提示：先用 list_files 确认真实路径，再用相对工作区的正斜杠路径重试（文件可能位于子目录）。${suggestPath(written, run)}`,
+      )
     }
     const prior = readPriorFile(path)
-    if (prior.text === undefined) return `Error: Not a text file: ${path}`
+    if (prior.text === undefined) return toolError(`Not a text file: ${path}`)
     const edits = listOf(args.edits)
     const edited = edits.length > 0 ? replaceTexts(prior.text, edits) : replaceLines(prior.text, args)
-    if (!edited.ok) return edited.error
-    changeFile(prior, edited.text, run, event)
-    return `OK. 已编辑 ${path}：${describeChange(prior.text, edited.text)}。后续修改请基于当前文件内容操作（可 read_file 确认）。${instructionsFor(path, run)}`
+    if (typeof edited !== 'string') return edited
+    changeFile(prior, edited, run, event)
+    return `OK. 已编辑 ${path}：${describeChange(prior.text, edited)}。后续修改请基于当前文件内容操作（可 read_file 确认）。${instructionsFor(path, run)}`
   },
 }
 
@@ -69,15 +71,15 @@ function replaceTexts(original: string, edits: unknown[]): Edited {
     const outcome = applyEdit(text, old, contentArg(newText))
     const quoted = `"${cutText(old, QUOTED_CHARS)}"`
     if (outcome.count > 1)
-      return refuse(`${quoted} 在文件中出现 ${outcome.count} 次，匹配不唯一。请扩大 oldText 使其唯一。`)
+      return toolError(`${quoted} 在文件中出现 ${outcome.count} 次，匹配不唯一。请扩大 oldText 使其唯一。`)
     if (outcome.text === undefined) {
-      return refuse(
+      return toolError(
         `第 ${index + 1} 个编辑项未找到 ${quoted} 的匹配（已尝试精确/模糊/空白折叠匹配）。本次 edits 原子应用、尚未写盘——请先用 read_file 确认文件当前内容，修正 oldText 后重试（可一次提交全部 edits）。`,
       )
     }
     text = outcome.text
   }
-  return { ok: true, text }
+  return text
 }
 
 function replaceLines(text: string, { startLine, endLine, newText }: ToolArgs): Edited {
@@ -90,13 +92,13 @@ function replaceLines(text: string, { startLine, endLine, newText }: ToolArgs): 
   }
   const [first, last] = [Number(startLine), Number(endLine)]
   if (![first, last].every((line) => Number.isInteger(line) && line >= 1)) {
-    return refuse(
+    return toolError(
       `startLine/endLine 必须是正整数（1-based，收到 startLine=${startLine}, endLine=${endLine}）`,
     )
   }
   const lines = text.split('\n')
   if (last > lines.length || first > last)
-    return refuse(`行范围无效 (${first}-${last}，文件共 ${lines.length} 行)`)
+    return toolError(`行范围无效 (${first}-${last}，文件共 ${lines.length} 行)`)
 
   // The range's own line end stays, so a final one of the new text only ends its last line.
   const isFollowed = last < lines.length
@@ -107,7 +109,7 @@ function replaceLines(text: string, { startLine, endLine, newText }: ToolArgs): 
   const replacement = isFollowed
     ? fitted.replace(/\r?\n?$/, '') + (lines[last - 1]!.endsWith('\r') ? '\r' : '')
     : fitted
-  return { ok: true, text: lines.toSpliced(first - 1, last - first + 1, replacement).join('\n') }
+  return lines.toSpliced(first - 1, last - first + 1, replacement).join('\n')
 }
 
 function describeChange(before: string, after: string): string {
@@ -119,9 +121,4 @@ function describeChange(before: string, after: string): string {
   return `第 ${span} 行有变化（${old.length} → ${next.length} 行）`
 }
 
-const refuse = (reason: string): Edited => ({ ok: false, error: `Error: ${reason}` })
-
-const invalidArgs = (detail: string, hint: string): Edited => ({
-  ok: false,
-  error: invalidArgsError('edit_file', detail, hint),
-})
+const invalidArgs = (detail: string, hint: string) => invalidArgsError('edit_file', detail, hint)

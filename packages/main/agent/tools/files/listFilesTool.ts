@@ -62,6 +62,8 @@ function* treeLines(folder: string, recurse: boolean, indent: string): Generator
       if (recurse && entry.isDirectory()) yield* treeLines(pathOf(entry), true, `${indent}  `)
     }
   } catch (error) {
+    // What was asked for itself cannot be listed; a folder below it costs only its own lines.
+    if (!indent) throw error
     yield `${indent}Error: ${errorText(error)}`
   }
 }

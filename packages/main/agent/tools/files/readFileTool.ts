@@ -1,5 +1,6 @@
 /** `read_file`: numbered lines of a workspace file or of a saved tool output, a page at a time. */
 import { extname, isAbsolute } from 'node:path'
+import { toolError } from '@larkspan/core/agent/toolError.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ToolCallResult } from '@larkspan/core/types/chat.ts'
@@ -41,7 +42,7 @@ export const readFileTool: AgentTool = {
   ),
   run: (args, run) =>
     read(args, run).catch((error) => ({
-      text: `Error: ${errorText(error)}\n${NOT_FOUND_HINT}${suggestPath(trimmedArg(args.file_path), run)}`,
+      ...toolError(`${errorText(error)}\n${NOT_FOUND_HINT}${suggestPath(trimmedArg(args.file_path), run)}`),
       render: { kind: 'error', message: errorText(error) },
     })),
 }

@@ -1,5 +1,6 @@
 /** `write_file` and `add_file`: a file's whole content. */
 import { contentArg } from '@larkspan/core/agent/contentArg.ts'
+import { toolError } from '@larkspan/core/agent/toolError.ts'
 import { withLineEndsOf } from '@larkspan/core/text/applyEdit.ts'
 import { safeReadFile } from '@larkspan/engine/changes/snapshots.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
@@ -47,7 +48,7 @@ export const addFileTool: AgentTool = {
   run(args, run) {
     const name = trimmedArg(args.sketch_name)
     const project = run.resolveProjectName(name)
-    if (!project) return `Error: Project "${name}" not found in workspace. Use create_project first.`
+    if (!project) return toolError(`Project "${name}" not found in workspace. Use create_project first.`)
     run.signal.throwIfAborted()
     const path = addFile(project, trimmedArg(args.file_path), contentArg(args.content))
     const after = safeReadFile(path)

@@ -1,5 +1,6 @@
 /** The tools that manage the user's MCP servers. Those that a plugin has brought are only ever listed and tested. */
 import { randomInt } from 'node:crypto'
+import { type FailedCall, toolError } from '@larkspan/core/agent/toolError.ts'
 import { type Fields, fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
 import { normalizeMCPServerConfig } from '@larkspan/core/plugins/normalizeMCPServerConfig.ts'
 import { errorText } from '@larkspan/core/result.ts'
@@ -111,11 +112,13 @@ export const mcpServerTools: AgentTool[] = [
       const name = requiredArg('mcp_test_server', args, 'name', LIST_FIRST)
       const server = findServer(name)
       if (!server)
-        return `Error: 未找到 MCP 服务器「${name}」。先用 mcp_list_servers 查看，或先用 mcp_add_server 添加。`
+        return toolError(
+          `未找到 MCP 服务器「${name}」。先用 mcp_list_servers 查看，或先用 mcp_add_server 添加。`,
+        )
       const tested = await mcpManager.testConnection(server)
       if (!tested.ok) {
         const advice = tested.needsAuth ? '（需授权——在设置页 MCP 列表点「授权」完成 OAuth）' : ''
-        return `Error: MCP 服务器「${name}」连接失败：${tested.error || '未知错误'}${advice}`
+        return toolError(`MCP 服务器「${name}」连接失败：${tested.error || '未知错误'}${advice}`)
       }
       const names = tested.tools.join(', ')
       return `MCP 服务器「${name}」连接成功，${tested.tools.length} 个工具${names && `：${names}`}`
@@ -123,13 +126,15 @@ export const mcpServerTools: AgentTool[] = [
   },
 ]
 
-function addServer(args: ToolArgs): string {
+function addServer(args: ToolArgs): string | FailedCall {
   const invalid = (detail: string, hint?: string) => invalidArgsError('mcp_add_server', detail, hint)
   const name = requiredArg('mcp_add_server', args, 'name', '先给服务器起个名称，如 "espressif-docs"。')
   const type = textArg(args.type || 'stdio').toLowerCase()
   if (!TYPES.includes(type)) return invalid('type 必须是 stdio / http / sse')
   if (findServer(name)) {
-    return `Error: 已存在同名 MCP 服务器「${name}」。先用 mcp_list_servers 查看，或 mcp_remove_server 删除后重加。`
+    return toolError(
+      `已存在同名 MCP 服务器「${name}」。先用 mcp_list_servers 查看，或 mcp_remove_server 删除后重加。`,
+    )
   }
   // With that mark the server would pass for a plugin's, and could never be removed.
   if (isPluginMcp({ name })) return invalid('name 不能包含「 · 」')

@@ -1,4 +1,5 @@
 /** The tools that list, switch, install and remove plugins. A plugin's own tools are in `toolchain/pluginTools`. */
+import { toolError } from '@larkspan/core/agent/toolError.ts'
 import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
 import type { AgentTool, SessionToolFacts } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
@@ -38,7 +39,7 @@ export const pluginManagementTools: AgentTool[] = [
       await switchPlugin(id, true)
       // A backend that fails to start leaves its plugin switched on.
       const started = backends?.length ? await ensureBackend(id) : undefined
-      if (started && !started.ok) return `Error: 插件「${id}」已启用，但后端启动失败: ${started.error}`
+      if (started && !started.ok) return toolError(`插件「${id}」已启用，但后端启动失败: ${started.error}`)
       return `已启动插件「${id}」，其能力/活动栏/AI 工具已生效${started ? '，后端已启动' : ''}。`
     },
   },
@@ -67,7 +68,7 @@ export const pluginManagementTools: AgentTool[] = [
       const restarted = await restartBackend(id)
       return restarted.ok
         ? `已重启插件「${id}」的后端进程。`
-        : `Error: 重启插件「${id}」后端失败: ${restarted.error}`
+        : toolError(`重启插件「${id}」后端失败: ${restarted.error}`)
     },
   },
   {
@@ -100,7 +101,7 @@ export const pluginManagementTools: AgentTool[] = [
     async run(args) {
       const id = requiredArg('plugin_install', args, 'id', '先用 plugin_market_search 查询市场插件')
       const installed = await installPluginFromMarket(id)
-      if (!installed.ok) return `Error: ${installed.error}`
+      if (!installed.ok) return toolError(installed.error)
       return `已从市场下载并安装插件「${id}」（版本 ${installed.plugin.version || '?'}）。插件默认未启用——如需启用请用 plugin_start。`
     },
   },

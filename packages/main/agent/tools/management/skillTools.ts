@@ -1,5 +1,6 @@
 /** The tools that load a skill, and that manage the user's own. */
 import { contentArg } from '@larkspan/core/agent/contentArg.ts'
+import { toolError } from '@larkspan/core/agent/toolError.ts'
 import type { AgentTool, SessionToolFacts } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
 import { requiredArg, trimmedArg } from '../../../base/tools/toolArgs.ts'
@@ -35,7 +36,7 @@ export const skillTools: AgentTool[] = [
         description: trimmedArg(args.description),
         prompt: contentArg(args.prompt),
       })
-      if (!added.ok) return `Error: ${added.error}`
+      if (!added.ok) return toolError(added.error)
       return `已添加用户技能「${name}」。现在即可在对话框输入 / 看到并调用（技能已热刷新，无需重启）。`
     },
   },
@@ -81,7 +82,7 @@ export const skillTools: AgentTool[] = [
       const id = idOfUserSkill(name)
       if (!id) return notFound(name)
       const removed = removeUserSkill(id)
-      return removed.ok ? `已删除用户技能「${name}」。` : `Error: ${removed.error}`
+      return removed.ok ? `已删除用户技能「${name}」。` : toolError(removed.error)
     },
   },
   {
@@ -99,7 +100,7 @@ export const skillTools: AgentTool[] = [
       const enabled = trimmedArg(args.enabled) === 'true'
       return toggleUserSkill(id, enabled).ok
         ? `已${enabled ? '启用' : '停用'}技能「${name}」。`
-        : 'Error: 切换失败'
+        : toolError('切换失败')
     },
   },
 ]
@@ -110,4 +111,4 @@ function idOfUserSkill(idOrName: string): string | undefined {
   return (skills.find(({ id }) => id === idOrName) ?? skills.find(({ name }) => name === idOrName))?.id
 }
 
-const notFound = (name: string) => `Error: 未找到技能「${name}」。先用 skill_list 查看可用技能 id。`
+const notFound = (name: string) => toolError(`未找到技能「${name}」。先用 skill_list 查看可用技能 id。`)

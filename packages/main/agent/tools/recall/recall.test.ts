@@ -2,13 +2,14 @@ import { closeSessionStore, initSessionStore, saveSession } from '@larkspan/engi
 import { tempUserData } from '@larkspan/system/testing/tempUserData.ts'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { answerRequest } from '../../../app/requests/answerRequest.ts'
+import { readAnswer } from '../../../base/tools/testing/readAnswer.ts'
 import { indexSessionMessage, startIndexer, stopIndexer } from '../../indexer/indexer.ts'
 import { createExecuteTool } from '../createExecuteTool.ts'
 import { toolsAt } from '../testing/toolsAt.ts'
 
 const scope = { workspacePath: '/w', projectPath: '/w/p', fqbn: '', port: '' }
 const execute = createExecuteTool({ scope, signal: new AbortController().signal, sessionId: 'now' })
-const call = (name: string, args = {}) => execute(name, args, {})
+const call = async (name: string, args = {}) => readAnswer(name, await execute(name, args, {}))
 
 beforeEach(() => {
   const userDataDir = tempUserData()

@@ -3,9 +3,9 @@ import { randomUUID } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { FileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
-import { normalizeToolResult } from '@larkspan/engine/results/normalizeToolResult.ts'
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
 import type { ToolRunOptions } from '../../../base/tools/ToolRun.ts'
+import { readAnswer } from '../../../base/tools/testing/readAnswer.ts'
 import type { ToolArgs } from '../../../base/tools/toolContext.ts'
 import { freshProfile } from '../../../toolchain/plugins/testing/freshProfile.ts'
 import { createExecuteTool } from '../createExecuteTool.ts'
@@ -24,8 +24,7 @@ export function toolsAt(
   tracker.startTurn({ sessionId: options.sessionId })
 
   const at = (path: string) => join(workspace, path)
-  const call = async (name: string, args: ToolArgs = {}) =>
-    normalizeToolResult(await execute(name, args, {})).text
+  const call = async (name: string, args: ToolArgs = {}) => readAnswer(name, await execute(name, args, {}))
   return {
     workspace,
     at,

@@ -1,5 +1,6 @@
 import type { PluginManifest, PluginTool } from '@larkspan/core/types/plugin.ts'
 import { onTestFinished } from 'vitest'
+import { readAnswer } from '../../../base/tools/testing/readAnswer.ts'
 import type { ToolArgs } from '../../../base/tools/toolContext.ts'
 import { setPluginActive } from '../../pluginChanges/activation.ts'
 import { installFromDir } from '../../pluginChanges/install.ts'
@@ -14,8 +15,8 @@ export async function runningPlugin(manifest: Partial<PluginManifest>, files: Re
   onTestFinished(async () => void (await setPluginActive('probe', false)))
   await setPluginActive('probe', true)
   const scope = { workspacePath: home, projectPath: '', fqbn: '', port: '' }
-  const call = (tool: string, args: ToolArgs = {}, signal = new AbortController().signal) =>
-    execute(`plugin_probe_${tool}`, args, { scope, signal })
+  const call = async (tool: string, args: ToolArgs = {}, signal = new AbortController().signal) =>
+    readAnswer(tool, await execute(`plugin_probe_${tool}`, args, { scope, signal }))
   return { home, sent, call }
 }
 

@@ -1,4 +1,5 @@
 /** What a run that nobody watches may do: the tools of its tier, and nothing that needs anybody's consent. */
+import { toolError } from '@larkspan/core/agent/toolError.ts'
 import { READ_ONLY_TOOLS, WRITE_ALLOWED_TOOLS } from '@larkspan/core/agent/toolFacts.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ToolDef } from '@larkspan/core/types/chat.ts'
@@ -49,8 +50,8 @@ export class RunGate implements ToolPolicy {
       if (name === END_THIS_TASK.name)
         return this.#endTask(cutText(trimmedArg(args.reason), MAX_REASON_CHARS))
       const refusal = this.#refusalOf(name)
-      if (refusal) return refusal
-      return this.#meter.admitsToolCall() ? execute(name, args, event) : `Error: ${this.#meter.hit}`
+      if (refusal) return toolError(refusal)
+      return this.#meter.admitsToolCall() ? execute(name, args, event) : toolError(`${this.#meter.hit}`)
     }
   }
 
@@ -58,7 +59,7 @@ export class RunGate implements ToolPolicy {
     requestToolDecision: async ({ name }) => {
       // No consent would let a tool outside the tier through, so nobody need be called for it.
       const refusal = this.#refusalOf(name)
-      if (refusal) return { action: 'feedback', feedback: refusal }
+      if (refusal) return { action: 'feedback', feedback: `Error: ${refusal}` }
       this.suspendedReason = say('schedule.run.needsConsent', { tool: name })
       log(`无人值守：${this.suspendedReason} → 拒绝并挂起`)
       return { action: 'reject', feedback: '无人值守运行中，无法确认（已挂起等待人工处理）' }
@@ -80,7 +81,7 @@ export class RunGate implements ToolPolicy {
     if (this.#shown.some((tool) => tool.name === name)) return undefined
     const refusal = `定时任务（${this.#isWritable ? '写档' : '只读档'}）${this.#whyNot(name)}`
     log(refusal)
-    return `Error: ${refusal}`
+    return refusal
   }
 
   #whyNot(name: string): string {

@@ -1,4 +1,5 @@
 /** The agent schedules a task. Such a task only reads, and ends by itself. */
+import { toolError } from '@larkspan/core/agent/toolError.ts'
 import { EVENT_KINDS, type ScheduledTask } from '@larkspan/core/schedule/records.ts'
 import { positive, positiveWhole } from '@larkspan/core/schedule/taskInput.ts'
 import { isEventTask } from '@larkspan/core/schedule/taskRules.ts'
@@ -62,28 +63,32 @@ export const createTool = {
     ['name', 'prompt'],
   ),
   run(args, { taskDefaults, sessionId, scope }) {
-    if (!taskDefaults) return 'Error: 当前环境不支持创建定时任务（缺少模型/执行路径上下文）。'
+    if (!taskDefaults) return toolError('当前环境不支持创建定时任务（缺少模型/执行路径上下文）。')
     const { model, execPath, timezone } = taskDefaults()
     const [name, prompt] = [trimmedArg(args.name), trimmedArg(args.prompt)]
-    if (!name) return 'Error: 缺少 name（任务名，给用户看的短标签）。'
-    if (!prompt) return 'Error: 缺少 prompt（任务每次运行时交给 AI 的指令）。'
+    if (!name) return toolError('缺少 name（任务名，给用户看的短标签）。')
+    if (!prompt) return toolError('缺少 prompt（任务每次运行时交给 AI 的指令）。')
 
     const ways = waysIn(args)
     if (Object.values(ways).filter((way) => way !== undefined).length > 1)
-      return 'Error: cron / runAt / backoff / trigger 只能给一个。'
+      return toolError('cron / runAt / backoff / trigger 只能给一个。')
     const plan = planForAgent({ ...ways, triggerSpec: trimmedArg(args.triggerSpec), timezone })
     if ((args.permissionMode ?? 'readonly') !== 'readonly')
-      return 'Error: AI 创建的任务只能是只读档（不能提权）。请去掉 permissionMode。'
+      return toolError('AI 创建的任务只能是只读档（不能提权）。请去掉 permissionMode。')
     const [maxRuns, expireAtMs] = [positiveWhole(args.maxRuns), expiryIn(args.expireHours)]
     if (!maxRuns && !expireAtMs)
-      return 'Error: AI 创建的任务必须有时限 —— 请提供 maxRuns（最多运行次数）或 expireHours（多少小时后自动停止）。不允许创建"永久运行"的任务。'
+      return toolError(
+        'AI 创建的任务必须有时限 —— 请提供 maxRuns（最多运行次数）或 expireHours（多少小时后自动停止）。不允许创建"永久运行"的任务。',
+      )
     if (
       listTasks().filter((task) => task.enabled && isMadeIn(sessionId, task)).length >=
       MAX_ENABLED_AI_TASKS_PER_SESSION
     )
-      return `Error: 本会话创建的启用中任务已达上限（${MAX_ENABLED_AI_TASKS_PER_SESSION} 个）。请先 schedule_cancel 掉不再需要的任务。`
+      return toolError(
+        `本会话创建的启用中任务已达上限（${MAX_ENABLED_AI_TASKS_PER_SESSION} 个）。请先 schedule_cancel 掉不再需要的任务。`,
+      )
     const workspace = resolveTaskWorkspace(scope.projectPath || scope.workspacePath)
-    if (!workspace.ok) return `Error: ${workspace.error}`
+    if (!workspace.ok) return toolError(workspace.error)
 
     const task = createTask({
       ...{ name, prompt, ...plan, model, execPath, maxRuns, expireAtMs },

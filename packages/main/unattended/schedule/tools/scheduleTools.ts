@@ -1,4 +1,5 @@
 /** The tools with which the agent of a chat schedules work. It may touch only the tasks that this chat has made. */
+import { toolError } from '@larkspan/core/agent/toolError.ts'
 import type { ScheduledTask } from '@larkspan/core/schedule/records.ts'
 import { positiveWhole } from '@larkspan/core/schedule/taskInput.ts'
 import { isCronTask } from '@larkspan/core/schedule/taskRules.ts'
@@ -53,11 +54,13 @@ const updateTool: RunnableTool = {
     const task = ownTask(args, sessionId, '只能修改由本会话创建的任务（用户创建的任务请在设置页改）。')
     const patch = patchOf(args, task)
     if (Object.keys(patch).length === 0)
-      return 'Error: 没有给任何要修改的字段（prompt / name / cron / maxRuns / expireHours）。'
+      return toolError('没有给任何要修改的字段（prompt / name / cron / maxRuns / expireHours）。')
     const changed = { ...task, ...patch }
     if (!changed.maxRuns && !changed.expireAtMs)
-      return 'Error: 任务必须保留时限 —— 不允许把 maxRuns 与 expireHours 一起清掉（那就成了永久运行的任务）。要停掉它请用 schedule_cancel。'
-    if (!updateTask(task.id, patch)) return `Error: 任务 ${task.id} 未能保存。`
+      return toolError(
+        '任务必须保留时限 —— 不允许把 maxRuns 与 expireHours 一起清掉（那就成了永久运行的任务）。要停掉它请用 schedule_cancel。',
+      )
+    if (!updateTask(task.id, patch)) return toolError(`任务 ${task.id} 未能保存。`)
     announceScheduleChange()
     return `已更新任务 ${task.id}${patch.cronExpr ? '（计划已改，下次触发已重算）' : ''}：\n${describeTask(changed)}`
   },

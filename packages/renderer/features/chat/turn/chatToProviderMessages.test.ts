@@ -36,8 +36,9 @@ test('only the last six replies bring their calls, each its last twelve and none
 })
 
 test('every call has a result that says something, and an empty reply is left out', () => {
-  const steps = [step(), step({ status: 'denied' }), step({ summary: 'x'.repeat(2000) })]
+  const steps = [step(), step({ status: 'denied' }), step({ summary: 'x'.repeat(2000), failed: false })]
   const history = chatToProviderMessages([reply([], ''), reply(steps, '')])
+  expect(history.map(({ failed }) => failed)).toEqual([undefined, undefined, true, false])
   expect(history.map(({ content }) => content)).toEqual([
     '',
     '[无输出]',

@@ -66,6 +66,7 @@ function replyOf(
         role: 'tool',
         tool_call_id: callId(index),
         content: toolResultForHistory(step),
+        failed: step.status === 'done' ? step.failed : true,
       }),
     ),
   ]
