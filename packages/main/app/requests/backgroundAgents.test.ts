@@ -234,7 +234,8 @@ test('a read-only run is neither offered nor asked about what it may not do, and
   await until(id, 'done')
   const { messages } = await must(ask('agents:messages', id))
   const reply = { role: 'assistant', content: expect.stringContaining(DONE.say) }
-  expect(messages).toMatchObject([{ content: 'Look at it' }, reply, { content: 'Once more' }, reply])
+  const refused = { ...reply, workLog: [{ failed: true }, { failed: true }] }
+  expect(messages).toMatchObject([{ content: 'Look at it' }, refused, { content: 'Once more' }, reply])
   expect(JSON.stringify(requests.at(-1)?.body.messages)).toContain('Look at it')
 })
 

@@ -9,8 +9,10 @@ export const mayCall = (mode: AgentRunMode, name: string): boolean =>
   BACKGROUND_TOOLS.includes(name) || (mode === 'write' && WRITE_ALLOWED_TOOLS.includes(name))
 
 export function toolPolicyFor(mode: AgentRunMode): ToolPolicy {
-  const refusal = (name: string) =>
-    `BLOCKED_BY_BACKGROUND_POLICY: 后台${mode === 'write' ? '可写' : '只读'}任务不允许调用 ${name}。请改用允许的工具，或停止任务。`
+  const refusal = (name: string) => ({
+    text: `BLOCKED_BY_BACKGROUND_POLICY: 后台${mode === 'write' ? '可写' : '只读'}任务不允许调用 ${name}。请改用允许的工具，或停止任务。`,
+    failed: true,
+  })
   return {
     choose: (catalogue) => catalogue.filter(({ name }) => mayCall(mode, name)),
     gate: (execute) => async (name, args, event) =>
