@@ -59,11 +59,12 @@ export function assertNoSymlinkEscape(root: string, path: string): void {
   })
 }
 
-function realLocation(path: string): string {
+/** Where a folder really lies, with its links followed. */
+export function realLocation(path: string): string {
   try {
     return realpathSync(path)
   } catch {
-    return path // a workspace that is still to be made
+    return path // one that is still to be made
   }
 }
 

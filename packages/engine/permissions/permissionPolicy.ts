@@ -20,6 +20,8 @@ export interface PermissionInput {
   projectPath?: string
   /** The canonical path that the call will write, where the host could resolve one. */
   targetPath?: string | null
+  /** The host says that this path counts as outside every project. */
+  isSharedTarget?: boolean
   forceConfirm?: boolean
 }
 
@@ -42,8 +44,9 @@ export function computeNeedsConfirm(input: PermissionInput): boolean {
 }
 
 /** An edit that `default` mode makes unasked, since the user can undo it. What cannot be established is asked. */
-export function isAutoProjectEdit({ mode, toolName, targetPath, projectPath }: PermissionInput): boolean {
-  if (mode !== 'default' || !PROJECT_EDIT_TOOLS.includes(toolName) || !targetPath) return false
+export function isAutoProjectEdit(input: PermissionInput): boolean {
+  const { mode, toolName, targetPath, projectPath, isSharedTarget } = input
+  if (mode !== 'default' || !PROJECT_EDIT_TOOLS.includes(toolName) || !targetPath || isSharedTarget) return false
   return isInsideProject(targetPath, projectPath) && !isProtectedPath(targetPath)
 }
 
@@ -63,9 +66,14 @@ function onlyReads({ category, toolName, args }: PermissionInput): boolean {
   return category === 'query' || (toolName === 'terminal' && isReadOnlyCommand(commandOf(args)))
 }
 
-function editsOutsideProject({ toolName, targetPath, projectPath }: PermissionInput): boolean {
-  if (!PROJECT_EDIT_TOOLS.includes(toolName) || !targetPath || !projectPath) return false
-  return !isInsideProject(targetPath, projectPath)
+function editsOutsideProject({
+  toolName,
+  targetPath,
+  projectPath,
+  isSharedTarget,
+}: PermissionInput): boolean {
+  if (!PROJECT_EDIT_TOOLS.includes(toolName) || !targetPath) return false
+  return !!isSharedTarget || (!!projectPath && !isInsideProject(targetPath, projectPath))
 }
 
 function runsRiskyCommand({ toolName, args }: PermissionInput): boolean {

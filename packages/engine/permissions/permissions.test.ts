@@ -38,6 +38,11 @@ test.each<[what: string, Call, inDefaultAutoAndPlan: string]>([
   ['an edit of a protected file', edit('.env', null), 'ask ask refuse'],
   ['an edit that lands in a protected folder', edit('hooks/x', '/w/proj/.git/hooks/x'), 'ask ask refuse'],
   ['an edit beside the project', edit('a.ino', '/w/proj2/a.ino'), 'ask ask refuse'],
+  [
+    'an edit of what other programs read',
+    { ...edit('a.ino', '/w/proj/a.ino'), isSharedTarget: true },
+    'ask ask refuse',
+  ],
   ['an edit with an unknown target', edit('a.ino', null), 'ask run refuse'],
   ['an edit without a project', { ...edit('a.ino', '/w/proj/a.ino'), projectPath: '' }, 'ask run refuse'],
   ['a deletion', { toolName: 'delete_file', category: 'delete' }, 'ask ask refuse'],

@@ -46,6 +46,8 @@ export interface AgentRunnerOptions {
   getToolConcurrencySafe?(name: string): boolean
   /** The canonical path that a call would write. */
   resolveToolPath?(name: string, args: Fields): string | null | undefined
+  /** Whether other programs read what lies there, so that it counts as outside every project. */
+  isSharedPath?(targetPath: string): boolean
   projectPath?: string
   /** Takes the calls of `task`, which otherwise go to `executeTool`. */
   runSubAgent?(task: string, scope: RunnerScope): Promise<SubAgentReport>

@@ -7,6 +7,10 @@ export const projectMessages = {
     'A project’s name cannot contain a slash: {name}',
   ],
   'project.nameHasDots': ['项目名不能包含 "..": {name}', 'A project’s name cannot contain "..": {name}'],
+  'project.nameShared': [
+    '工作区里的项目不能叫 "{name}"：其它程序会自动运行该文件夹里的内容',
+    'No project of the workspace can be called "{name}": other programs run by themselves what lies in such a folder',
+  ],
   'project.exists': ['项目已存在: {path}', 'The project already exists: {path}'],
   'project.notFound': ['Project not found: {path}', 'Project not found: {path}'],
   'project.badScaffoldPath': ['脚手架文件路径非法: {file}', 'The template has an invalid file path: {file}'],

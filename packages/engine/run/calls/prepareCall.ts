@@ -65,6 +65,7 @@ function claimCallId({ callIds }: Run, given = ''): string {
 /** What the policies get to know of a call, as things stand now. */
 export function buildCtx(run: Run, name: string, args: Fields): ToolCallContext {
   const { options } = run
+  const targetPath = ignoringFailure(() => options.resolveToolPath?.(name, args))
   return {
     name,
     args,
@@ -73,6 +74,7 @@ export function buildCtx(run: Run, name: string, args: Fields): ToolCallContext 
     planApproved: run.planApproved,
     denialHits: run.denialHits.get(denialKeyFor(name, args)) ?? 0,
     projectPath: options.projectPath,
-    targetPath: ignoringFailure(() => options.resolveToolPath?.(name, args)),
+    targetPath,
+    isSharedTarget: !!targetPath && options.isSharedPath?.(targetPath),
   }
 }

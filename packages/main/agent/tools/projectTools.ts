@@ -3,7 +3,7 @@ import { join, win32 } from 'node:path'
 import { toolError } from '@larkspan/core/agent/toolError.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { safeReadFile } from '@larkspan/engine/changes/snapshots.ts'
-import { validateWithin } from '@larkspan/system/pathGuard.ts'
+import { realLocation, validateWithin } from '@larkspan/system/pathGuard.ts'
 import { sendToPage } from '../../base/events.ts'
 import type { AgentTool } from '../../base/tools/AgentTool.ts'
 import { schema } from '../../base/tools/schema.ts'
@@ -12,6 +12,7 @@ import { trimmedArg } from '../../base/tools/toolArgs.ts'
 import { resolvePluginProjectType } from '../../toolchain/plugins/projectTypes.ts'
 import { createProject } from '../../workspace/project/createProject.ts'
 import { loadProject } from '../../workspace/project/loadProject.ts'
+import { isInSharedFolder } from '../../workspace/project/sharedFolders.ts'
 import { ensureProjectIndexed } from '../indexer/indexer.ts'
 
 const BUILT_IN_TYPES = ['product', 'arduino', 'generic', 'node', 'python', 'cpp', 'rust']
@@ -41,6 +42,8 @@ export const createProjectTool: AgentTool = {
     if (badFolder) return toolError(`非法目录 "${folder}": ${badFolder}`)
     const workspace = run.resolvePath('.')
     const parent = validateWithin(workspace, join(workspace, folder.replaceAll('\\', '/')))
+    if (isInSharedFolder(realLocation(parent)))
+      return `Error: 非法目录 "${folder}": 其它程序会自动运行其中的内容`
 
     const record = run.tracker.recorder()
     run.signal.throwIfAborted()

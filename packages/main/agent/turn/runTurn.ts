@@ -11,6 +11,7 @@ import { runAgent } from '@larkspan/engine/run/runAgent.ts'
 import { runSubAgent } from '@larkspan/engine/subAgents/runSubAgent.ts'
 import { runVerificationAgent } from '@larkspan/engine/subAgents/runVerificationAgent.ts'
 import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
+import { isInSharedFolder } from '../../workspace/project/sharedFolders.ts'
 import { indexSessionMessage } from '../indexer/indexer.ts'
 import { effectiveThinkingLevel } from '../models/effectiveThinkingLevel.ts'
 import { getToolCategory, getToolForceConfirm } from '../tools/catalogue.ts'
@@ -62,6 +63,12 @@ function engineOptions(
   const { callModel, callQuietly } = modelCalls(turn, log)
   const window = effectiveContextWindow(model.label)
   const { projectPath } = scope
+  /** Not one that the agent has merely opened, or it could reach every project unasked. */
+  function ownProject() {
+    const path = scope.newProjectPath ?? projectPath
+    // The paths that are compared with it have their links resolved too.
+    return path && canonicalTargetPath(path)
+  }
   const shared = {
     allToolDefs,
     executeTool,
@@ -90,11 +97,9 @@ function engineOptions(
     toolDefs,
     getToolForceConfirm,
     resolveToolPath: makePermissionPathResolver(scope.workspacePath),
-    // Not one that the agent has merely opened, or it could reach every project unasked.
+    isSharedPath: (path) => isInSharedFolder(path, ownProject()),
     get projectPath() {
-      const path = scope.newProjectPath ?? projectPath
-      // The paths that are compared with it have their links resolved too.
-      return path && canonicalTargetPath(path)
+      return ownProject()
     },
     ...(!turn.toolPolicy && {
       runSubAgent: (task, scope) => runSubAgent({ ...nested, task, scope }),

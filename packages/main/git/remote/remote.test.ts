@@ -176,4 +176,5 @@ test.each([
   ['https://host/a/app/', '..', 'app'],
   ['///', '', 'cloned-repo'],
   ['x', '../my app', 'my-app'],
+  ['https://host/a/Hardware.git', '', 'Hardware-project'],
 ])('%s, named "%s", is cloned into %s', (url, typed, name) => expect(cloneDirName(url, typed)).toBe(name))

@@ -11,9 +11,11 @@ import { isFile } from '@larkspan/system/lookAround.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
 import { say } from '../../base/say.ts'
 import { loadProject } from './loadProject.ts'
+import { refuseSharedFolder } from './sharedFolders.ts'
 
 export async function saveAsProject(source: string, target: string): Promise<ProjectInfo> {
   if (within(resolve(source), resolve(target))) throw new Error(say('project.copyIntoItself'))
+  refuseSharedFolder(target)
   // A project that is opened through a link is to be copied, not the link.
   await copyDir(await realpath(source), target)
   // A sketch compiles only when its main file is called as its folder is.

@@ -7,6 +7,7 @@ import { say } from '../../base/say.ts'
 import { writePelorandDescriptor } from './descriptor.ts'
 import { loadProject } from './loadProject.ts'
 import { type ProjectTemplate, projectPlugins } from './projectPlugins.ts'
+import { refuseSharedFolder } from './sharedFolders.ts'
 import { getStarterFiles } from './starterFiles.ts'
 
 const addedTemplates = new Map<string, (name: string) => ProjectTemplate>()
@@ -20,6 +21,7 @@ export function addProjectTemplate(type: string, template: (name: string) => Pro
 export async function createProject(name: string, parent: string, type = 'arduino'): Promise<ProjectInfo> {
   assertSafeProjectName(name)
   const folder = join(parent, name)
+  refuseSharedFolder(folder)
   if (existsSync(folder)) throw new Error(say('project.exists', { path: folder }))
   const { files, toolchain } = projectPlugins.template(name, type) ?? builtInTemplate(name, type)
 

@@ -6,6 +6,7 @@ import { validateWithin } from '@larkspan/system/pathGuard.ts'
 import { say } from '../../base/say.ts'
 import { moveEncodings } from './encoding.ts'
 import { writeFile } from './fileContent.ts'
+import { refuseSharedFolder } from './sharedFolders.ts'
 import { getStarterText } from './starterFiles.ts'
 
 /** Never overwrites. Without content the file gets a first text that suits its ending. */
@@ -36,6 +37,7 @@ export function renameFile(folder: string, oldPath: string, newPath: string): st
   const changesOnlyCase =
     source !== target && source.toLowerCase() === target.toLowerCase() && moved.ino === inTheWay?.ino
   if (inTheWay && !changesOnlyCase) throw new Error(say('file.targetExists', { path: newPath }))
+  refuseSharedFolder(target)
   mkdirSync(dirname(target), { recursive: true })
   renameSync(source, target)
   moveEncodings(source, target)

@@ -84,6 +84,8 @@ describe('creating', () => {
     ['a/b', '路径分隔符'],
     ['a..b', '".."'],
     ['blink', '项目已存在'],
+    ['Hardware', '其它程序'],
+    ['node_modules.', '其它程序'],
   ])('the name "%s" is refused', async (name, refusal) => {
     const { workspace } = setUp()
     await expect(ask('project:new', { name, path: workspace })).rejects.toThrow(refusal)

@@ -8,6 +8,7 @@ import type { SomeHandlers } from '../../base/handlerTypes.ts'
 import { say } from '../../base/say.ts'
 import { getWorkspacePath } from '../../base/settings/store.ts'
 import { readImageDataUrl } from './readImageDataUrl.ts'
+import { refuseSharedFolder } from './sharedFolders.ts'
 import { getCurrentWorkspacePath, setCurrentWorkspacePath, workspaceFor } from './trust.ts'
 
 export const workspaceHandlers = {
@@ -27,6 +28,7 @@ export const workspaceHandlers = {
       if (!name) throw new Error(say('workspace.nameEmpty'))
       if (name === '.' || /[\\/]|\.\./.test(name)) throw new Error(say('workspace.badName'))
       const path = join(getWorkspacePath(), name)
+      refuseSharedFolder(path)
       if (existsSync(path)) throw new Error(say('workspace.exists', { path }))
       mkdirSync(path, { recursive: true })
       setCurrentWorkspacePath(path)
