@@ -13,6 +13,8 @@ export interface RunOptions {
   input?: string | Uint8Array
   signal?: AbortSignal
   timeoutMs?: number
+  /** Ends a program that has printed nothing for so long, however long it may take in all. */
+  silenceMs?: number
   /** The program is stopped when both streams together have brought more. */
   maxOutputBytes?: number
   /** Reads a whole stream's bytes as text; UTF-8 when absent. */
@@ -53,7 +55,17 @@ export async function runProcess(
 }
 
 function runToEnd(program: string, args: readonly string[], options: RunOptions): Promise<ProcessRun> {
-  const { cwd, env, input, signal, timeoutMs, maxOutputBytes = Infinity, decode = String, onOutput } = options
+  const {
+    cwd,
+    env,
+    input,
+    signal,
+    timeoutMs,
+    silenceMs,
+    maxOutputBytes = Infinity,
+    decode = String,
+    onOutput,
+  } = options
   const { promise, resolve, reject } = Promise.withResolvers<ProcessRun>()
   const child = spawn(program, args, { cwd, env, stdio: 'pipe', windowsHide: true })
   const chunks: Record<OutputStream, Buffer[]> = { stdout: [], stderr: [] }
@@ -71,12 +83,15 @@ function runToEnd(program: string, args: readonly string[], options: RunOptions)
   const onAbort = () => stop('cancelled', 'was cancelled')
   const timer =
     timeoutMs && setTimeout(() => stop('timedOut', `did not finish within ${timeoutMs} ms`), timeoutMs)
+  const silence =
+    silenceMs && setTimeout(() => stop('timedOut', `printed nothing for ${silenceMs} ms`), silenceMs)
   signal?.addEventListener('abort', onAbort, { once: true })
 
   for (const stream of ['stdout', 'stderr'] as const) {
     const decoder = new StringDecoder('utf8')
     child[stream].on('data', (chunk: Buffer) => {
       chunks[stream].push(chunk)
+      if (silence) silence.refresh()
       onOutput?.(decoder.write(chunk), stream)
       outputBytes += chunk.length
       if (outputBytes > maxOutputBytes) stop('tooMuchOutput', `printed more than ${maxOutputBytes} bytes`)
@@ -92,6 +107,7 @@ function runToEnd(program: string, args: readonly string[], options: RunOptions)
 
   return promise.finally(() => {
     clearTimeout(timer)
+    clearTimeout(silence)
     signal?.removeEventListener('abort', onAbort)
   })
 }
