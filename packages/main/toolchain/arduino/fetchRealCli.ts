@@ -3,7 +3,7 @@ import type { Result } from '@larkspan/core/result.ts'
 import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
 import { sendToPage } from '../../base/events.ts'
 import { say } from '../../base/say.ts'
-import { holdStandIn, isStandInServing } from '../plugins/arduinoLocation.ts'
+import { findUsableCLI, holdStandIn, isStandInServing } from '../plugins/arduinoLocation.ts'
 import { retryDeps } from '../plugins/dependencies.ts'
 import { pluginManager } from '../plugins/manager.ts'
 import { changeEntry } from '../plugins/registry.ts'
@@ -24,6 +24,7 @@ export function fetchRealCli(): Promise<Result> {
 }
 
 async function fetchAndSwitch(): Promise<Result> {
+  await findUsableCLI()
   if (!isStandInServing() || !pluginManager.isActive(ARDUINO_PLUGIN_ID)) return { ok: true }
   holdStandIn(true)
   try {

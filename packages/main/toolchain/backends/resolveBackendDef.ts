@@ -5,7 +5,7 @@ import type { PluginBackend } from '@larkspan/core/types/plugin.ts'
 import { findProgram } from '@larkspan/system/findProgram.ts'
 import { refreshPathFromRegistry } from '@larkspan/system/searchPath.ts'
 import type { ToolScope } from '../../base/tools/toolContext.ts'
-import { findCLI } from '../plugins/arduinoLocation.ts'
+import { findUsableCLI } from '../plugins/arduinoLocation.ts'
 import { expandEnv, expandPlaceholders } from '../plugins/expandPlaceholders.ts'
 import { pluginManager } from '../plugins/manager.ts'
 import { resolveMcpPlaceholders } from '../plugins/placeholders.ts'
@@ -49,7 +49,7 @@ export function findDependencyProgram(command: string): string | undefined {
 
 /** Among the plugins' dependencies first, then on the search path. */
 async function resolveBinary(command: string): Promise<string | undefined> {
-  if (command === 'arduino-cli') return findCLI()
+  if (command === 'arduino-cli') return findUsableCLI()
   const installed = findDependencyProgram(command)
   if (installed) return installed
   await refreshPathFromRegistry()

@@ -2,8 +2,23 @@ import { chmodSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { appRoot } from '../../base/folders.ts'
-import { findCLI } from './arduinoLocation.ts'
+import { findCLI, findUsableCLI } from './arduinoLocation.ts'
 import { freshProfile } from './testing/freshProfile.ts'
+
+const standIn = join(appRoot, 'tools/arduino-cli/arduino-cli')
+
+test('a CLI from before 1.0 counts as missing', async () => {
+  const { home } = freshProfile({
+    'path/arduino-cli': '#!/bin/sh\necho arduino-cli Version: 0.35.3 Commit: 95cfd654',
+  })
+  vi.stubEnv('PATH', `${join(home, 'path')}:${process.env.PATH}`)
+  chmodSync(join(home, 'path/arduino-cli'), 0o755)
+  expect([findCLI(), await findUsableCLI(), findCLI()]).toEqual([
+    join(home, 'path/arduino-cli'),
+    standIn,
+    standIn,
+  ])
+})
 
 test('the CLI is looked for among the dependencies, on the search path, in the data folder, and last in the program', () => {
   const places = [
@@ -18,5 +33,5 @@ test('the CLI is looked for among the dependencies, on the search path, in the d
     expect(findCLI()).toBe(join(home, place))
     rmSync(join(home, place))
   }
-  expect(findCLI()).toBe(join(appRoot, 'tools/arduino-cli/arduino-cli'))
+  expect(findCLI()).toBe(standIn)
 })

@@ -3,6 +3,7 @@ import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { findProgram } from '@larkspan/system/findProgram.ts'
 import { isFile } from '@larkspan/system/lookAround.ts'
+import { runProcess } from '@larkspan/system/runProcess.ts'
 import { appRoot } from '../../base/folders.ts'
 import { dependencyPath } from './folders.ts'
 
@@ -10,6 +11,10 @@ const EXECUTABLE = process.platform === 'win32' ? 'arduino-cli.exe' : 'arduino-c
 const STAND_IN = join(appRoot, 'tools', 'arduino-cli', 'arduino-cli')
 /** What the stand-in builds with. */
 const SYSTEM_AVR_CORE = '/usr/share/arduino/hardware/arduino/avr/platform.txt'
+const VERSION_TIMEOUT_MS = 5_000
+
+/** From before 1.0, when the CLI had no `--json`. */
+const outdated = new Set<string>()
 
 let isStandInHeld = false
 
@@ -25,12 +30,24 @@ export function findCLI(): string {
   if (isStandInHeld) return STAND_IN
   const dependency = dependencyPath('arduino-cli')
   const data = getArduinoDataDir()
-  return (
-    [join(dependency, EXECUTABLE), dependency].find(isFile) ??
-    findProgram(EXECUTABLE) ??
-    [join(data, EXECUTABLE), join(data, 'arduino-cli.exe')].find(isFile) ??
-    (isFile(SYSTEM_AVR_CORE) && isFile(STAND_IN) ? STAND_IN : '')
-  )
+  const real = [
+    ...[join(dependency, EXECUTABLE), dependency].filter(isFile),
+    findProgram(EXECUTABLE) ?? '',
+    ...[join(data, EXECUTABLE), join(data, 'arduino-cli.exe')].filter(isFile),
+  ].find((path) => path && !outdated.has(path))
+  return real ?? (isFile(SYSTEM_AVR_CORE) && isFile(STAND_IN) ? STAND_IN : '')
+}
+
+/** The same after a look at its version. One that is too old counts as missing from then on, for `findCLI` too. */
+export async function findUsableCLI(): Promise<string> {
+  for (;;) {
+    const path = findCLI()
+    if (!path || path === STAND_IN) return path
+    const run = await runProcess(path, ['version'], { timeoutMs: VERSION_TIMEOUT_MS })
+    if (!run.ok || !/Version: 0\./.test(run.stdout)) return path
+    console.warn('[Arduino] An outdated CLI is passed over:', path, run.stdout.trim())
+    outdated.add(path)
+  }
 }
 
 /** The data folder of the CLI that serves. The stand-in's lies beside the real one, whose owner would take its cores for installed. */
