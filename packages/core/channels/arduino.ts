@@ -88,5 +88,7 @@ export const core = {
   isStandIn: request('core:isStandIn').gives<boolean>(),
   fetchCli: request('core:fetchCli').gives<Result>(),
   updateIndex: request('core:updateIndex').gives<void>(),
+  /** Fetches the lists of additional boards that are missing, and names the addresses that gave none. */
+  fetchIndexes: request('core:fetchIndexes').gives<{ hasArrived: boolean; missing: string[] }>(),
   onInstallProgress: event<PlatformInstallProgress>()('core:installProgress'),
 }

@@ -9,9 +9,9 @@ export const arduinoCliMessages = {
     '>>> 正在下载 Arduino CLI，完成后开始编译 <<<',
     '>>> The Arduino CLI is being downloaded; the build begins after that <<<',
   ],
-  'arduinoCli.notFound': [
-    '未找到 arduino-cli 二进制，请先安装并启用 arduino-cli 工具链插件。',
-    'arduino-cli was not found. Install and enable the Arduino CLI toolchain plugin.',
+  'arduinoCli.indexesMissing': [
+    '没有匹配项。以下地址没有提供开发板列表：{urls}',
+    'Nothing matches. These addresses gave no list of boards: {urls}',
   ],
   'arduinoCli.failed': ['arduino-cli 执行失败：{reason}', 'arduino-cli failed: {reason}'],
   'arduinoCli.failedSilently': [
@@ -46,6 +46,14 @@ export const arduinoCliMessages = {
   'arduinoCli.core.notStarted': [
     '>>> 核心安装失败：无法启动 arduino-cli <<<',
     '>>> The core was not installed: arduino-cli could not be started <<<',
+  ],
+  'arduinoCli.core.fetchingIndexes': [
+    '>>> 正在获取附加开发板列表... <<<',
+    '>>> Fetching the lists of additional boards... <<<',
+  ],
+  'arduinoCli.core.unknown': [
+    '没有任何开发板列表包含核心 {id}。请在 Arduino 面板 › 设置 中添加它的附加开发板地址。',
+    'No list of boards has the core {id}. Add its address under Arduino panel › Settings.',
   ],
   'arduinoCli.core.installed': ['>>> 核心安装完成 <<<', '>>> Core installed <<<'],
   'arduinoCli.core.failed': [

@@ -17,8 +17,8 @@ export const buildMessages = {
     'Invalid FQBN "{fqbn}": a board’s id has the form vendor:arch:board (such as arduino:avr:uno) and is not its display name. Select the board first (select_board sets the id), then compile.',
   ],
   'build.coreMissing': [
-    '所需核心安装失败，无法编译。请查看编译输出。',
-    'The board’s core could not be installed, so nothing was compiled. See the output.',
+    '所需核心安装失败，无法编译。请查看编译输出。{reason}',
+    'The board’s core could not be installed, so nothing was compiled. {reason}',
   ],
   'build.started': [
     '>>> AI Agent: Compiling {folder} for {fqbn} <<<',

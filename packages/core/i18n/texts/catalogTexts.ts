@@ -31,6 +31,15 @@ export const catalogTexts = {
   'catalog.showInstalled': ['查看已安装', 'Show installed'],
   'catalog.more': ['显示更多', 'Show more'],
   'catalog.loading': ['正在加载', 'Loading'],
+  'catalog.fetching': [
+    '正在获取列表…首次启动可能需要几分钟',
+    'Fetching the list… the first time can take minutes',
+  ],
+  'catalog.missingIndexes': [
+    '以下附加开发板地址没有提供列表：{urls}',
+    'These addresses for additional boards gave no list: {urls}',
+  ],
+  'catalog.fetchingIndexes': ['正在获取…', 'Fetching…'],
   'catalog.noMatch': ['没有找到', 'Nothing found'],
   'catalog.tryOther': ['试试更短的词，或芯片的名称。', 'Try a shorter word, or the name of the chip.'],
   'catalog.unreadable': ['无法读取索引', 'The index could not be read'],

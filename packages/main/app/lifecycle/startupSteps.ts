@@ -18,6 +18,7 @@ import { sortPastedImages } from '../../agent/sessions/sortPastedImages.ts'
 import { desktop } from '../../base/desktop.ts'
 import { getConfigPath, getUserDataPath } from '../../base/folders.ts'
 import { applyProxy } from '../../base/proxy/applyProxy.ts'
+import { fetchMissingIndexes } from '../../toolchain/arduino/boardIndexes.ts'
 import { startPortPoll } from '../../toolchain/arduino/boards/portPoll.ts'
 import { applyEnvContributions, ensureWorkspaceDirs } from '../../toolchain/arduino/cliConfig.ts'
 import { fetchRealCliAtStart } from '../../toolchain/arduino/fetchRealCli.ts'
@@ -86,6 +87,7 @@ const startupSteps: Step[] = [
   ['backends', startAllEnabled],
   ['MCP servers and brokers', syncPluginConnections],
   ['real Arduino CLI', fetchRealCliAtStart],
+  ['lists of additional boards', () => void fetchMissingIndexes()],
   ['toolchain detection', () => void setTimeout(detectActiveToolchains, DETECTION_DELAY_MS).unref()],
   ['skills', watchUserSkills],
   ['updater', () => void updater.checkSoon()],

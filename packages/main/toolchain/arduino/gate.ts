@@ -11,6 +11,9 @@ export function arduinoGateError(): string | null {
   )
 }
 
+/** Why there is no CLI. With the plugin on, its download has just been tried. */
+export const whyNoCli = (): string => arduinoGateError() ?? say('arduinoCli.fetchFailed')
+
 /** A question that the gate stops gets the empty answer. */
 export const gatedQuery = async <T>(empty: NoInfer<T>, ask: () => Promise<T>): Promise<T> =>
   arduinoGateError() ? empty : ask()

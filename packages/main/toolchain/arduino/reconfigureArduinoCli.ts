@@ -1,3 +1,4 @@
+import { fetchMissingIndexes } from './boardIndexes.ts'
 import { applyEnvContributions } from './cliConfig.ts'
 import { restartDaemon } from './daemon/restartDaemon.ts'
 
@@ -5,4 +6,5 @@ import { restartDaemon } from './daemon/restartDaemon.ts'
 export async function reconfigureArduinoCli(): Promise<void> {
   applyEnvContributions()
   await restartDaemon()
+  void fetchMissingIndexes()
 }

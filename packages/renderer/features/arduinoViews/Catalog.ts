@@ -23,6 +23,9 @@ export interface Catalog {
   icon: ReactNode
   search(query: string): Promise<CatalogItem[]>
   listInstalled(): Promise<CatalogItem[]>
+  renewIndex(): Promise<unknown>
+  /** Fetches the lists that are missing, and names the addresses that gave none. */
+  fetchIndexes?(): Promise<{ hasArrived: boolean; missing: string[] }>
   install(id: string, version?: string): Promise<unknown>
   remove(id: string): Promise<unknown>
   /** Reports every install, also one that was begun before this page opened; without a job, that it has ended well. */

@@ -10,6 +10,7 @@ import type { Catalog } from './Catalog.ts'
 import { CatalogRow } from './CatalogRow.tsx'
 import type { UseCatalog } from './catalogStore.ts'
 import { useCatalogText } from './host.ts'
+import { MissingIndexes } from './MissingIndexes.tsx'
 import { StandInNotice } from './StandInNotice.tsx'
 
 /** The real index has thousands of libraries. */
@@ -38,6 +39,7 @@ export function CatalogPage({ catalog, useCatalog }: CatalogProps) {
         {isLoading ? <Spinner size="sm" ariaLabel={t('catalog.loading')} /> : <Search />}
       </div>
       <StandInNotice onSwitched={load} />
+      <MissingIndexes useCatalog={useCatalog} />
       <div className="catalog__heading">
         <h2>
           {t(isSearching ? 'catalog.results' : isBrowsing ? 'catalog.all' : 'catalog.installed')}
@@ -61,7 +63,7 @@ function CatalogList({ catalog, useCatalog }: CatalogProps) {
     items = [],
     error,
     jobs,
-    load,
+    reload,
     install,
     remove,
     setBrowsing,
@@ -91,9 +93,9 @@ function CatalogList({ catalog, useCatalog }: CatalogProps) {
       </div>
     )
   }
-  if (isLoading) return null
+  if (isLoading) return <p className="catalog__waiting">{t('catalog.fetching')}</p>
   if (error || (isBrowsing && !query.trim())) {
-    const retry = <Button onClick={load}>{t('catalog.retry')}</Button>
+    const retry = <Button onClick={reload}>{t('catalog.retry')}</Button>
     return (
       <EmptyPanel
         icon={<CircleAlert />}

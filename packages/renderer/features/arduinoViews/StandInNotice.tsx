@@ -25,7 +25,7 @@ export function StandInNotice({ onSwitched }: { onSwitched: () => void }) {
   }
 
   return (
-    <div className="catalog__stand-in" role="status">
+    <div className="catalog__notice" role="status">
       <p>{(state.kind === 'offered' && state.error) || t('catalog.standIn')}</p>
       <Button size="sm" disabled={state.kind === 'fetching'} onClick={download}>
         {t(state.kind === 'fetching' ? 'catalog.fetchingCli' : 'catalog.fetchCli')}

@@ -1,5 +1,6 @@
 /** The state of a catalogue's page, and what the user can do there. */
 import { errorText } from '@larkspan/core/result.ts'
+import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 import type { Catalog, CatalogItem, Job } from './Catalog.ts'
 
@@ -14,9 +15,15 @@ interface CatalogStore {
   items: CatalogItem[] | undefined
   error: string
   jobs: Record<string, Job | undefined>
+  /** The addresses that gave no list. */
+  missingIndexes: string[]
+  isFetchingIndexes: boolean
   setQuery(query: string): void
   setBrowsing(isBrowsing: boolean): void
   load(): Promise<void>
+  /** Fetches the index anew first: the stored one may be damaged. */
+  reload(): Promise<void>
+  fetchIndexes(): Promise<void>
   install(id: string, version?: string): Promise<void>
   remove(id: string): Promise<void>
 }
@@ -34,6 +41,8 @@ export function makeCatalogStore(catalog: Catalog) {
     items: undefined,
     error: '',
     jobs: {},
+    missingIndexes: [],
+    isFetchingIndexes: false,
 
     setQuery(query) {
       latestLoad++
@@ -56,6 +65,20 @@ export function makeCatalogStore(catalog: Catalog) {
         (error) => ({ items: [], error: errorText(error) }),
       )
       if (mine === latestLoad) set({ ...loaded, isLoading: false })
+    },
+
+    async reload() {
+      set({ isLoading: true })
+      // What it could not renew, the search may still explain.
+      await catalog.renewIndex().catch(ignoreFailure)
+      await get().load()
+    },
+
+    async fetchIndexes() {
+      set({ isFetchingIndexes: true })
+      const fetched = await catalog.fetchIndexes?.().catch(ignoreFailure)
+      set({ isFetchingIndexes: false, missingIndexes: fetched?.missing ?? [] })
+      if (fetched?.hasArrived) await get().load()
     },
 
     install: (id, version) => run(id, { kind: 'installing' }, () => catalog.install(id, version)),

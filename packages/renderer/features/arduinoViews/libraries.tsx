@@ -20,6 +20,7 @@ void showCatalog({
   icon: <BookOpen />,
   search: async (query) => (await invoke('library:search', { query })).map(toItem),
   listInstalled: async () => (await invoke('library:list')).map(toItem),
+  renewIndex: () => invoke('library:updateIndex'),
   install: (name, version) => invoke('library:install', { name, version }),
   remove: (name) => invoke('library:uninstall', { name }),
   watchInstalls: (report) =>

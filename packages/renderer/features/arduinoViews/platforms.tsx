@@ -19,6 +19,9 @@ void showCatalog({
   listInstalled: async () =>
     (await invoke('core:list')).map((platform) => toItem({ ...platform, releases: null })),
 
+  renewIndex: () => invoke('core:updateIndex'),
+  fetchIndexes: () => invoke('core:fetchIndexes'),
+
   async install(id, version) {
     installs.delete(id)
     await invoke('core:installWithProgress', { id, version }).catch((error) => {

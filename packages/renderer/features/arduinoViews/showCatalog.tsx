@@ -14,5 +14,5 @@ export async function showCatalog(catalog: Catalog): Promise<void> {
   createRoot(document.getElementById('root')!).render(
     <CatalogPage catalog={catalog} useCatalog={useCatalog} />,
   )
-  await useCatalog.getState().load()
+  await Promise.all([useCatalog.getState().load(), useCatalog.getState().fetchIndexes()])
 }

@@ -1,7 +1,7 @@
 /** What the Arduino CLI knows of boards. Except in a search, a run that fails reads as "nothing found". */
 
 import type { BoardDetails, BoardName, ConnectedBoard } from '@larkspan/core/types/arduino.ts'
-import { explainNothingFound } from '../cli/explainNothingFound.ts'
+import { searchIndexes } from '../boardIndexes.ts'
 import { searchOperands } from '../cli/operands.ts'
 import { runCLIJson } from '../cli/runCli.ts'
 import { readBoardDetails, readBoardNames, readConnectedBoards } from './boardRecords.ts'
@@ -18,7 +18,9 @@ export const listAllBoards = async (search?: string): Promise<BoardName[]> =>
 /** Finds boards of platforms that are not installed too; those have no `fqbn`. Throws why it failed. */
 export const searchBoards = async (query: string): Promise<BoardName[]> => {
   const args = ['board', 'search', ...searchOperands(query)]
-  return explainNothingFound(readBoardNames(await runCLIJson(args, { timeoutMs: TIMEOUT_MS, strict: true })))
+  return searchIndexes(async () =>
+    readBoardNames(await runCLIJson(args, { timeoutMs: TIMEOUT_MS, strict: true })),
+  )
 }
 
 /** For a board that the CLI does not know, the record holds only the id that was asked for. */

@@ -10,6 +10,7 @@ import { explainNothingFound } from '../cli/explainNothingFound.ts'
 import { searchOperands, withVersion } from '../cli/operands.ts'
 import { runCLIJson, runCli } from '../cli/runCli.ts'
 import { refreshDaemon } from '../daemon/refreshDaemon.ts'
+import { whyNoCli } from '../gate.ts'
 import { readLibraries } from './catalogRecords.ts'
 import { installLibrary, type LibraryChoice, listLibraries, searchLibraries } from './libraryService.ts'
 
@@ -39,7 +40,7 @@ export async function installLibraryWithProgress({ name, version }: LibraryChoic
     }
   }
 
-  if (!findCLI()) throw new Error(say('arduinoCli.notFound'))
+  if (!findCLI()) throw new Error(whyNoCli())
   const args = ['lib', 'install', withVersion(name, version)]
   let percent = 0
   const step = () => {

@@ -3,6 +3,7 @@ import { cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
 import { say } from '../../../base/say.ts'
 import { sendToolProgress } from '../../../base/tools/sendToolProgress.ts'
 import { type InternalMethod, textArg } from '../../../base/tools/toolContext.ts'
+import { oneInstallAtATime } from '../cli/oneInstallAtATime.ts'
 import { withVersion } from '../cli/operands.ts'
 import { runCLIJson, runCli } from '../cli/runCli.ts'
 import { refreshDaemon } from '../daemon/refreshDaemon.ts'
@@ -13,8 +14,7 @@ const SHOWN_OUTPUT_CHARS = 800
 
 const CHANGES = {
   install: {
-    flags: ['--json'],
-    timeoutMs: 600_000,
+    limit: { silenceMs: 300_000 },
     verb: '安装',
     examples: 'arduino:avr、esp32:esp32',
     running: 'ai.progress.installingPlatform',
@@ -22,8 +22,7 @@ const CHANGES = {
     broken: 'ai.progress.installFailed',
   },
   uninstall: {
-    flags: [],
-    timeoutMs: 120_000,
+    limit: { timeoutMs: 120_000 },
     verb: '卸载',
     examples: 'arduino:avr',
     running: 'ai.progress.uninstallingPlatform',
@@ -46,14 +45,14 @@ export const platformTools = {
 } satisfies Record<string, InternalMethod>
 
 function changePlatform(command: keyof typeof CHANGES): InternalMethod {
-  const { flags, timeoutMs, verb, examples, running, ended, broken } = CHANGES[command]
+  const { limit, verb, examples, running, ended, broken } = CHANGES[command]
   const tool = `${command}_platform`
   return async (args, { signal }) => {
     const id = textArg(args.platform || args.id).trim()
     if (!id) return `Error: 需要指定平台 ID（如 ${examples}）。`
-    const commandLine = ['core', command, withVersion(id), ...flags]
+    const commandLine = ['core', command, withVersion(id)]
     sendToolProgress(tool, 'running', say(running, { name: id }))
-    const run = await runCli(commandLine, { timeoutMs, signal })
+    const run = await oneInstallAtATime(() => runCli(commandLine, { ...limit, signal }), signal)
     if (run.ok && run.code === 0) await refreshDaemon()
     sendToolProgress(tool, 'done', say(run.ok ? ended : broken))
     if (!run.ok) return `Error: ${run.error}`
