@@ -57,7 +57,7 @@ test('a failure without a compiler error still tells its reason', async () => {
     [{ fqbn: 'arduino UNO' }, 'is not within region `data'],
     [{ fqbn: 'arduino:avr:nope' }, 'board arduino:avr:nope not found'],
     [{ fqbn: 'Arduino Pro Mini' }, tMain('build.invalidBoard', 'en', { fqbn: 'Arduino Pro Mini' })],
-    [{ fqbn: 'Arduino MKR Zero' }, tMain('build.coreMissing')],
+    [{ fqbn: 'Arduino MKR Zero' }, 'arduino:samd@1.8.14 must be downloaded'],
     [{ fqbn: UNO, sketch_path: 'Nowhere' }, 'Project path not found: Nowhere'],
     [{ fqbn: UNO, sketch_path: app.home.makeProject('Named', { 'other.ino': '' }) }, 'to Named.ino'],
   ]

@@ -46,7 +46,8 @@ export function computeNeedsConfirm(input: PermissionInput): boolean {
 /** An edit that `default` mode makes unasked, since the user can undo it. What cannot be established is asked. */
 export function isAutoProjectEdit(input: PermissionInput): boolean {
   const { mode, toolName, targetPath, projectPath, isSharedTarget } = input
-  if (mode !== 'default' || !PROJECT_EDIT_TOOLS.includes(toolName) || !targetPath || isSharedTarget) return false
+  if (mode !== 'default' || !PROJECT_EDIT_TOOLS.includes(toolName) || !targetPath || isSharedTarget)
+    return false
   return isInsideProject(targetPath, projectPath) && !isProtectedPath(targetPath)
 }
 

@@ -1,0 +1,31 @@
+import { chmodSync, writeFileSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import { type Stream, startDaemon } from '@larkspan/grpc/testing.ts'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { grpcConnection } from '../../backends/grpcConnection.ts'
+import { freshProfile } from '../../plugins/testing/freshProfile.ts'
+import { runCli } from './runCli.ts'
+
+test('after a first download that broke off, the daemon fetches the indexes once more, and all runs wait for it', async () => {
+  const { home } = freshProfile({
+    'bin/arduino-cli': '#!/bin/sh\nls "$ARDUINO_DIRECTORIES_DATA"',
+    'arduino/': '',
+  })
+  chmodSync(join(home, 'bin/arduino-cli'), 0o755)
+  vi.stubEnv('PATH', join(home, 'bin') + delimiter + process.env.PATH)
+  let inits = 0
+  const { port } = await startDaemon({
+    Init(call: Stream) {
+      if (++inits > 1)
+        for (const name of ['package_index.json', 'library_index.json'])
+          writeFileSync(join(home, 'arduino', name), '{}')
+      call.end()
+    },
+  })
+  await grpcConnection.connectToBackend(port)
+  onTestFinished(() => grpcConnection.disconnect())
+
+  const runs = await Promise.all([runCli([]), runCli([])])
+  const listed = expect.objectContaining({ stdout: 'library_index.json\npackage_index.json\n' })
+  expect([inits, ...runs]).toEqual([2, listed, listed])
+})
