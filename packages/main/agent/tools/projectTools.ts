@@ -43,7 +43,7 @@ export const createProjectTool: AgentTool = {
     const workspace = run.resolvePath('.')
     const parent = validateWithin(workspace, join(workspace, folder.replaceAll('\\', '/')))
     if (isInSharedFolder(realLocation(parent)))
-      return `Error: 非法目录 "${folder}": 其它程序会自动运行其中的内容`
+      return toolError(`非法目录 "${folder}": 其它程序会自动运行其中的内容`)
 
     const record = run.tracker.recorder()
     run.signal.throwIfAborted()
