@@ -1,4 +1,7 @@
-/** The token limits of the known models. Only published numbers stand here; callers choose their own fallback. */
+/**
+ * The token limits of the known models. Only published numbers stand here; callers choose their own fallback.
+ * An id is found by its beginning, without the maker's name before its last "/" and without regard to case.
+ */
 
 export interface ModelSpec {
   contextWindow: number
@@ -42,37 +45,69 @@ export const MODEL_SPECS: Readonly<Record<string, ModelSpec>> = {
   'MiniMax-M2.5': { contextWindow: 204_800, maxInput: 139_264, maxOutput: 65_536 },
 }
 
-/** Dated and suffixed variants have the limits of their family. */
-const PREFIX_RULES: [beginning: RegExp, family: string][] = [
-  [/^qwen3\.8-max/i, 'qwen3.7-max'],
-  [/^claude-(?:opus|sonnet)-5/i, 'claude-opus-5'],
-  [/^claude-haiku-4-5/i, 'claude-haiku-4-5'],
-  [/^gpt-4\.1(?!-mini)/i, 'gpt-4.1'],
-  [/^deepseek-v4/i, 'deepseek-v4-pro'],
-  [/^minimax-m3\.1-flash/i, 'MiniMax-M3.1-Flash'],
-  [/^mimo-v2\.6/i, 'mimo-v2.6-flash'],
+/** Services give their models dates and other endings. The longest beginning is the nearest relative. */
+const BEGINNINGS = Object.entries({
+  ...MODEL_SPECS,
+  'qwen3.8-max': MODEL_SPECS['qwen3.7-max']!,
+  'deepseek-v4': MODEL_SPECS['deepseek-v4-pro']!,
+  'mimo-v2.6': MODEL_SPECS['mimo-v2.6-flash']!,
+})
+  .map(([id, spec]): [string, ModelSpec] => [id.toLowerCase(), spec])
+  .sort(([one], [other]) => other.length - one.length)
+
+/** What people enter by hand. Where a family differs, its smallest window stands here; the first match counts. */
+const FAMILIES: [beginning: RegExp, ModelSpec][] = [
+  [/^gpt-5.*-chat-latest/, { contextWindow: 128_000 }],
+  [/^gpt-5\.[45](?!.*-(?:mini|nano|instant))/, { contextWindow: 1_050_000, maxInput: 922_000 }],
+  [/^gpt-5/, { contextWindow: 400_000, maxInput: 272_000 }],
+  [/^gpt-4-turbo/, { contextWindow: 128_000 }],
+  [/^gpt-oss/, { contextWindow: 131_072 }],
+  [/^o[134]/, { contextWindow: 200_000 }],
+  [/^claude-(?:opus-4[-.][678]|sonnet-4[-.]6)/, { contextWindow: 1_000_000 }],
+  [/^claude/, { contextWindow: 200_000 }],
+  [/^gemini/, { contextWindow: 1_048_576 }],
+  [/^gemma-4/, { contextWindow: 131_072 }],
+  [/^grok-4/, { contextWindow: 256_000 }],
+  [/^deepseek-(?:r1|(?:chat-)?v3)/, { contextWindow: 128_000 }],
+  [/^deepseek-(?:chat|reasoner)/, { contextWindow: 1_000_000 }],
+  [/^kimi-k2/, { contextWindow: 262_144 }],
+  [/^glm-4\.5/, { contextWindow: 131_072 }],
+  [/^glm-4\.[67]/, { contextWindow: 200_000 }],
+  [/^qwen(?:3-coder|3\.[56])/, { contextWindow: 262_144 }],
+  [/^qwen-(?:plus|flash)/, { contextWindow: 1_000_000 }],
+  [/^qwen3/, { contextWindow: 131_072 }],
+  [/^llama-?3\.[13]/, { contextWindow: 128_000 }],
+  [/^(?:mistral|ministral|devstral|codestral|magistral)/, { contextWindow: 128_000 }],
+  [/^minimax-m2/, { contextWindow: 196_608 }],
+  [/^(?:nemotron-3|mimo-v2|step-3)/, { contextWindow: 256_000 }],
 ]
 
 const NAME_HINT_WINDOWS: [hint: RegExp, window: number][] = [
   [/128k/i, 128_000],
   [/200k/i, 200_000],
   [/256k/i, 256_000],
-  [/1m|1\.5m/i, 1_000_000],
+  [/1(?:\.5)?m(?!ini)/i, 1_000_000],
   [/64k/i, 64_000],
   [/32k/i, 32_000],
 ]
 
-export function modelSpec(model = ''): ModelSpec | undefined {
-  const id = model.trim()
-  const key =
-    [id.toLowerCase(), id].find((candidate) => Object.hasOwn(MODEL_SPECS, candidate)) ??
-    PREFIX_RULES.find(([beginning]) => beginning.test(id))?.[1]
-  return key ? MODEL_SPECS[key] : undefined
+/** Where a user reaches a model of their own, and what they call it. */
+export interface OwnModel {
+  baseURL?: string
+  label?: string
+}
+
+export function modelSpec(model = '', { baseURL = '' }: OwnModel = {}): ModelSpec | undefined {
+  const id = model.trim().toLowerCase().replace(/^.*\//, '')
+  const listed = BEGINNINGS.find(([beginning]) => id.startsWith(beginning))
+  // On this machine the setting of the model's server decides, and it is usually far below what the maker says.
+  return (listed ??
+    (isOnThisMachine(baseURL) ? undefined : FAMILIES.find(([family]) => family.test(id))))?.[1]
 }
 
 /** The most tokens that one request may send. */
-export function inputBudgetOf(model?: string): number | undefined {
-  const spec = modelSpec(model)
+export function inputBudgetOf(model?: string, own?: OwnModel): number | undefined {
+  const spec = modelSpec(model, own)
   return spec?.maxInput ?? spec?.contextWindow
 }
 
@@ -80,7 +115,15 @@ export function maxOutputOf(model?: string): number | undefined {
   return modelSpec(model)?.maxOutput
 }
 
-/** The window from the table, else the one that the model's name spells out. */
-export function knownContextWindow(model = ''): number | undefined {
-  return modelSpec(model)?.contextWindow ?? NAME_HINT_WINDOWS.find(([hint]) => hint.test(model))?.[1]
+/** The published window, else the one that the model's id spells out. The user's own name for it can only say less. */
+export function knownContextWindow(model = '', own: OwnModel = {}): number | undefined {
+  const known = modelSpec(model, own)?.contextWindow ?? windowInName(model)
+  const named = windowInName(own.label)
+  return known && named ? Math.min(known, named) : (known ?? named)
 }
+
+const windowInName = (name = ''): number | undefined =>
+  NAME_HINT_WINDOWS.find(([hint]) => hint.test(name))?.[1]
+
+export const isOnThisMachine = (address: string): boolean =>
+  /^https?:\/\/(?:localhost|127\.0\.0\.1|\[::1\])(?:[:/]|$)/i.test(address)

@@ -21,7 +21,10 @@ export const customModelTexts = {
   'ai.custom.otherModel': ['其他模型…', 'Another model…'],
   'ai.custom.modelIdPlaceholder': ['模型 ID（如 qwen3-coder）', 'Model ID (e.g. qwen3-coder)'],
   'ai.custom.customModelIdPlaceholder': ['模型 ID（如 deepseek-v4-pro）', 'Model ID (e.g. deepseek-v4-pro)'],
-  'ai.custom.displayNamePlaceholder': ['显示名称（可选）', 'Display name (optional)'],
+  'ai.custom.displayNamePlaceholder': [
+    '显示名称（可选，可注明上下文长度，如 128k）',
+    'Display name (optional; add its context size, e.g. 128k)',
+  ],
   'ai.custom.key': ['API Key', 'API Key'],
   'ai.custom.optionalKey': ['API Key（本机服务可留空）', 'API Key (optional on this machine)'],
   'ai.custom.keyLost': [

@@ -4,6 +4,7 @@ import { contextWindowOf, estimateContextUsage } from '@larkspan/engine/context/
 import type { AllHandlers } from '../../base/handlerTypes.ts'
 import { listMcpTools } from '../../toolchain/mcp/mcpTools.ts'
 import { getCurrentProjectPath, getCurrentWorkspacePath } from '../../workspace/project/trust.ts'
+import { chosenCustomModel } from '../models/followCustomModels.ts'
 import { buildSystemPrompt } from '../prompt/buildSystemPrompt.ts'
 import { buildSkillCatalog } from '../prompt/skillCatalog.ts'
 import { buildToolDefinitions } from '../tools/catalogue.ts'
@@ -34,6 +35,6 @@ export async function measureContext(
     toolDefs,
     mcpToolDefs,
     messages,
-    max: contextWindowOf(modelLabel),
+    max: contextWindowOf(modelLabel, chosenCustomModel()),
   })
 }

@@ -1,9 +1,10 @@
 /** The model of a turn: on the user's own key or hosted by the account service. No turn knows which. */
 import type { BaseAIProvider } from '@larkspan/ai/providers/BaseAIProvider.ts'
+import type { OwnModel } from '@larkspan/core/models/modelSpecs.ts'
 import type { AIToolChatResponse, ChatMessage, StreamChunk, ToolDef } from '@larkspan/core/types/chat.ts'
 import type { ThinkingLevel } from '@larkspan/core/types/provider.ts'
 import { streamAccountChat } from '../../account/streamAccountChat.ts'
-import { labelOf, setThinkingLevel } from './currentProvider.ts'
+import { labelOf, ownModelOf, setThinkingLevel } from './currentProvider.ts'
 
 export interface TurnModel {
   execPath: 'local' | 'account'
@@ -11,6 +12,8 @@ export interface TurnModel {
   type: string
   /** The model's name, else the type. */
   label: string
+  /** On the user's own key. */
+  own?: OwnModel
   /** One streamed request; it throws when that fails. */
   call(request: ModelCall): Promise<AIToolChatResponse>
 }
@@ -28,6 +31,7 @@ export function ownKeyModel(provider: BaseAIProvider): TurnModel {
     execPath: 'local',
     type: provider.type,
     label: labelOf(provider),
+    own: ownModelOf(provider),
     call({ messages, tools, thinkingLevel, onChunk, isCancelled }) {
       setThinkingLevel(provider, thinkingLevel)
       return provider.streamChatWithTools(messages, tools, onChunk, { isCancelled })

@@ -5,6 +5,7 @@ import { getAICache } from '@larkspan/ai/oneShot/AICache.ts'
 import type { BaseAIProvider } from '@larkspan/ai/providers/BaseAIProvider.ts'
 import { GenericProvider } from '@larkspan/ai/providers/GenericProvider.ts'
 import { getProviderDisplayName } from '@larkspan/ai/registry/providerRegistry.ts'
+import type { OwnModel } from '@larkspan/core/models/modelSpecs.ts'
 import { resolveThinkingLevel } from '@larkspan/core/models/thinking.ts'
 import type { StoredProvider } from '@larkspan/core/settings/AppConfig.ts'
 import type { ThinkingLevel } from '@larkspan/core/types/provider.ts'
@@ -55,5 +56,13 @@ export function setThinkingLevel(provider: BaseAIProvider | undefined, level: Th
 }
 
 export const labelOf = ({ config }: BaseAIProvider): string => config.model || config.type
+
+/** What the user has entered about the model besides its id. */
+export function ownModelOf({ config: { model, baseURL } }: BaseAIProvider): OwnModel {
+  const entered = getExtra('customModels').find(
+    (custom) => custom.model === model && [baseURL, ''].includes(custom.baseURL.replace(/\/+$/, '')),
+  )
+  return { baseURL, label: entered?.label }
+}
 
 const activeEntry = () => getProviders().find(({ type }) => type === getActiveProvider())

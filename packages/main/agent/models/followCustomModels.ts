@@ -4,8 +4,12 @@ import type { CustomModel } from '@larkspan/core/types/provider.ts'
 import { getExtra, getProviders, removeProvider } from '../../base/settings/store.ts'
 import { setCurrentProvider } from './currentProvider.ts'
 
+/** Nothing while a hosted model is chosen. */
+export const chosenCustomModel = (): CustomModel | undefined =>
+  getExtra('customModels').find(({ id }) => id === getExtra('activeModelId'))
+
 export function followChosenModel(): void {
-  const chosen = getExtra('customModels').find(({ id }) => id === getExtra('activeModelId'))
+  const chosen = chosenCustomModel()
   if (chosen) setCurrentProvider({ ...chosen, type: chosen.provider })
 }
 

@@ -14,6 +14,7 @@ import { say } from '../../base/say.ts'
 import { cancelPendingRun } from '../chat/withSessionTurn.ts'
 import { askBriefly } from '../models/askBriefly.ts'
 import { getCurrentProvider } from '../models/currentProvider.ts'
+import { chosenCustomModel } from '../models/followCustomModels.ts'
 import { hostedModel } from '../models/TurnModel.ts'
 import {
   deleteSessionFully,
@@ -56,7 +57,7 @@ export const sessionHandlers = {
     (await import('./previewCompaction.ts')).previewCompaction(messages, keepTurns),
   'ai:estimateContext': ({ messages, modelLabel }) => ({
     estimatedTokens: estimateMessages(messages),
-    maxTokens: effectiveContextWindow(modelLabel),
+    maxTokens: effectiveContextWindow(modelLabel, chosenCustomModel()),
   }),
   'ai:extractMemory': ({ sessionId }) =>
     attempt(async () => ({ count: await extractSessionMemory(sessionId, memoryModel(), sessionsFolder()) })),

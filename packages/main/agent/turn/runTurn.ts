@@ -4,7 +4,7 @@ import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
-import { CONTEXT_BUDGET, effectiveContextWindow } from '@larkspan/engine/context/contextWindow.ts'
+import { effectiveContextWindow, turnTokenLimit } from '@larkspan/engine/context/contextWindow.ts'
 import type { AgentRunnerOptions } from '@larkspan/engine/run/AgentRunnerOptions.ts'
 import { frameRetoldResults } from '@larkspan/engine/run/calls/returnResults.ts'
 import { runAgent } from '@larkspan/engine/run/runAgent.ts'
@@ -25,8 +25,6 @@ import { TurnLog } from './TurnLog.ts'
 
 /** These services want the reasoning of earlier answers back. */
 const KEEPS_REASONING = ['deepseek', 'mimo']
-/** So many windows of tokens may be spent on one turn. */
-const WINDOWS_PER_TURN = 3
 
 /** Never rejects: the result's `outcome` says how it ended. */
 export async function runTurn(turn: Turn): Promise<TurnResult> {
@@ -61,7 +59,6 @@ function engineOptions(
   const { model, messages, sessionId, agentMode, scope, user, event, summarize } = turn
   const { prompt, toolDefs, allToolDefs, executeTool } = prepared
   const { callModel, callQuietly } = modelCalls(turn, log)
-  const window = effectiveContextWindow(model.label)
   const { projectPath } = scope
   /** Not one that the agent has merely opened, or it could reach every project unasked. */
   function ownProject() {
@@ -113,8 +110,8 @@ function engineOptions(
     askUser: user.requestUserAnswers,
 
     maxTurns: MAX_AGENT_TURNS,
-    maxContextTokens: window,
-    budget: window > CONTEXT_BUDGET ? { maxTokens: WINDOWS_PER_TURN * window } : {},
+    maxContextTokens: effectiveContextWindow(model.label, model.own),
+    budget: { maxTokens: turnTokenLimit(model.label) },
     ...turn.limits,
 
     onInjection: (injection) => log.noteInjection(injection),

@@ -286,6 +286,28 @@ test('the chosen model completes code without a chat, once for the same place, a
   expect(requests[1]?.body.thinking).toEqual({ type: 'disabled' })
 })
 
+test('a model entered by hand keeps what it has read, and spends as many tokens as its task takes', async () => {
+  const names = [...'abcdef']
+  const files = names.map((name) => [`Blink/${name}.h`, `// ${name}\n${'int pin = 13;\n'.repeat(1800)}`])
+  const { workspace, at } = pageAt(Object.fromEntries(files))
+  const reads = names.map((name) => ({
+    ...call('read_file', { file_path: at(`Blink/${name}.h`) }),
+    usage: { input: 80_000, output: 1 },
+  }))
+  const { url, requests } = await ownModel(thenSay(reads, 'Six.'))
+  const house = { id: 'custom_1', provider: 'custom', model: 'house', apiKey: 'k', label: 'House 128k' }
+  await ask('config:set', { key: 'customModels', value: [{ ...house, baseURL: url }] })
+  await ask('config:set', { key: 'activeModelId', value: house.id })
+  const question = {
+    messages: [{ role: 'user', content: 'Compare them' }],
+    projectPath: join(workspace, 'Blink'),
+  }
+  expect(await ask('ai:agent', question)).toMatchObject({ outcome: 'answered', content: 'Six.' })
+  const results = requests.at(-1)!.body.messages.filter(({ role }) => role === 'tool')
+  expect(results.map(({ content }) => `${content}`.length > 20_000)).toEqual(names.map(() => true))
+  expect(await ask('ai:contextUsage', { messages: [], modelLabel: 'house' })).toMatchObject({ max: 128_000 })
+})
+
 test('the context’s usage counts prompt, tools and conversation', async () => {
   const { at } = chat()
   const messages = [{ role: 'user', content: '灯'.repeat(100) }]

@@ -1,4 +1,5 @@
 /** The models on the user's own keys. Every change is stored at once, not with the Settings dialog's draft. */
+import { isOnThisMachine } from '@larkspan/core/models/modelSpecs.ts'
 import type { CustomModel } from '@larkspan/core/types/provider.ts'
 import { preferences, setPreference } from '../../base/state/preferences.ts'
 import { activeModel, setActiveModelId } from '../modelAccess/models.ts'
@@ -23,5 +24,4 @@ export function removeCustomModel(id: string): void {
 }
 
 /** A service on this machine usually asks for no key. */
-export const needsKey = (baseURL: string): boolean =>
-  !/^https?:\/\/(?:localhost|127\.0\.0\.1|\[::1\])(?:[:/]|$)/i.test(baseURL)
+export const needsKey = (baseURL: string): boolean => !isOnThisMachine(baseURL)

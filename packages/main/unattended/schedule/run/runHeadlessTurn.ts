@@ -5,7 +5,7 @@ import { attempt, errorText } from '@larkspan/core/result.ts'
 import type { ScheduledTask } from '@larkspan/core/schedule/records.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
 import { FileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
-import { effectiveContextWindow } from '@larkspan/engine/context/contextWindow.ts'
+import { turnTokenLimit } from '@larkspan/engine/context/contextWindow.ts'
 import { isFolder, listNames } from '@larkspan/system/lookAround.ts'
 import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import type { TurnModel } from '../../../agent/models/TurnModel.ts'
@@ -30,7 +30,6 @@ import { RunMeter } from './RunMeter.ts'
 import { runNotes } from './runNotes.ts'
 
 const MAX_TURNS = 200
-const WINDOWS_PER_RUN = 3
 
 type Run = RunRequest & { model: TurnModel; meter: RunMeter }
 
@@ -138,7 +137,7 @@ async function runIn(folder: string, run: Run, aboutCopy: readonly string[] = []
       maxTurns,
       budget: {
         maxIterations: maxTurns,
-        maxTokens: WINDOWS_PER_RUN * effectiveContextWindow(model.label),
+        maxTokens: turnTokenLimit(model.label),
         maxWallTimeMs: task.maxWallMsPerRun,
       },
     },
