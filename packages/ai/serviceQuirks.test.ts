@@ -40,10 +40,34 @@ test.each<[ProviderSettings, ServerOptions]>([
   ])
 })
 
+test.each<[ServerOptions, refused: number]>([
+  [{ refusesReasoning: true }, 1],
+  [{ isMistral: true }, 3],
+])('a service with %j teaches how it wants a chat with tools, once', async (options, refused) => {
+  await using server = await startModelServer(() => ({ say: 'ok' }), options)
+  const provider = createAIProvider({ type: 'custom', model: 'm', baseURL: server.url })
+  const chat: ChatMessage[] = [
+    { role: 'user', content: 'one' },
+    {
+      role: 'assistant',
+      content: '',
+      reasoning_content: 'The ports are unknown.',
+      tool_calls: [{ id: 'hist_1_0', type: 'function', function: { name: 'list_ports', arguments: '{}' } }],
+    },
+    { role: 'tool', tool_call_id: 'hist_1_0', content: 'none' },
+    { role: 'user', content: 'two' },
+  ]
+  for (let round = 0; round < 2; round++)
+    expect(await provider.streamChatWithTools(chat, TOOLS, () => {})).toMatchObject({ content: 'ok' })
+  expect(server.requests.filter(({ refusal }) => refusal)).toHaveLength(refused)
+})
+
 const stream = (delta: object, finish_reason = 'stop') => ({
   body: `data: ${JSON.stringify({ choices: [{ delta, finish_reason }] })}\n\n`,
 })
-const blankCall = { tool_calls: [{ id: 'c', function: { name: 'list_ports', arguments: '' } }] }
+const callWith = (args: unknown) => ({
+  tool_calls: [{ id: 'c', function: { name: 'list_ports', arguments: args } }],
+})
 
 test.each<[what: string, Reply, answer: object]>([
   ['reasoning under its other name', stream({ reasoning: 'hm' }), { reasoning: 'hm' }],
@@ -59,13 +83,18 @@ test.each<[what: string, Reply, answer: object]>([
   ],
   [
     'a call without arguments',
-    stream(blankCall),
+    stream(callWith('')),
     { toolCalls: [expect.not.objectContaining({ argumentsIncomplete: true })] },
   ],
   [
     'one that was cut off before them',
-    stream(blankCall, 'length'),
+    stream(callWith(''), 'length'),
     { toolCalls: [{ argumentsIncomplete: true }] },
+  ],
+  [
+    'a call whose arguments are an object',
+    stream(callWith({ all: true })),
+    { toolCalls: [{ arguments: { all: true } }] },
   ],
 ])('%s is read', async (_what, reply, answer) => {
   expect((await ask({ type: 'openai' }, reply)).answer).toMatchObject(answer)

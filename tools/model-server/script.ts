@@ -80,6 +80,10 @@ export interface ServerOptions {
   wantsReasoningBack?: boolean
   /** Refuses a system message that is not the first message, as local servers do. */
   wantsOneSystemMessage?: boolean
+  /** Refuses `reasoning_content`, as Groq and Cerebras do. */
+  refusesReasoning?: boolean
+  /** Refuses what only Mistral refuses: reasoning, a user's words right after a tool's result, and long ids. */
+  isMistral?: boolean
   /** A free one when absent. */
   port?: number
 }

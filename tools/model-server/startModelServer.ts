@@ -89,7 +89,7 @@ function findRefusal(request: RecordedRequest, options: ServerOptions): Failure 
   if (key === undefined || key !== (options.apiKey ?? key))
     return { status: 401, error: `Incorrect API key provided: ${key ?? ''}` }
   const error = findMalformation(request.body) ?? rules.findRefusal(request, options)
-  return error ? { status: 400, error } : undefined
+  return typeof error === 'string' ? { status: 400, error } : error
 }
 
 function findMalformation(body: RequestBody): string | undefined {

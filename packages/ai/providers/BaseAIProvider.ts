@@ -29,6 +29,8 @@ const FALLBACK_CHAT_TIMEOUT_MS = 30_000
 const MAX_ERROR_CHARS = 500
 const MIN_REAL_KEY_CHARS = 8
 const MAX_LOGGED_CHARS = 200
+/** A service names one fault at a time. */
+const MAX_LESSONS = 4
 
 export interface ModelRequest {
   messages: readonly ChatMessage[]
@@ -134,21 +136,29 @@ export abstract class BaseAIProvider {
     return body
   }
 
-  async #send(request: ModelRequest, signal: AbortSignal, mayRepeat = true): Promise<Response> {
-    const maxTokens = fitMaxTokens(this.config, request.messages, request.tools)
-    const { max_tokens: _fromRegistry, ...fields } = this.buildRequestBody(request)
-    const limit = this.outputLimit.fields(maxTokens)
-    const response = await this.#post({ ...fields, ...limit }, signal)
-    if (response.ok) return response
+  /** Takes from a refusal how the service wants its requests from then on. */
+  protected learn(refusal: string, maxTokens: number): void {
+    this.outputLimit.learn(refusal, maxTokens)
+  }
 
-    const { status } = response
-    const text = await response.text().catch(() => 'Unknown error')
-    if (mayRepeat && status === 400) {
-      this.outputLimit.learn(text, maxTokens)
-      if (!isDeepStrictEqual(this.outputLimit.fields(maxTokens), limit))
-        return this.#send(request, signal, false)
+  /** Asks again as long as the refusals teach how to ask better. */
+  async #send(request: ModelRequest, signal: AbortSignal): Promise<Response> {
+    const maxTokens = fitMaxTokens(this.config, request.messages, request.tools)
+    const bodyNow = () => {
+      const { max_tokens: _fromRegistry, ...fields } = this.buildRequestBody(request)
+      return { ...fields, ...this.outputLimit.fields(maxTokens) }
     }
-    throw annotateError(this.redactError(status, text), status, parseRetryAfter(response))
+    for (let lessons = 0; ; lessons++) {
+      const body = bodyNow()
+      const response = await this.#post(body, signal)
+      if (response.ok) return response
+
+      const { status } = response
+      const text = await response.text().catch(() => 'Unknown error')
+      if (status === 400 || status === 422) this.learn(text, maxTokens)
+      if (lessons === MAX_LESSONS || isDeepStrictEqual(bodyNow(), body))
+        throw annotateError(this.redactError(status, text), status, parseRetryAfter(response))
+    }
   }
 
   async #post(body: RequestFields, signal: AbortSignal): Promise<Response> {

@@ -15,7 +15,7 @@ import { toToolCall } from '../toolCalls.ts'
 import { normalizeUsage } from '../usage.ts'
 import { BaseAIProvider, DEFAULT_TIMEOUT_MS, type ModelRequest, type Summary } from './BaseAIProvider.ts'
 import { OutputLimit, resolveMaxTokens } from './OutputLimit.ts'
-import { type MessageRules, toChatCompletionMessages } from './toChatCompletionMessages.ts'
+import { type MessageRules, rulesIn, toChatCompletionMessages } from './toChatCompletionMessages.ts'
 
 const WANT_REASONING_BACK = ['deepseek', 'mimo', 'moonshot']
 const WANT_ONE_SYSTEM_MESSAGE = ['minimax', 'ollama']
@@ -26,6 +26,7 @@ export class GenericProvider extends BaseAIProvider {
   protected readonly outputLimit = new OutputLimit({ isRequired: false })
   protected readonly eventReader = chatCompletionsReader
   #thinkingLevel: ThinkingLevel = 'standard'
+  #learntRules: Partial<MessageRules> = {}
 
   constructor(settings: ProviderSettings) {
     const entry = getProviderEntry(settings.type)
@@ -71,6 +72,11 @@ export class GenericProvider extends BaseAIProvider {
     return { content: content ?? '', usage }
   }
 
+  protected override learn(refusal: string, maxTokens: number): void {
+    super.learn(refusal, maxTokens)
+    this.#learntRules = { ...this.#learntRules, ...rulesIn(refusal) }
+  }
+
   protected buildHeaders(): Record<string, string> {
     // Behind some gateways a kept-alive connection never shows the end of a streamed body.
     return {
@@ -104,6 +110,7 @@ export class GenericProvider extends BaseAIProvider {
     return {
       needsReasoning: WANT_REASONING_BACK.includes(this.type) && fieldsOf(thinking).type !== 'disabled',
       hasOneSystemMessage: !isMakersOwn || WANT_ONE_SYSTEM_MESSAGE.includes(this.type),
+      ...this.#learntRules,
     }
   }
 

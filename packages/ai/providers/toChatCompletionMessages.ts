@@ -1,4 +1,5 @@
 /** The conversation as OpenAI-compatible services accept it. Each rule here is some service's refusal. */
+import { createHash } from 'node:crypto'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
 
 export interface MessageRules {
@@ -6,19 +7,40 @@ export interface MessageRules {
   needsReasoning: boolean
   /** Local servers refuse a later system message, or drop it without a word. */
   hasOneSystemMessage: boolean
+  /** Groq, Cerebras and Mistral send their reasoning under another name, and refuse to have it back under this one. */
+  refusesReasoning?: boolean
+  /** Mistral wants an answer between the results of tools and the user's next words. */
+  needsAnswerAfterResults?: boolean
+  /** Mistral again: nine letters and digits. */
+  needsShortIds?: boolean
+}
+
+const REFUSALS: [refusal: RegExp, rules: Partial<MessageRules>][] = [
+  [
+    /^(?=.*reasoning_content).*(?:unsupported|not supported|not permitted|unexpected|unknown|unrecognized)/is,
+    { refusesReasoning: true },
+  ],
+  [/role '?user'? after role '?tool/i, { needsAnswerAfterResults: true }],
+  [/tool call id.*length of 9/i, { needsShortIds: true }],
+]
+
+/** The rules that a service's refusal tells. */
+export function rulesIn(refusal: string): Partial<MessageRules> {
+  return Object.assign({}, ...REFUSALS.map(([pattern, rules]) => pattern.test(refusal) && rules))
 }
 
 export function toChatCompletionMessages(all: readonly ChatMessage[], rules: MessageRules): ChatMessage[] {
   const messages = cleanOutboundMessages(all)
   const firstOther = messages.findIndex(({ role }) => role !== 'system')
   const adapted = messages.map((message, index): ChatMessage => {
-    if (message.role === 'assistant' && rules.needsReasoning)
-      return { ...message, reasoning_content: message.reasoning_content || ' ' }
+    if (message.role === 'assistant') return withReasoning(message, rules)
     const isLateSystem = message.role === 'system' && firstOther >= 0 && index > firstOther
     return isLateSystem && rules.hasOneSystemMessage ? { ...message, role: 'user' } : message
   })
   // Strict services refuse two user messages in a row, which a request that was stopped or failed leaves behind.
-  return joinNeighbours(adapted, rules.hasOneSystemMessage ? ['user', 'system'] : ['user'])
+  const joined = joinNeighbours(adapted, rules.hasOneSystemMessage ? ['user', 'system'] : ['user'])
+  const answered = rules.needsAnswerAfterResults ? answerResults(joined) : joined
+  return rules.needsShortIds ? answered.map(withShortIds) : answered
 }
 
 /** Only what the protocol defines: strict services refuse the engine's marks, and every other key they do not know. */
@@ -48,3 +70,26 @@ function joinNeighbours(messages: ChatMessage[], roles: ChatMessage['role'][]): 
   }
   return joined
 }
+
+function withReasoning(
+  message: ChatMessage,
+  { needsReasoning, refusesReasoning }: MessageRules,
+): ChatMessage {
+  if (refusesReasoning) return { ...message, reasoning_content: undefined }
+  return needsReasoning ? { ...message, reasoning_content: message.reasoning_content || ' ' } : message
+}
+
+const answerResults = (messages: ChatMessage[]): ChatMessage[] =>
+  messages.flatMap((message, index): ChatMessage[] =>
+    message.role === 'user' && messages[index - 1]?.role === 'tool'
+      ? [{ role: 'assistant', content: 'OK.' }, message]
+      : [message],
+  )
+
+const withShortIds = (message: ChatMessage): ChatMessage => ({
+  ...message,
+  tool_call_id: message.tool_call_id && shortId(message.tool_call_id),
+  tool_calls: message.tool_calls?.map((call) => ({ ...call, id: shortId(call.id) })),
+})
+
+const shortId = (id: string) => createHash('sha256').update(id).digest('hex').slice(0, 9)

@@ -1,4 +1,5 @@
 /** Reads the chunks of an OpenAI-compatible stream into an answer. */
+import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { type Fields, fieldsOf, firstText, listOf, parseJson } from '@larkspan/core/json/jsonFields.ts'
 import type { RawToolCall } from '../toolCalls.ts'
 import { normalizeUsage } from '../usage.ts'
@@ -73,6 +74,8 @@ const textOfParts = (parts: unknown): string =>
     .join('')
 
 export function readToolCall(call: Fields): RawToolCall {
-  const { name, arguments: argumentText } = fieldsOf(call.function)
-  return { id: firstText(call.id), name: firstText(name), argumentText: firstText(argumentText) }
+  const { name, arguments: args } = fieldsOf(call.function)
+  // Some gateways send the object itself in place of its text.
+  const argumentText = isRecord(args) ? JSON.stringify(args) : firstText(args)
+  return { id: firstText(call.id), name: firstText(name), argumentText }
 }
