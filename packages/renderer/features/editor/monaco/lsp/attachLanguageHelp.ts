@@ -47,6 +47,8 @@ export function attachLanguageHelp(editor: Editor): () => void {
   const stops = [
     deviceSelectionStore.subscribe(prepare),
     roreruzOZI.project.onFsChanged(recheck),
+    // The watcher says nothing of what the program itself has written.
+    roreruzOZI.ai.onFileChanged(recheck),
     roreruzOZI.library.onInstallProgress(({ stage }) => stage === 'complete' && recheck()),
   ]
   window.addEventListener('pelorand:file-saved', recheck)
