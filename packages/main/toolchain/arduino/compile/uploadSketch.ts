@@ -28,7 +28,7 @@ export interface UploadWatcher {
   /** A board whose writing is broken off is left with half a sketch, and keeps its bootloader. */
   signal: AbortSignal
   onProgress(percent: number): void
-  /** The uploader's lines and all complaints, as they are written; not the build's command lines once more. */
+  /** The sketch's sizes, the uploader's lines and all complaints, as they are written; not the build's command lines once more. */
   onOutput(output: BuildOutput): void
 }
 
@@ -55,9 +55,9 @@ export async function uploadSketch(
       if (text.endsWith('#')) follow(output.slice(output.lastIndexOf('\n') + 1))
     },
     onLine: (line, type) => {
+      isBuilt ||= line.startsWith('Sketch uses')
       // avrdude says everything on its error stream, which the page would show in red.
       if (isBuilt || type === 'stderr') onOutput({ type: isBuilt ? 'stdout' : type, line: `${line}\n` })
-      isBuilt ||= line.startsWith('Sketch uses')
       follow(line)
       cable.hear(line)
     },
