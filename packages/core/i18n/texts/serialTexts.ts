@@ -37,6 +37,10 @@ export const serialTexts = {
   'monitor.crash.failed': ['分析失败。', '分析失败。'],
   'monitor.crash.close': ['关闭', '关闭'],
   'plotter.waiting': ['等待数据...', 'Waiting for data...'],
+  'plotter.noNumbers': [
+    '收到的行里没有可绘制的数字。请每行只打印数值，用逗号或空格分隔，例如“128, 42”。',
+    'The lines hold no numbers to plot. Print only numbers, separated by commas or spaces, such as “128, 42”.',
+  ],
   'plotter.connectHint': ['连接串口以查看曲线', 'Connect serial port to see plot'],
   'plotter.keys': ['+ 和 - 缩放，↑ 和 ↓ 移动，0 复位', '+ and - zoom, ↑ and ↓ move, 0 resets'],
   'serial.openFailed': ['串口打开失败：{msg}', 'Could not open the serial port: {msg}'],

@@ -1,5 +1,7 @@
 /** The rules in full. The blocks refer to each other by their numbers, so these stay when a block is left out. */
+
 import { hasAnyVisibleTool, type PromptContext, type PromptTool } from './PromptContext.ts'
+import { PLOTTING } from './plotting.ts'
 
 const PRINCIPLES = `## AGENTIC BEHAVIOR — Core operating principles (highest priority)
 
@@ -74,7 +76,8 @@ read_file calc/stats.py → edit_file → terminal "python -m pytest calc" → 1
 
 const EMBEDDED = `### 6. EMBEDDED PROJECTS（工具由已启用的嵌入式插件提供；覆盖 Arduino / Firmware / ESP-IDF / STM32）
 - Board and port, compile and upload, libraries, the serial log, crash analysis and debugging come from the enabled embedded toolchain plugins. The names of their tools begin with plugin_.
-- Firmware projects (PlatformIO, ESP-IDF, bare-metal) use the same group of tools.`
+- Firmware projects (PlatformIO, ESP-IDF, bare-metal) use the same group of tools.
+${PLOTTING}`
 
 const PATHS = `- In tool arguments write paths relative to the workspace, with forward slashes.
 - An absolute path with backslashes gets corrupted: backslashes act as escapes.

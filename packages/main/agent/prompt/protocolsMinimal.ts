@@ -1,5 +1,7 @@
 /** The rules for a strong model: only what it would not do by itself. */
+
 import type { PromptContext } from './PromptContext.ts'
+import { PLOTTING } from './plotting.ts'
 
 const PRINCIPLES = `## AGENTIC BEHAVIOR — Core operating principles
 
@@ -38,7 +40,7 @@ export function protocolsMinimal({ isEmbedded }: PromptContext, pluginLines: str
   const toolUsage = [
     TOOL_USAGE,
     plugins && `- Plugin tools (${plugins}) come from enabled plugins — use them for their domain.`,
-    isEmbedded && EMBEDDED,
+    isEmbedded && `${EMBEDDED}\n${PLOTTING}`,
   ]
   return [PRINCIPLES, LAYOUT, toolUsage.filter(Boolean).join('\n'), GENERAL_RULES].join('\n\n')
 }

@@ -19,6 +19,16 @@ test.each([
   [[',5'], [[0], [5]]],
 ])('the lines %j', (lines, series) => expect(plotOf(...lines).series).toEqual(series))
 
+test('lines without a number are told from no lines, until one has a number', () => {
+  const contents = [[], ['', '\r\n'], ['brightness:128'], ['brightness:128', '128']]
+  expect(contents.map((lines) => plotOf(...lines).content)).toEqual([
+    'nothing',
+    'nothing',
+    'words',
+    'numbers',
+  ])
+})
+
 test('the range follows the newest 500 values', () => {
   expect(plotOf('7').range).toEqual({ yCenter: 7, halfRange: 1 })
   expect(plotOf('1000', ...Array(499).fill('0'), '10').range).toEqual({ yCenter: 5, halfRange: 5 })

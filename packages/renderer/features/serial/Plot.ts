@@ -8,9 +8,13 @@ export interface Range {
   halfRange: number
 }
 
+/** `words` when lines have come, but none that holds a number. */
+export type PlotContent = 'nothing' | 'words' | 'numbers'
+
 export class Plot {
   /** Oldest value first. */
   readonly series: number[][] = []
+  #hasSkippedLine = false
   /** What the user has zoomed or dragged to. */
   #chosenRange: Range | undefined
 
@@ -22,10 +26,16 @@ export class Plot {
       .split(/[, \t]+/)
       .map(Number)
       .filter(Number.isFinite)
+    this.#hasSkippedLine ||= numbers.length === 0
     for (const [column, value] of numbers.entries()) {
       const values = (this.series[column] ??= [])
       if (values.push(value) > MAX_POINTS) values.shift()
     }
+  }
+
+  get content(): PlotContent {
+    if (this.series.length > 0) return 'numbers'
+    return this.#hasSkippedLine ? 'words' : 'nothing'
   }
 
   get range(): Range {

@@ -2,6 +2,7 @@
 import './serial.css'
 import { useEffect, useRef, useState } from 'react'
 import { useText } from '../../base/i18n/text.ts'
+import type { PlotContent } from './Plot.ts'
 import { runPlotter } from './runPlotter.ts'
 import { serialMonitorStore } from './serialMonitorStore.ts'
 
@@ -13,11 +14,12 @@ export function SerialPlotter() {
 function Chart({ connected }: { connected: boolean }) {
   const t = useText()
   const canvas = useRef<HTMLCanvasElement>(null)
-  const [hasData, setHasData] = useState(false)
+  const [content, setContent] = useState<PlotContent>('nothing')
+  const emptyHint = connected ? 'plotter.waiting' : 'plotter.connectHint'
 
   useEffect(() => {
     const running = new AbortController()
-    runPlotter(canvas.current!, running.signal, setHasData)
+    runPlotter(canvas.current!, running.signal, setContent)
     return () => running.abort()
   }, [])
 
@@ -30,8 +32,8 @@ function Chart({ connected }: { connected: boolean }) {
         aria-label={t('panel.plotter')}
         aria-description={t('plotter.keys')}
       />
-      {!hasData && (
-        <p className="monitor__hint">{t(connected ? 'plotter.waiting' : 'plotter.connectHint')}</p>
+      {content !== 'numbers' && (
+        <p className="monitor__hint">{t(content === 'words' ? 'plotter.noNumbers' : emptyHint)}</p>
       )}
     </div>
   )

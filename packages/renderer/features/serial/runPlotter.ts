@@ -3,7 +3,7 @@ import { roreruzOZI } from '../../base/bridge.ts'
 import { clamp } from '../../base/kit/clamp.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { drawPlot, MARGIN } from './drawPlot.ts'
-import { Plot } from './Plot.ts'
+import { Plot, type PlotContent } from './Plot.ts'
 
 const ZOOM_OUT = 1.15
 const ZOOM_IN = 0.87
@@ -22,7 +22,7 @@ const KEYS: Record<string, (plot: Plot) => void> = {
 export function runPlotter(
   canvas: HTMLCanvasElement,
   signal: AbortSignal,
-  onDraw: (hasData: boolean) => void,
+  onDraw: (content: PlotContent) => void,
 ): void {
   const plot = new Plot()
   const plotHeight = () => Math.max(1, canvas.clientHeight - MARGIN.top - MARGIN.bottom)
@@ -37,7 +37,7 @@ export function runPlotter(
       isDrawPending = false
       if (signal.aborted) return
       drawPlot(canvas, plot, hoverX)
-      onDraw(plot.series.length > 0)
+      onDraw(plot.content)
     })
   }
 
