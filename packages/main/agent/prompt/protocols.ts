@@ -1,14 +1,18 @@
 /** How the model is to work: in short for a strong model, in full for any other, step by step for a small one. */
 import type { AgentMode } from '@larkspan/core/types/permissions.ts'
 import { buildModelFamilyGuidance, isFastModel, isStrongModel } from '@larkspan/engine/prompt/modelTiers.ts'
-import { buildPluginPromptSection } from '../../toolchain/pluginTools/agentTools.ts'
+import {
+  buildPluginPromptSection,
+  describeHiddenPluginTools,
+} from '../../toolchain/pluginTools/agentTools.ts'
 import { hasAnyVisibleTool, type PromptContext, type PromptTool } from './PromptContext.ts'
 import { protocolsFull } from './protocolsFull.ts'
 import { protocolsMinimal } from './protocolsMinimal.ts'
 
 const MODE_TEXTS: Record<AgentMode, string> = {
   auto: 'AUTO (all tools execute immediately — be efficient, chain tool calls as needed)',
-  default: 'DEFAULT (create/modify/delete/execute tools require user confirmation; query tools auto-run)',
+  default:
+    'DEFAULT (queries, and edits of files in the open project, run at once, and the user can undo the edits; before anything else that creates, changes, deletes or runs something the user is asked)',
   plan: `PLAN (read-only). Until the user approves via submit_plan, stay in plan mode:
 - Explore with read-only tools only (list, read, search, language server, git status, web). Never edit, write or delete files, change configuration, run generators or formatters that modify tracked files, or commit.
 - The tool catalog is the same in every mode. This rule overrides any later tool description that implies changes.
@@ -43,7 +47,12 @@ Follow this literally; do not improvise a single-file layout:
 export function protocols(context: PromptContext): string {
   const { modelLabel, agentMode = 'auto', project } = context
   // Without a project every plugin's tools are offered, so here the type must not fall back to "generic".
-  const pluginLines = buildPluginPromptSection(project?.projectType)
+  const pluginLines = [
+    buildPluginPromptSection(project?.projectType),
+    hasAnyVisibleTool(context, 'tool_search') && describeHiddenPluginTools(project?.projectType),
+  ]
+    .filter(Boolean)
+    .join('\n')
   const rules = (isStrongModel(modelLabel) ? protocolsMinimal : protocolsFull)(context, pluginLines)
   return [
     `${rules}\n- Current mode: ${MODE_TEXTS[agentMode]}\n`,

@@ -22,7 +22,7 @@ const MODES: { mode: AgentMode; label: string; effect: string }[] = [
 export const setAgentModeTool: AgentTool = {
   name: 'set_agent_mode',
   description:
-    'Switch the agent mode. "default": tools that create, modify, delete or execute ask the user. "plan": read-only planning until a plan is approved. "auto": tools run at once, except risky commands and protected paths. In default mode the user is asked before a switch to "auto".',
+    'Switch the agent mode. "default": edits inside the open project run at once, everything else that creates, modifies, deletes or executes asks the user. "plan": read-only planning until a plan is approved. "auto": tools run at once, except risky commands and protected paths. In default mode the user is asked before a switch to "auto".',
   parameters: schema.object(
     {
       mode: schema.oneOf(
@@ -46,7 +46,7 @@ export const setAgentModeTool: AgentTool = {
 export const submitPlanTool: AgentTool = {
   name: 'submit_plan',
   description:
-    'Submit a decision-complete plan for the approval of the user. In plan mode only; make no edits before it is approved. It must be the only and the last tool call of its reply.',
+    'Submit a decision-complete plan for the approval of the user. In plan mode only; make no edits before it is approved. It must be the only and the last tool call of its reply. Every list item of the plan becomes a step of the task list, so write goals, assumptions and acceptance criteria as paragraphs.',
   parameters: schema.object({ plan: schema.string('The full text of the plan.') }, ['plan']),
   // In plan mode the engine takes the call before it comes here.
   run: () => toolError('submit_plan 仅计划模式可用（当前非计划模式）。直接描述你的方案即可。'),

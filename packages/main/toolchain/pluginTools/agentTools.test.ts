@@ -1,14 +1,19 @@
 import type { PluginTool } from '@larkspan/core/types/plugin.ts'
 import { beforeEach, expect, test } from 'vitest'
 import { addPlugin, freshProfile } from '../plugins/testing/freshProfile.ts'
-import { buildPluginPromptSection, collectPluginToolDefs, getPluginToolCategory } from './agentTools.ts'
+import {
+  buildPluginPromptSection,
+  collectPluginToolDefs,
+  describeHiddenPluginTools,
+  getPluginToolCategory,
+} from './agentTools.ts'
 
 const tool = (name: string, rest: Partial<PluginTool> = {}): PluginTool => ({
   name,
   transport: 'cli',
   ...rest,
 })
-const parameters = { type: 'object', properties: { port: { type: 'string' } }, required: ['port'] }
+const parameters = { type: 'object', properties: { port: { type: 'string' }, baud: {} }, required: ['port'] }
 
 beforeEach(() => {
   freshProfile()
@@ -48,5 +53,8 @@ test('a definition names the chosen port and board, and only a query runs beside
 test('the prompt has a line only for a plugin that has tools to offer', () => {
   expect(buildPluginPromptSection('firmware')).toBe(
     '  - 插件「KIT」提供的工具（工具名以 plugin_kit_ 为前缀，参数见工具定义）：plugin_kit_look / plugin_kit_flash_all',
+  )
+  expect(describeHiddenPluginTools('firmware')).toBe(
+    '  - Arguments after plugin_kit_: look(port, baud?), flash_all()',
   )
 })

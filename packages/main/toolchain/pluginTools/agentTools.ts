@@ -1,6 +1,6 @@
 /** The tools of the active plugins as the agent is told of them, each under the name `plugin_<plugin id>_<tool>`. */
 
-import { fieldsOf } from '@larkspan/core/json/jsonFields.ts'
+import { fieldsOf, listOf } from '@larkspan/core/json/jsonFields.ts'
 import type { ToolDef } from '@larkspan/core/types/chat.ts'
 import type { PluginManifest, PluginTool } from '@larkspan/core/types/plugin.ts'
 import { textArg } from '../../base/tools/toolContext.ts'
@@ -39,6 +39,22 @@ export function buildPluginPromptSection(projectType = ''): string {
     return `  - 插件「${name}」提供的工具（工具名以 ${qualify(id, '')} 为前缀，参数见工具定义）：${names.join(' / ')}`
   })
   return lines.join('\n')
+}
+
+/** How to call the same tools, for a model that is shown only their names. */
+export function describeHiddenPluginTools(projectType = ''): string {
+  const lines = pluginManager.listActiveManifests().flatMap(({ id, ...manifest }) => {
+    const calls = toolsFor({ id, ...manifest }, projectType).map(describeCall)
+    return calls.length > 0 ? `  - Arguments after ${qualify(id, '')}: ${calls.join(', ')}` : []
+  })
+  return lines.join('\n')
+}
+
+/** Such as `upload(port?)`. */
+function describeCall({ name, parameters }: PluginTool): string {
+  const { properties, required } = fieldsOf(parameters)
+  const names = Object.keys(fieldsOf(properties))
+  return `${name}(${names.map((key) => (listOf(required).includes(key) ? key : `${key}?`)).join(', ')})`
 }
 
 /** Nothing for a name of another form; no `tool` when no active plugin declares it. */
