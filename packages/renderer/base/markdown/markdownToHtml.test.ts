@@ -24,7 +24,7 @@ test.each([
     '# a\n> b\n---\n#### c\nd',
     '<h3>a</h3><blockquote>b</blockquote><hr/><h6>c</h6>d',
   ],
-  ['lists', '- a\n* *b*\n12. c', '<li>a</li><li><em>b</em></li><li>c</li>'],
+  ['lists', '- a\n* *b*\n12. c', '<li>a</li><li><em>b</em></li><li value="12">c</li>'],
   ['a link', '[a](/docs)', link('/docs')],
   ['a script as a link', '[a](javascript:x)', link('#')],
   ['code inside a link target', '[a](http://x/```c\ny```)', link('#')],
