@@ -86,6 +86,15 @@ test('both legs of a side of a button reach what one is wired to; wrong wiring i
   ])
 })
 
+test('a wire to a pin that its part lacks is named with the pins that there are', () => {
+  const right = ['uno:D3 r:1', 'uno:A4.2 r:2', 'uno:gnd.3 led:C', 'uno:RESET btn:1.l']
+  expect(buildCircuitSpec(wired(...right)).warnings).toEqual([])
+  expect(buildCircuitSpec(wired('led:a uno:SDA', 'x:1 uno:2'), 'en').warnings).toEqual([
+    expect.stringMatching(/^led:a: .*its pins: A C\)$/),
+    expect.stringMatching(/^uno:SDA: .*its pins: 0 1 .* A5 GND\.1 5V/),
+  ])
+})
+
 test('a drawing gets its attributes typed and limited, and none of the simulation', () => {
   expect(elementPropsFor('wokwi-pushbutton', { color: 'blue', bounce: '0', foo: 'x' })).toEqual({
     color: 'blue',

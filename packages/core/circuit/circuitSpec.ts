@@ -3,6 +3,7 @@ import type { Language } from '../i18n/lookup.ts'
 import { tCircuit } from '../i18n/texts/circuitTexts.ts'
 import { isBoardType } from './boardPins.ts'
 import type { Diagram, DiagramPart } from './diagram.ts'
+import { missingPinWarnings } from './missingPins.ts'
 import { buildNetlist, type Netlist, type TraceResult, traceToBoard } from './netlist.ts'
 import { withDefaultAttrs } from './partAttributes.ts'
 import { findCatalogEntry, type PartCatalogEntry } from './partCatalog.ts'
@@ -40,7 +41,11 @@ export function buildCircuitSpec(
   const displays = parts.filter(({ i2cReady }) => i2cReady !== undefined)
   return {
     parts,
-    warnings: [...netlist.warnings, ...i2cWarnings(displays, language)],
+    warnings: [
+      ...netlist.warnings,
+      ...missingPinWarnings(diagram, language),
+      ...i2cWarnings(displays, language),
+    ],
   }
 }
 

@@ -13,6 +13,10 @@ export const circuitTexts = {
     '连线端点指向不存在的元件：{from} ↔ {to}',
   ],
   'diagram.wireWithoutPin': ['连线端点缺少引脚名：{from} ↔ {to}', '连线端点缺少引脚名：{from} ↔ {to}'],
+  'wiring.noSuchPin': [
+    '{end}：元件没有这个引脚，这条连线不起作用（它的引脚：{pins}）',
+    '{end}: the part has no such pin, so the wire does nothing (its pins: {pins})',
+  ],
   'diagram.tooLarge': [
     '电路过大：只读取前 {parts} 个元件和 {wires} 条连线',
     'The circuit is too large: only its first {parts} parts and {wires} wires are read',

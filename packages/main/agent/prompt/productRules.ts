@@ -1,5 +1,12 @@
 /** How a product is made, for the model. The same for every product, so it belongs to the prompt's static part. */
+import { BOARD_PIN_NAMES } from '@larkspan/core/circuit/missingPins.ts'
+import { PART_CATALOG } from '@larkspan/core/circuit/partCatalog.ts'
 import type { PromptContext } from './PromptContext.ts'
+
+/** Such as "`wokwi-led` A C". */
+const PARTS = PART_CATALOG.filter(({ category }) => category !== 'board').map(
+  ({ type, pins }) => `\`${type}\` ${pins.join(' ')}`,
+)
 
 const RULES = `## PRODUCT FACTORY — 这个项目是一条硬件产品线，不是普通代码仓库
 
@@ -38,6 +45,11 @@ const RULES = `## PRODUCT FACTORY — 这个项目是一条硬件产品线，不
 - \`record_evidence\`：追加一条证据，id 与时间自动生成。\`covers\` 里不存在的条件 id 会被拒绝。
 - \`build_package\`：生成 \`hardware-package/\`。
 - \`write_file\` 只用于这些工具管不到的文件。
+
+### 电路 \`diagram.json\`
+仿真和接线图都读这个文件，用 \`write_file\` 写。格式：\`{"version":1,"parts":[{"id":"led1","type":"wokwi-led","left":0,"top":0,"attrs":{"color":"red"}}],"connections":[["led1:C","uno:GND.1","black",[]]]}\`。仿真只认识下面的元件，连线端点必须用这里的引脚名（区分大小写）：
+- 主控板 \`wokwi-arduino-uno\`、\`wokwi-arduino-nano\`：${BOARD_PIN_NAMES.join(' ')}
+- ${PARTS.join('；')}
 
 ### 工作方式
 推进焦点阶段；用户要做别的阶段就跟着用户走。需求不清楚就问。绝不编造验收条件、型号或来源：验收条件要用户确认了才算数。

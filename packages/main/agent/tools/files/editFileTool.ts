@@ -11,7 +11,7 @@ import { schema } from '../../../base/tools/schema.ts'
 import { invalidArgsError, requiredArg } from '../../../base/tools/toolArgs.ts'
 import type { ToolArgs } from '../../../base/tools/toolContext.ts'
 import { changeFile, readPriorFile } from './changeFile.ts'
-import { instructionsFor } from './instructionsFor.ts'
+import { notesOnFile } from './notesOnFile.ts'
 import { suggestPath } from './suggestPath.ts'
 
 const QUOTED_CHARS = 60
@@ -55,7 +55,7 @@ export const editFileTool: AgentTool = {
     const edited = edits.length > 0 ? replaceTexts(prior.text, edits) : replaceLines(prior.text, args)
     if (typeof edited !== 'string') return edited
     changeFile(prior, edited, run, event)
-    return `OK. 已编辑 ${path}：${describeChange(prior.text, edited)}。后续修改请基于当前文件内容操作（可 read_file 确认）。${instructionsFor(path, run)}`
+    return `OK. 已编辑 ${path}：${describeChange(prior.text, edited)}。后续修改请基于当前文件内容操作（可 read_file 确认）。${notesOnFile(path, run)}`
   },
 }
 
@@ -114,10 +114,12 @@ function replaceLines(text: string, { startLine, endLine, newText }: ToolArgs): 
 
 function describeChange(before: string, after: string): string {
   const [old, next] = [before.split('\n'), after.split('\n')]
-  const longer = old.length > next.length ? old : next
-  const differs = (_line: string, index: number) => old[index] !== next[index]
-  const span =
-    before === after ? '-' : `${longer.findIndex(differs) + 1}-${longer.findLastIndex(differs) + 1}`
+  const shorter = Math.min(old.length, next.length)
+  let [same, sameBelow] = [0, 0]
+  while (same < shorter && old[same] === next[same]) same++
+  while (same + sameBelow < shorter && old.at(-1 - sameBelow) === next.at(-1 - sameBelow)) sameBelow++
+  // Where lines have only gone, the place where they were.
+  const span = before === after ? '-' : `${same + 1}-${Math.max(same + 1, next.length - sameBelow)}`
   return `第 ${span} 行有变化（${old.length} → ${next.length} 行）`
 }
 

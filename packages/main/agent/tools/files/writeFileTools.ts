@@ -8,7 +8,7 @@ import { schema } from '../../../base/tools/schema.ts'
 import { requiredArg, trimmedArg } from '../../../base/tools/toolArgs.ts'
 import { addFile } from '../../../workspace/project/fileOperations.ts'
 import { announceFile, changeFile, readPriorFile } from './changeFile.ts'
-import { instructionsFor } from './instructionsFor.ts'
+import { notesOnFile } from './notesOnFile.ts'
 
 export const writeFileTool: AgentTool = {
   name: 'write_file',
@@ -29,7 +29,7 @@ export const writeFileTool: AgentTool = {
     // When nothing else differs, other line ends are what was meant.
     changeFile(prior, fitted === prior.text ? content : fitted, run, event)
     const done = prior.snapshot === null ? 'created' : 'overwritten'
-    return `OK. File ${done}: ${prior.path}${instructionsFor(prior.path, run)}`
+    return `OK. File ${done}: ${prior.path}${notesOnFile(prior.path, run)}`
   },
 }
 
@@ -54,6 +54,6 @@ export const addFileTool: AgentTool = {
     const after = safeReadFile(path)
     run.tracker.track({ kind: 'file', path, before: null, after })
     announceFile({ path, content: Buffer.from(after ?? '').toString() }, run)
-    return `File created: ${path}${instructionsFor(path, run)}`
+    return `File created: ${path}${notesOnFile(path, run)}`
   },
 }

@@ -72,10 +72,37 @@ test.each([
   expect(read('a')).toBe('a\nb\nb')
 })
 
+test.each([
+  ['two new lines', { startLine: 1, endLine: 1, newText: '1\nx\ny' }, '2-3', '5 → 7'],
+  ['a line less', { startLine: 2, endLine: 3, newText: '3' }, '2-2', '5 → 4'],
+  ['a line twice', { startLine: 5, endLine: 5, newText: '5\n5' }, '6-6', '5 → 6'],
+  ['no change', replace('2', '2'), '-', '5 → 5'],
+])('%s are told by the lines where they are', async (_what, args, span, counts) => {
+  const { call } = toolsAt({ a: '1\n2\n3\n4\n5' })
+  expect(await call('edit_file', { file_path: 'a', ...args })).toContain(
+    `第 ${span} 行有变化（${counts} 行）`,
+  )
+})
+
+test('the model is told of the wires that its circuit loses', async () => {
+  const { call } = toolsAt({ 'p/a': '' })
+  const circuit = (pin: string) =>
+    JSON.stringify({
+      parts: [
+        { id: 'uno', type: 'wokwi-arduino-uno' },
+        { id: 'ldr1', type: 'wokwi-photoresistor-sensor' },
+      ],
+      connections: [[`ldr1:${pin}`, 'uno:A0', 'green', []]],
+    })
+  const write = (pin: string) => call('write_file', { file_path: 'p/diagram.json', content: circuit(pin) })
+  expect(await write('OUT')).toMatch(/^OK.*\n.*\nldr1:OUT.*VCC GND DO AO/)
+  expect(await write('AO')).toMatch(/^OK.*diagram\.json$/)
+})
+
 test('the model and the page are told of an edit; the page not of a run that it does not watch', async () => {
   const { call, sent, at } = toolsAt({ a: '1\n2\n3\n4\n5' })
   const answer = await call('edit_file', { file_path: 'a', startLine: 2, endLine: 4, newText: 'x\ny' })
-  expect(answer).toContain('第 2-5 行有变化（5 → 4 行）')
+  expect(answer).toContain('第 2-3 行有变化（5 → 4 行）')
   expect(sent('ai:fileChanged')).toEqual([{ path: at('a'), content: '1\nx\ny\n5' }])
   await call('write_file', { file_path: 'a', content: 'x'.repeat(150_000) })
   expect(sent('ai:toolDetail')).toMatchObject([
