@@ -7,6 +7,10 @@ export const serialMessages = {
     '串口 {port} 正在烧录，请稍后再连接',
     '{port} is being uploaded to; connect when that is done',
   ],
+  'serialLog.nothingYet': [
+    '串口 {port} 正在记录，还没有收到任何内容。过一会儿再读。',
+    'The log of {port} is running, but nothing has come yet. Read it again in a moment.',
+  ],
   'serialLog.paused': [
     '>>> 烧录需占用串口 {port}，已暂停后台串口日志，烧录完成后自动恢复 <<<',
     '>>> The upload needs {port}: the background serial log is paused until it is done <<<',

@@ -1,10 +1,7 @@
 import type { Texts } from '../lookup.ts'
 
 export const simulatorMessages = {
-  'sim.circuitFaults': [
-    '仿真会忽略电路中的这些错误：',
-    'The simulator skips these faults of the circuit:',
-  ],
+  'sim.circuitFaults': ['仿真会忽略电路中的这些错误：', 'The simulator skips these faults of the circuit:'],
   'sim.err.noBuild': [
     '项目里还没有 build/ 目录（先编译一次）',
     'No build/ directory yet — compile once first',

@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest'
+import type { ToolContext } from '../../base/tools/toolContext.ts'
 import { openLinePort } from './openLinePort.ts'
 import { serialLogService } from './SerialLogService.ts'
+import { serialLogTools } from './serialLogTools.ts'
 
 vi.mock('./openLinePort.ts')
 
@@ -10,6 +12,17 @@ test('a log that never got its port does not take it after an upload', async () 
   await serialLogService.pause('COM3')
   expect(await serialLogService.resume('COM3')).toBe(false)
   expect(openLinePort).toHaveBeenCalledOnce()
+})
+
+test('a log without a line is told from no log', async () => {
+  vi.mocked(openLinePort).mockResolvedValueOnce({ write: vi.fn(), close: vi.fn() })
+  const read = async () => {
+    const context = { scope: { port: 'COM5' } } as ToolContext
+    return [await serialLogTools.tail({}, context), await serialLogTools.grep({ pattern: 'x' }, context)]
+  }
+  expect((await read()).join()).toMatch(/serial_log_open.*serial_log_open/)
+  await serialLogService.open('COM5', 9600)
+  expect((await read()).join()).not.toContain('serial_log_open')
 })
 
 test('a pattern that would backtrack for years can be stopped', async () => {

@@ -29,6 +29,12 @@ class SerialLogService {
     return { ok: false, message: `打开串口失败: ${session.error}` }
   }
 
+  /** Also while the port is lent to an uploader. */
+  isRecording(port: string): boolean {
+    const session = this.#find(port)
+    return session !== undefined && !session.error
+  }
+
   tail(port: string, count: number): string[] {
     return this.#read(port, (lines) => lines.slice(-Math.max(1, Math.min(count, MAX_TAIL))))
   }
