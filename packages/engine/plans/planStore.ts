@@ -41,6 +41,12 @@ export class PlanStore {
     if (plan?.status === 'proposed') plan.status = 'rejected'
   }
 
+  /** Nobody carries it out in this chat. Its steps stay open, for a chat that takes it up later. */
+  closePlan(sessionId: string): void {
+    const plan = this.getPlan(sessionId)
+    if (plan) plan.status = 'completed'
+  }
+
   /** The user's edit of a plan that waits for approval; it goes on waiting. */
   updatePlanDraft(sessionId: string, planText: string): Result<{ plan: AgentPlan }> {
     const plan = this.getPlan(sessionId)

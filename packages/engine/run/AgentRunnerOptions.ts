@@ -57,6 +57,8 @@ export interface AgentRunnerOptions {
   agentMode?: AgentMode
   /** Only reading is allowed until a plan is approved. */
   isPlanMode?: boolean
+  /** An approved plan is the run's answer: its tools could not carry it out. */
+  endsWithPlan?: boolean
   awaitDecision: HostInteraction['requestToolDecision']
   /** Without it every plan is approved. */
   awaitPlanApproval?: HostInteraction['requestPlanApproval']

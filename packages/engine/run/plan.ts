@@ -9,7 +9,7 @@ import type { AgentPlan, PlanStep } from '@larkspan/core/types/plan.ts'
 import { wrapUntrustedFrame } from '../context/untrusted.ts'
 import { MAX_PLAN_TEXT, openStepsOf } from '../plans/buildPlan.ts'
 import { buildPlanFromSubmission, planStore } from '../plans/planStore.ts'
-import { endAsStopped } from './endings.ts'
+import { endAsStopped, endWithAnswer } from './endings.ts'
 import { planNotes } from './notes.ts'
 import type { Run } from './Run.ts'
 import { send, sendContinue, sendPlan } from './report.ts'
@@ -49,6 +49,7 @@ export async function seekPlanApproval(run: Run, submission: Submission): Promis
     if (sessionId) planStore.rejectPlan(sessionId)
     return endAsStopped(run)
   }
+  if (run.options.endsWithPlan) return endWithPlan(run, submission)
   if (sessionId) planStore.approvePlan(sessionId)
   run.planApproved = true
   run.activeToolDefs = allToolDefs ?? toolDefs
@@ -56,6 +57,12 @@ export async function seekPlanApproval(run: Run, submission: Submission): Promis
   run.msgs.push({ role: 'user', content: planNotes.approved + notes })
   sendContinue(run)
   return undefined
+}
+
+function endWithPlan(run: Run, { text }: Submission): RunResult {
+  const { planText = text } = sessionPlan(run) ?? {}
+  if (run.options.sessionId) planStore.closePlan(run.options.sessionId)
+  return endWithAnswer(run, 'answered', planText)
 }
 
 /** A plan that has not changed stays where it stands, or the service's prompt cache would miss in every turn. */

@@ -45,6 +45,8 @@ export interface Turn {
   /** What this host adds to the tools' surroundings, or takes from them. */
   toolOptions?: Partial<ToolRunOptions>
   limits?: Pick<AgentRunnerOptions, 'maxTurns' | 'maxTurnsCeiling' | 'budget'>
+  /** An approved plan is the turn's answer. */
+  endsWithPlan?: boolean
   /** Without it compaction makes no model call. */
   summarize?: AgentRunnerOptions['summarize']
 }

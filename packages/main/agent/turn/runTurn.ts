@@ -105,6 +105,7 @@ function engineOptions(
 
     agentMode,
     isPlanMode: agentMode === 'plan',
+    endsWithPlan: turn.endsWithPlan,
     awaitDecision: user.requestToolDecision,
     awaitPlanApproval: user.requestPlanApproval,
     askUser: user.requestUserAnswers,

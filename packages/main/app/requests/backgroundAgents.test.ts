@@ -189,6 +189,24 @@ test('a write run is told where it works, and waits for consent to its plan and 
   expect(await ask('agents:getPatch', id)).toEqual({ ok: false, error: say('background.noPatch') })
 })
 
+test('a run that plans and reads ends with its approved plan, and nobody tells it to carry it out', async () => {
+  const plan = { calls: [{ name: 'submit_plan', args: { plan: '1. Add a hook' } }] }
+  const { start, requests } = await setUp([plan])
+  const id = await start({ mode: 'plan' })
+  await until(id, 'needs_input')
+  await must(ask('agents:resolve', { ...id, action: 'approve' }))
+  expect(await until(id, 'done')).toMatchObject({ error: '' })
+  const { messages } = await must(ask('agents:messages', id))
+  expect(messages.at(-1)).toMatchObject({ role: 'assistant', content: '1. Add a hook' })
+
+  await must(ask('agents:send', { ...id, text: 'In two steps' }))
+  await until(id, 'needs_input')
+  expect(requests).toHaveLength(2)
+  expect(JSON.stringify(requests[0]?.body.messages)).toContain('READ-ONLY RUN')
+  expect(JSON.stringify(requests[1]?.body.messages)).toContain('1. Add a hook')
+  expect(JSON.stringify(requests[1]?.body.messages)).not.toMatch(/active-plan|计划已批准/)
+})
+
 test("a run's own credits end it, and what it has changed waits for review", async () => {
   const { start, copies } = await setUp([])
   ;(await accountService(CHANGES)).signIn()

@@ -21,6 +21,10 @@ import { writeAgentPatch } from './patchFiles.ts'
 import { toolPolicyFor } from './toolPolicyFor.ts'
 import { userOfRun } from './userOfRun.ts'
 
+/** The rules of plan mode promise that an approval unlocks the tools that write. */
+const READ_ONLY_NOTE = `## READ-ONLY RUN
+This run only reads, before and after any approval: no tool of yours changes, builds or runs anything. Its result is your answer or, where you submit one, the plan itself. Write the plan so that somebody else can carry it out.`
+
 interface Work {
   result: RunResult
   patch?: string | null
@@ -70,7 +74,8 @@ async function work(runtime: AgentRuntime): Promise<Work> {
     scope: { workspacePath: copy ?? workspacePath, projectPath: copy ?? projectPath, fqbn: '', port: '' },
     realProjectPath: projectPath,
     agentMode: agentModeOf(runtime),
-    notes: copy && `\n\n${copyNote(projectPath)}`,
+    notes: `\n\n${copy ? copyNote(projectPath) : READ_ONLY_NOTE}`,
+    endsWithPlan: !copy,
     signal,
     tracker,
     toolPolicy: toolPolicyFor(mode),
