@@ -25,6 +25,8 @@ export interface Run {
   budgetHinted: boolean
   /** Retries of the model call since the last completed turn. */
   streamRetries: number
+  /** Replies in a row whose calls all met the output limit. */
+  cutOffCalls: number
   /** The messages of an answer that met the output limit and is being continued. */
   readonly answerParts: ChatMessage[]
 
@@ -60,7 +62,9 @@ export interface Run {
   /** Turns with failures since the last successful action. */
   noProgressRounds: number
   lastFileModTurn: number
+  /** Each success counts, also of the same file. */
   fileModCount: number
+  readonly changedPaths: Set<string>
   /** Some change wrote content, and did not only delete. */
   modifiedNonMechanical: boolean
   lastVerifyTurn: number
@@ -96,6 +100,7 @@ export function createRun(options: AgentRunnerOptions): Run {
     tracker,
     budgetHinted: false,
     streamRetries: 0,
+    cutOffCalls: 0,
     answerParts: [],
 
     msgs: [...system.map((content) => ({ role: 'system' as const, content })), ...conversation],
@@ -120,6 +125,7 @@ export function createRun(options: AgentRunnerOptions): Run {
     noProgressRounds: 0,
     lastFileModTurn: -Infinity,
     fileModCount: 0,
+    changedPaths: new Set(),
     modifiedNonMechanical: false,
     lastVerifyTurn: -Infinity,
     placeholderVerify: false,

@@ -15,6 +15,7 @@ import { sleep, throwIfStopped, unlessStopped } from './stop.ts'
 
 /** In a row, of all kinds together. */
 const MAX_RETRIES = 2
+const MAX_CUT_OFF_CALLS = 2
 const BACKOFF_STEP_MS = 1500
 /** A service that asks for more patience than this is better reported than waited for. */
 const MAX_RETRY_WAIT_MS = 5 * 60_000
@@ -70,8 +71,7 @@ export function isCutOff({ toolCalls, streamInterrupted, finishReason }: AIToolC
 /** A text that met the output limit is continued; one that the connection lost is asked for again. */
 export async function recoverFromCutOff(run: Run, reply: AIToolChatResponse): Promise<RunResult | undefined> {
   const warning = agentText(reply.streamInterrupted ? 'run.interrupted' : 'run.truncated')
-  if (run.streamRetries >= MAX_RETRIES)
-    return endWithText(run, 'cut-off', `${joinAnswerParts(run, reply).content ?? ''}\n\n${warning}`, warning)
+  if (run.streamRetries >= MAX_RETRIES) return endAsCutOff(run, joinAnswerParts(run, reply), warning)
   if (reply.finishReason === 'length') {
     const part = toAssistantMessage(reply)
     run.answerParts.push(part)
@@ -79,6 +79,20 @@ export async function recoverFromCutOff(run: Run, reply: AIToolChatResponse): Pr
     injectUserMsg(run, 'truncation-continue', turnNotes.truncated)
   }
   return retryWithBackoff(run, ++run.streamRetries, warning, undefined, reply.finishReason !== 'length')
+}
+
+/** The second reply in a row whose calls all met the output limit is the last: the user sees nothing of them. */
+export function endIfCallsAreCutOff(
+  run: Run,
+  reply: AIToolChatResponse,
+  someRan: boolean,
+): RunResult | undefined {
+  run.cutOffCalls = someRan || reply.finishReason !== 'length' ? 0 : run.cutOffCalls + 1
+  return run.cutOffCalls < MAX_CUT_OFF_CALLS ? undefined : endAsCutOff(run, reply, agentText('run.truncated'))
+}
+
+function endAsCutOff(run: Run, { content }: AIToolChatResponse, warning: string): RunResult {
+  return endWithText(run, 'cut-off', `${content ?? ''}\n\n${warning}`, warning)
 }
 
 /** The reply as if it had come in one piece. Its earlier parts leave the conversation, each with its note to go on. */

@@ -13,6 +13,7 @@ import { judgeAnswer } from './judgeAnswer.ts'
 import {
   callModel,
   endAsRefused,
+  endIfCallsAreCutOff,
   isCutOff,
   isFiltered,
   joinAnswerParts,
@@ -70,22 +71,27 @@ async function takeTurn(run: Run): Promise<RunResult | undefined> {
   const plan = findPlan(run, reply)
   if (plan) return seekPlanApproval(run, plan)
   if (!reply.toolCalls?.length) return judgeAnswer(run, reply)
-  await useTools(run, reply)
-  return undefined
+  return useTools(run, reply)
 }
 
-async function useTools(run: Run, reply: AIToolChatResponse): Promise<void> {
+async function useTools(run: Run, reply: AIToolChatResponse): Promise<RunResult | undefined> {
   // What was done before a Stop stays done, so the next run must know of it.
   const keep = (results: ToolResult[]) => returnResults(run, reply, results)
   const results = await dispatchToolCalls(run, reply.toolCalls ?? [], keep)
   keep(results)
+  const ending = endIfCallsAreCutOff(run, reply, results.length > 0)
+  if (ending) return ending
   askAgainForIncompleteCalls(run, reply, results)
   pruneUnderPressure(run)
-  if (warnIfStuck(run, results)) return sendContinue(run)
-  run.streamRetries = 0
-  if (results.length === 0) return sendContinue(run)
+  const isStuck = warnIfStuck(run, results)
+  if (!isStuck) run.streamRetries = 0
+  if (isStuck || results.length === 0) {
+    sendContinue(run)
+    return undefined
+  }
 
   recordProgress(run, results)
   await guardTaskList(run, results)
   send(run, { content: '', done: true, toolCall: true, ...(reply.usage && { usage: reply.usage }) })
+  return undefined
 }

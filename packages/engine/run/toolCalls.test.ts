@@ -1,4 +1,5 @@
 import type { ToolDecision } from '@larkspan/core/types/agentRun.ts'
+import type { Answer } from '@larkspan/model-server/script.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { setHooksConfigSource } from '../hooks/toolHooks.ts'
 import { getApprovalAudit } from '../permissions/approvalAudit.ts'
@@ -89,6 +90,23 @@ inBothProtocols((play) => {
   test('a reply with nothing but a broken call runs nothing and is asked for again', async () => {
     const run = await play([cutOffCall, done])
     expect([run.executed, run.injections, run.result.outcome]).toEqual([[], ['malformed-calls'], 'answered'])
+  })
+
+  test('a call that met the output limit is to come in smaller steps, and a second one ends the run', async () => {
+    const parameters = { type: 'object', required: ['file_path', 'content'] }
+    const toolDefs = [{ name: 'write_file', description: '', parameters }]
+    const raw = '{"file_path": "big.ino", "content": "void'
+    const tooLong: Answer = { say: 'I write it.', calls: [{ name: 'write_file', raw }], finish: 'length' }
+    const small = call('write_file', { file_path: 'a', content: 'b' })
+    const saved = await play([tooLong, small, tooLong, done], { toolDefs })
+    expect(saved.calls[1]?.messages.at(-1)?.content).toMatch(/因长度限制被截断.*请分步输出/)
+    expect([saved.executed.length, saved.result.outcome]).toEqual([1, 'answered'])
+
+    const lost = await play([tooLong, tooLong], { toolDefs })
+    expect(lost.result).toEqual({ outcome: 'cut-off', content: expect.stringMatching(/^I write it\.\n\n/) })
+    expect([saved, lost].flatMap(({ injections }) => injections)).toEqual(
+      Array(3).fill('truncation-continue'),
+    )
   })
 
   test('a call under the wrong keys is told which are missing', async () => {

@@ -55,9 +55,16 @@ export function frameRetoldResults(messages: readonly ChatMessage[]): ChatMessag
 
 export function askAgainForIncompleteCalls(run: Run, reply: AIToolChatResponse, results: ToolResult[]): void {
   const incomplete = reply.toolCalls?.filter((call) => call.argumentsIncomplete) ?? []
-  const dropped = incomplete.map((call) => nameWithGaps(run, call))
+  if (incomplete.length === 0) return
+  // Asked for the same call again, the model would meet the same limit.
+  if (reply.finishReason === 'length') {
+    injectUserMsg(run, 'truncation-continue', turnNotes.truncated)
+    return
+  }
+  // What the connection has lost, the model had sent.
+  const dropped = incomplete.map((call) => (reply.streamInterrupted ? call.name : nameWithGaps(run, call)))
   const describe = results.length > 0 ? turnNotes.someCallsMalformed : turnNotes.allCallsMalformed
-  if (dropped.length > 0) injectUserMsg(run, 'malformed-calls', describe(dropped))
+  injectUserMsg(run, 'malformed-calls', describe(dropped))
 }
 
 /** The call itself is not in the conversation, so a model that misnames a key would misname it again. */
