@@ -58,7 +58,10 @@ inBothProtocols((play) => {
       expect(
         run.events.flatMap((event) => (event.status === 'turn_extended' ? event.turnLimit : [])),
       ).toEqual(limits)
-      expect(run.injections).not.toContain('sterile-recovery')
+      expect(run.injections.filter((kind) => !kind.startsWith('todo'))).toEqual([
+        'budget-wrapup',
+        'wrapup-ask',
+      ])
 
       for (const { body, refusal } of run.requests) {
         expect(refusal).toBeUndefined()

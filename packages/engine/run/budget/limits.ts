@@ -17,9 +17,8 @@ const HINT_SHARE = 0.75
 /** True when the limit has grown. */
 export function extendTurnLimit(run: Run): boolean {
   const { turn, turnLimit: from } = run
-  const turnLimit = Math.min(run.options.maxTurnsCeiling ?? from, from + EXTEND_BY)
-  if (turnLimit <= from || from - turn > EXTEND_LOOKAHEAD) return false
-  if (turn - run.lastProgressTurn >= PROGRESS_WINDOW) return false
+  if (!willExtend(run) || from - turn > EXTEND_LOOKAHEAD) return false
+  const turnLimit = Math.min(ceilingOf(run), from + EXTEND_BY)
   run.turnLimit = turnLimit
   run.tracker.budget.maxIterations = turnLimit
   run.budgetHinted = false
@@ -28,12 +27,19 @@ export function extendTurnLimit(run: Run): boolean {
   return true
 }
 
+/** As long as the run goes on like this, its limit is only the next one. */
+const willExtend = (run: Run): boolean =>
+  run.turnLimit < ceilingOf(run) && run.turn - run.lastProgressTurn < PROGRESS_WINDOW
+
+const ceilingOf = ({ options, turnLimit }: Run): number => options.maxTurnsCeiling ?? turnLimit
+
 export function hintAtBudget(run: Run): void {
   if (run.budgetHinted) return
   const { iterations, wallTimeMs } = run.tracker.snapshot()
   const { maxIterations, maxWallTimeMs } = run.tracker.budget
   const isNear = (spent: number, limit = Infinity) => spent / Math.max(1, limit) >= HINT_SHARE
-  if (!isNear(iterations, maxIterations) && !isNear(wallTimeMs, maxWallTimeMs)) return
+  const isShortOfTurns = isNear(iterations, maxIterations) && !willExtend(run)
+  if (!isShortOfTurns && !isNear(wallTimeMs, maxWallTimeMs)) return
   run.budgetHinted = true
   injectUserMsg(run, 'budget-wrapup', turnNotes.budgetNear(iterations, seconds(wallTimeMs)))
 }
