@@ -13,6 +13,8 @@ export interface SubAgentRunOptions
   task: string
   scope: RunnerScope
   workspacePath: string
+  /** Empty when no project is open. */
+  projectPath?: string
   /** All of the parent's, deferred ones too. */
   allToolDefs: ToolDef[]
   checkHallucination?: AgentRunnerOptions['checkHallucination']
@@ -30,7 +32,7 @@ export function runNested(parent: SubAgentRunOptions, role: Role): Promise<RunRe
   const { callModel, getToolCategory, summarize, isCancelled, event } = parent
   return runAgent({
     ...{ callModel, getToolCategory, summarize, isCancelled, event },
-    systemPrompt: `${role.systemPrompt}\n\nWorkspace: ${parent.workspacePath.replaceAll('\\', '/')}`,
+    systemPrompt: `${role.systemPrompt}\n\n${whereItWorks(parent)}`,
     messages: [{ role: 'user', content: parent.task }],
     toolDefs: role.toolDefs,
     // What the parent has read, this run has not: "unchanged since you read it" would tell it nothing.
@@ -45,6 +47,16 @@ export function runNested(parent: SubAgentRunOptions, role: Role): Promise<RunRe
     stepScope: parent.scope,
   })
 }
+
+/** In a workspace of many projects it would look at, and judge, the wrong one. */
+function whereItWorks({ workspacePath, projectPath }: SubAgentRunOptions): string {
+  const workspace = `Workspace, where relative paths and commands begin: ${withSlashes(workspacePath)}`
+  return projectPath
+    ? `Project, which the task is about: ${withSlashes(projectPath)}\n${workspace}`
+    : workspace
+}
+
+const withSlashes = (path: string) => path.replaceAll('\\', '/')
 
 /** Whether the content is the model's own report, and not the reason why there is none. */
 export const hasReported = ({ outcome }: RunResult): boolean =>

@@ -75,12 +75,13 @@ function engineOptions(
     event,
     isCancelled: () => turn.signal.aborted,
   }
-  const nested = {
+  const nested = () => ({
     ...shared,
     callModel: callQuietly,
     workspacePath: scope.workspacePath,
+    projectPath: scope.projectPath,
     modelLabel: model.label,
-  }
+  })
 
   return {
     ...shared,
@@ -99,8 +100,8 @@ function engineOptions(
       return ownProject()
     },
     ...(!turn.toolPolicy && {
-      runSubAgent: (task, scope) => runSubAgent({ ...nested, task, scope }),
-      runVerifier: (task, scope) => runVerificationAgent({ ...nested, task, scope }),
+      runSubAgent: (task, scope) => runSubAgent({ ...nested(), task, scope }),
+      runVerifier: (task, scope) => runVerificationAgent({ ...nested(), task, scope }),
     }),
 
     agentMode,
