@@ -69,8 +69,8 @@ export const resultNotes = {
 }
 
 export const taskListNotes = {
-  suggestList: (changes: number) =>
-    `（检测到你已修改 ${changes} 个文件但未用 todo_write 跟踪任务。对于多文件/多步骤任务，建议先用 todo_write 创建任务清单逐步执行并标记（in_progress → completed），避免一次改太多遗漏、用户也能看到进度。若任务已简单完成可忽略此提示。）`,
+  suggestList: (files: number) =>
+    `（检测到你已修改 ${files} 个文件但未用 todo_write 跟踪任务。对于多文件/多步骤任务，建议先用 todo_write 创建任务清单逐步执行并标记（in_progress → completed），避免一次改太多遗漏、用户也能看到进度。若任务已简单完成可忽略此提示。）`,
   stillNoList:
     '【系统提示】你仍在执行多步骤任务但尚未创建任务清单。建议现在用 todo_write 创建清单跟踪剩余步骤并逐步标记。',
   staleList: (turns: number, list: string) =>

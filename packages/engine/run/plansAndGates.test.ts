@@ -96,6 +96,11 @@ inBothProtocols((play) => {
       [],
       { toolDefs: TOOL_DEFS.filter(({ name }) => /_file/.test(name)) },
     ],
+    [
+      'a test that was only started in the background',
+      [edit(), call('terminal', { command: 'npm test', runInBackground: true }), done, done, done],
+      ['wrapup-verify', 'wrapup-verify'],
+    ],
     ['a question about an untested change', [edit(), { say: '要不要我先测试' }], []],
     ['a change that is tested when asked', [edit(), done, call('run_test'), done], ['wrapup-verify']],
     [
@@ -136,6 +141,7 @@ inBothProtocols((play) => {
       { maxTurns: 99 },
     ],
     ['a list left alone for nine turns', [...reads(10), complete('s1'), done], [], session('Wire')],
+    ['three tasks done after a test', [edit(), call('run_test'), complete('s1', 's2', 's3'), done], []],
     ['three tasks done and tested', [together(complete('s1', 's2', 's3'), call('run_test')), done], []],
     [
       'three tasks done twice, without a verifier',
@@ -155,6 +161,11 @@ inBothProtocols((play) => {
       'Really done.',
       expect.stringContaining('硬性要求'),
     ])
+  })
+
+  test('the model is told how many files it has changed, not how often', async () => {
+    const run = await play([together(edit('a'), edit('b'), edit('a')), call('run_test'), done])
+    expect(JSON.stringify(run.lastMessages)).toContain('你已修改 2 个文件')
   })
 
   test('a list that the model forgets is shown to it again', async () => {

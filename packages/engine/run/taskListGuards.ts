@@ -8,7 +8,7 @@ import { type ToolRender, VERIFIER_STEP_TOOL } from '@larkspan/core/types/chat.t
 import { parseVerdict, type Verdict } from '../verification/parseVerdict.ts'
 import type { AgentRunnerOptions } from './AgentRunnerOptions.ts'
 import type { ToolResult } from './calls/dispatchToolCalls.ts'
-import { canVerify, completedTodos } from './calls/progress.ts'
+import { canVerify, completedTodos, isVerified } from './calls/progress.ts'
 import { SUBAGENT_CARD_CHARS } from './calls/runTool.ts'
 import { injectUserMsg, turnsTold } from './injectUserMsg.ts'
 import { taskListNotes } from './notes.ts'
@@ -33,12 +33,12 @@ export async function guardTaskList(run: Run, results: ToolResult[]): Promise<vo
 function suggestList(run: Run): void {
   if (run.fileModCount < CHANGES_BEFORE_NUDGE || !run.modifiedNonMechanical) return
   if (run.lastTodoWriteTurn !== undefined || turnsTold(run, 'todo-nudge').length > 0) return
-  injectUserMsg(run, 'todo-nudge', taskListNotes.suggestList(run.fileModCount))
+  injectUserMsg(run, 'todo-nudge', taskListNotes.suggestList(run.changedPaths.size))
 }
 
 /** Once in a run, because a verification is a whole run of its own. */
 async function verifyCompleted(run: Run, todos: Fields[]): Promise<void> {
-  if (todos.length < TODO_CLOSE_VERIFY_THRESHOLD || run.lastVerifyTurn === run.turn || !canVerify(run)) return
+  if (todos.length < TODO_CLOSE_VERIFY_THRESHOLD || isVerified(run) || !canVerify(run)) return
   if (turnsTold(run, 'verify-agent', 'verify-missing').length > 0) return
   const { runVerifier } = run.options
   // The verifier runs commands, which nobody may before the plan is approved.

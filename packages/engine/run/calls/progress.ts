@@ -2,12 +2,14 @@
 
 import { isVerificationTool } from '@larkspan/core/agent/toolResultFailure.ts'
 import { type Fields, fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
+import type { ToolCall } from '@larkspan/core/types/chat.ts'
 import { EMPTY_TOOL_RESULT } from '../../context/snipLowValueMessages.ts'
 import { isVerificationCommand } from '../../verification/verificationCommands.ts'
 import { toolOfAction } from '../budget/actionKey.ts'
 import { injectUserMsg } from '../injectUserMsg.ts'
 import { turnNotes } from '../notes.ts'
 import type { Run } from '../Run.ts'
+import { ignoringFailure } from '../report.ts'
 import type { ToolResult } from './dispatchToolCalls.ts'
 import { isActionProgress, isFileModificationTool, isFileWritingTool } from './toolKinds.ts'
 
@@ -29,7 +31,7 @@ export function recordProgress(run: Run, results: ToolResult[]): void {
   for (const result of results.filter(({ succeeded }) => succeeded)) {
     const { name } = result.call
     if (isVerification(result)) recordVerification(run, result.text.trim())
-    if (isFileModificationTool(name)) recordModification(run, name)
+    if (isFileModificationTool(name)) recordModification(run, result.call)
     if (name === 'todo_write') run.lastTodoWriteTurn = run.turn
     if (isProgress(result)) run.lastProgressTurn = run.turn
   }
@@ -37,6 +39,11 @@ export function recordProgress(run: Run, results: ToolResult[]): void {
 
 export function hasUnverifiedChanges(run: Run): boolean {
   return run.lastFileModTurn > run.lastVerifyTurn
+}
+
+/** Something was built, run or tested, and no file has changed since. */
+export function isVerified(run: Run): boolean {
+  return run.lastVerifyTurn >= 0 && !hasUnverifiedChanges(run)
 }
 
 /** A run on a copy has no tool that builds, runs or tests; asked for proof, it could only repeat its answer. */
@@ -53,7 +60,9 @@ export function completedTodos({ call, succeeded }: ToolResult): Fields[] {
 }
 
 function isVerification({ call: { name, arguments: args } }: ToolResult): boolean {
-  return name === 'terminal' ? isVerificationCommand(firstText(args.command)) : isVerificationTool(name)
+  if (name !== 'terminal') return isVerificationTool(name)
+  // Of a command in the background nobody knows yet whether it even began.
+  return args.runInBackground !== true && isVerificationCommand(firstText(args.command))
 }
 
 function isProgress(result: ToolResult): boolean {
@@ -67,10 +76,12 @@ function recordVerification(run: Run, output: string): void {
   run.placeholderVerify = output === EMPTY_TOOL_RESULT || PLACEHOLDER_OUTPUT.test(output)
 }
 
-function recordModification(run: Run, tool: string): void {
+function recordModification(run: Run, { name, arguments: args }: ToolCall): void {
   run.lastFileModTurn = run.turn
   run.fileModCount++
-  run.modifiedNonMechanical ||= isFileWritingTool(tool)
+  const path = ignoringFailure(() => run.options.resolveToolPath?.(name, args))
+  run.changedPaths.add(path ?? firstText(args.file_path, args.folder))
+  run.modifiedNonMechanical ||= isFileWritingTool(name)
   // The same test, upload or message to the board after a change is what the model is asked for, not a loop.
   for (const key of run.tracker.snapshot().sterileHits.keys())
     if (isVerificationTool(toolOfAction(key)) || key.startsWith('plugin_')) run.tracker.clearAction(key)
