@@ -43,9 +43,9 @@ export function buildPluginPromptSection(projectType = ''): string {
 
 /** How to call the same tools, for a model that is shown only their names. */
 export function describeHiddenPluginTools(projectType = ''): string {
-  const lines = pluginManager.listActiveManifests().flatMap(({ id, ...manifest }) => {
-    const calls = toolsFor({ id, ...manifest }, projectType).map(describeCall)
-    return calls.length > 0 ? `  - Arguments after ${qualify(id, '')}: ${calls.join(', ')}` : []
+  const lines = pluginManager.listActiveManifests().flatMap((manifest) => {
+    const calls = toolsFor(manifest, projectType).map(describeCall)
+    return calls.length > 0 ? `  - Arguments after ${qualify(manifest.id, '')}: ${calls.join(', ')}` : []
   })
   return lines.join('\n')
 }

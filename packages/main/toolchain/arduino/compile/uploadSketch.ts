@@ -28,7 +28,7 @@ export interface UploadWatcher {
   /** A board whose writing is broken off is left with half a sketch, and keeps its bootloader. */
   signal: AbortSignal
   onProgress(percent: number): void
-  /** The sketch's sizes, the uploader's lines and all complaints, as they are written; not the build's command lines once more. */
+  /** The sizes, the uploader's lines and all complaints, as they are written; not the build's command lines once more. */
   onOutput(output: BuildOutput): void
 }
 
