@@ -19,7 +19,7 @@ import type { FileAtHead, FileDiff, GitProbe, GitQuery, PathFailure, RepoView } 
 import type { ReviewApplyResult, SkippedReviewHunk, TurnReview } from '../git/review.ts'
 import { fields, flag, list, maybe, number, oneOf, text } from '../json/checks.ts'
 import type { Result } from '../result.ts'
-import { request, requestBy, signal } from './define.ts'
+import { event, request, requestBy, signal } from './define.ts'
 
 const repoRoot = ['repoRoot', text] as const
 const relPath = ['relPath', text] as const
@@ -133,4 +133,6 @@ export const git = {
   >(),
   /** A turn's checkpoint is taken after the turn has ended; now it is in the list. */
   onCheckpointRecorded: signal('git:checkpoint:recorded'),
+  /** Sent once, until a checkpoint succeeds again. */
+  onCheckpointFailed: event<{ error: string }>()('git:checkpoint:failed'),
 }

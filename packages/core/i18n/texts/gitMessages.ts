@@ -351,10 +351,6 @@ export const gitMessages = {
   ],
   'git.checkpoint.readFailed': ['读取项目文件失败：{detail}', 'Failed to read the project files: {detail}'],
   'git.checkpoint.snapshotFailed': ['快照写入失败：{detail}', 'Failed to write the snapshot: {detail}'],
-  'git.checkpoint.emptyTree': [
-    '本次快照结果为空（上次还有内容），已放弃保存以避免回退时误删文件。请检查项目目录是否被移动或清空。',
-    'This snapshot came out empty although the previous one had content, so it was discarded — restoring it would have deleted your files. Check whether the project folder was moved or emptied.',
-  ],
   'git.checkpoint.commitFailed': ['commit-tree 失败（exit {code}）', 'commit-tree failed (exit {code})'],
   'git.checkpoint.refFailed': [
     '写入检查点引用失败（影子仓库可能被外部改动过）',

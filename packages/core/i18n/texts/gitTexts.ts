@@ -387,6 +387,10 @@ export const gitTexts = {
   'git.checkpoint.fileCount': ['{n} 个文件', '{n} file(s)'],
   'git.checkpoint.preRestoreTag': ['撤销点', 'undo point'],
   'git.checkpoint.withChat': ['含对话', 'with conversation'],
+  'git.checkpoint.failed': [
+    'AI 的改动没有存成检查点：{detail}',
+    "The AI's edits were not saved as a checkpoint: {detail}",
+  ],
   'git.checkpoint.restored': ['已回退 {n} 个文件', 'Restored {n} file(s)'],
   'git.checkpoint.unchanged': ['文件无变化', 'No files changed'],
   'git.checkpoint.undoHintNewest': [

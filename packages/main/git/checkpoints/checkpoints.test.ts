@@ -224,6 +224,42 @@ test('the lock of a killed snapshot and a damaged index do not end the checkpoin
   expect(readdirSync(store.root).join()).toMatch(/checkpoints\.json\.corrupt-\d+\.bak/)
 })
 
+test.each<[string, Files]>([
+  ['index', { index: '' }],
+  [
+    'index and an object of the present state',
+    { index: 'DIRC\0\0', 'objects/b6/fc4c620b67d95f953a5c1c1230aaab5db5a1b0': '' },
+  ],
+  ['HEAD', { HEAD: '' }],
+  ['configuration', { config: '\0'.repeat(200) }],
+  ['configuration, which is empty now,', { config: '' }],
+])('a power cut that damages the %s costs no checkpoint', async (_, damage) => {
+  const { project, root } = freshProject({ a: 'old', b: 'hello' })
+  const first = await turn(project)
+  const store = new Folder(join(checkpointDir(root), 'repo.git'))
+  for (const name of Object.keys(damage)) store.write({ [name]: null })
+  store.write(damage)
+  const second = await turn(project, { a: 'new' })
+  await must(git.checkpointRestore(root, first))
+  expect(project.read('a')).toBe('old')
+  project.write({ b: null })
+  await must(git.checkpointRestore(root, second))
+  expect(bytesOf(project)).toEqual({ a: 'new', b: 'hello' })
+})
+
+test('a checkpoint that fails is told once, until one succeeds', async () => {
+  const { project, root, sent } = freshProject({ a: '1' })
+  const store = new Folder(checkpointDir(root), { 'repo.git': 'in the way' })
+  await turn(project)
+  await turn(project)
+  expect(sent('git:checkpoint:failed')).toHaveLength(1)
+  store.write({ 'repo.git': null })
+  await turn(project)
+  store.write({ 'repo.git': null }).write({ 'repo.git': '' })
+  await turn(project, { a: '2' })
+  expect(sent('git:checkpoint:failed')).toHaveLength(2)
+})
+
 test('old turns make room for new ones, but not for undo points', () => {
   const { root } = freshProject()
   const record = (id: number, kind: 'turn' | 'pre-restore') => ({

@@ -13,6 +13,8 @@ import { snapshotTree } from './snapshot.ts'
 const MAX_WAIT_MS = 10_000
 
 let lastCheckpoint: Promise<void> = Promise.resolve()
+/** Folders whose user knows that their checkpoints fail. */
+const failing = new Set<string>()
 
 export interface EndedTurn {
   projectPath: string | undefined
@@ -21,7 +23,10 @@ export interface EndedTurn {
   changedFiles: number
 }
 
-/** Takes a checkpoint if the turn has changed files. It works in the background, and its failures are logged. */
+/**
+ * Takes a checkpoint if the turn has changed files. It works in the background. Of the failures in a row, which are all
+ * logged, the user is told the first.
+ */
 export function onAgentTurnEnd(turn: EndedTurn): void {
   if (!turn.changedFiles || !turn.projectPath) return
   lastCheckpoint = takeCheckpoint(turn).catch((error) =>
@@ -40,14 +45,18 @@ async function takeCheckpoint({ projectPath, sessionId, userMessageId, changedFi
   await withRepoLock(root, async () => {
     const git = await makeRunner()
     if (!git.ok) return
-    const shadow = await openShadow(git.runner, root)
-    const label = say('git.checkpoint.label.turn', { n: changedFiles })
-    await recordCheckpoint(shadow, await snapshotTree(shadow), {
-      kind: 'turn',
-      label,
-      sessionId,
-      userMessageId,
-    })
-    sendToPage('git:checkpoint:recorded')
+    try {
+      const shadow = await openShadow(git.runner, root)
+      const snapshot = await snapshotTree(shadow)
+      if (!snapshot) return
+      const label = say('git.checkpoint.label.turn', { n: changedFiles })
+      await recordCheckpoint(shadow, snapshot, { kind: 'turn', label, sessionId, userMessageId })
+      failing.delete(root)
+      sendToPage('git:checkpoint:recorded')
+    } catch (error) {
+      if (!failing.has(root)) sendToPage('git:checkpoint:failed', { error: errorText(error) })
+      failing.add(root)
+      throw error
+    }
   })
 }

@@ -30,6 +30,8 @@ const CONFIGURATION = {
   'user.email': 'checkpoints@pelorand.invalid',
 }
 
+const LAST_SETTING = 'core.hooksPath'
+
 /** Wins over the project's `.gitattributes`: files are kept byte for byte, and no filter runs on them. */
 const ATTRIBUTES = '* -text -ident !eol !filter !working-tree-encoding\n'
 
@@ -42,7 +44,8 @@ export async function openShadow(runner: GitRunner, root: string): Promise<Shado
   const gitDir = join(checkpointDir(root), 'repo.git')
   const shadow = shadowOver(runner, gitDir, root)
   const marker = join(gitDir, 'shadow-version')
-  if (!existsSync(marker) || !existsSync(join(gitDir, 'HEAD'))) {
+  // The last setting stands for all: it cannot be read when `HEAD` or any line of the configuration is damaged.
+  if (!existsSync(marker) || !(await shadow.ask('config', '--local', LAST_SETTING))) {
     await createShadow(shadow)
     writeStoredFile(marker, '1\n')
   }
@@ -60,9 +63,11 @@ export function shadowOver(runner: GitRunner, gitDir: string, workTree: string):
   return { ...repoAt({ ...runner, run }, workTree, gitOptions), gitDir }
 }
 
+/** Around the objects and refs of an older one, when there are any. */
 async function createShadow(shadow: Shadow): Promise<void> {
   try {
     mkdirSync(shadow.gitDir, { recursive: true })
+    for (const name of ['HEAD', 'config']) rmSync(join(shadow.gitDir, name), { force: true })
   } catch (error) {
     throw new Error(say('git.checkpoint.mkdirFailed', { detail: errorText(error) }))
   }
@@ -74,7 +79,7 @@ async function createShadow(shadow: Shadow): Promise<void> {
     },
   )
   if (!init.ok) throw new Error(failureText(init, say('git.init.failed', { code: init.code })))
-  const settings = { ...CONFIGURATION, 'core.hooksPath': join(shadow.gitDir, 'no-hooks') }
+  const settings = { ...CONFIGURATION, [LAST_SETTING]: join(shadow.gitDir, 'no-hooks') }
   for (const [key, value] of Object.entries(settings)) {
     const run = await shadow.write(['config', '--local', key, value])
     if (!run.ok) throw new Error(failureText(run))

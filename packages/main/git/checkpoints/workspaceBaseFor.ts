@@ -15,7 +15,7 @@ export interface WorkspaceBase {
 
 /**
  * A commit that holds the folder as it is now, uncommitted work included and ignored files left out. Never rejects:
- * there is none without git, outside a repository that has a commit, or when the snapshot fails.
+ * there is none without git, outside a repository that has a commit, of an empty folder, or when the snapshot fails.
  */
 export async function workspaceBaseFor(projectPath: string): Promise<WorkspaceBase | undefined> {
   const git = await makeRunner()
@@ -25,7 +25,8 @@ export async function workspaceBaseFor(projectPath: string): Promise<WorkspaceBa
   try {
     return await withRepoLock(projectPath, async () => {
       const shadow = await openShadow(git.runner, projectPath)
-      const { tree } = await snapshotTree(shadow)
+      const tree = (await snapshotTree(shadow))?.tree
+      if (!tree) return undefined
       const [newest] = readCheckpointIndex(projectPath).records
       const commit =
         newest?.tree === tree

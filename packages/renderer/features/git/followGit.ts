@@ -1,5 +1,7 @@
 /** Keeps git's state in step with the project, its files and the agent's turns, whether or not the panel shows. */
 import { roreruzOZI } from '../../base/bridge.ts'
+import { t } from '../../base/i18n/text.ts'
+import { showToast } from '../../base/kit/showToast.ts'
 import { aiStore } from '../chat/aiStore.ts'
 import { turnStore } from '../chat/turn/turnStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
@@ -31,6 +33,9 @@ export function followGit(): () => void {
     roreruzOZI.ai.onFileChanged(afterFilesChange),
     roreruzOZI.git.onChanged(afterFilesChange),
     roreruzOZI.git.onCheckpointRecorded(loadCheckpoints),
+    roreruzOZI.git.onCheckpointFailed(({ error }) =>
+      showToast(t('git.checkpoint.failed', { detail: error })),
+    ),
     turnStore.subscribe((now, before) => before.running && now.running !== before.running && loadReview()),
     aiStore.subscribe((now, before) => {
       if (now.currentSessionId === before.currentSessionId) return
