@@ -260,6 +260,25 @@ test('a checkpoint that fails is told once, until one succeeds', async () => {
   expect(sent('git:checkpoint:failed')).toHaveLength(2)
 })
 
+test('the space of old checkpoints comes back, and no newer one needs its ref for that', async () => {
+  const { project, root } = freshProject({ a: 'dropped' })
+  const dropped = project.git('hash-object', 'a')
+  await turn(project)
+  const kept = await turn(project, { a: 'kept' })
+  const [newest] = readCheckpointIndex(root).records
+  for (let id = 0; id < 48; id++)
+    addCheckpointRecord(root, readCheckpointIndex(root), { ...newest!, id: `copy ${id}` })
+  const store = new Folder(join(checkpointDir(root), 'repo.git'), { [`refs/checkpoints/${kept}`]: '' })
+  for (const name of readdirSync(store.path('objects'), { recursive: true, encoding: 'utf8' }))
+    utimesSync(store.path(`objects/${name}`), 1, 1)
+
+  await turn(project, { a: '1' })
+  await turn(project, { a: '2' })
+  expect(existsSync(store.path(`objects/${dropped.slice(0, 2)}/${dropped.slice(2)}`))).toBe(false)
+  await must(git.checkpointRestore(root, 'copy 0'))
+  expect(project.read('a')).toBe('kept')
+})
+
 test('old turns make room for new ones, but not for undo points', () => {
   const { root } = freshProject()
   const record = (id: number, kind: 'turn' | 'pre-restore') => ({
