@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
@@ -75,6 +75,16 @@ describe('packages', () => {
     await installFromDir(pluginFolder('p'))
     expect(read(pluginFolder('p'), 'data.txt')).toBe('mine')
     expect(readdirSync(pluginsFolder())).toEqual(['p', 'registry.json'])
+  })
+
+  test('an update that cannot be noted leaves the old files under the old manifest', async () => {
+    freshProfile()
+    await installFromDir(packageOf('p', { version: '1.0.0' }, { old: '' }))
+    rmSync(join(pluginsFolder(), 'registry.json'))
+    mkdirSync(join(pluginsFolder(), 'registry.json/in-the-way'), { recursive: true })
+    await expect(installFromDir(packageOf('p', { version: '2.0.0' }))).rejects.toThrow()
+    expect(readdirSync(pluginFolder('p')).sort()).toEqual(['old', 'plugin.json'])
+    expect(pluginManager.getManifest('p')?.version).toBe('1.0.0')
   })
 
   test('an update of an active plugin runs the new backend and drops the old servers; uninstalling ends it', async () => {

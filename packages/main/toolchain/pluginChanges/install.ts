@@ -91,10 +91,10 @@ export async function uninstallPlugin(id: string): Promise<void> {
   await syncArduinoEnvAfterPluginChange(manifest)
 }
 
-async function swapPackage(source: string, manifest: PluginManifest): Promise<void> {
-  await placePackage(source, manifest, () => endPluginPrograms(manifest.id))
-  // At once: after a kill during a download, the new files must not be run by the old manifest.
-  changeEntry(manifest.id, { manifest, depsReady: false })
+function swapPackage(source: string, manifest: PluginManifest): Promise<void> {
+  const { id } = manifest
+  const register = () => changeEntry(id, { manifest, depsReady: false })
+  return placePackage(source, manifest, register, () => endPluginPrograms(id))
 }
 
 function register(manifest: PluginManifest, depsReady: boolean): RegistryEntry {

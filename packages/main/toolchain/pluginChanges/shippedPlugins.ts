@@ -39,16 +39,16 @@ async function provide(id: string, source: string): Promise<void> {
     return
   }
   const manifest = readManifest(source)
-  await placePackage(source, manifest)
   const active = installed?.active ?? isToolchain
-  saveEntry(manifest.id, {
+  const entry = {
     manifest,
     active,
     installedAt: Date.now(),
     depsReady,
     sessionActivated: false,
     shippedDigest,
-  })
+  }
+  await placePackage(source, manifest, () => saveEntry(manifest.id, entry))
 }
 
 function digestOfFolder(folder: string): string {

@@ -10,16 +10,21 @@ import { MANIFEST_FILE } from './readManifest.ts'
 import { assertRegistryWritable } from './registry.ts'
 import { replaceWhole } from './replaceWhole.ts'
 
-/** `beforeSwap` runs once the copy is complete. When anything fails, the installed version stays. */
+/**
+ * `beforeSwap` runs once the copy is complete, and `register` as soon as it is in place: after a kill, the new files must
+ * not be run by the old manifest. When anything fails, the installed version stays.
+ */
 export async function placePackage(
   source: string,
   manifest: PluginManifest,
+  register: () => void,
   beforeSwap?: () => Promise<void>,
 ): Promise<void> {
   assertRegistryWritable()
-  await replaceWhole(pluginFolder(manifest.id), async (staged) => {
+  const copy = async (staged: string) => {
     await copyDir(await realpath(source), staged)
     if (!existsSync(join(staged, MANIFEST_FILE))) writeStoredJson(join(staged, MANIFEST_FILE), manifest)
     await beforeSwap?.()
-  })
+  }
+  await replaceWhole(pluginFolder(manifest.id), copy, register)
 }
