@@ -36,7 +36,7 @@ export async function createWithClient(cli: Client, cwd: string, form: Required<
 function runCreate(cli: Client, cwd: string, { title, body, base, head, draft }: Required<PrForm>) {
   const create = (...args: string[]) => runClient(cli, draft ? [...args, '--draft'] : args, cwd)
   if (cli === 'gh') {
-    return withTempFile('pelorand-pr-*.md', body, (file) =>
+    return withTempFile('pull-request.md', body, (file) =>
       create('pr', 'create', '--title', title, '--body-file', file, '--base', base, '--head', head),
     )
   }

@@ -50,7 +50,7 @@ async function refuseDetachedHead(repo: Repo): Promise<Committed | undefined> {
 }
 
 async function commit(repo: Repo, message: string): Promise<Committed> {
-  const run = await withTempFile('pelorand-commit-*.txt', message, (file) =>
+  const run = await withTempFile('commit.txt', message, (file) =>
     repo.write(['commit', `--file=${file}`], { gitOptions: MESSAGE_IS_UTF8, timeoutMs: COMMIT_TIMEOUT_MS }),
   )
   if (run.ok) return { ok: true, summary: firstLine(run.stdout) ?? say('git.commit.done') }
