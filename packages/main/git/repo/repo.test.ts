@@ -4,9 +4,11 @@ import { say } from '../../base/say.ts'
 import { setCurrentWorkspacePath } from '../../workspace/project/trust.ts'
 import { type GitCompleter, setGitCompleter } from '../gitCompleter.ts'
 import { requireRunner } from '../run/makeRunner.ts'
+import { repoAt } from '../run/repoAt.ts'
 import { Folder } from '../testing/Folder.ts'
 import { freshProject, GBK, git, must } from '../testing/freshProject.ts'
 import { readRepoView } from './repoState.ts'
+import { indexLockHint } from './staging.ts'
 
 test('the first steps: initialise, stage, unstage, learn of the missing identity, commit', async () => {
   const names = ['中文 [1].ino', '-dash', ':top.txt']
@@ -88,6 +90,9 @@ test('a path that cannot be staged does not take the others with it', async () =
   expect(locked.failed[0]?.reason).toContain(
     say('git.err.indexLockHint', { path: project.path('.git/index.lock') }),
   )
+  project.write({ '.git/index.lock': null })
+  const complaint = "fatal: Unable to create 'index.lock': Read-only file system"
+  expect(await indexLockHint(repoAt(await requireRunner(), root), complaint)).toBe(complaint)
 })
 
 test("a commit runs the user's hooks, and is refused where it would be lost", async () => {

@@ -53,11 +53,12 @@ function hasFilesInItsWay(path: string): boolean {
   return isFile(parent) || listFolder(path).length > 0
 }
 
-/** Where git complains of its index's lock, adds how to get rid of it. */
+/** Where git complains of its index's lock, adds how to get rid of it. On a read-only disk there is none. */
 export async function indexLockHint(repo: Repo, complaint: string): Promise<string> {
   if (!INDEX_LOCK.test(complaint)) return complaint
   const lock = (await repo.ask('rev-parse', '--git-path', 'index.lock')) ?? '.git/index.lock'
-  return complaint + say('git.err.indexLockHint', { path: resolve(repo.root, lock) })
+  const path = resolve(repo.root, lock)
+  return existsSync(path) ? complaint + say('git.err.indexLockHint', { path }) : complaint
 }
 
 const hasRestore = (repo: Repo) => repo.runner.isAtLeast(2, 23)
