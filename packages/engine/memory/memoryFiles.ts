@@ -16,6 +16,7 @@ const MAX_CONTENT_CHARS = 20_000
 /** What a slug may consist of keeps every memory inside the folder. */
 const INDEX_LINE = /-\s*\[([^\]]+)\]\(([a-z0-9-]+)\.md\)\s*—(.*)/
 const FRONT_MATTER = /^\uFEFF?---\r?\n([\s\S]*?\n)??---\r?(?:\n|$)/
+const MEMORY_FILE = /^[a-z0-9-]+\.md$/
 const FULL_WIDTH: Record<string, string> = { '[': '［', ']': '］', '(': '（', ')': '）' }
 
 export type MemoryIndexEntry = Pick<MemoryEntry, 'slug' | 'title' | 'description'>
@@ -34,15 +35,15 @@ export function getMemoryDir(): string {
   return memoryFolder()
 }
 
-/** For readers: an index that cannot be read is empty. */
-export const readIndex = (): MemoryIndexEntry[] => parseIndex(textOf(indexPath()) ?? '')
+/** For readers, who make do without an index that cannot be read. */
+export const readIndex = (): MemoryIndexEntry[] => withUnlisted(parseIndex(textOf(indexPath()) ?? ''))
 
 /** For writers, who would wipe every other memory by writing back an index that they failed to read. */
 export function readIndexStrict(): MemoryIndexEntry[] {
   try {
-    return parseIndex(readFileSync(indexPath(), 'utf8'))
+    return withUnlisted(parseIndex(readFileSync(indexPath(), 'utf8')))
   } catch (error) {
-    if (fieldsOf(error).code === 'ENOENT') return []
+    if (fieldsOf(error).code === 'ENOENT') return withUnlisted([])
     throw new Error(
       `记忆索引读取失败（${errorText(error)}），已中止本次写入以免把整个记忆库覆盖掉 —— 请检查 MEMORY.md 是否被别的程序占用后重试`,
     )
@@ -68,7 +69,7 @@ export const indexCellText = (text: string): string =>
 export function readMemoryFile(entry: MemoryIndexEntry): MemoryEntry {
   const path = memoryPath(entry.slug)
   const text = textOf(path) ?? ''
-  const [frontMatter = ''] = FRONT_MATTER.exec(text) ?? []
+  const frontMatter = frontMatterOf(text)
   return {
     ...entry,
     content: text.slice(frontMatter.length).trim(),
@@ -76,6 +77,8 @@ export function readMemoryFile(entry: MemoryIndexEntry): MemoryEntry {
     mtimeMs: statOf(path)?.mtimeMs ?? 0,
   }
 }
+
+const frontMatterOf = (text: string): string => FRONT_MATTER.exec(text)?.[0] ?? ''
 
 export function writeMemoryFile({ slug, description, type, content }: Omit<MemoryEntry, 'mtimeMs'>): void {
   const frontMatter = `name: ${slug}\ndescription: ${description.replace(/[\r\n]+/g, ' ')}\ntype: ${type}`
@@ -92,6 +95,23 @@ export function memoryDirFingerprint(): string {
     return [name, stat?.mtimeMs, stat?.size]
   })
   return stamps.join('/')
+}
+
+/**
+ * Adds the memories that a damaged index has lost: their own files are sound, though the title is the file's name then.
+ * What a full index lacks has been dropped from it.
+ */
+function withUnlisted(entries: MemoryIndexEntry[]): MemoryIndexEntry[] {
+  if (entries.length >= MAX_INDEX_LINES) return entries
+  const listed = entries.map(({ slug }) => `${slug}.md`)
+  const found = listNames(memoryFolder()).filter((name) => MEMORY_FILE.test(name) && !listed.includes(name))
+  const unlisted = found.map((name) => {
+    const slug = name.replace('.md', '')
+    const [, description = ''] =
+      /^description: (.*)$/m.exec(frontMatterOf(textOf(memoryPath(slug)) ?? '')) ?? []
+    return { slug, title: slug, description }
+  })
+  return [...entries, ...unlisted]
 }
 
 function parseIndex(text: string): MemoryIndexEntry[] {
