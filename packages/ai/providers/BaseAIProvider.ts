@@ -21,7 +21,7 @@ import { type EventReader, readStream, type StreamOptions } from '../stream/read
 import { StreamedAnswer } from '../stream/StreamedAnswer.ts'
 import { normalizeUsage } from '../usage.ts'
 import { fitMaxTokens, type OutputLimit } from './OutputLimit.ts'
-import { postJson } from './postJson.ts'
+import { postJson, readErrorPage } from './postJson.ts'
 
 export const DEFAULT_TIMEOUT_MS = 60_000
 /** For a plain call of a provider whose time limit is 0. */
@@ -154,7 +154,7 @@ export abstract class BaseAIProvider {
       if (response.ok) return response
 
       const { status } = response
-      const text = await response.text().catch(() => 'Unknown error')
+      const text = (await readErrorPage(response)) || 'Unknown error'
       if (status === 400 || status === 422) this.learn(text, maxTokens)
       if (lessons === MAX_LESSONS || isDeepStrictEqual(bodyNow(), body))
         throw annotateError(this.redactError(status, text), status, parseRetryAfter(response))

@@ -1,4 +1,7 @@
-/** The one HTTP request of the package. */
+/** The one HTTP request of the package, and its failure. */
+
+const MAX_ERROR_PAGE_CHARS = 64 * 1024
+const MAX_ERROR_PAGE_MS = 10_000
 
 /** `JSON.stringify` writes a surrogate as an escape only when it stands alone. */
 const LONE_SURROGATE = /\\ud[89a-f]/
@@ -17,6 +20,27 @@ export async function postJson(
   )
   const request = { method: 'POST', headers, body: toWellFormedJson(body), signal, dispatcher }
   return fetch(url, request)
+}
+
+/** The beginning of an error page; some gateways never end theirs. Never rejects. */
+export async function readErrorPage({ body }: Response): Promise<string> {
+  const reader = body?.getReader()
+  const decoder = new TextDecoder()
+  const stop = () => reader?.cancel().catch(() => {}) // it may have failed by itself
+  const timer = setTimeout(stop, MAX_ERROR_PAGE_MS)
+  let text = ''
+  try {
+    while (text.length < MAX_ERROR_PAGE_CHARS) {
+      const { done = true, value } = (await reader?.read()) ?? {}
+      if (done) break
+      text += decoder.decode(value, { stream: true })
+    }
+  } catch {
+    // the status says enough
+  }
+  clearTimeout(timer)
+  void stop()
+  return text
 }
 
 /** Half an emoji in one old message would have every later request refused. */

@@ -1,6 +1,6 @@
 /** One streamed call of a hosted model. It answers and throws as a provider's call does, so no run can tell them apart. */
 import { annotateError, parseRetryAfter } from '@larkspan/ai/errorClassification.ts'
-import { postJson } from '@larkspan/ai/providers/postJson.ts'
+import { postJson, readErrorPage } from '@larkspan/ai/providers/postJson.ts'
 import { cleanOutboundMessages } from '@larkspan/ai/providers/toChatCompletionMessages.ts'
 import { chatCompletionsReader } from '@larkspan/ai/stream/chatCompletionsReader.ts'
 import { type EventReader, readStream } from '@larkspan/ai/stream/readStream.ts'
@@ -51,7 +51,7 @@ async function send(chat: AccountChat, signal: AbortSignal): Promise<Response> {
   })
   if (response.ok) return response
 
-  const { error, remaining } = fieldsOf(parseJson(await response.text().catch(() => '')))
+  const { error, remaining } = fieldsOf(parseJson(await readErrorPage(response)))
   // With this status the engine neither repeats the call nor tries it without tools.
   if (remaining === 0) throw annotateError(say('account.noCredits'), 403)
   const { status } = response
