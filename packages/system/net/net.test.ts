@@ -12,11 +12,11 @@ const words = (text: string) => text.trim().split(/\s+/)
 
 test('only public addresses are safe', () => {
   const safe = words(`172.15.255.255 172.32.0.1 100.63.255.255 100.128.0.1 169.253.0.1 223.255.255.255
-    198.18.0.1 2001:db8::1 ::ffff:808:808`)
+    198.18.0.1 2001:db8::1 ::ffff:808:808 64:ff9b::808:808`)
   const unsafe =
     words(`0.1.2.3 10.0.0.1 127.9.9.9 172.16.0.1 172.31.255.255 192.168.0.1 100.64.0.1 169.254.169.254
     224.0.0.1 255.255.255.255 :: ::1 fe80::1 febf::1 fec0::1 fd12::1 ff02::1 ::ffff:7f00:1 ::127.0.0.1
-    64:ff9b::10.0.0.1 fe80::8.8.8.8 nonsense`)
+    64:ff9b::10.0.0.1 64:ff9b::a00:1 ::7f00:1 ::ffff:0:a9fe:a9fe fe80::8.8.8.8 nonsense`)
   expect([...safe, ...unsafe].filter(isSafeIp)).toEqual(safe)
 })
 
