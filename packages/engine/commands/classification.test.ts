@@ -1,3 +1,4 @@
+import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
 import { afterEach, expect, test, vi } from 'vitest'
 import { checkDangerous, isPackageRunnerCommand, isRiskyCommand } from './commandRisk.ts'
 import { hasWriteRedirectOrVerb, writesProtectedPathInCommand } from './commandWrites.ts'
@@ -62,6 +63,44 @@ test.each([
 ])('%j is risky: %s', (command, isRisky) => {
   pretend('linux')
   expect(isRiskyCommand(command)).toBe(isRisky)
+})
+
+test.each([
+  ...[
+    'git checkout .',
+    'git checkout src/',
+    'git checkout HEAD Makefile',
+    'git checkout -qf main',
+    'git checkout *.h',
+  ],
+  ...['git checkout Makefile', 'cd app && git -C lib checkout main.ino 2>&1', 'git checkout main -- src'],
+  ...[
+    'git restore x',
+    'git restore --staged --worktree x',
+    'git switch --discard-changes main',
+    'git rm -f a.ino',
+  ],
+  ...['git stash drop', 'git stash clear'],
+])('%j discards work', (command) => {
+  expect(isRiskyCommand(command, tempFolder({ Makefile: '' }))).toBe(true)
+})
+
+test.each([
+  ...[
+    'git checkout main',
+    'git checkout v1.2',
+    'git checkout -b v1.2 origin/main',
+    'git checkout feature/x 2>&1',
+  ],
+  ...[
+    'git restore --staged x',
+    'git switch -c new',
+    'git stash',
+    'git stash pop',
+    'git rm --cached -f a.ino',
+  ],
+])('%j keeps it', (command) => {
+  expect(isRiskyCommand(command, tempFolder({ Makefile: '' }))).toBe(false)
 })
 
 test('package runners are told from other risky commands', () => {

@@ -1,4 +1,5 @@
 /** Which shell commands are refused outright, and which need the user's consent even in auto mode. */
+import { discardsWork } from './discardsWork.ts'
 import { commandsIn, normalizeCommand, splitSegments } from './splitSegments.ts'
 
 /** A text matches anywhere in a segment; a rule's source is the reason that the user is shown. */
@@ -43,7 +44,7 @@ const DOWNLOAD_THEN_RUN =
   /(?:curl|wget|iwr|invoke-webrequest|powershell)[^|&;]{0,80}\| ?(?:bash|sh|zsh|iex|invoke-expression|cmd|powershell)/
 
 /** Options of git itself, which stand before what it is to do. */
-const GIT_OPTIONS = /^git(?: -c \S+| --\S+)+/
+const GIT_OPTIONS = /^git(?:\s+-c\s+\S+|\s+--\S+)+/i
 
 /** Names this short also end other words: `dotnet user-secrets` is no `net user`, `board /s` no `rd /s`. */
 const SHORT_PROGRAM = /^(?:rd|del|net|py|sh|node|python3?) /
@@ -70,16 +71,21 @@ export function checkDangerous(command: string): string | undefined {
   return undefined
 }
 
-/** Whether the command deletes, publishes, downloads or runs inline code. */
-export function isRiskyCommand(command: string): boolean {
+/**
+ * Whether the command deletes, publishes, downloads, runs inline code or discards changes. Where it will run in `folder`,
+ * git's short forms are understood too.
+ */
+export function isRiskyCommand(command: string, folder?: string): boolean {
   if (DOWNLOAD_THEN_RUN.test(normalizeCommand(command))) return true
-  const commands = normalSegments(command).flatMap((segment) => [
+  const commands = splitSegments(command).flatMap((segment) => [
     segment,
     ...commandsIn(segment).map((inner) => inner.replace(GIT_OPTIONS, 'git')),
   ])
-  return commands.some(
-    (segment) => RISKY_PATTERNS.some((pattern) => matches(segment, pattern)) || runsInlineCode(segment),
-  )
+  return commands.some((single) => {
+    const normal = normalizeCommand(single)
+    const isKnown = RISKY_PATTERNS.some((pattern) => matches(normal, pattern))
+    return isKnown || runsInlineCode(normal) || discardsWork(single, folder)
+  })
 }
 
 export function isPackageRunnerCommand(command: string): boolean {

@@ -1,5 +1,5 @@
 /** The two questions before every tool call: does plan mode bar it, and must the user confirm it? */
-import { isAbsolute, relative, sep } from 'node:path'
+import { isAbsolute, relative, resolve, sep } from 'node:path'
 import { COMMAND_TOOLS, FILE_TOOLS, PROJECT_EDIT_TOOLS } from '@larkspan/core/agent/toolFacts.ts'
 import type { AgentMode, ToolCategory } from '@larkspan/core/types/permissions.ts'
 import { isRiskyCommand } from '../commands/commandRisk.ts'
@@ -77,10 +77,11 @@ function editsOutsideProject({
   return !!isSharedTarget || (!!projectPath && !isInsideProject(targetPath, projectPath))
 }
 
-function runsRiskyCommand({ toolName, args }: PermissionInput): boolean {
+function runsRiskyCommand({ toolName, args, projectPath }: PermissionInput): boolean {
   if (!COMMAND_TOOLS.includes(toolName)) return false
   const command = commandOf(args)
-  return isRiskyCommand(command) || writesProtectedPathInCommand(command) !== undefined
+  const folder = projectPath && resolve(projectPath, String(args.cwd ?? ''))
+  return isRiskyCommand(command, folder) || writesProtectedPathInCommand(command) !== undefined
 }
 
 /** The target is tested too, because other arguments and links also decide where a file lands. */
