@@ -1,5 +1,5 @@
 /** The two questions before every tool call: does plan mode bar it, and must the user confirm it? */
-import { isAbsolute, relative, resolve, sep } from 'node:path'
+import { isAbsolute, relative, sep } from 'node:path'
 import { COMMAND_TOOLS, FILE_TOOLS, PROJECT_EDIT_TOOLS } from '@larkspan/core/agent/toolFacts.ts'
 import type { AgentMode, ToolCategory } from '@larkspan/core/types/permissions.ts'
 import { isRiskyCommand } from '../commands/commandRisk.ts'
@@ -18,7 +18,7 @@ export interface PermissionInput {
   /** How often the user has refused calls with this call's denial key in this run. */
   denialHits: number
   projectPath?: string
-  /** The canonical path that the call will write, where the host could resolve one. */
+  /** The canonical path that the call will write, or the folder of its command, where the host could resolve one. */
   targetPath?: string | null
   /** The host says that this path counts as outside every project. */
   isSharedTarget?: boolean
@@ -77,11 +77,12 @@ function editsOutsideProject({
   return !!isSharedTarget || (!!projectPath && !isInsideProject(targetPath, projectPath))
 }
 
-function runsRiskyCommand({ toolName, args, projectPath }: PermissionInput): boolean {
+function runsRiskyCommand({ toolName, args, targetPath }: PermissionInput): boolean {
   if (!COMMAND_TOOLS.includes(toolName)) return false
   const command = commandOf(args)
-  const folder = projectPath && resolve(projectPath, String(args.cwd ?? ''))
-  return isRiskyCommand(command, folder) || writesProtectedPathInCommand(command) !== undefined
+  return (
+    isRiskyCommand(command, targetPath ?? undefined) || writesProtectedPathInCommand(command) !== undefined
+  )
 }
 
 /** The target is tested too, because other arguments and links also decide where a file lands. */

@@ -44,7 +44,7 @@ export interface AgentRunnerOptions {
   getToolForceConfirm?(name: string): boolean
   /** Decides in place of the definitions' `concurrencySafe`. */
   getToolConcurrencySafe?(name: string): boolean
-  /** The canonical path that a call would write. */
+  /** The canonical path that a call would write, or the folder in which its command would run. */
   resolveToolPath?(name: string, args: Fields): string | null | undefined
   /** Whether other programs read what lies there, so that it counts as outside every project. */
   isSharedPath?(targetPath: string): boolean

@@ -21,3 +21,10 @@ test.each([
   await call(name, args)
   expect(judged).toBe(realpathSync(at(written)))
 })
+
+test('a command is judged in its folder', () => {
+  const { at, workspace } = toolsAt({ 'app/a.txt': '' })
+  const resolvePath = makePermissionPathResolver(realpathSync(workspace))
+  const folders = [resolvePath('terminal', { cwd: 'app' }), resolvePath('run_test', { subpath: 'app' })]
+  expect(folders).toEqual(Array(2).fill(realpathSync(at('app'))))
+})

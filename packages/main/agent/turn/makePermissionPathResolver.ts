@@ -1,7 +1,10 @@
-/** Which file a call would really write, with every link on the way followed: the permission policy goes by that. */
+/**
+ * Which file a call would really write, with every link on the way followed, or in which folder its command would run: the
+ * permission policy goes by that.
+ */
 import { realpathSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
-import { FILE_TOOLS } from '@larkspan/core/agent/toolFacts.ts'
+import { COMMAND_TOOLS, FILE_TOOLS } from '@larkspan/core/agent/toolFacts.ts'
 import type { Fields } from '@larkspan/core/json/jsonFields.ts'
 import { makePathHelpers } from '@larkspan/system/makePathHelpers.ts'
 import { trimmedArg } from '../../base/tools/toolArgs.ts'
@@ -17,8 +20,10 @@ export function makePermissionPathResolver(
   const { resolvePath, resolveProjectName } = makePathHelpers(workspacePath)
   return (name, args) => {
     const path = trimmedArg(args.file_path)
-    if (!path || !FILE_TOOLS.includes(name)) return undefined
+    const isCommand = COMMAND_TOOLS.includes(name)
+    if (!isCommand && (!path || !FILE_TOOLS.includes(name))) return undefined
     try {
+      if (isCommand) return resolvePath(trimmedArg(args.cwd ?? args.subpath))
       if (name !== 'add_file') return canonicalTargetPath(resolvePath(path))
       const project = resolveProjectName(trimmedArg(args.sketch_name))
       return project && canonicalTargetPath(targetIn(project, path))
