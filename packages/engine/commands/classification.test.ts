@@ -113,6 +113,8 @@ test.each([
   ...[
     'echo $PATH',
     'git diff HEAD@{1}..HEAD^',
+    'git diff main -- src/a.h',
+    'git diff ../b.h',
     'git diff --no-ext-diff --ignore-space-change',
     'git branch -a 2>&1',
     'python -m pip list --outdated',
@@ -124,6 +126,14 @@ test.each([
 test.each([
   ...['', 'lsof', 'git status > a.cpp', 'git status; rm x', 'ls\nrm x', 'ls $(rm x)', 'cat <(rm x)'],
   ...['cat ~/.s?h/id*', 'cat .en*', 'cat ~/.s$1sh/config', 'cat ~/{.aws,x}/config'],
+  ...[
+    'cat ~/.npmrc',
+    'cat ~/.netrc',
+    'more ~/.bash_history',
+    'cat ~/.config/gh/hosts.yml',
+    'cat ~/.config/*/*',
+  ],
+  ...['git diff --no-index a b', 'git diff /var/empty ~/.ssh', 'git diff x/../.. src'],
   ...['cat ~/.ssh/id_rsa', 'type .env.local', 'python -v tool.py', 'git remote -v add a b'],
   ...['git diff --output=main.ino', 'git log "--output=a"', 'tree -o a', 'tree . -ao a'],
   ...['git branch \u00A0', "git branch \\'", 'pwd >&1\u00A0'],

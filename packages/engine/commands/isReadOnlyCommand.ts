@@ -14,7 +14,10 @@ const WRITE_CMD_RE = /^(?:echo|type|cat)\b.*>| --output|^tree(?: .*)? -[a-z]*o/
 /** With these, git starts programs that the folder's own configuration may name. */
 const STARTS_PROGRAMS =
   /^git .*--(?:ext-diff|textconv|submodule|remerge-diff|diff-merges|ignore-(?!space|all|blank|cr|matching))/
-const SENSITIVE_PATH_RE = /\.(?:ssh|aws|gnupg)[\\/]|id_(?:rsa|ed25519|dsa|ecdsa)|\.pem\b|credentials|\.env\b/i
+const SENSITIVE_PATH_RE =
+  /\.(?:ssh|aws|gnupg)[\\/]|id_(?:rsa|ed25519|dsa|ecdsa)|\.pem\b|credentials|\.(?:env|npmrc|netrc|bash_history)\b|\.config[\\/]\S*(?:\bgh[\\/]|[*?[{])/i
+/** Given two paths, `git diff` also prints whole folders from outside the repository, with all the secrets in them. */
+const LEADS_OUTSIDE = /^(?:--no-index$|[~/]|[a-z]:|\.\.)|\/\.\.(?:\/|$)/
 /** Such a name can turn out to be one of those: `~/.s?h`, `.en*`, `{.aws,x}`. */
 const UNCLEAR_HIDDEN_NAME = /(?:^|[\s/{,])\.[^\s/]*[*?[{},$]/
 
@@ -48,6 +51,8 @@ export function isReadOnlyCommand(command: string): boolean {
   if (READONLY_WHOLE_COMMANDS.includes(normal)) return true
   const words = normalizeCommand(withoutStreamJoins(received)).replace(PACKAGE_QUERY, '').split(' ')
   if (normal.startsWith('git branch ')) return listsBranches(words.slice(2))
+  if (normal.startsWith('git diff ') && words.length > 3 && words.some((word) => LEADS_OUTSIDE.test(word)))
+    return false
   if (PACKAGE_QUERY.test(normal) && words.some((word) => isOption(word) && !PACKAGE_DISPLAY.test(word)))
     return false
   return READONLY_CMD_PREFIXES.some((prefix) => `${normal} `.startsWith(`${prefix} `))
