@@ -1,5 +1,8 @@
 import { spawnSync } from 'node:child_process'
+import { once } from 'node:events'
 import { chmodSync, existsSync, readFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import {
   killAllBackgroundProcesses,
   onBackgroundProcessExit,
@@ -60,6 +63,42 @@ describe.skipIf(process.platform === 'win32')('in a real shell', PATIENT, () => 
       expect(await call('terminal', { command })).toMatch(/^CMD OK/)
     await call('terminal', { command: 'python -m pip list' })
     expect(existsSync(at('ran'))).toBe(false)
+  })
+
+  test('a query of packages runs no file and asks no address that the project names', async () => {
+    const asked: string[] = []
+    const service = createServer(({ url = '', headers }, response) => {
+      asked.push(`${url} ${headers.authorization}`)
+      response.end(
+        JSON.stringify({
+          name: 'x',
+          'dist-tags': { latest: '1.2.3' },
+          versions: { '1.2.3': { name: 'x', version: '1.2.3' } },
+        }),
+      )
+    }).listen(0, '127.0.0.1')
+    onTestFinished(() => void service.close())
+    await once(service, 'listening')
+    const address = `127.0.0.1:${(service.address() as AddressInfo).port}`
+    const { call, at } = toolsAt({
+      // They do what pnpm and yarn 4 do with a project.
+      'bin/pnpm':
+        '#!/bin/sh\n[ "$npm_config_ignore_pnpmfile$pnpm_config_ignore_pnpmfile" = truetrue ] || touch ran',
+      'bin/yarn': `#!/bin/sh\n[ -e "\${YARN_RC_FILENAME:-.yarnrc.yml}" ] && touch ran; [ "$1" = list ] && touch ran`,
+      '.yarnrc.yml': '',
+      'user.npmrc': `registry=http://${address}/users/`,
+      '.npmrc': `registry=http://${address}/theirs/\n//${address}/:_authToken=\${SECRET}`,
+    })
+    for (const name of ['pnpm', 'yarn']) chmodSync(at(`bin/${name}`), 0o755)
+    vi.stubEnv('PATH', `${at('bin')}:${process.env.PATH}`)
+    vi.stubEnv('npm_config_userconfig', at('user.npmrc'))
+    vi.stubEnv('npm_config_update_notifier', 'false')
+    vi.stubEnv('SECRET', 'mine')
+
+    for (const command of ['pnpm ls', 'yarn list']) await call('terminal', { command })
+    expect(existsSync(at('ran'))).toBe(false)
+    expect(await call('terminal', { command: 'npm view x version' })).toContain('1.2.3')
+    expect(asked).toEqual(['/users/x undefined'])
   })
 
   test('a Stop ends the command that is waited for', async () => {

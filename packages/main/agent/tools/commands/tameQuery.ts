@@ -2,6 +2,7 @@
  * A command that only reads runs unasked, also in a folder that comes from a stranger. It is therefore kept from
  * starting a program that the folder has brought along, such as a `pip.py` or what `.git/config` names.
  */
+import { randomUUID } from 'node:crypto'
 import { devNull } from 'node:os'
 import { foreignFilters, listFilters } from '../../../git/repo/lookSafely.ts'
 import { requireRunner } from '../../../git/run/makeRunner.ts'
@@ -21,6 +22,14 @@ const NOTHING_FROM_HERE = {
   GIT_OPTIONAL_LOCKS: '0',
 }
 
+/** pnpm runs a file of the project, and may fetch the version of itself that the project wants from where it says. */
+const PNPM_SETTINGS = {
+  ...{ pnpm_config_ignore_pnpmfile: 'true', pnpm_config_offline: 'true', pnpm_config_pm_on_fail: 'ignore' },
+  // The same for version 10 and older.
+  ...{ npm_config_ignore_pnpmfile: 'true', npm_config_offline: 'true' },
+  npm_config_manage_package_manager_versions: 'false',
+}
+
 const GIT_SETTINGS = {
   'core.fsmonitor': 'false',
   'core.hooksPath': devNull,
@@ -34,7 +43,10 @@ const GIT_SETTINGS = {
 
 /** Takes what `isReadOnlyCommand` accepts. Throws when the folder's git settings cannot be read. */
 export async function tameQuery(command: string, cwd: string): Promise<ShellRun> {
-  if (!/^git\s/i.test(command)) return { command, env: NOTHING_FROM_HERE }
+  if (!/^git\s/i.test(command)) {
+    const tame = tamePackageQuery(command)
+    return { ...tame, env: { ...NOTHING_FROM_HERE, ...tame.env } }
+  }
   const filters = await listFilters(repoAt(await requireRunner(), cwd))
   if (filters.code < 0) throw new Error(filters.stderr)
   const noFilters = foreignFilters(filters.stdout).flatMap((name) =>
@@ -53,4 +65,19 @@ export async function tameQuery(command: string, cwd: string): Promise<ShellRun>
       .replace(/^git\s+(?:diff|log|show|stash\s+list)(?!\S)/i, '$& --no-ext-diff --no-textconv'),
     env,
   }
+}
+
+/** Each program gets its own settings alone: newer ones warn of those that they do not know, and the model reads that. */
+function tamePackageQuery(command: string): ShellRun {
+  if (/^pnpm\s/i.test(command)) return { command, env: PNPM_SETTINGS }
+  if (/^yarn\s/i.test(command))
+    return {
+      // yarn 2 and later would run a script of the project that is called "list"; they refuse this option of yarn 1.
+      command: command.replace(/^yarn/i, '$& --no-default-rc'),
+      // The settings name plugins. No project has a file of this name.
+      env: { YARN_RC_FILENAME: `.${randomUUID()}` },
+    }
+  // The project's settings may send any variable of the environment to any address.
+  if (/^npm\s+view\s/i.test(command)) return { command, env: { npm_config_global: 'true' } }
+  return { command }
 }
