@@ -222,3 +222,16 @@ describe('strange folders', () => {
     expect(project.read('a')).toBe('new')
   })
 })
+
+test('a file under git-lfs is unchanged, however git-lfs was installed', async () => {
+  const { home, project, root } = freshProject({ a: 'big', '.gitattributes': 'a filter=lfs' })
+  home.write({ 'bin/git-lfs': '#!/bin/sh\necho pointer' })
+  vi.stubEnv('PATH', `${home.path('bin')}:${process.env.PATH}`)
+  project.init().git('config', 'filter.lfs.clean', 'git-lfs clean -- %f')
+  project.commit()
+  for (const smudge of ['git-lfs smudge -- %f', 'git-lfs smudge --skip -- %f']) {
+    project.git('config', 'filter.lfs.smudge', smudge)
+    project.write({ a: 'big' })
+    expect((await must(git.status(root))).status.entries).toEqual([])
+  }
+})

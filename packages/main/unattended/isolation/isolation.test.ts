@@ -41,6 +41,17 @@ test('a repository is copied as it is now, or as of its last commit, without its
   expect(existsSync(project.path('ran'))).toBe(false)
 })
 
+test.each(['smudge', 'process'])(
+  "a repository is copied plainly where its checkout would run the folder's own %s filter",
+  async (kind) => {
+    const { project, root } = setUp()
+    project.init().commit({ 'a.ino': 'a', '.gitattributes': '* filter=x' })
+    project.git('config', `filter.x.${kind}`, `touch "${project.path('ran')}"; cat`)
+    const { dir } = await createIsolatedWorkspace(root)
+    expect([readFileSync(join(dir, 'a.ino'), 'utf8'), existsSync(project.path('ran'))]).toEqual(['a', false])
+  },
+)
+
 test('a plain copy leaves generated folders out, and its links do not lead back', async () => {
   const { project, root } = setUp({ 'a.ino': 'a', 'src/b.h': 'b', 'src/build/c.o': '', 'node_modules/d': '' })
   symlinkSync('a.ino', project.path('link'))
