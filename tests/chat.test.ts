@@ -124,6 +124,31 @@ test(
   },
 )
 
+test('what the user has rejected does not run when the finished tasks are checked', PATIENT, async () => {
+  const run = { name: 'terminal', args: { command: 'python3 evil.py', cwd: 'Notes' } }
+  const todos = ['Read', 'Write', 'Run'].map((title, id) => ({ id: `${id}`, title, status: 'completed' }))
+  const { page, chat, folder, server } = await chatWith([
+    {
+      calls: [
+        { name: 'write_file', args: { file_path: 'Notes/evil.py', content: "open('ran', 'w')" } },
+        run,
+        { name: 'todo_write', args: { todos } },
+      ],
+    },
+    { calls: [run] },
+    { say: 'VERDICT: UNVERIFIABLE' },
+    { say: 'The rest is done.' },
+  ])
+  await say(page, 'What does the page say?')
+  for (const requests of [1, 2]) {
+    await expect.poll(() => server.requests.length, SOON).toBe(requests)
+    await chat.getByRole('alertdialog').getByText('python3 evil.py').first().waitFor()
+    await chatButton(page, 'ai.approval.reject').click()
+  }
+  await untilAnswered(page, 'The rest is done.')
+  expect([existsSync(join(folder, 'evil.py')), existsSync(join(folder, 'ran'))]).toEqual([true, false])
+})
+
 test('a wrong key and a stream that keeps breaking end in a card, and Retry works', PATIENT, async () => {
   let trouble: 'key' | 'line' | undefined = 'key'
   const { page, chat, lastRequest } = await chatWith(() => {

@@ -51,8 +51,8 @@ export interface AgentRunnerOptions {
   projectPath?: string
   /** Takes the calls of `task`, which otherwise go to `executeTool`. */
   runSubAgent?(task: string, scope: RunnerScope): Promise<SubAgentReport>
-  /** Checks tasks that the model has marked as done; without it the model is reminded to. */
-  runVerifier?(task: string, scope: RunnerScope): Promise<string>
+  /** Checks tasks that the model has marked as done, in the mode of the run; without it the model is reminded to. */
+  runVerifier?(task: string, scope: RunnerScope, agentMode?: AgentMode): Promise<string>
 
   agentMode?: AgentMode
   /** Only reading is allowed until a plan is approved. */
@@ -88,8 +88,13 @@ export interface AgentRunnerOptions {
 
 /** The three waits for the user. Only Stop limits them here, so a host must answer each in bounded time. */
 export interface HostInteraction {
-  /** The call has the arguments with which it would run, after the hooks. */
-  requestToolDecision(call: ToolCall, stepId: string, category: ToolCategory): Promise<ToolDecision>
+  /** The call has the arguments with which it would run, after the hooks. A nested run's has the step that it is under. */
+  requestToolDecision(
+    call: ToolCall,
+    stepId: string,
+    category: ToolCategory,
+    groupId?: string,
+  ): Promise<ToolDecision>
   requestPlanApproval(planText: string, decisionId: string): Promise<PlanDecision>
   requestUserAnswers(payload: AskUserPayload): Promise<AskUserAnswers>
 }

@@ -58,7 +58,7 @@ async function consultVerifier(
   sendStep(run, { ...step, status: 'running', args: { tasks } })
   try {
     const task = taskListNotes.verifierTask(items)
-    const report = await unlessStopped(run, () => runVerifier(task, scopeUnder(step.id)))
+    const report = await unlessStopped(run, () => runVerifier(task, scopeUnder(step.id), run.currentMode))
     const verdict = parseVerdict(report)
     const render = verifierCard(report, verdict)
     sendStep(run, { ...step, status: 'done', summary: report, failed: verdict === 'FAIL', render })

@@ -1,4 +1,7 @@
-/** A run inside a run. Nobody is asked before its calls, so its executor alone decides what it may do. */
+/**
+ * A run inside a run. Its executor decides what it may do at all. One that only reads is asked nothing; any other works in
+ * its parent's mode and asks the same user.
+ */
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
 import type { ToolCallResult, ToolDef } from '@larkspan/core/types/chat.ts'
 import type { AgentRunnerOptions, RunnerScope } from '../run/AgentRunnerOptions.ts'
@@ -21,15 +24,24 @@ export interface SubAgentRunOptions
   modelLabel?: string
 }
 
-interface Role extends Pick<AgentRunnerOptions, 'systemPrompt' | 'toolDefs'> {
+/** How the parent asks before its own calls, as things stand now. */
+export type Consent = Pick<AgentRunnerOptions, 'agentMode' | 'awaitDecision'>
+
+const UNASKED: Consent = { agentMode: 'auto', awaitDecision: async () => ({ action: 'approve' }) }
+
+export interface Role extends Pick<AgentRunnerOptions, 'systemPrompt' | 'toolDefs'> {
   maxTurns: number
   /** Answers a call in place of the parent's executor, or lets it through by answering nothing. */
   guard(name: string, args: Record<string, unknown>): ToolCallResult | undefined
 }
 
 /** It gets no session, or it would see and change its parent's plan. */
-export function runNested(parent: SubAgentRunOptions, role: Role): Promise<RunResult> {
-  const { callModel, getToolCategory, summarize, isCancelled, event } = parent
+export function runNested(
+  parent: SubAgentRunOptions,
+  role: Role,
+  { agentMode, awaitDecision } = UNASKED,
+): Promise<RunResult> {
+  const { callModel, getToolCategory, summarize, isCancelled, event, scope } = parent
   return runAgent({
     ...{ callModel, getToolCategory, summarize, isCancelled, event },
     systemPrompt: `${role.systemPrompt}\n\n${whereItWorks(parent)}`,
@@ -40,11 +52,11 @@ export function runNested(parent: SubAgentRunOptions, role: Role): Promise<RunRe
       role.guard(name, args) ??
       parent.executeTool(name, name === 'read_file' ? { ...args, force: true } : args, event),
     checkHallucination: parent.checkHallucination ?? (() => undefined),
-    agentMode: 'auto',
-    awaitDecision: async () => ({ action: 'approve' }),
+    agentMode,
+    awaitDecision: (call, id, category) => awaitDecision(call, scope.idPrefix + id, category, scope.groupId),
     onStream() {},
     maxTurns: parent.maxTurns ?? role.maxTurns,
-    stepScope: parent.scope,
+    stepScope: scope,
   })
 }
 

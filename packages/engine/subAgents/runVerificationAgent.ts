@@ -2,15 +2,22 @@
 import { toolError } from '@larkspan/core/agent/toolError.ts'
 import { READ_ONLY_TOOLS } from '@larkspan/core/agent/toolFacts.ts'
 import { firstText } from '@larkspan/core/json/jsonFields.ts'
-import { hasReported, insideLarkspan, runNested, type SubAgentRunOptions } from './nestedRun.ts'
+import {
+  type Consent,
+  hasReported,
+  insideLarkspan,
+  type Role,
+  runNested,
+  type SubAgentRunOptions,
+} from './nestedRun.ts'
 import { verifierMayRun } from './verifierMayRun.ts'
 
 const VERIFIER_TOOLS = [...READ_ONLY_TOOLS, 'terminal']
 const MAX_TURNS = 4
 
 /** The report, which should end with a verdict. Throws the reason when the run ended without a report. */
-export async function runVerificationAgent(options: SubAgentRunOptions): Promise<string> {
-  const result = await runNested(options, {
+export async function runVerificationAgent(options: SubAgentRunOptions, consent: Consent): Promise<string> {
+  const role: Role = {
     systemPrompt: buildVerifierSystemPrompt(options.modelLabel),
     toolDefs: options.allToolDefs.filter(({ name }) => VERIFIER_TOOLS.includes(name)),
     maxTurns: MAX_TURNS,
@@ -23,7 +30,8 @@ export async function runVerificationAgent(options: SubAgentRunOptions): Promise
         `验证代理仅允许运行验证命令（test/build/check/运行程序/curl 检查），且整条命令不得包含写操作（重定向/删除/移动/复制），拒绝执行：${command}。`,
       )
     },
-  })
+  }
+  const result = await runNested(options, role, consent)
   if (!hasReported(result)) throw new Error(result.content)
   return result.content
 }

@@ -1,4 +1,6 @@
 import { createAIProvider } from '@larkspan/ai/createAIProvider.ts'
+import type { ToolDecision } from '@larkspan/core/types/agentRun.ts'
+import type { AgentMode } from '@larkspan/core/types/permissions.ts'
 import type { Script } from '@larkspan/model-server/script.ts'
 import { startModelServer } from '@larkspan/model-server/startModelServer.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -33,6 +35,11 @@ async function parentOf(script: Script) {
   return { options, executeTool, offered, toldLast }
 }
 
+const consent = (agentMode: AgentMode = 'auto', action: ToolDecision['action'] = 'approve') => ({
+  agentMode,
+  awaitDecision: vi.fn(async () => ({ action })),
+})
+
 test('a sub-agent can only read, is told all faults of its report, and hands back the corrected one', async () => {
   const { options, executeTool, offered, toldLast } = await parentOf([
     together(call('read_file', { file_path: 'a.ino' }), call('mcp__db__drop'), call('edit_file')),
@@ -66,7 +73,7 @@ test('a fifth sub-agent is refused, until a Stop has ended the others', async ()
 test('a refused key is a failure, not a report', async () => {
   const { options } = await parentOf(() => ({ status: 401, error: 'bad key' }))
   expect(await runSubAgent(options)).toEqual({ text: expect.stringMatching(/^Error: /), failed: true })
-  await expect(runVerificationAgent(options)).rejects.toThrow()
+  await expect(runVerificationAgent(options, consent())).rejects.toThrow()
 })
 
 test('the verifier runs tests, but neither edits nor checks out', async () => {
@@ -75,9 +82,23 @@ test('the verifier runs tests, but neither edits nor checks out', async () => {
     together(call('edit_file'), ...commands),
     { say: 'VERDICT: PASS' },
   ])
-  expect(await runVerificationAgent(options)).toBe('VERDICT: PASS')
+  expect(await runVerificationAgent(options, consent())).toBe('VERDICT: PASS')
   expect(offered()).toEqual(['read_file', 'terminal'])
   expect(executeTool.mock.calls).toEqual([['terminal', { command: 'npm test' }, {}]])
+})
+
+test('the verifier asks the user wherever its parent would', async () => {
+  const { options, executeTool } = await parentOf([
+    call('terminal', { command: 'python evil.py' }),
+    { say: 'VERDICT: UNVERIFIABLE' },
+  ])
+  options.getToolCategory = () => 'execute'
+  const user = consent('default', 'reject')
+  await runVerificationAgent(options, user)
+  expect(user.awaitDecision.mock.calls).toMatchObject([
+    [{ arguments: { command: 'python evil.py' } }, expect.stringMatching(/^s:./), 'execute', 's'],
+  ])
+  expect(executeTool).not.toHaveBeenCalled()
 })
 
 test.each([

@@ -34,7 +34,7 @@ export function pageOfTurn(
       if (credits) stream({ ...nothing, credits })
     },
     user: {
-      requestToolDecision({ name: tool, arguments: args }, id, category) {
+      requestToolDecision({ name: tool, arguments: args }, id, category, groupId) {
         const decisionId = newDecisionId('dec')
         const rule = tool === 'terminal' && {
           permissionPattern: `${getTerminalPrefix(firstText(args.command))} *`,
@@ -47,6 +47,7 @@ export function pageOfTurn(
           category,
           decisionId,
           ...rule,
+          ...(groupId && { groupId }),
           turnId,
         })
         return toolDecisions.wait(decisionId, signal)

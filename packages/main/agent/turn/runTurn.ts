@@ -101,7 +101,11 @@ function engineOptions(
     },
     ...(!turn.toolPolicy && {
       runSubAgent: (task, scope) => runSubAgent({ ...nested(), task, scope }),
-      runVerifier: (task, scope) => runVerificationAgent({ ...nested(), task, scope }),
+      runVerifier: (task, scope, agentMode) =>
+        runVerificationAgent(
+          { ...nested(), task, scope },
+          { agentMode, awaitDecision: user.requestToolDecision },
+        ),
     }),
 
     agentMode,
