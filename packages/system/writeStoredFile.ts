@@ -2,6 +2,7 @@
 import { randomBytes } from 'node:crypto'
 import * as fs from 'node:fs'
 import { dirname, join } from 'node:path'
+import { movePath } from './movePath.ts'
 
 export interface StoredFileOptions {
   /** Rights of a file that is new, or that must be private whatever it was before. */
@@ -33,7 +34,7 @@ export function writeStoredFile(
     } finally {
       fs.closeSync(file)
     }
-    fs.renameSync(sibling, target)
+    movePath(sibling, target)
   } catch (error) {
     fs.rmSync(sibling, { force: true })
     throw error

@@ -1,13 +1,14 @@
 /** A whole project at another place: as a copy to work on, or as an archive. */
 
 import { createWriteStream } from 'node:fs'
-import { readdir, realpath, rename, rm } from 'node:fs/promises'
+import { readdir, realpath, rm } from 'node:fs/promises'
 import { basename, join, resolve } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { errorText } from '@larkspan/core/result.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { copyDir } from '@larkspan/system/copyDir.ts'
 import { isFile } from '@larkspan/system/lookAround.ts'
+import { movePath } from '@larkspan/system/movePath.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
 import { say } from '../../base/say.ts'
 import { loadProject } from './loadProject.ts'
@@ -22,7 +23,7 @@ export async function saveAsProject(source: string, target: string): Promise<Pro
   const [oldMain = '', newMain = ''] = [source, target].map((folder) =>
     join(target, `${basename(folder)}.ino`),
   )
-  if (isFile(oldMain) && !isFile(newMain)) await rename(oldMain, newMain)
+  if (isFile(oldMain) && !isFile(newMain)) movePath(oldMain, newMain)
   return loadProject(target)
 }
 
@@ -40,7 +41,7 @@ export async function archiveProject(folder: string, output = `${folder}.zip`): 
     }
     zip.end()
     await pipeline(zip.outputStream, createWriteStream(unfinished), { signal: stop.signal })
-    await rename(unfinished, output)
+    movePath(unfinished, output)
     return output
   } catch (error) {
     console.warn('[project-fs] archive:', errorText((error as Error).cause ?? error))

@@ -1,12 +1,13 @@
 /** Listing and changing skills. They have no state but their files, which are read afresh each time. */
 import { randomBytes } from 'node:crypto'
-import { existsSync, renameSync, rmSync } from 'node:fs'
+import { existsSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { errorText, type Result } from '@larkspan/core/result.ts'
 import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
 import type { SkillEntry, SkillFields } from '@larkspan/core/types/skills.ts'
 import { isFile, textOf } from '@larkspan/system/lookAround.ts'
+import { movePath } from '@larkspan/system/movePath.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import { say } from '../../base/say.ts'
 import { getExtra, setExtra } from '../../base/settings/store.ts'
@@ -76,7 +77,7 @@ export function addUserSkill(fields: SkillFields, editedId?: string): Result {
   if (id !== old?.id && isFile(join(folder, SKILL_FILE))) return refuse('skills.taken', { name: id })
   try {
     if (old && id !== old.id) {
-      renameSync(join(skillsRoot(), old.id), folder)
+      movePath(join(skillsRoot(), old.id), folder)
       rmSync(join(folder, DISABLED_MARKER), { force: true })
     }
     const file = join(folder, SKILL_FILE)

@@ -1,6 +1,6 @@
 /** `delete_file` and `delete_folder`. What goes is recorded for undo, or the answer says that it was not. */
 import { randomBytes } from 'node:crypto'
-import { lstatSync, readdirSync, renameSync, rmdirSync, unlinkSync } from 'node:fs'
+import { lstatSync, readdirSync, rmdirSync, unlinkSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { toolError } from '@larkspan/core/agent/toolError.ts'
@@ -11,6 +11,7 @@ import {
   type Snapshot,
   safeReadFile,
 } from '@larkspan/engine/changes/snapshots.ts'
+import { movePath } from '@larkspan/system/movePath.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
@@ -78,7 +79,7 @@ export const deleteFolderTool: AgentTool = {
     run.signal.throwIfAborted()
     // Gone in one step: a removal that is still at work when the user undoes it would leave half a folder.
     const doomed = join(dirname(path), `.${randomBytes(8).toString('hex')}.tmp`)
-    renameSync(path, doomed)
+    movePath(path, doomed)
     if (before && Object.keys(before).length > 0) record({ kind: 'folder', path, before, after: null })
     announceFile({ path, content: '', deleted: true }, run)
     await rm(doomed, { recursive: true })

@@ -1,8 +1,9 @@
 /** Copying a build's firmware into the project's `build` folder. Each file arrives whole, or is reported as skipped. */
-import { copyFileSync, mkdirSync, renameSync, rmSync, utimesSync } from 'node:fs'
+import { copyFileSync, mkdirSync, rmSync, utimesSync } from 'node:fs'
 import { basename, dirname, extname, join, relative, resolve, sep } from 'node:path'
 import { errorText } from '@larkspan/core/result.ts'
 import { isFolder, statOf, walkFiles } from '@larkspan/system/lookAround.ts'
+import { movePath } from '@larkspan/system/movePath.ts'
 import { assertNoSymlinkEscape } from '@larkspan/system/pathGuard.ts'
 import { say } from '../../../base/say.ts'
 
@@ -112,7 +113,7 @@ function copyWhole(source: string, target: string, projectPath: string): string 
       copyFileSync(source, sibling)
       // Windows keeps the source's time, and whoever looks for the newest firmware would pass this one over.
       utimesSync(sibling, new Date(), new Date())
-      renameSync(sibling, target)
+      movePath(sibling, target)
     } finally {
       rmSync(sibling, { force: true })
     }
