@@ -1,10 +1,11 @@
 /** One run of a hook's program: a JSON document goes in, one comes out. Nothing that the program does throws here. */
-import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process'
+import type { ChildProcessWithoutNullStreams } from 'node:child_process'
 import type { Readable } from 'node:stream'
 import { type Fields, fieldsOf, parseJson } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ToolHookConfig } from '@larkspan/core/types/hooks.ts'
+import { startProgram } from '@larkspan/system/startProgram.ts'
 
 export const DEFAULT_HOOK_TIMEOUT_MS = 10_000
 const MAX_HOOK_OUTPUT = 512 * 1024
@@ -27,7 +28,7 @@ export async function runHook(
 ): Promise<HookRun> {
   if (isCancelled()) return FAILED
   try {
-    const child = spawn(hook.command.trim(), hook.args ?? [], { windowsHide: true })
+    const child = startProgram(hook.command.trim(), hook.args ?? [], { windowsHide: true })
     child.stdin.on('error', () => {}) // the program may end without reading its input
     child.stdin.end(JSON.stringify(input))
     const [stdout, stderr] = [collect(child.stdout), collect(child.stderr)]

@@ -1,9 +1,10 @@
 /** One run of a backend's program, from its start to the end of everything that it started. */
-import { type ChildProcess, spawn } from 'node:child_process'
+import type { ChildProcess } from 'node:child_process'
 import { setTimeout as delay } from 'node:timers/promises'
 import { compilerEnv } from '@larkspan/system/compilerTemp.ts'
 import { removePidfile, writePidfile } from '@larkspan/system/pidfiles.ts'
 import { closeProcessTree, signalGroup } from '@larkspan/system/processTree.ts'
+import { startProgram } from '@larkspan/system/startProgram.ts'
 import { say } from '../../base/say.ts'
 import { getListeningPid, tcpProbe } from './ports.ts'
 
@@ -45,7 +46,7 @@ export class Launch {
 
   constructor(plan: LaunchPlan, { log, onExit }: LaunchListener) {
     this.#plan = plan
-    const child = spawn(plan.program, plan.args, {
+    const child = startProgram(plan.program, plan.args, {
       cwd: plan.cwd,
       env: { ...compilerEnv(), ...plan.env },
       stdio: ['ignore', 'pipe', 'pipe'],

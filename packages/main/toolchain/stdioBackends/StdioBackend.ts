@@ -1,5 +1,5 @@
 /** One run of a stdio backend, for one project. Whatever ends it fails the requests that wait. */
-import { type ChildProcessByStdio, spawn } from 'node:child_process'
+import type { ChildProcessByStdio } from 'node:child_process'
 import { createInterface } from 'node:readline'
 import type { Readable, Writable } from 'node:stream'
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
@@ -7,6 +7,7 @@ import { parseJson } from '@larkspan/core/json/jsonFields.ts'
 import type { PluginBackend } from '@larkspan/core/types/plugin.ts'
 import { forgetProcess, recordProcess } from '@larkspan/system/pidfiles.ts'
 import { closeProcessTree } from '@larkspan/system/processTree.ts'
+import { startProgram } from '@larkspan/system/startProgram.ts'
 import { appendLog } from '../plugins/appendLog.ts'
 import { jsonRpcProtocol } from './jsonRpcProtocol.ts'
 import { KconfigProtocol } from './KconfigProtocol.ts'
@@ -24,7 +25,7 @@ export class StdioBackend {
   constructor(pluginId: string, projectPath: string, { command, args = [], cwd, env, rpc }: PluginBackend) {
     this.pluginId = pluginId
     this.projectPath = projectPath
-    const child = spawn(command, args, {
+    const child = startProgram(command, args, {
       cwd,
       env: { ...process.env, ...env },
       stdio: 'pipe',

@@ -1,0 +1,25 @@
+/** Starting a program that is named by the user, a plugin or a project, without a shell that reads its arguments. */
+import { type SpawnOptions, spawn } from 'node:child_process'
+import { createRequire } from 'node:module'
+
+interface Launch {
+  /** Absent when there is no such program. */
+  file?: string
+  command: string
+  args: string[]
+  options: SpawnOptions
+}
+
+/**
+ * `spawn`, which on Windows knows only `.exe` files; `npx`, most hooks and many tools are `.cmd` or `.bat` files there.
+ * Those run through `cmd`, with their arguments written so that it takes no part of them for a command.
+ */
+export const startProgram: typeof spawn =
+  process.platform === 'win32' ? (startOnWindows as typeof spawn) : spawn
+
+function startOnWindows(program: string, args: string[], options: SpawnOptions) {
+  const { _parse: parse } = createRequire(import.meta.url)('cross-spawn')
+  const launch: Launch = parse(program, args, options)
+  // Asked for a program that does not exist, `cmd` would start all the same, and say so in its own words.
+  return launch.file ? spawn(launch.command, launch.args, launch.options) : spawn(program, args, options)
+}
