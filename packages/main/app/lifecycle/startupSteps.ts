@@ -61,7 +61,7 @@ const startupSteps: Step[] = [
   ['leftover processes', () => openPidfiles(join(getUserDataPath(), 'pids'))],
   ['leftover backends', endLeftoverBackends],
   ["killed compilers' files", emptyCompilerTemp],
-  ['search path', () => void refreshPathFromRegistry()],
+  ['search path', refreshPathFromRegistry],
   ['proxy', applyProxy],
   ['legacy plugins', cleanupLegacy],
   ['plugin folders', () => Promise.all([pluginsFolder(), dependencyPath('')].map(finishReplacements))],

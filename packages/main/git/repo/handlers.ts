@@ -2,6 +2,7 @@
 import { dirname, resolve } from 'node:path'
 import type { FileAtHead } from '@larkspan/core/git/repository.ts'
 import { attempt } from '@larkspan/core/result.ts'
+import { refreshPathFromRegistry } from '@larkspan/system/searchPath.ts'
 import type { SomeHandlers } from '../../base/handlerTypes.ts'
 import { announceRewritten } from '../announceRewritten.ts'
 import { inRepo, notifyOfSuccess, query } from '../answers.ts'
@@ -20,6 +21,7 @@ import { discardPaths, stagePaths, unstagePaths } from './staging.ts'
 export const repoHandlers = {
   'git:probe': probe,
   'git:redetect': () => {
+    refreshPathFromRegistry()
     forgetGitProbe()
     return probe()
   },

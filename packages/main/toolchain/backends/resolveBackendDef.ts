@@ -52,6 +52,6 @@ async function resolveBinary(command: string): Promise<string | undefined> {
   if (command === 'arduino-cli') return findUsableCLI()
   const installed = findDependencyProgram(command)
   if (installed) return installed
-  await refreshPathFromRegistry()
+  refreshPathFromRegistry()
   return findProgram(command)
 }

@@ -225,7 +225,7 @@ function digestFile(name: string): string {
 }
 
 async function nodeDownloadSkipReason(): Promise<string | undefined> {
-  await refreshPathFromRegistry()
+  refreshPathFromRegistry()
   if (isSystemNodeAvailable()) return say('plugins.dependency.systemNode')
   return portableNodeBin() && say('plugins.dependency.sharedNode')
 }

@@ -59,7 +59,7 @@ const CATALOGUE: Record<RunLanguage, { tools: string[]; places: string[] }> = {
 }
 
 export async function findInterpreterPaths(lang: RunLanguage): Promise<string[]> {
-  await refreshPathFromRegistry()
+  refreshPathFromRegistry()
   const { tools, places } = CATALOGUE[lang]
   const onPath = tools.map((tool) => findProgram(tool)).find(Boolean) ?? []
   const found = [onPath, ...places.map(expandPlace)].flat().filter(isFile)

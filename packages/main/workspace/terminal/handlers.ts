@@ -7,7 +7,7 @@ import { terminalShell } from './terminalShell.ts'
 
 export const terminalHandlers = {
   'pty:open': async ({ cwd = '', ...options }) => {
-    await refreshPathFromRegistry()
+    refreshPathFromRegistry()
     const folders = [allowedFolder(cwd.trim()), getCurrentWorkspacePath()]
     return openPty([terminalShell()], { ...options, cwd: folders.find(isFolder) ?? process.cwd() })
   },
