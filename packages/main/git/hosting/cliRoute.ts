@@ -1,6 +1,5 @@
 /** Pull requests through a service's own command-line client, for users who are signed in there. */
 import type { HostingProvider, PrForm, PrResult } from '@larkspan/core/git/remote.ts'
-import { decodeOutput } from '@larkspan/system/decodeOutput.ts'
 import { runProcess } from '@larkspan/system/runProcess.ts'
 import { say } from '../../base/say.ts'
 import { firstLine } from '../gitOutput.ts'
@@ -51,6 +50,5 @@ function runClient(client: Client, args: string[], cwd?: string) {
     env: { ...process.env, GH_PROMPT_DISABLED: '1', GIT_TERMINAL_PROMPT: '0' },
     timeoutMs: TIMEOUT_S * 1000,
     maxOutputBytes: MAX_OUTPUT_BYTES,
-    decode: decodeOutput,
   })
 }

@@ -1,7 +1,7 @@
 /** A build's output, kept and passed on in whole lines, wherever the daemon's messages happen to end. */
-import { StringDecoder } from 'node:string_decoder'
 import { parseCompileErrors } from '@larkspan/core/sketch/errorParser.ts'
 import type { CompileError, CompileResult } from '@larkspan/core/types/build.ts'
+import { decodeOutput } from '@larkspan/system/decodeOutput.ts'
 import { generalError, isError } from './buildResults.ts'
 
 const LINKER_COMPLAINT = /(?<=[\\/]ld(?:\.exe)?: ).+/g
@@ -15,18 +15,17 @@ export interface BuildOutput {
 export class BuildLog {
   readonly chunks: string[] = []
   readonly #onOutput: (output: BuildOutput) => void
-  readonly #decoders = { stdout: new StringDecoder(), stderr: new StringDecoder() }
-  readonly #tails = { stdout: '', stderr: '' }
+  readonly #tails = { stdout: Buffer.alloc(0), stderr: Buffer.alloc(0) }
 
   constructor(onOutput: (output: BuildOutput) => void) {
     this.#onOutput = onOutput
   }
 
   receive(type: BuildOutput['type'], bytes: Buffer): void {
-    const text = this.#tails[type] + this.#decoders[type].write(bytes)
-    const end = text.lastIndexOf('\n') + 1
-    this.#tails[type] = text.slice(end)
-    this.add(type, text.slice(0, end))
+    const output = Buffer.concat([this.#tails[type], bytes])
+    const end = output.lastIndexOf('\n') + 1
+    this.#tails[type] = output.subarray(end)
+    this.add(type, decodeOutput(output.subarray(0, end)))
   }
 
   add(type: BuildOutput['type'], line: string): void {
@@ -38,7 +37,7 @@ export class BuildLog {
   /** Passes on the unfinished lines, and answers the compiler's messages. */
   end(): CompileError[] {
     for (const type of ['stdout', 'stderr'] as const)
-      if (this.#tails[type]) this.receive(type, Buffer.from('\n'))
+      if (this.#tails[type].length > 0) this.receive(type, Buffer.from('\n'))
     return parseCompileErrors(this.chunks.join(''))
   }
 
