@@ -3,6 +3,7 @@ import { type ChildProcess, type ChildProcessByStdio, spawn } from 'node:child_p
 import type { Readable } from 'node:stream'
 import { forgetProcess, recordProcess } from '@larkspan/system/pidfiles.ts'
 import { endProcessTree, signalGroup } from '@larkspan/system/processTree.ts'
+import { codePages } from '@larkspan/system/windows.ts'
 
 export type Shell = ChildProcessByStdio<null, Readable, Readable>
 
@@ -10,7 +11,7 @@ export type Shell = ChildProcessByStdio<null, Readable, Readable>
 const UTF8_CHILD_ENV = { PYTHONUTF8: '1', PYTHONIOENCODING: 'utf-8' }
 
 export function startShell(command: string, cwd: string, env?: Record<string, string>): Shell {
-  const shell = spawn(command, {
+  const shell = spawn(speakingUtf8(command), {
     shell: true,
     cwd,
     env: { ...process.env, ...UTF8_CHILD_ENV, ...env },
@@ -23,6 +24,16 @@ export function startShell(command: string, cwd: string, env?: Record<string, st
   recordProcess(shell.pid, { leadsGroup: true })
   shell.on('close', () => hasJobs(shell) || forgetProcess(shell.pid))
   return shell
+}
+
+/**
+ * On most Windows `cmd` itself writes yet another code page than its programs, and a folder's name with an umlaut would
+ * reach the model garbled. Where it is the same one, as on Chinese systems, batch files written in it must stay readable.
+ */
+function speakingUtf8(command: string): string {
+  if (process.platform !== 'win32') return command
+  const { ansi, console } = codePages()
+  return ansi === console ? command : `chcp 65001>nul & ${command}`
 }
 
 export function endShell(shell: ChildProcess): void {
