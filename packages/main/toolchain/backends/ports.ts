@@ -42,9 +42,14 @@ export async function tcpProbe(port: number, timeoutMs: number): Promise<boolean
 
 /** The process that listens on a port; nothing when there is none or the system does not tell. */
 export async function getListeningPid(port: number): Promise<number | undefined> {
+  // Windows tells the state in its own language; only who listens has no address on the other side.
   const [program, args, pidPattern] =
     process.platform === 'win32'
-      ? ['netstat', ['-ano'], new RegExp(`TCP\\s+127\\.0\\.0\\.1:${port}\\s+\\S+\\s+LISTENING\\s+(\\d+)`)]
+      ? [
+          'netstat',
+          ['-ano'],
+          new RegExp(`TCP\\s+127\\.0\\.0\\.1:${port}\\s+0\\.0\\.0\\.0:0\\s+\\S+\\s+(\\d+)`),
+        ]
       : ['lsof', ['-t', `-iTCP:${port}`, '-sTCP:LISTEN'], /^(\d+)/]
   const run = await runProcess(program, args, { timeoutMs: LISTENER_QUERY_TIMEOUT_MS })
   return (run.ok && Number(pidPattern.exec(run.stdout)?.[1])) || undefined
