@@ -56,8 +56,14 @@ export async function openShadow(runner: GitRunner, root: string): Promise<Shado
 }
 
 export function shadowOver(runner: GitRunner, gitDir: string, workTree: string): Shadow {
-  // Given here too, since git passes it on when it looks into a repository inside the project.
-  const gitOptions = [`--git-dir=${gitDir}`, `--work-tree=${workTree}`, '-c', 'core.fsmonitor=false']
+  const gitOptions = [
+    `--git-dir=${gitDir}`,
+    `--work-tree=${workTree}`,
+    // Given here too, since git passes it on when it looks into a repository inside the project.
+    ...['-c', 'core.fsmonitor=false'],
+    // Else git for Windows fails at a path of more than 260 characters.
+    ...['-c', 'core.longpaths=true'],
+  ]
   const run: GitRunner['run'] = (args, options) =>
     runner.run(args, { maxStdoutMb: MAX_STDOUT_MB, ...options })
   return { ...repoAt({ ...runner, run }, workTree, gitOptions), gitDir }
