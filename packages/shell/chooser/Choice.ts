@@ -7,6 +7,7 @@ import { type Language, textLookup } from '@larkspan/core/i18n/lookup.ts'
 import { chooserTexts } from '@larkspan/core/i18n/texts/chooserTexts.ts'
 import { list, record, text } from '@larkspan/core/json/checks.ts'
 import { errorText } from '@larkspan/core/result.ts'
+import { userFolder } from '@larkspan/system/userFolder.ts'
 import type { FileFilter } from '../types.ts'
 import { examine, type Listing, listFolder, listRoots, nearestFolder } from './listFolder.ts'
 
@@ -75,9 +76,9 @@ export class Choice {
     const start = await nearestFolder(isNaming ? dirname(wanted) : wanted)
     const places = [
       { name: this.#text('chooser.home'), path: home, icon: 'home' },
-      { name: this.#text('chooser.desktop'), path: join(home, 'Desktop'), icon: 'folder' },
-      { name: this.#text('chooser.documents'), path: join(home, 'Documents'), icon: 'folder' },
-      { name: this.#text('chooser.downloads'), path: join(home, 'Downloads'), icon: 'folder' },
+      { name: this.#text('chooser.desktop'), path: userFolder('Desktop'), icon: 'folder' },
+      { name: this.#text('chooser.documents'), path: userFolder('Documents'), icon: 'folder' },
+      { name: this.#text('chooser.downloads'), path: userFolder('Downloads'), icon: 'folder' },
       ...listRoots().map((path) => ({
         name: path === '/' ? this.#text('chooser.computer') : path,
         path,
