@@ -7,6 +7,7 @@ import { type Language, textLookup } from '@larkspan/core/i18n/lookup.ts'
 import { chooserTexts } from '@larkspan/core/i18n/texts/chooserTexts.ts'
 import { list, record, text } from '@larkspan/core/json/checks.ts'
 import { errorText } from '@larkspan/core/result.ts'
+import { findReservedName } from '@larkspan/system/findReservedName.ts'
 import { userFolder } from '@larkspan/system/userFolder.ts'
 import type { FileFilter } from '../types.ts'
 import { examine, type Listing, listFolder, listRoots, nearestFolder } from './listFolder.ts'
@@ -58,6 +59,9 @@ export class Choice {
       resolve(text(folder), name.replace(/^~(?=$|[\\/])/, homedir)),
     )
     const [path = text(folder)] = paths
+    const isNew = action === 'makeFolder' || (action === 'choose' && this.#question.kind === 'save')
+    const reserved = isNew && findReservedName(path)
+    if (reserved) return { problem: this.#text('chooser.reserved', reserved) }
     try {
       if (action === 'choose') return await this.#choose(path, paths, mayReplace === true)
       if (action === 'makeFolder') await mkdir(path)

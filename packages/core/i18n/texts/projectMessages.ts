@@ -55,6 +55,10 @@ export const projectMessages = {
     '不能删除或重命名项目文件夹本身',
     'The project folder itself cannot be deleted or renamed',
   ],
+  'file.nameReserved': [
+    'Windows 不允许文件或文件夹使用此名称: {name}',
+    'Windows lets no file or folder have this name: {name}',
+  ],
   'file.exists': [
     '文件已存在: {path}（不会覆盖同名文件）',
     'The file already exists and is not overwritten: {path}',

@@ -11,12 +11,14 @@ import { isFile } from '@larkspan/system/lookAround.ts'
 import { movePath } from '@larkspan/system/movePath.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
 import { say } from '../../base/say.ts'
+import { refuseReservedName } from './fileContent.ts'
 import { loadProject } from './loadProject.ts'
 import { refuseSharedFolder } from './sharedFolders.ts'
 
 export async function saveAsProject(source: string, target: string): Promise<ProjectInfo> {
   if (within(resolve(source), resolve(target))) throw new Error(say('project.copyIntoItself'))
   refuseSharedFolder(target)
+  refuseReservedName(target)
   // A project that is opened through a link is to be copied, not the link.
   await copyDir(await realpath(source), target)
   // A sketch compiles only when its main file is called as its folder is.

@@ -5,6 +5,7 @@ import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import { say } from '../../base/say.ts'
 import { writePelorandDescriptor } from './descriptor.ts'
+import { refuseReservedName } from './fileContent.ts'
 import { loadProject } from './loadProject.ts'
 import { type ProjectTemplate, projectPlugins } from './projectPlugins.ts'
 import { refuseSharedFolder } from './sharedFolders.ts'
@@ -23,6 +24,7 @@ export async function createProject(name: string, parent: string, type = 'arduin
   const folder = join(parent, name)
   refuseSharedFolder(folder)
   if (existsSync(folder)) throw new Error(say('project.exists', { path: folder }))
+  refuseReservedName(folder)
   const { files, toolchain } = projectPlugins.template(name, type) ?? builtInTemplate(name, type)
 
   mkdirSync(parent, { recursive: true })

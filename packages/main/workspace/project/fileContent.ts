@@ -2,6 +2,7 @@
 import { accessSync, constants, existsSync, writeFileSync } from 'node:fs'
 import * as fs from 'node:fs/promises'
 import { extname } from 'node:path'
+import { findReservedName } from '@larkspan/system/findReservedName.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import { say } from '../../base/say.ts'
 import { decodeText, encodeForWrite, rememberEncoding } from './encoding.ts'
@@ -37,6 +38,7 @@ export async function readDataUrl(path: string): Promise<string> {
 export function writeFile(path: string, text: string): void {
   // Moving a sibling over the file would succeed even where the user has made it read-only.
   if (existsSync(path)) accessSync(path, constants.W_OK)
+  else refuseReservedName(path)
   const { bytes, encoding } = encodeForWrite(path, text)
   try {
     writeStoredFile(path, bytes)
@@ -49,6 +51,12 @@ export function writeFile(path: string, text: string): void {
   }
   markProjectWritten(path)
   rememberEncoding(path, encoding)
+}
+
+/** Throws for a new file or folder whose name Windows would not let the user open or delete. */
+export function refuseReservedName(path: string): void {
+  const name = findReservedName(path)
+  if (name) throw new Error(say('file.nameReserved', { name }))
 }
 
 async function readBytes(path: string): Promise<Buffer> {
