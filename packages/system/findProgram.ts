@@ -16,12 +16,21 @@ export function findProgram(name: string, searchPath = process.env.PATH ?? ''): 
   return undefined
 }
 
-function isRunnable(path: string): boolean {
+export function isRunnable(path: string): boolean {
   try {
-    if (!statSync(path, { throwIfNoEntry: false })?.isFile()) return false
+    if (!mayBeFile(path)) return false
     accessSync(path, constants.X_OK)
     return true
   } catch {
     return false
+  }
+}
+
+function mayBeFile(path: string): boolean {
+  try {
+    return statSync(path, { throwIfNoEntry: false })?.isFile() ?? false
+  } catch (error) {
+    // A program from Windows' store can be run, but not examined.
+    return (error as NodeJS.ErrnoException).code === 'EACCES'
   }
 }

@@ -5,10 +5,13 @@ import {
   LANGUAGE_LABELS,
   type RunLanguage,
 } from '@larkspan/core/types/interpreters.ts'
-import { findProgram } from '@larkspan/system/findProgram.ts'
+import { findProgram, isRunnable } from '@larkspan/system/findProgram.ts'
 import { isFile, listNames, textWithin } from '@larkspan/system/lookAround.ts'
 import { runProcess } from '@larkspan/system/runProcess.ts'
 import { refreshPathFromRegistry } from '@larkspan/system/searchPath.ts'
+
+/** Until Python is installed from Windows' store, a `python` lies here that only says so. */
+const STORE_PROGRAM = /[\\/]WindowsApps[\\/]/i
 
 const PROBE = { timeoutMs: 8_000, maxOutputBytes: 65_536 }
 
@@ -61,9 +64,15 @@ const CATALOGUE: Record<RunLanguage, { tools: string[]; places: string[] }> = {
 export async function findInterpreterPaths(lang: RunLanguage): Promise<string[]> {
   refreshPathFromRegistry()
   const { tools, places } = CATALOGUE[lang]
-  const onPath = tools.map((tool) => findProgram(tool)).find(Boolean) ?? []
-  const found = [onPath, ...places.map(expandPlace)].flat().filter(isFile)
+  const onPath = (await Promise.all(tools.map(findTool))).find(Boolean) ?? []
+  const found = [onPath, ...places.map(expandPlace)].flat().filter(isRunnable)
   return withoutDoubles(found.map((path) => ({ path }))).map(({ path }) => path)
+}
+
+/** The tool as the search path has it, if it is more than a hint where to get it. */
+export async function findTool(name: string): Promise<string | undefined> {
+  const path = findProgram(name)
+  return path && STORE_PROGRAM.test(path) && !(await askVersion(path)) ? undefined : path
 }
 
 export async function detectSystemInterpreters(lang: RunLanguage): Promise<InterpreterEntry[]> {
@@ -76,8 +85,7 @@ export async function probeInterpreter(
   path: string,
   source: 'auto' | 'manual',
 ): Promise<InterpreterEntry> {
-  const run = await runProcess(path, ['--version'], PROBE)
-  const version = run.ok && run.code === 0 ? parseVersion(run.stdout.trim() || run.stderr) : ''
+  const version = await askVersion(path)
   return { path, label: makeLabel(lang, version, path), version, source, venv: false }
 }
 
@@ -91,6 +99,11 @@ export function detectProjectVenv(projectDir: string): InterpreterEntry | undefi
     textWithin(projectDir, join(projectDir, folder, 'pyvenv.cfg'))?.match(/^version.*/m)?.[0] ?? '',
   )
   return { path, label: makeLabel('python', version, path), version, source: 'venv', venv: true }
+}
+
+async function askVersion(path: string): Promise<string> {
+  const run = await runProcess(path, ['--version'], PROBE)
+  return run.ok && run.code === 0 ? parseVersion(run.stdout.trim() || run.stderr) : ''
 }
 
 export const makeLabel = (lang: RunLanguage, version: string, path: string): string =>

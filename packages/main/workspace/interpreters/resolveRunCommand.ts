@@ -1,11 +1,11 @@
 /** The command line that runs a software project, told from its files. */
 import { basename, dirname, join, parse } from 'node:path'
 import { LANGUAGE_LABELS, type RunCommandInfo, type RunLanguage } from '@larkspan/core/types/interpreters.ts'
-import { findProgram } from '@larkspan/system/findProgram.ts'
+import { isRunnable } from '@larkspan/system/findProgram.ts'
 import { isFile } from '@larkspan/system/lookAround.ts'
 import { say } from '../../base/say.ts'
 import { terminalShell } from '../terminal/terminalShell.ts'
-import { findInterpreterPaths } from './detectInterpreters.ts'
+import { findInterpreterPaths, findTool } from './detectInterpreters.ts'
 import { chosenInterpreter } from './interpreterChoices.ts'
 import { type Step, writeCommandLine } from './writeCommandLine.ts'
 
@@ -56,11 +56,11 @@ export async function resolveRunCommand(projectType: string, dir: string): Promi
   if (!recipe) return null
   const [, lang, [tool, ...args], ...more] = recipe
   // What was merely detected serves where the tool's usual name finds nothing, as "python" does on many systems.
+  const isOnPath = (await findTool(tool)) !== undefined
   const path =
-    chosenInterpreter(lang, dir)?.path ??
-    (findProgram(tool) ? undefined : (await findInterpreterPaths(lang))[0])
+    chosenInterpreter(lang, dir)?.path ?? (isOnPath ? undefined : (await findInterpreterPaths(lang))[0])
   const executable = path && programFor(tool, path)
-  const available = executable ? isFile(executable) : findProgram(tool) !== undefined
+  const available = executable ? isRunnable(executable) : isOnPath
   const missingHint = executable ? say('interpreters.gone', { path: executable }) : say(`run.missing.${tool}`)
   return {
     command: writeCommandLine([[executable ?? tool, ...args], ...more], terminalShell()),
