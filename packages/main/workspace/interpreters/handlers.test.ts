@@ -4,6 +4,7 @@ import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { setExtra } from '../../base/settings/store.ts'
 import { interpreterHandlers as handlers } from './handlers.ts'
+import { writeCommandLine } from './writeCommandLine.ts'
 
 /** A machine with only these programs on its search path, and a project of these files. */
 function machine(programs: string[], files: string[], projectName = 'p') {
@@ -33,6 +34,13 @@ test.each([
   const { detect } = machine(['python', 'gcc', 'g++'], [file])
   setExtra('terminalShell', shell)
   expect((await detect(type))?.command).toBe(command)
+})
+
+test('PowerShell on Windows is told to run npm’s program, not its script', () => {
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')
+  onTestFinished(() => void vi.restoreAllMocks())
+  expect(writeCommandLine([['npm', 'start']], 'powershell.exe')).toBe('npm.cmd start')
+  expect(writeCommandLine([['npm', 'start']], 'cmd.exe')).toBe('npm start')
 })
 
 test('where Python is only called python3 that runs, and a missing tool is named', async () => {

@@ -24,6 +24,10 @@ function quoteForSh(word: string): string {
   return /["$`\\!]/.test(word) ? `'${word.replaceAll("'", "'\\''")}'` : `"${word}"`
 }
 
-const quoteForPowerShell = (word: string) => (isPlain(word) ? word : `& '${word.replace(/['‘-‛]/g, '$&$&')}'`)
+function quoteForPowerShell(word: string): string {
+  // For a mere "npm" it takes a script of its own kind, and Windows lets it run none until the user allows them.
+  if (word === 'npm' && process.platform === 'win32') return 'npm.cmd'
+  return isPlain(word) ? word : `& '${word.replace(/['‘-‛]/g, '$&$&')}'`
+}
 
 const quoteForCmd = (word: string) => (isPlain(word) ? word.replaceAll('/', '\\') : `"${word}"`)
