@@ -240,6 +240,17 @@ describe('trust', () => {
   })
 })
 
+test('a project opened in another letter case is recent once, where the disk takes both for one', async () => {
+  const { workspace, projectPath } = setUp({ '../Other/a.ino': '', '../other/a.ino': '' })
+  // On a disk that minds letter case, a link stands for one that does not.
+  if (!fs.existsSync(join(workspace, 'BLINK'))) fs.symlinkSync('blink', join(workspace, 'BLINK'))
+  for (const name of ['BLINK', 'Other', 'other', 'blink'])
+    await ask('project:addRecent', { name, path: join(workspace, name) })
+  const paths = (await ask('project:getRecent')).map(({ path }: { path: string }) => path)
+  expect(paths.filter((path: string) => /blink/i.test(path))).toEqual([projectPath])
+  expect(paths).toHaveLength(fs.existsSync(join(workspace, 'OTHER')) ? 2 : 3)
+})
+
 test('the recent projects carry on the older list, hold ten, and leave a damaged file alone', async () => {
   const { home, workspace } = setUp()
   const entry = (name: string) => ({ name, path: join(workspace, name) })

@@ -3,6 +3,7 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { errorText } from '@larkspan/core/result.ts'
 import type { RecentProject } from '@larkspan/core/types/project.ts'
+import { statOf } from '@larkspan/system/lookAround.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import { getUserDataPath } from '../../base/folders.ts'
 
@@ -43,4 +44,12 @@ function readList(): RecentProject[] {
   return stored.filter((entry) => typeof entry?.name === 'string' && typeof entry.path === 'string')
 }
 
-const without = (list: RecentProject[], path: string) => list.filter((entry) => entry.path !== path)
+const without = (list: RecentProject[], path: string) =>
+  list.filter((entry) => !isSameFolder(entry.path, path))
+
+/** Whether letter case tells two folders apart is for the disk to say. */
+function isSameFolder(path: string, other: string): boolean {
+  if (path === other || path.toLowerCase() !== other.toLowerCase()) return path === other
+  const inode = statOf(path)?.ino
+  return inode !== undefined && inode === statOf(other)?.ino
+}
