@@ -43,6 +43,11 @@ const SYSTEM_PACKAGES = {
   },
 }
 
+/** Elsewhere the Arduino CLI brings the compilers, and where there is no browser the program says so. */
+const PROGRAMS_ELSEWHERE = ['git', 'clangd']
+/** Its installer adds it to the search path only when asked to. */
+const LLVM_ON_WINDOWS = 'C:\\Program Files\\LLVM\\bin'
+
 /** Installs what is missing for `start` or `test`. For tests, `node` then means the project's own Node.js. */
 export function setUp(purpose) {
   installPackages()
@@ -78,12 +83,13 @@ function installPackages() {
 }
 
 function installSystemPackages(wanted) {
-  const missing = Object.entries(wanted)
-    .filter(([program]) => !isPresent(program))
-    .map(([, name]) => name)
-  if (missing.length === 0 || process.platform !== 'linux') return
-  if (process.getuid?.() !== 0 || !isPresent('apt-get')) {
-    console.log(`For everything to work, install these packages: ${missing.join(' ')}`)
+  const isLinux = process.platform === 'linux'
+  const missing = isLinux
+    ? Object.keys(wanted).flatMap((program) => (isPresent(program) ? [] : wanted[program]))
+    : PROGRAMS_ELSEWHERE.filter((program) => !isPresent(program))
+  if (missing.length === 0) return
+  if (!isLinux || process.getuid?.() !== 0 || !isPresent('apt-get')) {
+    console.log(`For everything to work, install ${missing.join(', ')}`)
     return
   }
   console.log(`Installing ${missing.join(' ')}…`)
@@ -96,5 +102,7 @@ function installSystemPackages(wanted) {
 
 function isPresent(program) {
   if (program.startsWith('/')) return existsSync(program)
-  return process.env.PATH.split(delimiter).some((folder) => existsSync(join(folder, program)))
+  const isWindows = process.platform === 'win32'
+  const folders = [...process.env.PATH.split(delimiter), ...(isWindows ? [LLVM_ON_WINDOWS] : [])]
+  return folders.some((folder) => existsSync(join(folder, isWindows ? `${program}.exe` : program)))
 }
