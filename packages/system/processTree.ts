@@ -31,6 +31,18 @@ export async function closeProcessTree(
   await Promise.all(stubborn.map((member) => waitForExit(member, KILLED_MS)))
 }
 
+/**
+ * The same for a program that ends when its input does, which the caller sees to at the same time: Windows knows no
+ * other way of asking.
+ */
+export async function closeWithInput(pid: number, graceMs: number): Promise<void> {
+  if (process.platform === 'win32') {
+    await waitForExit(pid, graceMs)
+    if (!isAlive(pid)) return
+  }
+  await closeProcessTree(pid, graceMs)
+}
+
 /** Signals what is left of the process group that this process leads or has led. False when it is empty, and on Windows. */
 export function signalGroup(leader: number, signal: NodeJS.Signals | 0): boolean {
   try {

@@ -3,7 +3,7 @@ import { fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
 import type { MCPServerConfig } from '@larkspan/core/types/mcp.ts'
 import { decodeOutput } from '@larkspan/system/decodeOutput.ts'
 import { forgetProcess, recordProcess } from '@larkspan/system/pidfiles.ts'
-import { closeProcessTree } from '@larkspan/system/processTree.ts'
+import { closeWithInput } from '@larkspan/system/processTree.ts'
 import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import { UnauthorizedError } from '@modelcontextprotocol/sdk/client/auth.js'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
@@ -22,7 +22,8 @@ const REMOTE_TIMEOUT_MS = 20_000
 /** A package runner may have to download the server first. */
 const STDIO_TIMEOUT_MS = 180_000
 const STDERR_CHUNKS = 20
-const GRACE_MS = 2_000
+/** Less than the library waits before it kills the launcher, without which the rest would not be found on Windows. */
+const GRACE_MS = 1_500
 
 export class McpConnection {
   tools: Tool[] = []
@@ -140,7 +141,7 @@ class ProcessTreeTransport extends StdioClientTransport {
   override async close(): Promise<void> {
     const { pid } = this
     // The library's part ends the server's input, which is how a server is asked to end.
-    await Promise.all([super.close(), pid && closeProcessTree(pid, GRACE_MS)])
+    await Promise.all([super.close(), pid && closeWithInput(pid, GRACE_MS)])
     forgetProcess(pid ?? undefined)
   }
 }

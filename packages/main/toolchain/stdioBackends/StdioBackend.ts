@@ -6,7 +6,7 @@ import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { parseJson } from '@larkspan/core/json/jsonFields.ts'
 import type { PluginBackend } from '@larkspan/core/types/plugin.ts'
 import { forgetProcess, recordProcess } from '@larkspan/system/pidfiles.ts'
-import { closeProcessTree } from '@larkspan/system/processTree.ts'
+import { closeWithInput } from '@larkspan/system/processTree.ts'
 import { startProgram } from '@larkspan/system/startProgram.ts'
 import { appendLog } from '../plugins/appendLog.ts'
 import { jsonRpcProtocol } from './jsonRpcProtocol.ts'
@@ -57,7 +57,7 @@ export class StdioBackend {
   async stop(): Promise<void> {
     this.protocol.failAll('stdio 后端已停止')
     if (!this.isRunning) return
-    const closed = closeProcessTree(this.#child.pid!, KILL_AFTER_MS)
+    const closed = closeWithInput(this.#child.pid!, KILL_AFTER_MS)
     this.#child.stdin.end()
     await closed
     forgetProcess(this.#child.pid)
