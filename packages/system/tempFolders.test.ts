@@ -6,7 +6,7 @@ import { tempFolder } from './testing/tempFolder.ts'
 
 test('only what an earlier process of the same data folder has left is removed', async () => {
   const temp = tempFolder({ 'unpacked-0123456789ab-x/': '' })
-  vi.stubEnv('TMPDIR', temp)
+  for (const name of ['TMPDIR', 'TEMP']) vi.stubEnv(name, temp)
   onTestFinished(() => void vi.unstubAllEnvs())
   const [left, inUse, other] = [
     await makeTempFolder('unpacked'),

@@ -24,9 +24,9 @@ function machine(programs: string[], files: string[], projectName = 'p') {
 }
 
 test.each([
-  ['python', 'requirements.txt', '', 'python -m main'],
-  ['node', 'package.json', '', 'npm start'],
-  ['cpp', 'main.c', '', 'gcc main.c -o main && ./main'],
+  ['python', 'requirements.txt', 'bash', 'python -m main'],
+  ['node', 'package.json', 'bash', 'npm start'],
+  ['cpp', 'main.c', 'bash', 'gcc main.c -o main && ./main'],
   ['cpp', 'Makefile', 'cmd.exe', 'make && .\\app'],
   ['generic', 'main.cpp', 'powershell.exe', 'g++ main.cpp -o main; if ($?) { ./main }'],
   ['arduino', 'main.py', '', undefined],

@@ -131,6 +131,8 @@ describe('files', () => {
     await expect(ask('project:readFile', { path: at('pipe') })).rejects.toThrow('不是普通文件')
   })
 
+  // Where the disk minds letter case, a name that differs in nothing else is another file's.
+  const neighbour = process.platform === 'linux' ? 'A.h' : 'b.h'
   test.each([
     ['project:deleteFile', { relPath: '.' }, '项目文件夹本身'],
     ['project:deleteFile', { relPath: 'src/../..' }, '".."'],
@@ -138,15 +140,14 @@ describe('files', () => {
     ['project:deleteFile', {}, 'relPath: expected a text'],
     ['project:addFile', { relPath: 'a.h' }, '文件已存在'],
     ['project:addFolder', { relPath: 'a//b' }, '空段'],
-    ['project:renameFile', { oldRel: 'a.h', newRel: 'A.h' }, '目标已存在'],
+    ['project:renameFile', { oldRel: 'a.h', newRel: neighbour }, '目标已存在'],
     ['project:renameFile', { oldRel: 'gone.h', newRel: 'c.h' }, '源文件不存在'],
   ])('%s of %j is refused and changes nothing', async (channel, input, refusal) => {
-    const { projectPath, at } = setUp({ 'a.h': 'small', 'A.h': 'capital' })
+    const { projectPath, at } = setUp({ 'a.h': 'small', [neighbour]: 'other' })
     await expect(ask(channel, { projectPath, ...input })).rejects.toThrow(refusal)
-    expect(fs.readdirSync(projectPath).map((name) => fs.readFileSync(at(name), 'utf8'))).toEqual([
-      'capital',
-      'small',
-    ])
+    const contents = ['a.h', neighbour].map((name) => fs.readFileSync(at(name), 'utf8'))
+    expect(contents).toEqual(['small', 'other'])
+    expect(fs.readdirSync(projectPath)).toHaveLength(2)
   })
 
   test('deleting a name that ends in a blank leaves its neighbour without one', async () => {
