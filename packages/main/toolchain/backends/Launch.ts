@@ -2,6 +2,7 @@
 import type { ChildProcess } from 'node:child_process'
 import { setTimeout as delay } from 'node:timers/promises'
 import { compilerEnv } from '@larkspan/system/compilerTemp.ts'
+import { OutputDecoder } from '@larkspan/system/decodeOutput.ts'
 import { removePidfile, writePidfile } from '@larkspan/system/pidfiles.ts'
 import { closeProcessTree, signalGroup } from '@larkspan/system/processTree.ts'
 import { startProgram } from '@larkspan/system/startProgram.ts'
@@ -57,7 +58,8 @@ export class Launch {
     this.#child = child
     if (child.pid) writePidfile(plan.pidfilePath, child.pid)
     for (const stream of [child.stdout, child.stderr]) {
-      stream.setEncoding('utf8').on('data', (text: string) => log(text.trim()))
+      const decoder = new OutputDecoder()
+      stream.on('data', (chunk: Buffer) => log(decoder.write(chunk).trim()))
     }
     child.on('error', (error) => (this.#spawnError = error))
     child.on('exit', (code, signal) => {

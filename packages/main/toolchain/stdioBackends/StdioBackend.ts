@@ -5,6 +5,7 @@ import type { Readable, Writable } from 'node:stream'
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { parseJson } from '@larkspan/core/json/jsonFields.ts'
 import type { PluginBackend } from '@larkspan/core/types/plugin.ts'
+import { OutputDecoder } from '@larkspan/system/decodeOutput.ts'
 import { forgetProcess, recordProcess } from '@larkspan/system/pidfiles.ts'
 import { closeWithInput } from '@larkspan/system/processTree.ts'
 import { startProgram } from '@larkspan/system/startProgram.ts'
@@ -41,7 +42,8 @@ export class StdioBackend {
       const message = parseJson(line)
       if (isRecord(message)) this.protocol.receive(message)
     })
-    child.stderr.setEncoding('utf8').on('data', (text: string) => appendLog(pluginId, text.trim()))
+    const decoder = new OutputDecoder()
+    child.stderr.on('data', (chunk: Buffer) => appendLog(pluginId, decoder.write(chunk).trim()))
     child.stdin.on('error', () => {}) // it has just ended, and `close` says so
     child.on('error', (error) => this.protocol.failAll(`stdio 后端错误: ${error.message}`))
     child.on('exit', () => forgetProcess(child.pid))
