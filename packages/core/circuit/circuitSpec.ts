@@ -8,7 +8,6 @@ import { buildNetlist, type Netlist, type TraceResult, traceToBoard } from './ne
 import { withDefaultAttrs } from './partAttributes.ts'
 import { findCatalogEntry, type PartCatalogEntry } from './partCatalog.ts'
 
-const I2C_DISPLAYS = ['wokwi-lcd1602', 'wokwi-ssd1306']
 const I2C_LINES = [
   { line: 'SDA', otherName: 'DATA', fixed: 'A4' },
   { line: 'SCL', otherName: 'CLK', fixed: 'A5' },
@@ -20,7 +19,7 @@ export interface CircuitPart {
   /** The catalogue's defaults, overlaid by the diagram's. */
   attrs: Record<string, string>
   pins: Record<string, TraceResult>
-  /** For a display: it is wired to the board's I2C pins. */
+  /** For a part on the I2C bus: it is wired to the board's I2C pins. */
   i2cReady?: boolean
 }
 
@@ -38,13 +37,13 @@ export function buildCircuitSpec(
     const entry = findCatalogEntry(part.type)
     return entry && !isBoardType(entry.type) ? bindPart(part, entry, netlist) : []
   })
-  const displays = parts.filter(({ i2cReady }) => i2cReady !== undefined)
+  const i2cParts = parts.filter(({ i2cReady }) => i2cReady !== undefined)
   return {
     parts,
     warnings: [
       ...netlist.warnings,
       ...missingPinWarnings(diagram, language),
-      ...i2cWarnings(displays, language),
+      ...i2cWarnings(i2cParts, language),
     ],
   }
 }
@@ -59,7 +58,7 @@ function bindPart({ id, type, attrs }: DiagramPart, entry: PartCatalogEntry, net
     }
   }
   const part: CircuitPart = { id, type, attrs: withDefaultAttrs(type, attrs), pins }
-  if (I2C_DISPLAYS.includes(type))
+  if (entry.attrs.some(({ key }) => key === 'i2cAddress'))
     part.i2cReady = I2C_LINES.every((line) => boardPinOf(part, line) === line.fixed)
   return part
 }
@@ -67,13 +66,13 @@ function bindPart({ id, type, attrs }: DiagramPart, entry: PartCatalogEntry, net
 const boardPinOf = ({ pins }: CircuitPart, { line, otherName }: (typeof I2C_LINES)[number]) =>
   (pins[line] ?? pins[otherName])?.boardPin
 
-function i2cWarnings(displays: CircuitPart[], language?: Language): string[] {
-  const ofParts = displays.flatMap(({ id, attrs, i2cReady }) => {
+function i2cWarnings(i2cParts: CircuitPart[], language?: Language): string[] {
+  const ofParts = i2cParts.flatMap(({ id, attrs, i2cReady }) => {
     if (attrs.pins?.toLowerCase() === 'full') return tCircuit('wiring.parallelLcd', language, { id })
     return i2cReady ? [] : tCircuit('wiring.i2cNotWired', language, { id })
   })
   const ofLines = I2C_LINES.flatMap((line) => {
-    const pin = displays.map((display) => boardPinOf(display, line)).find(Boolean)
+    const pin = i2cParts.map((part) => boardPinOf(part, line)).find(Boolean)
     return pin && pin !== line.fixed ? tCircuit('wiring.i2cWrongPin', language, { ...line, pin }) : []
   })
   return [...ofParts, ...ofLines]

@@ -161,8 +161,10 @@ export const PART_CATALOG = [
   ]),
 ]
 
+type Part = (typeof PART_CATALOG)[number]
 /** All parts but the boards. */
-export type WiredPartType = Exclude<(typeof PART_CATALOG)[number], { category: 'board' }>['type']
+export type WiredPartType = Exclude<Part, { category: 'board' }>['type']
+export type InputPartType = Extract<Part, { category: 'input' }>['type']
 
 export const findCatalogEntry = (type: string): PartCatalogEntry | undefined =>
   PART_CATALOG.find((entry) => entry.type === type.toLowerCase())

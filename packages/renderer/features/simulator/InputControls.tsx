@@ -1,6 +1,7 @@
 /** A slider for everything that the circuit's sensors measure. */
 import type { DiagramPart } from '@larkspan/core/circuit/diagram.ts'
 import { defaultAttrsFor } from '@larkspan/core/circuit/partAttributes.ts'
+import type { InputPartType } from '@larkspan/core/circuit/partCatalog.ts'
 import { asNumber } from '@larkspan/core/json/coerce.ts'
 import type { PartInput, PartState } from '@larkspan/emulator/messages.ts'
 import { SlidersHorizontal } from 'lucide-react'
@@ -16,7 +17,9 @@ interface Control {
   label(value: number, state?: PartState): string
 }
 
-const CONTROLS: Record<string, Control[]> = {
+/** An input without a slider is worked on its drawing. */
+const CONTROLS: Record<InputPartType, Control[]> = {
+  'wokwi-pushbutton': [],
   'wokwi-potentiometer': [{ field: 'value', range: { min: 0, max: 1023 }, label: () => '0–1023' }],
   'wokwi-photoresistor-sensor': [
     {

@@ -24,8 +24,14 @@ function translate(state: PartState): ElementProps {
       return { values: state.values, colonValue: state.colon }
     case 'ssd1306':
       return { imageData: pictureOf(state.pixels) }
-    default:
-      // The other elements name their properties as the states name their fields.
+    // These elements name their properties as the states name their fields, or show nothing.
+    case 'led':
+    case 'button':
+    case 'pot':
+    case 'servo':
+    case 'hcsr04':
+    case 'dht22':
+    case 'lcd':
       return state
   }
 }
