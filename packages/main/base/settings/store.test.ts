@@ -37,6 +37,7 @@ test("the first start takes the system's language and keeps it", () => {
 test('secrets survive a restart only where a key store protects them', () => {
   const extra = {
     accountToken: 'SECRET',
+    brandNewPassword: 'SECRET',
     'mcp.oauth.x': 'SECRET',
     accountUser: { name: '林' },
     customModels: [{ id: 'm', apiKey: 'SECRET' }],

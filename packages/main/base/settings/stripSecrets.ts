@@ -6,8 +6,6 @@ import { isSensitiveSettingKey } from '@larkspan/core/plugins/isSensitiveSetting
 import type { AppConfig } from '@larkspan/core/settings/AppConfig.ts'
 import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
 
-const SECRET_KEYS = ['accountToken', 'webSearchApiKey', 'sttApiKey', 'gitCredentials']
-
 /** How each setting that holds secrets among other things is rid of them. */
 const STRIPPERS = new Map<string, (value: unknown) => unknown>([
   ['customModels', eachRecord((model) => ('apiKey' in model ? { ...model, apiKey: '' } : model))],
@@ -27,10 +25,14 @@ export function setManifestSource(source: typeof manifestOf): void {
   manifestOf = source
 }
 
+/** Most secrets are known by their names, and so is a setting that is new. */
+const isSecretSetting = (key: string) =>
+  isSensitiveSettingKey(key) || key === 'gitCredentials' || key.startsWith('mcp.oauth.')
+
 /** A copy; the document in memory keeps everything. */
 export function stripSensitiveForWeakPersistence(config: AppConfig): AppConfig {
   const kept = Object.entries(config.extra)
-    .filter(([key]) => !SECRET_KEYS.includes(key) && !key.startsWith('mcp.oauth.'))
+    .filter(([key]) => !isSecretSetting(key))
     .map(([key, value]) => [key, STRIPPERS.get(key)?.(value) ?? value])
   return {
     ...config,
