@@ -13,6 +13,12 @@ const EEPROM_BYTES = 1024
 export type Eeprom = avr.EEPROMBackend
 export const blankEeprom = (): Eeprom => new avr.EEPROMMemoryBackend(EEPROM_BYTES)
 
+/** Those that decide what the pins give out: their levels and directions, and the timers that override them. */
+const PIN_REGISTERS = [
+  ...[avr.timer0Config, avr.timer1Config, avr.timer2Config].map(({ TCCRA }) => TCCRA),
+  ...[avr.portBConfig, avr.portCConfig, avr.portDConfig].flatMap(({ PORT, DDR }) => [PORT, DDR]),
+]
+
 export class Chip {
   readonly cpu: avr.CPU
   readonly ports: Record<'B' | 'C' | 'D', avr.AVRIOPort>
@@ -24,7 +30,7 @@ export class Chip {
   #waiting: number[] = []
 
   constructor(flash: Uint8Array, eeprom: Eeprom) {
-    const cpu = new avr.CPU(new Uint16Array(flash.slice().buffer), RAM_BYTES)
+    const cpu = new Cpu(new Uint16Array(flash.slice().buffer), RAM_BYTES)
     this.cpu = cpu
     this.ports = {
       B: new avr.AVRIOPort(cpu, avr.portBConfig),
@@ -38,10 +44,11 @@ export class Chip {
     // Nothing is wired to it, but a sketch that uses it would wait for ever.
     new avr.AVRSPI(cpu, avr.spiConfig, CLOCK_HZ)
     new avr.AVREEPROM(cpu, eeprom)
+    new avr.AVRWatchdog(cpu, avr.watchdogConfig, new avr.AVRClock(cpu, CLOCK_HZ))
     this.#usart = new avr.AVRUSART(cpu, avr.usart0Config, CLOCK_HZ)
     this.#usart.onByteTransmit = (byte) => this.#sent.push(byte)
     this.#usart.onRxComplete = () => this.#offerByte()
-    keepUnreadByte(cpu, this.#usart)
+    keepSerialFlags(cpu, this.#usart)
   }
 
   /** Executes that many instructions and answers what the serial port has sent meanwhile. */
@@ -63,15 +70,28 @@ export class Chip {
   }
 }
 
-/** The emulator forgets a received byte when a control register is written, which every `Serial.print` does. */
-function keepUnreadByte(cpu: avr.CPU, usart: avr.AVRUSART): void {
-  const received = usart['RXC']
+/** The emulator's own reset, which the watchdog causes, leaves the pins as they were. */
+class Cpu extends avr.CPU {
+  override reset(): void {
+    super.reset()
+    for (const register of PIN_REGISTERS) this.writeData(register, 0)
+  }
+}
+
+/**
+ * When a control register is written, the emulator forgets a received byte and that there is room for one to send.
+ * Every `Serial.print` writes one, and so does a second `Serial.begin`.
+ */
+function keepSerialFlags(cpu: avr.CPU, usart: avr.AVRUSART): void {
+  const [received, roomToSend] = [usart['RXC'], usart['UDRE']]
+  const isSet = ({ flagRegister, flagMask }: typeof received) => (cpu.data[flagRegister]! & flagMask) !== 0
   for (const register of [avr.usart0Config.UCSRA, avr.usart0Config.UCSRB]) {
     const write = cpu.writeHooks[register]!
     cpu.writeHooks[register] = (...args) => {
-      const isUnread = cpu.data[received.flagRegister]! & received.flagMask
+      const [isUnread, hasRoom] = [isSet(received), isSet(roomToSend)]
       const isHandled = write(...args)
       if (isUnread && usart.rxEnable) cpu.setInterruptFlag(received)
+      if (hasRoom) cpu.setInterruptFlag(roomToSend)
       return isHandled
     }
   }
