@@ -98,13 +98,19 @@ test('a buzzer hears a tone and its end; a servo takes its angle from the pulse'
   expect(states.buzzer).toMatchObject({ signal: false, freq: 0 })
 })
 
-test('a multiplexed display shows all its digits', async () => {
+test.each([
+  ['digit', 'PORTB = 3; PORTC = 6; PORTB = 2; delay(2); PORTB = 3; PORTC = 7; PORTB = 1; delay(2);'],
+  [
+    'segment of all digits',
+    'PORTB = 1; PORTC = 1; delay(2); PORTC = 2; PORTB = 0; delay(2); PORTC = 4; delay(2);',
+  ],
+])('a display that is lit one %s at a time shows all its digits', async (_, loop) => {
   const { states, runFor } = await powerUp(
     { '7segment': 'A>A0 B>A1 C>A2 DIG1>8 DIG2>9 digits=2 common=cathode' },
     'DDRC = 7; DDRB = 3;',
-    'PORTB = 3; PORTC = 6; PORTB = 2; delay(2); PORTB = 3; PORTC = 7; PORTB = 1; delay(2);',
+    loop,
   )
-  runFor(20)
+  runFor(60)
   expect(states['7segment']).toMatchObject({ values: [...'0110000011100000'].map(Number) })
 })
 
@@ -143,7 +149,7 @@ test('both displays share the bus, each at its own address', async () => {
      for (byte command : commands) send(0x3c, 0, command);
      for (byte column = 1; column < 4; column++) send(0x3c, 0x40, column);
      Serial.println(send(0x3f, 0, 0));`,
-    '',
+    'delay(150); send(0x3c, 0, 0x49);',
     `#include <Wire.h>
      byte send(byte to, byte a, byte b) { Wire.beginTransmission(to); Wire.write(a); Wire.write(b); return Wire.endTransmission(); }
      void half(byte bits) { send(0x27, bits | 12, bits | 8); }
@@ -154,4 +160,8 @@ test('both displays share the bus, each at its own address', async () => {
   expect(states.lcd1602).toMatchObject({ characters, cursorX: 3, cursorY: 1, cursor: true, backlight: true })
   const pixels = Object.assign(new Uint8Array(1024), { 254: 1, 255: 2, 382: 3 })
   expect(states.ssd1306).toEqual({ kind: 'ssd1306', pixels })
+
+  runFor(100)
+  const scrolledByNineRows = Object.assign(new Uint8Array(1024), { 126: 0x80, 127: 1, 254: 1, 1022: 0x80 })
+  expect(states.ssd1306).toEqual({ kind: 'ssd1306', pixels: scrolledByNineRows })
 })

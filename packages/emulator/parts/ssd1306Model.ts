@@ -76,6 +76,8 @@ class Controller {
   #isOn = false
   #isAllLit = false
   #isInverse = false
+  /** The memory's row at the top of the picture: a terminal scrolls by moving it. */
+  #topRow = 0
 
   write(byte: number): void {
     const [column, page] = [this.#column, this.#page]
@@ -95,6 +97,7 @@ class Controller {
     else if (code === 0x20) this.#setMode(Math.min(first & 3, PAGED))
     else if (code === 0x21) column.setWindow((column.at = first % COLUMNS), second % COLUMNS)
     else if (code === 0x22) this.#page.setWindow((this.#page.at = first % PAGES), second % PAGES)
+    else if (code >= 0x40 && code <= 0x7f) this.#topRow = code - 0x40
     else if (code === 0xa4 || code === 0xa5) this.#isAllLit = code === 0xa5
     else if (code === 0xa6 || code === 0xa7) this.#isInverse = code === 0xa7
     else if (code === 0xae || code === 0xaf) this.#isOn = code === 0xaf
@@ -103,7 +106,15 @@ class Controller {
 
   frame(): Uint8Array {
     const [forced, flipped] = [this.#isAllLit ? 0xff : 0, this.#isInverse ? 0xff : 0]
-    return this.#memory.map((byte) => (this.#isOn ? byte | forced : 0) ^ flipped)
+    return this.#memory.map((_, at) => (this.#isOn ? this.#shownAt(at) | forced : 0) ^ flipped)
+  }
+
+  /** Eight rows of a column, which may lie in two pages. */
+  #shownAt(at: number): number {
+    const memory = this.#memory
+    const upper = at + Math.floor(this.#topRow / 8) * COLUMNS
+    const rows = memory[upper % memory.length]! | (memory[(upper + COLUMNS) % memory.length]! << 8)
+    return (rows >> (this.#topRow % 8)) & 0xff
   }
 
   #setMode(mode: number) {
