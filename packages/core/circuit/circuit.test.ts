@@ -10,6 +10,7 @@ const KINDS: Record<string, string> = {
   led: 'led',
   lcd: 'lcd1602',
   btn: 'pushbutton',
+  bb: 'breadboard-mini',
 }
 
 /** A circuit from wires such as "uno:13 r1:1"; a part's id tells its type. */
@@ -75,12 +76,20 @@ test.each([
 
 test('both legs of a side of a button reach what one is wired to; wrong wiring is named', () => {
   const { parts, warnings } = buildCircuitSpec(
-    wired('btn:1.r uno:4', 'lcd:SDA uno:2', 'lcd:SCL uno:A5', 'btn uno:3'),
+    wired(
+      'btn:1.r uno:4',
+      'lcd:SDA uno:2',
+      'lcd:SCL uno:A5',
+      'btn uno:3',
+      'btn:2.l bb:1t.a',
+      'uno:GND.1 bb:1t.b',
+    ),
     'zh-CN',
   )
   expect(parts).toMatchObject([{ pins: { '1.l': { boardPin: '4' } } }, { i2cReady: false }])
   expect(warnings).toEqual([
     '连线端点缺少引脚名：btn ↔ uno:3',
+    'bb：仿真不认识 wokwi-breadboard-mini，接到它的连线不通',
     'lcd：SDA/SCL 没有接到 A4/A5，I2C 器件不会响应',
     'SDA 接在 2，Uno/Nano 的 I2C 固定是 A4（Wire 只会用 A4）',
   ])
@@ -92,6 +101,7 @@ test('a wire to a pin that its part lacks is named with the pins that there are'
   expect(buildCircuitSpec(wired('led:a uno:SDA', 'x:1 uno:2'), 'en').warnings).toEqual([
     expect.stringMatching(/^led:a: .*its pins: A C\)$/),
     expect.stringMatching(/^uno:SDA: .*its pins: 0 1 .* A5 GND\.1 5V/),
+    expect.stringMatching(/^x: the simulator does not know/),
   ])
 })
 

@@ -43,9 +43,19 @@ export function buildCircuitSpec(
     warnings: [
       ...netlist.warnings,
       ...missingPinWarnings(diagram, language),
+      ...unknownWarnings(netlist, language),
       ...i2cWarnings(i2cParts, language),
     ],
   }
+}
+
+/** No signal gets through a part that the catalogue lacks, such as a breadboard: all behind it stays dead. */
+function unknownWarnings({ parts }: Netlist, language?: Language): string[] {
+  return [...parts].flatMap(([id, { type, pins }]) =>
+    pins.length === 0 || isBoardType(type) || findCatalogEntry(type)
+      ? []
+      : tCircuit('wiring.unknownPart', language, { id, type }),
+  )
 }
 
 function bindPart({ id, type, attrs }: DiagramPart, entry: PartCatalogEntry, netlist: Netlist): CircuitPart {

@@ -21,6 +21,10 @@ export const circuitTexts = {
     '电路过大：只读取前 {parts} 个元件和 {wires} 条连线',
     'The circuit is too large: only its first {parts} parts and {wires} wires are read',
   ],
+  'wiring.unknownPart': [
+    '{id}：仿真不认识 {type}，接到它的连线不通',
+    '{id}: the simulator does not know {type}, so wires to it lead nowhere',
+  ],
   'wiring.parallelLcd': [
     '{id}：并口 LCD 暂不支持行为（P2 只做 I2C 模式）',
     '{id}: a parallel LCD is not simulated yet (only the I2C mode is)',
