@@ -19,7 +19,8 @@ export function resolveProjectFile(
     resolve(projectFolder, source),
     join(projectFolder, basename(source)),
   ]
-  const sketches = listNames(projectFolder).filter((name) => name.endsWith('.ino'))
+  const names = [`${basename(projectFolder)}.ino`, ...listNames(projectFolder)]
+  const sketches = names.filter((name) => name.endsWith('.ino'))
   // The isolated copy of a background run is a project outside the workspace.
   const isOurs = (path: string) => staysWithin(projectFolder, path) || staysWithin(workspacePath, path)
   return [...named, ...sketches.map((name) => join(projectFolder, name))].find(

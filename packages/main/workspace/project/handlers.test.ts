@@ -58,6 +58,11 @@ describe('loading', () => {
     })
   })
 
+  test('of several sketches, the one that is called like the folder is the main file', async () => {
+    const { projectPath, at } = setUp({ 'alarm.ino': '', 'blink.ino': '', 'sub/blink.ino': '' })
+    expect(await ask('project:listFiles', { projectPath })).toMatchObject({ mainFile: at('blink.ino') })
+  })
+
   test.each([
     [{ 'platformio.ini': '', 'package.json': '' }, 'firmware'],
     [{ makefile: '' }, 'generic'],

@@ -42,10 +42,14 @@ export async function loadProjectCached(path: string): Promise<ProjectInfo> {
 }
 
 function describeProject(folder: string, files: ProjectFileEntry[]): ProjectInfo {
+  const name = basename(folder)
+  const sketches = files.filter((file) => !file.isDir && file.name.endsWith('.ino'))
+  // A sketch of several tabs begins in the one that is called like its folder.
+  const mainSketch = sketches.find(({ relativePath }) => relativePath === `${name}.ino`) ?? sketches[0]
   return {
-    name: basename(folder),
+    name,
     path: folder,
-    mainFile: files.find((file) => !file.isDir && file.name.endsWith('.ino'))?.path ?? '',
+    mainFile: mainSketch?.path ?? '',
     files,
     ...readBoardDefaults(folder),
     ...resolveType(folder, files),
