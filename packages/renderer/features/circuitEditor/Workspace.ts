@@ -1,5 +1,5 @@
 /** One sitting at the circuit editor: what is selected, how the drawing lies, and the user's commands. */
-import { type Diagram, docToDiagram } from '@larkspan/core/circuit/diagram.ts'
+import { type Diagram, docToDiagram, findBoardParts } from '@larkspan/core/circuit/diagram.ts'
 import { uniquePartId } from '@larkspan/core/circuit/diagramEdits.ts'
 import { defaultAttrsFor } from '@larkspan/core/circuit/partAttributes.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
@@ -65,12 +65,16 @@ export class Workspace {
 
   redo = (): void => this.#editAndDeselect(() => this.document.redoEdit())
 
+  /** The last board stays: the palette has none to put in its place. */
   deleteSelected = (): void =>
     this.#editAndDeselect(() => {
       const { diagram, selectedWire = -1, selectedParts } = this.state
       const wire = diagram.connections[selectedWire]
+      const boards = findBoardParts(diagram).map(({ id }) => id)
+      const lastBoard = boards.every((id) => selectedParts.includes(id)) ? boards[0] : undefined
+      const ids = selectedParts.filter((id) => id !== lastBoard)
       this.document.commitEdit(
-        wire ? { type: 'disconnect', from: wire.from, to: wire.to } : { type: 'remove', ids: selectedParts },
+        wire ? { type: 'disconnect', from: wire.from, to: wire.to } : { type: 'remove', ids },
       )
     })
 
