@@ -94,7 +94,7 @@ export const productTexts = {
   'product.idea.confirm': ['确认这些条件', 'Confirm criteria'],
   'product.idea.waiting': [
     '确认后 AI 才会开始造型与选型',
-    'The AI starts form and part selection after you confirm',
+    'The AI turns to form and parts only after you confirm',
   ],
   'product.idea.confirmed': [
     '已确认，AI 可以继续造型与选型。',
@@ -140,6 +140,7 @@ export const productTexts = {
   ],
   'product.mesh.loading': ['正在加载模型…', '正在加载模型…'],
   'product.mesh.error': ['模型读不出来（文件损坏或不是 STL）', '模型读不出来（文件损坏或不是 STL）'],
+  'product.mesh.notStl': ['3D 预览只支持 .stl 文件', 'The 3D preview shows only .stl files'],
   'product.mesh.ok': ['拖动旋转 · 滚轮缩放', '拖动旋转 · 滚轮缩放'],
   'product.iso.label': ['等轴测结构视图', '等轴测结构视图'],
   'product.iso.tag': ['ISO · 1:1', 'ISO · 1:1'],

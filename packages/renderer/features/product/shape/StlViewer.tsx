@@ -4,6 +4,8 @@ import { useText } from '../../../base/i18n/text.ts'
 import { Note } from '../../../base/kit/Note.tsx'
 import { useFileData } from './useFileData.ts'
 
+const STL_FILE = /\.stl$/i
+
 /** A mesh to turn and zoom. The user's view stays for as long as the file's bytes do. */
 export function StlViewer({ file }: { file: string }) {
   const t = useText()
@@ -32,11 +34,12 @@ export function StlViewer({ file }: { file: string }) {
     }
   }, [dataUrl])
 
+  const note = state === 'error' && !STL_FILE.test(file) ? 'notStl' : state
   return (
     <figure className="shape-view">
       <div ref={container} className="shape-view__mesh" role="img" aria-label={file} />
       <footer>
-        <Note tone={state === 'error' ? 'warning' : undefined}>{t(`product.mesh.${state}`)}</Note>
+        <Note tone={state === 'error' ? 'warning' : undefined}>{t(`product.mesh.${note}`)}</Note>
       </footer>
     </figure>
   )
