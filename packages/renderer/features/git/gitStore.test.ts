@@ -72,6 +72,21 @@ test('nothing of one project shows in the next, however late it comes', async ()
   expect(state()).toEqual({ ...gitStore.getInitialState(), queryDir: '/b' })
 })
 
+test('a refresh ends with the status there, also when the next one is asked for meanwhile', async () => {
+  const answers: (() => void)[] = []
+  fakeCore.answer('git:status', ({ dir }) => {
+    const { promise, resolve } = Promise.withResolvers()
+    answers.push(() => resolve({ ok: true, repoRoot: dir, status: emptyGitStatus() }))
+    return promise
+  })
+  switchFolder('/b')
+  const first = refresh()
+  void refresh()
+  answers[0]?.()
+  await first
+  expect(state().repo?.repoRoot).toBe('/b')
+})
+
 test("a rename is unstaged under both names, and an action's failure outlives a refresh", async () => {
   for (const channel of ['git:stage', 'git:unstage']) {
     fakeCore.answer(channel, () => ({ ok: true, failed: [{ path: 'old', reason: 'no' }] }))

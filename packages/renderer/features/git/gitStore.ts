@@ -103,6 +103,26 @@ export function newestOnly(): () => Update {
   }
 }
 
+/**
+ * For a reading that many ask for. One runs at a time, and a call during it waits for one more, so that every caller
+ * finds what was true when it called, however slow git is. In another folder it begins at once.
+ */
+export function takingTurns(read: (update: Update) => Promise<void>): () => Promise<void> {
+  let running: { epoch: number; ended: Promise<void>; next?: Promise<void> } | undefined
+  return function ask(): Promise<void> {
+    if (running?.epoch === folderEpoch) {
+      running.next ??= running.ended.then(ask)
+      return running.next
+    }
+    const ended = read(whileInThisFolder()).finally(() => {
+      if (running === mine) running = undefined
+    })
+    const mine = { epoch: folderEpoch, ended }
+    running = mine
+    return ended
+  }
+}
+
 /** A request that could not be delivered reads like any other failure, in either of the two forms. */
 export function answerOf<Answer>(
   request: Promise<Answer>,

@@ -1,20 +1,14 @@
 /** Reading git's state anew. None of these rejects. */
 import { roreruzOZI } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
-import { answerOf, gitStore, newestOnly } from './gitStore.ts'
+import { answerOf, gitStore, newestOnly, takingTurns } from './gitStore.ts'
 
-const [statusTicket, diffTicket, remoteTicket, checkpointsTicket] = [
-  newestOnly(),
-  newestOnly(),
-  newestOnly(),
-  newestOnly(),
-]
+const diffTicket = newestOnly()
 
 /** The status, and with it the diff that is open. */
-export async function refresh(): Promise<void> {
+export const refresh = takingTurns(async (update) => {
   const { queryDir } = gitStore.getState()
   if (!queryDir) return
-  const update = statusTicket()
   const answer = await answerOf(roreruzOZI.git.status(queryDir))
   update(answer.ok ? { repo: answer, failure: null } : { repo: null, failure: answer })
 
@@ -22,7 +16,25 @@ export async function refresh(): Promise<void> {
   if (!diff || diffLoading) return
   if (repo?.status.entries.some(({ path }) => path === diff.path)) await loadDiff(diff.path)
   else closeDiff()
-}
+})
+
+export const refreshRemote = takingTurns(async (update) => {
+  const { repo } = gitStore.getState()
+  if (!repo) return update({ remote: null })
+  const [answer, credentials = []] = await Promise.all([
+    answerOf(roreruzOZI.git.remoteStatus(repo.repoRoot)),
+    roreruzOZI.git.credentialList().catch(ignoreFailure),
+  ])
+  update({ remote: answer.ok ? answer.remote : null, credentials })
+})
+
+export const loadCheckpoints = takingTurns(async (update) => {
+  const { queryDir } = gitStore.getState()
+  if (!queryDir) return
+  const answer = await answerOf(roreruzOZI.git.checkpointList(queryDir))
+  if (answer.ok) update({ checkpoints: answer.records })
+  else update({ checkpoints: [], checkpointNotice: { text: answer.detail, tone: 'error' } })
+})
 
 export async function refreshAll(): Promise<void> {
   await Promise.all([refresh().then(refreshRemote), loadCheckpoints()])
@@ -31,26 +43,6 @@ export async function refreshAll(): Promise<void> {
 export async function redetect(): Promise<void> {
   await roreruzOZI.git.redetect().catch(ignoreFailure)
   await refreshAll()
-}
-
-export async function refreshRemote(): Promise<void> {
-  const { repo } = gitStore.getState()
-  const update = remoteTicket()
-  if (!repo) return update({ remote: null })
-  const [answer, credentials = []] = await Promise.all([
-    answerOf(roreruzOZI.git.remoteStatus(repo.repoRoot)),
-    roreruzOZI.git.credentialList().catch(ignoreFailure),
-  ])
-  update({ remote: answer.ok ? answer.remote : null, credentials })
-}
-
-export async function loadCheckpoints(): Promise<void> {
-  const { queryDir } = gitStore.getState()
-  if (!queryDir) return
-  const update = checkpointsTicket()
-  const answer = await answerOf(roreruzOZI.git.checkpointList(queryDir))
-  if (answer.ok) update({ checkpoints: answer.records })
-  else update({ checkpoints: [], checkpointNotice: { text: answer.detail, tone: 'error' } })
 }
 
 /** The diff that is open stays until the new one is there. */
