@@ -57,7 +57,8 @@ export async function listIssues(repo: Repo, limit = 20): Promise<Result<{ issue
   const count = Math.min(Math.max(Math.trunc(limit), 1), MAX_ISSUES)
   const answer = await callService(HOSTING_APIS[provider].issues(remote.fullPath, token, count), token)
   if (!answer.ok) return { ok: false, error: answer.error }
-  return { ok: true, issues: Array.isArray(answer.json) ? answer.json.flatMap(issueOf) : [] }
+  const issues = Array.isArray(answer.json) ? answer.json.flatMap(issueOf) : []
+  return { ok: true, issues: issues.slice(0, count) }
 }
 
 /** GitHub lists pull requests among the issues. */

@@ -35,7 +35,8 @@ export const HOSTING_APIS: Record<HostingProvider, HostingApi> = {
       ...onGithub(fullPath, 'pulls', token),
       body: { title, body, head, base, draft },
     }),
-    issues: (fullPath, token, count) => onGithub(fullPath, `issues?state=open&per_page=${count}`, token),
+    // As many as it gives: pull requests stand among them and are left out afterwards.
+    issues: (fullPath, token) => onGithub(fullPath, 'issues?state=open&per_page=100', token),
   },
   gitlab: {
     pullRequest: (fullPath, token, { title, body, head, base, draft }) => ({
@@ -50,10 +51,10 @@ export const HOSTING_APIS: Record<HostingProvider, HostingApi> = {
     issues: (fullPath, token, count) => onGitlab(fullPath, `issues?state=opened&per_page=${count}`, token),
   },
   gitee: {
-    pullRequest: (fullPath, token, { title, body, head, base }) => ({
+    pullRequest: (fullPath, token, { title, body, head, base, draft }) => ({
       url: giteeUrl(fullPath, 'pulls'),
       headers: { Authorization: `token ${token}` },
-      body: { access_token: token, title, body, head, base },
+      body: { access_token: token, title, body, head, base, draft },
     }),
     issues: (fullPath, token, count) => ({
       url: giteeUrl(
