@@ -5,6 +5,7 @@ import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import type { Result } from '@larkspan/core/result.ts'
 import { isPageSetting, type PageSettingKey } from '@larkspan/core/settings/settings.ts'
 import { followChosenModel, followCustomModels } from '../../agent/models/followCustomModels.ts'
+import { sendToPage } from '../../base/events.ts'
 import { defaultWorkspacePath } from '../../base/folders.ts'
 import type { SomeHandlers } from '../../base/handlerTypes.ts'
 import { applyProxy, getProxyStatus, proxyAddress } from '../../base/proxy/applyProxy.ts'
@@ -43,7 +44,7 @@ const trimmed = (value: unknown) => String(value ?? '').trim()
 const HANDLING: Partial<Record<PageSettingKey, Handling>> = {
   activeModelId: { apply: followChosenModel },
   customModels: { apply: followCustomModels },
-  gitPath: { tidy: trimmed, apply: forgetGitProbe },
+  gitPath: { tidy: trimmed, apply: lookForGitAgain },
   hooks: { refuse: gateHooks },
   mcpEnabled: { tidy: Boolean, apply: () => void syncMcpServers() },
   mcpServers: { refuse: gateMcpServers, apply: () => void syncMcpServers() },
@@ -99,6 +100,12 @@ async function change(key: PageSettingKey, sent: unknown): Promise<Result> {
   storeUnchecked(key, value)
   await apply?.(previous)
   return { ok: true }
+}
+
+/** The page then asks for the repository anew, which an unusable git has kept from it. */
+function lookForGitAgain(): void {
+  forgetGitProbe()
+  sendToPage('git:changed')
 }
 
 /** The Arduino CLI keeps libraries in the workspace. Saving the same path again must not end a running compile. */
