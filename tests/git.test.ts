@@ -75,6 +75,31 @@ test('a clone meets a conflict when it pulls, looks at a merge by a model, keeps
   expect(pageErrors).toEqual([])
 })
 
+test('a private repository is cloned before any project is open, with the token that the dialog asks for', async () => {
+  const { page, home, pageErrors } = await testApp()
+  const theirs = new Folder(home.makeSketch('Theirs', { 'Pump.ino': 'int limit;\n' })).init().commit()
+  // Stands for the host, which nobody can reach here.
+  const git = join(home.path, 'git')
+  new Folder(home.path, {
+    git: `#!/bin/sh
+case " $* " in *" clone "*)
+  test "$LARKSPAN_GIT_TOKEN" = s3cret || { echo "fatal: could not read Username for 'https://github.com'" >&2; exit 128; }
+  for folder; do :; done
+  exec git clone ${theirs.root} "$folder"
+esac
+exec git "$@"`,
+  })
+  await page.evaluate((path) => roreruzOZI.config.set('gitPath', path), git)
+  await showPanel(page)
+  await button(page, 'git.panel.noProject.clone').click()
+  await page.getByLabel(tApp('git.clone.url')).fill('https://github.com/team/pump.git')
+  await page.keyboard.press('Enter')
+  await page.getByLabel(tApp('git.remote.connect.token')).fill('s3cret')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => shownText(page)).toBe('int limit;\n')
+  expect(pageErrors).toEqual([])
+})
+
 test("the agent's turns are reviewed, committed with a model's message, and gone back from", async () => {
   const notes = (first: string, last: string) => `${first}\n1\n2\n3\n4\n5\n6\n7\n${last}\n`
   const writes = (content: string) => ({

@@ -51,7 +51,10 @@ export type PushResult =
 export type PullResult = { ok: true; summary: string } | { ok: false; error: string; conflict?: true }
 
 export type CloneFailureKind = 'invalid-url' | 'exists' | 'auth' | 'not-found' | 'timeout' | 'error'
-export type CloneResult = { ok: true; dir: string } | { ok: false; kind: CloneFailureKind; error: string }
+export type CloneResult =
+  | { ok: true; dir: string }
+  /** `tokenHost`: the host would take an access token. */
+  | { ok: false; kind: CloneFailureKind; error: string; tokenHost?: string }
 
 /** A host's access token as it is stored. It never leaves the core process. */
 export const gitCredential = fields({

@@ -491,8 +491,8 @@ export const gitTexts = {
     'Enter a repository URL to clone locally and open right away. https://github.com/user/repo.git, git@github.com:user/repo.git and local folder paths are all supported.',
   ],
   'git.clone.tokenWarn': [
-    '令牌请不要填在地址里（会被 git 明文写进 .git/config）；私有仓库请先在源代码管理面板的「连接账号」里填一次令牌。',
-    'Do not put a token in the URL (git would write it in plain text into .git/config); for a private repository, enter a token once under "Connect account" in the Source Control panel.',
+    '令牌请不要填在地址里（会被 git 明文写进 .git/config）；私有仓库需要令牌时，会在这里请你填写。',
+    'Do not put a token in the URL (git would write it in plain text into .git/config); if a private repository needs one, you are asked for it here.',
   ],
   'git.clone.url': ['仓库地址', 'Repository URL'],
   'git.clone.urlPlaceholder': ['https://github.com/用户名/仓库.git', 'https://github.com/your-name/repo.git'],

@@ -65,7 +65,10 @@ test.each([
   {
     host: 'gitee.com',
     headers: { authorization: 'token tok&1' },
-    pulls: { to: 'gitee.com/api/v5/repos/team/app/pulls', body: { ...fields, access_token: 'tok&1', draft: true } },
+    pulls: {
+      to: 'gitee.com/api/v5/repos/team/app/pulls',
+      body: { ...fields, access_token: 'tok&1', draft: true },
+    },
     issues: 'gitee.com/api/v5/repos/team/app/issues?state=open&per_page=50&access_token=tok%261',
     listed: [{ number: 'I1ICN6', title: 'T', html_url: 'U' }],
     number: 'I1ICN6',

@@ -10,7 +10,7 @@ import type { Repo } from '../run/repoAt.ts'
 import { withRepoLock } from '../run/repoQueue.ts'
 import { TIMED_OUT } from '../run/spawnGit.ts'
 import { checkRemoteUrl } from './remoteUrl.ts'
-import { runOnRemote } from './runOnRemote.ts'
+import { runOnRemote, takesToken } from './runOnRemote.ts'
 
 const CLONE_TIMEOUT_MS = 300_000
 const MAX_NAME_CHARS = 80
@@ -28,7 +28,8 @@ export async function cloneRepo(parent: Repo, url: string, name = ''): Promise<C
     // A folder that somebody else has made meanwhile stays, and so does a clone whose checkout alone has failed.
     const isOurRemnant = kind === 'timeout' || (kind !== 'exists' && !existsSync(join(dir, '.git')))
     if (isOurRemnant) await rm(dir, { recursive: true, force: true })
-    return cloneFailure(kind, failureLine(run, ''))
+    const failure = cloneFailure(kind, failureLine(run, ''))
+    return kind === 'auth' ? { ...failure, tokenHost: takesToken(url)?.hostname } : failure
   })
 }
 

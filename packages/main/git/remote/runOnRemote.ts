@@ -31,10 +31,16 @@ export async function runOnRemote(
 ): Promise<GitRunResult> {
   const first = await repo.write(args, { timeoutMs })
   if (first.code <= 0 || !AUTH_FAILURE.test(first.stderr) || !repo.runner.isAtLeast(2, 31)) return first
-  const remote = parseRemoteUrl(url ?? (await resolveRemote(repo))?.url ?? '')
-  if (remote?.protocol !== 'https' || remote.cleartext || !PLAIN_HOST.test(remote.host)) return first
-  const credential = findCredential(remote.hostname)
+  const remote = takesToken(url ?? (await resolveRemote(repo))?.url ?? '')
+  const credential = remote && findCredential(remote.hostname)
   return credential ? repo.write(args, { timeoutMs, ...withToken(remote, credential) }) : first
+}
+
+/** The remote at that address, if a stored token may go there. */
+export function takesToken(url: string): RemoteDescriptor | undefined {
+  const remote = parseRemoteUrl(url)
+  const isSafe = remote?.protocol === 'https' && !remote.cleartext && PLAIN_HOST.test(remote.host)
+  return isSafe ? remote : undefined
 }
 
 /** The helper answers for that host alone: a header would follow a redirect to another. */

@@ -1,5 +1,5 @@
 import './clone.css'
-import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
+import { useEffect, useId, useRef, useState } from 'react'
 import { roreruzOZI } from '../../../base/bridge.ts'
 import { t, useText } from '../../../base/i18n/text.ts'
 import { Button } from '../../../base/kit/Button.tsx'
@@ -14,6 +14,8 @@ import { getWorkspace } from '../../../base/state/useWorkspace.ts'
 import { editorStore } from '../../editor/editorStore.ts'
 import { loadProject } from '../../explorer/openProject.ts'
 import { answerOf } from '../gitStore.ts'
+import { ConnectAccountForm } from '../remote/ConnectAccountForm.tsx'
+import { RemoteNotice } from '../remote/RemoteNotice.tsx'
 
 const close = () => uiStore.getState().setCloneProjectOpen(false)
 
@@ -25,6 +27,7 @@ export function GitCloneDialog() {
   const [parent, setParent] = useState(getWorkspace)
   const [name, setName] = useState('')
   const [error, setError] = useState('')
+  const [tokenHost, setTokenHost] = useState<string>()
   const [busy, setBusy] = useState(false)
   const form = useRef<HTMLFormElement>(null)
   useEffect(() => {
@@ -38,14 +41,19 @@ export function GitCloneDialog() {
     if (chosen) setParent(chosen)
   }
 
-  async function clone(event: FormEvent) {
-    event.preventDefault()
+  async function clone() {
     setBusy(true)
     setError('')
+    setTokenHost(undefined)
     const answer = await answerOf(roreruzOZI.git.clone(url, parent, name))
     const isStillOpen = form.current !== null
     setBusy(false)
-    if (!answer.ok) return isStillOpen ? setError(answer.error) : showToast(answer.error)
+    if (!answer.ok) {
+      if (!isStillOpen) return showToast(answer.error)
+      setError(answer.error)
+      setTokenHost('tokenHost' in answer ? answer.tokenHost : undefined)
+      return
+    }
     if (isStillOpen) close()
     await openClone(answer.dir)
   }
@@ -62,7 +70,15 @@ export function GitCloneDialog() {
   )
   return (
     <Dialog open title={t('git.clone.title')} width={520} footer={footer} onClose={close}>
-      <form ref={form} id={id} className="ui-stack git-clone" onSubmit={clone}>
+      <form
+        ref={form}
+        id={id}
+        className="ui-stack git-clone"
+        onSubmit={(event) => {
+          event.preventDefault()
+          void clone()
+        }}
+      >
         <Note>{`${t('git.clone.desc')}\n${t('git.clone.tokenWarn')}`}</Note>
         <Field label={t('git.clone.url')} htmlFor={`${id}-url`}>
           <Input
@@ -96,6 +112,12 @@ export function GitCloneDialog() {
         </Field>
         <Note tone="error">{error}</Note>
       </form>
+      {tokenHost && (
+        <>
+          <ConnectAccountForm host={tokenHost} onDone={clone} />
+          <RemoteNotice />
+        </>
+      )}
     </Dialog>
   )
 }

@@ -6,13 +6,15 @@ import { gitStore } from '../gitStore.ts'
 import { RemoteField, RemoteForm } from './RemoteForm.tsx'
 import { connectAccount } from './remoteActions.ts'
 
-export function ConnectAccountForm({ host }: { host: string }) {
+export function ConnectAccountForm({ host, onDone }: { host: string; onDone?(): void }) {
   const t = useText()
   const [username, setUsername] = useState('')
   const [token, setToken] = useState('')
   const busy = gitStore((state) => state.remoteBusy)
   return (
-    <RemoteForm onSubmit={() => connectAccount(host, token, username)}>
+    <RemoteForm
+      onSubmit={() => connectAccount(host, token, username).then((wentWell) => wentWell && onDone?.())}
+    >
       <Note>{t('git.remote.connect.desc', { host })}</Note>
       <RemoteField name={t('git.remote.connect.username')} value={username} onChange={setUsername} />
       <RemoteField name={t('git.remote.connect.token')} type="password" value={token} onChange={setToken} />

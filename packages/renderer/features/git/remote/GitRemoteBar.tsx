@@ -1,4 +1,3 @@
-import './remote.css'
 import type { RemoteStatus } from '@larkspan/core/git/remote.ts'
 import type { GitStatus } from '@larkspan/core/git/status.ts'
 import { ArrowDown, ArrowUp, Link, RefreshCw } from 'lucide-react'
@@ -8,9 +7,9 @@ import { ActionChip } from '../../../base/kit/ActionChip.tsx'
 import { Note } from '../../../base/kit/Note.tsx'
 import { Spinner } from '../../../base/kit/Spinner.tsx'
 import { gitStore } from '../gitStore.ts'
-import { VisibleNote } from '../VisibleNote.tsx'
 import { ConnectAccountForm } from './ConnectAccountForm.tsx'
 import { PullRequestForm } from './PullRequestForm.tsx'
+import { RemoteNotice } from './RemoteNotice.tsx'
 import { RemoteUrlForm } from './RemoteUrlForm.tsx'
 import { disconnectAccount, fetchNow, pullRebaseNow, pushNow } from './remoteActions.ts'
 
@@ -107,11 +106,4 @@ function Place({ remote, url, ahead, behind, busy }: RemoteStatus & GitStatus & 
       {behind > 0 && <span className="git-remote__count ui-tone--warning">↓{behind}</span>}
     </div>
   )
-}
-
-/** The buttons at the top of the panel and in the commit box report here too. */
-function RemoteNotice() {
-  const notice = gitStore((state) => state.remoteNotice)
-  if (notice?.tone === 'error') return <VisibleNote text={notice.text} tone="error" />
-  return <Note tone={notice?.tone}>{notice?.text}</Note>
 }

@@ -1,3 +1,4 @@
+import './remote.css'
 import type { ReactNode } from 'react'
 import { Input } from '../../../base/kit/Input.tsx'
 

@@ -77,8 +77,9 @@ export const removeRemote = () =>
     return answer.ok ? null : failed(answer.error)
   })
 
+/** Needs no repository: a private one cannot be cloned without. */
 export const connectAccount = (host: string, token: string, username: string) =>
-  onRemote(async () => {
+  reporting(async () => {
     const answer = await git.credentialSet(host, token, { username })
     return answer.ok ? { text: t('git.remote.connected', { host }) } : failed(answer.error)
   })
@@ -115,13 +116,17 @@ const finishOp = (request: typeof git.opContinue) =>
     return answer.ok ? { text: answer.summary } : failed(answer.error)
   })
 
-/** Answers whether it went well. Even a failure may have changed something: a pull can stop on a conflict. */
 async function onRemote(work: (repo: RepoView) => Promise<Notice>): Promise<boolean> {
-  const { repo, remoteBusy } = gitStore.getState()
-  if (!repo || remoteBusy) return false
+  const { repo } = gitStore.getState()
+  return repo !== null && reporting(() => work(repo))
+}
+
+/** Answers whether it went well. Even a failure may have changed something: a pull can stop on a conflict. */
+async function reporting(work: () => Promise<Notice>): Promise<boolean> {
+  if (gitStore.getState().remoteBusy) return false
   const update = whileInThisFolder()
   update({ remoteBusy: true, remoteNotice: null })
-  const remoteNotice = await work(repo).catch((error) => failed(errorText(error)))
+  const remoteNotice = await work().catch((error) => failed(errorText(error)))
   await Promise.all([refresh(), refreshRemote()])
   update({ remoteBusy: false, remoteNotice })
   return remoteNotice?.tone !== 'error'
