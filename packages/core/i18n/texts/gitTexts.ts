@@ -283,8 +283,8 @@ export const gitTexts = {
   'git.remote.connected': ['已连接 {host}', 'Connected to {host}'],
   'git.remote.disconnect': ['断开账号', 'Disconnect'],
   'git.remote.disconnectHint': [
-    '忘掉本机保存的 {host} 令牌（推送/拉取不受影响 —— 它们用的是 git 自己的凭据）；之后可以重新填一个。',
-    'Forget the {host} token stored on this machine (push/pull are unaffected — they use the credentials configured in git itself). You can enter a new one afterwards.',
+    '忘掉本机保存的 {host} 令牌。此后经 https 推送、拉取和克隆只用 git 自己的凭据；需要时可以重新填一个。',
+    'Forget the {host} token stored on this machine. Push, pull and clone over https then use only the credentials configured in git itself. You can enter a new token afterwards.',
   ],
   'git.remote.disconnected': ['已断开 {host}', 'Disconnected from {host}'],
   'git.remote.pr.into': ['把 {head} 合入', 'Merge {head} into'],
