@@ -26,6 +26,8 @@ export function GitPanel() {
   const folder = gitStore((state) => state.queryDir)
   const repo = gitStore((state) => state.repo)
   const error = gitStore((state) => state.error || state.reviewError)
+  // The core lets one operation at a time at a repository, and a remote may take minutes to answer.
+  const isWaiting = gitStore((state) => state.busy && state.remoteBusy)
   useEffect(() => {
     if (folder) showAfresh()
   }, [folder])
@@ -44,8 +46,13 @@ export function GitPanel() {
       />
       <div className="side-view git-panel">
         {repo ? <Repository repo={repo} /> : <NoRepository />}
+        {isWaiting && (
+          <p className="ui-notice git-notice" role="status">
+            {t('git.panel.waiting')}
+          </p>
+        )}
         {error && (
-          <p className="ui-notice ui-tone--error git-error" role="alert">
+          <p className="ui-notice ui-tone--error git-notice" role="alert">
             {error}
           </p>
         )}
