@@ -6,7 +6,7 @@ import { aiStore } from '../chat/aiStore.ts'
 import { turnStore } from '../chat/turn/turnStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { gitStore, switchFolder } from './gitStore.ts'
-import { loadCheckpoints, refresh, refreshAll } from './refresh.ts'
+import { loadCheckpoints, refresh, refreshAll, refreshRemote } from './refresh.ts'
 import { loadReview } from './review/loadReview.ts'
 
 const QUIET_MS = 500
@@ -14,13 +14,20 @@ const FILE_SAVED = 'pelorand:file-saved'
 
 export function followGit(): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
+  let hasRepoMoved = false
   function afterFilesChange() {
     clearTimeout(timer)
     timer = setTimeout(() => {
-      void refresh()
+      void refresh().then(hasRepoMoved ? refreshRemote : undefined)
+      hasRepoMoved = false
       // A hunk may have been taken back in the chat.
       if (gitStore.getState().review) void loadReview()
     }, QUIET_MS)
+  }
+
+  function afterRepoMoves() {
+    hasRepoMoved = true
+    afterFilesChange()
   }
 
   followProject()
@@ -31,7 +38,7 @@ export function followGit(): () => void {
     editorStore.subscribe(followProject),
     roreruzOZI.project.onFsChanged(afterFilesChange),
     roreruzOZI.ai.onFileChanged(afterFilesChange),
-    roreruzOZI.git.onChanged(afterFilesChange),
+    roreruzOZI.git.onChanged(afterRepoMoves),
     roreruzOZI.git.onCheckpointRecorded(loadCheckpoints),
     roreruzOZI.git.onCheckpointFailed(({ error }) =>
       showToast(t('git.checkpoint.failed', { detail: error })),

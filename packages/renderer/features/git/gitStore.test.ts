@@ -140,16 +140,25 @@ test('a refused push explains itself and fetches; the next success is no longer 
 })
 
 test.each([
+  ['git:stage', () => stage([renamed])],
+  ['git:commit', commit],
   ['git:pullRebase', pullRebaseNow],
   ['git:op:continue', continueOp],
-])(
-  '%s waits until the tabs are saved, whose older text would else go over its work',
-  async (channel, action) => {
-    editorStore.setState({ saveAllDirty: async () => ({ saved: 0, failed: 1 }) })
-    await action()
-    expect([sentOn(channel), state().remoteNotice?.text]).toEqual([[], t('git.panel.unsaved')])
-  },
-)
+])('%s waits until the tabs are saved: git knows nothing of what was only typed', async (channel, action) => {
+  editorStore.setState({ saveAllDirty: async () => ({ saved: 0, failed: 1 }) })
+  await action()
+  const { error, remoteNotice } = state()
+  expect([sentOn(channel), error || remoteNotice?.text]).toEqual([[], t('git.panel.unsaved')])
+})
+
+test('a remote that was added in a terminal shows', async () => {
+  editorStore.setState({ project: { path: '/a' } as never })
+  onTestFinished(followGit())
+  const remote = { hasRemote: true }
+  fakeCore.answer('git:remoteStatus', () => ({ ok: true, remote }))
+  fakeCore.send('git:changed', undefined)
+  await vi.waitUntil(() => state().remote === remote, { timeout: 10_000 })
+})
 
 describe('the review', () => {
   function coreReviews(userMessageId: string, after: string, relPath = 'a'): string[] {

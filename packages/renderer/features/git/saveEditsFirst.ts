@@ -4,8 +4,8 @@ import { editorStore } from '../editor/editorStore.ts'
 import { answerOf } from './gitStore.ts'
 
 /**
- * For a request that rewrites files. Their tabs then take the new text; what was only typed would be in no undo
- * point and unknown to the check that protects newer work, and saving it later would undo what git has written.
+ * For a request that reads or rewrites files. Git knows nothing of what was only typed: it would be in no commit and no
+ * undo point, and saving it later would undo what git has written.
  */
 export async function saveEditsFirst<T extends object>(
   request: () => Promise<Result<T>>,
