@@ -1,5 +1,5 @@
 /** Scheduled tasks through their channels and tools, with real files and a scripted model. */
-import { existsSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import type { TaskInput } from '@larkspan/core/schedule/taskInput.ts'
 import { startBackgroundProcess } from '@larkspan/engine/commands/backgroundProcesses.ts'
 import type { Reply, Script } from '@larkspan/model-server/script.ts'
@@ -128,6 +128,17 @@ test.each<[string, (home: string) => unknown]>([
   expect(item?.title).toBe('任务「Check」已中止，但它改了 1 个文件等你确认')
   expect(await ask('schedule:applyPatch', { runId: item!.runId })).toMatchObject({ applied: 1 })
   expect(read('Blink/notes.md')).toBe('new\n')
+})
+
+test('a model of unknown size may finish, and any folder is the project of its task', async () => {
+  const { create, run, at, heard } = await schedulesWith([
+    ...reads(12).map((reply) => ({ ...reply, usage: { input: 20_000, output: 10 } })),
+    { say: 'All read.' },
+  ])
+  mkdirSync(at('Scripts'))
+  const { state, summary } = await run(await create({ workspacePath: at('Scripts') }))
+  expect([state, summary]).toEqual(['completed', 'All read.'])
+  expect(heard(0)).toContain(`- Project: ${at('Scripts')}`)
 })
 
 test('no search finds the chat of a run', async () => {

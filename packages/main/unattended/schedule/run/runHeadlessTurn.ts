@@ -1,19 +1,18 @@
 /** One run of a task: a turn of the agent with nobody at the screen. A task that may write works in a copy. */
-import { join, relative } from 'node:path'
-import { detectProjectType } from '@larkspan/core/project/detectProjectType.ts'
+import { join, relative, resolve } from 'node:path'
 import { attempt, errorText } from '@larkspan/core/result.ts'
 import type { ScheduledTask } from '@larkspan/core/schedule/records.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
 import { FileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
 import { turnTokenLimit } from '@larkspan/engine/context/contextWindow.ts'
-import { isFolder, listNames } from '@larkspan/system/lookAround.ts'
+import { isFolder } from '@larkspan/system/lookAround.ts'
 import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import type { TurnModel } from '../../../agent/models/TurnModel.ts'
 import { saveChatSession } from '../../../agent/sessions/chatSessions.ts'
 import { runTurn } from '../../../agent/turn/runTurn.ts'
 import { say } from '../../../base/say.ts'
+import { getWorkspacePath } from '../../../base/settings/store.ts'
 import { workspaceBaseFor } from '../../../git/checkpoints/workspaceBaseFor.ts'
-import { readDescriptor } from '../../../workspace/project/descriptor.ts'
 import { buildPatchFromBatch } from '../../isolation/buildPatchFromBatch.ts'
 import { copyNote } from '../../isolation/copyNote.ts'
 import { createIsolatedWorkspace } from '../../isolation/createIsolatedWorkspace.ts'
@@ -111,7 +110,8 @@ async function runIn(folder: string, run: Run, aboutCopy: readonly string[] = []
   // After a crash the next start offers what is stored here. A run that was given up may still write.
   tracker.onChange = (batch) =>
     signal.aborted || saveRunPatch(run.runId, buildPatchFromBatch(batch, folder, task.workspacePath))
-  const project = task.projectPath ?? (isProject(task.workspacePath) ? task.workspacePath : undefined)
+  const holdsProjects = resolve(task.workspacePath) === resolve(getWorkspacePath())
+  const project = task.projectPath ?? (holdsProjects ? undefined : task.workspacePath)
 
   const turn = await runTurn({
     model: meter.meter(model),
@@ -150,9 +150,6 @@ async function runIn(folder: string, run: Run, aboutCopy: readonly string[] = []
   }
   return { result, batch: turn.batch }
 }
-
-const isProject = (folder: string) =>
-  detectProjectType(listNames(folder)) !== 'generic' || !!readDescriptor(folder)
 
 function saveConversation(id: string, { task, meter }: Run, messages: ChatMessage[]): void {
   try {
