@@ -44,12 +44,13 @@ export function initScheduledTasks(userDataDir: string): void {
   pruneInbox(Date.now() - KEPT_MS)
 
   const runTask = async (request: RunRequest) => (await import('./run/runTask.ts')).runTask(request)
-  const scheduler = new Scheduler({ runTask, mustWait: () => isUserTurnRunning() || isOnBattery !== false })
+  const mustWait = () => (isOnBattery === undefined ? undefined : isOnBattery || isUserTurnRunning())
+  const scheduler = new Scheduler({ runTask, mustWait })
   const notifyFileChanges = (paths: string[]) => scheduler.trigger({ kind: 'file_change', paths })
   const watchers = new EventWatchers(notifyFileChanges)
   const refresh = () => {
     watchers.sync()
-    if (countEnabledTasks() > 0) void readPower()
+    if (countEnabledTasks() > 0 || scheduler.running) void readPower()
   }
   const timer = setInterval(refresh, REFRESH_MS)
   service = {

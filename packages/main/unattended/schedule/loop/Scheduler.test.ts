@@ -3,6 +3,7 @@ import { once } from 'node:events'
 import { planSchedule, type ScheduleWish } from '@larkspan/core/schedule/planSchedule.ts'
 import { localDateKey } from '@larkspan/core/unattended/localDateKey.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { setExtra } from '../../../base/settings/store.ts'
 import { switchTask } from '../editTasks.ts'
 import { stoppedRun } from '../run/HeadlessRunResult.ts'
 import { settleRun } from '../run/settleRun.ts'
@@ -33,7 +34,7 @@ function worldAt(time: string) {
     now: Date.parse(time),
     toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'],
   })
-  const world = { isBusy: false, runMs: 1000, runs: [] as RunRequest[] }
+  const world = { isBusy: false as boolean | undefined, runMs: 1000, runs: [] as RunRequest[] }
 
   async function runTask(request: RunRequest) {
     const { signal } = request
@@ -99,6 +100,22 @@ test('after sleep one run makes up for all slots, once the network has had time;
   expect(listRuns(id)[0]).toMatchObject({ state: 'skipped', skipReason: 'missed_too_long' })
 })
 
+test('a run that makes up for a missed slot says so, also when the system tells its power late', async () => {
+  const world = worldAt('2026-05-01T00:10Z')
+  planned({ cronExpr: '0 * * * *' })
+  const scheduler = world.start()
+  await pass(MINUTE)
+  await scheduler.stop()
+  jump(6 * HOUR)
+  world.isBusy = undefined
+  world.start()
+  await pass(2 * MINUTE)
+  expect(world.runs).toEqual([])
+  world.isBusy = false
+  await pass(2 * MINUTE)
+  expect(world.runs).toMatchObject([{ makeup: { scheduledAtMs: Date.parse('2026-05-01T01:00Z') } }])
+})
+
 test('a slot that has run does not run again when the clock is set back, and the next one is not lost', async () => {
   const world = worldAt('2026-05-01T00:50Z')
   const id = planned({ cronExpr: '0 * * * *' })
@@ -159,6 +176,19 @@ test.each([
   expect(world.runs).toHaveLength(tries)
   expect(listInbox()).toMatchObject([{ kind: 'interrupted' }])
   expect(getTask(id)).toMatchObject({ enabled: 0, pausedReason: 'failed' })
+})
+
+test('a run that was cut off is reported, and not begun again, while all tasks are switched off', async () => {
+  const world = worldAt('2026-05-01T00:00Z')
+  world.runMs = HOUR
+  planned({ runAtMs: Date.now() + 1 })
+  const scheduler = world.start()
+  await pass(MINUTE)
+  setExtra('scheduleEnabled', false)
+  await scheduler.stop()
+  world.start()
+  await pass(MINUTE)
+  expect([world.runs.length, listInbox()]).toMatchObject([1, [{ kind: 'interrupted' }]])
 })
 
 test('a task is switched off by its last run, and promises no further one', async () => {

@@ -24,8 +24,11 @@ const STALL_AFTER_MS = 10 * 60_000
 const AFTER_SLEEP_MS = 20_000
 
 export interface SchedulerDeps {
-  /** While it holds, nothing starts by itself: the user is chatting, or the machine is on battery. */
-  mustWait(): boolean
+  /**
+   * While it holds, nothing starts by itself: the user is chatting, or the machine is on battery. Nothing before the
+   * system has told its power.
+   */
+  mustWait(): boolean | undefined
   /** Carries a run out and stores how it ended. It ends soon after its signal is aborted. */
   runTask(request: RunRequest): Promise<void>
 }
@@ -92,11 +95,14 @@ export class Scheduler {
   tick(): void {
     const now = Date.now()
     this.#guarded(() => this.#look(now))
-    this.lastWakeAtMs = now
     this.#arm(now)
   }
 
   #look(now: number): void {
+    // Until then no run could start, and the gap since the last tick would be forgotten.
+    if (this.#deps.mustWait() === undefined) return
+    const isFirstTick = this.lastWakeAtMs === 0
+    this.lastWakeAtMs = now
     const last = getMetaNumber('last_tick_ms') ?? now
     setMeta('last_tick_ms', now)
     if (now < last - CLOCK_BACK_JUMP_MS) {
@@ -106,7 +112,6 @@ export class Scheduler {
       return
     }
 
-    const isFirstTick = this.lastWakeAtMs === 0
     if (now > last + SUSPEND_GAP_MS) this.#awakeAtMs = isFirstTick ? now : now + AFTER_SLEEP_MS
     if (now < (this.#awakeAtMs ?? 0)) return
     const isAfterGap = this.#awakeAtMs !== undefined
@@ -128,7 +133,7 @@ export class Scheduler {
   }
 
   #mayStart(): boolean {
-    return !this.#current && getExtra('scheduleEnabled') && !this.#deps.mustWait()
+    return !this.#current && getExtra('scheduleEnabled') && this.#deps.mustWait() === false
   }
 
   #stopIfStalled(now: number): void {

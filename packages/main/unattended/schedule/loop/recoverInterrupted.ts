@@ -3,6 +3,7 @@ import type { ScheduledRun } from '@larkspan/core/schedule/records.ts'
 import { isEventTask, isOneShotTimeTask } from '@larkspan/core/schedule/taskRules.ts'
 import { parsePatch } from '@larkspan/core/unattended/runPatch.ts'
 import { say } from '../../../base/say.ts'
+import { getExtra } from '../../../base/settings/store.ts'
 import { log } from '../log.ts'
 import { addInbox } from '../store/inbox.ts'
 import {
@@ -38,8 +39,10 @@ export function recoverInterrupted(): ClaimedRun | undefined {
       })
     }
 
+    const isSwitchedOff = !getExtra('scheduleEnabled')
     // The event of an event task is gone.
-    if (task.permissionMode !== 'readonly' || isEventTask(task) || again) report('interrupted')
+    if (task.permissionMode !== 'readonly' || isEventTask(task) || isSwitchedOff || again)
+      report('interrupted')
     else if (tries >= MAX_TRIES) report('crashing')
     else if (task.enabled) {
       const claimed = claimTaskRun(task.id, run.slotUtcMs)
