@@ -2,6 +2,7 @@
  * The conversation on screen and the saved ones. The chosen model, the mode and the thinking levels are settings and live
  * in `preferences`.
  */
+import { isScheduledSessionId } from '@larkspan/core/agent/sessionIds.ts'
 import type { ActivePlan, ChatSessionSummary, DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import type { RevertResult } from '@larkspan/core/types/fileChanges.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
@@ -86,9 +87,13 @@ export function onConversationSwitch(listener: (left: Conversation) => void): ()
   )
 }
 
-/** Gives the conversation an id if it has none; from now on it belongs to the open project. */
+/**
+ * Gives the conversation an id if it has none of its own: the one of a scheduled run goes when its task does. From now on
+ * it belongs to the open project.
+ */
 export function ensureSessionId(): string {
-  const currentSessionId = aiStore.getState().currentSessionId ?? newSessionId()
+  const { currentSessionId: id } = aiStore.getState()
+  const currentSessionId = id && !isScheduledSessionId(id) ? id : newSessionId()
   aiStore.setState({ currentSessionId, sessionProject: currentProjectInfo() })
   return currentSessionId
 }

@@ -1,3 +1,4 @@
+import { isScheduledSessionId } from '@larkspan/core/agent/sessionIds.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
@@ -17,6 +18,8 @@ export async function autoSaveSession({ allowEmpty = false } = {}): Promise<void
   const { chatMessages, currentSessionId, currentSessionTitle, sessionProject, activePlan } =
     aiStore.getState()
   if (chatMessages.length === 0 && !allowEmpty) return
+  // It may have been deleted with its task, and would come back where nobody finds it.
+  if (currentSessionId && isScheduledSessionId(currentSessionId)) return
   const title = currentSessionTitle || titleOf(chatMessages)
   if (title !== currentSessionTitle) aiStore.setState({ currentSessionTitle: title })
   const { agentMode, activeModelId } = preferences.getState()

@@ -328,6 +328,22 @@ test('a conversation whose last turn ended with the program says so', async () =
   expect(turnStore.getState().error).toBeUndefined()
 })
 
+test("the chat of a scheduled run stays its task's, and goes on as one's own with the first message", async () => {
+  const report = {
+    currentSessionId: 'sched_task_run',
+    chatMessages: [{ id: 'r', role: 'user', content: 'Look.' }],
+  }
+  showConversation(report as never)
+  newChat()
+  await settle()
+  expect(sent('ai:saveSession')).toEqual([])
+  showConversation(report as never)
+  await talk('why?')
+  const { sessionId, messages } = sent('ai:saveSession')[0]
+  expect([sessionId, messages.length]).toEqual([expect.not.stringMatching('^sched_'), 3])
+  expect(sent('ai:agent')).toMatchObject([{ sessionId }])
+})
+
 test('a conversation that is deleted in mid-turn is not saved again', async () => {
   await send('a')
   await deleteSession(aiStore.getState().currentSessionId!)
