@@ -59,6 +59,8 @@ export interface ListedTask extends ScheduledTask {
   /** The moment at which the scheduler will really wake for it. */
   nextRunAtMsReal: number | null
   lastRun: Pick<ScheduledRun, 'state' | 'startedAtMs' | 'finishedAtMs'> | null
+  /** Why it does not start although it is switched on. */
+  waits: 'battery' | 'folderGone' | 'tooManyFolders' | null
 }
 
 /** A run in one of these leaves its slot free for another. */

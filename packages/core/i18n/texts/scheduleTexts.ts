@@ -82,6 +82,15 @@ export const scheduleTexts = {
   'schedules.last': ['上次：', 'Last: '],
   'schedules.next': ['下次：', 'Next: '],
   'schedules.nextEvent': ['事件触发时立即运行', 'runs on the next event'],
+  'schedules.waits.battery': [
+    '正在用电池：接上电源后才会运行',
+    'On battery: runs once the machine is plugged in',
+  ],
+  'schedules.waits.folderGone': ['它监听的文件夹不存在了', 'The folder that it watches is gone'],
+  'schedules.waits.tooManyFolders': [
+    '要监听的文件夹太多，没有监听它的',
+    'Its folder is not watched: too many others are',
+  ],
   'schedules.runCount': ['已运行 {n} 次', '{n} runs'],
   'schedules.kind.file_change': ['文件变化', 'File change'],
   'schedules.kind.process_exit': ['进程退出', 'Process exit'],

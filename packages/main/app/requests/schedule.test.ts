@@ -160,6 +160,19 @@ test('the lists carry what the page shows of runs', async () => {
   expect(await inbox()).toMatchObject([{ creditsUsed: 0 }, { creditsUsed: 0 }])
 })
 
+test('the list says why a task that is switched on does not start', async () => {
+  const { create, at } = await schedulesWith([])
+  for (let n = 1; n <= 5; n++) {
+    mkdirSync(at(`Folder${n}`))
+    await create({ workspacePath: at(`Folder${n}`), triggerKind: 'file_change' })
+  }
+  const reasons = async () => (await ask('schedule:listTasks')).map(({ waits }) => waits).sort()
+  await expect.poll(reasons).toEqual([null, null, null, null, 'tooManyFolders'])
+  Object.assign(desktop(), { isOnBattery: async () => true })
+  await create()
+  await expect.poll(reasons).toEqual(Array(6).fill('battery'))
+})
+
 test('a report cannot be archived while its changes wait', async () => {
   const { create, run } = await schedulesWith((_, index) =>
     index === 0 ? call('write_file', { file_path: 'new.md', content: 'new' }) : { say: 'Written.' },

@@ -8,7 +8,7 @@ import { announceScheduleChange } from './changes.ts'
 import { changeTask, createUserTask, planOf, removeTask, switchTask } from './editTasks.ts'
 import { realNextRunAtMs } from './loop/slots.ts'
 import { applyPatch, archiveItem, discardPatch, readPatch } from './reviewPatch.ts'
-import { currentScheduler, scheduleStatus } from './scheduleService.ts'
+import { currentScheduler, scheduleStatus, whyTaskWaits } from './scheduleService.ts'
 import { listInbox, markInboxRead } from './store/inbox.ts'
 import { getRun, lastRunOf, listRuns } from './store/runs.ts'
 import { listTasks } from './store/tasks.ts'
@@ -23,6 +23,7 @@ export const scheduleHandlers = {
       ...task,
       nextRunAtMsReal: realNextRunAtMs(task),
       lastRun: lastRunOf(task.id),
+      waits: whyTaskWaits(task),
     })),
   'schedule:createTask': (input) => attempt(() => createUserTask(input)).finally(announceScheduleChange),
   'schedule:updateTask': ({ id, patch }) => changing(() => changeTask(id, patch)),

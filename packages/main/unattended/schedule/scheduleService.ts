@@ -1,5 +1,5 @@
 /** Starts and stops scheduled tasks, and feeds the scheduler with what happens around it. */
-import type { ScheduleStatus } from '@larkspan/core/schedule/records.ts'
+import type { ListedTask, ScheduledTask, ScheduleStatus } from '@larkspan/core/schedule/records.ts'
 import { onBackgroundProcessExit } from '@larkspan/engine/commands/backgroundProcesses.ts'
 import { withBudget } from '@larkspan/system/withBudget.ts'
 import { isUserTurnRunning } from '../../agent/chat/withSessionTurn.ts'
@@ -29,7 +29,7 @@ const KEPT_MS = 90 * 24 * 3_600_000
 const REFRESH_MS = 30_000
 const QUIT_WAIT_MS = 5000
 
-let service: { scheduler: Scheduler; stops: (() => void)[] } | undefined
+let service: { scheduler: Scheduler; watchers: EventWatchers; stops: (() => void)[] } | undefined
 /** Undefined until the system has been asked. */
 let isOnBattery: boolean | undefined
 
@@ -55,6 +55,7 @@ export function initScheduledTasks(userDataDir: string): void {
   const timer = setInterval(refresh, REFRESH_MS)
   service = {
     scheduler,
+    watchers,
     stops: [
       () => clearInterval(timer),
       () => watchers.stop(),
@@ -91,6 +92,12 @@ export function scheduleStatus(): ScheduleStatus {
     egressAllow: list,
     egressCustom: custom,
   }
+}
+
+export function whyTaskWaits({ enabled, triggerKind, workspacePath }: ScheduledTask): ListedTask['waits'] {
+  if (!enabled || !service) return null
+  if (isOnBattery) return 'battery'
+  return triggerKind === 'file_change' ? service.watchers.whyUnheard(workspacePath) : null
 }
 
 /** The master switch, for the tray. */

@@ -42,6 +42,12 @@ export class EventWatchers {
     else this.#lastWarning = ''
   }
 
+  /** Why no change in that workspace is heard; null when it is. */
+  whyUnheard(workspace: string): 'folderGone' | 'tooManyFolders' | null {
+    if (this.#watches.has(workspace) || isInOpenProject(workspace)) return null
+    return isFolder(workspace) ? 'tooManyFolders' : 'folderGone'
+  }
+
   stop(): void {
     this.#watchOnly([])
     clearTimeout(this.#flush)
