@@ -43,9 +43,11 @@ test('a writing task is made, edited and run; its change is reviewed and applied
     .getByRole('button', { name: tApp('schedules.edit') })
     .click()
   await untilPreviewed()
+  await field('schedules.form.cron').fill('30 7 * * *') // over a preset
+  await untilPreviewed()
   await field('schedules.form.name.field').fill('Pins')
   await page.keyboard.press('Enter')
-  await dialog.getByRole('article', { name: 'Pins' }).waitFor()
+  await dialog.getByRole('article', { name: 'Pins' }).getByText('30 7 * * *').waitFor()
 
   await button('schedules.runNow').click()
   await button('schedules.inbox.showChanges').click()

@@ -37,10 +37,9 @@ export function WhenRow({ form, change, preview }: FormProps & { preview: SlotPr
           <Input
             className="schedules__code"
             value={form.cronExpr}
-            readOnly={form.presetId !== 'custom'}
             placeholder={SCHEDULE_PRESETS.daily}
             ariaLabel={t('schedules.form.cron')}
-            onChange={(event) => change({ cronExpr: event.target.value })}
+            onChange={(event) => change({ presetId: 'custom', cronExpr: event.target.value })}
           />
         )}
         {kind === 'once' && (
