@@ -1,5 +1,6 @@
 /** One connection to an MCP server, over any of the three transports. Failures are thrown. */
 import { fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
+import { errorText } from '@larkspan/core/result.ts'
 import type { MCPServerConfig } from '@larkspan/core/types/mcp.ts'
 import { decodeOutput } from '@larkspan/system/decodeOutput.ts'
 import { forgetProcess, recordProcess } from '@larkspan/system/pidfiles.ts'
@@ -27,14 +28,14 @@ const GRACE_MS = 1_500
 
 export class McpConnection {
   tools: Tool[] = []
-  /** The end of what a stdio server wrote to its error output. */
-  stderrTail: string[] = []
   /** Resolves when the connection has ended, whoever ended it. */
   readonly ended: Promise<void>
   readonly #config: MCPServerConfig
   readonly #client = new Client({ name: 'pelorand-agent', version: '1.0.0' })
   readonly #transport: StdioClientTransport | SSEClientTransport | StreamableHTTPClientTransport
   #isProbing = false
+  /** The end of what a stdio server has written to its error output. */
+  #stderrTail: string[] = []
 
   /** Only with a flow may the connection open the browser. */
   constructor(config: MCPServerConfig, flow?: AuthFlow) {
@@ -43,7 +44,10 @@ export class McpConnection {
     this.ended = new Promise((resolve) => (this.#client.onclose = resolve))
   }
 
-  /** Connects and lists the tools; closed again when it throws. `OAuthAuthorizationError` asks for a sign-in. */
+  /**
+   * Connects and lists the tools; closed again when it throws. The reason ends with a stdio server's last words.
+   * `OAuthAuthorizationError` asks for a sign-in.
+   */
   async open(signal: AbortSignal): Promise<void> {
     const timeoutMs = this.#config.url ? REMOTE_TIMEOUT_MS : STDIO_TIMEOUT_MS
     const limit = AbortSignal.timeout(timeoutMs)
@@ -60,8 +64,10 @@ export class McpConnection {
     } catch (error) {
       const isLate = limit.aborted
       await this.close()
-      if (isLate) throw new Error(say('mcp.connectTimeout', { seconds: timeoutMs / 1000 }))
-      throw error instanceof UnauthorizedError ? new OAuthAuthorizationError() : error
+      if (error instanceof UnauthorizedError) throw new OAuthAuthorizationError()
+      const reason = isLate ? new Error(say('mcp.connectTimeout', { seconds: timeoutMs / 1000 })) : error
+      if (this.#stderrTail.length === 0) throw reason
+      throw new Error([errorText(reason), '[stderr]', ...this.#stderrTail].join('\n'), { cause: reason })
     }
   }
 
@@ -125,7 +131,7 @@ export class McpConnection {
     })
     transport.stderr?.on('data', (chunk: Buffer) => {
       const text = decodeOutput(chunk).trim()
-      if (text) this.stderrTail = [...this.stderrTail, text].slice(-STDERR_CHUNKS)
+      if (text) this.#stderrTail = [...this.#stderrTail, text].slice(-STDERR_CHUNKS)
     })
     return transport
   }

@@ -109,16 +109,15 @@ export class McpServer {
       await connection?.close()
       if (signal.aborted) return { ok: false, error: errorText(signal.reason) }
       if (error instanceof OAuthAuthorizationError) this.#report({ state: 'needs-auth' })
-      else this.#fail(errorText(error), connection?.stderrTail)
+      else this.#fail(errorText(error))
       return { ok: false, error: errorText(error) }
     }
   }
 
-  #fail(reason: string, stderr: string[] = []): void {
-    console.warn(`[MCP] 连接 ${this.config.name} 失败: ${reason}`)
+  #fail(error: string): void {
+    console.warn(`[MCP] 连接 ${this.config.name} 失败: ${error}`)
     this.connection = undefined
     this.#failedAt = Date.now()
-    const error = stderr.length > 0 ? [reason, '[stderr]', ...stderr].join('\n') : reason
     this.#report({ state: 'failed', error, toolCount: 0 })
   }
 

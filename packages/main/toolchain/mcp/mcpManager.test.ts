@@ -83,8 +83,10 @@ test('a server that dies with a full pipe ends its calls, and is tried again aft
 
 test('a server that does not start says why, and one that never answers leaves no process when MCP is switched off', async () => {
   const { launched, pid } = setUp()
-  await mcpManager.connectAll([launched('a', 'echo no licence >&2')])
-  expect(statusOf('a')?.error).toMatch(/\n\[stderr\]\nno licence$/)
+  const unlicensed = launched('a', 'echo no licence >&2')
+  await mcpManager.connectAll([unlicensed])
+  const error = expect.stringMatching(/\n\[stderr\]\nno licence$/)
+  expect([statusOf('a'), await mcpManager.testConnection(unlicensed)]).toMatchObject([{ error }, { error }])
 
   const connecting = mcpManager.connectAll([launched('a', 'sleep 500 & echo $! > "$0"; wait')])
   const grandchild = await pid()

@@ -100,7 +100,7 @@ export function McpServerForm() {
         </Button>
       </div>
       {verdict && (
-        <p className={`ui-note ui-tone--${verdict.ok ? 'success' : 'error'}`} role="status">
+        <p className={`ui-note ui-note--lines ui-tone--${verdict.ok ? 'success' : 'error'}`} role="status">
           {verdict.ok ? <Check /> : <X />}
           {verdict.text}
         </p>
