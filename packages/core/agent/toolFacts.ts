@@ -33,6 +33,8 @@ type Deed =
   /** Writes the file in its argument `file_path`, and the user can undo it. */
   | 'editsFile'
   | 'deletesFiles'
+  /** Writes into the open product what the user then confirms on a card of its own, and can undo. */
+  | 'proposes'
   /** Runs its argument `command`. A success may prove that the work is sound. */
   | 'runsCommand'
   /** More than a look, though it needs no permission: opens a dialog, starts a run, changes what this one works on. */
@@ -50,6 +52,7 @@ const CHANGES = { category: 'modify', isProgress: true, unattended: [] } as cons
 const EDITS = { ...CHANGES, does: 'editsFile', unattended: ['copy'] } as const
 const DELETES = { ...CHANGES, category: 'delete', does: 'deletesFiles' } as const
 const STEERS = { ...CHANGES, category: 'query', does: 'steersRun' } as const
+const PROPOSES = { ...CHANGES, does: 'proposes' } as const
 const RUNS = { ...CHANGES, category: 'execute', does: 'runsCommand', isFramed: true } as const
 
 /** The order shows: a refused sub-agent is told which tools it has. */
@@ -126,9 +129,9 @@ const TOOLS = {
   schedule_update: CHANGES,
   schedule_cancel: CHANGES,
 
-  propose_criteria: CHANGES,
-  propose_shape: CHANGES,
-  propose_bom: CHANGES,
+  propose_criteria: PROPOSES,
+  propose_shape: PROPOSES,
+  propose_bom: PROPOSES,
   record_evidence: CHANGES,
   build_package: CHANGES,
 } as const satisfies Record<string, ToolFacts>

@@ -1,6 +1,6 @@
 /** The two questions before every tool call: does plan mode bar it, and must the user confirm it? */
 import { isAbsolute, relative, sep } from 'node:path'
-import { COMMAND_TOOLS, FILE_TOOLS, PROJECT_EDIT_TOOLS } from '@larkspan/core/agent/toolFacts.ts'
+import { COMMAND_TOOLS, FILE_TOOLS, PROJECT_EDIT_TOOLS, toolsThat } from '@larkspan/core/agent/toolFacts.ts'
 import type { AgentMode, ToolCategory } from '@larkspan/core/types/permissions.ts'
 import { isRiskyCommand } from '../commands/commandRisk.ts'
 import { isProtectedPath, writesProtectedPathInCommand } from '../commands/commandWrites.ts'
@@ -29,6 +29,7 @@ export const PLAN_GATE_REJECTION =
   'Error: 当前处于 PLAN 模式（只读）。只能调用只读查询工具；请先产出计划并等待用户批准，再执行修改/删除/执行类操作。'
 
 const DENIALS_BEFORE_ALWAYS_ASKING = 3
+const UNASKED_TOOLS = [...PROJECT_EDIT_TOOLS, ...toolsThat(({ does }) => does === 'proposes')]
 
 /** Whether the call is refused without asking, because no plan has been approved yet. */
 export function isPlanGated(input: PermissionInput): boolean {
@@ -46,8 +47,7 @@ export function computeNeedsConfirm(input: PermissionInput): boolean {
 /** An edit that `default` mode makes unasked, since the user can undo it. What cannot be established is asked. */
 export function isAutoProjectEdit(input: PermissionInput): boolean {
   const { mode, toolName, targetPath, projectPath, isSharedTarget } = input
-  if (mode !== 'default' || !PROJECT_EDIT_TOOLS.includes(toolName) || !targetPath || isSharedTarget)
-    return false
+  if (mode !== 'default' || !UNASKED_TOOLS.includes(toolName) || !targetPath || isSharedTarget) return false
   return isInsideProject(targetPath, projectPath) && !isProtectedPath(targetPath)
 }
 

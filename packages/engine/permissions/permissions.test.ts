@@ -24,6 +24,8 @@ const edit = (file_path: string, targetPath: string | null): Call => ({
   targetPath,
 })
 
+const propose = (targetPath: string): Call => ({ toolName: 'propose_bom', category: 'modify', targetPath })
+
 test.each<[what: string, Call, inDefaultAutoAndPlan: string]>([
   ['a query', read, 'run run run'],
   ['a query that was often refused', { ...read, denialHits: 3 }, 'run run run'],
@@ -52,6 +54,8 @@ test.each<[what: string, Call, inDefaultAutoAndPlan: string]>([
   ],
   ['an edit with an unknown target', edit('a.ino', null), 'ask run refuse'],
   ['an edit without a project', { ...edit('a.ino', '/w/proj/a.ino'), projectPath: '' }, 'ask run refuse'],
+  ['a proposal for the open product', propose('/w/proj'), 'run run refuse'],
+  ['a proposal for another product', propose('/w/other'), 'ask run refuse'],
   ['a deletion', { toolName: 'delete_file', category: 'delete' }, 'ask ask refuse'],
 ])('%s', (_what, call, expected) => {
   const verdicts = (['default', 'auto', 'plan'] as const).map((mode) => {

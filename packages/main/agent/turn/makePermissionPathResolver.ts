@@ -4,7 +4,7 @@
  */
 import { realpathSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
-import { COMMAND_TOOLS, FILE_TOOLS } from '@larkspan/core/agent/toolFacts.ts'
+import { COMMAND_TOOLS, FILE_TOOLS, toolFacts } from '@larkspan/core/agent/toolFacts.ts'
 import type { Fields } from '@larkspan/core/json/jsonFields.ts'
 import { makePathHelpers } from '@larkspan/system/makePathHelpers.ts'
 import { trimmedArg } from '../../base/tools/toolArgs.ts'
@@ -16,9 +16,12 @@ import { targetIn } from '../../workspace/project/fileOperations.ts'
  */
 export function makePermissionPathResolver(
   workspacePath: string,
+  openProject: () => string = () => '',
 ): (name: string, args: Fields) => string | undefined {
   const { resolvePath, resolveProjectName } = makePathHelpers(workspacePath)
   return (name, args) => {
+    // The agent may have opened another product meanwhile.
+    if (toolFacts(name)?.does === 'proposes') return openProject() && canonicalTargetPath(openProject())
     const path = trimmedArg(args.file_path)
     const isCommand = COMMAND_TOOLS.includes(name)
     if (!isCommand && (!path || !FILE_TOOLS.includes(name))) return undefined
