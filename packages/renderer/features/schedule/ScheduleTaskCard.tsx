@@ -55,7 +55,7 @@ export const ScheduleTaskCard = memo(({ task }: { task: ListedTask }) => {
           <ScheduleText task={task} />
         </span>
         <LastRun task={task} />
-        <span>{t('schedules.next') + (offLabel || next)}</span>
+        {!(task.waits && isEventTask(task)) && <span>{t('schedules.next') + (offLabel || next)}</span>}
         {task.waits && <span className="ui-tone--warning">{t(`schedules.waits.${task.waits}`)}</span>}
         {task.runCount > 0 && <span>{t('schedules.runCount', { n: task.runCount })}</span>}
       </div>

@@ -21,6 +21,7 @@ const MAX_TRIES = 3
 
 /** Answers the one run that begins again. */
 export function recoverInterrupted(): ClaimedRun | undefined {
+  const isSwitchedOff = !getExtra('scheduleEnabled')
   let again: ClaimedRun | undefined
   for (const run of sweepRunningToInterrupted()) {
     const task = getTask(run.taskId)
@@ -39,7 +40,6 @@ export function recoverInterrupted(): ClaimedRun | undefined {
       })
     }
 
-    const isSwitchedOff = !getExtra('scheduleEnabled')
     // The event of an event task is gone.
     if (task.permissionMode !== 'readonly' || isEventTask(task) || isSwitchedOff || again)
       report('interrupted')
