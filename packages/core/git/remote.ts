@@ -53,7 +53,7 @@ export type PullResult = { ok: true; summary: string } | { ok: false; error: str
 export type CloneFailureKind = 'invalid-url' | 'exists' | 'auth' | 'not-found' | 'timeout' | 'error'
 export type CloneResult =
   | { ok: true; dir: string }
-  /** `tokenHost`: the host would take an access token. */
+  /** `tokenHost`: a token that is stored for this host would be shown to it. */
   | { ok: false; kind: CloneFailureKind; error: string; tokenHost?: string }
 
 /** A host's access token as it is stored. It never leaves the core process. */

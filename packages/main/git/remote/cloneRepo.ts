@@ -9,6 +9,7 @@ import { classifyCloneFailure, failureLine } from '../gitOutput.ts'
 import type { Repo } from '../run/repoAt.ts'
 import { withRepoLock } from '../run/repoQueue.ts'
 import { TIMED_OUT } from '../run/spawnGit.ts'
+import { hostToProvider } from './credentials.ts'
 import { checkRemoteUrl } from './remoteUrl.ts'
 import { runOnRemote, takesToken } from './runOnRemote.ts'
 
@@ -29,7 +30,8 @@ export async function cloneRepo(parent: Repo, url: string, name = ''): Promise<C
     const isOurRemnant = kind === 'timeout' || (kind !== 'exists' && !existsSync(join(dir, '.git')))
     if (isOurRemnant) await rm(dir, { recursive: true, force: true })
     const failure = cloneFailure(kind, failureLine(run, ''))
-    return kind === 'auth' ? { ...failure, tokenHost: takesToken(url)?.hostname } : failure
+    const host = takesToken(url)?.hostname
+    return kind === 'auth' && host && hostToProvider(host) ? { ...failure, tokenHost: host } : failure
   })
 }
 

@@ -28,8 +28,7 @@ test('a private remote is cloned and pushed to with the stored token, which is l
   home.git('config', '--global', 'credential.helper', 'store')
   vi.stubEnv('GIT_CURL_VERBOSE', '1')
   vi.stubEnv('GIT_TRACE_REDACT', '0')
-  const refusal = { ok: false, kind: 'auth', error: say('git.clone.auth') }
-  expect(await git.clone(url)).toEqual({ ...refusal, tokenHost: '127.0.0.1' })
+  expect(await git.clone(url)).toEqual({ ok: false, kind: 'auth', error: say('git.clone.auth') })
 
   await must(git.credentialSet('127.0.0.1', TOKEN, { provider: 'github' }))
   const { dir } = await must(git.clone(url, workspace))

@@ -13,7 +13,7 @@ import { uiStore } from '../../../base/state/uiStore.ts'
 import { getWorkspace } from '../../../base/state/useWorkspace.ts'
 import { editorStore } from '../../editor/editorStore.ts'
 import { loadProject } from '../../explorer/openProject.ts'
-import { answerOf } from '../gitStore.ts'
+import { answerOf, gitStore } from '../gitStore.ts'
 import { ConnectAccountForm } from '../remote/ConnectAccountForm.tsx'
 import { RemoteNotice } from '../remote/RemoteNotice.tsx'
 
@@ -52,6 +52,8 @@ export function GitCloneDialog() {
       if (!isStillOpen) return showToast(answer.error)
       setError(answer.error)
       setTokenHost('tokenHost' in answer ? answer.tokenHost : undefined)
+      // The form reports there, where an outcome of the panel may still stand.
+      gitStore.setState({ remoteNotice: null })
       return
     }
     if (isStillOpen) close()
@@ -113,10 +115,10 @@ export function GitCloneDialog() {
         <Note tone="error">{error}</Note>
       </form>
       {tokenHost && (
-        <>
+        <div className="ui-stack git-clone">
           <ConnectAccountForm host={tokenHost} onDone={clone} />
           <RemoteNotice />
-        </>
+        </div>
       )}
     </Dialog>
   )
