@@ -1,6 +1,7 @@
 /** Commands that go on after their turn, with their output in a file. They end with the program at the latest. */
 import { appendFileSync } from 'node:fs'
 import { errorText } from '@larkspan/core/result.ts'
+import { OutputDecoder } from '@larkspan/system/decodeOutput.ts'
 import { createToolOutput } from '../results/toolOutput.ts'
 import { endShell, hasJobs, type Shell, startShell } from './shell.ts'
 
@@ -40,12 +41,14 @@ export async function startBackgroundProcess(
 
   // The pipes are read beyond the limit too, or the command would wait for room in them.
   let room = MAX_OUTPUT_BYTES
-  const keep = (piece: Buffer) => {
-    if (room > 0) append(entry.outFile, piece.subarray(0, room))
-    room -= piece.length
+  for (const stream of [shell.stdout, shell.stderr]) {
+    const decoder = new OutputDecoder()
+    stream.on('data', (piece: Buffer) => {
+      if (room > 0) append(entry.outFile, decoder.write(piece.subarray(0, room)))
+      room -= piece.length
+    })
+    stream.on('end', () => append(entry.outFile, decoder.end()))
   }
-  shell.stdout.on('data', keep)
-  shell.stderr.on('data', keep)
   shell.on('close', (exitCode) => {
     entry.isClosed = true
     forgetEnded()
@@ -100,7 +103,7 @@ function tellExit(exit: ProcessExit): void {
   }
 }
 
-function append(path: string, output: string | Uint8Array): void {
+function append(path: string, output: string): void {
   try {
     appendFileSync(path, output)
   } catch {
