@@ -33,12 +33,10 @@ function blinkingModel(port: string) {
     { say: 'I make a project.', ...call('create_project', { name: 'Blink', type: 'arduino' }) },
     call('read_file', { file_path: 'Blink/Blink.ino' }),
     call('write_file', { file_path: 'Blink/Blink.ino', content: SKETCH }),
-    call('tool_search', { query: 'select_board select_port compile upload' }),
     arduino('select_board', { query: 'arduino:avr:uno' }),
     arduino('select_port', { query: port }),
     arduino('compile'),
     arduino('upload'),
-    call('tool_search', { query: 'serial_log' }),
     arduino('serial_log_open', { baud: 9600 }),
   ]
   return async ({ body }: RecordedRequest, index: number): Promise<Reply> => {

@@ -42,7 +42,6 @@ const call = (name: string, args = {}) => ({ calls: [{ name, args }] })
 await using model = await startModelServer([
   { say: 'I read the sketch first.', ...call('read_file', { file_path: 'Breath/Breath.ino' }) },
   call('edit_file', { file_path: 'Breath/Breath.ino', edits: [{ oldText: LOOP, newText: BREATHING_LOOP }] }),
-  call('tool_search', { query: 'upload' }),
   call('plugin_arduino-cli-toolchain_upload'),
   {
     say: 'The LED breathes now: its brightness follows a **cosine** over two seconds, and each value goes to the serial port, so the plotter shows the wave.',

@@ -47,11 +47,24 @@ test("plugins' tools and joined tools are offered where they apply, and answer a
   expect(['plugin_probe_status', 'plugin_uninstall', 'constructor'].map(getToolCategory)).toEqual([
     'query',
     'delete',
-    'modify',
+    'query',
   ])
   expect(await call('build_package')).toBe('Built')
   expect(await call('plugin_probe_status')).not.toMatch(/^Error/)
   expect(await call('constructor')).toBe('Error: Unknown tool: constructor')
+})
+
+test('a tool that is called by half its name is answered with its whole one, and offered', async () => {
+  const [compile, query] = ['plugin_kit-x_compile', 'mcp__db__run_query'].map(
+    (name): ToolDef => ({ name, description: '', parameters: {} }),
+  )
+  const { call, execute } = toolsAt({}, { deferredToolDefs: [compile!, query!] })
+  for (const name of ['compile', 'kit_compile', 'plugin_kit_compile']) {
+    expect(await execute(name, {}, {})).toMatchObject({ failed: true, addTools: [compile] })
+    expect(await call(name)).toMatch(/^Error: Unknown tool: \S*compile\. .* plugin_kit-x_compile$/)
+  }
+  expect(await call('run_query')).toContain(query!.name)
+  expect(await call('precompile')).toBe('Error: Unknown tool: precompile')
 })
 
 test('many tools wait behind tool_search, which hands out the best five', async () => {

@@ -48,10 +48,10 @@ export function findTool(name: string): AgentTool | undefined {
   return allTools().find((tool) => tool.name === name || tool.aliases?.some((alias) => alias === name))
 }
 
-/** A name that nobody knows counts as modifying. */
+/** Under a name that nobody knows nothing runs, so nobody is asked for consent to it. */
 export function getToolCategory(name: string): ToolCategory {
   if (isMcpToolName(name)) return getMcpCategory(name)
-  return toolFacts(name)?.category ?? getPluginToolCategory(name)
+  return toolFacts(name)?.category ?? (name.startsWith('plugin_') ? getPluginToolCategory(name) : 'query')
 }
 
 export function getToolForceConfirm(name: string): boolean {

@@ -141,7 +141,7 @@ describe.skipIf(process.platform === 'win32')('in a real shell', PATIENT, () => 
   })
 
   test("run_test finds the project's own runner, and tells the truth about a real run", async () => {
-    const { call, at } = toolsAt({
+    const { call, at, options } = toolsAt({
       'p/package.json': '{"scripts":{"test":"runner"}}',
       'p/node_modules/.bin/runner': `#!/bin/sh\nexec "${process.execPath}" --test`,
       'p/a.test.mjs': `import test from 'node:test'
@@ -149,9 +149,10 @@ describe.skipIf(process.platform === 'win32')('in a real shell', PATIENT, () => 
     })
     chmodSync(at('p/node_modules/.bin/runner'), 0o755)
     expect(await call('run_test')).toMatch(/^Error: 未检测到/)
-    expect(await call('run_test', { subpath: 'p' })).toMatch(
-      /^TEST RESULTS: 2 passed, 1 failed, 1 skipped \(exit 1\)\nFAILURES:\n.*pump.*\nRAW OUTPUT/,
-    )
+    const results = /^TEST RESULTS: 2 passed, 1 failed, 1 skipped \(exit 1\)\nFAILURES:\n.*pump.*\nRAW OUTPUT/
+    expect(await call('run_test', { subpath: 'p' })).toMatch(results)
+    options.scope.projectPath = at('p')
+    expect(await call('run_test')).toMatch(results)
   })
 })
 

@@ -24,11 +24,11 @@ export const runTestTool: AgentTool = {
     "Run the project's tests. Returns the counts of passed, failed and skipped tests, and each failure with a category (assertion, compile, timeout, import, crash). It detects the test script of package.json, pytest, unittest, go test and cargo test, or runs the given command.",
   parameters: schema.object({
     command: schema.string('An explicit test command; omit it to have one detected.'),
-    subpath: schema.string('The folder to run in, relative to the workspace (default: the workspace root).'),
+    subpath: schema.string('The folder to run in, relative to the workspace (default: the open project).'),
     timeoutMs: schema.integer('The time limit in milliseconds (default 120000).'),
   }),
-  async run(args, { resolvePath, signal }) {
-    const cwd = resolvePath(trimmedArg(args.subpath))
+  async run(args, { resolvePath, scope, signal }) {
+    const cwd = resolvePath(trimmedArg(args.subpath) || scope.projectPath)
     if (!isFolder(cwd)) return toolError(`测试目录不存在: ${cwd}`)
     const command = trimmedArg(args.command) || detectTestCommand(cwd)
     if (!command) {
