@@ -16,7 +16,10 @@ test.each([
 ])('%s %j is judged by the file that it writes', async (name, args, written) => {
   const { at, call, workspace } = toolsAt({ 'app/.git/HEAD': '', '7/b.txt': '' })
   symlinkSync(at('app/.git'), at('app/link'))
-  const judged = makePermissionPathResolver(realpathSync(workspace))(name, args)
+  const judged = makePermissionPathResolver({ workspacePath: realpathSync(workspace), projectPath: '' })(
+    name,
+    args,
+  )
   expect(existsSync(at(written))).toBe(false)
   await call(name, args)
   expect(judged).toBe(realpathSync(at(written)))
@@ -24,7 +27,13 @@ test.each([
 
 test('a command is judged in its folder', () => {
   const { at, workspace } = toolsAt({ 'app/a.txt': '' })
-  const resolvePath = makePermissionPathResolver(realpathSync(workspace))
-  const folders = [resolvePath('terminal', { cwd: 'app' }), resolvePath('run_test', { subpath: 'app' })]
-  expect(folders).toEqual(Array(2).fill(realpathSync(at('app'))))
+  const scope = { workspacePath: realpathSync(workspace), projectPath: realpathSync(at('app')) }
+  const resolvePath = makePermissionPathResolver(scope)
+  const folders = [
+    resolvePath('terminal', { cwd: 'app' }),
+    resolvePath('run_test', { subpath: 'app' }),
+    resolvePath('run_test', {}),
+  ]
+  expect(folders).toEqual(Array(3).fill(scope.projectPath))
+  expect(resolvePath('terminal', {})).toBe(scope.workspacePath)
 })

@@ -8,6 +8,7 @@ import { COMMAND_TOOLS, FILE_TOOLS, toolFacts } from '@larkspan/core/agent/toolF
 import type { Fields } from '@larkspan/core/json/jsonFields.ts'
 import { makePathHelpers } from '@larkspan/system/makePathHelpers.ts'
 import { trimmedArg } from '../../base/tools/toolArgs.ts'
+import type { ToolScope } from '../../base/tools/toolContext.ts'
 import { targetIn } from '../../workspace/project/fileOperations.ts'
 
 /**
@@ -15,18 +16,20 @@ import { targetIn } from '../../workspace/project/fileOperations.ts'
  * do: to `add_file`, " .git/config" means ".git/config".
  */
 export function makePermissionPathResolver(
-  workspacePath: string,
-  openProject: () => string = () => '',
+  scope: Pick<ToolScope, 'workspacePath' | 'projectPath'>,
 ): (name: string, args: Fields) => string | undefined {
-  const { resolvePath, resolveProjectName } = makePathHelpers(workspacePath)
+  const { resolvePath, resolveProjectName } = makePathHelpers(scope.workspacePath)
   return (name, args) => {
     // The agent may have opened another product meanwhile.
-    if (toolFacts(name)?.does === 'proposes') return openProject() && canonicalTargetPath(openProject())
+    if (toolFacts(name)?.does === 'proposes') {
+      return scope.projectPath && canonicalTargetPath(scope.projectPath)
+    }
     const path = trimmedArg(args.file_path)
     const isCommand = COMMAND_TOOLS.includes(name)
     if (!isCommand && (!path || !FILE_TOOLS.includes(name))) return undefined
     try {
-      if (isCommand) return resolvePath(trimmedArg(args.cwd ?? args.subpath))
+      if (name === 'run_test') return resolvePath(trimmedArg(args.subpath) || scope.projectPath)
+      if (isCommand) return resolvePath(trimmedArg(args.cwd))
       if (name !== 'add_file') return canonicalTargetPath(resolvePath(path))
       const project = resolveProjectName(trimmedArg(args.sketch_name))
       return project && canonicalTargetPath(targetIn(project, path))

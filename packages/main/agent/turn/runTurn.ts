@@ -94,7 +94,7 @@ function engineOptions(
 
     toolDefs,
     getToolForceConfirm,
-    resolveToolPath: makePermissionPathResolver(scope.workspacePath, () => scope.projectPath),
+    resolveToolPath: makePermissionPathResolver(scope),
     isSharedPath: (path) => isInSharedFolder(path, ownProject()),
     get projectPath() {
       return ownProject()
