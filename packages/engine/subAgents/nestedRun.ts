@@ -11,7 +11,14 @@ import { runAgent } from '../run/runAgent.ts'
 export interface SubAgentRunOptions
   extends Pick<
     AgentRunnerOptions,
-    'executeTool' | 'callModel' | 'getToolCategory' | 'summarize' | 'isCancelled' | 'event' | 'maxTurns'
+    | 'executeTool'
+    | 'callModel'
+    | 'getToolCategory'
+    | 'summarize'
+    | 'isCancelled'
+    | 'event'
+    | 'maxTurns'
+    | 'maxContextTokens'
   > {
   task: string
   scope: RunnerScope
@@ -41,9 +48,9 @@ export function runNested(
   role: Role,
   { agentMode, awaitDecision } = UNASKED,
 ): Promise<RunResult> {
-  const { callModel, getToolCategory, summarize, isCancelled, event, scope } = parent
+  const { callModel, getToolCategory, summarize, isCancelled, event, maxContextTokens, scope } = parent
   return runAgent({
-    ...{ callModel, getToolCategory, summarize, isCancelled, event },
+    ...{ callModel, getToolCategory, summarize, isCancelled, event, maxContextTokens },
     systemPrompt: `${role.systemPrompt}\n\n${whereItWorks(parent)}`,
     messages: [{ role: 'user', content: parent.task }],
     toolDefs: role.toolDefs,

@@ -70,6 +70,16 @@ test('a fifth sub-agent is refused, until a Stop has ended the others', async ()
   expect((await start()).text).not.toContain('上限')
 })
 
+test('a sub-agent keeps as much in mind as its model can hold', async () => {
+  const { options, executeTool, toldLast } = await parentOf([
+    ...[...'abc'].map((file_path) => call('read_file', { file_path })),
+    { say: 'Compared.' },
+  ])
+  executeTool.mockImplementation(async () => 'int pin = 13;\n'.repeat(3000))
+  await runSubAgent({ ...options, maxContextTokens: 100_000 })
+  expect(toldLast().match(/int pin/g)).toHaveLength(9000)
+})
+
 test('a refused key is a failure, not a report', async () => {
   const { options } = await parentOf(() => ({ status: 401, error: 'bad key' }))
   expect(await runSubAgent(options)).toEqual({ text: expect.stringMatching(/^Error: /), failed: true })

@@ -72,6 +72,7 @@ function engineOptions(
     getToolCategory,
     checkHallucination,
     summarize,
+    maxContextTokens: effectiveContextWindow(model.label, model.own),
     event,
     isCancelled: () => turn.signal.aborted,
   }
@@ -116,7 +117,6 @@ function engineOptions(
     askUser: user.requestUserAnswers,
 
     maxTurns: MAX_AGENT_TURNS,
-    maxContextTokens: effectiveContextWindow(model.label, model.own),
     budget: { maxTokens: turnTokenLimit(model.label) },
     ...turn.limits,
 
