@@ -18,7 +18,7 @@ import { gitStore, switchFolder } from './gitStore.ts'
 import { refresh } from './refresh.ts'
 import { connectAccount, continueOp, fetchNow, pullRebaseNow, pushNow } from './remote/remoteActions.ts'
 import { loadReview } from './review/loadReview.ts'
-import { applyAndStage, keysOf, setKept } from './review/reviewActions.ts'
+import { applyAndStage, clearReview, keysOf, setKept } from './review/reviewActions.ts'
 
 vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
 
@@ -196,6 +196,24 @@ describe('the review', () => {
     await loadReview()
     expect(sentOn('git:applyAndStage')).toMatchObject([{ keepIds: [kept] }])
     expect(state()).toMatchObject({ review: null, applyOutcome: result })
+  })
+
+  test('stays away once it is put away, also while it is being read again', async () => {
+    const files = [{ relPath: 'a', absPath: '/a/a', hunks: [] }]
+    const answers: (() => void)[] = []
+    fakeCore.answer('git:review', () => {
+      const { promise, resolve } = Promise.withResolvers()
+      answers.push(() => resolve({ ok: true, review: { userMessageId: 'first', repoRoot: '/a', files } }))
+      return promise
+    })
+    const [first, second] = [loadReview(), loadReview()]
+    answers[0]?.()
+    await first
+    clearReview()
+    await vi.waitUntil(() => answers[1])
+    answers[1]?.()
+    await second
+    expect(state().review).toBeNull()
   })
 
   test('shows only in the project whose files the turn has changed', async () => {

@@ -2,19 +2,18 @@ import type { TurnReview } from '@larkspan/core/git/review.ts'
 import { roreruzOZI } from '../../../base/bridge.ts'
 import { aiStore } from '../../chat/aiStore.ts'
 import { isInside } from '../../editor/paths.ts'
-import { answerOf, type GitState, gitStore, newestOnly } from '../gitStore.ts'
-
-const ticket = newestOnly()
+import { answerOf, type GitState, gitStore, takingTurns } from '../gitStore.ts'
 
 /** Reads what the last turn of the chat on screen has changed. */
-export async function loadReview(): Promise<void> {
-  const update = ticket()
+export const loadReview = takingTurns(async (update) => {
   const { currentSessionId } = aiStore.getState()
   const { queryDir } = gitStore.getState()
   if (!currentSessionId || !queryDir) return update({ review: null, reviewError: '' })
   const answer = await answerOf(roreruzOZI.git.review(currentSessionId, queryDir))
+  // Whoever has shown another chat meanwhile has asked for its review too.
+  if (currentSessionId !== aiStore.getState().currentSessionId) return
   update(answer.ok ? showing(answer.review) : { review: null, reviewError: answer.error })
-}
+})
 
 /** Within one turn, what the user has unticked stays unticked. */
 export function showing(review: TurnReview): Partial<GitState> {
