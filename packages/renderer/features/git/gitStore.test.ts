@@ -119,11 +119,15 @@ test('the open diff follows the file', async () => {
   expect(state().diff?.after).toBe('two')
 })
 
-test('a fetch tells how many commits it has found', async () => {
+test.each([
+  ['what it has found', { upstream: 'origin/main', behind: 3 }, t('git.remote.behindNotice', { n: 3 })],
+  ['that there was nothing new', { upstream: 'origin/main' }, t('git.remote.upToDate')],
+  ['that it had nothing to compare with', {}, t('git.remote.error.noUpstream')],
+])('a fetch tells %s', async (_, branch, text) => {
   fakeCore.answer('git:fetch', () => ({ ok: true }))
-  fakeCore.answer('git:status', () => ({ ok: true, status: { ...emptyGitStatus(), behind: 3 } }))
+  fakeCore.answer('git:status', () => ({ ok: true, status: { ...emptyGitStatus(), ...branch } }))
   await fetchNow()
-  expect(state().remoteNotice?.text).toBe(t('git.remote.behindNotice', { n: 3 }))
+  expect(state().remoteNotice?.text).toBe(text)
 })
 
 test('a refused push explains itself and fetches; the next success is no longer red', async () => {

@@ -28,8 +28,9 @@ export const fetchNow = () =>
     const answer = await git.fetchRemote(repoRoot)
     if (!answer.ok) return failed(answer.error)
     await refresh()
-    const n = gitStore.getState().repo?.status.behind
-    return { text: n ? t('git.remote.behindNotice', { n }) : t('git.remote.upToDate') }
+    const { behind: n = 0, upstream } = gitStore.getState().repo?.status ?? {}
+    if (!upstream) return { text: t('git.remote.error.noUpstream') }
+    return { text: n > 0 ? t('git.remote.behindNotice', { n }) : t('git.remote.upToDate') }
   })
 
 export const pullRebaseNow = () =>
