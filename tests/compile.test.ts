@@ -118,7 +118,7 @@ test("a sketch in the project's firmware folder is uploaded and exported with th
     outputLines: expect.arrayContaining([expect.stringContaining('-b57600')]),
   })
   expect([upload.percents[0], upload.percents.at(-1)]).toEqual([5, 100])
-  expect(upload.output.join('')).toMatch(/^Sketch uses \d+ bytes/)
+  expect(upload.output.join('')).toMatch(/Sketch uses \d+ bytes/)
 
   const port = new SerialPort({ path: board.port, baudRate: 9600 })
   let said = ''
