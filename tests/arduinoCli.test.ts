@@ -64,6 +64,17 @@ test('a core of many boards is searched, and a built-in library serves a command
   })
   const { page } = await testApp({ home })
   expect(await page.evaluate(async () => (await roreruzOZI.board.search('crowd')).length)).toBe(500)
+  const listed = await page.evaluate(() =>
+    toolchainAPI.devicePanel.listItems(
+      'board',
+      'crowd development board number 7',
+      '',
+      'arduino-cli-toolchain',
+    ),
+  )
+  const items = listed.ok ? listed.items : []
+  expect(items[0]).toEqual({ value: 'crowd:x:b7', label: 'Crowd development board number 7' })
+  expect(items.at(-1)).toMatchObject({ disabled: true, label: expect.stringContaining('95') })
   const project = home.makeSketch('Old', { 'Old.ino': `#include <Old.h>\n${EMPTY}` })
   await page.evaluate((path) => roreruzOZI.project.exportBinary(path, 'Arduino Uno'), project)
 })

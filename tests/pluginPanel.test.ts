@@ -69,16 +69,17 @@ test('its settings are checked and stored', async () => {
   await installPlugin(app, PLUGIN)
   await showPluginPanel(page, 'Tiny Chips')
   await page.getByRole('tab', { name: tApp('plugin.settings') }).click()
-  async function addAndSave(address: string) {
-    await page.getByRole('textbox', { name: 'Mirrors' }).fill(address)
-    await page.keyboard.press('Enter')
-    await page.getByRole('button', { name: tApp('pluginSettings.save'), exact: true }).click()
-  }
+  const mirror = page.getByRole('textbox', { name: 'Mirrors' })
+  const save = page.getByRole('button', { name: tApp('pluginSettings.save'), exact: true })
 
-  await addAndSave('ftp://mirror.test')
+  await mirror.fill('ftp://mirror.test')
+  await page.keyboard.press('Enter')
+  await save.click()
   await page.getByText(tApp('pluginSettings.badAddress', 'en', { title: 'Mirrors' })).waitFor()
   await page.getByRole('button', { name: tApp('pluginSettings.remove') }).click()
-  await addAndSave('https://mirror.test')
+  // What is typed counts without being added first.
+  await mirror.fill('https://mirror.test')
+  await save.click()
   await page.getByText(tApp('pluginSettings.saved'), { exact: true }).waitFor()
   const stored = await page.evaluate(() => roreruzOZI.plugins.getSettings('tiny'))
   expect(stored).toEqual({ net: { mirrors: ['https://mirror.test'] } })

@@ -59,6 +59,8 @@ export interface CommandResult extends CapabilityResult {
 export interface DeviceItem {
   value: string
   label: string
+  /** It says something about the list, and cannot be chosen. */
+  disabled?: boolean
 }
 
 /** An option of the chosen board. */

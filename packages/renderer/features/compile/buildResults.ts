@@ -6,7 +6,8 @@ import type { CapabilityResult, CompileResult } from '@larkspan/core/types/build
 import { t } from '../../base/i18n/text.ts'
 
 const FAILED_TEXT = /^(Error:|COMPILE FAILED|UPLOAD FAILED|FAILED \(exit)/i
-const UPLOAD_REASON = /\berror\b|can't|cannot|unable|denied|not in sync|not responding|failed|timeout|超时/i
+const UPLOAD_REASON =
+  /\berror\b|\bno\b.*\bdevices?\b|can't|cannot|unable|denied|not in sync|not responding|failed|timeout|超时/i
 /**
  * What uploads that work print too: a row of avrdude's table of settings, a port without a reset line, and command
  * lines, in which `-Wno-error=narrowing` would pass for an error.

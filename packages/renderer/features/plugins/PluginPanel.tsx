@@ -42,13 +42,16 @@ export function PluginPanel({ pluginId }: { pluginId: string }) {
   const isOff = pluginContributionStore(
     ({ loaded, pluginItems }) => loaded && !pluginItems.some((item) => item.pluginId === pluginId),
   )
-  useEffect(
-    () =>
-      roreruzOZI.plugins.onInstallProgress((progress) => {
-        if (progress.pluginId === pluginId && progress.phase === 'done') setUpdates((count) => count + 1)
-      }),
-    [pluginId],
-  )
+  useEffect(() => {
+    // The download of a program that the plugin needs is "done" too, and leaves the plugin's own files as they are.
+    let isReplaced = false
+    return roreruzOZI.plugins.onInstallProgress((progress) => {
+      if (progress.pluginId !== pluginId) return
+      if (progress.phase === 'done' && isReplaced) setUpdates((count) => count + 1)
+      if (progress.phase === 'install') isReplaced = true
+      if (progress.phase === 'done') isReplaced = false
+    })
+  }, [pluginId])
   return <PanelContent key={`${pluginId}:${updates}:${isOff}`} pluginId={pluginId} isOff={isOff} />
 }
 

@@ -9,7 +9,7 @@ import { Button } from '../../base/kit/Button.tsx'
 import { EmptyPanel } from '../../base/kit/EmptyPanel.tsx'
 import { manifestText } from './manifestText.ts'
 import { SettingControl } from './SettingControl.tsx'
-import { expandDottedKeys, findBadAddress, type SettingValues, valuesOf } from './settingValues.ts'
+import { expandDottedKeys, findBadAddress, type SettingValues, valuesOf, withEntry } from './settingValues.ts'
 
 export function PluginSettingsForm({
   pluginId,
@@ -21,6 +21,8 @@ export function PluginSettingsForm({
   const t = useText()
   const settings = useMemo(() => groups.flatMap((group) => group.settings ?? []), [groups])
   const [values, setValues] = useState<SettingValues | 'loading' | 'failed'>('loading')
+  /** What stands in the lists' fields for new entries. */
+  const [typed, setTyped] = useState<Record<string, string>>({})
   const [isSaving, setSaving] = useState(false)
   const [message, setMessage] = useState<{ ok: boolean; text: string } | null>(null)
 
@@ -31,9 +33,14 @@ export function PluginSettingsForm({
     )
   }, [pluginId, settings])
 
-  async function save(values: SettingValues) {
+  async function save(shown: SettingValues) {
+    const values = { ...shown }
+    for (const [key, text] of Object.entries(typed))
+      if (text.trim()) values[key] = withEntry(values[key], text)
     const bad = findBadAddress(settings, values)
     if (bad) return setMessage({ ok: false, text: t('pluginSettings.badAddress', { title: bad.title }) })
+    setValues(values)
+    setTyped({})
     setSaving(true)
     setMessage(null)
     const answer = await roreruzOZI.plugins
@@ -48,6 +55,7 @@ export function PluginSettingsForm({
 
   function restoreDefaults() {
     setValues(valuesOf(settings, {}))
+    setTyped({})
     setMessage(null)
   }
 
@@ -70,6 +78,8 @@ export function PluginSettingsForm({
                 setting={{ ...setting, title: manifestText(pluginId, setting.title) }}
                 value={values[setting.key]}
                 onChange={(value) => setValues({ ...values, [setting.key]: value })}
+                typed={typed[setting.key] ?? ''}
+                onType={(text) => setTyped({ ...typed, [setting.key]: text })}
               />
             </div>
           ))}

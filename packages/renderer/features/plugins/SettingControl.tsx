@@ -1,18 +1,22 @@
 /** The control for one setting of a plugin, by the setting's type. */
 import type { PluginSetting } from '@larkspan/core/types/plugin.ts'
 import { X } from 'lucide-react'
-import { type FormEvent, useState } from 'react'
+import type { FormEvent } from 'react'
 import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { IconButton } from '../../base/kit/IconButton.tsx'
 import { Input } from '../../base/kit/Input.tsx'
 import { Select } from '../../base/kit/Select.tsx'
 import { Toggle } from '../../base/kit/Toggle.tsx'
+import { withEntry } from './settingValues.ts'
 
 interface Props {
   setting: PluginSetting
   value: unknown
   onChange: (value: unknown) => void
+  /** The entry of a list that is being typed: saving takes it, too. */
+  typed: string
+  onType: (text: string) => void
 }
 
 const PLACEHOLDERS: Partial<Record<PluginSetting['type'], string>> = {
@@ -20,11 +24,12 @@ const PLACEHOLDERS: Partial<Record<PluginSetting['type'], string>> = {
   password: '••••••••',
 }
 
-export function SettingControl({ setting, value, onChange }: Props) {
+export function SettingControl(props: Props) {
+  const { setting, value, onChange } = props
   const { type, title, options = [], placeholder = PLACEHOLDERS[type] } = setting
   const text = String(value ?? '')
   if (type === 'boolean') return <Toggle ariaLabel={title} checked={!!value} onChange={onChange} />
-  if (type === 'urlArray') return <AddressList setting={setting} value={value} onChange={onChange} />
+  if (type === 'urlArray') return <AddressList {...props} />
   if (type === 'select') {
     const entries = options.map((option) => ({
       value: String(option.value),
@@ -45,15 +50,14 @@ export function SettingControl({ setting, value, onChange }: Props) {
   )
 }
 
-function AddressList({ setting, value, onChange }: Props) {
+function AddressList({ setting, value, onChange, typed, onType }: Props) {
   const t = useText()
-  const [typed, setTyped] = useState('')
-  const addresses = [...new Set(Array.isArray(value) ? value.map(String) : [])]
+  const addresses = withEntry(value, '')
 
   function add(event: FormEvent) {
     event.preventDefault()
-    if (typed.trim()) onChange([...new Set([...addresses, typed.trim()])])
-    setTyped('')
+    onChange(withEntry(value, typed))
+    onType('')
   }
 
   return (
@@ -77,7 +81,7 @@ function AddressList({ setting, value, onChange }: Props) {
           ariaLabel={setting.title}
           placeholder={PLACEHOLDERS.url}
           value={typed}
-          onChange={(event) => setTyped(event.target.value)}
+          onChange={(event) => onType(event.target.value)}
         />
         <Button size="sm" type="submit">
           {t('pluginSettings.add')}

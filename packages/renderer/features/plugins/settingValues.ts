@@ -14,6 +14,11 @@ export function valuesOf(settings: PluginSetting[], stored: unknown): SettingVal
   )
 }
 
+/** A list of texts with one more, each once. */
+export const withEntry = (list: unknown, typed: string): string[] => [
+  ...new Set([...(Array.isArray(list) ? list.map(String) : []), ...(typed.trim() ? [typed.trim()] : [])]),
+]
+
 /** `{ 'a.b': 1 }` becomes `{ a: { b: 1 } }`. */
 export function expandDottedKeys(values: SettingValues): Record<string, unknown> {
   return Object.entries(values)

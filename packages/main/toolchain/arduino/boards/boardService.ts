@@ -15,12 +15,21 @@ export const listBoards = async (): Promise<ConnectedBoard[]> => readConnectedBo
 export const listAllBoards = async (search?: string): Promise<BoardName[]> =>
   readBoardNames(await ask('listall', ...searchOperands(search)))
 
-/** Finds boards of platforms that are not installed too; those have no `fqbn`. Throws why it failed. */
+/**
+ * Finds boards of platforms that are not installed too; those have no `fqbn`. The board of exactly this name or id comes
+ * first, then those whose name begins so. Throws why it failed.
+ */
 export const searchBoards = async (query: string): Promise<BoardName[]> => {
   const args = ['board', 'search', ...searchOperands(query)]
-  return searchIndexes(async () =>
+  const found = await searchIndexes(async () =>
     readBoardNames(await runCLIJson(args, { timeoutMs: TIMEOUT_MS, strict: true })),
   )
+  const wanted = query.trim().toLowerCase()
+  const distance = ({ name, fqbn }: BoardName) => {
+    const names = [name, fqbn, fqbn.split(':')[2]].map((text) => text?.toLowerCase())
+    return names.includes(wanted) ? 0 : names[0]?.startsWith(wanted) ? 1 : 2
+  }
+  return found.sort((a, b) => distance(a) - distance(b))
 }
 
 /** For a board that the CLI does not know, the record holds only the id that was asked for. */

@@ -64,7 +64,11 @@ export const boardTools = {
     const [missing] = found
     if (args.raw && items.length === 0 && missing?.platformId)
       return `Error: ${say('arduinoCli.core.missing', { name: missing.name, id: missing.platformId })}`
-    if (args.raw) return JSON.stringify(items.slice(0, MAX_PANEL_ITEMS))
+    if (args.raw) {
+      const hint = { value: '', label: say('board.moreMatch', { count: items.length }), disabled: true }
+      const hints = items.length > MAX_PANEL_ITEMS ? [hint] : []
+      return JSON.stringify([...items.slice(0, MAX_PANEL_ITEMS), ...hints])
+    }
     if (items.length === 0) return `No boards found matching "${query}" (from installed platforms only).`
     const lines = items.slice(0, MAX_LISTED).map(({ label }, i) => `${i + 1}. ${label}`)
     const more = items.length - lines.length
