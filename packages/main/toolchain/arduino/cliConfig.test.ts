@@ -10,7 +10,7 @@ const withUrls = (...additionalUrls: string[]) => ({ environment: { arduino: { a
 function writtenFor(workspace: string): string {
   setWorkspacePath(workspace)
   applyEnvContributions()
-  return readFileSync(process.env.ARDUINO_CONFIG_FILE!, 'utf8').replace(/ {2}builtin:\n.*\n/, '')
+  return readFileSync(process.env.ARDUINO_CONFIG_FILE!, 'utf8').replace(/ {2}data:.*\n {2}builtin:\n.*\n/, '')
 }
 
 test.each([

@@ -12,7 +12,12 @@ import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import { getUserDataPath } from '../../base/folders.ts'
 import { proxyAddress } from '../../base/proxy/applyProxy.ts'
 import { getWorkspacePath } from '../../base/settings/store.ts'
-import { getArduinoDataDir, getServingDataDir, isStandInServing } from '../plugins/arduinoLocation.ts'
+import {
+  getArduinoDataDir,
+  getNativeConfigPath,
+  getServingDataDir,
+  isStandInServing,
+} from '../plugins/arduinoLocation.ts'
 import { pluginManager } from '../plugins/manager.ts'
 import { dotGetAny } from '../plugins/settings.ts'
 
@@ -44,6 +49,7 @@ export function writeCliConfig(path: string, urls: string[], network: string[] =
   const lines = [
     'directories:',
     `  user: ${yamlPath(getWorkspacePath())}`,
+    `  data: ${yamlPath(getArduinoDataDir())}`,
     // The daemon assumes this by itself and a command line does not; each would then wipe the other's build.
     '  builtin:',
     `    libraries: ${yamlPath(join(getServingDataDir(), 'libraries'))}`,
@@ -78,7 +84,7 @@ export function indexFileOf(url: string): string {
   return join(getServingDataDir(), `${name.replace(/\.json$/, '')}.json`)
 }
 
-const usersOwnConfig = (): string => textOf(join(getArduinoDataDir(), FILE_NAME)) ?? ''
+const usersOwnConfig = (): string => textOf(getNativeConfigPath()) ?? ''
 
 /** Makes the workspace and its `libraries` folder. A failure is only logged. */
 export function ensureWorkspaceDirs(): void {

@@ -1,9 +1,17 @@
 import { chmodSync, rmSync } from 'node:fs'
+import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { appRoot } from '../../base/folders.ts'
-import { findCLI, findUsableCLI } from './arduinoLocation.ts'
+import { findCLI, findUsableCLI, getArduinoDataDir } from './arduinoLocation.ts'
 import { freshProfile } from './testing/freshProfile.ts'
+
+test("the user's own configuration says where the CLI keeps its cores", () => {
+  const config = 'directories:\n  user: /w\n  data: "/big disk/Arduino15"\nlocale: en\n'
+  const { home } = freshProfile({ '.arduino15/arduino-cli.yaml': config })
+  vi.stubEnv('ARDUINO_DIRECTORIES_DATA', undefined)
+  expect([home, getArduinoDataDir()]).toEqual([homedir(), '/big disk/Arduino15'])
+})
 
 const standIn = join(appRoot, 'tools/arduino-cli/arduino-cli')
 

@@ -2,7 +2,7 @@
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { findProgram } from '@larkspan/system/findProgram.ts'
-import { isFile } from '@larkspan/system/lookAround.ts'
+import { isFile, textOf } from '@larkspan/system/lookAround.ts'
 import { runProcess } from '@larkspan/system/runProcess.ts'
 import { appRoot } from '../../base/folders.ts'
 import { dependencyPath } from './folders.ts'
@@ -11,6 +11,7 @@ const EXECUTABLE = process.platform === 'win32' ? 'arduino-cli.exe' : 'arduino-c
 const STAND_IN = join(appRoot, 'tools', 'arduino-cli', 'arduino-cli')
 /** What the stand-in builds with. */
 const SYSTEM_AVR_CORE = '/usr/share/arduino/hardware/arduino/avr/platform.txt'
+const DATA_LINE = /^directories:[ \t]*\r?\n(?:[ \t].*\r?\n)*?[ \t]+data:[ \t]*(\S.*?)\s*$/m
 const VERSION_TIMEOUT_MS = 5_000
 
 /** From before 1.0, when the CLI had no `--json`. */
@@ -54,10 +55,18 @@ export async function findUsableCLI(): Promise<string> {
 export const getServingDataDir = (): string =>
   isStandInServing() ? `${resolve(getArduinoDataDir())}-stand-in` : getArduinoDataDir()
 
-/** The folder in which a real CLI keeps board cores and indexes. */
+/** The folder in which a real CLI keeps board cores and indexes. The user's own configuration may have moved it. */
 export function getArduinoDataDir(): string {
-  const { ARDUINO_DIRECTORIES_DATA, LOCALAPPDATA } = process.env
-  if (ARDUINO_DIRECTORIES_DATA) return ARDUINO_DIRECTORIES_DATA
+  const [, moved = ''] = DATA_LINE.exec(textOf(getNativeConfigPath()) ?? '') ?? []
+  return process.env.ARDUINO_DIRECTORIES_DATA || moved.replace(/^(["'])(.*)\1$/, '$2') || defaultDataDir()
+}
+
+/** The configuration that the user has made for the CLI. It is only read. */
+export const getNativeConfigPath = (): string =>
+  join(process.env.ARDUINO_DIRECTORIES_DATA || defaultDataDir(), 'arduino-cli.yaml')
+
+function defaultDataDir(): string {
+  const { LOCALAPPDATA } = process.env
   if (process.platform === 'win32')
     return join(LOCALAPPDATA || join(homedir(), 'AppData', 'Local'), 'Arduino15')
   return join(homedir(), process.platform === 'darwin' ? 'Library/Arduino15' : '.arduino15')
