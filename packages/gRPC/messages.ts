@@ -63,7 +63,14 @@ export interface Calls {
 export interface Streams {
   Init: { request: { instance: Instance }; response: { error: { message: string } | null } }
   Compile: {
-    request: { instance: Instance; fqbn: string; sketch_path: string; warnings: string; verbose: boolean }
+    request: {
+      instance: Instance
+      fqbn: string
+      sketch_path: string
+      warnings: string
+      verbose: boolean
+      export_dir?: string
+    }
     response: CompileResponse
   }
   LibraryInstall: {

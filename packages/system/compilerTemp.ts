@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { getUserDataPath } from './getUserDataPath.ts'
 import { isFolder } from './lookAround.ts'
 
-const compilerTemp = () => join(getUserDataPath(), 'compiler-temp')
+export const compilerTemp = (): string => join(getUserDataPath(), 'compiler-temp')
 
 /** No compiler of an earlier process may be running any more. */
 export function emptyCompilerTemp(): void {

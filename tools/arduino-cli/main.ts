@@ -9,6 +9,7 @@ import { compileCommand } from './commands/compile.ts'
 import { coreCommands } from './commands/core.ts'
 import { daemonCommand } from './commands/daemon.ts'
 import { libCommands } from './commands/lib.ts'
+import { uploadCommand } from './commands/upload.ts'
 import { isDownloading, isOffline } from './network.ts'
 
 const commands: Record<string, Command> = {
@@ -17,6 +18,7 @@ const commands: Record<string, Command> = {
   ...libCommands,
   compile: compileCommand,
   daemon: daemonCommand,
+  upload: uploadCommand,
 }
 
 const isJson = process.argv.includes('--json')

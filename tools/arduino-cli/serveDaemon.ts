@@ -14,6 +14,7 @@ import {
 import { loadSync } from '@grpc/proto-loader'
 import { errorText } from '@larkspan/core/result.ts'
 import { buildSketch } from './builder/buildSketch.ts'
+import { exportFirmware } from './builder/exportFirmware.ts'
 import { buildLibraries, type Library } from './catalogue/libraries.ts'
 import { describeInstalled, installLibrary, searchLibraries } from './catalogue/libraryIndex.ts'
 import { installedPlatforms, type Platform } from './catalogue/platforms.ts'
@@ -36,6 +37,7 @@ interface Request {
   sketch_path: string
   verbose: boolean
   warnings: string
+  export_dir: string
   search_args: string
   name: string
   version: string
@@ -55,7 +57,7 @@ const methods = {
 
   // Like the Arduino CLI's, a build goes on when its call is cancelled.
   Compile: streaming(async (request, send) => {
-    const { buildPath } = await buildSketch({
+    const build = await buildSketch({
       ...instanceOf(request),
       fqbn: request.fqbn,
       sketchPath: request.sketch_path,
@@ -69,7 +71,8 @@ const methods = {
           send({ [field]: bytes.subarray(at, at + CHUNK_BYTES) })
       },
     })
-    send({ result: { build_path: buildPath } })
+    if (request.export_dir) exportFirmware(build, request.export_dir)
+    send({ result: { build_path: build.buildPath } })
   }),
 
   LibrarySearch: unary((request) => {

@@ -1,4 +1,4 @@
-/** Writing a built sketch to a board, with the upload recipe of the board's platform. */
+/** Writing firmware to a board, with the upload recipe of the board's platform. */
 import { runProcess } from '@larkspan/system/runProcess.ts'
 import type { Build } from './builder/buildSketch.ts'
 import { quoteCommand, type Write } from './builder/Runner.ts'
@@ -13,7 +13,7 @@ interface UploadOptions {
 
 /** Throws when the uploader fails; its own words have gone to `write` by then. */
 export async function uploadFirmware(
-  build: Build,
+  build: Pick<Build, 'properties' | 'literals'>,
   { port, verify, verbose, write }: UploadOptions,
 ): Promise<void> {
   if (!port) throw new Error('Failed uploading: no upload port provided')

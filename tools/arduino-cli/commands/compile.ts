@@ -1,8 +1,7 @@
-/** `compile`: builds a sketch, and on request exports its firmware or uploads it. */
-import { copyFileSync, mkdirSync } from 'node:fs'
-import { join, resolve } from 'node:path'
+/** `compile`: builds a sketch, and on request uploads it. */
+import { resolve } from 'node:path'
 import { errorText } from '@larkspan/core/result.ts'
-import { type Build, buildSketch } from '../builder/buildSketch.ts'
+import { buildSketch } from '../builder/buildSketch.ts'
 import { buildLibraries } from '../catalogue/libraries.ts'
 import { installedPlatforms } from '../catalogue/platforms.ts'
 import { uploadFirmware } from '../uploadFirmware.ts'
@@ -17,7 +16,6 @@ export const compileCommand: Command = {
     verbose: { type: 'boolean', short: 'v' },
     warnings: { type: 'string' },
     'build-path': { type: 'string' },
-    'export-binaries': { type: 'boolean', short: 'e' },
     'only-compilation-database': { type: 'boolean' },
   },
   operands: [0, 1],
@@ -37,7 +35,6 @@ export const compileCommand: Command = {
     }).catch((error) => {
       throw new Error(`Error during build: ${errorText(error)}`)
     })
-    if (has('export-binaries')) exportBinaries(build)
     if (has('upload'))
       await uploadFirmware(build, { port: value('port'), verify: has('verify'), verbose, write }).catch(
         (error) => {
@@ -45,13 +42,4 @@ export const compileCommand: Command = {
         },
       )
   },
-}
-
-function exportBinaries({ sketch, board, buildPath }: Build) {
-  const target = join(sketch.folder, 'build', board.fqbn.replaceAll(':', '.'))
-  mkdirSync(target, { recursive: true })
-  for (const ending of ['hex', 'elf', 'eep']) {
-    const name = `${sketch.mainFile}.${ending}`
-    copyFileSync(join(buildPath, name), join(target, name))
-  }
 }

@@ -112,14 +112,14 @@ function lookForGitAgain(): void {
 async function moveLibrariesFolder(previous: unknown): Promise<void> {
   if (resolve(trimmed(previous) || defaultWorkspacePath()) === resolve(getWorkspacePath())) return
   ensureWorkspaceDirs()
-  await reconfigureArduinoCli()
+  reconfigureArduinoCli()
 }
 
 /** The Arduino CLI's daemon learns its proxy when it starts. */
 async function switchProxy(): Promise<void> {
   const before = proxyAddress()
   await applyProxy()
-  if (proxyAddress() !== before) await reconfigureArduinoCli()
+  if (proxyAddress() !== before) reconfigureArduinoCli()
 }
 
 function isValidProxy(proxy: unknown): boolean {

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { isStandInServing } from '../plugins/arduinoLocation.ts'
 import { getDependencyBinPath } from '../plugins/folders.ts'
 import { addPlugin, freshProfile } from '../plugins/testing/freshProfile.ts'
-import { countAsBuild } from './compile/buildsUnderWay.ts'
+import { inTurn } from './compile/buildQueue.ts'
 import { fetchRealCli } from './fetchRealCli.ts'
 
 test('the real CLI is fetched although the stand-in serves, and takes over when no build runs', async () => {
@@ -16,7 +16,7 @@ test('the real CLI is fetched although the stand-in serves, and takes over when 
 
   offer('real')
   const build = Promise.withResolvers<void>()
-  void countAsBuild(build.promise)
+  void inTurn({ owner: 'user' }, () => build.promise)
   const fetched = fetchRealCli()
   await expect.poll(() => getDependencyBinPath('arduino-cli')).toBeTruthy()
   expect(isStandInServing()).toBe(true)

@@ -7,8 +7,10 @@ import { findUsableCLI, holdStandIn, isStandInServing } from '../plugins/arduino
 import { retryDeps } from '../plugins/dependencies.ts'
 import { pluginManager } from '../plugins/manager.ts'
 import { changeEntry } from '../plugins/registry.ts'
-import { untilNoBuild } from './compile/buildsUnderWay.ts'
-import { reconfigureArduinoCli } from './reconfigureArduinoCli.ts'
+import { fetchMissingIndexes } from './boardIndexes.ts'
+import { applyEnvContributions } from './cliConfig.ts'
+import { inTurn } from './compile/buildQueue.ts'
+import { restartDaemon } from './daemon/restartDaemon.ts'
 
 let fetching: Promise<Result> | undefined
 
@@ -27,18 +29,18 @@ async function fetchAndSwitch(): Promise<Result> {
   await findUsableCLI()
   if (!isStandInServing() || !pluginManager.isActive(ARDUINO_PLUGIN_ID)) return { ok: true }
   holdStandIn(true)
-  try {
-    await retryDeps(ARDUINO_PLUGIN_ID)
-    await untilNoBuild()
-  } finally {
-    holdStandIn(false)
-  }
-  if (isStandInServing()) {
-    // The plugin works all the same.
-    changeEntry(ARDUINO_PLUGIN_ID, { depsReady: true })
-    sendToPage('plugins:changed')
-    return { ok: false, error: say('arduinoCli.fetchFailed') }
-  }
-  await reconfigureArduinoCli()
-  return { ok: true }
+  await retryDeps(ARDUINO_PLUGIN_ID).finally(() => inTurn({ owner: 'program' }, switchIfFetched))
+  if (!isStandInServing()) return { ok: true }
+  // The plugin works all the same.
+  changeEntry(ARDUINO_PLUGIN_ID, { depsReady: true })
+  sendToPage('plugins:changed')
+  return { ok: false, error: say('arduinoCli.fetchFailed') }
+}
+
+async function switchIfFetched(): Promise<void> {
+  holdStandIn(false)
+  if (isStandInServing()) return
+  applyEnvContributions()
+  await restartDaemon()
+  void fetchMissingIndexes()
 }

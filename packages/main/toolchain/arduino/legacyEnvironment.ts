@@ -46,6 +46,6 @@ async function migrateLegacyEnv(): Promise<Result> {
     return { ok: false, error: errorText(error) }
   }
   console.log('[migrate] 旧环境已迁移到官方目录:', names.join(', '))
-  if (names.length > 0) await reconfigureArduinoCli()
+  if (names.length > 0) reconfigureArduinoCli()
   return { ok: true }
 }

@@ -47,7 +47,7 @@ export function activatePluginOfType(typeId: string): void {
 
 /** After a plugin came, went or was switched. Only one with board indexes is worth a restart of the daemon. */
 export async function syncArduinoEnvAfterPluginChange(...versions: PluginManifest[]): Promise<void> {
-  if (versions.flatMap(boardUrlsOf).length > 0) await reconfigureArduinoCli()
+  if (versions.flatMap(boardUrlsOf).length > 0) reconfigureArduinoCli()
   else applyEnvContributions()
 }
 

@@ -14,7 +14,10 @@ import { getPluginSettings, setPluginSettings } from '../plugins/settings.ts'
 import { stdioBridge } from '../stdioBackends/stdioBridge.ts'
 import { syncPluginConnections } from './pluginPrograms.ts'
 
-/** Answers once what needs a restart has had it. A refusal leaves the settings as they were. */
+/**
+ * Answers once what needs a restart has had it, but for the Arduino CLI, whose builds may take minutes. A refusal leaves
+ * the settings as they were.
+ */
 export async function changeSettings(id: string, patch: PluginSettings): Promise<SettingsWriteResult> {
   const manifest = pluginManager.getManifest(id)
   if (!manifest) return { ok: false, error: say('plugins.notInstalled', { id }) }
@@ -34,7 +37,7 @@ export async function changeSettings(id: string, patch: PluginSettings): Promise
   const changed = Object.keys(patch).filter((key) => !isDeepStrictEqual(before[key], result.settings[key]))
   if (needsRestart(manifest, changed)) {
     // The daemon is the Arduino plugin's only backend.
-    await reconfigureArduinoCli()
+    reconfigureArduinoCli()
     await stdioBridge.stopPlugin(id)
     if (id !== ARDUINO_PLUGIN_ID) await restartBackend(id)
   }

@@ -28,6 +28,8 @@ const OPERATIONS = {
 } as const
 
 export class BuildReport {
+  /** What the progress is about: an upload may have to compile first. */
+  step: keyof typeof OPERATIONS
   readonly #operation: keyof typeof OPERATIONS
   readonly #build: BuildName
   readonly #isSilent: boolean
@@ -38,6 +40,7 @@ export class BuildReport {
   /** A silent report gives the tool's answer, and tells the page nothing. */
   constructor(operation: keyof typeof OPERATIONS, build: BuildName, { silent = false } = {}) {
     this.#operation = operation
+    this.step = operation
     this.#build = build
     this.#isSilent = silent
     if (!silent) sendToolProgress(operation, 'running', say(OPERATIONS[operation].running))
@@ -100,7 +103,7 @@ export class BuildReport {
     clearTimeout(this.#timer)
     const build = this.#build
     if (this.#percent !== undefined)
-      sendToPage(`${this.#operation}:onProgress`, { percent: this.#percent, ...build })
+      sendToPage(`${this.step}:onProgress`, { percent: this.#percent, ...build })
     for (const output of this.#output.splice(0)) sendToPage('compile:onOutput', { ...output, ...build })
     this.#timer = undefined
     this.#percent = undefined

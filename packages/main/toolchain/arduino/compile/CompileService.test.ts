@@ -2,24 +2,28 @@ import { join } from 'node:path'
 import { type Stream, startDaemon } from '@larkspan/grpc/testing.ts'
 import { listNames } from '@larkspan/system/lookAround.ts'
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { CompileService } from './CompileService.ts'
 
 const WARNING = '/项目/S.ino:1:2: warning: unused\n'
 const ERROR = '/项目/S.ino:3:4: error: lost\n'
 
 /** A service on a daemon whose `Compile` and `Init` the test plays. */
-async function setUp(Compile: (call: Stream) => void, Init = (call: Stream): unknown => call.end()) {
+async function setUp(
+  Compile: (call: Stream) => void,
+  Init = (call: Stream): unknown => call.end(),
+  silenceMs?: number,
+) {
   const { connection, port, server } = await startDaemon({ Init, Compile })
   await connection.connectToBackend(port, { initTimeoutMs: 1 })
 
   const project = join(tempFolder({ 'S/S.ino': '' }), 'S')
   const validate = vi.fn()
-  const endCompilers = vi.fn(async () => {})
-  const service = new CompileService(connection, endCompilers, validate)
+  const endCompilers = vi.fn()
+  const service = new CompileService(connection, endCompilers, { validateProjectPath: validate, silenceMs })
   const heard: string[] = []
-  const compile = (signal = new AbortController().signal, how: 'compile' | 'compileWhenIdle' = 'compile') =>
-    service[how]({
+  const compile = (signal = new AbortController().signal) =>
+    service.compile({
       fqbn: 'a:b:c',
       projectPath: project,
       artifactsRoot: project,
@@ -73,22 +77,25 @@ test('firmware is copied only into a project that passes the path check', async 
   expect(listNames(join(project, 'build'))).toEqual(['S.ino.hex'])
 })
 
-test('a newer build ends the running one', async () => {
-  const calls: Stream[] = []
-  const { compile, endCompilers } = await setUp((call) => calls.push(call))
-  const sentWhenEnded: number[] = []
-  endCompilers.mockImplementation(async () => {
-    await vi.waitUntil(() => calls[0]?.cancelled)
-    sentWhenEnded.push(calls.length)
-  })
-  const first = compile()
-  await expect.poll(() => calls.length).toBe(1)
-  const second = compile()
-  expect(await first).toMatchObject({ success: false, cancelled: true, errors: [] })
-  await expect.poll(() => calls.map((call) => call.cancelled)).toEqual([true, false])
-  expect(sentWhenEnded).toEqual([1])
-  calls[1]!.end()
-  expect(await second).toMatchObject({ success: true })
+test('a cancelled build ends its compilers, with which the daemon would go on', async () => {
+  const sent = Promise.withResolvers<Stream>()
+  const { compile, endCompilers } = await setUp(sent.resolve)
+  const cancel = new AbortController()
+  const build = compile(cancel.signal)
+  await sent.promise
+  cancel.abort()
+  expect(await build).toMatchObject({ success: false, cancelled: true, errors: [] })
+  expect(endCompilers).toHaveBeenCalledOnce()
+})
+
+test('a daemon that refuses at once reads its cores again, and then builds', async () => {
+  const [init, refusals] = [vi.fn((call: Stream) => call.end()), ['The instance is no longer valid']]
+  const { compile } = await setUp((call) => {
+    const refusal = refusals.pop()
+    if (refusal) call.emit('error', new Error(refusal))
+    else call.end()
+  }, init)
+  expect([(await compile()).success, init.mock.calls.length]).toEqual([true, 2])
 })
 
 test('a build waits for Init, and one that is cancelled meanwhile is never sent', async () => {
@@ -107,37 +114,17 @@ test('a build waits for Init, and one that is cancelled meanwhile is never sent'
   expect([(await waiting).success, build.mock.calls.length]).toEqual([true, 1])
 })
 
-test('a build that passes its time limit fails, and does not count as cancelled', async () => {
-  const timeLimit = new AbortController()
-  const { compile } = await setUp(() => timeLimit.abort())
-  const timeout = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(timeLimit.signal)
-  onTestFinished(() => timeout.mockRestore())
+test('a build that stands still fails, and does not count as cancelled', async () => {
+  const { compile, endCompilers } = await setUp(() => {}, undefined, 1)
   expect(await compile()).toMatchObject({
     cancelled: false,
     errors: [{ message: '编译超时（120s），已终止' }],
   })
+  expect(endCompilers).toHaveBeenCalledOnce()
 })
 
 test('a daemon that is gone is no verdict on the sketch', async () => {
   const { compile, server } = await setUp((call) => call.end())
   server.forceShutdown()
   await expect(compile()).rejects.toThrow('守护进程未连接')
-})
-
-test("an unattended build waits for the user's, gives way to the next, and is built in the end", async () => {
-  const calls: Stream[] = []
-  const { compile } = await setUp((call) => void calls.push(call))
-  const callNumber = (count: number) => vi.waitUntil(() => calls[count - 1], 20_000)
-  const first = compile()
-  const firstCall = await callNumber(1)
-  const unattended = compile(undefined, 'compileWhenIdle')
-  firstCall.end()
-  expect((await first).success).toBe(true)
-
-  await callNumber(2)
-  const second = compile()
-  ;(await callNumber(3)).end()
-  expect((await second).success).toBe(true)
-  ;(await callNumber(4)).end()
-  expect((await unattended).success).toBe(true)
 })

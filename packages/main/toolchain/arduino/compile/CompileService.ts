@@ -1,16 +1,18 @@
-/** Builds a sketch in the Arduino CLI daemon, one build at a time, and copies its firmware into the project. */
+/** Builds a sketch in the Arduino CLI daemon, and copies its firmware into the project. Only one build runs at a time. */
 import { errorText } from '@larkspan/core/result.ts'
 import type { CompileResult } from '@larkspan/core/types/build.ts'
 import { resolveSketchDir, sketchNamingError } from '@larkspan/engine/sketch/sketchPaths.ts'
 import { DaemonError } from '@larkspan/grpc/DaemonError.ts'
 import type { GRPCConnection } from '@larkspan/grpc/GRPCConnection.ts'
+import { SilenceLimit } from '@larkspan/system/SilenceLimit.ts'
 import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import { appLanguage, say } from '../../../base/say.ts'
 import { BuildLog, type BuildOutput } from './BuildLog.ts'
 import { cancelledBuild, failedBuild, isError, WARNING_LEVEL } from './buildResults.ts'
 import { copyFirmwareArtifacts, describeCopy } from './copyFirmwareArtifacts.ts'
 
-const BUILD_TIMEOUT_MS = 120_000
+/** Without output or progress. A large core takes minutes, and tells of each file. */
+const SILENCE_MS = 120_000
 /** File times are coarse on some disks, so firmware of this build can look a little older than its start. */
 const FILE_TIME_SLACK_MS = 5_000
 
@@ -20,6 +22,8 @@ export interface CompileParams {
   projectPath: string
   /** The folder whose `build` receives the firmware. */
   artifactsRoot: string
+  /** Another folder that receives all that an upload may need. */
+  exportDir?: string
   /** In place of the service's own check, for a folder that the page may not name. */
   validateRoot?(path: string): unknown
   signal: AbortSignal
@@ -27,96 +31,48 @@ export interface CompileParams {
   onOutput(output: BuildOutput): void
 }
 
+interface CompileServiceOptions {
+  /** Throws for a folder that may not be written to. Without it, no firmware is copied. */
+  validateProjectPath?: (path: string) => unknown
+  silenceMs?: number
+}
+
 export class CompileService {
   readonly #connection: GRPCConnection
-  readonly #validateProjectPath: ((path: string) => unknown) | undefined
-  readonly #endCompilers: () => Promise<void>
-  #latest = new AbortController()
-  #ending: Promise<void> | undefined
-  /** The last build is over, and so are its compilers. */
-  #lastEnded: Promise<unknown> = Promise.resolve()
+  readonly #endCompilers: () => void
+  readonly #options: CompileServiceOptions
 
-  /**
-   * The daemon goes on with a build whose call was cancelled, so `endCompilers` must end it by force. Without a path
-   * check, which throws for a folder that may not be written to, no firmware is copied.
-   */
-  constructor(
-    connection: GRPCConnection,
-    endCompilers: () => Promise<void>,
-    validateProjectPath?: (path: string) => unknown,
-  ) {
+  /** The daemon goes on with a build whose call was cancelled, so `endCompilers` must end it by force. */
+  constructor(connection: GRPCConnection, endCompilers: () => void, options: CompileServiceOptions = {}) {
     this.#connection = connection
     this.#endCompilers = endCompilers
-    this.#validateProjectPath = validateProjectPath
+    this.#options = options
   }
 
-  /**
-   * Builds, in place of a build that is still running, which then answers as cancelled.
-   * Throws only when the daemon cannot be reached; nothing has been built or reported then.
-   */
-  compile(params: CompileParams): Promise<CompileResult> {
-    this.#latest.abort()
-    this.#latest = new AbortController()
-    const cancelled = AbortSignal.any([params.signal, this.#latest.signal])
-    const earlier = this.#lastEnded
-    const build = this.#build(params, earlier, cancelled)
-    this.#lastEnded = Promise.allSettled([earlier, build]).then(() => this.#ending)
-    return build
-  }
-
-  /** Builds when no other build runs, and cancels none. When a newer one takes its place, it begins again after that. */
-  async compileWhenIdle(params: CompileParams): Promise<CompileResult> {
-    while (!params.signal.aborted) {
-      const awaited = this.#lastEnded
-      // Only the cancel rejects, and the loop looks at that.
-      await unlessAborted(awaited, params.signal).catch(() => {})
-      if (params.signal.aborted || awaited !== this.#lastEnded) continue
-      const result = await this.compile(params)
-      if (!result.cancelled) return result
-    }
-    return cancelledBuild()
-  }
-
-  async #build(
-    params: CompileParams,
-    earlier: Promise<unknown>,
-    cancelled: AbortSignal,
-  ): Promise<CompileResult> {
+  /** Throws only when the daemon cannot be reached; nothing has been built or reported then. */
+  async compile(params: CompileParams): Promise<CompileResult> {
+    const { signal } = params
     const log = new BuildLog(params.onOutput)
-
     const sketchDir = resolveSketchDir(params.projectPath)
     const namingError = sketchNamingError(sketchDir, appLanguage())
     if (namingError) return log.failure(namingError)
 
     const startedAt = Date.now()
-    let timeLimit: AbortSignal | undefined
     let buildPath = ''
     try {
-      await unlessAborted(earlier, cancelled)
-      await unlessAborted(this.#connection.waitForFirstInit(), cancelled)
-      await unlessAborted(this.#connection.waitForInit(), cancelled)
-      timeLimit = AbortSignal.timeout(BUILD_TIMEOUT_MS)
-      await this.#connection.getClient().stream(
-        'Compile',
-        {
-          instance: this.#connection.getInstance(),
-          fqbn: params.fqbn,
-          sketch_path: sketchDir,
-          warnings: WARNING_LEVEL,
-          verbose: true,
-        },
-        ({ out_stream, err_stream, progress, result }) => {
-          if (out_stream) log.receive('stdout', out_stream)
-          if (err_stream) log.receive('stderr', err_stream)
-          if (progress?.percent) params.onProgress(progress.percent)
-          buildPath = result?.build_path || buildPath
-        },
-        AbortSignal.any([cancelled, timeLimit]),
-      )
+      await unlessAborted(this.#connection.waitForFirstInit(), signal)
+      await unlessAborted(this.#connection.waitForInit(), signal)
+      const send = () => this.#send(params, sketchDir, log)
+      buildPath = await send().catch(async (error) => {
+        if (log.chunks.length > 0 || !(error instanceof DaemonError) || error.isDaemonGone) throw error
+        // Another program has changed the cores: the daemon must read them again.
+        await unlessAborted(this.#connection.resetInit(), signal)
+        return send()
+      })
     } catch (error) {
-      if (timeLimit && (cancelled.aborted || timeLimit.aborted)) this.#ending = this.#endCompilers()
-      if (cancelled.aborted) return cancelledBuild(log.chunks)
-      if (timeLimit?.aborted) return { ...failedBuild(say('build.timedOut'), log.chunks), cancelled: false }
+      if (signal.aborted) return cancelledBuild(log.chunks)
+      if (error instanceof DOMException && error.name === 'TimeoutError')
+        return { ...failedBuild(say('build.timedOut'), log.chunks), cancelled: false }
       if (log.chunks.length === 0 && (!(error instanceof DaemonError) || error.isDaemonGone))
         throw new DaemonError(say('build.notConnected'), true)
       return log.failure(errorText(error))
@@ -128,9 +84,47 @@ export class CompileService {
     return { success, errors, outputLines: log.chunks }
   }
 
+  /** Answers the build's folder. */
+  async #send(
+    { fqbn, exportDir, signal, onProgress }: CompileParams,
+    sketchDir: string,
+    log: BuildLog,
+  ): Promise<string> {
+    using silence = new SilenceLimit(this.#options.silenceMs ?? SILENCE_MS)
+    let buildPath = ''
+    const client = this.#connection.getClient()
+    const request = {
+      instance: this.#connection.getInstance(),
+      fqbn,
+      sketch_path: sketchDir,
+      warnings: WARNING_LEVEL,
+      verbose: true,
+      export_dir: exportDir,
+    }
+    const ended = AbortSignal.any([signal, silence.signal])
+    try {
+      await client.stream(
+        'Compile',
+        request,
+        ({ out_stream, err_stream, progress, result }) => {
+          silence.hear()
+          if (out_stream) log.receive('stdout', out_stream)
+          if (err_stream) log.receive('stderr', err_stream)
+          if (progress?.percent) onProgress(progress.percent)
+          buildPath = result?.build_path || buildPath
+        },
+        ended,
+      )
+    } catch (error) {
+      if (ended.aborted) this.#endCompilers()
+      throw error
+    }
+    return buildPath
+  }
+
   /** Answers what to tell the user; whatever happens here, the build has succeeded. */
   #copyFirmware(buildPath: string, params: CompileParams, startedAt: number): string {
-    const { artifactsRoot: root, validateRoot = this.#validateProjectPath } = params
+    const { artifactsRoot: root, validateRoot = this.#options.validateProjectPath } = params
     if (!validateRoot) return `\n${say('firmware.noPathCheck')}\n`
     try {
       validateRoot(root)

@@ -2,14 +2,11 @@
 
 import type { SomeHandlers } from '../../../base/handlerTypes.ts'
 import { asBuild } from '../../../base/tools/namedBuilds.ts'
-import { countAsBuild } from './buildsUnderWay.ts'
 import { exportBinary } from './exportBinary.ts'
 import { readNamedSource } from './namedSources.ts'
 
 export const buildHandlers = {
   'compile:exportBinary': ({ projectPath, fqbn }) =>
-    countAsBuild(
-      asBuild({ projectPath }, (build, cancelled) => exportBinary(projectPath, fqbn, build, cancelled)),
-    ),
+    asBuild({ projectPath }, (build, cancelled) => exportBinary(projectPath, fqbn, build, cancelled)),
   'compile:readSource': ({ path }) => readNamedSource(path),
 } satisfies SomeHandlers

@@ -1,0 +1,67 @@
+/** One build at its turn: what a compile, an upload and an export have in common. */
+import type { CompileResult } from '@larkspan/core/types/build.ts'
+import { findProjectRoot } from '@larkspan/engine/sketch/sketchPaths.ts'
+import { DaemonError } from '@larkspan/grpc/DaemonError.ts'
+import { say } from '../../../base/say.ts'
+import type { ToolContext } from '../../../base/tools/toolContext.ts'
+import { validateProjectPath } from '../../../workspace/project/trust.ts'
+import { grpcConnection } from '../../backends/grpcConnection.ts'
+import { ensureArduinoBackend } from '../daemon/ensureArduinoBackend.ts'
+import { restartDaemon } from '../daemon/restartDaemon.ts'
+import type { BuildReport } from './BuildReport.ts'
+import { type BuildOwner, holdQueue, inTurn } from './buildQueue.ts'
+import { cancelledBuild } from './buildResults.ts'
+import { type CompileParams, CompileService } from './CompileService.ts'
+
+interface BuildRequest
+  extends Pick<CompileParams, 'fqbn' | 'projectPath' | 'exportDir' | 'validateRoot' | 'signal'> {
+  owner: BuildOwner
+  /** False for a build that the user's next one must not end. */
+  givesWay?: boolean
+}
+
+const compileService = new CompileService(grpcConnection, () => holdQueue(restartDaemon()), {
+  validateProjectPath,
+})
+
+export const ownerOf = ({ trusted, unattended }: ToolContext): BuildOwner =>
+  trusted ? 'user' : unattended ? 'unattended' : 'agent'
+
+/** While it waits, it tells nothing. Throws when the daemon cannot be had. */
+export async function buildInTurn(request: BuildRequest, report: BuildReport): Promise<CompileResult> {
+  const { owner, signal, givesWay = true } = request
+  for (;;) {
+    const build = (ended: AbortSignal) =>
+      buildNow({ ...request, signal: ended }, report).catch((error) => {
+        if (ended.aborted) return cancelledBuild()
+        throw error
+      })
+    const result = (await inTurn({ owner, signal, givesWay }, build)) ?? cancelledBuild()
+    // One of the user's has taken its place, and it begins again after that.
+    if (!result.cancelled || owner === 'user' || signal.aborted) return result
+  }
+}
+
+async function buildNow(request: BuildRequest, report: BuildReport): Promise<CompileResult> {
+  const { projectPath, fqbn, signal } = request
+  await requireDaemon(signal)
+  report.begin(0, say('build.started', { folder: projectPath, fqbn }))
+  const build = () =>
+    compileService.compile({
+      ...request,
+      artifactsRoot: findProjectRoot(projectPath),
+      onProgress: (percent) => report.progress(percent),
+      onOutput: (output) => report.output(output),
+    })
+  return build().catch(async (error) => {
+    if (!(error instanceof DaemonError)) throw error
+    // A daemon that was dying just now still passed for alive; by now its supervisor can tell.
+    await requireDaemon(signal)
+    return build()
+  })
+}
+
+export async function requireDaemon(signal: AbortSignal): Promise<void> {
+  const backend = await ensureArduinoBackend(signal)
+  if (!backend.ok) throw new Error(backend.error)
+}
