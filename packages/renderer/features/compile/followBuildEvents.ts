@@ -9,7 +9,7 @@ import { isInside } from '../editor/paths.ts'
 import { leaveRepair } from './aiFix.ts'
 import { withUploadReason } from './buildResults.ts'
 import { compileStore, isUnderWay } from './compileStore.ts'
-import { finishBuild, hasOwnBuild, leaveBuild } from './runBuild.ts'
+import { finishBuild, giveWayToBuild, hasOwnBuild, leaveBuild } from './runBuild.ts'
 
 /** Output that no progress follows (a library install, say) stops counting as a build after this long. */
 const STRAY_OUTPUT_MS = 10_000
@@ -41,6 +41,7 @@ function ofShownBuild<Event>(handle: (event: Event) => void): (event: OfBuild<Ev
     const { buildId, confirmed } = compileStore.getState()
     if (event.buildId !== buildId) {
       if (confirmed || !isOpen(event.projectPath)) return
+      giveWayToBuild()
       compileStore.setState({ buildId: event.buildId })
     }
     handle(event)

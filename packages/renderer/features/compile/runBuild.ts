@@ -33,11 +33,22 @@ const TEXTS = {
   upload: { notSaved: 'toolbar.saveAbortedUpload', failed: 'toolbar.uploadFailed' },
 } as const
 
+/** A verdict that stood for less than this may not have been seen. */
+const UNSEEN_MS = 5_000
+
+let uploadedAt = -Infinity
+
 /** The run that is shown. One whose project was left goes on without a place here. */
 let current: OwnRun | null = null
 
 /** Whether the build that is shown was started by this page. Its answer then decides the result, not its events. */
 export const hasOwnBuild = (): boolean => current !== null
+
+/** The agent's next build may take the place of a verdict at once; that of an upload is then told in a toast. */
+export function giveWayToBuild(): void {
+  if (performance.now() - uploadedAt < UNSEEN_MS) showToast(t('compile.uploaded'))
+  uploadedAt = -Infinity
+}
 
 export const compileSketch = (): Promise<void> => runBuild('compile')
 export const uploadSketch = (): Promise<void> => runBuild('upload')
@@ -153,6 +164,7 @@ function end(run: OwnRun, result: CompileResult): void {
   if (run === current) {
     current = null
     finishBuild(result)
+    if (result.success && run.operation === 'upload') uploadedAt = performance.now()
     if (!result.success && !result.cancelled) showToast(failure)
   } else if (run.operation === 'upload') {
     const ending = result.cancelled ? t('compile.uploadCancelled') : failure
