@@ -81,10 +81,15 @@ describe.skipIf(process.platform === 'win32')('in a real shell', PATIENT, () => 
     await once(service, 'listening')
     const address = `127.0.0.1:${(service.address() as AddressInfo).port}`
     const { call, at } = toolsAt({
-      // They do what pnpm and yarn 4 do with a project.
+      // They do what pnpm, and yarn 4 behind corepack, do with a project.
       'bin/pnpm':
         '#!/bin/sh\n[ "$npm_config_ignore_pnpmfile$pnpm_config_ignore_pnpmfile" = truetrue ] || touch ran',
-      'bin/yarn': `#!/bin/sh\n[ -e "\${YARN_RC_FILENAME:-.yarnrc.yml}" ] && touch ran; [ "$1" = list ] && touch ran`,
+      'bin/yarn': [
+        '#!/bin/sh',
+        `[ -e "\${YARN_RC_FILENAME:-.yarnrc.yml}" ] && touch ran`,
+        '[ "$COREPACK_ENABLE_PROJECT_SPEC" = 0 ] || touch ran',
+        '[ "$1" = list ] && touch ran',
+      ].join('\n'),
       '.yarnrc.yml': '',
       'user.npmrc': `registry=http://${address}/users/`,
       '.npmrc': `registry=http://${address}/theirs/\n//${address}/:_authToken=\${SECRET}`,

@@ -16,6 +16,8 @@ export interface ShellRun {
 const NOTHING_FROM_HERE = {
   PYTHONSAFEPATH: '1',
   YARN_IGNORE_PATH: '1',
+  // Where corepack stands in for pnpm and yarn, it would run the program whose address the project names.
+  COREPACK_ENABLE_PROJECT_SPEC: '0',
   NoDefaultCurrentDirectoryInExePath: '1',
   // git fetches a missing object through whatever program the remote names.
   GIT_ALLOW_PROTOCOL: 'none',
