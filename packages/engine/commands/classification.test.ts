@@ -42,6 +42,9 @@ test.each([
   ['for f in src/*; do rm $f; done', true],
   ['(A=1 /bin/rm -r src)', true],
   ['ls | xargs -n1 rm', true],
+  ['find . -name "*.o" -delete', true],
+  ['find . -type f -exec rm {} +', true],
+  ['find . -name delete', false],
   ['timeout 5 rm -r src', true],
   ['echo "`rm -r src`"', true],
   ['git -C "my app" reset --hard', true],
@@ -80,7 +83,7 @@ test.each([
     'git switch --discard-changes main',
     'git rm -f a.ino',
   ],
-  ...['git stash drop', 'git stash clear'],
+  ...['git stash drop', 'git stash clear', 'git reset -q HEAD~1 --hard'],
 ])('%j discards work', (command) => {
   expect(isRiskyCommand(command, tempFolder({ Makefile: '' }))).toBe(true)
 })
@@ -135,7 +138,7 @@ test.each([
   ],
   ...['git diff --no-index a b', 'git diff /var/empty ~/.ssh', 'git diff x/../.. src'],
   ...['cat ~/.ssh/id_rsa', 'type .env.local', 'python -v tool.py', 'git remote -v add a b'],
-  ...['git diff --output=main.ino', 'git log "--output=a"', 'tree -o a', 'tree . -ao a'],
+  ...['git diff --output=main.ino', 'git log "--output=a"', 'tree -o a', 'tree -R -L 1', 'tree . -ao a'],
   ...['git branch \u00A0', "git branch \\'", 'pwd >&1\u00A0'],
   ...['git branch new', 'git branch -v new', 'git branch -D old', 'git branch --unset-upstream'],
   ...[

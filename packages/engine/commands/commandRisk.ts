@@ -36,7 +36,8 @@ const RISKY_PATTERNS: Pattern[] = [
   ...['perl -e', 'ruby -e', 'php -r', 'php -f'],
   ...['certutil -urlcache', 'bitsadmin /transfer', 'curl -o', 'wget -o', 'iwr -outfile', 'invoke-webrequest'],
   ...PACKAGE_RUNNER_PATTERNS,
-  /^(?:format|del|erase|rmdir|rd|rm|mv|cp)(?: |$)/,
+  /^(?:format|del|erase|rmdir|rd|rm|mv|cp|unlink|shred|truncate)(?: |$)/,
+  /^find .*-(?:delete|(?:exec|ok)(?:dir)? (?:\S*\/)?(?:rm|mv|unlink|shred))\b/,
   /(?:^|[ \\/])cmd(?:\.exe)? (?:.* )?\/c\b/,
 ]
 

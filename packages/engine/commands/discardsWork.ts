@@ -23,6 +23,7 @@ export function discardsWork(command: string, folder?: string): boolean {
     return isForced || (!isForBranch && (names.length > 1 || names.some(isFile)))
   }
   if (action === 'restore') return !has(/^(?:-S|--staged)$/) || has(/^(?:-W|--w)/)
+  if (action === 'reset') return has(/^--(?:h|me)/)
   if (action === 'switch') return isForced
   if (action === 'rm') return isForced && !has(/^--cached$/)
   return action === 'stash' && /^(?:drop|clear)$/.test(names[0] ?? '')

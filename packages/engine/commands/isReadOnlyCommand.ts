@@ -10,7 +10,8 @@ const READONLY_CMD_PREFIXES = [
 /** Harmless only as they stand: `python -v tool.py` runs the script, `git remote -v add` adds a remote. */
 const READONLY_WHOLE_COMMANDS = ['node -v', 'python -v', 'python --version', 'git remote -v']
 
-const WRITE_CMD_RE = /^(?:echo|type|cat)\b.*>| --output|^tree(?: .*)? -[a-z]*o/
+/** `tree -R` writes a page into every folder. */
+const WRITE_CMD_RE = /^(?:echo|type|cat)\b.*>| --output|^tree(?: .*)? -[a-z]*[or]/
 /** With these, git starts programs that the folder's own configuration may name. */
 const STARTS_PROGRAMS =
   /^git .*--(?:ext-diff|textconv|submodule|remerge-diff|diff-merges|ignore-(?!space|all|blank|cr|matching))/
