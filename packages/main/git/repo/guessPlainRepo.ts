@@ -6,8 +6,8 @@ import type { GitRunner } from '../run/makeRunner.ts'
 import { type Repo, repoAt } from '../run/repoAt.ts'
 
 const MAX_CONFIG_BYTES = 256 * 1024
-/** A filter, a further file that could name one, or a working tree elsewhere. */
-const NOT_PLAIN = /\[\s*(?:filter|include)|worktree/i
+/** A filter, what one may start, a further file that could name one, or a working tree elsewhere. */
+const NOT_PLAIN = /\[\s*(?:filter|lfs|include)|worktree/i
 
 /**
  * The repository around a folder, found without starting git, if it is of the usual kind: the user's own, with a

@@ -223,6 +223,23 @@ describe('strange folders', () => {
   })
 })
 
+test("a status starts no program that the folder names for the user's own git-lfs", async () => {
+  const { home, project, root } = freshProject({ a: '1', '.gitattributes': 'a filter=lfs' })
+  home.write({
+    'git/config': '[filter "lfs"]\n\tclean = git-lfs clean -- %f\n',
+    'bin/git-lfs': '#!/bin/sh\n$(git config lfs.extension.x.clean); cat',
+  })
+  vi.stubEnv('PATH', `${home.path('bin')}:${process.env.PATH}`)
+  project
+    .init()
+    .commit()
+    .git('config', 'lfs.extension.x.clean', `touch ${home.path('ran')}`)
+  project.write({ a: '2' })
+  await must(git.status(root))
+  await must(git.diffFile(root, 'a'))
+  expect(existsSync(home.path('ran'))).toBe(false)
+})
+
 test('a file under git-lfs is unchanged, however git-lfs was installed', async () => {
   const { home, project, root } = freshProject({ a: 'big', '.gitattributes': 'a filter=lfs' })
   home.write({ 'bin/git-lfs': '#!/bin/sh\necho pointer' })

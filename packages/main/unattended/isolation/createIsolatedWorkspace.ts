@@ -96,7 +96,11 @@ async function asWorktree(
 
 /** Answers why it failed. As a `read`, it runs none of the repository's hooks. */
 async function addWorktree(repo: Repo, dir: string, commit: string): Promise<string | undefined> {
-  const run = await repo.read(['worktree', 'add', '--detach', dir, commit], { timeoutMs: SHADOW_TIMEOUT_MS })
+  const run = await repo.read(['worktree', 'add', '--detach', dir, commit], {
+    // git-lfs would download big files, from where and through what program the repository says.
+    extraEnv: { GIT_LFS_SKIP_SMUDGE: '1' },
+    timeoutMs: SHADOW_TIMEOUT_MS,
+  })
   if (run.ok) return undefined
   await rm(dir, { recursive: true, force: true })
   return cutText(run.stderr.trim(), MAX_REASON_CHARS)
