@@ -224,12 +224,13 @@ test('the lock of a killed snapshot and a damaged index do not end the checkpoin
   expect(readdirSync(store.root).join()).toMatch(/checkpoints\.json\.corrupt-\d+\.bak/)
 })
 
+/** The file `b` as an object. */
+const HELLO = 'objects/b6/fc4c620b67d95f953a5c1c1230aaab5db5a1b0'
+
 test.each<[string, Files]>([
   ['index', { index: '' }],
-  [
-    'index and an object of the present state',
-    { index: 'DIRC\0\0', 'objects/b6/fc4c620b67d95f953a5c1c1230aaab5db5a1b0': '' },
-  ],
+  ['content of a file', { [HELLO]: '' }],
+  ['index and the content of a file', { index: 'DIRC\0\0', [HELLO]: '' }],
   ['HEAD', { HEAD: '' }],
   ['configuration', { config: '\0'.repeat(200) }],
   ['configuration, which is empty now,', { config: '' }],
@@ -239,6 +240,7 @@ test.each<[string, Files]>([
   const store = new Folder(join(checkpointDir(root), 'repo.git'))
   for (const name of Object.keys(damage)) store.write({ [name]: null })
   store.write(damage)
+  utimesSync(store.path('index'), 1, 1) // before the computer was last started
   const second = await turn(project, { a: 'new' })
   await must(git.checkpointRestore(root, first))
   expect(project.read('a')).toBe('old')
