@@ -122,6 +122,7 @@ test.each([
     'git branch -a 2>&1',
     'python -m pip list --outdated',
     'npm ls -g',
+    'npm view @scope/x@^1.2 dist.tarball --json 2>&1',
     'ls ../*/src .github/*.yml',
   ],
 ])('%j only reads', (command) => expect(isReadOnlyCommand(command)).toBe(true))
@@ -137,6 +138,7 @@ test.each([
     'cat ~/.config/*/*',
   ],
   ...['git diff --no-index a b', 'git diff /var/empty ~/.ssh', 'git diff x/../.. src'],
+  ...['npm view http://10.0.0.1/x', 'npm view x@file:../y', 'npm view user/repo'],
   ...['cat ~/.ssh/id_rsa', 'type .env.local', 'python -v tool.py', 'git remote -v add a b'],
   ...['git diff --output=main.ino', 'git log "--output=a"', 'tree -o a', 'tree -R -L 1', 'tree . -ao a'],
   ...['git branch \u00A0', "git branch \\'", 'pwd >&1\u00A0'],

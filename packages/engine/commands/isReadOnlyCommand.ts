@@ -32,6 +32,8 @@ const EXPANDED_BY_SHELL = /\$|%\w+:~|\{[^{}]*(?:,|\.\.)/
 const PACKAGE_QUERY = /^(?:python -m pip|pip|npm|pnpm|yarn) /
 const PACKAGE_DISPLAY =
   /^(?:-[aefglouv]+|--(?:all|global|local|user|outdated|files|verbose|long|json|format|parseable|depth|pattern|omit|prod|dev))(?:=|$)/
+/** `npm view` also asks any address that it is given, on the user's own network too. */
+const OF_A_REGISTRY = /^(?:@[\w.-]+\/)?\w[\w.-]*(?:@[\w.~<=*-]+)?$/
 
 /** After one of these, further words are patterns or commits; without one, a word names a new branch. */
 const BRANCH_FILTER = /^(?:-l|--list|--(?:no-)?(?:contains|merged)|--points-at)(?:=|$)/
@@ -55,6 +57,8 @@ export function isReadOnlyCommand(command: string): boolean {
   if (normal.startsWith('git diff ') && words.length > 3 && words.some((word) => LEADS_OUTSIDE.test(word)))
     return false
   if (PACKAGE_QUERY.test(normal) && words.some((word) => isOption(word) && !PACKAGE_DISPLAY.test(word)))
+    return false
+  if (normal.startsWith('npm view ') && !words.every((word) => isOption(word) || OF_A_REGISTRY.test(word)))
     return false
   return READONLY_CMD_PREFIXES.some((prefix) => `${normal} `.startsWith(`${prefix} `))
 }
