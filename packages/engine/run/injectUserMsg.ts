@@ -7,9 +7,9 @@ import { historyMsg, ignoringFailure } from './report.ts'
 
 const DETAIL_CHARS = 300
 
-/** `answer` is the text that the note objects to; it goes between the user's last message and the note. */
+/** `answer` is the text that the note objects to; it stands before the note, so that the model can take it up. */
 export function injectUserMsg(run: Run, kind: InjectionKind, note: string, answer = ''): void {
-  if (answer.trim() && closingUserMessage(run)) {
+  if (answer.trim()) {
     const message: ChatMessage = { role: 'assistant', content: answer }
     run.msgs.push(message)
     historyMsg(run, message)

@@ -46,12 +46,15 @@ export async function seekPlanApproval(run: Run, submission: Submission): Promis
     return undefined
   }
   if (action !== 'approve') {
+    // Its card is gone, and the user's next message may be about it. A plan that was written as an answer is not repeated.
+    send(run, { content: sessionPlan(run)?.planText ?? submission.text, done: true })
     if (sessionId) planStore.rejectPlan(sessionId)
     return endAsStopped(run)
   }
   if (run.options.endsWithPlan) return endWithPlan(run, submission)
   if (sessionId) planStore.approvePlan(sessionId)
   run.planApproved = true
+  run.hasApprovedPlan = true
   run.activeToolDefs = allToolDefs ?? toolDefs
   run.currentMode = mode === 'auto' ? 'auto' : 'default'
   run.msgs.push({ role: 'user', content: planNotes.approved + notes })
@@ -82,10 +85,14 @@ export function sessionPlan({ options: { sessionId } }: Run): AgentPlan | null {
   return sessionId ? planStore.getPlan(sessionId) : null
 }
 
-/** The plan that the model is working through; one that is only proposed is not yet its to update. */
+/**
+ * The plan that the run is working through. One that is only proposed is not yet its to update, and what an earlier turn
+ * has left open is no business of a run that merely answers a question.
+ */
 export function activePlan(run: Run): AgentPlan | null {
   const plan = sessionPlan(run)
-  return plan?.status === 'approved' || plan?.status === 'executing' ? plan : null
+  const isAtWork = run.hasApprovedPlan || run.lastTodoWriteTurn !== undefined || run.fileModCount > 0
+  return isAtWork && (plan?.status === 'approved' || plan?.status === 'executing') ? plan : null
 }
 
 export function openSteps(run: Run): PlanStep[] {

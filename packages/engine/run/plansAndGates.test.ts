@@ -79,11 +79,12 @@ inBothProtocols((play) => {
     expect([run.result.outcome, run.injections]).toEqual(['answered', []])
   })
 
-  test('a rejected plan ends the run and is not shown to the next one', async () => {
+  test('a rejected plan ends the run, stays in the reply, and is no plan of the next run', async () => {
     const setup = session()
     const awaitPlanApproval = async (): Promise<PlanDecision> => ({ action: 'reject' })
     const run = await play([call('submit_plan', { plan: '- Erase' })], { ...setup, awaitPlanApproval })
     expect(run.result).toEqual({ outcome: 'stopped', content: '已停止。' })
+    expect(run.events.map(({ content }) => content).filter(Boolean)).toEqual(['- Erase', '已停止。'])
     expect((await play([done], setup)).lastMessages).toHaveLength(2)
   })
 
@@ -132,7 +133,13 @@ inBothProtocols((play) => {
       Array(3).fill('hallucination'),
       { checkHallucination: (_text, tools) => `${tools.size} tools` },
     ],
-    ['open tasks', [done, done, done], ['wrapup-todo', 'wrapup-todo'], session('Wire')],
+    [
+      'work that leaves tasks open',
+      [complete('s1'), done, done, done],
+      ['wrapup-todo', 'wrapup-todo'],
+      session('Wire', 'Flash'),
+    ],
+    ['a question, with tasks left from earlier', [...reads(12), done], [], session('Wire')],
     ['three deletions', [together(...Array(3).fill(call('delete_file'))), call('run_test'), done], []],
     [
       'three changes and a long way without a list',
@@ -156,7 +163,8 @@ inBothProtocols((play) => {
 
   test('the model sees the answer that is objected to, and the second objection is sharper', async () => {
     const run = await play([edit(), done, { say: 'Really done.' }, done])
-    expect(run.lastMessages.slice(-3).map(({ content }) => content)).toEqual([
+    expect(run.lastMessages.slice(-4).map(({ content }) => content)).toEqual([
+      'Done.',
       expect.not.stringContaining('硬性要求'),
       'Really done.',
       expect.stringContaining('硬性要求'),
@@ -169,8 +177,9 @@ inBothProtocols((play) => {
   })
 
   test('a list that the model forgets is shown to it again', async () => {
-    const run = await play([...reads(11), complete('s1'), done], session('Wire'))
-    expect(JSON.stringify(run.lastMessages)).toMatch(/你已 10 轮未更新任务清单.*\[ \] s1 Wire/)
+    const script = [complete('s1'), ...reads(11), complete('s2'), done]
+    const run = await play(script, session('Wire', 'Flash'))
+    expect(JSON.stringify(run.lastMessages)).toMatch(/你已 10 轮未更新任务清单.*\[ \] s2 Flash/)
   })
 
   test.each<[report: string | Error, card: object, injection: string]>([
