@@ -18,14 +18,13 @@ import { suggestPath } from './suggestPath.ts'
 
 const MAX_CHARS = 24_000
 const USUAL_LIMIT = 400
-const MAX_STAMPS = 200
 const MAX_BROKEN_CHARACTERS = 2
 
 const NOT_FOUND_HINT =
   '提示：文件未找到。请先用 list_files 查看工作区/项目真实文件结构，再使用「相对工作区的正斜杠路径」重试（文件可能位于工作区子目录，例如 AIHistory/index.html）。'
 
-/** The file's time and size when a session last read this very page of it. */
-const readStamps = new Map<string, string>()
+/** The file's time and size when the run read this very page of it. The next turn's request tells little of that text. */
+const readStamps = new WeakMap<ToolRun, Map<string, string>>()
 
 export const readFileTool: AgentTool = {
   name: 'read_file',
@@ -55,14 +54,17 @@ async function read(args: ToolArgs, run: ToolRun): Promise<ToolCallResult> {
   const offset = limit ? boundedArg(args.offset, 1, 1, Infinity) : 1
   const isOffsetUnused = !limit && boundedArg(args.offset, 1, 1, Infinity) > 1
   const advice = isOffsetUnused ? `\n（offset 须与 limit 一起给出才生效，如 ${nextPage(args.offset)}。）` : ''
+  // The earlier text is out of sight: it was folded away, or another agent read it.
+  const isForced = args.force === true
   const answer = (text: string, lineCount: number, language?: string): ToolCallResult => ({
-    text: text + advice + instructionsFor(path, run),
+    text: text + advice + instructionsFor(path, run, isForced),
     render: { kind: 'file', path, lineCount, language },
   })
 
   const stat = statOf(path)
-  const [key, stamp] = [[run.sessionId, path, offset, limit].join('\0'), `${stat?.mtimeMs}:${stat?.size}`]
-  if (args.force !== true && readStamps.get(key) === stamp) {
+  const stamps = readStamps.getOrInsertComputed(run, () => new Map())
+  const [page, stamp] = [[path, offset, limit].join('\0'), `${stat?.mtimeMs}:${stat?.size}`]
+  if (!isForced && stamps.get(page) === stamp) {
     const stub = `（文件 ${written} 自上次读取后未变（${stat?.size} 字节），内容与此前读到的一致。若对话历史已被压缩导致你看不到此前内容，请传 force:true 重读全文。）`
     return answer(stub, -1)
   }
@@ -71,8 +73,7 @@ async function read(args: ToolArgs, run: ToolRun): Promise<ToolCallResult> {
   const lines = text.split('\n')
   if (offset > lines.length)
     return answer(`（offset ${offset} 超出文件末尾：${written} 共 ${lines.length} 行）`, 0)
-  if (readStamps.size >= MAX_STAMPS) readStamps.clear()
-  if (args.force !== true) readStamps.set(key, stamp)
+  if (!isForced) stamps.set(page, stamp)
 
   const shown = limit ? lines.slice(offset - 1, offset - 1 + limit) : lines
   return answer(
