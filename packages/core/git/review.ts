@@ -37,7 +37,7 @@ export interface ReviewFileOutcome {
 
 export interface ReviewApplyResult {
   files: ReviewFileOutcome[]
-  /** Some file has skipped hunks or was not staged. */
+  /** Some file has skipped hunks, or was not staged for a reason that its note gives. */
   hasSkipped: boolean
 }
 

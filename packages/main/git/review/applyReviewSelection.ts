@@ -39,7 +39,10 @@ export async function applyReviewSelection(
     const detail = failures.get(outcome.relPath)
     return detail ? { ...outcome, staged: false, note: say('git.review.stageFailed', { detail }) } : outcome
   })
-  return { files: final, hasSkipped: final.some(({ staged }) => !staged) }
+  return {
+    files: final,
+    hasSkipped: final.some(({ staged, skipped, note }) => !staged && (note || skipped.length > 0)),
+  }
 }
 
 async function applyToEdited(
@@ -48,11 +51,11 @@ async function applyToEdited(
   keep: ReadonlySet<string>,
 ): Promise<Partial<ReviewFileOutcome>> {
   try {
-    const { applied, skipped } = await takeBackHunks(sessionId, file, keep)
+    const { applied, skipped, isUnmade } = await takeBackHunks(sessionId, file, keep)
     if (skipped.length > 0) return { skipped, note: say('git.review.hunksFailed') }
     if (applied === 0) return { staged: true, note: say('git.review.keptAll') }
     await announceRewritten([file.view.absPath])
-    return { applied, staged: true }
+    return { applied, staged: !isUnmade }
   } catch (error) {
     return { note: errorText(error) }
   }

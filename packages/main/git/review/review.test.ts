@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { selectionKeys } from '@larkspan/core/git/review.ts'
 import { mergeFileChanges } from '@larkspan/engine/changes/FileChange.ts'
 import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
@@ -77,10 +77,28 @@ test("what the user has written since stays, and does not become the agent's", a
   project.write({ a: sketch('mine', 'Z'), b: sketch('A', 'mine'), gone: 'mine' })
   const { result } = await must(git.applyAndStage('chat', root, []))
   expect(result.files).toMatchObject([{ staged: false, skipped: [{}] }, { staged: true }, { staged: false }])
+  // What could not be found can still be chosen.
+  expect((await reviewOf(project)).review.files).toMatchObject([{ relPath: 'a' }, {}, {}])
   expect(['a', 'b', 'gone'].map(project.read)).toEqual([sketch('mine', 'Z'), sketch('a', 'mine'), 'mine'])
   expect(mergeFileChanges(fileChangeTracker.getLastTurnChanges('chat')?.changes)[1]).toMatchObject({
     after: sketch('a', 'z'),
   })
+})
+
+test('a file that the turn has made goes with its last line, unless the user has written in it', async () => {
+  const { project, root } = freshProject({ kept: '1' })
+  await turn(project.init().commit(), { made: '1\n', shared: '1\n', one: '1\n' })
+  project.write({ shared: '1\nmine\n' })
+  const { keys } = await reviewOf(project)
+  expect(await git.reviewRejectHunk('chat', project.path('one'), 'one', [])).toMatchObject({ applied: 1 })
+  const { result } = await must(git.applyAndStage('chat', root, []))
+  expect([keys.length, result.hasSkipped]).toEqual([3, false])
+  expect(['made', 'one', 'shared'].map((name) => existsSync(project.path(name)))).toEqual([
+    false,
+    false,
+    true,
+  ])
+  expect([project.read('shared'), project.git('status', '--short')]).toEqual(['mine\n', '?? shared'])
 })
 
 test('without a repository the files go by their full paths', async () => {

@@ -1,4 +1,5 @@
 /** The three steps of reviewing the agent's last turn. Refusals are thrown, worded for the user. */
+import { existsSync } from 'node:fs'
 import type { ReviewApplyResult, TurnReview } from '@larkspan/core/git/review.ts'
 import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
 import { sendToPage } from '../../base/events.ts'
@@ -36,7 +37,8 @@ export async function rejectHunks(sessionId: string, filePath: string, relPath: 
   if (result.applied === 0) throw new Error(result.skipped[0]?.reason ?? say('git.review.applyFailed'))
   // Without a source, so that a tab keeps what is typed in it and not yet saved.
   const path = file.view.absPath
-  sendToPage('ai:fileChanged', { path, content: await readFile(path) })
+  if (existsSync(path)) sendToPage('ai:fileChanged', { path, content: await readFile(path) })
+  else sendToPage('ai:fileChanged', { path, content: '', deleted: true })
   return result
 }
 
@@ -50,7 +52,8 @@ export async function applyAndStage(
   if (!turn || files.length === 0) throw new Error(say('git.review.nothingToApply'))
   assertCurrentSelection(files, keepIds)
   const result = await applyReviewSelection(repo, sessionId, files, new Set(keepIds))
-  fileChangeTracker.markReviewed(turn)
+  // A change that could not be located still waits for the user.
+  if (result.files.every(({ skipped }) => skipped.length === 0)) fileChangeTracker.markReviewed(turn)
   return result
 }
 

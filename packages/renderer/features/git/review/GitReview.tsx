@@ -17,11 +17,29 @@ const MARK = <Sparkles className="ui-tone--accent" />
 export function GitReview() {
   const review = gitStore((state) => state.review)
   const outcome = gitStore((state) => state.applyOutcome)
-  if (review) return <Choice review={review} />
-  return outcome && <Outcome outcome={outcome} />
+  const t = useText()
+  if (review) return <Choice review={review} outcome={outcome} />
+  return (
+    outcome && (
+      <GitSection icon={MARK} title={t('git.review.title')}>
+        <Outcome outcome={outcome} />
+        <div className="ui-actions">
+          <LinkButton isQuiet onClick={clearReview}>
+            {t('git.review.later')}
+          </LinkButton>
+        </div>
+      </GitSection>
+    )
+  )
 }
 
-function Choice({ review: { files, repoRoot } }: { review: TurnReview }) {
+interface ChoiceProps {
+  review: TurnReview
+  /** Of the last try, when a change could not be found then. */
+  outcome: ReviewApplyResult | null
+}
+
+function Choice({ review: { files, repoRoot }, outcome }: ChoiceProps) {
   const t = useText()
   const dropped = gitStore((state) => state.dropped)
   const busy = gitStore((state) => state.busy)
@@ -41,6 +59,7 @@ function Choice({ review: { files, repoRoot } }: { review: TurnReview }) {
         <LinkButton onClick={() => setKept(keys, false)}>{t('git.review.selectNone')}</LinkButton>
       </div>
       {!repoRoot && <Note tone="warning">{t('git.review.notRepo')}</Note>}
+      {outcome && <Outcome outcome={outcome} />}
       <div className="git-review__files ui-stack">
         {files.map((file) => (
           <ReviewFileCard key={file.relPath} file={file} />
@@ -61,21 +80,12 @@ function Choice({ review: { files, repoRoot } }: { review: TurnReview }) {
 
 function Outcome({ outcome }: { outcome: ReviewApplyResult }) {
   const t = useText()
-  return (
-    <GitSection icon={MARK} title={t('git.review.title')}>
-      {outcome.files.map(({ relPath, staged, applied, note, skipped }) => (
-        <Note key={relPath} tone={staged ? 'success' : 'warning'}>
-          {`${t(staged ? 'git.changes.staged' : 'git.changes.unstaged')} · ${relPath}`}
-          {applied > 0 && t('git.review.withdrawn', { n: applied })}
-          {note && ` — ${note}`}
-          {skipped.map(({ reason }) => `\n${t('git.review.skipped', { reason })}`)}
-        </Note>
-      ))}
-      <div className="ui-actions">
-        <LinkButton isQuiet onClick={clearReview}>
-          {t('git.review.later')}
-        </LinkButton>
-      </div>
-    </GitSection>
-  )
+  return outcome.files.map(({ relPath, staged, applied, note, skipped }) => (
+    <Note key={relPath} tone={staged ? 'success' : 'warning'}>
+      {`${t(staged ? 'git.changes.staged' : 'git.changes.unstaged')} · ${relPath}`}
+      {applied > 0 && t('git.review.withdrawn', { n: applied })}
+      {note && ` — ${note}`}
+      {skipped.map(({ reason }) => `\n${t('git.review.skipped', { reason })}`)}
+    </Note>
+  ))
 }

@@ -8,7 +8,7 @@ import { turnStore } from '../../chat/turn/turnStore.ts'
 import { changeRepo } from '../changes/changeActions.ts'
 import { answerOf, gitStore } from '../gitStore.ts'
 import { saveEditsFirst } from '../saveEditsFirst.ts'
-import { showing } from './loadReview.ts'
+import { loadReview, showing } from './loadReview.ts'
 
 export const keysOf = (files: ReviewFile[]): string[] => files.flatMap(selectionKeys)
 
@@ -42,9 +42,9 @@ export async function applyAndStage(): Promise<void> {
     const keepIds = keysOf(review.files).filter((key) => !dropped.has(key))
     const answer = await saveEditsFirst(() => roreruzOZI.git.applyAndStage(sessionId, repoRoot, keepIds))
     if (!answer.ok) return answer.error
-    const applyOutcome = answer.result.hasSkipped ? answer.result : null
-    update({ review: null, applyOutcome })
+    update({ applyOutcome: answer.result.hasSkipped ? answer.result : null })
   })
+  await loadReview()
   await loadChangesReview()
 }
 
