@@ -69,6 +69,26 @@ test("a product's evidence only grows, also through a restore", async () => {
   expect(['a', 'evidence.jsonl'].map(project.read)).toEqual(['old', '1\n2\n'])
 })
 
+test.each<[what: string, files: Files, isTracked: boolean, changes: string[]]>([
+  ['a sketch has what a compile made left alone', { 'a.ino': '' }, false, []],
+  ['a sketch whose repository tracks that folder', { 'a.ino': '' }, true, ['build/a.hex', 'build/new']],
+  ['any other project may have sources there', { Makefile: '' }, false, ['build/a.hex', 'build/new']],
+])('%s', async (_, files, isTracked, changes) => {
+  const { project, root } = freshProject({ a: '1', 'build/a.hex': 'old' })
+  // Taken as by an earlier version, which knew nothing of such folders.
+  const first = await turn(project)
+  project.write(files)
+  if (isTracked) project.init().commit()
+  const second = await turn(project)
+  project.write({ 'build/a.hex': 'new', 'build/new': '' })
+  for (const id of [first, second]) {
+    const { preview } = await must(git.checkpointPreview(root, id))
+    expect(preview.changes.map(({ path }) => path).filter((path) => path.startsWith('build'))).toEqual(
+      changes,
+    )
+  }
+})
+
 test.each<[string, Files]>([
   ['an ignored file in the place of one', { 'a/b': 'new', '.gitignore': 'b' }],
   ['a folder of ignored files in the place of a file', { 'a/b/c': 'new', '.gitignore': 'b' }],

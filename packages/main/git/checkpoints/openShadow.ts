@@ -12,6 +12,7 @@ import { failureText } from '../gitOutput.ts'
 import type { GitRunner } from '../run/makeRunner.ts'
 import { type Repo, repoAt } from '../run/repoAt.ts'
 import { checkpointDir } from './checkpointStore.ts'
+import { compilerOutputOf } from './compilerOutput.ts'
 
 /** The longest that a command on all of a project's files may take. */
 export const SHADOW_TIMEOUT_MS = 120_000
@@ -37,12 +38,14 @@ const ATTRIBUTES = '* -text -ident !eol !filter !working-tree-encoding\n'
 
 export interface Shadow extends Repo {
   gitDir: string
+  /** Folders at the top of the project that no checkpoint holds. */
+  leftOut: string[]
 }
 
 /** Makes it at first use. The caller holds the folder's lock; a failure is thrown. */
 export async function openShadow(runner: GitRunner, root: string): Promise<Shadow> {
   const gitDir = join(checkpointDir(root), 'repo.git')
-  const shadow = shadowOver(runner, gitDir, root)
+  const shadow = { ...shadowOver(runner, gitDir, root), leftOut: await compilerOutputOf(root, runner) }
   const marker = join(gitDir, 'shadow-version')
   // The last setting stands for all: it cannot be read when `HEAD` or any line of the configuration is damaged.
   if (!existsSync(marker) || !(await shadow.ask('config', '--local', LAST_SETTING))) {
@@ -51,6 +54,7 @@ export async function openShadow(runner: GitRunner, root: string): Promise<Shado
   }
   const attributes = join(gitDir, 'info', 'attributes')
   if (!existsSync(attributes)) writeStoredFile(attributes, ATTRIBUTES)
+  writeStoredFile(join(gitDir, 'info', 'exclude'), shadow.leftOut.map((name) => `/${name}/\n`).join(''))
   removeDeadLock(join(gitDir, 'index.lock'))
   return shadow
 }
@@ -66,7 +70,7 @@ export function shadowOver(runner: GitRunner, gitDir: string, workTree: string):
   ]
   const run: GitRunner['run'] = (args, options) =>
     runner.run(args, { maxStdoutMb: MAX_STDOUT_MB, ...options })
-  return { ...repoAt({ ...runner, run }, workTree, gitOptions), gitDir }
+  return { ...repoAt({ ...runner, run }, workTree, gitOptions), gitDir, leftOut: [] }
 }
 
 /** Around the objects and refs of an older one, when there are any. */

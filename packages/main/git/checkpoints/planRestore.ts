@@ -44,7 +44,7 @@ export async function planRestore(shadow: Shadow, checkpoint: string): Promise<R
     throw new Error(say('git.checkpoint.dataLost'))
   }
   let complaints = await addAll(shadow)
-  const tree = await withNewestEvidence(shadow, checkpoint)
+  const tree = await withWhatStays(shadow, checkpoint)
   let comparison = await compareWith(shadow, tree)
   const opened = await openRepos(shadow, tree, comparison.differences)
   if (opened.length > 0) {
@@ -89,14 +89,21 @@ export async function forgetPaths(shadow: Shadow, paths: string[]): Promise<void
   if (failure) throw new Error(say('git.checkpoint.snapshotFailed', { detail: failure }))
 }
 
-/** A product's evidence only ever grows, so what was proven after the checkpoint stays. */
-async function withNewestEvidence(shadow: Shadow, tree: string): Promise<string> {
-  if (readDescriptor(shadow.root)?.projectType !== 'product') return tree
-  const indexed = await shadow.ask('ls-files', '-s', '--', literalPath(EVIDENCE_FILE))
-  if (!indexed) return tree
+/**
+ * A product's evidence only ever grows, so what was proven after the checkpoint stays. So does what a compile has made:
+ * earlier versions have it in their checkpoints.
+ */
+async function withWhatStays(shadow: Shadow, tree: string): Promise<string> {
+  const isProduct = readDescriptor(shadow.root)?.projectType === 'product'
+  const evidence = isProduct && (await shadow.ask('ls-files', '-s', '--', literalPath(EVIDENCE_FILE)))
+  const dropped = evidence ? [...shadow.leftOut, EVIDENCE_FILE] : shadow.leftOut
+  if (dropped.length === 0) return tree
   const listing = await shadow.read(['ls-tree', '-z', tree])
-  const others = fieldsOf(listing.stdout).filter((entry) => !entry.endsWith(`\t${EVIDENCE_FILE}`))
-  const input = [...others, indexed.replace(/(\w+) 0\t/, 'blob $1\t')].map((entry) => `${entry}\0`).join('')
+  const entries = fieldsOf(listing.stdout).filter(
+    (entry) => !dropped.some((name) => entry.endsWith(`\t${name}`)),
+  )
+  if (evidence) entries.push(evidence.replace(/(\w+) 0\t/, 'blob $1\t'))
+  const input = entries.map((entry) => `${entry}\0`).join('')
   const made = listing.ok ? await shadow.write(['mktree', '-z'], { input }) : listing
   if (!made.ok) throw new Error(say('git.checkpoint.diffFailed', { detail: failureText(made) }))
   return made.stdout.trim()

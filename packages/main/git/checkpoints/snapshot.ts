@@ -32,6 +32,9 @@ export async function addAll(shadow: Shadow): Promise<string | undefined> {
   const { isDamaged, nestedRepos } = await readIndex(shadow)
   mendAfterPowerCut(shadow, isDamaged)
   if (nestedRepos.length > 0) await forgetNestedRepos(shadow, nestedRepos)
+  // Earlier versions took them in.
+  if (shadow.leftOut.length > 0)
+    await shadow.write(['rm', '-r', '-q', '-f', '--cached', '--ignore-unmatch', '--', ...shadow.leftOut])
   const run = await shadow.write(['add', '-A', '--ignore-errors'], { timeoutMs: SHADOW_TIMEOUT_MS })
   if (run.ok) return undefined
   if (run.code !== 1) throw new Error(say('git.checkpoint.readFailed', { detail: failureText(run) }))
