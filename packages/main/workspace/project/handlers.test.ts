@@ -80,8 +80,10 @@ describe('creating', () => {
     ['python', ['main.py']],
     ['firmware', ['.pelorand.json', 'main.cpp', 'platformio.ini']],
   ])('a project of the type %s', async (type, names) => {
-    const project = await ask('project:new', { name: 'new', path: setUp().workspace, type })
-    expect(project.files.map((file: any) => file.name)).toEqual(names)
+    const { workspace } = setUp()
+    fs.mkdirSync(join(workspace, 'new/build'), { recursive: true })
+    const project = await ask('project:new', { name: 'new', path: workspace, type })
+    expect(project.files.flatMap((file: any) => (file.isDir ? [] : file.name))).toEqual(names)
   })
 
   test.each([
@@ -92,7 +94,7 @@ describe('creating', () => {
     ['Hardware', '其它程序'],
     ['node_modules.', '其它程序'],
   ])('the name "%s" is refused', async (name, refusal) => {
-    const { workspace } = setUp()
+    const { workspace } = setUp({ 'lib/a.h': '' })
     await expect(ask('project:new', { name, path: workspace })).rejects.toThrow(refusal)
     expect(fs.readdirSync(workspace)).toEqual(['blink'])
   })
