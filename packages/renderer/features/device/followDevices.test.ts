@@ -24,4 +24,8 @@ test("a project opens with its board's options, and keeps what is chosen next", 
   fakeCore.send('ai:boardOptionChanged', { name: 'cpu', value: 'new' })
   expect(getCompileInfo().fullFQBN).toBe('a:b:nano:cpu=new')
   expect(fakeCore.requests.at(-1)).toMatchObject({ channel: 'board:attach', input: { fqbn: 'a:b:nano' } })
+
+  fakeCore.answer('project:listFiles', () => ({ ...project, defaultFqbn: undefined }))
+  fakeCore.send('ai:fileChanged', { path: '/p/project.yaml', content: '', deleted: true, source: 'user' })
+  await vi.waitUntil(() => getCompileInfo().fqbn === '')
 })

@@ -2,12 +2,17 @@
 
 import { splitFQBN } from '@larkspan/core/sketch/splitFQBN.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
+import type { FileChangedEvent } from '@larkspan/core/types/turn.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
-import { onProjectSwitch } from '../editor/editorStore.ts'
+import { editorStore, onProjectSwitch } from '../editor/editorStore.ts'
+import { isSameFile, resolvePath } from '../editor/paths.ts'
 import { devicePanelStore } from './devicePanelStore.ts'
 import { deviceSelectionStore } from './deviceSelectionStore.ts'
 import { rememberDevice } from './rememberDevice.ts'
+
+/** In which a project keeps its board and port. */
+const BOARD_FILE = 'project.yaml'
 
 export function followDevices(): () => void {
   const { select, setOptionValue, setOptionValues, clearDeviceSelection } = deviceSelectionStore.getState()
@@ -32,8 +37,17 @@ export function followDevices(): () => void {
     if (devicePanelStore.getState().panel) void loadOptions()
   }
 
+  /** What was undone or restored may hold another choice, or none. */
+  async function takeStored({ path, source }: FileChangedEvent): Promise<void> {
+    const folder = editorStore.getState().project?.path ?? ''
+    if (source !== 'user' || !isSameFile(path, resolvePath(folder, BOARD_FILE))) return
+    const stored = await roreruzOZI.project.listFiles(folder).catch(ignoreFailure)
+    if (stored && folder === editorStore.getState().project?.path) takeDefaults(stored)
+  }
+
   const stops = [
     onProjectSwitch(takeDefaults),
+    roreruzOZI.ai.onFileChanged(takeStored),
     roreruzOZI.board.onListChanged(refreshLists),
     roreruzOZI.ai.onBoardChanged(({ fqbn }) => {
       void selectById(fqbn)
