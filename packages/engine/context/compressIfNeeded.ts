@@ -7,6 +7,7 @@ import { CONTEXT_BUDGET } from './contextWindow.ts'
 import {
   foldText,
   MAX_FOLD_TEXT_CHARS,
+  type RecallSummary,
   type Summarize,
   toSummaryMessage,
   writeSummary,
@@ -15,6 +16,8 @@ import { PRUNE_PROTECT_TURNS, pruneOldToolOutputs, startOfLastTokens } from './p
 import { snipLowValueMessages } from './snipLowValueMessages.ts'
 
 const FORCED_FOLDS = 4
+/** Folded to the brim, the conversation would need a new summary with the very next message. */
+const SHARE_AFTER_FOLD = 0.75
 const MEMORY_HEADING = '## MEMORY'
 const MIN_CUT_MEMORY_CHARS = 2000
 const MEMORY_OMITTED = '[长期记忆部分已省略（上下文高压下截断）——需要时用 list_memories 检索]'
@@ -24,7 +27,8 @@ const MEMORY_OMITTED = '[长期记忆部分已省略（上下文高压下截断�
  * the user messages that stay are never touched.
  *
  * `actualTokens` is the input that the service reported for the last request: above the budget it forces a fold,
- * whatever the estimate says. Between `proactiveBudget` and the budget, only snipping and pruning are done.
+ * whatever the estimate says. Between `proactiveBudget` and the budget, only snipping and pruning are done. A summary
+ * that `recall` still knows is used before a new one is written.
  */
 export async function compressIfNeeded(
   messages: ChatMessage[],
@@ -32,6 +36,7 @@ export async function compressIfNeeded(
   summarize?: Summarize,
   actualTokens = 0,
   proactiveBudget = maxTokens,
+  recall?: RecallSummary,
 ): Promise<ChatMessage[]> {
   const estimate = estimateMessages(messages)
   const isForced = actualTokens > maxTokens
@@ -46,8 +51,11 @@ export async function compressIfNeeded(
   if (snipped.length < messages.length && fits(snipped)) return snipped
   const pruned = pruneBeyondHalf(snipped, maxTokens)
   if (fits(pruned)) return pruned
-  const count = countToFold(conversationOf(pruned), maxTokens, isForced ? FORCED_FOLDS : 0)
-  const folded = await fold(pruned, count, summarize)
+  const known = recall?.(conversationOf(pruned))
+  const shorter = known ? putSummary(pruned, known.count, known.summary) : pruned
+  if (fits(shorter)) return shorter
+  const count = countToFold(conversationOf(shorter), maxTokens, isForced ? FORCED_FOLDS : 0)
+  const folded = await fold(shorter, count, summarize)
   return isSameList(folded, messages) ? messages : folded
 }
 
@@ -75,25 +83,29 @@ function pruneBeyondHalf(messages: ChatMessage[], budget: number): ChatMessage[]
   return pruneOldToolOutputs(messages, PRUNE_PROTECT_TURNS, Math.floor(budget / 2))
 }
 
-/** Puts one summary in place of the first `count` messages of the conversation. */
 async function fold(messages: ChatMessage[], count: number, summarize?: Summarize): Promise<ChatMessage[]> {
+  const folded = conversationOf(messages).slice(0, count)
+  if (folded.length === 0) return putSummary(messages, 0)
+  return putSummary(messages, count, await writeSummary(keyLinesOf(folded), summarize, { messages: folded }))
+}
+
+/** In place of the first `count` messages of the conversation. */
+function putSummary(messages: ChatMessage[], count: number, summary?: string): ChatMessage[] {
   const system = messages
     .filter(({ role }) => role === 'system')
     .map((message, index) => (index === 0 ? message : compactDynamicSystem(message)))
-  const conversation = conversationOf(messages)
-  const folded = conversation.slice(0, count)
-  if (folded.length === 0) return [...system, ...conversation]
-  const summary = await writeSummary(keyLinesOf(folded), summarize, { messages: folded })
-  return [...system, toSummaryMessage(summary), ...conversation.slice(folded.length)]
+  const rest = conversationOf(messages).slice(count)
+  return summary === undefined ? [...system, ...rest] : [...system, toSummaryMessage(summary), ...rest]
 }
 
 /** A segment ends with a user message, so a call is never parted from its result. */
 function countToFold(conversation: ChatMessage[], maxTokens: number, minSegments: number): number {
   const lastRequest = conversation.findLastIndex(({ role }) => role === 'user')
   let remaining = estimateMessages(conversation)
+  const target = remaining > maxTokens ? maxTokens * SHARE_AFTER_FOLD : maxTokens
   let segments = 0
   let count = 0
-  for (let index = 0; index < lastRequest && (remaining > maxTokens || segments < minSegments); index++) {
+  for (let index = 0; index < lastRequest && (remaining > target || segments < minSegments); index++) {
     if (conversation[index]?.role !== 'user') continue
     while (count <= index) remaining -= estimateMessage(conversation[count++]!)
     segments++

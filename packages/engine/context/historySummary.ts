@@ -11,6 +11,9 @@ export type Summarize<Message = ChatMessage> = (
   context: { messages: Message[]; manual?: true },
 ) => Promise<string | null | undefined>
 
+/** The summary that once stood for the first `count` of these messages. */
+export type RecallSummary = (messages: ChatMessage[]) => { count: number; summary: string } | undefined
+
 export const MAX_FOLD_TEXT_CHARS = 1600
 const MAX_KEY_LINES = 6
 const MAX_OPENING_CHARS = 200

@@ -12,6 +12,7 @@ import type {
   ToolDef,
 } from '@larkspan/core/types/chat.ts'
 import type { AgentMode, ToolCategory } from '@larkspan/core/types/permissions.ts'
+import type { RecallSummary } from '../context/historySummary.ts'
 import type { LoopBudget } from './budget/BudgetTracker.ts'
 import type { InjectionKind } from './notes.ts'
 
@@ -31,6 +32,8 @@ export interface AgentRunnerOptions {
   callModel(messages: ChatMessage[], toolDefs: ToolDef[]): Promise<AIToolChatResponse>
   /** Writes the summary of folded messages; without it their key lines stand in for them. */
   summarize?(foldedText: string, context: SummaryContext): Promise<string | null | undefined>
+  /** For a host that sends the whole conversation with every request. */
+  recallSummary?: RecallSummary
   /** A warning for the model when its answer claims what none of the called tools did. */
   checkHallucination(text: string, calledTools: ReadonlySet<string>): string | null | undefined
 

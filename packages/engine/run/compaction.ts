@@ -99,7 +99,7 @@ function compress(run: Run, actualTokens: number): Promise<void> {
   const budget = run.maxContextTokens
   const proactiveBudget = Math.floor(budget * PROACTIVE_SHARE)
   return compactBy(run, (summarize) =>
-    compressIfNeeded(run.msgs, budget, summarize, actualTokens, proactiveBudget),
+    compressIfNeeded(run.msgs, budget, summarize, actualTokens, proactiveBudget, run.options.recallSummary),
   )
 }
 

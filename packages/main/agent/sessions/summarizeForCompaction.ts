@@ -6,6 +6,7 @@ import type { ChatMessage, TokenUsage, ToolDef } from '@larkspan/core/types/chat
 import type { SummaryContext } from '@larkspan/engine/run/AgentRunnerOptions.ts'
 import { getQuickProvider, labelOf } from '../models/currentProvider.ts'
 import { appendDiagnostic } from '../turn/appendDiagnostic.ts'
+import { keepSummary } from './keptSummaries.ts'
 
 const MAX_REASON_CHARS = 200
 
@@ -90,7 +91,9 @@ export async function summarizeForCompaction(foldedText: string, context?: Summa
       durationMs: Date.now() - startedAt,
       ...attempt.facts,
     })
-    if (summary) return summary
+    if (!summary) continue
+    if (context) keepSummary(context.messages, summary)
+    return summary
   }
   return foldedText
 }
