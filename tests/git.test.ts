@@ -137,6 +137,8 @@ test("the agent's turns are reviewed, committed with a model's message, and gone
   await button(page, 'git.checkpoint.confirm').click()
   await expect.poll(() => shownText(page)).toBe(notes('first', 'z'))
   await chatOf(page).getByText('Or like that?').waitFor({ state: 'detached' })
+  await button(chatOf(page), 'ai.rewind.restore').click()
+  await chatOf(page).getByText('Or like that?').waitFor()
   await button(page.locator('.checkpoint.is-undo'), 'git.checkpoint.restore').click()
   await button(page, 'git.checkpoint.confirm').click()
   await expect.poll(() => shownText(page)).toBe(`${notes('second', 'z')}typed`)

@@ -1,7 +1,7 @@
 /** How a reply grows. Pure: what an event leaves alone stays the same object, so that its rows are not drawn again. */
 import { cutWithMarker } from '../text/cutText.ts'
 import type { RunResult, ToolStepEvent } from '../types/agentRun.ts'
-import type { DisplayMessage, ToolLogEntry, WorkLogEntry } from '../types/conversation.ts'
+import type { ActivePlan, DisplayMessage, ToolLogEntry, WorkLogEntry } from '../types/conversation.ts'
 import type { ToolDetailEvent, ToolPendingEvent, TurnStreamEvent } from '../types/turn.ts'
 import { PROJECT_EDIT_TOOLS } from './toolFacts.ts'
 
@@ -9,6 +9,7 @@ export type TurnEvent =
   | ({ kind: 'stream' } & TurnStreamEvent)
   | ({ kind: 'step' } & (ToolStepEvent | ToolPendingEvent))
   | ({ kind: 'detail' } & ToolDetailEvent)
+  | { kind: 'plan'; plan: ActivePlan }
   /** Without a result the page has stopped waiting for one. */
   | { kind: 'end'; at: number; result?: RunResult }
 
@@ -52,6 +53,8 @@ export function applyTurnEvent(reply: Reply, event: TurnEvent): Reply {
       return applyStep(reply, event)
     case 'detail':
       return attachDiff(reply, event)
+    case 'plan':
+      return { ...reply, plan: event.plan }
     case 'end': {
       const outcome = event.result?.outcome
       const whole = outcome === 'answered' || outcome === 'summarized' ? reply : takeDraftBack(reply)

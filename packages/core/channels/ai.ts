@@ -34,6 +34,14 @@ const optional = <const Name extends string>(name: Name) => [name, maybe(text)] 
 const sessionId = ['sessionId', text] as const
 const targetUserMessageId = ['targetUserMessageId', text] as const
 
+/** The messages to which all belongs that is known of the turn. */
+const turnMeta = fields({
+  sessionId: maybe(text),
+  userMessageId: text,
+  replyId: maybe(text),
+  /** The requests that have left the chat for this one: its undo takes back what they did, too. */
+  replaces: maybe(list(text)),
+})
 const whatAndWhere = [
   ['messages', list(chatMessage)],
   optional('projectPath'),
@@ -43,7 +51,7 @@ const whatAndWhere = [
 const aboutTheTurn = [
   optional('activeFile'),
   optional('sessionId'),
-  ['turnMeta', maybe(fields({ sessionId: maybe(text), userMessageId: text }))],
+  ['turnMeta', maybe(turnMeta)],
   optional('productStage'),
 ] as const
 
@@ -139,10 +147,17 @@ const undoing = {
   rewindCode: request('ai:rewindCode', sessionId, targetUserMessageId).gives<RevertResult>(),
   redoRewind: request('ai:redoRewind', sessionId).gives<RevertResult>(),
   truncateBatches: request('ai:truncateBatches', sessionId, targetUserMessageId).gives<{ dropped: number }>(),
-  /** The id "__clear__" keeps none. */
-  keepBatchesUpTo: request('ai:keepBatchesUpTo', sessionId, ['userMessageId', text]).gives<{
-    dropped: number
-  }>(),
+  /**
+   * Messages have left the chat, or those with the `returned` ids have come back: its plan and its place in the search
+   * follow. The plan is that of the messages which now stand in the chat.
+   */
+  followMessages: request(
+    'ai:followMessages',
+    sessionId,
+    ['left', list(displayMessage)],
+    ['returned', list(text)],
+    ['plan', maybe(activePlan)],
+  ).gives<void>(),
 }
 
 const sessions = {

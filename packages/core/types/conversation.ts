@@ -20,6 +20,8 @@ export interface DisplayMessage {
   /** In order of arrival. */
   workLog?: WorkLogEntry[]
   thinking?: string
+  /** As it stood at the end of this reply, which made or changed it. The last one in a chat is the chat's plan. */
+  plan?: ActivePlan
   startedAt?: number
   durationMs?: number
   usage?: TokenUsage

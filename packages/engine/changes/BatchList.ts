@@ -1,5 +1,5 @@
 /** Batches of all sessions side by side, oldest first. Of each session only the newest are kept. */
-import type { TurnBatch } from './FileChange.ts'
+import type { FileChange, TurnBatch } from './FileChange.ts'
 
 const MAX_TURNS = 20
 
@@ -20,6 +20,19 @@ export class BatchList {
   remove(batches: TurnBatch[]): TurnBatch[] {
     this.#batches = this.#batches.filter((batch) => !batches.includes(batch))
     return batches
+  }
+
+  /** Takes out single changes, each in a batch like its own. */
+  takeChanges(isTaken: (change: FileChange, batch: TurnBatch) => boolean): TurnBatch[] {
+    const all: TurnBatch[] = []
+    this.#batches = this.#batches.flatMap((batch) => {
+      const taken = batch.changes.filter((change) => isTaken(change, batch))
+      if (taken.length === 0) return batch
+      all.push({ ...batch, changes: taken })
+      const rest = batch.changes.filter((change) => !taken.includes(change))
+      return rest.length > 0 ? { ...batch, changes: rest } : []
+    })
+    return all
   }
 
   /** Gives what it has removed. */

@@ -9,6 +9,8 @@ export interface FileEdit {
   path: string
   before: Snapshot
   after: Snapshot
+  /** When it was made. Records of earlier versions lack it. */
+  at?: number
   /** Of a file in a legacy encoding: the two sides above are its text, for the review, and these are its bytes. */
   onDisk?: { before: Snapshot; after: Snapshot }
 }
@@ -18,6 +20,7 @@ export interface FolderDeletion {
   path: string
   before: FolderSnapshot
   after: null
+  at?: number
 }
 
 export type FileChange = FileEdit | FolderDeletion
@@ -30,6 +33,8 @@ export interface TurnBatch {
   changes: FileChange[]
   /** The user has chosen what stays of it. */
   isReviewed?: boolean
+  /** When it was not on the disk: each time from its undo until it came back, which the last may not yet have done. */
+  absences?: { from: number; to?: number }[]
 }
 
 /** The deleted folders, then one record for each file, from before its first change to after its last. */

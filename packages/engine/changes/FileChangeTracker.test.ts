@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { tMain } from '@larkspan/core/i18n/mainTexts.ts'
 import { jsonOf } from '@larkspan/system/lookAround.ts'
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { mergeFileChanges } from './FileChange.ts'
 import { FileChangeTracker } from './FileChangeTracker.ts'
 import { type Snapshot, safeReadFile } from './snapshots.ts'
@@ -94,7 +94,7 @@ test('a rebuilt folder is deleted again only while it holds nothing of the user'
   writeFileSync(at('f/mine'), '')
   expect(tracker.redoLastTurn('s').skipped).toHaveLength(1)
   rmSync(at('f/mine'))
-  tracker.undoLastTurn('s', { applyFiles: false })
+  tracker.undoLastTurn('s')
   tracker.redoLastTurn('s')
   expect(existsSync(at('f'))).toBe(false)
 })
@@ -140,7 +140,6 @@ test('a rewind is restored only for its own session, and not after a new turn of
   const { tracker, turn, read, start } = setUp({ a: '0' })
   for (const id of '123') turn(id, { a: id })
   expect(tracker.rewindCode('s', '2').droppedTurns).toBe(2)
-  tracker.keepBatchesUpTo('s', '1')
   expect(tracker.redoRewind('other').reason).toBe('no-range')
   expect(read('a')).toBe('1')
   tracker.redoRewind('s')
@@ -151,19 +150,69 @@ test('a rewind is restored only for its own session, and not after a new turn of
   expect(start('s').redoRewind('s').reason).toBe('no-range')
 })
 
-test('turns that were cut from the conversation return with it, until the next turn', () => {
-  const { tracker, turn, turnsOf } = setUp()
-  for (const id of '123') turn(id, { a: id })
-  turn('question')
-  expect(tracker.keepBatchesUpTo('s', '1')).toBe(2)
-  expect(turnsOf()).toEqual(['1'])
-  tracker.keepBatchesUpTo('s', 'question')
-  expect(turnsOf()).toEqual(['1', '2', '3'])
+test('a turn in the place of others leads back to before them, with a restart in between', () => {
+  const { tracker, at, start, change, turn, read, turnsOf } = setUp({ a: 'original' })
+  tracker.startTurn({ sessionId: 's', userMessageId: 'failed' })
+  change('a', 'first try')
+  change('made', '')
+  const second = tracker.startTurn({ sessionId: 's', userMessageId: 'retry', replaces: ['failed'] })
+  start('s').rewindCode('s', 'retry')
+  expect([read('a'), read('made')]).toEqual(['original', null])
 
-  expect(tracker.keepBatchesUpTo('s', '__clear__')).toBe(3)
-  turn('4')
-  tracker.keepBatchesUpTo('s', '3')
-  expect(turnsOf()).toEqual([])
+  writeFileSync(at('a'), 'first try')
+  writeFileSync(at('made'), '')
+  change('a', 'second try')
+  tracker.endTurn(second)
+  turn('next', { a: 'third' })
+  expect(turnsOf()).toEqual(['retry', 'next'])
+  tracker.undoLastTurn('s', { userMessageIds: ['next'] })
+  tracker.undoLastTurn('s', { userMessageIds: ['retry'] })
+  expect([read('a'), read('made')]).toEqual(['original', null])
+})
+
+test('files that stayed when their messages left go with the turn below them, and return with it', () => {
+  const { tracker, turn, read } = setUp({ a: '0' })
+  for (const id of '123') turn(id, { a: id })
+  tracker.undoLastTurn('s', { applyFiles: false, userMessageIds: ['3'] })
+  tracker.undoLastTurn('s', { userMessageIds: ['2'] })
+  expect(read('a')).toBe('1')
+  tracker.redoLastTurn('s', { userMessageIds: ['2'] })
+  expect(read('a')).toBe('3')
+
+  tracker.undoLastTurn('s', { applyFiles: false, userMessageIds: ['3'] })
+  turn('4', { a: '4' })
+  expect(tracker.rewindCode('s', '2')).toMatchObject({ droppedTurns: 3, skipped: [] })
+  expect(read('a')).toBe('1')
+})
+
+test('what a restored checkpoint has taken back is not undone again, until another brings it back', async () => {
+  const { tracker, at, turn, turnsOf, read, start } = setUp({ a: '0', ignored: '0' })
+  const passTime = () => vi.advanceTimersByTime(10)
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  /** As git does it: only a file that differs is written. */
+  const restore = (content: string, time: number, by = tracker) => {
+    writeFileSync(at('a'), content)
+    by.followRestore([at('a')], time)
+    passTime()
+  }
+  turn('1', { a: '1' })
+  passTime()
+  const afterFirst = Date.now()
+  passTime()
+  turn('2', { a: '2', ignored: '2' })
+  turn('3', { a: '3' })
+  passTime()
+  const beforeRestore = Date.now()
+  passTime()
+  restore('1', afterFirst)
+  expect(turnsOf()).toEqual(['1', '2'])
+  turn('4', { a: '4' })
+
+  const restarted = start('s')
+  restore('3', beforeRestore, restarted)
+  expect(restarted.rewindCode('s', '1').skipped).toEqual([])
+  expect([read('a'), read('ignored')]).toEqual(['0', '0'])
 })
 
 test('each session keeps its own twenty turns', () => {

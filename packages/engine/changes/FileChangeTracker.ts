@@ -8,14 +8,12 @@ import type { Language } from '@larkspan/core/i18n/lookup.ts'
 import { tMain } from '@larkspan/core/i18n/mainTexts.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { BatchSummary, RevertResult } from '@larkspan/core/types/fileChanges.ts'
+import { within } from '@larkspan/system/pathGuard.ts'
 import { BatchList } from './BatchList.ts'
 import { type FileChange, linesChangedBy, summarizeBatch, type TurnBatch } from './FileChange.ts'
 import { type Direction, moveChange } from './moveChange.ts'
 import { type Snapshot, safeReadFile } from './snapshots.ts'
 import { readTurns, writeTurnsFile } from './turnsFile.ts'
-
-/** In place of a message's id: the conversation has no message left. */
-const NO_MESSAGE = '__clear__'
 
 export interface StepOptions {
   /** False moves the turn and leaves the files as they are. */
@@ -34,14 +32,13 @@ export class FileChangeTracker {
   /** Hears of each change to a running turn. */
   onChange: (batch: TurnBatch) => void = () => {}
 
+  /** What the disk holds of the turns' changes, whether or not their messages are still in the chat. */
   readonly #batches = new BatchList()
   readonly #redoBatches = new BatchList()
   /** What the last rewind has taken back. */
   readonly #redoRange = new BatchList()
-  /** Turns whose messages were cut from the conversation, which may yet be restored. */
-  readonly #parked = new BatchList()
-  /** For the message of a turn that changed nothing: the message of the last one that did. */
-  readonly #batchBefore = new Map<string, string>()
+  /** What was taken back and can return only with a checkpoint. */
+  readonly #gone = new BatchList()
   /** A turn that was stopped may end after the next has begun, so several can be open. */
   readonly #open = new Set<TurnBatch>()
   readonly #justPersisted = new Set<TurnBatch>()
@@ -53,18 +50,28 @@ export class FileChangeTracker {
     this.#turnsDir = folder
   }
 
-  /** What was undone or rewound cannot be brought back after this. */
+  /**
+   * What was undone or rewound cannot be brought back after this. A turn that replaces others, such as a second try,
+   * takes over their changes: its undo must lead back to before the first.
+   */
   startTurn({
     sessionId = '',
     userMessageId = '',
+    replaces = [],
   }: {
     sessionId?: string
     userMessageId?: string
+    /** The messages of the turns in whose place this one stands. */
+    replaces?: readonly string[]
   } = {}): TurnBatch {
-    this.#current = { sessionId, userMessageId, changes: [] }
+    for (const batch of this.#openOf(sessionId))
+      if (replaces.includes(batch.userMessageId)) this.endTurn(batch)
+    const replaced = this.#batches.remove(since(this.#batches.of(sessionId), replaces))
+    this.#current = { sessionId, userMessageId, changes: replaced.flatMap(({ changes }) => changes) }
     this.#open.add(this.#current)
-    this.#parked.clear(sessionId)
-    this.#persist([...this.#redoBatches.clear(sessionId), ...this.#redoRange.clear()])
+    const dropped = [...this.#redoBatches.clear(sessionId), ...this.#redoRange.clear()]
+    this.#gone.add(dropped)
+    this.#persist([...replaced, ...dropped])
     return this.#current
   }
 
@@ -78,7 +85,7 @@ export class FileChangeTracker {
     const batch = this.#current
     return (change) => {
       if (!batch || !this.#open.has(batch)) return
-      batch.changes.push(change)
+      batch.changes.push({ ...change, at: Date.now() })
       this.onChange(batch)
       this.#persistOpen(batch)
     }
@@ -89,20 +96,19 @@ export class FileChangeTracker {
     if (!batch || !this.#open.delete(batch)) return
     if (batch === this.#current) this.#current = undefined
     if (batch.changes.length > 0) this.#addTo(this.#batches, [batch])
-    else this.#batchBefore.set(batch.userMessageId, this.#newestOf(batch.sessionId)?.userMessageId ?? '')
   }
 
   /** Replaces what is known of a session by the content of its turns file; without one, by nothing. */
   loadSessionTurns(sessionId: string, document?: unknown): void {
     if (!SESSION_ID_RE.test(sessionId)) return
-    for (const list of [this.#batches, this.#redoBatches, this.#redoRange, this.#parked])
-      list.clear(sessionId)
-    const { batches, redo, redoRange } = readTurns(document, sessionId)
+    for (const list of [this.#batches, ...this.#takenBack()]) list.clear(sessionId)
+    const { batches, redo, redoRange, gone } = readTurns(document, sessionId)
     // A turn that is still open joins them when it ends.
     const open = this.#openOf(sessionId)
     this.#batches.add(batches.filter(({ userMessageId }) => !open.some(startedBy(userMessageId))))
     this.#redoBatches.add(redo)
     this.#redoRange.add(redoRange)
+    this.#gone.add(gone)
   }
 
   getSessionBatches(sessionId: string): BatchSummary[] {
@@ -131,52 +137,53 @@ export class FileChangeTracker {
     this.#persist([batch])
   }
 
-  /** A turn that still runs is closed first. Without a session, the newest turn of any. */
-  undoLastTurn(sessionId?: string, options: StepOptions = {}): RevertResult {
+  /**
+   * A turn that still runs is closed first. Without a session, the newest turn of any. With the turn go later ones whose
+   * messages had left the chat while their files stayed: they stand on top of it.
+   */
+  undoLastTurn(sessionId?: string, { applyFiles = true, userMessageIds }: StepOptions = {}): RevertResult {
     this.endTurn()
-    return this.#moveLast('undo', this.#batches, this.#redoBatches, sessionId, options)
+    if (!applyFiles) return untouched('no-files')
+    const range = lastStep(this.#batches.of(sessionId || undefined), userMessageIds)
+    return range.length > 0 ? this.#takeBack(range, this.#redoBatches) : untouched('no-batch')
   }
 
-  redoLastTurn(sessionId?: string, options: StepOptions = {}): RevertResult {
-    return this.#moveLast('redo', this.#redoBatches, this.#batches, sessionId, options)
+  redoLastTurn(sessionId?: string, { applyFiles = true, userMessageIds }: StepOptions = {}): RevertResult {
+    if (!applyFiles) return untouched('no-files')
+    const range = lastStep(this.#redoBatches.of(sessionId || undefined), userMessageIds)
+    return range.length > 0 ? this.#bringBack(this.#redoBatches.remove(range)) : untouched('no-batch')
   }
 
   /** Takes back the turn of a message and all later ones. */
   rewindCode(sessionId: string, targetUserMessageId: string): RevertResult {
     this.endTurn()
-    const batches = this.#batches.of(sessionId)
-    const first = batches.findLastIndex(startedBy(targetUserMessageId))
-    if (first < 0) return { ...untouched('no-target'), droppedTurns: 0 }
-    const range = this.#batches.remove(batches.slice(first))
-    const result = this.#moveFiles('undo', range)
-    this.#persist(this.#redoRange.clear())
-    this.#addTo(this.#redoRange, range)
-    return { ...result, droppedTurns: range.length }
+    const range = since(this.#batches.of(sessionId), [targetUserMessageId])
+    if (range.length === 0) return { ...untouched('no-target'), droppedTurns: 0 }
+    const earlier = this.#redoRange.clear()
+    this.#gone.add(earlier)
+    this.#persist(earlier)
+    return { ...this.#takeBack(range, this.#redoRange), droppedTurns: range.length }
   }
 
   /** Makes again what the session's last rewind has taken back. */
   redoRewind(sessionId: string): RevertResult {
     const range = this.#redoRange.clear(sessionId)
     if (range.length === 0) return { ...untouched('no-range'), droppedTurns: 0 }
-    const result = this.#moveFiles('redo', range)
-    this.#addTo(this.#batches, range)
-    return { ...result, droppedTurns: range.length }
+    return { ...this.#bringBack(range), droppedTurns: range.length }
   }
 
-  /** Follows a conversation that now ends with this message's turn, and says how many turns that took away. */
-  keepBatchesUpTo(sessionId: string, userMessageId: string): number {
-    const kept = this.#batches.of(sessionId)
-    const all = [...kept, ...this.#parked.of(sessionId)]
-    const own = all.findLastIndex(startedBy(userMessageId))
-    const last = own >= 0 ? own : all.findLastIndex(startedBy(this.#batchBefore.get(userMessageId)))
-    // A message without a turn of its own can bring turns back, but takes none away.
-    if (own < 0 && last < kept.length && userMessageId !== NO_MESSAGE) return 0
-    this.#batches.clear(sessionId)
-    this.#parked.clear(sessionId)
-    this.#batches.add(all.slice(0, last + 1))
-    this.#parked.add(all.slice(last + 1))
-    this.#persist(all)
-    return kept.slice(last + 1).length
+  /** A checkpoint of that time has rewritten these files: what was done to them counts as far as it had been by then. */
+  followRestore(paths: readonly string[], time: number): void {
+    const isRewritten = ({ path }: FileChange) => paths.some((each) => within(path, each))
+    const undone = this.#batches.takeChanges(
+      (change, batch) => isRewritten(change) && !stoodAt(time, change, batch),
+    )
+    const redone = this.#takenBack().flatMap((list) =>
+      list.takeChanges((change, batch) => isRewritten(change) && stoodAt(time, change, batch)),
+    )
+    this.#gone.add(undone.map(leave))
+    this.#batches.add(redone.map(comeBack).sort((one, other) => startOf(one) - startOf(other)))
+    this.#persist([...undone, ...redone])
   }
 
   /** Forgets the turn of a message and all later ones for good, and says how many they were. */
@@ -186,7 +193,6 @@ export class FileChangeTracker {
     if (first < 0) return 0
     const dropped = this.#batches.remove(batches.slice(first))
     this.#redoBatches.clear(sessionId)
-    this.#parked.clear(sessionId)
     this.#persist([...dropped, ...this.#redoRange.clear()])
     return dropped.length
   }
@@ -216,18 +222,19 @@ export class FileChangeTracker {
     return [...this.#open].filter((batch) => batch.sessionId === sessionId && batch.changes.length > 0)
   }
 
-  #moveLast(
-    direction: Direction,
-    from: BatchList,
-    to: BatchList,
-    sessionId: string | undefined,
-    { applyFiles = true, userMessageIds }: StepOptions,
-  ): RevertResult {
-    const last = from.of(sessionId || undefined).at(-1)
-    if (!last || userMessageIds?.includes(last.userMessageId) === false) return untouched('no-batch')
-    const moved = from.remove([last])
-    const result = applyFiles ? this.#moveFiles(direction, moved) : untouched('no-files')
-    this.#addTo(to, moved)
+  #takenBack(): BatchList[] {
+    return [this.#redoBatches, this.#redoRange, this.#gone]
+  }
+
+  #takeBack(batches: TurnBatch[], to: BatchList): RevertResult {
+    const result = this.#moveFiles('undo', this.#batches.remove(batches))
+    this.#addTo(to, batches.map(leave))
+    return result
+  }
+
+  #bringBack(batches: TurnBatch[]): RevertResult {
+    const result = this.#moveFiles('redo', batches)
+    this.#addTo(this.#batches, batches.map(comeBack))
     return result
   }
 
@@ -264,6 +271,7 @@ export class FileChangeTracker {
         batches: [...this.#batches.of(id), ...this.#openOf(id)],
         redoRange: this.#redoRange.of(id),
         redo: this.#redoBatches.of(id),
+        gone: this.#gone.of(id),
       }
       try {
         writeTurnsFile(join(this.#turnsDir, `${id}.json`), turns)
@@ -278,6 +286,30 @@ export class FileChangeTracker {
 export const fileChangeTracker = new FileChangeTracker()
 
 const startedBy = (messageId: string | undefined) => (batch: TurnBatch) => batch.userMessageId === messageId
+
+/** From the first that one of these messages has started. */
+function since(batches: TurnBatch[], messageIds: readonly string[]): TurnBatch[] {
+  const first = batches.findIndex(({ userMessageId }) => messageIds.includes(userMessageId))
+  return first < 0 ? [] : batches.slice(first)
+}
+
+const lastStep = (batches: TurnBatch[], messageIds?: readonly string[]) =>
+  messageIds ? since(batches, messageIds) : batches.slice(-1)
+
+const stoodAt = (time: number, { at = 0 }: FileChange, { absences = [] }: TurnBatch) =>
+  at <= time && !absences.some(({ from, to = Infinity }) => from <= time && time < to)
+
+const leave = (batch: TurnBatch): TurnBatch => ({
+  ...batch,
+  absences: [...(batch.absences ?? []), { from: Date.now() }],
+})
+
+const comeBack = ({ absences = [], ...batch }: TurnBatch): TurnBatch => ({
+  ...batch,
+  absences: absences.map((absence) => ({ to: Date.now(), ...absence })),
+})
+
+const startOf = ({ changes }: TurnBatch) => changes[0]?.at ?? 0
 
 const untouched = (reason: RevertResult['reason']): RevertResult => ({
   ok: true,

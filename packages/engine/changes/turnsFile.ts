@@ -1,12 +1,16 @@
 /** The file in which one session's recorded turns survive a restart. */
 import { rmSync } from 'node:fs'
+import { fields, list, maybe, number, orElse } from '@larkspan/core/json/checks.ts'
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import type { FileChange, TurnBatch } from './FileChange.ts'
 import type { Snapshot } from './snapshots.ts'
 
-export type StoredTurns = Record<'batches' | 'redoRange' | 'redo', TurnBatch[]>
+export type StoredTurns = Record<'batches' | 'redoRange' | 'redo' | 'gone', TurnBatch[]>
+
+const readTime = orElse(maybe(number), undefined)
+const readAbsences = orElse(maybe(list(fields({ from: number, to: maybe(number) }))), undefined)
 
 /** As they stand in the file. A deleted folder can be many megabytes, and the file is written again in every turn. */
 const storedChanges = new WeakMap<FileChange, Buffer>()
@@ -24,13 +28,19 @@ export function readTurns(document: unknown, sessionId: string): StoredTurns {
     listOf(list)
       .map(fieldsOf)
       .filter((batch) => batch.sessionId === sessionId)
-      .map(({ userMessageId, changes, isReviewed }) => ({
+      .map(({ userMessageId, changes, isReviewed, absences }) => ({
         sessionId,
         userMessageId: firstText(userMessageId),
         changes: listOf(changes).flatMap(readChange),
         ...(isReviewed === true && { isReviewed }),
+        absences: readAbsences(absences),
       }))
-  return { batches: read(lists.batches), redoRange: read(lists.redoRange), redo: read(lists.redo) }
+  return {
+    batches: read(lists.batches),
+    redoRange: read(lists.redoRange),
+    redo: read(lists.redo),
+    gone: read(lists.gone),
+  }
 }
 
 /** The file's JSON, put together from that of the changes. */
@@ -55,9 +65,9 @@ function* piecesOf(turns: StoredTurns): Generator<Buffer> {
 
 function storeChange(change: FileChange) {
   if (change.kind === 'folder') return { ...change, before: mapValues(change.before, storeSnapshot) }
-  const { kind, path, before, after, onDisk } = change
+  const { kind, path, before, after, at, onDisk } = change
   const sides = mapValues({ before, after }, storeSnapshot)
-  return { kind, path, ...sides, onDisk: onDisk && mapValues(onDisk, storeSnapshot) }
+  return { kind, path, ...sides, at, onDisk: onDisk && mapValues(onDisk, storeSnapshot) }
 }
 
 function storeSnapshot(content: Snapshot) {
@@ -67,11 +77,12 @@ function storeSnapshot(content: Snapshot) {
 function readChange(stored: unknown): FileChange[] {
   const change = fieldsOf(stored)
   const { kind, path, onDisk } = change
+  const at = readTime(change.at)
   if (typeof path !== 'string') return []
   if (kind === 'file')
-    return [{ kind, path, ...readSides(change), ...(isRecord(onDisk) && { onDisk: readSides(onDisk) }) }]
+    return [{ kind, path, at, ...readSides(change), ...(isRecord(onDisk) && { onDisk: readSides(onDisk) }) }]
   if (kind !== 'folder') return []
-  return [{ kind, path, before: mapValues(fieldsOf(change.before), readSnapshot), after: null }]
+  return [{ kind, path, at, before: mapValues(fieldsOf(change.before), readSnapshot), after: null }]
 }
 
 function readSides({ before, after }: Record<string, unknown>) {

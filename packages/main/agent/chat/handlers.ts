@@ -10,6 +10,7 @@ import { getCurrentProvider } from '../models/currentProvider.ts'
 import { hostedModel, ownKeyModel, type TurnModel } from '../models/TurnModel.ts'
 import { applyAgentMode } from './applyAgentMode.ts'
 import { planDecisions, toolDecisions, userAnswers } from './decisions.ts'
+import { followMessages } from './followMessages.ts'
 import type { AgentTurnRequest } from './runChatTurn.ts'
 import { cancelPendingRun, withSessionTurn } from './withSessionTurn.ts'
 
@@ -48,9 +49,7 @@ export const chatHandlers = {
   'ai:truncateBatches': ({ sessionId, targetUserMessageId }) => ({
     dropped: fileChangeTracker.truncateBatches(sessionId, targetUserMessageId),
   }),
-  'ai:keepBatchesUpTo': ({ sessionId, userMessageId }) => ({
-    dropped: fileChangeTracker.keepBatchesUpTo(sessionId, userMessageId),
-  }),
+  'ai:followMessages': followMessages,
 } satisfies SomeHandlers
 
 /** Engine, tools and prompt are loaded when they are first needed. */

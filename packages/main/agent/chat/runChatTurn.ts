@@ -13,6 +13,7 @@ import { getCurrentWorkspacePath, pickedFiles, validateProjectPath } from '../..
 import { getCurrentProvider } from '../models/currentProvider.ts'
 import type { TurnModel } from '../models/TurnModel.ts'
 import { buildSystemPrompt } from '../prompt/buildSystemPrompt.ts'
+import { recallSummary } from '../sessions/keptSummaries.ts'
 import { summarizeForCompaction } from '../sessions/summarizeForCompaction.ts'
 import { INTERACTIVE_TURNS_CEILING } from '../tools/createExecuteTool.ts'
 import { lastUserContent } from '../turn/lastUserContent.ts'
@@ -31,7 +32,7 @@ export async function runChatTurn(
   await unlessAborted(untilCheckpointTaken(), signal).catch(() => {})
   if (signal.aborted) return stoppedRun()
   const { messages, sessionId, activeFile, productStage, fqbn = '', port = '' } = request
-  const userMessageId = request.turnMeta?.userMessageId
+  const { userMessageId, replyId, replaces } = request.turnMeta ?? {}
   const scope = {
     workspacePath: getCurrentWorkspacePath(),
     projectPath: admitProject(request.projectPath),
@@ -45,6 +46,8 @@ export async function runChatTurn(
     messages,
     sessionId,
     userMessageId,
+    replyId,
+    replaces,
     scope,
     agentMode: getExtra('agentMode'),
     activeFile,
@@ -54,6 +57,7 @@ export async function runChatTurn(
     toolOptions: toolOptionsFor(model, lastUserContent(messages)),
     limits: { maxTurnsCeiling: INTERACTIVE_TURNS_CEILING },
     summarize: summarizeForCompaction,
+    recallSummary,
   })
   // By now the project may be one that the turn has created.
   const { projectPath } = scope

@@ -11,6 +11,7 @@ import {
   ensureProjectIndexed,
   getSessionMessages,
   indexSessionMessage,
+  moveIndexedMessages,
   querySymbols,
   searchSessions,
   startIndexer,
@@ -170,6 +171,48 @@ describe('chats', () => {
     })
     await deleteIndexedSession('zh')
     expect([await chatsFor('编码乱码'), await chatsFor('串口')]).toEqual([[], []])
+  })
+
+  test('what has left a chat is not found until it comes back, and never after a restart', async () => {
+    const userDataDir = start()
+    const add = (role: string, text: string, messageId?: string) =>
+      indexSessionMessage('chat', '', role, text, undefined, messageId)
+    add('user', 'An old request')
+    add('tool', 'old servo')
+    add('user', 'Read it', 'u1')
+    add('tool', 'servo output', 'a1')
+    add('user', 'My password', 'u2')
+    const texts = async () => (await getSessionMessages('chat')).map(({ content }) => content)
+    const all = await texts()
+    const left = [
+      { id: 'old', role: 'user' as const, content: 'An old request ' },
+      { id: 'a1', role: 'assistant' as const, content: 'Read.' },
+      { id: 'u2', role: 'user' as const, content: 'My password' },
+    ]
+    await moveIndexedMessages('chat', left, [])
+    expect([await chatsFor('servo'), await chatsFor('password'), await texts()]).toEqual([
+      [],
+      [],
+      ['Read it'],
+    ])
+    await moveIndexedMessages('chat', [], ['old', 'a1', 'u2'])
+    expect([await chatsFor('servo'), await texts()]).toEqual([['chat'], all])
+
+    await moveIndexedMessages('chat', left, [])
+    await stopIndexer()
+    startIndexer({ userDataDir })
+    await moveIndexedMessages('chat', [], ['u2'])
+    expect(await texts()).toEqual(['Read it'])
+  })
+
+  test('the chats of scheduled runs are not taken in, and those that an earlier version took in go', async () => {
+    const messages = [{ role: 'user', content: 'servo' }]
+    const userDataDir = start({ 'chat-sessions/sched_1.json': JSON.stringify({ id: 'sched_1', messages }) })
+    indexSessionMessage('sched_2', '', 'user', 'servo')
+    expect(await chatsFor('servo')).toEqual(['sched_2'])
+    await stopIndexer()
+    startIndexer({ userDataDir })
+    expect(await chatsFor('servo')).toEqual([])
   })
 
   test('saved chats and the log of earlier versions are taken in, once', async () => {

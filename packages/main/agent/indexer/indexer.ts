@@ -6,7 +6,14 @@ import { resolve } from 'node:path'
 import { errorText } from '@larkspan/core/result.ts'
 import type { SessionSearchHit, SymbolHit } from '@larkspan/core/types/indexer.ts'
 import { IndexerProxy } from './IndexerProxy.ts'
-import type { ArgsOf, IndexerContext, IndexerMethod, ResultOf, SessionSearchOptions } from './protocol.ts'
+import type {
+  ArgsOf,
+  IndexerContext,
+  IndexerMethod,
+  LeftMessage,
+  ResultOf,
+  SessionSearchOptions,
+} from './protocol.ts'
 
 let context: IndexerContext | undefined
 let proxy: IndexerProxy | undefined
@@ -44,9 +51,17 @@ export function indexSessionMessage(
   role: string,
   content: string,
   ts = Date.now(),
+  messageId?: string,
 ): void {
-  void tell('indexSessionMessage', { sessionId, projectPath, role, content, ts })
+  void tell('indexSessionMessage', { sessionId, projectPath, role, content, ts, messageId })
 }
+
+/** What belongs to messages that have left the chat is found no more, until they come back. */
+export const moveIndexedMessages = (
+  sessionId: string,
+  left: LeftMessage[],
+  returned: string[],
+): Promise<void> => tell('moveMessages', { sessionId, left, returned })
 
 export const deleteIndexedSession = (sessionId: string): Promise<void> => tell('deleteSession', { sessionId })
 

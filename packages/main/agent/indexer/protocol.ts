@@ -1,4 +1,5 @@
 /** What the core process and the indexer's worker thread say to each other. */
+import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import type { SessionSearchHit, SymbolHit } from '@larkspan/core/types/indexer.ts'
 
 /** The worker finds it as JSON in `PELORAND_INDEXER_CTX`. */
@@ -21,7 +22,11 @@ export interface IndexedMessage {
   role: string
   content: string
   ts: number
+  /** Of the chat's message to which the text belongs. Texts that were indexed by earlier versions lack it. */
+  messageId?: string
 }
+
+export type LeftMessage = Pick<DisplayMessage, 'id' | 'role' | 'content'>
 
 export interface IndexerMethods {
   ensureProjectIndexed(args: { projectPath: string }): Promise<void> | undefined
@@ -31,6 +36,7 @@ export interface IndexerMethods {
   searchSessions(args: { query: string; opts: SessionSearchOptions }): SessionSearchHit[]
   getSessionMessages(args: { sessionId: string; limit?: number }): SessionSearchHit[]
   deleteSession(args: { sessionId: string }): void
+  moveMessages(args: { sessionId: string; left: LeftMessage[]; returned: string[] }): void
 }
 
 export type IndexerMethod = keyof IndexerMethods

@@ -19,6 +19,10 @@ export interface Turn {
   messages: readonly ChatMessage[]
   sessionId?: string
   userMessageId?: string
+  /** Of the message that the answer will be. */
+  replyId?: string
+  /** The messages in whose place the request stands. */
+  replaces?: readonly string[]
   /** The paths have passed the guard. */
   scope: ToolRunOptions['scope']
   /** The user's own project, where the turn works on a copy: the index knows only the original. */
@@ -49,6 +53,7 @@ export interface Turn {
   endsWithPlan?: boolean
   /** Without it compaction makes no model call. */
   summarize?: AgentRunnerOptions['summarize']
+  recallSummary?: AgentRunnerOptions['recallSummary']
 }
 
 export interface ToolPolicy {

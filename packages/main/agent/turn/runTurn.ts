@@ -28,10 +28,10 @@ const KEEPS_REASONING = ['deepseek', 'mimo']
 
 /** Never rejects: the result's `outcome` says how it ended. */
 export async function runTurn(turn: Turn): Promise<TurnResult> {
-  const { model, sessionId, userMessageId, signal, tracker } = turn
+  const { model, sessionId, userMessageId, replaces, signal, tracker } = turn
   const log = new TurnLog({ sessionId, model: model.label, execPath: model.execPath })
   const history = [...turn.messages]
-  const batch = tracker.startTurn({ sessionId, userMessageId })
+  const batch = tracker.startTurn({ sessionId, userMessageId, replaces })
   let result: RunResult
   try {
     // A first connection to an MCP server can take minutes.
@@ -56,7 +56,7 @@ function engineOptions(
   log: TurnLog,
   history: ChatMessage[],
 ): AgentRunnerOptions {
-  const { model, messages, sessionId, agentMode, scope, user, event, summarize } = turn
+  const { model, messages, sessionId, agentMode, scope, user, event, summarize, recallSummary } = turn
   const { prompt, toolDefs, allToolDefs, executeTool } = prepared
   const { callModel, callQuietly } = modelCalls(turn, log)
   const { projectPath } = scope
@@ -89,6 +89,7 @@ function engineOptions(
     systemPrompt: prompt.static,
     systemState: prompt.dynamic,
     messages: frameRetoldResults(messages),
+    recallSummary,
     sessionId,
     callModel,
     keepHistoryReasoning: KEEPS_REASONING.includes(model.type.toLowerCase()),
@@ -165,8 +166,10 @@ function modelCalls(
   }
 }
 
-function index({ sessionId = '', scope, realProjectPath }: Turn, role: string, content: string): void {
+function index(turn: Turn, role: string, content: string): void {
+  const { sessionId = '', scope, realProjectPath, userMessageId, replyId } = turn
   // The chats of scheduled runs are listed nowhere, and hundreds of equal ones would bury what a search is for.
   if (isScheduledSessionId(sessionId)) return
-  indexSessionMessage(sessionId, realProjectPath ?? scope.projectPath, role, content)
+  const messageId = role === 'user' ? userMessageId : replyId
+  indexSessionMessage(sessionId, realProjectPath ?? scope.projectPath, role, content, Date.now(), messageId)
 }

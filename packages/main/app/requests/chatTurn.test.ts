@@ -33,6 +33,7 @@ function chat() {
   return {
     ...page,
     sessionId,
+    request,
     send: (content = 'Go on', id?: string) => ask('ai:agent', request(content, id)),
     sendHosted: (content = 'Go on') =>
       ask('ai:agentAccountStream', { ...request(content), provider: 'deepseek', model: 'deepseek-flash' }),
@@ -156,6 +157,48 @@ test('a plan can be read and edited, ignores an old card, and is carried out onc
   expect(JSON.stringify(requests[1]?.body.messages)).toContain('Touch nothing else.')
   expect(await ask('ai:planDraftUpdate', { sessionId, plan: 'Late' })).toMatchObject({ ok: false })
   expect(await ask('ai:planArtifactRead', { sessionId })).toMatchObject({ content: plan })
+})
+
+test('a second try leads back to before the first, and an undone plan and reading are no longer known', async () => {
+  const { send, read, at, sessionId, request } = chat()
+  const todos = [{ id: 'wire', title: 'Wire', status: 'pending' }]
+  const { requests } = await ownModel([
+    ...EDIT,
+    call('write_file', { file_path: 'Blink/new.h', content: '' }),
+    call('todo_write', { todos }),
+    { status: 400, error: 'No' },
+    { status: 400, error: 'No' },
+    ...EDIT.slice(0, 1),
+    { say: 'Which pin?' },
+  ])
+  expect(await send('Use pin 13')).toMatchObject({ outcome: 'failed' })
+  const [left, plan] = [[{ id: 'm1', role: 'user', content: 'Use pin 13' }], undefined]
+  await ask('ai:followMessages', { sessionId, left, returned: [], plan })
+  await ask('ai:agent', { ...request('Use pin 13'), turnMeta: { userMessageId: 'm2', replaces: ['m1'] } })
+  const second = requests.slice(-2).map(({ body }) => JSON.stringify(body.messages))
+  expect([second[0]?.includes('active-plan'), second[1]?.includes('int led = 13')]).toEqual([false, true])
+
+  await ask('ai:undoLastTurn', { sessionId, applyFiles: true, userMessageIds: ['m2'] })
+  expect([read(SKETCH), existsSync(at('Blink/new.h'))]).toEqual(['int led = 12;\n', false])
+})
+
+test('a chat that has outgrown the window is summed up once, not with every message', async () => {
+  const { request } = chat()
+  const { requests, url } = await ownModel(({ body }) => ({
+    say: JSON.stringify(body.messages.at(-1)).includes('交接文档助手') ? 'They spoke of pins.' : 'Yes.',
+  }))
+  await ask('ai:setProvider', { type: 'openai', apiKey: API_KEY, baseURL: url, model: 'small' })
+  const messages = Array.from({ length: 20 }, (_, index) => [
+    { role: 'user', content: `${index}${'灯'.repeat(1000)}` },
+    { role: 'assistant', content: `${index}${'亮'.repeat(1000)}` },
+  ]).flat()
+  for (const words of ['And now?', 'And then?']) {
+    messages.push({ role: 'user', content: words })
+    expect(await ask('ai:agent', { ...request(''), messages })).toMatchObject({ content: 'Yes.' })
+    messages.push({ role: 'assistant', content: 'Yes.' })
+  }
+  expect(requests).toHaveLength(3)
+  expect(JSON.stringify(requests[2]?.body.messages)).toContain('They spoke of pins.')
 })
 
 test('a new turn stops the one that waits for consent, and of several only the newest runs', async () => {

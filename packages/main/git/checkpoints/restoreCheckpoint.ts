@@ -6,6 +6,7 @@ import {
   type CheckpointRestoreResult,
 } from '@larkspan/core/git/checkpoint.ts'
 import { errorText } from '@larkspan/core/result.ts'
+import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
 import { say } from '../../base/say.ts'
 import { announceRewritten } from '../announceRewritten.ts'
 import { failureText, fieldsOf } from '../gitOutput.ts'
@@ -13,14 +14,14 @@ import { detectPendingOp } from '../repo/pendingOp.ts'
 import { requireRunner } from '../run/makeRunner.ts'
 import { repoAt } from '../run/repoAt.ts'
 import { withRepoLock } from '../run/repoQueue.ts'
-import { readCheckpointIndex } from './checkpointStore.ts'
+import { type CheckpointRecord, readCheckpointIndex } from './checkpointStore.ts'
 import { openShadow, SHADOW_TIMEOUT_MS, type Shadow } from './openShadow.ts'
 import { forgetPaths, planRestore, type RestorePlan } from './planRestore.ts'
 import { recordCheckpoint } from './recordCheckpoint.ts'
 import { describeSkippedPaths, writeSnapshot } from './snapshot.ts'
 
 export function previewRestore(root: string, id: string): Promise<CheckpointPreview> {
-  return atCheckpoint(root, id, async (shadow, tree) => {
+  return atCheckpoint(root, id, async (shadow, { tree }) => {
     const { changes, forced } = await planRestore(shadow, tree)
     await forgetPaths(shadow, forced)
     const counts = { delete: 0, restore: 0, overwrite: 0 }
@@ -32,7 +33,7 @@ export function previewRestore(root: string, id: string): Promise<CheckpointPrev
 
 /** No file is touched before the present state is recorded as an undo point. */
 export function restoreCheckpoint(root: string, id: string): Promise<CheckpointRestoreResult> {
-  return atCheckpoint(root, id, async (shadow, tree) => {
+  return atCheckpoint(root, id, async (shadow, { tree, createdAt }) => {
     const unfinished = await detectPendingOp(repoAt(shadow.runner, root))
     if (unfinished) throw new Error(say('git.checkpoint.busy', { busy: unfinished.label }))
     const plan = await planRestore(shadow, tree)
@@ -42,7 +43,9 @@ export function restoreCheckpoint(root: string, id: string): Promise<CheckpointR
     const run = await shadow.write(['read-tree', '--reset', '-u', '--no-recurse-submodules', plan.tree], {
       timeoutMs: SHADOW_TIMEOUT_MS,
     })
-    await announceRewritten(plan.changes.map(({ path }) => join(root, path)))
+    const rewritten = plan.changes.map(({ path }) => join(root, path))
+    fileChangeTracker.followRestore(rewritten, createdAt)
+    await announceRewritten(rewritten)
     if (!run.ok) throw new Error(say('git.checkpoint.restoreFailed', { detail: failureText(run) }))
 
     const verified = await shadow.read(['diff', '--name-only', '--ignore-submodules', '-z'])
@@ -54,12 +57,12 @@ export function restoreCheckpoint(root: string, id: string): Promise<CheckpointR
 async function atCheckpoint<T>(
   root: string,
   id: string,
-  work: (shadow: Shadow, tree: string) => Promise<T>,
+  work: (shadow: Shadow, checkpoint: CheckpointRecord) => Promise<T>,
 ): Promise<T> {
   const record = readCheckpointIndex(root).records.find((each) => each.id === id)
   if (!record) throw new Error(say('git.checkpoint.notFound'))
   const runner = await requireRunner()
-  return withRepoLock(root, async () => work(await openShadow(runner, root), record.tree))
+  return withRepoLock(root, async () => work(await openShadow(runner, root), record))
 }
 
 async function recordUndoPoint(shadow: Shadow, { unsaved, forced }: RestorePlan): Promise<string> {

@@ -42,7 +42,6 @@ interface Conversation {
   currentSessionTitle: string
   sessionProject: SessionProject | null
   chatMessages: DisplayMessage[]
-  activePlan: ActivePlan | null
   undoStack: UndoStep[]
   redoStack: RedoStep[]
   rewindBarrier: RewindBarrier | null
@@ -59,7 +58,6 @@ const NO_CONVERSATION: Conversation = {
   currentSessionTitle: '',
   sessionProject: null,
   chatMessages: [],
-  activePlan: null,
   undoStack: [],
   redoStack: [],
   rewindBarrier: null,
@@ -103,18 +101,33 @@ export function currentProjectInfo(): SessionProject | null {
   return project && { path: project.path, type: project.projectType || 'generic' }
 }
 
-/** For every change that undo cannot follow. */
-export function setChatMessages(chatMessages: DisplayMessage[]): void {
-  aiStore.setState({ chatMessages, undoStack: [], redoStack: [] })
-  syncKeepBatches()
+/** Takes messages out of the chat or puts some back. What the core process knows of them follows. */
+export function changeMessages(chatMessages: DisplayMessage[], change: Partial<Conversation> = {}): void {
+  const { currentSessionId, chatMessages: before } = aiStore.getState()
+  aiStore.setState({ ...change, chatMessages })
+  const left = missingFrom(chatMessages, before).map(({ id, role, content }) => ({ id, role, content }))
+  const returned = missingFrom(before, chatMessages).map(({ id }) => id)
+  if (!currentSessionId || left.length + returned.length === 0) return
+  const plan = planOf(chatMessages)
+  roreruzOZI.ai.followMessages(currentSessionId, left, returned, plan).catch(ignoreFailure)
 }
 
-/** Has the core process forget the file changes of the turns that have left the end of the chat. */
-export function syncKeepBatches(): void {
-  const { currentSessionId, chatMessages } = aiStore.getState()
-  const lastKept = chatMessages.findLast(isRequest)?.id ?? '__clear__'
-  if (currentSessionId) roreruzOZI.ai.keepBatchesUpTo(currentSessionId, lastKept).catch(ignoreFailure)
+/** What undo and redo cannot follow. */
+export const NO_STEPS = { undoStack: [], redoStack: [] }
+
+export const planOf = (chat: DisplayMessage[]): ActivePlan | undefined =>
+  chat.findLast(({ plan }) => plan)?.plan
+
+/** The newest reply takes the plan, and with it the plan leaves the chat. */
+export function withPlan(chat: DisplayMessage[], plan: ActivePlan): DisplayMessage[] {
+  const newest = chat.findLast(({ role }) => role === 'assistant')
+  return chat.map((message) => (message === newest ? { ...message, plan } : message))
 }
 
 /** Written by the user; a compaction's summary only has their role. */
 export const isRequest = (message: DisplayMessage): boolean => message.role === 'user' && !message._isSummary
+
+function missingFrom(chat: DisplayMessage[], others: DisplayMessage[]): DisplayMessage[] {
+  const ids = new Set(chat.map(({ id }) => id))
+  return others.filter(({ id }) => !ids.has(id))
+}

@@ -6,7 +6,7 @@ import { roreruzOZI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { preferences } from '../../base/state/preferences.ts'
-import { aiStore, currentProjectInfo, ensureSessionId, isRequest } from './aiStore.ts'
+import { aiStore, currentProjectInfo, ensureSessionId, isRequest, planOf } from './aiStore.ts'
 
 const MAX_TITLE_CHARS = 30
 const FAILURE_NOTICE_PAUSE_MS = 60_000
@@ -15,8 +15,7 @@ let lastFailureNoticeAt = 0
 
 /** Saves the conversation as it is at the call. Never fails: a toast tells of a failure, at most once a minute. */
 export async function autoSaveSession({ allowEmpty = false } = {}): Promise<void> {
-  const { chatMessages, currentSessionId, currentSessionTitle, sessionProject, activePlan } =
-    aiStore.getState()
+  const { chatMessages, currentSessionId, currentSessionTitle, sessionProject } = aiStore.getState()
   if (chatMessages.length === 0 && !allowEmpty) return
   // It may have been deleted with its task, and would come back where nobody finds it.
   if (currentSessionId && isScheduledSessionId(currentSessionId)) return
@@ -33,7 +32,7 @@ export async function autoSaveSession({ allowEmpty = false } = {}): Promise<void
       activeModelId,
       project?.path,
       project?.type,
-      activePlan ?? undefined,
+      planOf(chatMessages),
     )
   } catch (error) {
     console.error('[Chat] could not save the conversation:', error)

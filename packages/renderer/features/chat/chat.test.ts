@@ -1,6 +1,7 @@
 /** Turns, undo and conversations, against a core process that the test plays. */
 
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
+import type { PlanStep } from '@larkspan/core/types/plan.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { t } from '../../base/i18n/text.ts'
 import { toastStore } from '../../base/kit/showToast.ts'
@@ -17,7 +18,7 @@ import { deleteSession, loadSession, newChat } from './sessions.ts'
 import { startChat } from './startChat.ts'
 import { compactionStore, confirmCompaction, previewCompaction } from './turn/compaction.ts'
 import { allowToolForSession, skipOpenSteps } from './turn/decisions.ts'
-import { editAndResend, retryLastMessage } from './turn/messageActions.ts'
+import { deleteMessage, editAndResend, retryLastMessage } from './turn/messageActions.ts'
 import { applyRewind, openRewind, restoreRewind } from './turn/rewind.ts'
 import { sendMessage } from './turn/sendMessage.ts'
 import { stopTurnAndQueue, turnStore } from './turn/turnStore.ts'
@@ -223,11 +224,7 @@ test('a rewind to a question takes the later files back, and can be restored beh
   await openRewind(aiStore.getState().chatMessages[2]!)
   await applyRewind(turnStore.getState().rewind!, 'both')
   expect(sent('ai:rewindCode')).toMatchObject([{ targetUserMessageId: turns[2]!.id }])
-  expect([chat(), composerStore.getState().text, sent('ai:keepBatchesUpTo')]).toEqual([
-    ['a', 'A'],
-    'question',
-    [],
-  ])
+  expect([chat(), composerStore.getState().text]).toEqual([['a', 'A'], 'question'])
   await talk('z')
   fakeCore.answer('ai:redoRewind', () => ({ ...NO_FILES, reason: 'no-range' }))
   await restoreRewind()
@@ -238,6 +235,47 @@ test('a rewind to a question takes the later files back, and can be restored beh
   await applyRewind(turnStore.getState().rewind!, 'conversation')
   await restoreRewind()
   expect(composerStore.getState().text).toBe('')
+})
+
+test('a plan leaves the chat with the reply that made it, and only with that', async () => {
+  const steps = [{ id: 's1', title: 'wire', status: 'pending', batch: 1 }] as PlanStep[]
+  const saved = () => sent('ai:saveSession').at(-1).plan?.steps
+  fakeCore.answer('ai:compactPreview', () => ({
+    summaryMessage: { role: 'user', content: 'sum' },
+    foldedCount: 2,
+  }))
+  await talk('a')
+  await send('b')
+  fakeCore.send('ai:planUpdate', { sessionId: aiStore.getState().currentSessionId!, steps } as never)
+  await answer('B')
+  await talk('c')
+  await undoTurn('conversation')
+  expect([saved(), sent('ai:followMessages').at(-1)]).toMatchObject([steps, { plan: { steps } }])
+  await undoTurn()
+  expect([saved(), sent('ai:followMessages').at(-1).plan]).toEqual([undefined, undefined])
+  await redoTurn()
+  expect([saved(), sent('ai:followMessages').at(-1)]).toMatchObject([steps, { plan: { steps } }])
+
+  await deleteMessage(aiStore.getState().chatMessages[0]!)
+  const told = sent('ai:followMessages').length
+  await previewCompaction()
+  confirmCompaction()
+  await settle()
+  expect([saved(), sent('ai:followMessages').length]).toEqual([steps, told])
+})
+
+test('the core process hears which messages have left and come back, and which a new turn replaces', async () => {
+  await talk('a', 'b')
+  const [, , b, answerToB] = aiStore.getState().chatMessages
+  await undoTurn()
+  await redoTurn()
+  expect(sent('ai:followMessages')).toMatchObject([
+    { left: [{ id: b!.id, role: 'user', content: 'b' }, { id: answerToB!.id }], returned: [] },
+    { left: [], returned: [b!.id, answerToB!.id] },
+  ])
+  void retryLastMessage()
+  await settle()
+  expect(sent('ai:agent').map(({ turnMeta }) => turnMeta.replaces)).toEqual([[], [], [b!.id]])
 })
 
 test('an edited message replaces all that follows, unless the composer was emptied first', async () => {
@@ -360,6 +398,31 @@ test('a hosted model that is gone gives way to its provider’s default', async 
   ])
   await loadBuiltinModels()
   expect(preferences.getState().activeModelId).toBe('b-2')
+})
+
+test('what is typed in the editor is saved before the agent starts, and a Stop meanwhile holds it back', async () => {
+  vi.stubGlobal('window', new EventTarget())
+  const edit = (text: string) => editorStore.getState().updateFileContent('/w/p/a.ino', text)
+  editorStore.setState({ openFiles: [], staleFiles: {} })
+  editorStore.getState().openFile('/w/p/a.ino', 'old')
+  fakeCore.answer('project:readFile', () => 'old')
+  edit('mine')
+  await send('a')
+  const channels = fakeCore.requests.map(({ channel }) => channel)
+  expect(channels.indexOf('project:save')).toBeLessThan(channels.indexOf('ai:agent'))
+  await answer('A')
+
+  edit('more')
+  noteTypedText('b')
+  sendMessage()
+  stopTurnAndQueue()
+  await settle()
+  expect([turns.length, chat()]).toEqual([1, ['a', 'A', 'b']])
+
+  fakeCore.answer('project:save', () => Promise.reject(new Error('no space')))
+  edit('lost?')
+  await send('c')
+  expect(turns).toHaveLength(2)
 })
 
 test.each([

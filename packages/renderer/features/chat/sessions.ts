@@ -11,7 +11,7 @@ import { preferences } from '../../base/state/preferences.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { findModel } from '../modelAccess/models.ts'
 import { MODE_LOOKS, setAgentMode } from './agentModes.ts'
-import { aiStore, showConversation, syncKeepBatches } from './aiStore.ts'
+import { aiStore, planOf, showConversation, withPlan } from './aiStore.ts'
 import { autoSaveSession } from './autoSaveSession.ts'
 import { enterProjectAt } from './enterProjectAt.ts'
 import { abandonTurn, turnStore } from './turn/turnStore.ts'
@@ -44,14 +44,15 @@ export async function loadSession(id: string): Promise<boolean> {
   // A message may have been sent while the other conversation was read.
   if (abandonTurn()) void autoSaveSession()
   takeOverChoices(session)
-  const { projectPath, projectType } = session
+  const { projectPath, projectType, plan } = session
+  // After a crash the last save is from the middle of a turn.
+  const messages = session.messages.map(interruptOpenSteps)
   showConversation({
     currentSessionId: session.id,
     currentSessionTitle: session.title,
     sessionProject: projectPath ? { path: projectPath, type: projectType ?? 'generic' } : null,
-    // After a crash the last save is from the middle of a turn.
-    chatMessages: session.messages.map(interruptOpenSteps),
-    activePlan: session.plan,
+    // Earlier versions and background runs keep the plan beside the messages.
+    chatMessages: plan && !planOf(messages) ? withPlan(messages, plan) : messages,
   })
   if (isCutOff(session.messages.at(-1)))
     turnStore.setState({ error: { kind: 'unknown', message: t('ai.error.brokeOff') } })
@@ -94,8 +95,7 @@ export async function renameSession(id: string, wish: string): Promise<boolean> 
 /** Takes what it needs of the conversation at once. One that is left for good is searched for memories. */
 async function leaveConversation({ isForGood = true } = {}): Promise<void> {
   abandonTurn()
-  const { currentSessionId, chatMessages, rewindBarrier } = aiStore.getState()
-  if (rewindBarrier) syncKeepBatches()
+  const { currentSessionId, chatMessages } = aiStore.getState()
   await autoSaveSession()
   if (isForGood && currentSessionId && chatMessages.length > 0) {
     roreruzOZI.ai.extractMemory(currentSessionId).catch(ignoreFailure)

@@ -11,6 +11,7 @@ import { autoSaveSession } from './autoSaveSession.ts'
 import { clearComposer, composerStore, endEditing } from './composer/composerStore.ts'
 import { followAgentFiles } from './followAgentFiles.ts'
 import { newChat } from './sessions.ts'
+import { notePlan } from './turn/decisions.ts'
 import { expectTurn } from './turn/expectTurn.ts'
 import { resetTurnStore, turnStore } from './turn/turnStore.ts'
 
@@ -36,8 +37,8 @@ export function startChat(): () => void {
     roreruzOZI.ai.onToolProgress(({ status, message }) =>
       turnStore.setState({ progress: status === 'done' ? undefined : message }),
     ),
-    roreruzOZI.ai.onPlanUpdate(({ sessionId, ...activePlan }) => {
-      if (sessionId === aiStore.getState().currentSessionId) aiStore.setState({ activePlan })
+    roreruzOZI.ai.onPlanUpdate(({ sessionId, ...plan }) => {
+      if (sessionId === aiStore.getState().currentSessionId) notePlan(plan)
     }),
   ]
   return () => {

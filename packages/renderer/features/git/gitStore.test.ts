@@ -8,6 +8,7 @@ import { t } from '../../base/i18n/text.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { aiStore, showConversation } from '../chat/aiStore.ts'
+import { restoreRewind } from '../chat/turn/rewind.ts'
 import { turnStore } from '../chat/turn/turnStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { accessStore } from '../modelAccess/accessStore.ts'
@@ -263,7 +264,7 @@ describe('a restore', () => {
 
   test('waits for the running turn to end, then cuts the chat as it is by then', async () => {
     const { promise: ended, resolve: end } = Promise.withResolvers<void>()
-    turnStore.setState({ running: { replyId: '', ended, close() {} } })
+    turnStore.setState({ running: { replyId: '', ended, cancel() {}, close() {}, notePlan() {} } })
     const restoring = confirmRestore(record)
     await vi.waitUntil(() => sentOn('ai:cancelAgent').length > 0)
     expect(sentOn('git:checkpoint:restore')).toEqual([])
@@ -272,6 +273,8 @@ describe('a restore', () => {
     await restoring
     expect(shownIds()).toEqual(['u1', 'a1', 'summary'])
     expect(sentOn('ai:saveSession')).toHaveLength(1)
+    await restoreRewind()
+    expect(shownIds()).toEqual(['u1', 'a1', 'summary', 'u2', 'a2'])
     expect(state().checkpointNotice?.text).toContain(t('git.checkpoint.convRolledBack', { n: 2 }))
   })
 
@@ -279,7 +282,7 @@ describe('a restore', () => {
     const pendingRestore = { id: 'ck', preview: {} as CheckpointPreview }
     gitStore.setState({ pendingRestore })
     const { promise: ended, resolve: end } = Promise.withResolvers<void>()
-    turnStore.setState({ running: { replyId: '', ended, close() {} } })
+    turnStore.setState({ running: { replyId: '', ended, cancel() {}, close() {}, notePlan() {} } })
     const restoring = confirmRestore(record)
     showConversation({ currentSessionId: 'other' })
     end()

@@ -6,7 +6,7 @@ import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { SessionSearchHit } from '@larkspan/core/types/indexer.ts'
 import { inTransaction } from '@larkspan/system/database.ts'
 import { boundedArg } from '../../../base/tools/toolArgs.ts'
-import type { IndexedMessage, SessionSearchOptions } from '../protocol.ts'
+import type { IndexedMessage, LeftMessage, SessionSearchOptions } from '../protocol.ts'
 import { buildSnippet } from './buildSnippet.ts'
 import {
   containing,
@@ -25,7 +25,8 @@ const MAX_FUZZY_CHARS = 4000
 const SCHEMA = `
   CREATE TABLE IF NOT EXISTS messages (
     id INTEGER PRIMARY KEY AUTOINCREMENT, session_id TEXT NOT NULL, project_path TEXT NOT NULL DEFAULT '',
-    role TEXT NOT NULL DEFAULT '', content TEXT NOT NULL, ts INTEGER NOT NULL, content_hash TEXT NOT NULL);
+    role TEXT NOT NULL DEFAULT '', content TEXT NOT NULL, ts INTEGER NOT NULL, content_hash TEXT NOT NULL,
+    message_id TEXT NOT NULL DEFAULT '');
   CREATE UNIQUE INDEX IF NOT EXISTS idx_messages_dedup ON messages (session_id, role, content_hash, ts);
   CREATE INDEX IF NOT EXISTS idx_messages_session ON messages (session_id, ts);
   CREATE INDEX IF NOT EXISTS idx_messages_ts ON messages (ts);
@@ -40,17 +41,24 @@ export class ChatIndex {
 
   constructor(dataFolder: string) {
     this.#db = openIndex(join(dataFolder, 'session-search.db'), SCHEMA)
+    const columns = this.#db.prepare('PRAGMA table_info(messages)').all()
+    if (!columns.some(({ name }) => name === 'message_id'))
+      this.#db.exec(`ALTER TABLE messages ADD COLUMN message_id TEXT NOT NULL DEFAULT ''`)
+    // Of what has left a chat, nothing is to stay on the disk.
+    this.#db.exec(`
+      PRAGMA temp_store = MEMORY;
+      CREATE TEMP TABLE left_messages AS SELECT * FROM messages WHERE FALSE`)
   }
 
   /** Blank texts are left out, and so is one that the chat already has at the same time. */
   add(messages: IndexedMessage[]): void {
     const insert = this.#db.prepare(`
-      INSERT OR IGNORE INTO messages (session_id, project_path, role, content, ts, content_hash)
-      VALUES (?, ?, ?, ?, ?, ?)`)
+      INSERT OR IGNORE INTO messages (session_id, project_path, role, content, ts, content_hash, message_id)
+      VALUES (?, ?, ?, ?, ?, ?, ?)`)
     inTransaction(this.#db, () => {
-      for (const { sessionId, projectPath, role, content, ts } of messages) {
+      for (const { sessionId, projectPath, role, content, ts, messageId = '' } of messages) {
         const text = content.trim()
-        if (text) insert.run(sessionId || 'anon', projectPath, role, text, ts, hash('sha1', text))
+        if (text) insert.run(sessionId || 'anon', projectPath, role, text, ts, hash('sha1', text), messageId)
       }
     })
   }
@@ -59,10 +67,43 @@ export class ChatIndex {
     this.#db.prepare('DELETE FROM messages WHERE session_id = ?').run(sessionId)
   }
 
+  /** Takes out what belongs to messages that have left the chat. It can be put back until the program ends. */
+  moveMessages(sessionId: string, left: LeftMessage[], returned: string[]): void {
+    const move = (from: string, to: string, id: string) => {
+      const rows = `FROM ${from} WHERE session_id = ? AND message_id = ?`
+      this.#db.prepare(`INSERT INTO ${to} SELECT * ${rows}`).run(sessionId, id)
+      this.#db.prepare(`DELETE ${rows}`).run(sessionId, id)
+    }
+    inTransaction(this.#db, () => {
+      for (const message of left) {
+        this.#nameOldRows(sessionId, message)
+        move('messages', 'left_messages', message.id)
+      }
+      for (const id of returned) move('left_messages', 'messages', id)
+    })
+  }
+
+  /** Rows of earlier versions do not know their message: it is found by its text, and with a request goes its answer. */
+  #nameOldRows(sessionId: string, { id, role, content }: LeftMessage): void {
+    const ofSession = 'FROM messages WHERE session_id = :sessionId'
+    this.#db
+      .prepare(`
+        WITH own AS (SELECT max(id) AS first ${ofSession} AND message_id = '' AND role = :role AND content_hash = :text)
+        UPDATE messages SET message_id = :id
+        WHERE session_id = :sessionId AND message_id = '' AND id >= (SELECT first FROM own) AND id < ifnull(
+          (SELECT min(id) ${ofSession} AND role = 'user' AND id > (SELECT first FROM own)), 9e18)`)
+      .run({ sessionId, id, role, text: hash('sha1', content.trim()) })
+  }
+
   hasSession(sessionId: string): boolean {
     return (
       this.#db.prepare('SELECT 1 FROM messages WHERE session_id = ? LIMIT 1').get(sessionId) !== undefined
     )
+  }
+
+  sessionIds(): string[] {
+    const rows = this.#db.prepare('SELECT DISTINCT session_id FROM messages').all()
+    return rows.map(({ session_id }) => String(session_id))
   }
 
   /** Does the work unless it has once been done to its end for this database. */

@@ -1,6 +1,7 @@
 /** Gives the chat index what it has not seen happen: the log of earlier versions, and saved chats that it lacks. */
 import { existsSync, readFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
+import { isScheduledSessionId } from '@larkspan/core/agent/sessionIds.ts'
 import { fieldsOf, firstText, listOf, parseJson } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { listNames } from '@larkspan/system/lookAround.ts'
@@ -13,8 +14,11 @@ export function importOldChats(index: ChatIndex, dataFolder: string): void {
   } catch (error) {
     console.warn('[session-query] jsonl 迁移失败（跳过）:', errorText(error))
   }
+  // The chats of scheduled runs would bury what a search is for. Earlier versions took them in.
+  for (const id of index.sessionIds().filter(isScheduledSessionId)) index.deleteSession(id)
   const folder = join(dataFolder, 'chat-sessions')
-  for (const name of listNames(folder).filter((name) => /(?<!\.tmp)\.json$/.test(name))) {
+  const names = listNames(folder).filter((name) => /(?<!\.tmp)\.json$/.test(name))
+  for (const name of names.filter((name) => !isScheduledSessionId(name))) {
     try {
       // A file is named after its chat, so most need not be read.
       if (!index.hasSession(basename(name, '.json'))) backfill(index, join(folder, name))
@@ -46,9 +50,16 @@ function backfill(index: ChatIndex, path: string): void {
   index.add(
     listOf(chat.messages)
       .map(fieldsOf)
-      .flatMap(({ role, content }, place) =>
+      .flatMap(({ id, role, content }, place) =>
         role === 'user' || role === 'assistant'
-          ? { sessionId, projectPath, role, content: firstText(content), ts: savedAt + place }
+          ? {
+              sessionId,
+              projectPath,
+              role,
+              content: firstText(content),
+              ts: savedAt + place,
+              messageId: firstText(id),
+            }
           : [],
       ),
   )

@@ -21,6 +21,7 @@ const methods: IndexerMethods = {
   searchSessions: ({ query, opts }) => chats?.search(query, opts) ?? [],
   getSessionMessages: ({ sessionId, limit }) => chats?.newestOf(sessionId, limit) ?? [],
   deleteSession: ({ sessionId }) => chats?.deleteSession(sessionId),
+  moveMessages: ({ sessionId, left, returned }) => chats?.moveMessages(sessionId, left, returned),
 }
 
 parentPort!.on('message', async ({ id, method, args }: IndexerRequest) => {

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { useText } from '../../../base/i18n/text.ts'
 import { IconButton } from '../../../base/kit/IconButton.tsx'
 import { Progress } from '../../../base/kit/Progress.tsx'
-import { aiStore } from '../aiStore.ts'
+import { aiStore, planOf } from '../aiStore.ts'
 import { skipOpenSteps } from '../turn/decisions.ts'
 import { asksUser, turnStore } from '../turn/turnStore.ts'
 import { PlanDocumentLink } from './PlanDocument.tsx'
@@ -12,7 +12,7 @@ import { PlanSteps } from './PlanSteps.tsx'
 /** How far the conversation's plan has come, while it has open steps. */
 export function PlanProgress() {
   const t = useText()
-  const plan = aiStore((state) => state.activePlan)
+  const plan = aiStore((state) => planOf(state.chatMessages))
   const sessionId = aiStore((state) => state.currentSessionId)
   const isRunning = turnStore((state) => state.running !== undefined)
   const isCrowded = turnStore(asksUser)

@@ -5,7 +5,7 @@ import { roreruzOZI } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { makeStore } from '../../../base/kit/makeStore.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
-import { aiStore, setChatMessages } from '../aiStore.ts'
+import { aiStore, NO_STEPS, planOf } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
 import { newMessageId } from '../ids.ts'
 
@@ -53,9 +53,16 @@ export function confirmCompaction(): void {
   } else if (
     compaction.chat.slice(0, foldedCount).every(({ id }, position) => id === chatMessages[position]?.id)
   ) {
-    const summary = { ...summaryMessage, id: newMessageId(), _isSummary: true, _foldedCount: foldedCount }
-    setChatMessages([summary, ...chatMessages.slice(foldedCount)])
-    aiStore.setState({ rewindBarrier: null })
+    const summary = {
+      ...summaryMessage,
+      id: newMessageId(),
+      _isSummary: true,
+      _foldedCount: foldedCount,
+      plan: planOf(chatMessages.slice(0, foldedCount)),
+    }
+    // The folded messages have not left the chat: the search finds them, and their plan holds.
+    const folded = [summary, ...chatMessages.slice(foldedCount)]
+    aiStore.setState({ ...NO_STEPS, chatMessages: folded, rewindBarrier: null })
     void autoSaveSession()
     closeCompaction()
     showToast(t('ai.compact.done'))

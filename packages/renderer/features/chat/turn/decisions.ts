@@ -2,13 +2,14 @@
 import { errorText } from '@larkspan/core/result.ts'
 import type { ToolDecision } from '@larkspan/core/types/agentRun.ts'
 import type { AskUserAnswer } from '@larkspan/core/types/askUser.ts'
+import type { ActivePlan } from '@larkspan/core/types/conversation.ts'
 import type { PlanPayload } from '@larkspan/core/types/plan.ts'
 import { roreruzOZI } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
 import { setAgentMode } from '../agentModes.ts'
-import { aiStore } from '../aiStore.ts'
+import { aiStore, withPlan } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
 import { type SessionApprovalRule, turnStore } from './turnStore.ts'
 
@@ -44,13 +45,18 @@ export function decidePlan(action: PlanAction, feedback?: string): void {
   if (action === 'approve-auto') setAgentMode('auto')
   if (action === 'approve' || action === 'approve-auto') {
     const status = action === 'approve' ? 'approved' : 'executing'
-    aiStore.setState({
-      activePlan: { plan, planId, title, steps, batches, progress, status, planText: plan, summary: plan },
-    })
+    notePlan({ plan, planId, title, steps, batches, progress, status, planText: plan, summary: plan })
   }
   roreruzOZI.ai
     .planDecision(action, feedback, decisionId)
     .catch((error) => showToast(t('ai.plan.decisionFailed', { msg: errorText(error) })))
+}
+
+/** The plan has been approved, or has come on. */
+export function notePlan(plan: ActivePlan): void {
+  const { running } = turnStore.getState()
+  if (running) running.notePlan(plan)
+  else aiStore.setState(({ chatMessages }) => ({ chatMessages: withPlan(chatMessages, plan) }))
 }
 
 /** The user has edited the document of the plan that waits. */
@@ -62,9 +68,9 @@ export function updatePendingPlan(edited: PlanPayload): void {
 export async function skipOpenSteps(): Promise<void> {
   const { currentSessionId } = aiStore.getState()
   if (!currentSessionId) return
-  const activePlan = await roreruzOZI.ai.planSkipOpenSteps(currentSessionId)
-  if (aiStore.getState().currentSessionId !== currentSessionId) return
-  aiStore.setState({ activePlan })
+  const plan = await roreruzOZI.ai.planSkipOpenSteps(currentSessionId)
+  if (!plan || aiStore.getState().currentSessionId !== currentSessionId) return
+  notePlan(plan)
   await autoSaveSession()
 }
 

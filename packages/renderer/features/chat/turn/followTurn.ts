@@ -7,6 +7,7 @@ import {
   type TurnEvent,
 } from '@larkspan/core/agent/applyTurnEvent.ts'
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
+import type { ActivePlan } from '@larkspan/core/types/conversation.ts'
 import type { OfTurn, ToolPendingEvent, TurnStreamEvent } from '@larkspan/core/types/turn.ts'
 import { roreruzOZI } from '../../../base/bridge.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
@@ -25,8 +26,13 @@ const FIRST_SAVE_MS = 300
 /** A crash costs the reply at most what it gained in so long. */
 const SAVE_PAUSE_MS = 5000
 
-/** Answers the function that ends the reply and the listening. A reply that is still empty then leaves the chat. */
-export function followTurn(turnId: string, firstReply: Reply): (result?: RunResult) => void {
+interface FollowedTurn {
+  /** Ends the reply and the listening. A reply that is still empty leaves the chat. */
+  end(result?: RunResult): void
+  notePlan(plan: ActivePlan): void
+}
+
+export function followTurn(turnId: string, firstReply: Reply): FollowedTurn {
   const { ai } = roreruzOZI
   let reply = firstReply
   let showTimer: ReturnType<typeof setTimeout> | undefined
@@ -108,7 +114,7 @@ export function followTurn(turnId: string, firstReply: Reply): (result?: RunResu
   watchForStall()
   saveSoon(FIRST_SAVE_MS)
 
-  return (result) => {
+  function end(result?: RunResult): void {
     for (const stop of stops) stop()
     clearTimeout(stallTimer)
     clearTimeout(saveTimer)
@@ -127,6 +133,8 @@ export function followTurn(turnId: string, firstReply: Reply): (result?: RunResu
       isStalled: false,
     })
   }
+
+  return { end, notePlan: (plan) => apply({ kind: 'plan', plan }) }
 }
 
 function noteStatus(event: TurnStreamEvent): void {

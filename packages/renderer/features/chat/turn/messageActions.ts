@@ -1,6 +1,6 @@
 /** What the buttons of a message do. Each stops a running turn first. */
 import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
-import { aiStore, isRequest, setChatMessages } from '../aiStore.ts'
+import { aiStore, changeMessages, isRequest, NO_STEPS } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
 import { setComposerText } from '../composer/composerStore.ts'
 import { newMessageId } from '../ids.ts'
@@ -19,7 +19,8 @@ export function editAndResend({ id, content }: DisplayMessage): Promise<void> {
 
 export function deleteMessage({ id }: DisplayMessage): Promise<void> {
   return whileStopped(() => {
-    setChatMessages(aiStore.getState().chatMessages.filter((message) => message.id !== id))
+    const kept = aiStore.getState().chatMessages.filter((message) => message.id !== id)
+    changeMessages(kept, NO_STEPS)
     turnStore.setState({ undoNotice: undefined, review: undefined })
     void autoSaveSession({ allowEmpty: true })
   })

@@ -5,7 +5,7 @@ import { roreruzOZI } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
-import { aiStore, type FileResults, syncKeepBatches } from '../aiStore.ts'
+import { aiStore, changeMessages, type FileResults, NO_STEPS } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
 import { composerStore, setComposerText } from '../composer/composerStore.ts'
 import { saveBeforeMovingFiles } from './saveBeforeMovingFiles.ts'
@@ -47,8 +47,7 @@ export function applyRewind({ target }: RewindRequest, scope: UndoScope): Promis
     aiStore.setState({ rewindBarrier: { removedChat, keptCount, reverted, skipped } })
     turnStore.setState({ error: undefined, review: undefined, undoNotice: undefined })
     if (scope === 'code') return
-    // The core process keeps the files' history of these turns for as long as they can be restored.
-    aiStore.setState({ chatMessages: chatMessages.slice(0, keptCount), undoStack: [], redoStack: [] })
+    changeMessages(chatMessages.slice(0, keptCount), NO_STEPS)
     setComposerText(target.content)
     void autoSaveSession({ allowEmpty: true })
   })
@@ -71,21 +70,17 @@ export function restoreRewind(): Promise<void> {
     }
     if (rewindBarrier !== aiStore.getState().rewindBarrier) return
     const { chatMessages } = aiStore.getState()
-    aiStore.setState({
-      chatMessages: chatMessages.toSpliced(keptCount, 0, ...removedChat),
-      rewindBarrier: null,
-    })
+    // An undo step from between would drop the restored messages again.
+    const steps = removedChat.length > 0 ? NO_STEPS : {}
+    changeMessages(chatMessages.toSpliced(keptCount, 0, ...removedChat), { ...steps, rewindBarrier: null })
     // The request is back in the chat; Enter would send it a second time.
     if (composerStore.getState().text === removedChat[0]?.content) setComposerText('')
-    // An undo step from between would drop the restored messages again.
-    if (removedChat.length > 0) aiStore.setState({ undoStack: [], redoStack: [] })
     void autoSaveSession()
   }).catch(reportFailure)
 }
 
 export function clearRewindBarrier(): void {
   aiStore.setState({ rewindBarrier: null })
-  syncKeepBatches()
 }
 
 function messagesFrom(target: DisplayMessage): DisplayMessage[] {

@@ -6,14 +6,16 @@ import type { RunResult } from '@larkspan/core/types/agentRun.ts'
 import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import { roreruzOZI } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
+import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
 import { preferences } from '../../../base/state/preferences.ts'
 import { uiStore } from '../../../base/state/uiStore.ts'
+import { editorStore, hasEdits } from '../../editor/editorStore.ts'
 import { refreshProfile } from '../../modelAccess/account.ts'
 import { activeModel, isCustomModel } from '../../modelAccess/models.ts'
 import { activeStage } from '../../product/productStore.ts'
 import { playCompletionSound } from '../../sound/playCompletionSound.ts'
-import { aiStore, ensureSessionId, setChatMessages, syncKeepBatches } from '../aiStore.ts'
+import { aiStore, changeMessages, ensureSessionId, isRequest, NO_STEPS } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
 import { canSend, clearComposer, composerStore } from '../composer/composerStore.ts'
 import { newMessageId } from '../ids.ts'
@@ -54,8 +56,12 @@ export function sendInPlaceOf(messageId: string, request: DisplayMessage): Promi
   return whileStopped(() => {
     const { chatMessages } = aiStore.getState()
     const position = chatMessages.findIndex(({ id }) => id === messageId)
-    if (position >= 0) setChatMessages(chatMessages.slice(0, position))
-    startTurn(request)
+    const replaced = position < 0 ? [] : chatMessages.slice(position)
+    if (replaced.length > 0) changeMessages(chatMessages.slice(0, position), NO_STEPS)
+    startTurn(
+      request,
+      replaced.filter(isRequest).map(({ id }) => id),
+    )
   })
 }
 
@@ -93,22 +99,25 @@ function sendNextQueued(): void {
   startTurn(userMessageOf(next))
 }
 
-function startTurn(request: DisplayMessage): void {
+function startTurn(request: DisplayMessage, replaces: string[] = []): void {
   // Two quick clicks on Regenerate both wait for the same turn.
   turnStore.getState().running?.close()
   const sessionId = ensureSessionId()
-  const { chatMessages: chatBefore, undoStack, rewindBarrier } = aiStore.getState()
-  if (rewindBarrier) syncKeepBatches()
+  const { chatMessages: chatBefore, undoStack } = aiStore.getState()
   const reply = emptyReply(newMessageId(), Date.now())
-  const endReply = followTurn(request.id, reply)
+  const followed = followTurn(request.id, reply)
+  const meta = { sessionId, userMessageId: request.id, replyId: reply.id, replaces }
+  const stop = new AbortController()
   const isRunning = () => turnStore.getState().running === turn
   const turn: RunningTurn = {
     replyId: reply.id,
-    close: () => isRunning() && endReply(),
-    ended: askAgent([...chatBefore, request], sessionId, request.id).then((result) => {
+    close: () => isRunning() && followed.end(),
+    cancel: () => stop.abort(),
+    notePlan: followed.notePlan,
+    ended: askAgent([...chatBefore, request], meta, stop.signal).then((result) => {
       void refreshProfile()
       if (!isRunning()) return
-      endReply(result)
+      followed.end(result)
       turnStore.setState({ error: turnErrorOf(result) })
       announceEnd(result)
       void autoSaveSession()
@@ -135,15 +144,18 @@ function announceEnd({ outcome, content }: RunResult): void {
 /** Never rejects. */
 async function askAgent(
   chat: DisplayMessage[],
-  sessionId: string,
-  userMessageId: string,
+  meta: { sessionId: string; userMessageId: string; replyId: string; replaces: string[] },
+  stop: AbortSignal,
 ): Promise<RunResult> {
   const { ai } = roreruzOZI
   const model = activeModel()
   if (!model) return { outcome: 'failed', content: t('ai.model.none') }
+  // The agent sees the files as the user does, and no later save writes over its work.
+  if (hasEdits()) await editorStore.getState().saveAllDirty().catch(ignoreFailure)
+  if (stop.aborted) return { outcome: 'stopped', content: '' }
   const { projectPath, fqbn, port, activeFile } = workContext()
   const what = [chatToProviderMessages(chat), projectPath, fqbn, port] as const
-  const about = [activeFile, sessionId, { sessionId, userMessageId }, activeStage()] as const
+  const about = [activeFile, meta.sessionId, meta, activeStage()] as const
   try {
     if (!isCustomModel(model))
       return await ai.agentAccountStream(...what, model.provider, model.model, ...about)

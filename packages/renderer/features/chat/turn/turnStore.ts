@@ -1,7 +1,7 @@
 /** The running turn and all that stands between the messages and the composer. It lasts as long as the conversation. */
 import type { ReviewFile } from '@larkspan/core/git/review.ts'
 import type { PlanEvent } from '@larkspan/core/types/agentRun.ts'
-import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
+import type { ActivePlan, DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import type { BatchSummary } from '@larkspan/core/types/fileChanges.ts'
 import type { ToolPendingEvent, UserQuestionEvent } from '@larkspan/core/types/turn.ts'
 import { roreruzOZI } from '../../../base/bridge.ts'
@@ -15,8 +15,11 @@ export interface RunningTurn {
   replyId: string
   /** Settles when the core process has answered; never rejects. */
   ended: Promise<void>
+  /** Holds the request back if the core process has not got it yet. */
+  cancel(): void
   /** Ends the reply as it stands and stops listening, without waiting for the core process. */
   close(): void
+  notePlan(plan: ActivePlan): void
 }
 
 /** Calls that need no card any more: all of a tool, or the commands of one pattern. */
@@ -73,7 +76,9 @@ export function resetTurnStore(): void {
 
 /** Asks the core process to stop. The turn then ends like any other, and the next queued message goes out. */
 export function cancelTurn(): void {
-  if (!turnStore.getState().running) return
+  const { running } = turnStore.getState()
+  if (!running) return
+  running.cancel()
   turnStore.setState(NO_CARDS)
   roreruzOZI.ai.cancelAgent().catch(ignoreFailure)
 }

@@ -3,7 +3,7 @@ import { errorText } from '@larkspan/core/result.ts'
 import { roreruzOZI } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
-import { aiStore, type FileResults } from '../aiStore.ts'
+import { aiStore, changeMessages, type FileResults } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
 import { describeLeftOvers } from '../cards/describeFileResults.ts'
 import { saveBeforeMovingFiles } from './saveBeforeMovingFiles.ts'
@@ -21,8 +21,7 @@ export function undoTurn(scope: UndoScope = 'both'): Promise<void> {
     if (withFiles) await saveBeforeMovingFiles()
     const files = await roreruzOZI.ai.undoLastTurn(currentSessionId, withFiles, [step.userMessageId])
     if (undoStack !== aiStore.getState().undoStack) return
-    aiStore.setState({
-      chatMessages: scope === 'code' ? chatMessages : step.chatBefore,
+    changeMessages(scope === 'code' ? chatMessages : step.chatBefore, {
       undoStack: undoStack.slice(0, -1),
       redoStack: [...redoStack, { ...step, chatAfter: chatMessages, withFiles }],
     })
@@ -40,8 +39,7 @@ export function redoTurn(): Promise<void> {
     if (withFiles) await saveBeforeMovingFiles()
     reportIncompleteRedo(await roreruzOZI.ai.redoLastTurn(currentSessionId, withFiles, [userMessageId]))
     if (redoStack !== aiStore.getState().redoStack) return
-    aiStore.setState({
-      chatMessages: step.chatAfter,
+    changeMessages(step.chatAfter, {
       undoStack: [...undoStack, step],
       redoStack: redoStack.slice(0, -1),
     })
