@@ -9,7 +9,7 @@ import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { startVirtualBoard } from '../tools/virtual-board/startVirtualBoard.ts'
 import { build, pickDevice, showPluginPanel, verdict } from './support/buildActions.ts'
-import { chatButton, chatOf, composerOf, modelSettings, say, untilAnswered } from './support/chatActions.ts'
+import { chatOf, composerOf, modelSettings, say, untilAnswered } from './support/chatActions.ts'
 import { shownText } from './support/editorActions.ts'
 import { Home } from './support/Home.ts'
 import { buttonOf, fieldOf, showSettings } from './support/settingsActions.ts'
@@ -135,7 +135,6 @@ test('a doorbell, from the first idea to the board, and all of it after a restar
 
   step('the agent proposes, the user confirms')
   await say(page, 'A doorbell')
-  await chatButton(page, 'ai.approval.allowOnce').click()
   await untilAnswered(page, 'Is this what you want?')
   await press(page, 'product.proposal.confirmCriteria')
   await page.locator('[data-state="done"]').first().waitFor()
