@@ -22,12 +22,6 @@ export function checkSettingsPatch(manifest: PluginManifest, patch: PluginSettin
   return stray && say('plugins.settings.unreferencedKey', { path: stray[0] })
 }
 
-/** Whether a setting that is declared `restartRequired` lies under one of these top keys of the record. */
-export function needsRestart(manifest: PluginManifest, topKeys: string[]): boolean {
-  const isTouched = (key: string) => topKeys.some((top) => top === key || top === key.split('.')[0])
-  return declaredSettings(manifest).some(({ key, restartRequired }) => restartRequired && isTouched(key))
-}
-
 function referencedSettingsKeys(manifest: PluginManifest): string[] {
   return JSON.stringify(manifest).match(/(?<=\{settings\.)[\w.]+(?=\})/g) ?? []
 }

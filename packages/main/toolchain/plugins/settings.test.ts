@@ -8,6 +8,9 @@ import { listBackends } from '../backends/backendManager.ts'
 import { mcpManager } from '../mcp/mcpManager.ts'
 import { setPluginActive } from '../pluginChanges/activation.ts'
 import { pluginHandlers } from '../pluginChanges/handlers.ts'
+import { expandPlaceholders } from './expandPlaceholders.ts'
+import { resolveMcpPlaceholders } from './placeholders.ts'
+import { placeholderValues } from './placeholderValues.ts'
 import { getPluginSettings, setPluginSettings } from './settings.ts'
 import { addPlugin, freshProfile } from './testing/freshProfile.ts'
 import { runningPlugin } from './testing/runningPlugin.ts'
@@ -78,6 +81,24 @@ test('a password reaches an MCP server, but not the entry that the page and the 
   expect(mcpManager.listServers().map(({ config }) => config.args)).toEqual([['--pin=4711', '2']])
 })
 
+test.each([
+  ['a default that nobody has saved', {}, '9600 fast true'],
+  ['what the user has saved', { baud: 300, mode: 'slow', echo: false }, '300 slow false'],
+  ['what the user has emptied', { baud: null, mode: '' }, '{settings.baud} {settings.mode} true'],
+])('a command line reads what the form shows: %s', async (_, patch, expected) => {
+  freshProfile()
+  const settings: PluginSetting[] = [
+    { key: 'baud', title: '', type: 'number', default: 9600 },
+    { key: 'mode', title: '', type: 'string', default: 'fast' },
+    { key: 'echo', title: '', type: 'boolean', default: true },
+  ]
+  addPlugin('p', { settings: [{ id: 'g', title: '', settings }] })
+  await change(patch)
+  const line = '{settings.baud} {settings.mode} {settings.echo}'
+  expect(expandPlaceholders(line, placeholderValues('p'))).toBe(expected)
+  expect(resolveMcpPlaceholders('p', line)).toBe(expected)
+})
+
 test('a toolchain is looked for at once where the settings say it is', async () => {
   const { home, sent } = freshProfile({ 'sdk/tool': '' })
   addPlugin('p', { detection: { validateFile: 'tool' } })
@@ -86,7 +107,13 @@ test('a toolchain is looked for at once where the settings say it is', async () 
 })
 
 test("a setting that needs a restart restarts the plugin's own backend when it changes", async () => {
-  const setting: PluginSetting = { key: 'mode', title: 'Mode', type: 'string', restartRequired: true }
+  const setting: PluginSetting = {
+    key: 'mode',
+    title: 'Mode',
+    type: 'string',
+    default: 'fast',
+    restartRequired: true,
+  }
   await runningPlugin({
     backends: [
       {
@@ -98,12 +125,12 @@ test("a setting that needs a restart restarts the plugin's own backend when it c
     settings: [{ id: 'g', title: 'G', settings: [setting] }],
   })
   const pids = [listBackends()[0]?.pid]
-  for (const mode of ['fast', 'fast', 'slow']) {
+  for (const mode of ['fast', 'slow', 'slow']) {
     await pluginHandlers['plugins:setSettings']({ id: 'probe', patch: { mode } })
     pids.push(listBackends()[0]?.pid)
   }
-  expect(pids[1]).toBe(pids[2])
-  expect(new Set(pids).size).toBe(3)
+  expect(pids).toEqual([pids[0], pids[0], pids[2], pids[2]])
+  expect(pids[2]).not.toBe(pids[0])
 })
 
 test('a record holds 64 KiB and no prototype', () => {

@@ -9,7 +9,14 @@ import { Button } from '../../base/kit/Button.tsx'
 import { EmptyPanel } from '../../base/kit/EmptyPanel.tsx'
 import { manifestText } from './manifestText.ts'
 import { SettingControl } from './SettingControl.tsx'
-import { expandDottedKeys, findBadAddress, type SettingValues, valuesOf, withEntry } from './settingValues.ts'
+import {
+  defaultsOf,
+  expandDottedKeys,
+  findBadAddress,
+  type SettingValues,
+  valuesOf,
+  withEntry,
+} from './settingValues.ts'
 
 export function PluginSettingsForm({
   pluginId,
@@ -54,7 +61,7 @@ export function PluginSettingsForm({
   }
 
   function restoreDefaults() {
-    setValues(valuesOf(settings, {}))
+    setValues(defaultsOf(settings))
     setTyped({})
     setMessage(null)
   }

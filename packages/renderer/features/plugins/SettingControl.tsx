@@ -37,7 +37,7 @@ export function SettingControl(props: Props) {
     }))
     return <Select size="sm" ariaLabel={title} options={entries} value={text} onChange={onChange} />
   }
-  const read = (typed: string) => (type !== 'number' ? typed : typed === '' ? undefined : Number(typed))
+  const read = (typed: string) => (type !== 'number' ? typed : typed === '' ? null : Number(typed))
   return (
     <Input
       size="sm"

@@ -1,6 +1,7 @@
+import { deepMergeObjects } from '@larkspan/core/json/nestedRecords.ts'
 import type { PluginSetting } from '@larkspan/core/types/plugin.ts'
 import { expect, test } from 'vitest'
-import { expandDottedKeys, findBadAddress, valuesOf } from './settingValues.ts'
+import { defaultsOf, expandDottedKeys, findBadAddress, valuesOf } from './settingValues.ts'
 
 const SETTINGS: PluginSetting[] = [
   { key: 'proxy.url', title: 'Proxy', type: 'url' },
@@ -11,6 +12,13 @@ const SETTINGS: PluginSetting[] = [
 test('stored values and defaults make the way through the form and back', () => {
   const stored = { proxy: { url: 'http://a', on: false } }
   expect(expandDottedKeys(valuesOf(SETTINGS, stored))).toEqual({ ...stored, indexes: [] })
+})
+
+test('what the user has emptied stays empty, and defaults replace what is stored', () => {
+  const stored = { proxy: { url: 'http://a', on: null } }
+  expect(valuesOf(SETTINGS, stored)['proxy.on']).toBeNull()
+  const restored = JSON.parse(JSON.stringify(expandDottedKeys(defaultsOf(SETTINGS))))
+  expect(deepMergeObjects(stored, restored)).toEqual({ proxy: { url: null, on: true }, indexes: [] })
 })
 
 test.each([

@@ -7,10 +7,13 @@ export type SettingValues = Record<string, unknown>
 
 const WEB_ADDRESS = /^\s*https?:\/\//i
 
-/** What is stored, else the default. */
+/** What is stored, else the default. A field that the user has emptied is stored as null, and stays empty. */
 export function valuesOf(settings: PluginSetting[], stored: unknown): SettingValues {
   return Object.fromEntries(
-    settings.map(({ key, default: fallback }) => [key, dotGet(stored, key) ?? fallback]),
+    settings.map(({ key, default: fallback }) => {
+      const value = dotGet(stored, key)
+      return [key, value === undefined ? fallback : value]
+    }),
   )
 }
 
@@ -18,6 +21,11 @@ export function valuesOf(settings: PluginSetting[], stored: unknown): SettingVal
 export const withEntry = (list: unknown, typed: string): string[] => [
   ...new Set([...(Array.isArray(list) ? list.map(String) : []), ...(typed.trim() ? [typed.trim()] : [])]),
 ]
+
+/** Without a default the field is emptied: a value that is absent would leave the stored one in place. */
+export function defaultsOf(settings: PluginSetting[]): SettingValues {
+  return Object.fromEntries(settings.map(({ key, default: fallback = null }) => [key, fallback]))
+}
 
 /** `{ 'a.b': 1 }` becomes `{ a: { b: 1 } }`. */
 export function expandDottedKeys(values: SettingValues): Record<string, unknown> {
