@@ -9,11 +9,13 @@ import { ensureBackend } from '../backends/backendManager.ts'
 import { retryDeps } from '../plugins/dependencies.ts'
 import { pluginManager } from '../plugins/manager.ts'
 import { listProjectTypes } from '../plugins/projectTypes.ts'
+import { readManifest } from '../plugins/readManifest.ts'
 import { getPluginSettings } from '../plugins/settings.ts'
 import { setPluginActive } from './activation.ts'
 import { changeSettings } from './changeSettings.ts'
 import { installFromDir, installFromZip, uninstallPlugin } from './install.ts'
 import { fetchMarketPlugins, hasMarket, installPluginFromMarket } from './market.ts'
+import { packageProblems } from './packageProblems.ts'
 import { syncPluginConnections } from './pluginPrograms.ts'
 
 export const pluginHandlers = {
@@ -47,5 +49,8 @@ function installChosen(path: string): Promise<PluginListItem> {
   if (!path) throw new Error(say('plugins.install.emptyPath'))
   const isZip = /\.zip$/i.test(path)
   if (!(isZip ? pickedFiles : chosenFolders).has(path)) throw new Error(say('plugins.install.notChosen'))
-  return isZip ? installFromZip(path) : installFromDir(path)
+  if (isZip) return installFromZip(path)
+  // A folder is its author's way, who is told of every mistake at once.
+  readManifest(path, packageProblems)
+  return installFromDir(path)
 }

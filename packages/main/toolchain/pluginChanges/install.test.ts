@@ -69,6 +69,27 @@ describe('packages', () => {
     expect(await pluginHandlers['plugins:installFromPath']({ path })).toMatchObject({ ok: true })
   })
 
+  test('from a folder, an author hears at once of all that would be missing', async () => {
+    freshProfile()
+    const view = { id: 'v', slot: 'sidebar', type: 'webview' } as const
+    const views = [
+      { ...view, entry: 'ui/gone.html' },
+      { ...view, entry: 'ui/a.html?tab=1' },
+      { ...view, entry: 'plugin.json' },
+    ]
+    const manifest = { views, mcpServers: [{ name: 's' }] }
+    const path = packageOf('p', { ...manifest, activation: { projectTypes: [''] } }, { 'ui/a.html': '' })
+    chosenFolders.add(path)
+    expect(await pluginHandlers['plugins:installFromPath']({ path })).toEqual({
+      ok: false,
+      error: `插件 manifest 校验失败（p）：
+- activation.projectTypes[0] 非法「」
+- views[0].entry「ui/gone.html」须为 ui/ 目录下已存在的文件
+- views[2].entry「plugin.json」须为 ui/ 目录下已存在的文件
+- mcpServers[0].command 必填`,
+    })
+  })
+
   test('installing from the installed folder itself loses nothing', async () => {
     freshProfile()
     await installFromDir(packageOf('p', {}, { 'data.txt': 'mine' }))

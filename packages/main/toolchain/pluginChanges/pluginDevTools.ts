@@ -1,13 +1,12 @@
 /** The internal service `pluginDev`: a plugin is begun, checked and installed from a folder of the workspace. */
 
 import { isAbsolute, join } from 'node:path'
-import { type Fields, fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
-import { isPluginId, validateManifest } from '@larkspan/core/plugins/validateManifest.ts'
+import { type Fields, fieldsOf } from '@larkspan/core/json/jsonFields.ts'
+import { isPluginId } from '@larkspan/core/plugins/validateManifest.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
-import { isFile, textOf } from '@larkspan/system/lookAround.ts'
+import { textOf } from '@larkspan/system/lookAround.ts'
 import { makePathHelpers } from '@larkspan/system/makePathHelpers.ts'
-import { within } from '@larkspan/system/pathGuard.ts'
 import { writeStoredFile, writeStoredJson } from '@larkspan/system/writeStoredFile.ts'
 import {
   type InternalMethod,
@@ -17,6 +16,7 @@ import {
 } from '../../base/tools/toolContext.ts'
 import { MANIFEST_FILE } from '../plugins/readManifest.ts'
 import { installFromDir } from './install.ts'
+import { packageProblems } from './packageProblems.ts'
 
 const README_FILE = 'README.md'
 
@@ -59,17 +59,7 @@ function problemsOf(folder: string): string[] {
   const text = textOf(join(folder, MANIFEST_FILE))
   if (text === undefined) throw new Error(`目录里没有 plugin.json: ${folder}`)
   const manifest = parseManifest(text)
-  return [...validateManifest(manifest, 'zh-CN'), ...unservedViews(manifest, folder)]
-}
-
-/** Such a view would install, and then show nothing but a refusal. */
-function unservedViews({ views }: Fields, folder: string): string[] {
-  return listOf(views).flatMap((view, index) => {
-    const entry = firstText(fieldsOf(view).entry)
-    const file = join(folder, entry.replace(/[?#].*/, ''))
-    const isServed = within(join(folder, 'ui'), file) && isFile(file)
-    return entry && !isServed ? `views[${index}].entry「${entry}」须为 ui/ 目录下已存在的文件` : []
-  })
+  return packageProblems(manifest, 'zh-CN', folder)
 }
 
 function parseManifest(text: string): Fields {

@@ -1,7 +1,9 @@
 /** Reads the manifest of a plugin's package. What passes here is trusted to have the manifest's shape. */
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import type { Language } from '@larkspan/core/i18n/lookup.ts'
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
+import type { Fields } from '@larkspan/core/json/jsonFields.ts'
 import { isPluginId, validateManifest } from '@larkspan/core/plugins/validateManifest.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
@@ -10,15 +12,18 @@ import { DEPENDENCY_FOLDER_NAME } from './folders.ts'
 
 export const MANIFEST_FILE = 'plugin.json'
 
-/** Throws a message for the user that lists every problem. */
-export function readManifest(folder: string): PluginManifest {
+/** Throws a message for the user that lists every problem which `findProblems` knows. */
+export function readManifest(
+  folder: string,
+  findProblems: (manifest: Fields, language: Language, folder: string) => string[] = validateManifest,
+): PluginManifest {
   const file = findManifestFile(folder)
   if (!file) throw new Error(say('plugins.manifest.notFound'))
   const manifest = parseManifest(file)
   const id = String(manifest.id)
   if (!isPluginId(manifest.id)) throw new Error(say('plugins.manifest.badId', { id }))
   if (id === DEPENDENCY_FOLDER_NAME) throw new Error(say('plugins.manifest.reservedId', { id }))
-  const problems = validateManifest(manifest, appLanguage())
+  const problems = findProblems(manifest, appLanguage(), folder)
     .map((problem) => `\n- ${problem}`)
     .join('')
   if (problems) throw new Error(say('plugins.manifest.invalid', { id, problems }))
