@@ -14,7 +14,7 @@ import { getPluginSettings } from '../plugins/settings.ts'
 import { setPluginActive } from './activation.ts'
 import { changeSettings } from './changeSettings.ts'
 import { installFromDir, installFromZip, uninstallPlugin } from './install.ts'
-import { fetchMarketPlugins, hasMarket, installPluginFromMarket } from './market.ts'
+import { hasMarket, installPluginFromMarket, listMarketPlugins } from './market.ts'
 import { packageProblems } from './packageProblems.ts'
 import { syncPluginConnections } from './pluginPrograms.ts'
 
@@ -27,7 +27,10 @@ export const pluginHandlers = {
   'plugins:installFromPath': ({ path }) =>
     attempt(async () => ({ plugin: await installChosen(path.trim()) })),
   'plugins:uninstall': ({ id }) => attempt(() => uninstallPlugin(id.trim()).then(() => ({}))),
-  'plugins:marketList': () => (hasMarket() ? fetchMarketPlugins() : null),
+  'plugins:marketList': async () => {
+    const offered = await listMarketPlugins()
+    return offered.length > 0 || hasMarket() ? offered : null
+  },
   'plugins:marketInstall': ({ id }) => installPluginFromMarket(id),
 
   'plugins:retryDeps': async ({ id }) => {

@@ -1,4 +1,4 @@
-/** The plugins that the account service offers, and installing one of them. */
+/** The plugins that can be had: the program's own, where they were uninstalled, and those of the account service. */
 import { join } from 'node:path'
 import { type Fields, fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
 import { isPluginId } from '@larkspan/core/plugins/validateManifest.ts'
@@ -11,14 +11,21 @@ import { say } from '../../base/say.ts'
 import { saveVerified } from '../plugins/download.ts'
 import { discard } from '../plugins/replaceWhole.ts'
 import { installFromZip } from './install.ts'
+import { listAbsentShippedPlugins, reinstallShippedPlugin } from './shippedPlugins.ts'
 
 const LIST_TIMEOUT_MS = 15_000
 const DOWNLOAD_TIMEOUT_MS = 300_000
 
 export const hasMarket = (): boolean => accountBase() !== ''
 
-/** Empty when there is no market, or it cannot be reached. */
-export async function fetchMarketPlugins(): Promise<MarketPluginEntry[]> {
+/** Without a market, or when it cannot be reached, only the program's own. */
+export async function listMarketPlugins(): Promise<MarketPluginEntry[]> {
+  const own = listAbsentShippedPlugins()
+  const others = (await fetchMarketPlugins()).filter(({ id }) => !own.some((entry) => entry.id === id))
+  return [...own, ...others]
+}
+
+async function fetchMarketPlugins(): Promise<MarketPluginEntry[]> {
   if (!hasMarket()) return []
   try {
     const response = await fetch(`${accountBase()}/plugins`, { signal: AbortSignal.timeout(LIST_TIMEOUT_MS) })
@@ -40,6 +47,8 @@ export async function installPluginFromMarket(
   requestedId: string,
 ): Promise<Result<{ plugin: PluginListItem }>> {
   const id = requestedId.trim()
+  if (listAbsentShippedPlugins().some((entry) => entry.id === id))
+    return attempt(async () => ({ plugin: await reinstallShippedPlugin(id) }))
   if (!hasMarket()) return { ok: false, error: say('market.noAddress') }
   const entry = (await fetchMarketPlugins()).find((each) => each.id === id)
   if (!entry?.downloadUrl) return { ok: false, error: say('market.notFound', { id }) }

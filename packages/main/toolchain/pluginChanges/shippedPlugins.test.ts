@@ -10,7 +10,9 @@ import { pluginFolder } from '../plugins/folders.ts'
 import { pluginManager } from '../plugins/manager.ts'
 import { listProjectTypes } from '../plugins/projectTypes.ts'
 import { freshProfile, manifestOf } from '../plugins/testing/freshProfile.ts'
+import { pluginHandlers } from './handlers.ts'
 import { installFromDir, uninstallPlugin } from './install.ts'
+import { installPluginFromMarket } from './market.ts'
 import { provideShippedPlugins } from './shippedPlugins.ts'
 
 const copyWith = (page: string) =>
@@ -45,7 +47,7 @@ test('after the first start an Arduino project can be made, and has its toolchai
   })
 })
 
-test('it stays uninstalled', async () => {
+test('it stays uninstalled until the user takes it back from the market, which needs no network', async () => {
   freshProfile()
   await provideShippedPlugins()
   await uninstallPlugin(ID)
@@ -55,6 +57,13 @@ test('it stays uninstalled', async () => {
     plugins: [],
     knownUninstalled: [{ id: 'arduino', action: 'install' }],
   })
+
+  const offered = await pluginHandlers['plugins:marketList']()
+  expect(offered).toMatchObject([{ id: ID, name: 'Arduino CLI' }])
+  expect(await installPluginFromMarket(ID)).toMatchObject({ ok: true, plugin: { id: ID, active: false } })
+  expect(await pluginHandlers['plugins:marketList']()).toBeNull()
+  pluginManager.activate(ID)
+  expect(arduinoGateError()).toBeNull()
 })
 
 test("a changed copy replaces it without switching it on, but never replaces the user's own", async () => {

@@ -31,9 +31,11 @@ export function followPlugins(): () => void {
   const loadInstalled = () => void plugins.list().then((installed) => setState({ installed }), ignoreFailure)
   setState({ error: '' })
   loadInstalled()
-  plugins.marketList().then((market) => setState({ market }), ignoreFailure)
+  loadMarket()
   return plugins.onChanged(loadInstalled)
 }
+
+const loadMarket = () => void plugins.marketList().then((market) => setState({ market }), ignoreFailure)
 
 /** Answers the plugin that was installed; nothing after a cancel or a failure. */
 export async function installFromDisk(kind: 'folder' | 'zip'): Promise<PluginListItem | undefined> {
@@ -50,6 +52,8 @@ export const switchPlugin = (id: string, active: boolean) => report(plugins.setA
 export async function uninstallPlugin(id: string): Promise<void> {
   if (await askToConfirm(t('pluginManager.uninstall'), t('pluginManager.uninstallQuestion'))) {
     await whileBusy(id, plugins.uninstall(id))
+    // One that came with the program is offered there now.
+    loadMarket()
   }
 }
 

@@ -8,7 +8,7 @@ import type { ToolArgs } from '../../../base/tools/toolContext.ts'
 import { ensureBackend, restartBackend } from '../../../toolchain/backends/backendManager.ts'
 import { setPluginActive } from '../../../toolchain/pluginChanges/activation.ts'
 import { uninstallPlugin } from '../../../toolchain/pluginChanges/install.ts'
-import { fetchMarketPlugins, installPluginFromMarket } from '../../../toolchain/pluginChanges/market.ts'
+import { installPluginFromMarket, listMarketPlugins } from '../../../toolchain/pluginChanges/market.ts'
 import { pluginManager } from '../../../toolchain/plugins/manager.ts'
 import { mayWantExtensions } from './mayWantExtensions.ts'
 
@@ -81,7 +81,7 @@ export const pluginManagementTools: AgentTool[] = [
     isOffered: mayWantExtensions,
     async run(args) {
       const query = trimmedArg(args.query).toLowerCase()
-      const found = (await fetchMarketPlugins())
+      const found = (await listMarketPlugins())
         .filter(({ id, name, description }) => `${id} ${name} ${description}`.toLowerCase().includes(query))
         .map(({ id, name, version, description }) => ({
           id,
