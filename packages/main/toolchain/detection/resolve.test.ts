@@ -43,6 +43,14 @@ test("plugins that would serve if they were on are named, the descriptor's first
   })
 })
 
+test('a project is built when the plugin that it names builds, and else run', () => {
+  addPlugin('builder', { capabilities: { compile: null } })
+  addPlugin('helper', { projectTypes: [{ id: 'script' }] })
+  const isBuilt = (toolchain: string) =>
+    resolveActiveToolchainInfo(tempFolder(descriptor({ toolchain }))).needsToolchain
+  expect(['builder', 'helper', 'gone', 'none'].filter(isBuilt)).toEqual(['builder'])
+})
+
 function bind(files: Record<string, string>, pluginId: string) {
   const projectPath = tempFolder(files)
   setWorkspacePath(projectPath)

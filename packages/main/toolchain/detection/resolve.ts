@@ -74,8 +74,12 @@ function inactiveMatches(projectPath: string): PluginManifest[] {
 }
 
 function projectNeedsToolchain(projectPath: string): boolean {
+  const { projectType = '', toolchain = '' } = readDescriptor(projectPath) ?? {}
+  const named = pluginManager.getManifest(toolchain)
   return (
-    TYPES_WITH_TOOLCHAIN.includes(readDescriptor(projectPath)?.projectType ?? '') ||
+    TYPES_WITH_TOOLCHAIN.includes(projectType) ||
+    // A plugin that builds nothing can still have made the project; then it is run like any other.
+    (named !== null && impliedCapabilities(named).length > 0) ||
     pluginManager.listManifests().some((manifest) => matchProjectDetection(projectPath, manifest)) ||
     holdsFirmware(projectPath)
   )
