@@ -8,10 +8,6 @@ export const toolchainTexts = {
   'toolchain.currentHint': ['当前工具链：{name}（点击切换）', '当前工具链：{name}（点击切换）'],
   'toolchain.unsetHint': ['未确定工具链：点击选择', '未确定工具链：点击选择'],
   'toolchain.ofProject': ['当前项目工具链', '当前项目工具链'],
-  'toolchain.noCandidates': [
-    '没有已启用且声明能力的工具链插件。请到 设置 → 插件 安装。',
-    '没有已启用且声明能力的工具链插件。请到 设置 → 插件 安装。',
-  ],
   'toolchain.switchFailed': ['切换工具链失败: {msg}', '切换工具链失败: {msg}'],
 
   'toolchain.ready': ['工具链已就绪', 'Toolchain ready'],

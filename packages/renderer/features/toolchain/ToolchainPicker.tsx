@@ -20,7 +20,9 @@ export function ToolchainPicker() {
 
   async function open(click: MouseEvent) {
     const at = click.currentTarget.getBoundingClientRect()
-    setMenu({ at, candidates: await listToolchainCandidates(CAPABILITY_IDS) })
+    const candidates = await listToolchainCandidates(CAPABILITY_IDS)
+    if (candidates.length > 0) setMenu({ at, candidates })
+    else await toolchainStore.getState().requestManualSelect(projectPath)
   }
 
   const name = info?.name ?? ''
@@ -39,7 +41,7 @@ export function ToolchainPicker() {
         <Menu
           at={menu.at}
           opensUpward
-          heading={t(menu.candidates.length > 0 ? 'toolchain.ofProject' : 'toolchain.noCandidates')}
+          heading={t('toolchain.ofProject')}
           groups={[
             menu.candidates.map(({ pluginId, name }) => ({
               label: name,

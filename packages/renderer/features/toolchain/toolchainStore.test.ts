@@ -53,6 +53,19 @@ test('the offer to enable a plugin stays until that has worked', async () => {
   expect(store().prompt).toEqual({ projectPath: '/a', matched: CLI, candidates: [CLI] })
 })
 
+test('who has declined to enable the plugin is asked that again, not sent to install one', async () => {
+  const isOff = { toolchain: null, needsToolchain: true, inactiveMatches: [CLI] }
+  fakeCore.answer('toolchain:resolve', () => isOff)
+  await store().loadForProject('/a')
+  await store().dismissPrompt()
+  await store().requestManualSelect('/a')
+  expect(store().prompt?.enable).toEqual(CLI)
+
+  fakeCore.answer('toolchain:resolve', () => ({ ...isOff, inactiveMatches: [] }))
+  await store().requestManualSelect('/a')
+  expect(store().prompt).toEqual({ projectPath: '/a', matched: null, candidates: [CLI] })
+})
+
 test('switching off the plugin of the open project asks nothing until that is opened again', async () => {
   fakeCore.answer('toolchain:resolve', () => found('descriptor'))
   await store().loadForProject('/a')

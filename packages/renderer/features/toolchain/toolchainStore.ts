@@ -31,6 +31,7 @@ interface ToolchainStore {
   /** Without a path the answer is the default toolchain. */
   loadForProject(projectPath?: string): Promise<void>
   dismissPrompt(): Promise<void>
+  /** Asks again: whether to enable the project's own plugin where that is off, else which toolchain to take. */
   requestManualSelect(projectPath?: string): Promise<void>
   enablePlugin(pluginId: string): Promise<void>
   /** Writes the inferred toolchain into the descriptor of the project that is being asked about. */
@@ -104,8 +105,11 @@ export const toolchainStore = makeStore<ToolchainStore>((set, get) => {
     },
 
     async requestManualSelect(projectPath) {
-      if (projectPath)
-        set({ prompt: { projectPath, matched: null, candidates: await listToolchainCandidates() } })
+      if (!projectPath) return
+      const answer = await toolchainAPI.toolchain.resolve(projectPath).catch(ignoreFailure)
+      const enable = answer?.toolchain ? undefined : answer?.inactiveMatches?.[0]
+      const candidates = enable ? [] : await listToolchainCandidates()
+      set({ prompt: { projectPath, matched: null, candidates, enable } })
     },
 
     async enablePlugin(pluginId) {
