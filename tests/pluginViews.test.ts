@@ -72,10 +72,11 @@ const PROBE = `<script>
   addEventListener('message', async ({ data }) => {
     if (data.type !== 'host.theme') return
     const escapes = await Promise.all([() => parent.roreruzOZI, () => localStorage, () => fetch('a.png', { mode: 'no-cors' })].map(reaches))
-    document.body.textContent = [data.theme, document.images[0].naturalWidth, ...escapes].join(' ')
+    const widths = [...document.images].map(({ naturalWidth }) => naturalWidth)
+    document.body.textContent = [data.theme, ...widths, ...escapes].join(' ')
   })
   onload = () => parent.postMessage({ type: 'ready' }, '*')
-</script><img src="dot.svg">`
+</script><img src="dot.svg"><img src="pelorand-plugin://probe/ui/dot.svg">`
 
 test('a view shows its own files, and reaches neither the workbench, the network nor any other file', async () => {
   const app = await testApp({ settings: { theme: 'dark' } })
@@ -89,7 +90,7 @@ test('a view shows its own files, and reaches neither the workbench, the network
     },
   )
   await page.getByRole('tab', { name: 'probe' }).click()
-  await viewOf(page).getByText('dark 7 false false false').waitFor()
+  await viewOf(page).getByText('dark 7 7 false false false').waitFor()
 
   const { host, port } = new URL((await page.locator('.plugin-view').getAttribute('src'))!)
   const statusOf = (path: string, asHost = host) =>

@@ -28,10 +28,21 @@ export class ViewHost {
         const pluginId = request.headers.host!.slice(this.#beforeId.length, -this.#afterId.length)
         const file = await findFile(pluginId, pathOf(request).replace(/^\/+/, ''))
         if (typeof file !== 'string') return void response.writeHead(file.status).end(file.reason)
-        const body = await readFile(file)
-        response.writeHead(200, this.#headersFor(contentType(file))).end(body)
+        const type = contentType(file)
+        const content = await readFile(file)
+        const body = type.startsWith('text/html') ? this.#withServedAddresses(content) : content
+        response.writeHead(200, this.#headersFor(type)).end(body)
       },
     )
+  }
+
+  /** Plugins know their files under a scheme of their own, which no browser does. */
+  #withServedAddresses(page: Buffer): Buffer {
+    // As single bytes, so that whatever the encoding nothing else changes.
+    const served = page
+      .toString('latin1')
+      .replace(/pelorand-plugin:\/\/([a-z0-9-]+)/g, (_, id) => this.origins.replace('*', id))
+    return Buffer.from(served, 'latin1')
   }
 
   #headersFor(type: string) {
