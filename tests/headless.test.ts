@@ -17,14 +17,16 @@ function testHome(): Home {
   return home
 }
 
-test('a second start prints a new address, whose page takes over after the first has saved', async () => {
+test('a second start hands on its arguments and prints a new address, whose page takes over after the first has saved', async () => {
   const { home, browser, page } = await testApp()
   const folder = home.makeSketch('Blink')
   await openProject(page, folder)
   await typeAtEnd(page, '// unsaved')
 
-  const second = new Program(home)
+  const address = '--accountApiBase=https://account.test/api'
+  const second = new Program(home, { command: [process.execPath, 'packages/main/app/index.ts', address] })
   expect(await second.ended).toBe(0)
+  await page.getByRole('button', { name: tApp('settings.title.account') }).waitFor()
   const newcomer = await browser.newPage()
   await newcomer.goto(await second.address())
   await untilReady(newcomer)

@@ -34,6 +34,7 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
     dialogs,
     secrets,
     port: server.port,
+    newAddress: () => server.newAddress(),
     acceptSockets: (path, accept) => server.acceptSockets(path, (socket) => accept(toRelaySocket(socket))),
     serveViews: (findFile) => views.serve(findFile),
     notify: (notice) => window.notify(notice),

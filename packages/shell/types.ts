@@ -14,6 +14,8 @@ export interface Shell {
   secrets: Secrets | undefined
   /** The port of the program's own server on 127.0.0.1. */
   port: number
+  /** An address, with a key that works once, at which any browser on this machine shows the workbench. */
+  newAddress(): string
   /** Takes the page's WebSockets at another path of that server, such as the language server's relay at `/lsp`. */
   acceptSockets(path: string, accept: (socket: RelaySocket) => void): void
   /** Sets what answers for plugins' views, each plugin's from a host of its own. What it throws is answered with 500. */
@@ -79,7 +81,7 @@ export interface AppWindow extends Pick<EventEmitter<WindowEvents>, 'on'> {
   closed: Promise<void>
   /**
    * Loads the workbench into the window, or restores and focuses it when it is there already. Without a window
-   * it answers an address, with a key that works once, at which any browser on this machine shows the workbench.
+   * it answers a new address.
    */
   show(): Promise<string | undefined>
   /** Takes it off the screen until `show`; where the system does not allow that, minimises it. */

@@ -3,13 +3,13 @@ import { join } from 'node:path'
 import { readSetting } from '@larkspan/core/settings/settings.ts'
 import type { OpenedWindow } from '@larkspan/shell/openWindow.ts'
 import { startShell } from '@larkspan/shell/startShell.ts'
-import { setDesktop } from '../../base/desktop.ts'
+import { desktop, setDesktop } from '../../base/desktop.ts'
 import { appRoot } from '../../base/folders.ts'
 import { appLanguage } from '../../base/say.ts'
 import { flushConfigSave, getTheme, initConfig } from '../../base/settings/store.ts'
 import { isQuitting, quitWhenTold } from './quit.ts'
 
-const desktopIsUp = Promise.withResolvers<() => Promise<string | undefined>>()
+const desktopIsUp = Promise.withResolvers<typeof import('../window/mainWindow.ts')>()
 
 export async function startCore(opened: OpenedWindow): Promise<void> {
   quitWhenTold()
@@ -24,10 +24,10 @@ export async function startCore(opened: OpenedWindow): Promise<void> {
   initConfig(shell.secrets)
   process.on('exit', flushConfigSave)
   // Not at the top: through the tray it brings most of the program, and the page would be served only after that.
-  const { showOrCreateMainWindow, watchMainWindow } = await import('../window/mainWindow.ts')
-  watchMainWindow()
-  void showOrCreateMainWindow().then((whereToOpen) => whereToOpen && console.log(whereToOpen))
-  desktopIsUp.resolve(showOrCreateMainWindow)
+  const mainWindow = await import('../window/mainWindow.ts')
+  mainWindow.watchMainWindow()
+  void mainWindow.showOrCreateMainWindow().then((whereToOpen) => whereToOpen && console.log(whereToOpen))
+  desktopIsUp.resolve(mainWindow)
 
   const { initialize } = await import('./startupSteps.ts')
 
@@ -41,10 +41,13 @@ export async function startCore(opened: OpenedWindow): Promise<void> {
   await initialize()
 }
 
-/** Brings the window forward, and answers what the later start prints. */
-export async function answerLaterStart(): Promise<string> {
-  const showWindow = await desktopIsUp.promise
+/** Does here what a later start was told to do, and answers what that prints. */
+export async function answerLaterStart(args: string[]): Promise<string> {
+  const { showOrCreateMainWindow, whereToOpen } = await desktopIsUp.promise
   // Left unanswered, the later start waits for this process to end and takes its place.
   if (isQuitting()) return new Promise<never>(() => {})
-  return (await showWindow()) ?? 'Larkspan is running already; its window was brought forward.'
+  const { storeAddressFlags } = await import('../settings/storeAddressFlags.ts')
+  storeAddressFlags(args)
+  if (args.includes('--headless')) return whereToOpen(desktop().newAddress())
+  return (await showOrCreateMainWindow()) ?? 'Larkspan is running already; its window was brought forward.'
 }

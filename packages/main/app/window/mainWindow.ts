@@ -28,11 +28,14 @@ export function watchMainWindow(): void {
   })
 }
 
+/** The line that tells the user where the workbench is. */
+export const whereToOpen = (address: string): string => `Workbench: ${address}`
+
 /** Shows the window. Without one, answers the line that tells the user where the workbench is. */
 export async function showOrCreateMainWindow(): Promise<string | undefined> {
   isHidden = false
   const address = await desktop().window.show()
-  return address && `Workbench: ${address}`
+  return address && whereToOpen(address)
 }
 
 /** For what the user must see, such as an edit that cannot be saved. */

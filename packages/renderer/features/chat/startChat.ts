@@ -2,7 +2,7 @@
 
 import { roreruzOZI } from '../../base/bridge.ts'
 import { onProjectSwitch } from '../editor/editorStore.ts'
-import { onUserSwitch, refreshProfile, restoreSignIn } from '../modelAccess/account.ts'
+import { followAccountService, onUserSwitch, refreshProfile, restoreSignIn } from '../modelAccess/account.ts'
 import { loadProviders } from '../modelAccess/models.ts'
 import { cancelDictation } from '../voice/voiceStore.ts'
 import { followAgentMode } from './agentModes.ts'
@@ -24,6 +24,7 @@ export function startChat(): () => void {
     () => globalThis.removeEventListener?.('pagehide', save),
     followAgentMode(),
     followAgentFiles(),
+    followAccountService(),
     onUserSwitch(newChat),
     onConversationSwitch(resetTurnStore),
     // What is written before the first message belongs to no conversation yet, and outlasts a sign-in.

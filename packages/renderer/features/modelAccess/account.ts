@@ -32,13 +32,23 @@ export async function logout(): Promise<void> {
 
 /** Never fails. */
 export async function restoreSignIn(): Promise<void> {
-  if (!(await auth.hasService().catch(ignoreFailure))) return
-  accessStore.setState({ hasAccountService: true })
+  const hasAccountService = (await auth.hasService().catch(ignoreFailure)) ?? false
+  accessStore.setState({ hasAccountService })
+  if (!hasAccountService) return
   const answer = await auth.restoreSession().catch(ignoreFailure)
   if (!answer || !('ok' in answer)) return
   await takeUser(answer.user)
   // By now the core process has heard whether the service still knows the saved sign-in.
   await refreshProfile()
+}
+
+/** Another service knows nobody of the former one. */
+export function followAccountService(): () => void {
+  return roreruzOZI.config.onChanged(({ key }) => {
+    if (key !== 'accountApiBase') return
+    forgetUser()
+    void restoreSignIn()
+  })
 }
 
 /** Fetches the credits anew, and notices a sign-in that has expired. Never fails. */
