@@ -76,16 +76,17 @@ test("a project of the user finds the user's Node.js, not the program's own that
   expect(printed, 'where `npm install -g` goes').toBe('prefix=')
 })
 
-test('after a crash the next start takes over; without a display it says why there is no window', async () => {
-  const home = testHome()
-  const crashed = new Program(home)
-  await crashed.address()
+test('after a crash the next start takes over at the same address; without a display it says why there is no window', async () => {
+  const { home, page, program: crashed } = await testApp()
   crashed.process.kill('SIGKILL')
   await crashed.ended
+  await page.getByText('Trying again').waitFor()
 
   const next = new Program(home, { hasWindow: true, env: { LARKSPAN_BROWSER: 'no-such-browser' } })
   onTestFinished(async () => void (await next.stop()))
-  expect((await fetch(await next.address())).ok).toBe(true)
+  await page.getByText('This address no longer works').waitFor()
+  await page.goto(await next.address())
+  await untilReady(page)
   expect(next.output).toContain('No window can be shown')
 })
 

@@ -28,7 +28,8 @@ export class SocketTransport implements Transport {
   #socket: WebSocket | undefined
   #unsent: Frame[] = []
   #lastId = 0
-  #wasAdmitted = false
+  /** The last one for which the core has taken this page's key. */
+  #admitted: WebSocket | undefined
 
   /** `onConnection` hears why the core is out of reach, and hears nothing as the reason when it is back. */
   constructor(onConnection: (trouble?: Disconnection) => void) {
@@ -67,13 +68,13 @@ export class SocketTransport implements Transport {
     const read = readFrames((message) => this.#receive(message as CoreMessage, socket))
     socket.binaryType = 'arraybuffer'
     socket.onmessage = ({ data }) => read(typeof data === 'string' ? data : new Uint8Array(data))
-    socket.onclose = ({ code }) => this.#closed(code)
+    socket.onclose = ({ code }) => this.#closed(socket, code)
   }
 
   #receive(message: CoreMessage, socket: WebSocket): void {
     switch (message.kind) {
       case 'key':
-        this.#wasAdmitted = true
+        this.#admitted = socket
         keepKey(message.key)
         break
       case 'ready':
@@ -109,7 +110,7 @@ export class SocketTransport implements Transport {
     for (const frame of this.#unsent.splice(0)) this.#socket.send(frame as string | Uint8Array<ArrayBuffer>)
   }
 
-  #closed(code: number): void {
+  async #closed(socket: WebSocket, code: number): Promise<void> {
     // Whether these reached the core is unknown, and a save must never pass for done.
     for (const request of this.#unanswered.values())
       request.reject(new Error('The connection to Larkspan was lost'))
@@ -121,10 +122,19 @@ export class SocketTransport implements Transport {
     const final = (Object.keys(CLOSE_CODES) as (keyof typeof CLOSE_CODES)[]).find(
       (name) => CLOSE_CODES[name] === code,
     )
-    const trouble = final ?? (this.#wasAdmitted ? 'lost' : 'refused')
+    const mayComeBack =
+      socket === this.#admitted || (this.#admitted !== undefined && !(await isAnythingServed()))
+    const trouble = final ?? (mayComeBack ? 'lost' : 'refused')
     this.#onConnection(trouble)
     if (trouble === 'lost') setTimeout(() => this.#connect(), RECONNECT_MS)
     // A new address pasted into this tab differs only in its fragment, which loads nothing by itself.
     else addEventListener('hashchange', () => keyInAddress() && location.reload())
   }
 }
+
+/** The browser does not tell whether a socket met nobody, or a later run of the program, which knows none of the old keys. */
+const isAnythingServed = (): Promise<boolean> =>
+  fetch('/', { method: 'HEAD', cache: 'no-store' }).then(
+    () => true,
+    () => false,
+  )

@@ -36,9 +36,11 @@ export class LoopbackServer {
   #webSockets: WebSocketServer | undefined
   port = 0
 
-  async listen(): Promise<void> {
+  /** On any other port where this one is taken. */
+  async listen(preferredPort: number): Promise<void> {
     this.http.on('upgrade', (request, connection, head) => this.#upgrade(request, connection, head))
-    await once(this.http.listen(0, '127.0.0.1'), 'listening')
+    const listenOn = (port: number) => once(this.http.listen(port, '127.0.0.1'), 'listening')
+    await listenOn(preferredPort).catch(() => listenOn(0))
     this.port = (this.http.address() as AddressInfo).port
   }
 
