@@ -6,6 +6,9 @@ import { requestsGoDirectly } from '../requestsGoDirectly.ts'
 import { setExtra } from '../settings/store.ts'
 import { applyProxy, getProxyStatus } from './applyProxy.ts'
 
+const system = vi.hoisted(() => ({ proxy: undefined as string | undefined }))
+vi.mock('@larkspan/shell/systemProxy.ts', () => ({ findSystemProxy: async () => system.proxy }))
+
 function setProxy(mode: 'system' | 'manual' | 'off', httpProxy = '', noProxy = '') {
   setExtra('proxy', { mode, httpProxy, httpsProxy: '', noProxy })
   return applyProxy()
@@ -55,6 +58,16 @@ test('a proxy that refuses, or is not there, is named as the reason', async () =
     await setProxy('manual', `http://${host}`)
     await expect(fetch('https://far.invalid/')).rejects.toThrow(host)
   }
+})
+
+test('asking for the status finds what has changed in the system, and follows it', async () => {
+  await setProxy('system')
+  system.proxy = 'http://127.0.0.1:7890'
+  expect(await getProxyStatus()).toMatchObject({
+    systemProbe: 'PROXY 127.0.0.1:7890',
+    effectiveHttps: system.proxy,
+  })
+  expect(process.env.HTTPS_PROXY).toBe(system.proxy)
 })
 
 test('a setting that changes while the system is being asked is the one that holds', async () => {

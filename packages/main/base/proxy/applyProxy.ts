@@ -33,9 +33,10 @@ export function applyProxy(): Promise<void> {
 /** The proxy in force for HTTPS, with its user name and password if it has them. */
 export const proxyAddress = (): string | undefined => applied.https
 
+/** Asks the system anew, and follows what has changed there. */
 export async function getProxyStatus(): Promise<ProxyStatus> {
   const config = getExtra('proxy')
-  if (config.mode === 'system' && !systemProbe) await probeSystemProxy()
+  if (config.mode === 'system') await applyProxy()
   return {
     config: {
       ...config,
