@@ -150,5 +150,40 @@ test.each([
   [{ type: ['null', 'string'] }, { type: 'string' }],
   [{ anyOf: [{ type: 'null' }, { type: 'number' }] }, { type: 'number' }],
   [{ items: { enum: [1] } }, { items: { enum: [1] } }],
+  [
+    {
+      description: 'who',
+      anyOf: [{ type: 'null' }, { type: 'array', description: '', items: { type: 'string' } }],
+    },
+    { type: 'array', description: 'who', items: { type: 'string' } },
+  ],
+  [
+    {
+      $defs: {
+        'a/b': { type: 'object', properties: { text: { type: 'string' }, inner: { $ref: '#/$defs/a~1b' } } },
+      },
+      type: 'object',
+      properties: { block: { $ref: '#/$defs/a~1b', description: 'first' }, gone: { $ref: '#/$defs/gone' } },
+    },
+    {
+      type: 'object',
+      properties: {
+        block: {
+          type: 'object',
+          description: 'first',
+          properties: { text: { type: 'string' }, inner: { type: 'object' } },
+        },
+        gone: { type: 'object' },
+      },
+    },
+  ],
   [{}, { type: 'object' }],
 ])('the schema %j', (schema, reduced) => expect(sanitizeMcpInputSchema(schema)).toEqual(reduced))
+
+test('a schema whose parts refer to each other many times over stays small', () => {
+  const names = Array.from({ length: 30 }, (_, index) => `part${index}`)
+  const properties = Object.fromEntries(names.map((name) => [name, { $ref: `#/$defs/${name}` }]))
+  const $defs = Object.fromEntries(names.map((name) => [name, { type: 'object', properties }]))
+  const reduced = sanitizeMcpInputSchema({ $defs, type: 'object', properties })
+  expect(JSON.stringify(reduced).length).toBeLessThan(500_000)
+})
