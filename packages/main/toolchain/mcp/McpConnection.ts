@@ -3,6 +3,7 @@ import { fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { MCPServerConfig } from '@larkspan/core/types/mcp.ts'
 import { decodeOutput } from '@larkspan/system/decodeOutput.ts'
+import { isFolder } from '@larkspan/system/lookAround.ts'
 import { forgetProcess, recordProcess } from '@larkspan/system/pidfiles.ts'
 import { closeWithInput } from '@larkspan/system/processTree.ts'
 import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
@@ -13,6 +14,7 @@ import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
 import { ErrorCode, McpError, type Tool } from '@modelcontextprotocol/sdk/types.js'
 import { say } from '../../base/say.ts'
+import { getWorkspacePath } from '../../base/settings/store.ts'
 import type { ToolArgs } from '../../base/tools/toolContext.ts'
 import type { AuthFlow } from './authCallbackServer.ts'
 import { checkRemoteUrl } from './checkRemoteUrl.ts'
@@ -123,9 +125,12 @@ export class McpConnection {
 
   #stdioTransport(): StdioClientTransport {
     const { command = '', args } = this.#config
+    const workspace = getWorkspacePath()
     const transport = new ProcessTreeTransport({
       command,
       args,
+      // There the agent finds what a server writes and names. In a folder that is missing none would start.
+      cwd: isFolder(workspace) ? workspace : undefined,
       env: serverEnvironment(this.#config),
       stderr: 'pipe',
     })

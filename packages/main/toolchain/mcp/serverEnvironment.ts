@@ -6,6 +6,8 @@ const WITHHELD = [
   ...['PATH', 'LD_PRELOAD', 'LD_LIBRARY_PATH', 'DYLD_LIBRARY_PATH', 'DYLD_INSERT_LIBRARIES'],
   ...['PYTHONPATH', 'PYTHONHOME', 'NODE_OPTIONS', 'NODE_PATH'],
 ]
+/** A package runner downloads the server by the user's proxy, and trusts whom the user trusts. */
+const NETWORK = /^(https?_proxy|no_proxy|node_extra_ca_certs|ssl_cert_(file|dir))$/i
 const PORTABLE_NODE = /bin[\\/]node[\\/]/
 
 /** What a stdio server gets beside the few variables that the protocol's library passes on. */
@@ -13,5 +15,9 @@ export function serverEnvironment({ command = '', env = {} }: MCPServerConfig): 
   const kept = Object.entries(env).filter(([name]) => !WITHHELD.includes(name.toUpperCase()))
   // The npx of the Node.js that plugins share looks for its `node` on the search path.
   if (PORTABLE_NODE.test(command)) kept.push(['PATH', dirname(command) + delimiter + process.env.PATH])
-  return Object.fromEntries(kept)
+  const network = Object.entries(process.env).flatMap(([name, value]) =>
+    NETWORK.test(name) && value ? [[name, value]] : [],
+  )
+  // In the workspace `python -m` would take a project's folder for the module of that name.
+  return Object.fromEntries([...network, ...kept, ['PYTHONSAFEPATH', '1']])
 }
