@@ -7,7 +7,7 @@ import { t, useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { Input } from '../../base/kit/Input.tsx'
 import { Select } from '../../base/kit/Select.tsx'
-import { addServer, type NewServer } from './mcpServers.ts'
+import { addServer, type NewServer, splitArguments } from './mcpServers.ts'
 
 const TRANSPORTS = (['stdio', 'http', 'sse'] as const).map((value) => ({ value, label: value }))
 const BLANK = {
@@ -111,7 +111,9 @@ export function McpServerForm() {
 
 function toServer({ type, name, command, args, url, autoApprove }: typeof BLANK): NewServer {
   const target =
-    type === 'stdio' ? { command: command.trim(), args: args.match(/\S+/g) ?? [] } : { url: url.trim() }
+    type === 'stdio'
+      ? { command: command.trim().replace(/^"(.*)"$/, '$1'), args: splitArguments(args) }
+      : { url: url.trim() }
   return { name: name.trim(), type, ...target, autoApprove }
 }
 

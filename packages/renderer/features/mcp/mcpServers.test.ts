@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { t } from '../../base/i18n/text.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
-import { addServer, removeServer, toggleServer } from './mcpServers.ts'
+import { addServer, removeServer, splitArguments, toggleServer } from './mcpServers.ts'
 
 vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
 
@@ -27,3 +27,10 @@ test('quick changes compose, and one that is refused costs only itself', async (
     { name: 'b', enabled: true },
   ])
 })
+
+test.each([
+  ['  -y  server ', ['-y', 'server']],
+  ['server "/My Projects" --log="C:\\a b\\c.log" ""', ['server', '/My Projects', '--log=C:\\a b\\c.log', '']],
+  ['a 5" disk', ['a', '5"', 'disk']],
+  [' ', []],
+])('the arguments %j', (line, words) => expect(splitArguments(line)).toEqual(words))

@@ -28,6 +28,12 @@ export function summarize(stored: unknown) {
   }
 }
 
+/** The words of a command line. What stands in double quotes stays together. */
+export function splitArguments(line: string): string[] {
+  const words = line.match(/("[^"]*"|\S)+/g) ?? []
+  return words.map((word) => word.replace(/"([^"]*)"/g, '$1'))
+}
+
 export function addServer(server: NewServer): Promise<Result> {
   return inTurn(async () => {
     const { name } = server
