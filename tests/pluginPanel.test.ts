@@ -20,7 +20,9 @@ const PLUGIN: PluginManifest = {
   capabilities: { compile: { transport: 'cli', command: echo('building for {chip}'), stream: true } },
   devicePanel: {
     id: 'chips',
-    selectors: [{ id: 'chip', title: 'Chip', source: { transport: 'cli', command: echo('t13', 't85') } }],
+    selectors: [
+      { id: 'target', key: 'chip', title: 'Chip', source: { transport: 'cli', command: echo('t13', 't85') } },
+    ],
     actions: [
       {
         id: 'erase',

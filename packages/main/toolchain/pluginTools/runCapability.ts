@@ -8,6 +8,7 @@ import { type ToolContext, textArg } from '../../base/tools/toolContext.ts'
 import { resolveActiveToolchainId } from '../detection/resolve.ts'
 import { pluginManager } from '../plugins/manager.ts'
 import { refusal, runFlatBinding } from './runBinding.ts'
+import { withSelectorKeys } from './withSelectorKeys.ts'
 
 /** The tool that serves a capability without a binding of its own, if that tool is an internal one. */
 const CAPABILITY_FALLBACK_TOOLS: Partial<Record<CapabilityId, string>> = {
@@ -33,7 +34,7 @@ export async function runCapability(
   const label = say('capability.label', { cap })
   const { stdout: _, ...result } = await runFlatBinding(
     binding.transport === 'cli' && !binding.stream ? { ...binding, streamChannel: undefined } : binding,
-    { pluginId, name: cap, label, args: params, context },
+    { pluginId, name: cap, label, args: withSelectorKeys(manifest, params), context },
   )
   return result
 }

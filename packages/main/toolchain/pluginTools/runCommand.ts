@@ -4,6 +4,7 @@ import { type ToolArgs, type ToolContext, textArg } from '../../base/tools/toolC
 import { pluginManager } from '../plugins/manager.ts'
 import { dispatchTool } from './dispatchTool.ts'
 import { refusal } from './runBinding.ts'
+import { withSelectorKeys } from './withSelectorKeys.ts'
 
 export async function runCommand(
   qualifiedId: string,
@@ -30,5 +31,6 @@ export async function runCommand(
     return refusal('command.wrongFile', { filePattern })
   }
   if (!transport) return refusal('command.noTransport', { commandId })
-  return dispatchTool({ ...command, transport }, { pluginId, name: commandId, args, context })
+  const given = withSelectorKeys(manifest, args)
+  return dispatchTool({ ...command, transport }, { pluginId, name: commandId, args: given, context })
 }

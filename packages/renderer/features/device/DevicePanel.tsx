@@ -92,7 +92,10 @@ function DeviceSelector({ pluginId, selector, onPicked }: DeviceSelectorProps) {
   }
 
   function pick(value: string) {
-    deviceSelectionStore.getState().select(id, value, items.find((item) => item.value === value)?.label)
+    const label = items.find((item) => item.value === value)?.label
+    // Under these names the rest of the workbench looks for the board and the port.
+    const known = isBoardSelector(selector) ? 'board' : selector.key === 'port' ? 'port' : id
+    for (const name of new Set([id, known])) deviceSelectionStore.getState().select(name, value, label)
     onPicked()
   }
 
