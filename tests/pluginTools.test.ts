@@ -67,9 +67,10 @@ test('bindings run, and what cannot run is refused with its reason', async () =>
   const { page, projectPath, run, invoke } = await appWithToolchain()
   const items = (selector: string) =>
     page.evaluate(([id, path]) => toolchainAPI.devicePanel.listItems(id, '', path), [selector, projectPath])
+  const ran = (output: string) => ({ ok: true, text: `OK (exit 0):\n${output}`, output })
   const refused = (error: string) => ({ ok: false, error: expect.stringContaining(error) })
   const answers: [answer: Promise<unknown>, expected: unknown][] = [
-    [run('upload', { port: 'COM3' }), { ok: true, text: 'OK (exit 0):\nCOM3' }],
+    [run('upload', { port: 'COM3' }), ran('COM3')],
     [run('upload'), refused(tMain('capability.unresolved', 'en', { element: '{defaultPort}' }))],
     [run('platform-install'), { ok: true, text: expect.stringMatching(/^1\. Arduino AVR Boards.* v\d/) }],
     [run('flash'), refused(tMain('capability.undeclared', 'en', { pluginId: 'demo', cap: 'flash' }))],
@@ -79,7 +80,7 @@ test('bindings run, and what cannot run is refused with its reason', async () =>
       run('board-manage'),
       refused(tMain('pluginTools.unknownService', 'en', { service: 'arduinoCli', method: 'constructor' })),
     ],
-    [invoke('demo.show.model', { activeFile: 'x.SCAD' }), { ok: true, text: 'OK (exit 0):\nx.SCAD' }],
+    [invoke('demo.show.model', { activeFile: 'x.SCAD' }), ran('x.SCAD')],
     [invoke('demo.show.model'), refused('needs a file that matches')],
     [invoke('demo.skills'), expect.objectContaining({ ok: true })],
     [invoke('ghost.run'), refused(tMain('command.unknown', 'en', { qualifiedId: 'ghost.run' }))],

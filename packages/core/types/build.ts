@@ -49,6 +49,10 @@ export interface CapabilityResult {
   text?: string
   error?: string
   cancelled?: boolean
+  /** Of a command line that has not streamed: all that it wrote, whole and bare, where `text` begins with its verdict. */
+  output?: string
+  /** What a compiler among its programs has complained of. */
+  errors?: CompileError[]
 }
 
 export interface CommandResult extends CapabilityResult {

@@ -36,6 +36,8 @@ export interface CliContext {
   signal: AbortSignal
   /** Hears each line of standard output as it comes. */
   onStream?: (line: string) => void
+  /** Hears at the end of each step what it has written to standard error, also where the step was ended. */
+  onErrorOutput?: (text: string) => void
 }
 
 export interface FinishedCommand {
@@ -45,6 +47,8 @@ export interface FinishedCommand {
   stdout: string
   /** Standard output, then standard error. */
   output: string
+  /** Where the last step ran. */
+  cwd: string
 }
 
 /** The last step's verdict with the output of all that ran, or why a step did not run to its end. */
@@ -111,18 +115,23 @@ export function prepareCommand(
 async function runToEnd(
   { program, args, cwd, env }: Command,
   step: CliStep,
-  { signal, onStream }: CliContext,
+  { signal, onStream, onErrorOutput }: CliContext,
 ): Promise<CliRun> {
   const timeoutMs = step.timeoutMs || DEFAULT_TIMEOUT_MS
   const lines = onStream && new LineSplitter(onStream, { keepEmptyLines: true })
+  let errorOutput = ''
   const run = await runProcess(program, args, {
     cwd,
     env,
     signal,
     timeoutMs,
-    onOutput: (text, stream) => stream === 'stdout' && lines?.push(text),
+    onOutput(text, stream) {
+      if (stream === 'stdout') lines?.push(text)
+      else if (onErrorOutput) errorOutput += text
+    },
   })
   lines?.end()
+  if (errorOutput) onErrorOutput?.(run.ok ? run.stderr : errorOutput)
   if (!run.ok) {
     if (run.reason === 'cancelled') return { error: CANCELLED }
     if (run.reason === 'timedOut') return { error: `Error: 命令超时（${timeoutMs}ms），已终止` }
@@ -134,12 +143,13 @@ async function runToEnd(
     code,
     stdout: run.stdout,
     output: `${run.stdout}\n${run.stderr}`.trim(),
+    cwd,
   }
 }
 
 /** The program outlives the run and this process. */
 function launchDetached({ program, args, cwd, env }: Command): Promise<CliRun> {
-  const started = (output: string) => ({ succeeded: true, code: 0, stdout: '', output })
+  const started = (output: string) => ({ succeeded: true, code: 0, stdout: '', output, cwd })
   return new Promise((resolve, reject) => {
     const child = startProgram(program, args, { cwd, env, detached: true, stdio: 'ignore' })
     child.unref()

@@ -1,17 +1,23 @@
 /** Runs what a plugin has bound to a capability, a command or a device panel, whatever its transport. */
 
+import { resolve } from 'node:path'
 import { isFailedToolResultText } from '@larkspan/core/agent/toolResultFailure.ts'
-import type { CapabilityResult } from '@larkspan/core/types/build.ts'
+import { parseCompileErrors } from '@larkspan/core/sketch/errorParser.ts'
+import { cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
+import type { CapabilityResult, CompileError } from '@larkspan/core/types/build.ts'
 import { type CapabilityBinding, type CliBlock, TOOL_TRANSPORTS } from '@larkspan/core/types/plugin.ts'
+import { isFile } from '@larkspan/system/lookAround.ts'
 import { sendToPage } from '../../base/events.ts'
 import { say } from '../../base/say.ts'
 import { type ToolArgs, type ToolContext, textArg } from '../../base/tools/toolContext.ts'
 import { openPty } from '../../workspace/terminal/pty.ts'
+import { REPEATED_OUTPUT_LENGTH } from '../arduino/compile/BuildReport.ts'
+import { noteNamedSources } from '../arduino/compile/namedSources.ts'
 import { findUnresolved } from '../plugins/expandPlaceholders.ts'
 import { placeholderValues } from '../plugins/placeholderValues.ts'
 import { withSerialPause } from '../serial/withSerialPause.ts'
 import { callTransport } from './callTransport.ts'
-import { prepareCommand, runCliSteps } from './cliDriver.ts'
+import { type FinishedCommand, prepareCommand, runCliSteps } from './cliDriver.ts'
 import { describeCliRun } from './describeCliRun.ts'
 import { findInternalMethod } from './internalServices.ts'
 import { BUILD_OUTPUT_CHANNEL, streamLines } from './streamLines.ts'
@@ -63,23 +69,37 @@ async function runCommandLines(block: CliBlock, call: BindingCall): Promise<Bind
       values: placeholderValues(pluginId, args, context.scope),
       signal: context.signal,
       onStream: stream?.send,
+      onErrorOutput: stream?.sendErrors,
     })
   const port = textArg(args.port) || context.scope.port
   const run = await (block.pauseSerialPort ? withSerialPause(port, runSteps) : runSteps())
   const text = describeCliRun(run, block, pluginId)
   const result = judge(text, call)
+  const errors = 'error' in run ? [] : errorsOf(run)
+  if (errors.length > 0) noteNamedSources(errors)
   if (stream) {
+    const output = 'error' in run ? run.error : run.output
     stream.end(result.ok)
     sendToPage('compile:onComplete', {
       ...context.build,
       success: result.ok,
       cancelled: context.signal.aborted,
-      errors: [],
-      outputLines: text.split('\n'),
+      errors,
+      outputLines: cutTextFromEnd(output, REPEATED_OUTPUT_LENGTH).split('\n'),
       operation: name === 'upload' || name === 'flash' ? 'upload' : 'compile',
     })
   }
-  return 'error' in run ? result : { ...result, stdout: run.stdout }
+  if ('error' in run) return result
+  const { stdout, output } = run
+  return stream ? { ...result, stdout } : { ...result, stdout, output, ...(errors.length > 0 && { errors }) }
+}
+
+/** A compiler names its files as seen from where it runs, which need not be the project's folder. */
+function errorsOf({ output, cwd }: FinishedCommand): CompileError[] {
+  return parseCompileErrors(output).map((error) => {
+    const file = resolve(cwd, error.file)
+    return isFile(file) ? { ...error, file } : error
+  })
 }
 
 /** Answers at once; what the program prints is for the user to read. */

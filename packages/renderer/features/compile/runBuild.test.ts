@@ -82,8 +82,17 @@ describe('a build that the user starts', () => {
     ['shows a refusal', () => ({ ok: false, error: 'no toolchain' }), 'no toolchain'],
     [
       'shows the headline when no error was parsed',
-      () => complete({}, 'FAILED (exit 2):\nmake'),
-      'FAILED (exit 2):',
+      () => complete({}, 'FAILED (exit 2):\nmake\nno rule'),
+      'FAILED (exit 2): no rule',
+    ],
+    [
+      'finds the errors of a compiler that was not followed while it ran',
+      () => ({
+        ok: false,
+        text: 'FAILED (exit 2):\n…',
+        output: 'cc main.c\nmain.c:2:40: error: no such pin',
+      }),
+      'no such pin',
     ],
     ['sees the failure in an answer with ok', () => ({ ok: true, text: 'compile failed' }), 'compile failed'],
     [
@@ -95,6 +104,7 @@ describe('a build that the user starts', () => {
     ],
     ['succeeds without a completion', () => ({ ok: true, text: 'done\nError: none' }), undefined],
   ]
+
   test.each(endings)('%s', async (_what, core, error) => {
     fakeCore.answer('capability:run', core)
     await compileSketch()

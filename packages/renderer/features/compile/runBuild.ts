@@ -142,12 +142,11 @@ async function request(run: OwnRun, step: BuildOperation, params: CapabilityPara
     .finally(stopListening)
   run.step = undefined
   const result = resultOf(answer, completion)
-  if (step === 'compile') return result
-  // A plugin's uploader that sends no events tells its output only in the answer.
-  if (!completion && !result.success && run === current) {
-    for (const line of result.outputLines) compileStore.getState().addOutput({ type: 'stderr', line })
-  }
-  return withUploadReason(result, completion?.outputLines)
+  // A toolchain that sends no events tells its output only in the answer.
+  const line = result.outputLines.join('\n')
+  if (!completion && line && run === current)
+    compileStore.getState().addOutput({ type: result.success ? 'stdout' : 'stderr', line })
+  return step === 'compile' ? result : withUploadReason(result, completion?.outputLines)
 }
 
 /** Some toolchains call their upload "flash". */

@@ -12,7 +12,7 @@ import { noteNamedSources } from './namedSources.ts'
 const BATCH_MS = 30
 const ANSWERED_OUTPUT_LENGTH = 500
 /** The page has had a compile's output as it came; megabytes of it a second time would hold the page up. */
-const REPEATED_OUTPUT_LENGTH = 100_000
+export const REPEATED_OUTPUT_LENGTH = 100_000
 
 const OPERATIONS = {
   compile: {
