@@ -29,6 +29,7 @@ export const pluginPanelTexts = {
   'status.on': [' · ', ' on '],
 
   'command.more': ['更多', 'More'],
+  'command.done': ['已完成', 'Done'],
   'command.failed': ['命令执行失败: {msg}', 'The command failed: {msg}'],
   'command.wrongFile': [
     '当前文件不是模型（需 .{ext}），请先打开 {target} 文件',

@@ -37,6 +37,8 @@ test('the active plugins contribute, and a broken one is left out', async () => 
 test.each([
   [{ ok: true, text: 'Rendered' }, ['Rendered']],
   [{ ok: true, text: '' }, []],
+  [{ ok: true, text: 'OK (exit 0):\n(无输出)', output: '' }, ['Done']],
+  [{ ok: true, text: `OK (exit 0):\n${'x'.repeat(4_000)}`, output: 'x' }, ['x'.repeat(200)]],
   [{ ok: false, text: 'FAILED (exit 1):\nno model' }, ['The command failed: FAILED (exit 1):\nno model']],
   [{ ok: false, text: '(cancelled)', cancelled: true }, []],
 ])('the answer %j shows %j', async (answer, shown) => {

@@ -9,7 +9,9 @@ import { ensureEditorVisible, uiStore } from '../../base/state/uiStore.ts'
 import { relativePath } from '../editor/paths.ts'
 import type { PluginCommandEntry } from './pluginContributionStore.ts'
 
-const MAX_REASON_CHARS = 200
+/** A program may print pages. */
+const MAX_TOAST_CHARS = 200
+const EXIT_CODE = /^OK \(exit \S+\):\n/
 
 export type CommandArgs = Record<string, unknown>
 
@@ -25,14 +27,16 @@ export async function runPluginCommand(
     setBottomPanelTab('output')
   }
   try {
-    const { ok, error, text, openView, cancelled } = await toolchainAPI.command.invoke(qualifiedId, args)
+    const answer = await toolchainAPI.command.invoke(qualifiedId, args)
+    const { ok, error, text, output, openView, cancelled } = answer
     if (cancelled) return
     if (!ok) return showFailure(error || text)
     if (streams) return
     if (openView) {
       setLeftPanelTab(`plugin:${openView.pluginId}`)
       setPluginTab(openView.pluginId, openView.view.id)
-    } else if (text) showToast(text)
+    } else if (output === '') showToast(t('command.done'))
+    else if (text) showToast(cutText(text.replace(EXIT_CODE, ''), MAX_TOAST_CHARS))
   } catch (error) {
     showFailure(errorText(error))
   }
@@ -67,5 +71,5 @@ function matches(pattern: string, text: string): boolean {
 
 function showFailure(reason: string | undefined): void {
   // The first line of a program's answer is only its exit code.
-  showToast(t('command.failed', { msg: cutText(reason || t('terminal.unknownError'), MAX_REASON_CHARS) }))
+  showToast(t('command.failed', { msg: cutText(reason || t('terminal.unknownError'), MAX_TOAST_CHARS) }))
 }
