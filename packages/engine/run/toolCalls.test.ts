@@ -149,6 +149,13 @@ inBothProtocols((play) => {
     expect(getApprovalAudit().at(-1)).toMatchObject({ decision: 'confirm', outcome: audited })
   })
 
+  test('a call that could only fail is answered at once, and the user is not asked', async () => {
+    const awaitDecision = inTurn<ToolDecision>()
+    const run = await play([call('delete_file'), done], { awaitDecision, whyNotCallable: () => 'It is off' })
+    expect([run.toolTexts, run.executed]).toEqual([['Error: It is off'], []])
+    expect(awaitDecision).not.toHaveBeenCalled()
+  })
+
   test('what the user refused three times is asked even in auto mode', async () => {
     const [refused, other] = [terminal('git commit -m x'), terminal('make')]
     const asked: unknown[] = []

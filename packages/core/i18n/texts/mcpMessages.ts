@@ -5,6 +5,12 @@ export const mcpMessages = {
   'mcp.targetRefused': ['远程 MCP 目标被拒绝（{reason}）', 'The remote MCP server is refused ({reason})'],
   'mcp.notHttp': ['仅支持 http/https 地址', 'Only http and https addresses are supported'],
   'mcp.connectTimeout': ['连接超时({seconds}s)', 'No connection within {seconds} s'],
+  'mcp.badToolName': ['无效的 MCP 工具名 {name}', '{name} is not the name of an MCP tool'],
+  'mcp.notConnected': ['MCP 服务器 {name} 未连接', 'The MCP server {name} is not connected'],
+  'mcp.toolDenied': [
+    'MCP 工具 {tool} 已被权限规则拒绝（deny）。',
+    'A permission rule denies the MCP tool {tool}.',
+  ],
   'mcp.lost': [
     'MCP 连接已断开（进程退出/网络中断）',
     'The connection was lost: the server ended or the network broke',

@@ -7,6 +7,11 @@ export const pluginToolMessages = {
     '宿主未注册 internal 标准服务 {service}.{method}',
     'There is no internal service {service}.{method}',
   ],
+  'pluginTools.badToolName': ['无法解析插件工具名 {name}', '{name} is not the name of a plugin’s tool'],
+  'pluginTools.noTool': [
+    '插件 {pluginId} 未声明工具 {tool}',
+    'The plugin {pluginId} is off, or has no tool {tool}',
+  ],
   'pluginTools.unknownTransport': ['{label} 的 transport 未知', 'The transport of {label} is unknown'],
   'pluginTools.terminalFailed': ['打开终端失败: {error}', 'The terminal could not be opened: {error}'],
   'capability.label': ['能力 {cap}', 'the capability {cap}'],

@@ -1,4 +1,5 @@
 /** The policies that every run adds to the global ones: the permission decision, and the user's hooks after a call. */
+import { toolError } from '@larkspan/core/agent/toolError.ts'
 import { runPostToolUseHooks } from '../../hooks/toolHooks.ts'
 import { computeNeedsConfirm, isPlanGated, PLAN_GATE_REJECTION } from '../../permissions/permissionPolicy.ts'
 import { createToolPipeline, type ToolPipeline } from '../../pipeline/toolPipeline.ts'
@@ -9,6 +10,8 @@ import { resultNotes } from '../notes.ts'
 export function createRunPipeline(options: AgentRunnerOptions, isCancelled: () => boolean): ToolPipeline {
   const pipeline = createToolPipeline()
   pipeline.registerPre(({ name, ...context }) => {
+    const obstacle = options.whyNotCallable?.(name)
+    if (obstacle) return { action: 'reject', reason: toolError(obstacle).text }
     const input = { ...context, toolName: name, forceConfirm: options.getToolForceConfirm?.(name) }
     if (isPlanGated(input)) return { action: 'reject', reason: PLAN_GATE_REJECTION }
     return computeNeedsConfirm(input)

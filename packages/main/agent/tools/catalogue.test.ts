@@ -3,9 +3,15 @@ import type { ToolDef } from '@larkspan/core/types/chat.ts'
 import type { PluginTool } from '@larkspan/core/types/plugin.ts'
 import { expect, test, vi } from 'vitest'
 import { joinAgentTools } from '../../base/tools/joinedTools.ts'
+import { pluginManager } from '../../toolchain/plugins/manager.ts'
 import { addPlugin } from '../../toolchain/plugins/testing/freshProfile.ts'
 import { builtInTools } from './builtInTools.ts'
-import { buildToolDefinitions, getToolCategory, type ToolDefinitionOptions } from './catalogue.ts'
+import {
+  buildToolDefinitions,
+  getToolCategory,
+  type ToolDefinitionOptions,
+  whyNotCallable,
+} from './catalogue.ts'
 import { toolsAt } from './testing/toolsAt.ts'
 import { deferTools } from './toolSearch.ts'
 
@@ -52,6 +58,17 @@ test("plugins' tools and joined tools are offered where they apply, and answer a
   expect(await call('build_package')).toBe('Built')
   expect(await call('plugin_probe_status')).not.toMatch(/^Error/)
   expect(await call('constructor')).toBe('Error: Unknown tool: constructor')
+
+  // Nobody is asked to allow what could only fail.
+  pluginManager.deactivate('probe')
+  const names = ['plugin_probe_status', 'mcp__docs__ask', 'constructor', 'plugin_uninstall', 'task']
+  expect(names.map(whyNotCallable)).toEqual([
+    '插件 probe 未声明工具 status',
+    'MCP 服务器 docs 未连接',
+    'Unknown tool: constructor',
+    undefined,
+    undefined,
+  ])
 })
 
 test('a tool that is called by half its name is answered with its whole one, and offered', async () => {

@@ -6,10 +6,14 @@ import type { ToolCategory } from '@larkspan/core/types/permissions.ts'
 import { getExtra } from '../../base/settings/store.ts'
 import type { AgentTool, SessionToolFacts } from '../../base/tools/AgentTool.ts'
 import { joinedTools } from '../../base/tools/joinedTools.ts'
-import { getMcpCategory, isMcpAskRule } from '../../toolchain/mcp/mcpTools.ts'
+import { getMcpCategory, isMcpAskRule, whyNoMcpTool } from '../../toolchain/mcp/mcpTools.ts'
 import { isEmbeddedProject } from '../../toolchain/plugins/isEmbeddedProject.ts'
 import { pluginManager } from '../../toolchain/plugins/manager.ts'
-import { collectPluginToolDefs, getPluginToolCategory } from '../../toolchain/pluginTools/agentTools.ts'
+import {
+  collectPluginToolDefs,
+  getPluginToolCategory,
+  whyNoPluginTool,
+} from '../../toolchain/pluginTools/agentTools.ts'
 import { getAllSkills } from '../../workspace/skills/userSkills.ts'
 import { builtInTools } from './builtInTools.ts'
 
@@ -56,6 +60,14 @@ export function getToolCategory(name: string): ToolCategory {
 
 export function getToolForceConfirm(name: string): boolean {
   return isMcpToolName(name) ? isMcpAskRule(name) : (toolFacts(name)?.forceConfirm ?? false)
+}
+
+/** Why there is no such tool at the moment; nothing when there is one. */
+export function whyNotCallable(name: string): string | undefined {
+  // Our own come first: `plugin_install` is no plugin's tool.
+  if (findTool(name)) return undefined
+  if (isMcpToolName(name)) return whyNoMcpTool(name)
+  return name.startsWith('plugin_') ? whyNoPluginTool(name) : `Unknown tool: ${name}`
 }
 
 export const isMcpToolName = (name: string): boolean => name.startsWith('mcp__')

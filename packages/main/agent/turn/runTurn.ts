@@ -14,7 +14,7 @@ import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import { isInSharedFolder } from '../../workspace/project/sharedFolders.ts'
 import { indexSessionMessage } from '../indexer/indexer.ts'
 import { effectiveThinkingLevel } from '../models/effectiveThinkingLevel.ts'
-import { getToolCategory, getToolForceConfirm } from '../tools/catalogue.ts'
+import { getToolCategory, getToolForceConfirm, whyNotCallable } from '../tools/catalogue.ts'
 import { checkHallucination } from '../tools/checkHallucination.ts'
 import { MAX_AGENT_TURNS } from '../tools/createExecuteTool.ts'
 import { lastUserContent } from './lastUserContent.ts'
@@ -95,6 +95,8 @@ function engineOptions(
     keepHistoryReasoning: KEEPS_REASONING.includes(model.type.toLowerCase()),
 
     toolDefs,
+    // An unattended run brings tools of its own, which the catalogue does not know.
+    whyNotCallable: turn.toolPolicy ? undefined : whyNotCallable,
     getToolForceConfirm,
     resolveToolPath: makePermissionPathResolver(scope),
     isSharedPath: (path) => isInSharedFolder(path, ownProject()),

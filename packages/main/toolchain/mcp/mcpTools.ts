@@ -5,6 +5,7 @@ import type { ToolDef } from '@larkspan/core/types/chat.ts'
 import type { MCPServerConfig, MCPToolRule } from '@larkspan/core/types/mcp.ts'
 import type { McpBlock } from '@larkspan/core/types/plugin.ts'
 import { truncateToolOutput } from '@larkspan/engine/results/toolOutput.ts'
+import { say } from '../../base/say.ts'
 import type { ToolArgs } from '../../base/tools/toolContext.ts'
 import { mcpServerName } from '../plugins/contributions.ts'
 import { pluginManager } from '../plugins/manager.ts'
@@ -50,9 +51,15 @@ export function isMcpAskRule(name: string): boolean {
 /** Every failure is an answer that begins "Error: ". */
 export async function callMcpTool(name: string, args: ToolArgs, signal?: AbortSignal): Promise<string> {
   const found = findTool(name)
-  if (found) return callOn(found.server.config.name, found.tool, args, signal)
+  return found ? callOn(found.server.config.name, found.tool, args, signal) : `Error: ${whyNoMcpTool(name)}`
+}
+
+/** Why a call of this name could only fail; nothing when its server can be asked. */
+export function whyNoMcpTool(name: string): string | undefined {
+  const found = findTool(name)
+  if (found) return obstacleOn(found.server.config.name, found.server, found.tool)
   const serverName = /^mcp__(?!__)(.+?)__/.exec(name)?.[1]
-  return serverName ? notConnected(serverName) : `Error: 无效的 MCP 工具名 ${name}`
+  return serverName ? say('mcp.notConnected', { name: serverName }) : say('mcp.badToolName', { name })
 }
 
 /** Runs a plugin's `mcp` binding, which reaches only the servers that the plugin itself declares. */
@@ -76,8 +83,8 @@ async function callOn(
   signal?: AbortSignal,
 ): Promise<string> {
   const server = mcpManager.listServers().find(({ config }) => config.name === serverName)
-  if (!server?.connection) return notConnected(serverName)
-  if (ruleFor(server.config, tool) === 'deny') return `Error: MCP 工具 ${tool} 已被权限规则拒绝（deny）。`
+  const obstacle = obstacleOn(serverName, server, tool)
+  if (!server?.connection || obstacle) return `Error: ${obstacle}`
   try {
     const result = await server.connection.callTool(tool, args, CALL_TIMEOUT_MS, signal)
     if (!result) return `Error: MCP 工具 ${tool} 调用超时(${CALL_TIMEOUT_MS}ms)`
@@ -89,6 +96,11 @@ async function callOn(
       ? '(MCP 调用已被用户取消)'
       : `Error: MCP 工具 ${tool} 调用失败: ${errorText(error)}`
   }
+}
+
+function obstacleOn(serverName: string, server: McpServer | undefined, tool: string): string | undefined {
+  if (!server?.connection) return say('mcp.notConnected', { name: serverName })
+  return ruleFor(server.config, tool) === 'deny' ? say('mcp.toolDenied', { tool }) : undefined
 }
 
 /** A server's name may hold the separator itself, so the longest that fits wins. */
@@ -129,4 +141,3 @@ function safeName(name: string): string {
 const qualify = (serverName: string, tool: string) => `mcp__${safeName(serverName)}__${safeName(tool)}`
 const isApprovedReader = ({ autoApprove }: MCPServerConfig, tool: string) =>
   autoApprove && READ_ONLY_NAME.test(tool)
-const notConnected = (serverName: string) => `Error: MCP 服务器 ${serverName} 未连接`

@@ -3,6 +3,7 @@
 import { fieldsOf, listOf } from '@larkspan/core/json/jsonFields.ts'
 import type { ToolDef } from '@larkspan/core/types/chat.ts'
 import type { PluginManifest, PluginTool } from '@larkspan/core/types/plugin.ts'
+import { say } from '../../base/say.ts'
 import { textArg } from '../../base/tools/toolContext.ts'
 import { expandPlaceholders } from '../plugins/expandPlaceholders.ts'
 import { pluginManager } from '../plugins/manager.ts'
@@ -55,6 +56,14 @@ function describeCall({ name, parameters }: PluginTool): string {
   const { properties, required } = fieldsOf(parameters)
   const names = Object.keys(fieldsOf(properties))
   return `${name}(${names.map((key) => (listOf(required).includes(key) ? key : `${key}?`)).join(', ')})`
+}
+
+/** Why a call of this name reaches no tool of an active plugin; nothing when it does. */
+export function whyNoPluginTool(name: string): string | undefined {
+  const found = findPluginTool(name)
+  if (!found) return say('pluginTools.badToolName', { name })
+  const { pluginId, toolName, tool } = found
+  return tool ? undefined : say('pluginTools.noTool', { pluginId, tool: toolName })
 }
 
 /** Nothing for a name of another form; no `tool` when no active plugin declares it. */

@@ -8,7 +8,7 @@ import type { ToolRunOptions } from '../../base/tools/ToolRun.ts'
 import type { ToolArgs } from '../../base/tools/toolContext.ts'
 import { expandPlaceholders } from '../plugins/expandPlaceholders.ts'
 import { placeholderValues } from '../plugins/placeholderValues.ts'
-import { findPluginTool } from './agentTools.ts'
+import { findPluginTool, whyNoPluginTool } from './agentTools.ts'
 import { dispatchTool } from './dispatchTool.ts'
 
 /** The scope and the signal are the turn's own. The call is never trusted, and every failure is an answer. */
@@ -17,10 +17,8 @@ export async function execute(
   args: ToolArgs,
   { scope, signal, announceChanges }: Pick<ToolRunOptions, 'scope' | 'signal' | 'announceChanges'>,
 ): Promise<ToolCallResult> {
-  const found = findPluginTool(name)
-  if (!found) return toolError(`无法解析插件工具名 ${name}`)
-  const { pluginId, toolName, tool } = found
-  if (!tool) return toolError(`插件 ${pluginId} 未声明工具 ${toolName}`)
+  const { pluginId = '', toolName = '', tool } = findPluginTool(name) ?? {}
+  if (!tool) return toolError(whyNoPluginTool(name) ?? name)
 
   const { ok, text } = await asBuild({ projectPath: scope.projectPath }, (build, cancelled) => {
     const context = {
