@@ -14,6 +14,26 @@ export const pluginToolMessages = {
   ],
   'pluginTools.unknownTransport': ['{label} 的 transport 未知', 'The transport of {label} is unknown'],
   'pluginTools.terminalFailed': ['打开终端失败: {error}', 'The terminal could not be opened: {error}'],
+  'pluginTools.unresolved': [
+    '命令占位符未解析: {element}（{hint}）',
+    'The command has no value for {element} ({hint})',
+  ],
+  'pluginTools.unresolvedFolder': [
+    'cli.cwd 占位符未解析: {folder}（缺少所需上下文变量）',
+    'The working folder cli.cwd has no value for {folder}',
+  ],
+  'pluginTools.missing.port': ['请先在设备面板选择串口', 'choose a port in the device panel first'],
+  'pluginTools.missing.board': ['请先在设备面板选择板卡', 'choose a board in the device panel first'],
+  'pluginTools.missing.project': ['请先打开项目', 'open a project first'],
+  'pluginTools.missing.firmware': [
+    '请先编译生成固件产物（build 目录下无 .elf/.hex/.bin）',
+    'compile first: the build folder holds no .elf, .hex or .bin',
+  ],
+  'pluginTools.missing.toolchain': [
+    '未检测到工具链，请到插件的「工具链状态」选项卡安装或手动指定路径（或设置对应环境变量）',
+    'no toolchain was found: install it or choose its folder in the plugin’s panel',
+  ],
+  'pluginTools.missing.other': ['缺少所需上下文变量', 'nothing has set it'],
   'capability.label': ['能力 {cap}', 'the capability {cap}'],
   'capability.unknown': ['未知能力: {cap}', 'Unknown capability: {cap}'],
   'capability.noToolchain': [

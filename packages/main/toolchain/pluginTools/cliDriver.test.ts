@@ -7,6 +7,7 @@ import { type CliContext, runCliSteps } from './cliDriver.ts'
 import { describeCliRun } from './describeCliRun.ts'
 
 vi.mock('../../base/settings/store.ts', () => ({
+  getLanguage: () => 'zh-CN',
   getAllExtra: () => ({ 'espIdf.path': '/idf', apiKey: 'secret' }),
   getExtra: () => ({ demo: { sdk: { path: '/sdk' } } }),
 }))

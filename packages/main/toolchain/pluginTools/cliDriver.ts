@@ -1,11 +1,16 @@
 /** Runs the command lines of a plugin's `cli` binding, one after the other and without a shell. */
 import { resolve } from 'node:path'
+import type { MainTextKey } from '@larkspan/core/i18n/mainTexts.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { CliBlock, CliStep } from '@larkspan/core/types/plugin.ts'
 import { compilerEnv } from '@larkspan/system/compilerTemp.ts'
 import { LineSplitter } from '@larkspan/system/LineSplitter.ts'
 import { runProcess } from '@larkspan/system/runProcess.ts'
+
 import { startProgram } from '@larkspan/system/startProgram.ts'
+
+import { say } from '../../base/say.ts'
+
 import {
   expandEnv,
   expandPlaceholders,
@@ -18,15 +23,14 @@ const DEFAULT_TIMEOUT_MS = 30_000
 const DETACHED_GRACE_MS = 150
 const CANCELLED = '(命令已被用户取消)'
 
-const HINTS: [placeholder: string, hint: string][] = [
-  ['defaultPort', '请先在设备面板选择串口'],
-  ['defaultFQBN', '请先在设备面板选择板卡'],
-  ['projectPath', '请先打开项目'],
-  ['defaultArtifact', '请先编译生成固件产物（build 目录下无 .elf/.hex/.bin）'],
-  [
-    'settings.toolchain.active.path',
-    '未检测到工具链，请到插件的「工具链状态」选项卡安装或手动指定路径（或设置对应环境变量）',
-  ],
+/** What the user can do about a placeholder without a value. */
+const HINTS: [placeholder: string, hint: MainTextKey][] = [
+  ['defaultPort', 'pluginTools.missing.port'],
+  ['defaultFQBN', 'pluginTools.missing.board'],
+  ['projectPath', 'pluginTools.missing.project'],
+  ['defaultArtifact', 'pluginTools.missing.firmware'],
+  ['settings.toolchain.active.path', 'pluginTools.missing.toolchain'],
+  ['', 'pluginTools.missing.other'],
 ]
 
 export interface CliContext {
@@ -98,11 +102,11 @@ export function prepareCommand(
   if (command.length === 0) return { error: 'Error: cli.command 为空' }
   const element = findUnresolved(command, values)
   if (element) {
-    const hint = HINTS.find(([placeholder]) => element.includes(placeholder))?.[1] ?? '缺少所需上下文变量'
-    return { error: `Error: 命令占位符未解析: ${element}（${hint}）` }
+    const [, hint] = HINTS.find(([placeholder]) => element.includes(placeholder))!
+    return { error: `Error: ${say('pluginTools.unresolved', { element, hint: say(hint) })}` }
   }
   const folder = findUnresolved([cwd], values)
-  if (folder) return { error: `Error: cli.cwd 占位符未解析: ${folder}（缺少所需上下文变量）` }
+  if (folder) return { error: `Error: ${say('pluginTools.unresolvedFolder', { folder })}` }
 
   const expand = (text: string) => expandPlaceholders(text, values)
   const [program, ...args] = command.map(expand)
