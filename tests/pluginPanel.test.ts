@@ -4,11 +4,13 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { tApp } from '@larkspan/core/i18n/appTexts.ts'
 import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
+import { appRoot } from '@larkspan/main/base/folders.ts'
+import { findProgram } from '@larkspan/system/findProgram.ts'
 import { expect, test } from 'vitest'
 import { build, pickDevice, showPluginPanel, verboseOutput } from './support/buildActions.ts'
 import { installPlugin } from './support/installPlugin.ts'
 import { testApp } from './support/testApp.ts'
-import { choose, openProject } from './support/userActions.ts'
+import { choose, openProject, typeAtEnd } from './support/userActions.ts'
 
 const echo = (...words: string[]) => [process.execPath, '-p', 'process.argv.slice(1).join("\\n")', ...words]
 
@@ -64,6 +66,33 @@ test('its project is matched, and its selector, action and compiler work togethe
   await page.getByRole('menuitem', { name: 'Arduino CLI' }).click()
   await page.getByText(tApp('status.noBoard')).waitFor()
 })
+
+test.runIf(findProgram('make') && findProgram('cc'))(
+  "the toolchain of the author's guide makes a project, and a click on a mistake leads to it",
+  async () => {
+    const app = await testApp()
+    const { page } = app
+    const guide = readFileSync(join(appRoot, 'docs', 'writing-a-plugin.md'), 'utf8')
+    await installPlugin(app, JSON.parse(/^## A toolchain\n.*?```json\n(.*?)```/ms.exec(guide)![1]!))
+    await page.keyboard.press('ControlOrMeta+n')
+    await page.getByRole('dialog').getByText('C program').click()
+    await page.getByRole('button', { name: tApp('newProject.create'), exact: true }).click()
+    await page.locator('.view-line').getByText('puts').waitFor()
+
+    await showPluginPanel(page, 'C with Make')
+    await pickDevice(page, 'Build for', '-O2')
+    await typeAtEnd(page, 'int spare(void) { return oops; }')
+    expect(await build(page, 'Compile')).toBe('Compilation failed')
+    expect(await verboseOutput(page)).toContain('cc -Wall -O2')
+    await page.getByRole('tab', { name: tApp('panel.problems') }).click()
+    await page.getByRole('button', { name: /^ERROR main.c:6:26/ }).click()
+    await page.getByText('Ln 6, Col 26').waitFor()
+
+    await page.keyboard.press('Shift+End')
+    await page.keyboard.insertText('0; }')
+    expect(await build(page, 'Compile')).toBe('Compilation successful')
+  },
+)
 
 test('its settings are checked and stored', async () => {
   const app = await testApp()

@@ -44,6 +44,7 @@ export const pluginToolMessages = {
     '插件 {pluginId} 未声明能力 {cap}',
     'The plugin {pluginId} does not declare the capability {cap}',
   ],
+  'capability.notChosen': ['请先在设备面板选择「{title}」', 'Choose “{title}” in the device panel first'],
   'capability.unresolved': [
     '能力命令占位符未解析（缺少上下文变量）: {element}',
     'A placeholder in the command has no value: {element}',

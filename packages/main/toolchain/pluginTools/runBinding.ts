@@ -2,6 +2,7 @@
 
 import { resolve } from 'node:path'
 import { isFailedToolResultText } from '@larkspan/core/agent/toolResultFailure.ts'
+import { devicePanelOf } from '@larkspan/core/plugins/devicePanelOf.ts'
 import { parseCompileErrors } from '@larkspan/core/sketch/errorParser.ts'
 import { cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
 import type { CapabilityResult, CompileError } from '@larkspan/core/types/build.ts'
@@ -14,6 +15,7 @@ import { openPty } from '../../workspace/terminal/pty.ts'
 import { REPEATED_OUTPUT_LENGTH } from '../arduino/compile/BuildReport.ts'
 import { noteNamedSources } from '../arduino/compile/namedSources.ts'
 import { findUnresolved } from '../plugins/expandPlaceholders.ts'
+import { pluginManager } from '../plugins/manager.ts'
 import { placeholderValues } from '../plugins/placeholderValues.ts'
 import { withSerialPause } from '../serial/withSerialPause.ts'
 import { callTransport } from './callTransport.ts'
@@ -130,11 +132,22 @@ export async function runFlatBinding(binding: CapabilityBinding, call: BindingCa
   const { pluginId, args, context } = call
   if (binding.transport === 'cli' && !binding.steps?.length) {
     const element = findUnresolved(binding.command ?? [], placeholderValues(pluginId, args, context.scope))
-    if (element) return refusal('capability.unresolved', { element })
+    if (element) return refuseWithout(element, pluginId)
   }
   if (binding.transport !== 'internal') return runBinding(binding, call)
   return runBinding(binding, {
     ...call,
     args: { ...args, sketch_path: args.sketch_path ?? args.projectPath },
   })
+}
+
+/** A value that the user is to choose is asked for by its title. */
+function refuseWithout(element: string, pluginId: string): CapabilityResult {
+  const { selectors = [] } = devicePanelOf(pluginManager.getManifest(pluginId)) ?? {}
+  const selector = selectors.find(({ id, key = id }) =>
+    [id, key].some((name) => element.includes(`{${name}}`)),
+  )
+  return selector
+    ? refusal('capability.notChosen', { title: selector.title })
+    : refusal('capability.unresolved', { element })
 }
