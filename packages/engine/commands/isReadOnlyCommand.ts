@@ -54,12 +54,8 @@ export function isReadOnlyCommand(command: string): boolean {
   if (READONLY_WHOLE_COMMANDS.includes(normal)) return true
   const words = normalizeCommand(withoutStreamJoins(received)).replace(PACKAGE_QUERY, '').split(' ')
   if (normal.startsWith('git branch ')) return listsBranches(words.slice(2))
-  if (normal.startsWith('git diff ') && words.length > 3 && words.some((word) => LEADS_OUTSIDE.test(word)))
-    return false
-  if (PACKAGE_QUERY.test(normal) && words.some((word) => isOption(word) && !PACKAGE_DISPLAY.test(word)))
-    return false
-  if (normal.startsWith('npm view ') && !words.every((word) => isOption(word) || OF_A_REGISTRY.test(word)))
-    return false
+  if (normal.startsWith('git diff ') && comparesAnyFolders(words.slice(2))) return false
+  if (PACKAGE_QUERY.test(normal) && !showsPackages(words)) return false
   return READONLY_CMD_PREFIXES.some((prefix) => `${normal} `.startsWith(`${prefix} `))
 }
 
@@ -67,6 +63,15 @@ function listsBranches(words: string[]): boolean {
   const takesNames = words.some((word) => BRANCH_FILTER.test(word))
   return words.every(
     (word) => BRANCH_FILTER.test(word) || BRANCH_DISPLAY.test(word) || (takesNames && !isOption(word)),
+  )
+}
+
+const comparesAnyFolders = (words: string[]) =>
+  words.length > 1 && words.some((word) => LEADS_OUTSIDE.test(word))
+
+function showsPackages([query, ...words]: string[]): boolean {
+  return words.every((word) =>
+    isOption(word) ? PACKAGE_DISPLAY.test(word) : query !== 'view' || OF_A_REGISTRY.test(word),
   )
 }
 
