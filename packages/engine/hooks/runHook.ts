@@ -5,6 +5,7 @@ import { type Fields, fieldsOf, parseJson } from '@larkspan/core/json/jsonFields
 import { errorText } from '@larkspan/core/result.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ToolHookConfig } from '@larkspan/core/types/hooks.ts'
+import { endProcessTree } from '@larkspan/system/processTree.ts'
 import { startProgram } from '@larkspan/system/startProgram.ts'
 
 export const DEFAULT_HOOK_TIMEOUT_MS = 10_000
@@ -54,7 +55,9 @@ async function waitForExit(
   const ending = Promise.withResolvers<number | null | 'killed'>()
   child.on('error', ending.reject).on('close', ending.resolve)
   const kill = () => {
-    child.kill('SIGKILL')
+    // A batch file's program is not `cmd` itself, but its child.
+    if (child.pid && /\bcmd\.exe$/i.test(child.spawnfile)) endProcessTree(child.pid)
+    else child.kill('SIGKILL')
     for (const stream of [child.stdin, child.stdout, child.stderr]) stream.destroy()
     ending.resolve('killed')
   }
