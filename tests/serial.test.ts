@@ -63,7 +63,7 @@ test(
     await send(page, 'crash')
     await lines.getByText('Backtrace').waitFor()
     await press(page, tApp('monitor.crash.analyze'))
-    await page.getByText('1. 【ESP32 Backtrace】').waitFor()
+    await page.getByText('1. ESP32 Backtrace').waitFor()
 
     await press(page, 'Clear')
     expect(await build(page, 'Upload')).toBe('Upload successful')
@@ -158,7 +158,7 @@ test('a background log records, answers, and lends its port to an upload', PATIE
     .poll(textOf('serial_log', { line: 2 }), SOON)
     .toMatch(/2 行日志：\n1000,-1000\nBacktrace: 0x400d1234$/)
   expect(await textOf('serial_grep', { pattern: '^77\\d,', max: 2 })()).toMatch(/：\n770,-770\n771,-771$/)
-  expect(await textOf('analyze_crash')()).toContain('【ESP32 Backtrace】')
+  expect(await textOf('analyze_crash')()).toContain('1. ESP32 Backtrace')
 
   expect(await build(page, 'Upload')).toBe('Upload successful')
   await expect.poll(textOf('serial_grep', { pattern: 'HELLO' }), SOON).toContain('2 行')

@@ -26,7 +26,7 @@ test.each([
   ['[]', '缺少 parts 数组'],
   ['{"parts":{}}', '缺少 parts 数组'],
 ])('%s is no diagram', (text, error) => {
-  expect(parseDiagram(text)).toEqual({ ok: false, error: expect.stringContaining(error) })
+  expect(parseDiagram(text, 'zh-CN')).toEqual({ ok: false, error: expect.stringContaining(error) })
 })
 
 test('bad parts and wires are skipped one by one, each with a warning', () => {

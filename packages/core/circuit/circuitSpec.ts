@@ -32,7 +32,7 @@ export function buildCircuitSpec(
   diagram: Diagram,
   language?: Language,
 ): CircuitSpec & { warnings: string[] } {
-  const netlist = buildNetlist(diagram)
+  const netlist = buildNetlist(diagram, language)
   const parts = diagram.parts.flatMap((part) => {
     const entry = findCatalogEntry(part.type)
     return entry && !isBoardType(entry.type) ? bindPart(part, entry, netlist) : []

@@ -41,9 +41,9 @@ export function parseDiagram(
   text: string,
   language?: Language,
 ): Result<{ diagram: Diagram; warnings: string[] }> {
-  const parsed = parseDiagramDoc(text)
+  const parsed = parseDiagramDoc(text, language)
   if (parsed.ok) return { ok: true, ...readDiagram(parsed.doc, language) }
-  const isNoObject = parsed.error === tCircuit('diagram.notObject', 'zh-CN')
+  const isNoObject = parsed.error === tCircuit('diagram.notObject', language)
   return isNoObject ? { ok: false, error: tCircuit('diagram.noParts', language) } : parsed
 }
 

@@ -1,4 +1,5 @@
 /** Which pins are wired together, and what of the board a pin reaches. */
+import type { Language } from '../i18n/lookup.ts'
 import { tCircuit } from '../i18n/texts/circuitTexts.ts'
 import { findBoardPin, isBoardType, isGroundPinName, isSupplyPinName } from './boardPins.ts'
 import { type Diagram, partIdOf, pinNameOf } from './diagram.ts'
@@ -24,7 +25,7 @@ export interface TraceResult {
 }
 
 /** Endpoints are compared as exact texts: a board's ground pins are separate nets unless they are wired. */
-export function buildNetlist(diagram: Diagram): Netlist {
+export function buildNetlist(diagram: Diagram, language?: Language): Netlist {
   const warnings: string[] = []
   const parents = new Map<string, string>()
   function rootOf(pin: string): string {
@@ -35,7 +36,7 @@ export function buildNetlist(diagram: Diagram): Netlist {
   }
   for (const { from, to } of diagram.connections) {
     if (from.includes(':') && to.includes(':')) parents.set(rootOf(from), rootOf(to))
-    else warnings.push(tCircuit('diagram.wireWithoutPin', 'zh-CN', { from, to }))
+    else warnings.push(tCircuit('diagram.wireWithoutPin', language, { from, to }))
   }
 
   const groups = [...Map.groupBy([...parents.keys()], rootOf).values()]

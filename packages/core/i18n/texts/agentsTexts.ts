@@ -100,8 +100,6 @@ export const agentsTexts = {
   'agents.background.model': ['模型', 'Model'],
   'agents.background.accountModels': ['账号模型', 'Account models'],
   'agents.background.ownKey': ['自带 Key', 'Own key'],
-  'agents.background.withRate': ['{label}（倍率 {rate}）', '{label}（rate {rate}）'],
-  'agents.background.withOwnKey': ['{label}（自带 Key）', '{label}（own key）'],
   'agents.background.needAccount': ['登录后可使用账号模型', 'Sign in to use account models'],
   'agents.background.note': [
     '只读任务不会改文件；可写任务先跑在隔离副本里、跑完待你应用。最多同时运行 3 个；单任务 60 积分、每日 400。',

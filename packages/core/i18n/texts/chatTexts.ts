@@ -141,11 +141,11 @@ export const chatTexts = {
     '把早期对话折叠为摘要，腾出上下文',
     'Fold the earlier conversation into a summary to free up context',
   ],
-  'ai.context.systemPrompt': ['系统提示词', '系统提示词'],
-  'ai.context.tools': ['工具及子智能体', '工具及子智能体'],
-  'ai.context.conversation': ['对话消息', '对话消息'],
-  'ai.context.mcp': ['连接器及MCP', '连接器及MCP'],
-  'ai.context.skills': ['技能', '技能'],
+  'ai.context.systemPrompt': ['系统提示词', 'System prompt'],
+  'ai.context.tools': ['工具及子智能体', 'Tools and sub-agents'],
+  'ai.context.conversation': ['对话消息', 'Messages'],
+  'ai.context.mcp': ['连接器及MCP', 'Connectors and MCP'],
+  'ai.context.skills': ['技能', 'Skills'],
 
   'ai.queue.limit': [
     '排队已达上限（{n} 条），请等待当前任务结束',

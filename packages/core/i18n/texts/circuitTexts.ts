@@ -2,17 +2,23 @@ import { type Texts, textLookup } from '../lookup.ts'
 
 /** What is wrong with a circuit. The page, its worker and the core process all read these. */
 export const circuitTexts = {
-  'diagram.notJson': ['diagram.json 不是合法 JSON：{message}', 'diagram.json 不是合法 JSON：{message}'],
-  'diagram.notObject': ['diagram.json 顶层不是对象', 'diagram.json 顶层不是对象'],
-  'diagram.noParts': ['diagram.json 缺少 parts 数组', 'diagram.json 缺少 parts 数组'],
-  'diagram.badPart': ['跳过了一个缺少 id/type 的元件', '跳过了一个缺少 id/type 的元件'],
-  'diagram.duplicatePart': ['元件 id 重复：{id}（只保留第一个）', '元件 id 重复：{id}（只保留第一个）'],
-  'diagram.badWire': ['跳过了一条格式不对的连线', '跳过了一条格式不对的连线'],
+  'diagram.notJson': ['diagram.json 不是合法 JSON：{message}', 'diagram.json is not valid JSON: {message}'],
+  'diagram.notObject': ['diagram.json 顶层不是对象', 'diagram.json does not hold an object'],
+  'diagram.noParts': ['diagram.json 缺少 parts 数组', 'diagram.json has no list of parts'],
+  'diagram.badPart': ['跳过了一个缺少 id/type 的元件', 'Skipped a part without an id or a type'],
+  'diagram.duplicatePart': [
+    '元件 id 重复：{id}（只保留第一个）',
+    'Two parts have the id {id}: only the first is kept',
+  ],
+  'diagram.badWire': ['跳过了一条格式不对的连线', 'Skipped a wire that is written wrongly'],
   'diagram.wireWithoutPart': [
     '连线端点指向不存在的元件：{from} ↔ {to}',
-    '连线端点指向不存在的元件：{from} ↔ {to}',
+    'A wire ends at a part that does not exist: {from} ↔ {to}',
   ],
-  'diagram.wireWithoutPin': ['连线端点缺少引脚名：{from} ↔ {to}', '连线端点缺少引脚名：{from} ↔ {to}'],
+  'diagram.wireWithoutPin': [
+    '连线端点缺少引脚名：{from} ↔ {to}',
+    'A wire has an end without a pin name: {from} ↔ {to}',
+  ],
   'wiring.noSuchPin': [
     '{end}：元件没有这个引脚，这条连线不起作用（它的引脚：{pins}）',
     '{end}: the part has no such pin, so the wire does nothing (its pins: {pins})',

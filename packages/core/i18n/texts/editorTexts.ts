@@ -46,9 +46,9 @@ export const editorTexts = {
   ],
   'editor.noToolchain': [
     '此项目未绑定工具链，编译 / 板卡功能不可用',
-    '此项目未绑定工具链，编译 / 板卡功能不可用',
+    'This project has no toolchain, so it cannot be compiled and has no board',
   ],
-  'editor.chooseToolchain': ['选择工具链', '选择工具链'],
+  'editor.chooseToolchain': ['选择工具链', 'Choose toolchain'],
   'agents.worktree.banner': [
     '正在查看隔离副本：这里的改动不会自动合并到你的项目',
     'Viewing an isolated copy — edits here are not merged into your project automatically',

@@ -16,7 +16,7 @@ export const explorerTexts = {
   'toast.openProjectFailed': ['打开项目失败：{msg}', 'Failed to open project: {msg}'],
   'toast.closeProjectFailed': [
     '有 {n} 个文件的更改保存失败，已保留项目未关闭。请检查磁盘/权限后重试。',
-    '有 {n} 个文件的更改保存失败，已保留项目未关闭。请检查磁盘/权限后重试。',
+    '{n} file(s) could not be saved, so the project stays open. Check disk space or permissions and try again.',
   ],
   'toast.createFailed': ['创建失败', 'Create failed'],
   'toast.deleteFailed': ['删除失败', 'Delete failed'],

@@ -28,7 +28,10 @@ export const newProjectTexts = {
     'The Run button and the status bar will use this interpreter. Add others in Settings → Interpreters.',
   ],
   'newProject.name': ['项目名称', 'Project name'],
-  'newProject.badName': ['名称含非法字符（\\ / : * ? " < > |）', '名称含非法字符（\\ / : * ? " < > |）'],
+  'newProject.badName': [
+    '名称含非法字符（\\ / : * ? " < > |）',
+    'A name cannot hold any of \\ / : * ? " < > |',
+  ],
   'newProject.location': ['创建位置', 'Location'],
   'newProject.locationHint': ['项目存放目录', 'The folder to create the project in'],
   'newProject.browse': ['浏览', 'Browse'],
@@ -37,7 +40,10 @@ export const newProjectTexts = {
   'newProject.cancel': ['取消', 'Cancel'],
   'newProject.create': ['创建', 'Create'],
   'newProject.creating': ['创建中…', 'Creating…'],
-  'newProject.noLocation': ['请选择创建位置', '请选择创建位置'],
-  'newProject.openFailed': ['项目已创建，但打开失败：{msg}', '项目已创建，但打开失败：{msg}'],
-  'newProject.failed': ['创建项目失败: {msg}', '创建项目失败: {msg}'],
+  'newProject.noLocation': ['请选择创建位置', 'Choose a location'],
+  'newProject.openFailed': [
+    '项目已创建，但打开失败：{msg}',
+    'The project was created but could not be opened: {msg}',
+  ],
+  'newProject.failed': ['创建项目失败: {msg}', 'Could not create the project: {msg}'],
 } satisfies Texts

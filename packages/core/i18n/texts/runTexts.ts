@@ -23,12 +23,15 @@ export const runTexts = {
     'Save failed — run aborted: check disk space / permissions',
   ],
 
-  'interpreter.current': ['当前解释器：{name}（点击切换）', '当前解释器：{name}（点击切换）'],
-  'interpreter.none': ['未检测到 {name}：点击选择', '未检测到 {name}：点击选择'],
-  'interpreter.ofProject': ['当前项目解释器（设置 → 解释器 管理）', '当前项目解释器（设置 → 解释器 管理）'],
+  'interpreter.current': ['当前解释器：{name}（点击切换）', 'Interpreter: {name} (click to change)'],
+  'interpreter.none': ['未检测到 {name}：点击选择', '{name} was not found: click to choose one'],
+  'interpreter.ofProject': [
+    '当前项目解释器（设置 → 解释器 管理）',
+    'The interpreter of this project (manage them in Settings → Interpreters)',
+  ],
   'interpreter.noCandidates': [
     '未检测到解释器。在 设置 → 解释器 添加路径，或确认已安装并在 PATH。',
-    '未检测到解释器。在 设置 → 解释器 添加路径，或确认已安装并在 PATH。',
+    'No interpreter was found. Add its path in Settings → Interpreters, or make sure that it is installed and on the PATH.',
   ],
   'interpreter.switchFailed': ['切换解释器失败：{msg}', 'Could not switch interpreter: {msg}'],
   'interpreter.listFailed': ['读取解释器列表失败：{msg}', 'Could not list interpreters: {msg}'],

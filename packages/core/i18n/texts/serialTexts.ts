@@ -28,14 +28,13 @@ export const serialTexts = {
   'monitor.hideTimes': ['隐藏时间戳', 'Hide Timestamp'],
   'monitor.following': ['自动滚动：开', 'Auto-Scroll ON'],
   'monitor.notFollowing': ['自动滚动：关', 'Auto-Scroll OFF'],
-  'monitor.crash.analyze': ['分析崩溃', '分析崩溃'],
+  'monitor.crash.analyze': ['分析崩溃', 'Analyse crash'],
   'monitor.crash.hint': [
     '分析崩溃（识别日志中的 Guru Meditation / HardFault / panic / 断言 / 栈溢出 / 看门狗等特征）',
-    '分析崩溃（识别日志中的 Guru Meditation / HardFault / panic / 断言 / 栈溢出 / 看门狗等特征）',
+    'Look through the log for signs of a crash (Guru Meditation, HardFault, panic, assertion, stack overflow, watchdog …)',
   ],
-  'monitor.crash.title': ['崩溃分析', '崩溃分析'],
-  'monitor.crash.failed': ['分析失败。', '分析失败。'],
-  'monitor.crash.close': ['关闭', '关闭'],
+  'monitor.crash.title': ['崩溃分析', 'Crash analysis'],
+  'monitor.crash.failed': ['分析失败。', 'The analysis failed.'],
   'plotter.waiting': ['等待数据...', 'Waiting for data...'],
   'plotter.noNumbers': [
     '收到的行里没有可绘制的数字。请每行只打印数值，用逗号或空格分隔，例如“128, 42”。',

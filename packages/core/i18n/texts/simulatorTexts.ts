@@ -3,7 +3,7 @@ import type { Texts } from '../lookup.ts'
 export const simulatorTexts = {
   'sim.title': ['仿真', 'Simulation'],
   'sim.tabHint': ['仿真 · 电路与运行', 'Simulation · circuit and run'],
-  'sim.loading': ['正在加载仿真内核…', '正在加载仿真内核…'],
+  'sim.loading': ['正在加载仿真内核…', 'Loading the simulator…'],
   'sim.edit': ['编辑电路', 'Edit'],
   'sim.editHint': ['编辑电路（拖动 / 旋转 / 删除 / 撤销）', 'Edit circuit (drag / rotate / delete / undo)'],
   'sim.run': ['运行', 'Run'],

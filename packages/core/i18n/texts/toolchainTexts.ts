@@ -2,13 +2,13 @@ import type { Texts } from '../lookup.ts'
 
 /** A project's toolchain: its picker, the dialog that asks about it, and its installation. */
 export const toolchainTexts = {
-  'toolchain.loading': ['工具链…', '工具链…'],
-  'toolchain.named': ['工具链 {name}', '工具链 {name}'],
-  'toolchain.unset': ['工具链 未选择', '工具链 未选择'],
-  'toolchain.currentHint': ['当前工具链：{name}（点击切换）', '当前工具链：{name}（点击切换）'],
-  'toolchain.unsetHint': ['未确定工具链：点击选择', '未确定工具链：点击选择'],
-  'toolchain.ofProject': ['当前项目工具链', '当前项目工具链'],
-  'toolchain.switchFailed': ['切换工具链失败: {msg}', '切换工具链失败: {msg}'],
+  'toolchain.loading': ['工具链…', 'Toolchain…'],
+  'toolchain.named': ['工具链 {name}', 'Toolchain: {name}'],
+  'toolchain.unset': ['工具链 未选择', 'No toolchain'],
+  'toolchain.currentHint': ['当前工具链：{name}（点击切换）', 'Toolchain: {name} (click to change)'],
+  'toolchain.unsetHint': ['未确定工具链：点击选择', 'This project has no toolchain: click to choose one'],
+  'toolchain.ofProject': ['当前项目工具链', 'The toolchain of this project'],
+  'toolchain.switchFailed': ['切换工具链失败: {msg}', 'Could not switch the toolchain: {msg}'],
 
   'toolchain.ready': ['工具链已就绪', 'Toolchain ready'],
   'toolchain.notFound': ['未检测到工具链', 'No toolchain found'],

@@ -15,9 +15,9 @@ export const workbenchTexts = {
   'common.close': ['关闭', 'Close'],
   'dialog.cancel': ['取消', 'Cancel'],
   'dialog.create': ['创建', 'Create'],
-  'select.placeholder': ['请选择', '请选择'],
-  'select.empty': ['无匹配项', '无匹配项'],
-  'select.search': ['搜索…', '搜索…'],
+  'select.placeholder': ['请选择', 'Choose'],
+  'select.empty': ['无匹配项', 'No match'],
+  'select.search': ['搜索…', 'Search…'],
   'ai.diff.truncated': [
     '内容过长，已截断（前 {n} 行）',
     'Content is too long; truncated to the first {n} lines',

@@ -242,7 +242,7 @@ export const COMMANDS: Command[] = [
   },
   {
     id: 'view.product',
-    title: 'palette.product',
+    title: 'sidebar.product',
     icon: Package,
     keywords: 'product factory 产品 看板',
     menu: 'view/sidebar',

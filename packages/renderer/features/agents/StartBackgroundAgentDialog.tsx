@@ -150,12 +150,12 @@ function modelOption(model: ChatModel, t: Translate): SelectOption {
     return {
       value,
       group: t('agents.background.ownKey'),
-      label: t('agents.background.withOwnKey', { label }),
+      label: t('schedules.form.model.ownKey', { label }),
     }
   const rate = model.creditRate
   return {
     value,
     group: t('agents.background.accountModels'),
-    label: rate ? t('agents.background.withRate', { label, rate }) : label,
+    label: rate ? t('schedules.form.model.rated', { label, rate }) : label,
   }
 }

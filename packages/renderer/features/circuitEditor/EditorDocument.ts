@@ -7,6 +7,7 @@ import { roreruzOZI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 import { showToast } from '../../base/kit/showToast.ts'
+import { preferences } from '../../base/state/preferences.ts'
 import { inTurn } from '../editor/disk.ts'
 import { drafts, saveBeside, type UnsavedFile } from '../editor/drafts.ts'
 import { editorStore } from '../editor/editorStore.ts'
@@ -221,7 +222,7 @@ export class EditorDocument {
 
   /** Throws when the text is no circuit, and then changes nothing. */
   #take(text: string) {
-    const parsed = parseDiagramDoc(text)
+    const parsed = parseDiagramDoc(text, preferences.getState().language)
     if (!parsed.ok) throw new Error(parsed.error)
     this.#format = detectJsonFormat(text)
     this.store.setState({ doc: parsed.doc, undoStack: [], redoStack: [], loads: this.#state.loads + 1 })

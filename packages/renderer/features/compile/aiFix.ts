@@ -40,7 +40,7 @@ export async function runAiFix(): Promise<void> {
   const { project, saveAllDirty } = editorStore.getState()
   if (aiFixStore.getState().fixing || !project) return
   const fqbn = deviceSelectionStore.getState().getFullFQBN()
-  if (!fqbn) return aiFixStore.setState({ fixNotice: neutral(t('aiFix.selectBoard')) })
+  if (!fqbn) return aiFixStore.setState({ fixNotice: neutral(t('toolbar.selectBoard')) })
 
   const failed = compileStore.getState().result
   const buildId = newBuildId()

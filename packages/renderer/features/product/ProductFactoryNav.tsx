@@ -25,7 +25,7 @@ export function ProductFactoryNav() {
   return (
     <>
       <PanelHeader
-        title={t('palette.product')}
+        title={t('sidebar.product')}
         actions={[
           { icon: <FolderOpen />, tooltip: t('product.open'), onClick: openProjectFromDialog },
           { icon: <Plus />, tooltip: t('product.new'), onClick: newProduct },
@@ -60,8 +60,8 @@ function StageList({ project }: { project: ProjectInfo }) {
           >
             <span className="stage-number">{stageNumber(id)}</span>
             <StageGlyph state={state} />
-            <b>{t(`product.${id}.label`)}</b>
-            <small>{t(`product.nav.${state}`)}</small>
+            <b>{t(`ai.stage.${id}`)}</b>
+            <small>{t(`product.state.${state}`)}</small>
             <span className="ui-note">{note}</span>
           </button>
         ))}

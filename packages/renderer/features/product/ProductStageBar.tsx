@@ -11,8 +11,8 @@ export function ProductStageBar() {
   const t = useText()
   const { stages, activeStage } = useStages()
   return (
-    <nav className="stage-bar" aria-label={t('ai.stage.factory')}>
-      <b>{t('ai.stage.factory')}</b>
+    <nav className="stage-bar" aria-label={t('sidebar.product')}>
+      <b>{t('sidebar.product')}</b>
       <ChevronRight />
       {STAGE_IDS.map((id) => (
         <button

@@ -104,12 +104,7 @@ export function SerialMonitor() {
         <section className="monitor__analysis" aria-label={t('monitor.crash.title')}>
           <header>
             {t('monitor.crash.title')}
-            <IconButton
-              size="sm"
-              label={t('monitor.crash.close')}
-              icon={<X />}
-              onClick={() => setAnalysis('')}
-            />
+            <IconButton size="sm" label={t('common.close')} icon={<X />} onClick={() => setAnalysis('')} />
           </header>
           <pre>{analysis}</pre>
         </section>

@@ -43,7 +43,7 @@ export function ProductFactoryBoard() {
         <section className="product-board__main" role="tabpanel" aria-label={t(`ai.stage.${id}`)}>
           <header className="product-board__head">
             <span className="ui-caption">{t(`product.${id}.caption`)}</span>
-            <h3>{t(`product.${id}.label`)}</h3>
+            <h3>{t(`ai.stage.${id}`)}</h3>
             <Note>{t(`product.${id}.goal`)}</Note>
             <Badge tone={TONES[state]}>{t(`product.state.${state}`)}</Badge>
           </header>

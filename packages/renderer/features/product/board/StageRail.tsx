@@ -40,7 +40,7 @@ export function StageRail({ stages, activeStage }: { stages: Stages; activeStage
             <StageGlyph state={state} />
             <span className="stage-rail__label">
               {STAGE_ICONS[id]}
-              {t(`product.${id}.label`)}
+              {t(`ai.stage.${id}`)}
             </span>
             <span className="ui-caption">{t(`product.${id}.caption`)}</span>
             <span className="ui-note">{note}</span>
