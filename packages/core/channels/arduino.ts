@@ -1,6 +1,6 @@
 /** Boards, compiling, uploading, the serial monitor, libraries and platforms. */
 
-import { fields, list, maybe, number, oneOf, text } from '../json/checks.ts'
+import { fields, flag, list, maybe, number, oneOf, text } from '../json/checks.ts'
 import type { Result } from '../result.ts'
 import type {
   BoardDetails,
@@ -57,7 +57,8 @@ export const upload = {
 
 export const monitor = {
   open: request('monitor:open', ['port', text], ['baudRate', number]).gives<void>(),
-  close: request('monitor:close').gives<void>(),
+  /** `comesBack`: the page opens it again after an upload. */
+  close: request('monitor:close', ['comesBack', maybe(flag)]).gives<void>(),
   send: request('monitor:send', ['data', text]).gives<void>(),
   analyzeCrash: request('monitor:analyzeCrash', ['lines', list(String)]).gives<{
     found: boolean

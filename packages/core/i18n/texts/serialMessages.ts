@@ -11,6 +11,10 @@ export const serialMessages = {
     '串口 {port} 正在记录，还没有收到任何内容。过一会儿再读。',
     'The log of {port} is running, but nothing has come yet. Read it again in a moment.',
   ],
+  'serialLog.monitored': [
+    '用户的串口监视器正在使用串口 {port}，断开之前后台不记录日志。如需使用，请用户先断开。',
+    "The user's serial monitor has {port}: nothing is recorded until they disconnect it. Ask them if you need the port.",
+  ],
   'serialLog.paused': [
     '>>> 烧录需占用串口 {port}，已暂停后台串口日志，烧录完成后自动恢复 <<<',
     '>>> The upload needs {port}: the background serial log is paused until it is done <<<',

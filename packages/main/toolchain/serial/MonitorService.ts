@@ -5,6 +5,7 @@ import { errorText } from '@larkspan/core/result.ts'
 import { sendToPage } from '../../base/events.ts'
 import { say } from '../../base/say.ts'
 import { type LinePort, openLinePort, TRIES_AFTER_UPLOAD } from './openLinePort.ts'
+import { serialLogService } from './SerialLogService.ts'
 
 interface Setting {
   port: string
@@ -27,11 +28,12 @@ class MonitorService {
     await this.#open.line.write(data)
   }
 
-  /** Never rejects. */
-  close(): Promise<void> {
-    return this.#inTurn(() => {
-      this.#paused = undefined
-      return this.#open?.line.close()
+  /** Who comes back after an upload keeps the agent's log off the port until then. Never rejects. */
+  close(comesBack = false): Promise<void> {
+    return this.#inTurn(async () => {
+      this.#paused = comesBack ? this.#open : undefined
+      await this.#open?.line.close()
+      this.#shareWithLog()
     })
   }
 
@@ -59,6 +61,7 @@ class MonitorService {
   async #listen({ port, baudRate }: Setting, tries = 1): Promise<void> {
     const report = (connected: boolean) => sendToPage('monitor:onStatus', { connected, port, baudRate })
     await this.#open?.line.close()
+    await serialLogService.leaveToMonitor(port)
     const line = await openLinePort({
       path: port,
       baudRate,
@@ -68,12 +71,20 @@ class MonitorService {
         console.log('[Monitor] Port closed', error?.message ?? '')
         this.#open = undefined
         report(false)
+        if (error) this.#shareWithLog()
       },
+    }).catch((error) => {
+      this.#shareWithLog()
+      throw error
     })
     console.log(`[Monitor] Connected to ${port} at ${baudRate} baud`)
     this.#open = { port, baudRate, line }
     this.#paused = undefined
     report(true)
+  }
+
+  #shareWithLog(): void {
+    void serialLogService.leaveToMonitor((this.#open ?? this.#paused)?.port)
   }
 }
 

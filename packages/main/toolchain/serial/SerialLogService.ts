@@ -1,6 +1,8 @@
 /** Background recordings of serial ports, apart from the user's monitor. Its replies are written for a model. */
 import { runInWorker } from '@larkspan/system/runInWorker.ts'
+import { say } from '../../base/say.ts'
 import { TRIES_AFTER_UPLOAD } from './openLinePort.ts'
+import { isLent } from './portLoans.ts'
 import { SerialLogSession } from './SerialLogSession.ts'
 
 const MAX_TAIL = 500
@@ -14,9 +16,13 @@ export interface SerialLogReply {
 class SerialLogService {
   /** By the port's name in lower case; the port itself is opened as it was spelt. */
   readonly #sessions = new Map<string, SerialLogSession>()
+  /** The port that the user's monitor has, or comes back to after an upload. */
+  #monitored = ''
 
   /** A session that has lost its port, or never got it, starts again and keeps its lines. */
   async open(port: string, baud: number): Promise<SerialLogReply> {
+    const obstacle = this.whyNotRecording(port)
+    if (obstacle) return { ok: false, message: obstacle }
     const known = this.#find(port)
     if (known && (known.paused || !known.error)) {
       return { ok: true, message: `串口 ${port} 的日志会话已在运行（已缓冲 ${known.lines.length} 行）` }
@@ -29,7 +35,6 @@ class SerialLogService {
     return { ok: false, message: `打开串口失败: ${session.error}` }
   }
 
-  /** Also while the port is lent to an uploader. */
   isRecording(port: string): boolean {
     const session = this.#find(port)
     return session !== undefined && !session.error
@@ -54,8 +59,10 @@ class SerialLogService {
 
   async send(port: string, data: string): Promise<SerialLogReply> {
     const session = this.#find(port)
+    if (await session?.write(data)) return { ok: true, message: `已发送 ${data.length} 字符` }
+    const obstacle = this.whyNotRecording(port)
+    if (obstacle) return { ok: false, message: obstacle }
     if (!session) return { ok: false, message: `串口 ${port} 未打开日志会话，先 serial_log_open` }
-    if (await session.write(data)) return { ok: true, message: `已发送 ${data.length} 字符` }
     return { ok: false, message: `串口 ${port} 未连接（${session.error ?? '未知错误'}）` }
   }
 
@@ -65,6 +72,21 @@ class SerialLogService {
     this.#sessions.delete(port.toLowerCase())
     await session?.stop()
     return session !== undefined
+  }
+
+  /** Who else has the port, if somebody has; a session waits for them. */
+  whyNotRecording(port: string): string | undefined {
+    if (isLent(port)) return say('serial.lent', { port })
+    return this.#isMonitored(port) ? say('serialLog.monitored', { port }) : undefined
+  }
+
+  /** Keeps off the port that the user's monitor needs, and returns to the one before. Resolves when the port is free. */
+  async leaveToMonitor(port = ''): Promise<void> {
+    const before = this.#monitored
+    this.#monitored = port.toLowerCase()
+    // Not awaited: a board that is gone would hold up the user.
+    if (before !== this.#monitored) void this.resume(before)
+    await this.pause(port)
   }
 
   /** Answers, once the port is free, whether a running session has been paused. */
@@ -77,10 +99,10 @@ class SerialLogService {
     return true
   }
 
-  /** Answers whether a paused session is recording again. */
+  /** Answers whether a paused session is recording again. It stays paused while somebody else has the port. */
   async resume(port: string): Promise<boolean> {
     const session = this.#find(port)
-    if (!session?.paused) return false
+    if (!session?.paused || isLent(port) || this.#isMonitored(port)) return false
     session.paused = false
     await session.start(TRIES_AFTER_UPLOAD)
     return !session.error
@@ -88,6 +110,10 @@ class SerialLogService {
 
   async stopAll(): Promise<void> {
     await Promise.all([...this.#sessions.keys()].map((port) => this.close(port)))
+  }
+
+  #isMonitored(port: string): boolean {
+    return port.toLowerCase() === this.#monitored
   }
 
   #find(port: string): SerialLogSession | undefined {

@@ -11,7 +11,7 @@ export class SerialLogSession {
   /** Oldest first, without line endings. */
   readonly lines: string[] = []
   baud: number
-  /** Lent to an uploader. */
+  /** Its port is lent to an uploader or to the user's monitor. */
   paused = false
   /** The port has been its own at some time. */
   hasOpened = false

@@ -8,7 +8,7 @@ const MAX_ANALYZED_LINES = 2000
 
 export const monitorHandlers = {
   'monitor:open': ({ port, baudRate }) => monitorService.open(port, baudRate),
-  'monitor:close': () => monitorService.close(),
+  'monitor:close': ({ comesBack }) => monitorService.close(comesBack),
   'monitor:send': ({ data }) => monitorService.send(data),
 
   'monitor:analyzeCrash': ({ lines }) => {

@@ -26,7 +26,7 @@ export const serialLogTools = {
     if (!port) return NO_PORT
     const lines = serialLogService.tail(port, Number(args.line) || 50)
     if (lines.length === 0) return whyNoLines(port)
-    return [`串口 ${port} 最近 ${lines.length} 行日志：`, ...lines].join('\n')
+    return asOfNow(port, `串口 ${port} 最近 ${lines.length} 行日志：`, ...lines)
   },
 
   grep: async (args, context) => {
@@ -35,8 +35,8 @@ export const serialLogTools = {
     if (!port || !pattern) return 'Error: 需要 port 和 pattern。'
     const lines = await serialLogService.grep(port, pattern, Number(args.max) || 30, context.signal)
     if (lines.length === 0 && serialLogService.tail(port, 1).length === 0) return whyNoLines(port)
-    if (lines.length === 0) return `串口 ${port} 日志中未找到 "${pattern}"`
-    return [`串口 ${port} 日志匹配 "${pattern}" ${lines.length} 行：`, ...lines].join('\n')
+    if (lines.length === 0) return asOfNow(port, `串口 ${port} 日志中未找到 "${pattern}"`)
+    return asOfNow(port, `串口 ${port} 日志匹配 "${pattern}" ${lines.length} 行：`, ...lines)
   },
 
   send: async (args, context) => {
@@ -59,16 +59,25 @@ export const serialLogTools = {
     const lines = serialLogService.tail(port, 500)
     if (lines.length === 0) return whyNoLines(port, '并复现崩溃')
     const matches = analyzeCrash(lines)
-    if (matches.length === 0) return `串口 ${port} 的${say('crash.none')}可先用 serial_grep 检索可疑关键字。`
-    return crashReport(`在串口日志中识别到 ${matches.length} 处崩溃特征（${port}）：`, matches)
+    if (matches.length === 0)
+      return asOfNow(port, `串口 ${port} 的${say('crash.none')}可先用 serial_grep 检索可疑关键字。`)
+    return asOfNow(
+      port,
+      crashReport(`在串口日志中识别到 ${matches.length} 处崩溃特征（${port}）：`, matches),
+    )
   },
 } satisfies Record<string, InternalMethod>
 
+/** What was read, and why nothing newer has come since, if that is so. */
+const asOfNow = (port: string, ...lines: string[]) =>
+  [...lines, serialLogService.whyNotRecording(port)].filter((line) => line !== undefined).join('\n')
+
 /** A model that is told to open a log which it has just opened does so again and again. */
 const whyNoLines = (port: string, andThen = '') =>
-  serialLogService.isRecording(port)
+  serialLogService.whyNotRecording(port) ??
+  (serialLogService.isRecording(port)
     ? say('serialLog.nothingYet', { port })
-    : `串口 ${port} 暂无日志（先 serial_log_open 开启后台记录${andThen}）`
+    : `串口 ${port} 暂无日志（先 serial_log_open 开启后台记录${andThen}）`)
 
 const portOf = (args: ToolArgs, { scope }: ToolContext) => (textArg(args.port) || scope.port).trim()
 const textOf = ({ ok, message }: SerialLogReply) => (ok ? `OK. ${message}` : `Error: ${message}`)

@@ -44,7 +44,7 @@ export async function withMonitorClosed<Outcome>(work: () => Promise<Outcome>): 
   const { connected, port } = serialMonitorStore.getState()
   if (!connected) return work()
   const reopenOn = port || selectedPort()
-  await closeMonitor()
+  await closeMonitor(true)
   try {
     return await work()
   } finally {
@@ -57,6 +57,7 @@ async function reopenMonitor(port: string): Promise<void> {
   for (let tries = 0; tries < REOPEN_TRIES && !serialMonitorStore.getState().connected; tries++) {
     await openMonitor(port).catch(() => new Promise((resolve) => setTimeout(resolve, REOPEN_PAUSE_MS)))
   }
+  if (!serialMonitorStore.getState().connected) await closeMonitor()
 }
 
 async function openMonitor(port: string): Promise<void> {
@@ -66,8 +67,9 @@ async function openMonitor(port: string): Promise<void> {
   setConnected(true)
 }
 
-export async function closeMonitor(): Promise<void> {
-  await roreruzOZI.monitor.close()
+/** Without `comesBack` others may have the port. */
+export async function closeMonitor(comesBack?: boolean): Promise<void> {
+  await roreruzOZI.monitor.close(comesBack)
   serialMonitorStore.getState().setConnected(false)
 }
 

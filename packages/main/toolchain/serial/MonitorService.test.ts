@@ -1,0 +1,47 @@
+import { SerialPortMock } from 'serialport'
+import { expect, test, vi } from 'vitest'
+import { say } from '../../base/say.ts'
+import type { ToolContext } from '../../base/tools/toolContext.ts'
+import { monitorService } from './MonitorService.ts'
+import { serialLogTools } from './serialLogTools.ts'
+import { withSerialPause } from './withSerialPause.ts'
+
+vi.mock('serialport', async (load) => {
+  const real = await load<typeof import('serialport')>()
+  return { ...real, SerialPort: real.SerialPortMock }
+})
+
+const PORT = 'COM3'
+const MONITOR_HAS_IT = say('serialLog.monitored', { port: PORT })
+const context = { scope: { port: PORT } } as ToolContext
+
+test("the monitor and the agent's log take turns on a port, and open it no more often than needed", async () => {
+  const { binding } = SerialPortMock
+  binding.createPort(PORT)
+  const open = vi.spyOn(binding, 'open')
+  /** Each opening restarts the board; the rates tell whose it was. */
+  const openings = () => open.mock.calls.map(([{ baudRate }]) => baudRate)
+  const askLog = async () => [
+    await serialLogTools.open({}, context),
+    await serialLogTools.tail({}, context),
+    await serialLogTools.send({ data: 'x' }, context),
+  ]
+
+  await serialLogTools.open({ baud: 300 }, context)
+  await monitorService.open(PORT, 9600)
+  for (const answer of await askLog()) expect(answer).toContain(MONITOR_HAS_IT)
+
+  await monitorService.open(PORT, 19200)
+  await monitorService.close(true)
+  await withSerialPause(PORT, async () => expect(openings()).toEqual([300, 9600, 19200]))
+  expect(openings()).toEqual([300, 9600, 19200, 19200])
+
+  await monitorService.close()
+  await vi.waitFor(() => expect(openings()).toEqual([300, 9600, 19200, 19200, 300]))
+  await vi.waitFor(async () => expect((await askLog()).join()).not.toContain(MONITOR_HAS_IT))
+
+  await serialLogTools.close({}, context)
+  await monitorService.open(PORT, 9600)
+  for (const answer of await askLog()) expect(answer).toContain(MONITOR_HAS_IT)
+  await monitorService.close()
+})
