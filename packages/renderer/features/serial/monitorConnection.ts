@@ -22,14 +22,14 @@ export async function chooseBaudRate(baudRate: number): Promise<void> {
   if (connected && baudRate !== before) await connectMonitor(port)
 }
 
-/** Does nothing without a selected port; a failure is a toast. */
+/** Without a selected port it only shows the monitor. A failure is a toast. */
 export async function toggleSerialMonitor(): Promise<void> {
-  const port = selectedPort()
-  if (!port) return
   try {
     if (serialMonitorStore.getState().connected) return await closeMonitor()
     ensureEditorVisible()
     uiStore.getState().setBottomPanelTab('monitor')
+    const port = selectedPort()
+    if (!port) return
     serialMonitorStore.setState({ source: 'hardware' })
     await openMonitor(port)
   } catch (error) {
