@@ -101,6 +101,28 @@ test('a cancelled build leaves no compiler behind and starts no repair', async (
   expect(await page.locator('.toast, .compile__notice').count()).toBe(0)
 })
 
+test('a press that comes just too late for Cancel starts no new build', async () => {
+  const app = await testApp()
+  const { page } = app
+  await openForUno(app, 'Late', { 'Late.ino': sketch('delay(1)') })
+  const afterLatePress = await toolbarButton(page, tApp('toolbar.compile')).evaluate(
+    (button: HTMLElement) => {
+      const { textContent: compile } = button
+      const pressed = Promise.withResolvers<void>()
+      const observer = new MutationObserver(() => {
+        if (button.textContent !== compile) return
+        observer.disconnect()
+        button.click()
+        requestAnimationFrame(() => pressed.resolve())
+      })
+      observer.observe(button, { subtree: true, characterData: true, childList: true })
+      button.click()
+      return pressed.promise.then(() => button.textContent)
+    },
+  )
+  expect(afterLatePress).toBe(tApp('toolbar.compile'))
+})
+
 test('each board is built with its own options', async () => {
   const { page, home } = await testApp()
   const project = home.makeProject('Two', { ...DESCRIPTOR, 'Two.ino': sketch() })
@@ -138,7 +160,7 @@ test("a sketch is uploaded to the board, and without the board the uploader's re
   )
   await page
     .locator('.toast')
-    .getByText(/^Upload failed: avrdude/)
+    .getByText(tApp('compile.portMissing', 'en', { port: board.port }))
     .waitFor()
 })
 

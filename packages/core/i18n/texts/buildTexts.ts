@@ -37,6 +37,10 @@ export const buildTexts = {
   'compile.uploaded': ['上传成功', 'Upload successful'],
   'compile.failed': ['编译失败', 'Compilation failed'],
   'compile.uploadFailed': ['上传失败', 'Upload failed'],
+  'compile.portMissing': [
+    '端口列表中没有 {port}。请检查开发板是否已连接，或选择它现在的端口',
+    '{port} is not in the list of ports. Plug the board in, or choose the port that it has now',
+  ],
   'compile.cancelled': ['编译已取消', 'Compilation Cancelled'],
   'compile.uploadCancelled': ['上传已取消', 'Upload Cancelled'],
   'compile.elsewhere': ['{project}：{text}', '{project}: {text}'],

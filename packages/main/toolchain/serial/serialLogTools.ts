@@ -61,10 +61,7 @@ export const serialLogTools = {
     const matches = analyzeCrash(lines)
     if (matches.length === 0)
       return asOfNow(port, `串口 ${port} 的${say('crash.none')}可先用 serial_grep 检索可疑关键字。`)
-    return asOfNow(
-      port,
-      crashReport(`在串口日志中识别到 ${matches.length} 处崩溃特征（${port}）：`, matches),
-    )
+    return asOfNow(port, crashReport(`在串口日志中识别到 ${matches.length} 处崩溃特征（${port}）：`, matches))
   },
 } satisfies Record<string, InternalMethod>
 

@@ -67,6 +67,7 @@ import { showFiles, showProductFactory } from '../../features/product/showBoard.
 import { canRunProject, runProjectCommand } from '../../features/run/runProject.ts'
 import { toggleSerialMonitor } from '../../features/serial/monitorConnection.ts'
 import { showTerminal } from '../../features/terminal/shellSession.ts'
+import { showToolchainTab } from '../../features/toolchain/showToolchainTab.ts'
 import { toolchainStore } from '../../features/toolchain/toolchainStore.ts'
 import { checkForUpdates } from '../../features/updates/updateStore.ts'
 import { saveAndReload } from '../saveAndReload.ts'
@@ -77,6 +78,7 @@ export const PALETTE_KEYS = 'Mod+Shift+P'
 
 const ui = uiStore.getState
 const hasProject = () => editorStore.getState().project !== null
+const hasToolchain = () => toolchainStore.getState().info !== null
 
 /** In the order of the palette, which is also the order inside a group of a menu. */
 export const COMMANDS: Command[] = [
@@ -205,7 +207,8 @@ export const COMMANDS: Command[] = [
     icon: CircuitBoard,
     keywords: 'board port 开发板 端口',
     menu: 'tools/managers',
-    ...showsToolchainTab('device'),
+    isEnabled: hasToolchain,
+    run: () => showToolchainTab('device'),
   },
   {
     id: 'project.libraries',
@@ -213,7 +216,8 @@ export const COMMANDS: Command[] = [
     icon: Library,
     keywords: 'libraries 库',
     menu: 'tools/managers',
-    ...showsToolchainTab('libraries'),
+    isEnabled: hasToolchain,
+    run: () => showToolchainTab('libraries'),
   },
 
   {
@@ -435,18 +439,6 @@ export const COMMANDS: Command[] = [
 function toolchainCan(capability: string): boolean {
   const { needsToolchain, info } = toolchainStore.getState()
   return needsToolchain && (info?.capabilities.includes(capability) ?? false)
-}
-
-function showsToolchainTab(tab: string): Pick<Command, 'isEnabled' | 'run'> {
-  return {
-    isEnabled: () => Boolean(toolchainStore.getState().info),
-    run() {
-      const pluginId = toolchainStore.getState().info?.pluginId
-      if (!pluginId) return
-      ui().setLeftPanelTab(`plugin:${pluginId}`)
-      ui().setPluginTab(pluginId, tab)
-    },
-  }
 }
 
 function editorCommand(

@@ -6,18 +6,21 @@ import { asksUser, turnStore } from '../chat/turn/turnStore.ts'
 import { coverStore } from '../editor/coverStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
-import { aiFixStore } from './aiFix.ts'
 import { type BuildOperation, compileStore } from './compileStore.ts'
+import { useIsBuildBusy } from './isBuildBusy.ts'
 import { cancelBuild, compileSketch, uploadSketch } from './runBuild.ts'
+import { useLingering } from './useLingering.ts'
 import './build.css'
+
+/** A build can end while the user is pressing Cancel: for this long the press is not one of Compile. */
+const REACTION_MS = 400
 
 export function BuildButtons() {
   const t = useText()
   const capabilities =
     toolchainStore((state) => (state.needsToolchain ? state.info?.capabilities : undefined)) ?? []
-  const isBuilding = compileStore((state) => state.confirmed)
-  // A repair can wait for its model for minutes before it compiles.
-  const isBusy = aiFixStore((state) => state.fixing !== null) || isBuilding
+  const isBusy = useIsBuildBusy()
+  const wasBusy = useLingering(isBusy, REACTION_MS)
   const nextForFiles = useNextStep()
   // A view that covers the files has a next step of its own.
   const next = coverStore((state) => state.coverId) ? null : nextForFiles
@@ -33,7 +36,13 @@ export function BuildButtons() {
         onClick: cancelBuild,
         children: t('toolbar.cancel'),
       }
-    : { icon: <Check />, title: t('toolbar.compile'), onClick: compileSketch, children: t('toolbar.compile') }
+    : {
+        icon: <Check />,
+        title: t('toolbar.compile'),
+        onClick: wasBusy ? undefined : compileSketch,
+        'aria-disabled': wasBusy || undefined,
+        children: t('toolbar.compile'),
+      }
   return (
     <div className="toolbar__build">
       {canCompile && <Button variant={next === 'compile' ? 'primary' : 'secondary'} {...compileOrCancel} />}

@@ -8,6 +8,7 @@ import { t } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 import { preferences } from '../../base/state/preferences.ts'
+import { turnStore } from '../chat/turn/turnStore.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { whyNotSaved } from '../editor/whyNotSaved.ts'
@@ -88,6 +89,8 @@ function fixIfNew(): void {
   const { state, result } = compileStore.getState()
   const isWanted = preferences.getState().autoAiFix && isAvrGcc(toolchainStore.getState())
   if (!isWanted || state !== 'error' || !isRepairable(result) || aiFixStore.getState().fixing) return
+  // The agent sees its own failures, and two of them would edit one file.
+  if (turnStore.getState().running) return
   const signature = signatureOf(result)
   if (!signature || signature === lastAutoFixSignature) return
   lastAutoFixSignature = signature

@@ -90,4 +90,9 @@ export function withUploadReason(result: CompileResult, output = result.outputLi
   return { ...(message ? failedCompileResult(message, result.outputLines) : result), operation: 'upload' }
 }
 
+export function withHeadline(result: CompileResult, headline: string): CompileResult {
+  const message = [headline, firstError(result)?.message].filter(Boolean).join('\n')
+  return { ...result, errors: failedCompileResult(message).errors }
+}
+
 export const firstError = (result: CompileResult) => ofCategory(result.errors, 'error')[0]

@@ -5,6 +5,7 @@ import { showToast } from '../../base/kit/showToast.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { whyNotSaved } from '../editor/whyNotSaved.ts'
+import { showToolchainTab } from '../toolchain/showToolchainTab.ts'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
 
 /** Two exports at once would build in one folder. */
@@ -15,10 +16,11 @@ export async function exportCompiledBinary(): Promise<void> {
   const { project, saveAllDirty } = editorStore.getState()
   if (!project) return
   const { fqbn } = deviceSelectionStore.getState().getCompileInfo()
-  if (!fqbn)
-    return showToast(
-      t(toolchainStore.getState().info?.needsBoard ? 'toolbar.selectBoard' : 'export.arduinoOnly'),
-    )
+  if (!fqbn) {
+    const needsBoard = toolchainStore.getState().info?.needsBoard
+    if (needsBoard) showToolchainTab('device')
+    return showToast(t(needsBoard ? 'toolbar.selectBoard' : 'export.arduinoOnly'))
+  }
   if ((await saveAllDirty()).failed > 0) return showToast(whyNotSaved(t('toolbar.saveAbortedCompile')))
   showToast(t('export.running'))
   if (isExporting) return

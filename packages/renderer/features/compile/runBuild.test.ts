@@ -6,6 +6,7 @@ import { toastStore } from '../../base/kit/showToast.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
+import { type RunningTurn, turnStore } from '../chat/turn/turnStore.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
 import { editorStore, findTab } from '../editor/editorStore.ts'
 import { serialMonitorStore } from '../serial/serialMonitorStore.ts'
@@ -129,6 +130,25 @@ describe('a build that the user starts', () => {
     ])
     expect(asked()).toEqual(['project:save'])
     expect(build().state).toBe('idle')
+    expect(uiStore.getState()).toMatchObject({ leftPanelTab: 'plugin:cli', pluginTab: { cli: 'device' } })
+  })
+
+  test('shows where to choose another port when the chosen one has gone', async () => {
+    fakeCore.answer('plugins:getManifest', () => ({
+      devicePanel: { selectors: [{ id: 'com', key: 'port' }] },
+    }))
+    fakeCore.answer('capability:run', ({ cap }) => complete({ success: cap === 'compile' }, 'exit status 1'))
+    const uploadWith = async (...ports: string[]) => {
+      fakeCore.answer('devicePanel:listItems', () => ({ ok: true, items: ports.map((value) => ({ value })) }))
+      uiStore.setState({ leftPanelTab: 'files' })
+      await uploadSketch()
+      return uiStore.getState().leftPanelTab
+    }
+    expect(await uploadWith('COM3', 'COM4')).toBe('files')
+    expect(await uploadWith('COM4')).toBe('plugin:cli')
+    expect(toasts().at(-1)).toBe(`Upload failed: ${t('compile.portMissing', { port: 'COM3' })}`)
+    expect(build().result).toMatchObject({ operation: 'upload' })
+    expect(build().result?.errors[0]?.message).toContain('exit status 1')
   })
 
   test('refuses a second start, also between the compile and the upload', async () => {
@@ -348,6 +368,21 @@ describe('the automatic repair', () => {
     expect(asked()).toContain('compile:cancel')
     expect(build()).toMatchObject({ state: 'idle', result: null, outputLines: [] })
     expect(aiFixStore.getState()).toEqual({ fixing: null, fixNotice: null })
+  })
+
+  test('is the only one at work: no build starts meanwhile, nor a repair beside the agent', async () => {
+    fakeCore.answer('capability:run', () => complete({ errors: [MISTAKE] }))
+    fakeCore.answer('compile:aiFix', async () => {
+      await compileSketch()
+      return { fixed: false, rounds: 1 }
+    })
+    await afterRepair(compileSketch)
+    expect(asked()).toEqual(['compile', 'compile:aiFix'])
+
+    turnStore.setState({ running: {} as RunningTurn })
+    onTestFinished(() => turnStore.setState({ running: undefined }))
+    await afterRepair(compileSketch)
+    expect(repairs()).toBe(1)
   })
 
   test('starts neither after a cancel nor after a failed upload', async () => {

@@ -11,13 +11,16 @@ import { t } from '../../base/i18n/text.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { ensureEditorVisible, uiStore } from '../../base/state/uiStore.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
+import { isPortMissing } from '../device/isPortMissing.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { whyNotSaved } from '../editor/whyNotSaved.ts'
 import { withMonitorClosed } from '../serial/monitorConnection.ts'
+import { showToolchainTab } from '../toolchain/showToolchainTab.ts'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
 import { aiFixStore } from './aiFix.ts'
-import { CANCELLED_RESULT, firstError, resultOf, withUploadReason } from './buildResults.ts'
+import { CANCELLED_RESULT, firstError, resultOf, withHeadline, withUploadReason } from './buildResults.ts'
 import { type BuildOperation, compileStore, newBuildId } from './compileStore.ts'
+import { isBuildBusy } from './isBuildBusy.ts'
 
 interface OwnRun {
   buildId: string
@@ -81,13 +84,16 @@ export function finishBuild(result: CompileResult): void {
 
 async function runBuild(operation: BuildOperation): Promise<void> {
   const { project, saveAllDirty } = editorStore.getState()
-  const { confirmed, clear, setState, setLastOp } = compileStore.getState()
-  if (!project || confirmed) return
+  const { clear, setState, setLastOp } = compileStore.getState()
+  if (!project || isBuildBusy()) return
   clear()
   ensureEditorVisible()
   uiStore.getState().setBottomPanelTab('output')
   const missing = missingChoice(operation)
-  if (missing) return showToast(missing)
+  if (missing) {
+    showToolchainTab('device')
+    return showToast(missing)
+  }
 
   const run: OwnRun = { buildId: newBuildId(), project, operation }
   current = run
@@ -124,8 +130,12 @@ async function compileAndUpload(run: OwnRun, params: CapabilityParams): Promise<
   const { setState, setProgress } = compileStore.getState()
   setProgress(0)
   setState('uploading')
+  const { port } = deviceSelectionStore.getState().getCompileInfo()
   const result = await request(run, 'upload', { ...params, verify: true })
-  return result.success ? { ...result, errors: compiled.errors } : result
+  if (result.success) return { ...result, errors: compiled.errors }
+  if (result.cancelled || !(await isPortMissing(port, run.project.path)) || run !== current) return result
+  showToolchainTab('device')
+  return withHeadline(result, t('compile.portMissing', { port }))
 }
 
 async function request(run: OwnRun, step: BuildOperation, params: CapabilityParams): Promise<CompileResult> {
