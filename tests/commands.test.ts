@@ -24,7 +24,7 @@ test('the palette finds a command, leaves a disabled one alone, and stays shut a
   expect(await search.count()).toBe(0)
 })
 
-test('the menus undo in the editor and save the project under a new name', async () => {
+test('the menus undo in the editor and save the project under a new name; their keys change no text', async () => {
   const { page, home } = await testApp()
   await openProject(page, home.makeSketch('Blink'))
   await typeAtEnd(page, '// kept')
@@ -38,6 +38,8 @@ test('the menus undo in the editor and save the project under a new name', async
   expect(await page.locator(':focus').textContent()).toBe(t('menu.edit'))
 
   await typeAtEnd(page, '// copied')
+  // In the editor this key would comment out the word at the caret.
+  await page.keyboard.press('ControlOrMeta+Shift+a')
   await page.getByRole('menuitem', { name: t('menu.file') }).click()
   await page.setViewportSize({ width: 1300, height: 900 })
   await page.getByRole('menu').waitFor({ state: 'detached' })
@@ -45,7 +47,7 @@ test('the menus undo in the editor and save the project under a new name', async
   await page.getByRole('menuitem', { name: t('menu.saveAs') }).click()
   await choose(page, join(home.workspace, 'Second'))
   await page.getByRole('tab', { name: 'Second.ino' }).waitFor()
-  expect(readFileSync(join(home.workspace, 'Second', 'Second.ino'), 'utf8')).toContain('// copied')
+  expect(readFileSync(join(home.workspace, 'Second', 'Second.ino'), 'utf8')).toMatch(/\/\/ copied$/)
 })
 
 test('an export that is asked for twice runs once, and says where the firmware is', async () => {

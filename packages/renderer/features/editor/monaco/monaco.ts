@@ -23,11 +23,14 @@ self.MonacoEnvironment = {
   getWorker: (_id, label) => new (WORKERS.find(([labels]) => labels.includes(label))?.[1] ?? EditorWorker)(),
 }
 
-// This key uploads the sketch, wherever the keyboard is.
-monaco.editor.addKeybindingRule({
-  keybinding: monaco.KeyMod.CtrlCmd | monaco.KeyCode.KeyU,
-  command: '-cursorUndo',
-})
+const { KeyMod, KeyCode } = monaco
+monaco.editor.addKeybindingRules([
+  // These keys upload the sketch and lead to the AI column, wherever the keyboard is.
+  { keybinding: KeyMod.CtrlCmd | KeyCode.KeyU, command: '-cursorUndo' },
+  { keybinding: KeyMod.CtrlCmd | KeyMod.Shift | KeyCode.KeyA, command: '-editor.action.blockComment' },
+  // On Linux it has only the key above.
+  { keybinding: KeyMod.Shift | KeyMod.Alt | KeyCode.KeyA, command: 'editor.action.blockComment' },
+])
 
 monaco.languages.register({ id: 'arduino-cpp', extensions: ['.ino', '.pde'], aliases: ['Arduino'] })
 monaco.languages.setMonarchTokensProvider('arduino-cpp', arduinoTokens)
