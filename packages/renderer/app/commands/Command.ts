@@ -24,6 +24,8 @@ export interface Command {
   icon?: LucideIcon
   /** Further words by which the palette finds it, in both languages. */
   keywords?: string | ((t: Translate) => string)
+  /** Scattered letters do not find it, since Enter would set off what nobody has asked for. */
+  needsOnePiece?: boolean
   menu?: MenuGroup
   /** Such as "Mod+Shift+S", in the order Mod, Alt, Shift. "Mod" is Command on macOS and Ctrl elsewhere. */
   keys?: string

@@ -29,6 +29,7 @@ export const AI_COMMANDS: Command[] = [
       title: (t) => t('ai.mode.switchTo', { mode: t(MODE_LOOKS[mode].label) }),
       icon: MODE_LOOKS[mode].icon,
       keywords: (t) => `mode 模式 ${t(MODE_LOOKS[mode].description)}`,
+      needsOnePiece: true,
       isActive: () => preferences.getState().agentMode === mode,
       run: () => setAgentMode(mode),
     }),

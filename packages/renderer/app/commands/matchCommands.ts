@@ -9,6 +9,9 @@ export interface PaletteEntry {
   category: string
 }
 
+/** The score of a command that has the query's letters in their order, but not in one piece. */
+const SCATTERED = 1
+
 /** The best first; equally good ones keep their order. */
 export function matchCommands(commands: readonly Command[], query: string, t: Translate): PaletteEntry[] {
   const wanted = query.trim().toLowerCase()
@@ -25,7 +28,7 @@ export function matchCommands(commands: readonly Command[], query: string, t: Tr
         score: paletteMatchScore(wanted, title.toLowerCase(), text.toLowerCase()),
       }
     })
-    .filter(({ score }) => score > 0)
+    .filter(({ command, score }) => score > (command.needsOnePiece ? SCATTERED : 0))
     .sort((a, b) => b.score - a.score)
 }
 
@@ -37,5 +40,5 @@ function paletteMatchScore(query: string, title: string, text: string): number {
     from = text.indexOf(letter, from) + 1
     if (from === 0) return 0
   }
-  return 1
+  return SCATTERED
 }
