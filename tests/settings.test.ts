@@ -1,10 +1,11 @@
 /** The Settings dialog and the pages that are the workbench's own. */
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { tApp as t } from '@larkspan/core/i18n/appTexts.ts'
 import { expect, test } from 'vitest'
 import { buttonOf, showSettings } from './support/settingsActions.ts'
 import { testApp } from './support/testApp.ts'
+import { choose } from './support/userActions.ts'
 
 test('a setting is found and changed with the keyboard alone; Escape drops an edit', async () => {
   const { page } = await testApp()
@@ -62,6 +63,25 @@ test('a refused proxy is named and can be mended; the Arduino CLI then gets it',
   expect(readFileSync(join(home.dataFolder, 'arduino-cli.yaml'), 'utf8')).toContain(
     'proxy: http://127.0.0.1:2',
   )
+})
+
+test('a new workspace takes new projects at once, and the former one still does', async () => {
+  const { page, home } = await testApp()
+  const place = join(home.path, 'Elsewhere')
+  mkdirSync(place)
+  const settings = await showSettings(page, 'general')
+  await buttonOf(settings, 'settings.workspace.browse').click()
+  await choose(page, place)
+  await settings.getByText(t('settings.workspace.staysBehind', 'en', { folder: home.workspace })).waitFor()
+  await buttonOf(settings, 'settings.save').click()
+  await settings.waitFor({ state: 'detached' })
+
+  await page.keyboard.press('ControlOrMeta+n')
+  await buttonOf(page.getByRole('dialog'), 'newProject.create').click()
+  await page.getByRole('tab', { name: 'MySketch.ino' }).waitFor()
+  expect(existsSync(join(place, 'MySketch', 'MySketch.ino'))).toBe(true)
+  const former = (workspace: string) => roreruzOZI.project.new('Old', workspace, 'arduino')
+  expect(await page.evaluate(former, home.workspace)).toMatchObject({ name: 'Old' })
 })
 
 test('a skill is added on its page, which also names a file that is none', async () => {

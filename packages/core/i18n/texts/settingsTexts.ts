@@ -70,6 +70,10 @@ export const settingsTexts = {
     '未打开项目或工作空间时使用的位置（项目、库、构建产物；立即生效）',
     'Fallback location when no project or workspace is open (projects, libraries, build artifacts; applies immediately)',
   ],
+  'settings.workspace.staysBehind': [
+    '项目和已安装的库仍留在 {folder}。请把其中的 libraries 文件夹复制到新位置，否则使用这些库的项目将无法编译。',
+    'Your projects and installed libraries stay in {folder}. Copy its “libraries” folder to the new place, or sketches that need them will not compile.',
+  ],
   'settings.proxy': ['代理模式', 'Proxy Mode'],
   'settings.proxy.name': ['代理模式', 'Proxy mode'],
   'settings.proxy.desc': [

@@ -26,7 +26,7 @@ import { reconfigureArduinoCli } from '../../toolchain/arduino/reconfigureArduin
 import { syncMcpServers } from '../../toolchain/mcp/syncMcpServers.ts'
 import { gateMcpServers } from '../../toolchain/plugins/gateMcpServers.ts'
 import { announceScheduleChange } from '../../unattended/schedule/changes.ts'
-import { isShownByUser } from '../../workspace/project/trust.ts'
+import { formerWorkspaces, isShownByUser } from '../../workspace/project/trust.ts'
 import { refreshAppTray } from '../window/appTray.ts'
 
 interface Handling {
@@ -58,7 +58,7 @@ const HANDLING: Partial<Record<PageSettingKey, Handling>> = {
   workspacePath: {
     tidy: trimmed,
     refuse: (path) => (isShownByUser(String(path)) ? undefined : say('settings.badWorkspace')),
-    apply: moveLibrariesFolder,
+    apply: moveWorkspace,
   },
 }
 
@@ -109,8 +109,10 @@ function lookForGitAgain(): void {
 }
 
 /** The Arduino CLI keeps libraries in the workspace. Saving the same path again must not end a running compile. */
-async function moveLibrariesFolder(previous: unknown): Promise<void> {
-  if (resolve(trimmed(previous) || defaultWorkspacePath()) === resolve(getWorkspacePath())) return
+async function moveWorkspace(previous: unknown): Promise<void> {
+  const former = resolve(trimmed(previous) || defaultWorkspacePath())
+  if (former === resolve(getWorkspacePath())) return
+  formerWorkspaces.add(former)
   ensureWorkspaceDirs()
   reconfigureArduinoCli()
 }

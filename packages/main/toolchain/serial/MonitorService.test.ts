@@ -20,7 +20,7 @@ test("the monitor and the agent's log take turns on a port, and open it no more 
   binding.createPort(PORT)
   const open = vi.spyOn(binding, 'open')
   /** Each opening restarts the board; the rates tell whose it was. */
-  const openings = () => open.mock.calls.map(([options]) => options.baudRate)
+  const openings = () => open.mock.calls.map(([options]: { baudRate: number }[]) => options?.baudRate)
   const askLog = async () => [
     await serialLogTools.open({}, context),
     await serialLogTools.tail({}, context),

@@ -37,6 +37,9 @@ export const pickedFiles = new ChosenPaths()
 /** The isolated copies that the user has opened from a review, and the projects to which they lead back. */
 export const trustedWorktrees = new Set<string>()
 
+/** What the saved workspace was before in this run: a project of it can still be open. */
+export const formerWorkspaces = new Set<string>()
+
 const isInsideTrustedWorktree = (path: string) =>
   [...trustedWorktrees].some((root) => staysWithin(root, path))
 
@@ -59,12 +62,12 @@ export function setCurrentWorkspacePath(path = ''): void {
 export const validateProjectPath = (path: string): string =>
   isInsideTrustedWorktree(path) ? resolve(path) : validateWithin(getCurrentWorkspacePath(), path)
 
-/** Whether the user has shown us this folder: it lies in the saved workspace, or was chosen, or holds what was. */
+/** Whether the user has shown us this folder: it lies in a saved workspace, or was chosen, or holds what was. */
 export function isShownByUser(path: string): boolean {
   if (!isAbsolute(path)) return false
   const folder = resolve(path)
   return (
-    staysWithin(getWorkspacePath(), folder) ||
+    [getWorkspacePath(), ...formerWorkspaces].some((workspace) => staysWithin(workspace, folder)) ||
     isInsideTrustedWorktree(folder) ||
     chosenFolders.hasOrIsParentOfOne(folder) ||
     saveAsTargets.hasOrIsParentOfOne(folder)

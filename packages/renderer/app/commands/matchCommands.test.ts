@@ -9,7 +9,12 @@ const commands = [
   ['Other', ''],
 ].map(([title = '', keywords]): Command => ({ id: 'file.any', title: () => title, keywords, run() {} }))
 
-const permissive: Command = { id: 'ai.any', title: () => 'Set a value unasked', needsOnePiece: true, run() {} }
+const permissive: Command = {
+  id: 'ai.any',
+  title: () => 'Set a value unasked',
+  needsOnePiece: true,
+  run() {},
+}
 
 test.each([
   ['  ', ['Set a value', 'Keep', 'Save', 'Other', 'Set a value unasked']],

@@ -2,11 +2,15 @@
 import { tApp } from '@larkspan/core/i18n/appTexts.ts'
 import { defaultShell } from '@larkspan/core/settings/defaultShell.ts'
 import type { PageSettings } from '@larkspan/core/settings/settings.ts'
+import { roreruzOZI } from '../../base/bridge.ts'
 import { lookups, type Translate } from '../../base/i18n/text.ts'
 import { isWindows } from '../../base/isWindows.ts'
+import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 import { preferences, setPreference } from '../../base/state/preferences.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
+import { inTurn } from '../editor/disk.ts'
+import { editorStore } from '../editor/editorStore.ts'
 
 const ERROR_LENGTH = 60
 
@@ -76,8 +80,10 @@ export function hasDraftChanges(draft: SettingsDraft): boolean {
 /** Closes the dialog when every key was written; else those that were not are named, and the others stay written. */
 export async function saveSettingsDraft(): Promise<void> {
   const mine = latestDraft
-  const draft = { ...savedOf(preferences.getState()), ...draftStore.getState().edits }
+  const { edits } = draftStore.getState()
+  const draft = { ...savedOf(preferences.getState()), ...edits }
   const failures = (await Promise.all(DRAFT_KEYS.map((key) => write(key, draft[key])))).flat()
+  if (edits.workspacePath) await enterSavedWorkspace()
   if (failures.length > 0) {
     console.warn('[Settings] 保存失败:', failures)
     draftStore.setState({ failure: tApp('settings.saveFailed', draft.language) + failures.join('、') })
@@ -90,6 +96,16 @@ async function write<Key extends DraftKey>(key: Key, value: PageSettings[Key]): 
   const answer = await setPreference(key, value)
   if (answer.ok) return []
   return [answer.error ? `${key}（${answer.error.slice(0, ERROR_LENGTH)}）` : key]
+}
+
+/** An open project keeps the run in the workspace that it lies in. */
+function enterSavedWorkspace(): Promise<void> {
+  const { getCurrent, setCurrent } = roreruzOZI.workspace
+  return inTurn(async () => {
+    const asked = editorStore.getState().project ? getCurrent() : setCurrent('')
+    const currentWorkspace = await asked.catch(ignoreFailure)
+    if (currentWorkspace) uiStore.setState({ currentWorkspace })
+  })
 }
 
 const savedOf = (saved: PageSettings): SettingsDraft => ({

@@ -4,6 +4,7 @@ import { Button } from '../../../base/kit/Button.tsx'
 import { Input } from '../../../base/kit/Input.tsx'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { SettingRow, SettingsSectionTitle } from '../../../base/kit/SettingRow.tsx'
+import { preferences } from '../../../base/state/preferences.ts'
 import { editDraft, useDraft, useDraftText } from '../settingsDraft.ts'
 import { ChoiceRow } from './draftRows.tsx'
 import { ProxyRows } from './ProxyRows.tsx'
@@ -11,6 +12,7 @@ import { ProxyRows } from './ProxyRows.tsx'
 export function GeneralPage() {
   const t = useDraftText()
   const { closeBehavior, workspacePath } = useDraft()
+  const savedWorkspace = preferences((state) => state.workspacePath)
   const [hasTray, setHasTray] = useState(true)
   useEffect(() => {
     roreruzOZI.windowControls.getState().then(({ trayReady }) => setHasTray(trayReady), ignoreFailure)
@@ -27,7 +29,14 @@ export function GeneralPage() {
         options={(['tray', 'quit'] as const).map((value) => ({ value, label: t(`settings.close.${value}`) }))}
       />
       <SettingsSectionTitle>{t('settings.title.workspace')}</SettingsSectionTitle>
-      <SettingRow label={t('settings.workspace')} desc={t('settings.workspace.desc')}>
+      <SettingRow
+        label={t('settings.workspace')}
+        desc={
+          workspacePath === savedWorkspace
+            ? t('settings.workspace.desc')
+            : t('settings.workspace.staysBehind', { folder: savedWorkspace })
+        }
+      >
         <Input
           readOnly
           ariaLabel={t('settings.workspace.name')}
