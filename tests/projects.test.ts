@@ -195,6 +195,23 @@ test('a switch to a project elsewhere saves every edit first, and does not happe
   await code(page, '// sketch one')
 })
 
+test('a project whose folder is renamed by another program is not made again, and no edit is lost', async () => {
+  const { page, home } = await testApp()
+  const folder = home.makeSketch('Pump', { 'Pump.ino': '// sketch' })
+  await openProject(page, folder)
+  await edit(page, 'Pump.ino', '// sketch', ' typed')
+  renameSync(folder, `${folder}2`)
+  await page.getByText(tApp('explorer.projectGone', 'en', { name: 'Pump' })).waitFor()
+  await page.keyboard.press('ControlOrMeta+s')
+  await toast(page, tApp('editor.projectGone', 'en', { path: folder }))
+  expect(existsSync(folder)).toBe(false)
+
+  renameSync(`${folder}2`, folder)
+  await row(page, 'Pump.ino').waitFor()
+  await page.keyboard.press('ControlOrMeta+s')
+  await expect.poll(() => read(folder, 'Pump.ino')).toBe('// sketch typed')
+})
+
 test('a recent project that has moved is picked again, and one that is gone leaves the list', async () => {
   const { page, home } = await testApp()
   const [moved, gone] = [home.makeSketch('Moved'), home.makeSketch('Gone')]

@@ -37,6 +37,8 @@ export interface ProjectFsChange {
   structural: boolean
   changed: string[]
   removed: string[]
+  /** Whether the project's own folder has been moved away or deleted; only the watcher knows. */
+  isGone?: boolean
 }
 
 export interface ProjectTypeEntry {

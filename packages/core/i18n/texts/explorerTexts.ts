@@ -23,6 +23,7 @@ export const explorerTexts = {
   'toast.renameFailed': ['重命名失败', 'Rename failed'],
 
   'explorer.closeProject': ['关闭项目', 'Close Project'],
+  'explorer.projectGone': ['“{name}”的文件夹已不存在', 'The folder of “{name}” is gone'],
   'explorer.fileCount': ['{n} 文件', '{n} files'],
   'explorer.folderCount': ['{n} 文件夹', '{n} folders'],
   'explorer.newFile': ['新建文件', 'New File'],

@@ -13,6 +13,7 @@ export const projectMessages = {
   ],
   'project.exists': ['项目已存在: {path}', 'The project already exists: {path}'],
   'project.notFound': ['Project not found: {path}', 'Project not found: {path}'],
+  'project.folderGone': ['项目文件夹已不存在: {path}', 'The project’s folder is gone: {path}'],
   'project.badScaffoldPath': ['脚手架文件路径非法: {file}', 'The template has an invalid file path: {file}'],
   'project.pluginFolderGone': [
     '插件 {pluginId} 目录不存在，无法展开 {pluginDir}（脚手架引用了插件打包的资源）',

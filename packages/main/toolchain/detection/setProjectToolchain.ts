@@ -7,9 +7,11 @@ import { textOf } from '@larkspan/system/lookAround.ts'
 import { validateWithin } from '@larkspan/system/pathGuard.ts'
 import { writeStoredJson } from '@larkspan/system/writeStoredFile.ts'
 import { descriptorPath } from '../../workspace/project/descriptor.ts'
+import { refuseInMissingProject } from '../../workspace/project/fileContent.ts'
 
 /** Keeps every other key. Throws what the guard or the disk says; a descriptor that cannot be read is never overwritten. */
 export function setProjectToolchain(projectPath: string, pluginId: string): void {
+  refuseInMissingProject(projectPath)
   const path = validateWithin(projectPath, descriptorPath(projectPath))
   const stored = existsSync(path) ? readOrBackUp(path) : {}
   writeStoredJson(path, { ...stored, version: stored.version ?? 1, toolchain: pluginId })

@@ -5,6 +5,7 @@ import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { bytesOf, textWithin } from '@larkspan/system/lookAround.ts'
 import { validateWithin } from '@larkspan/system/pathGuard.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
+import { refuseInMissingProject } from './fileContent.ts'
 
 const fileIn = (folder: string) => join(folder, 'project.yaml')
 const lineOf = (key: string) => new RegExp(`^([ \\t]*${key}:)(.*)`, 'm')
@@ -23,6 +24,7 @@ export function readBoardDefaults(
 
 /** Keeps the file's other lines, and writes nothing when nothing changes. Throws what the guard or the disk says. */
 export function writeBoardDefaults(folder: string, fqbn: string, port = ''): void {
+  refuseInMissingProject(folder)
   const file = validateWithin(folder, fileIn(folder))
   // Byte for byte: the other lines may be in any encoding.
   const before = existsSync(file) ? bytesOf(file)?.toString('latin1') : ''

@@ -1,11 +1,13 @@
 /** Reading and writing one file of a project. The path has passed the guard; failures are thrown with their reason. */
 import { accessSync, constants, existsSync, writeFileSync } from 'node:fs'
 import * as fs from 'node:fs/promises'
-import { extname } from 'node:path'
+import { extname, resolve } from 'node:path'
 import { findReservedName } from '@larkspan/system/findReservedName.ts'
+import { within } from '@larkspan/system/pathGuard.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import { say } from '../../base/say.ts'
 import { decodeText, encodeForWrite, rememberEncoding } from './encoding.ts'
+import { getCurrentProjectPath } from './trust.ts'
 import { markProjectWritten } from './watcher.ts'
 
 const MB = 1024 * 1024
@@ -36,6 +38,7 @@ export async function readDataUrl(path: string): Promise<string> {
 
 /** Keeps the file's encoding where the text fits it. When it throws, the old content is still there. */
 export function writeFile(path: string, text: string): void {
+  refuseInMissingProject(path)
   // Moving a sibling over the file would succeed even where the user has made it read-only.
   if (existsSync(path)) accessSync(path, constants.W_OK)
   else refuseReservedName(path)
@@ -51,6 +54,13 @@ export function writeFile(path: string, text: string): void {
   }
   markProjectWritten(path)
   rememberEncoding(path, encoding)
+}
+
+/** Throws inside an open project whose own folder is gone: writing there would make it anew, with this one file. */
+export function refuseInMissingProject(path: string): void {
+  const project = getCurrentProjectPath()
+  if (project && !existsSync(project) && within(project, resolve(path)))
+    throw new Error(say('project.folderGone', { path: project }))
 }
 
 /** Throws for a new file or folder whose name Windows would not let the user open or delete. */

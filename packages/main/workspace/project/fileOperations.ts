@@ -6,7 +6,7 @@ import { movePath } from '@larkspan/system/movePath.ts'
 import { validateWithin } from '@larkspan/system/pathGuard.ts'
 import { say } from '../../base/say.ts'
 import { moveEncodings } from './encoding.ts'
-import { refuseReservedName, writeFile } from './fileContent.ts'
+import { refuseInMissingProject, refuseReservedName, writeFile } from './fileContent.ts'
 import { refuseSharedFolder } from './sharedFolders.ts'
 import { getStarterText } from './starterFiles.ts'
 
@@ -21,6 +21,7 @@ export function addFile(folder: string, relativePath: string, content?: string):
 
 export function addFolder(folder: string, relativePath: string): string {
   const target = targetIn(folder, relativePath)
+  refuseInMissingProject(target)
   refuseReservedName(target)
   mkdirSync(target, { recursive: true })
   return target

@@ -2,7 +2,7 @@
 import { resolve } from 'node:path'
 import { errorText } from '@larkspan/core/result.ts'
 import type { ProjectFsChange } from '@larkspan/core/types/project.ts'
-import { statOf } from '@larkspan/system/lookAround.ts'
+import { isFolder, statOf } from '@larkspan/system/lookAround.ts'
 import { sendToPage } from '../../base/events.ts'
 import { type FolderEvent, FolderWatch } from './FolderWatch.ts'
 import { isHiddenFile, isHiddenFolder } from './scanProjectFiles.ts'
@@ -87,7 +87,12 @@ function queue(event: FolderEvent, path: string): void {
 }
 
 function flush(): void {
-  const change = { structural: batch.structural, changed: [...batch.changed], removed: [...batch.removed] }
+  const change = {
+    structural: batch.structural,
+    changed: [...batch.changed],
+    removed: [...batch.removed],
+    isGone: !isFolder(watched?.folder ?? ''),
+  }
   const byOthers = [...batch.byOthers]
   batch = emptyBatch()
   for (const listener of listeners) {

@@ -1,7 +1,7 @@
 /** How menus and the agent reach the code editor, which is loaded later than they are and not always shown. */
 import { t } from '../../base/i18n/text.ts'
 import { showToast } from '../../base/kit/showToast.ts'
-import { activeFileOf, editorStore } from './editorStore.ts'
+import { activeFileOf, editorStore, whyFileNotSaved } from './editorStore.ts'
 
 export interface ActiveEditor {
   runAction(id: string): void
@@ -34,5 +34,6 @@ export function applyAiEditToEditor(before: string, after: string): void {
 }
 
 export async function saveCurrentFileWithToast(): Promise<void> {
-  if ((await editorStore.getState().saveCurrentFile()) === 'failed') showToast(t('editor.saveFailed'))
+  if ((await editorStore.getState().saveCurrentFile()) === 'failed')
+    showToast(whyFileNotSaved(t('editor.saveFailed')))
 }

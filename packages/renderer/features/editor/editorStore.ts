@@ -15,6 +15,8 @@ export type SaveOutcome = 'skipped' | 'saved' | 'failed' | 'stale'
 
 export interface EditorState {
   project: ProjectInfo | null
+  /** Its folder has been moved away or deleted by another program; nothing can be saved until it is back. */
+  isProjectGone: boolean
   openFiles: OpenFile[]
   /** The text now on disk, for each tab whose file changed under unsaved edits. */
   staleFiles: Record<string, string>
@@ -59,6 +61,7 @@ let latestListing = 0
 
 export const editorStore = makeStore<EditorState>((set, get) => ({
   project: null,
+  isProjectGone: false,
   openFiles: [],
   staleFiles: {},
   previewIds: {},
@@ -75,7 +78,7 @@ export const editorStore = makeStore<EditorState>((set, get) => ({
       let text: string | undefined
       // What is typed while the new project is read must be saved too, and that takes the old workspace.
       do {
-        if (!(await saveBeforeLeaving())) throw new Error(t('editor.switchAborted'))
+        if (!(await saveBeforeLeaving())) throw new Error(whyFileNotSaved(t('editor.switchAborted')))
         await enterProject(project)
         text = path === undefined ? undefined : await readForTab(path)
       } while (hasEdits())
@@ -210,6 +213,12 @@ export const findTab = (path: string): OpenFile | undefined =>
 
 export const hasEdits = (): boolean => editorStore.getState().openFiles.some((tab) => tab.dirty)
 
+/** What to tell after a file could not be saved, if it was not the disk. */
+export function whyFileNotSaved(diskTrouble: string): string {
+  const { project, isProjectGone } = editorStore.getState()
+  return project && isProjectGone ? t('editor.projectGone', { path: project.path }) : diskTrouble
+}
+
 /** Tells of each project that opens, and with null of a closing; not of a new listing of the same one. */
 export function onProjectSwitch(listener: (project: ProjectInfo | null) => void): () => void {
   switchListeners.add(listener)
@@ -243,6 +252,7 @@ const newTab = (path: string, text: string): OpenFile => ({ ...namesOf(path), ..
 function switchTo(project: ProjectInfo | null, tab?: OpenFile): void {
   editorStore.setState({
     project,
+    isProjectGone: false,
     openFiles: tab ? [tab] : [],
     activeFileId: tab?.id ?? null,
     staleFiles: {},
@@ -258,7 +268,7 @@ async function saveDrafts(): Promise<void> {
   if (!project || unsavedDrafts().length === 0) return
   await inTurn(() => enterProject(project))
   for (const draft of drafts) await draft.save()
-  if (unsavedDrafts().length > 0) throw new Error(t('editor.switchAborted'))
+  if (unsavedDrafts().length > 0) throw new Error(whyFileNotSaved(t('editor.switchAborted')))
 }
 
 /** The core may already look at another project; after a failure it looks at the one that stays open. */

@@ -5,8 +5,9 @@ import { editorStore, readAgain } from './editorStore.ts'
 import { isSameFile } from './paths.ts'
 
 export function followDisk(): () => void {
-  return roreruzOZI.project.onFsChanged(({ structural, changed, removed }) => {
+  return roreruzOZI.project.onFsChanged(({ structural, changed, removed, isGone }) => {
     const { openFiles, refreshProject, noteRemoval } = editorStore.getState()
+    if (isGone !== undefined) editorStore.setState({ isProjectGone: isGone })
     if (structural) void refreshProject()
     for (const { id } of openFiles) {
       const isAmong = (paths: string[]) => paths.some((path) => isSameFile(path, id))

@@ -3,7 +3,7 @@ import { t } from '../../base/i18n/text.ts'
 import { askToConfirm } from '../../base/kit/askToConfirm.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { drafts, type UnsavedFile, unsavedDrafts } from './drafts.ts'
-import { editorStore, findTab, onProjectSwitch } from './editorStore.ts'
+import { editorStore, findTab, onProjectSwitch, whyFileNotSaved } from './editorStore.ts'
 import type { OpenFile } from './tabs.ts'
 
 /** The text of each file when it last kept something from closing: only that text may be given up. */
@@ -36,7 +36,7 @@ export async function closeFileSaveIfDirty(id: string): Promise<void> {
   if (!tab?.dirty) editorStore.getState().closeFile(id)
   // A stale tab's banner tells why it stays.
   else if (!(await mayGiveUp([asUnsaved(tab)])) && !(tab.id in editorStore.getState().staleFiles))
-    showToast(t('editor.tabKeptOpen', { name: tab.fileName }))
+    showToast(whyFileNotSaved(t('editor.tabKeptOpen', { name: tab.fileName })))
 }
 
 const asUnsaved = (tab: OpenFile): UnsavedFile => ({

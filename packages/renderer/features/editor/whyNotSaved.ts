@@ -1,4 +1,5 @@
 import { t } from '../../base/i18n/text.ts'
+import { whyFileNotSaved } from './editorStore.ts'
 import { unsavedFiles } from './saveForClosing.ts'
 
 /** What to tell after `saveAllDirty` has failed: a stale tab is no trouble with the disk. */
@@ -6,5 +7,7 @@ export function whyNotSaved(diskTrouble: string): string {
   const names = unsavedFiles()
     .filter(({ isStale }) => isStale)
     .map(({ fileName }) => fileName)
-  return names.length > 0 ? t('editor.staleNotSaved', { names: names.join(', ') }) : diskTrouble
+  return names.length > 0
+    ? t('editor.staleNotSaved', { names: names.join(', ') })
+    : whyFileNotSaved(diskTrouble)
 }
