@@ -3,7 +3,7 @@ import { renderWiringSvg } from './renderWiringSvg.ts'
 
 function draw(ids: string[], connections: string[][] = []) {
   const parts = ids.map((id) => ({ id, type: id === 'uno' ? 'wokwi-arduino-uno' : 'wokwi-led' }))
-  const drawing = renderWiringSvg(JSON.stringify({ parts, connections }))
+  const drawing = renderWiringSvg(JSON.stringify({ parts, connections }), { language: 'zh-CN' })
   if (!drawing.ok) throw new Error(drawing.error)
   return drawing
 }

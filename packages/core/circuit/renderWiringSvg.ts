@@ -1,4 +1,6 @@
 /** A circuit as a sheet of paper that needs nothing else: boxes, wires, and the list of connections. */
+import type { Language, TextValues } from '../i18n/lookup.ts'
+import { type drawingTexts, tDrawing } from '../i18n/texts/drawingTexts.ts'
 import type { Result } from '../result.ts'
 import { cutText } from '../text/cutText.ts'
 import { type DiagramConnection, parseDiagram } from './diagram.ts'
@@ -35,6 +37,8 @@ const STYLE = `<style>
   .legend { font-size: 11px; fill: #3d444d; }
 </style>`
 
+type Say = (key: keyof typeof drawingTexts, values?: TextValues) => string
+
 interface WiringDrawing {
   svg: string
   stats: { parts: number; connections: number; unconnected: string[] }
@@ -42,13 +46,14 @@ interface WiringDrawing {
 
 export function renderWiringSvg(
   diagramText: string,
-  { title }: { title?: string } = {},
+  { title, language }: { title?: string; language?: Language } = {},
 ): Result<WiringDrawing> {
-  const parsed = parseDiagram(diagramText, 'zh-CN')
+  const parsed = parseDiagram(diagramText, language)
   if (!parsed.ok) return parsed
   const { parts, connections } = parsed.diagram
-  if (parts.length === 0) return { ok: false, error: 'diagram.json 里没有元件' }
+  if (parts.length === 0) return { ok: false, error: tDrawing('noParts', language) }
 
+  const say: Say = (key, values) => tDrawing(key, language, values)
   const { boxes, width, bottom } = layOutWiring(parsed.diagram)
   const height = bottom + 56 + Math.min(connections.length, LEGEND_ROWS + 1) * LEGEND_PITCH
   const anchors = new Map(boxes.flatMap(({ pins }) => pins.map((pin) => [pin.endpoint, pin])))
@@ -58,23 +63,18 @@ export function renderWiringSvg(
     `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}" font-family="${FONT}">`,
     STYLE,
     `<rect width="${width}" height="${height}" fill="#ffffff"/>`,
-    text('title', MARGIN, 34, `${fit(title || '电路接线图', 80)} · 接线图`),
-    text('meta', MARGIN, 52, `${parts.length} 个元件 · ${connections.length} 条连接`),
-    text(
-      'meta',
-      MARGIN,
-      68,
-      '由 diagram.json 自动生成。引脚位置为示意排版，实际接线以元件丝印与电路图为准。',
-    ),
+    text('title', MARGIN, 34, say('title', { title: fit(title || say('untitled'), 80) })),
+    text('meta', MARGIN, 52, say('counts', { parts: parts.length, connections: connections.length })),
+    text('meta', MARGIN, 68, say('schematic')),
     ...boxes.flatMap(drawBox),
     // Over the boxes: a wire that passed behind one would seem to end at that part's pin.
     ...connections.flatMap(({ from, to, color }) =>
       drawWire(anchors.get(from)!, anchors.get(to)!, inkOf(color)),
     ),
-    ...boxes.flatMap(labelBox),
-    ...drawLegend(connections, bottom),
+    ...boxes.flatMap((box) => labelBox(box, say)),
+    ...drawLegend(connections, bottom, say),
     ...(unconnected.length > 0
-      ? [text('meta', MARGIN, height - 12, `未接线元件：${unconnected.join('、')}`)]
+      ? [text('meta', MARGIN, height - 12, say('unconnected', { ids: unconnected.join(say('separator')) }))]
       : []),
     '</svg>',
   ]
@@ -90,9 +90,9 @@ function drawBox({ isBoard, x, y, height, pins }: PartBox): string[] {
 }
 
 /** Last of all, so that no wire cuts through a name. */
-function labelBox({ part, x, y, pins }: PartBox): string[] {
+function labelBox({ part, x, y, pins }: PartBox, say: Say): string[] {
   const labelPin = (pin: PinAnchor) => {
-    const name = fit(pin.endpoint.slice(part.id.length + 1) || '(未命名)', 18)
+    const name = fit(pin.endpoint.slice(part.id.length + 1) || say('unnamed'), 18)
     const [inset, anchor] = pin.isRight ? [-10, 'end'] : [10, 'start']
     return text('pin', pin.x + inset, pin.y + 3.5, name, ` text-anchor="${anchor}"`)
   }
@@ -110,19 +110,20 @@ function drawWire(from: PinAnchor, to: PinAnchor, ink: string): string[] {
   return [curve('#ffffff', 3.6), curve(ink, 1.6), dot(from, 2.4, ink), dot(to, 2.4, ink)]
 }
 
-function drawLegend(connections: DiagramConnection[], top: number): string[] {
+function drawLegend(connections: DiagramConnection[], top: number, say: Say): string[] {
   const rowAt = (index: number) => top + 32 + index * LEGEND_PITCH
   const rows = connections.slice(0, LEGEND_ROWS).flatMap(({ from, to, color }, index) => {
     const y = rowAt(index)
+    const wire = `${from}  ↔  ${to}`
     return [
       `<line x1="${MARGIN}" y1="${y - 4}" x2="50" y2="${y - 4}" stroke="${inkOf(color)}" stroke-width="2.4"/>`,
-      text('legend', 58, y, `${from}  ↔  ${to}${color ? `（${color}）` : ''}`),
+      text('legend', 58, y, color ? say('colored', { wire, color }) : wire),
     ]
   })
   const more = connections.length - LEGEND_ROWS
-  if (more > 0) rows.push(text('legend', 58, rowAt(LEGEND_ROWS), `…还有 ${more} 条，见 diagram.json`))
-  if (connections.length === 0) rows.push(text('legend', 58, rowAt(0), '（这张图里还没有任何连接）'))
-  return [text('sect', MARGIN, top + 12, '连接清单'), ...rows]
+  if (more > 0) rows.push(text('legend', 58, rowAt(LEGEND_ROWS), say('more', { n: more })))
+  if (connections.length === 0) rows.push(text('legend', 58, rowAt(0), say('none')))
+  return [text('sect', MARGIN, top + 12, say('connections')), ...rows]
 }
 
 const inkOf = (color = '') => WIRE_COLORS.get(color.toLowerCase()) ?? DEFAULT_WIRE_COLOR

@@ -24,6 +24,7 @@ import { runTexts } from './texts/runTexts.ts'
 import { scheduleTexts } from './texts/scheduleTexts.ts'
 import { serialTexts } from './texts/serialTexts.ts'
 import { settingsTexts } from './texts/settingsTexts.ts'
+import { sharedTexts } from './texts/sharedTexts.ts'
 import { shippedPluginTexts } from './texts/shippedPluginTexts.ts'
 import { simulatorTexts } from './texts/simulatorTexts.ts'
 import { skillTexts } from './texts/skillTexts.ts'
@@ -35,6 +36,7 @@ import { voiceTexts } from './texts/voiceTexts.ts'
 import { workbenchTexts } from './texts/workbenchTexts.ts'
 
 export const appTexts = joinTables(
+  sharedTexts,
   customModelTexts,
   editorTexts,
   chatTexts,

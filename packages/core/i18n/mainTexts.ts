@@ -16,15 +16,18 @@ import { memoryMessages } from './texts/memoryMessages.ts'
 import { pluginMarketMessages } from './texts/pluginMarketMessages.ts'
 import { pluginMessages } from './texts/pluginMessages.ts'
 import { pluginToolMessages } from './texts/pluginToolMessages.ts'
+import { productMessages } from './texts/productMessages.ts'
 import { projectMessages } from './texts/projectMessages.ts'
 import { scheduleMessages } from './texts/scheduleMessages.ts'
 import { serialMessages } from './texts/serialMessages.ts'
 import { settingsMessages } from './texts/settingsMessages.ts'
+import { sharedTexts } from './texts/sharedTexts.ts'
 import { simulatorMessages } from './texts/simulatorMessages.ts'
 import { turnMessages } from './texts/turnMessages.ts'
 import { workbenchMessages } from './texts/workbenchMessages.ts'
 
 export const mainTexts = joinTables(
+  sharedTexts,
   accountMessages,
   arduinoCliMessages,
   backendMessages,
@@ -39,6 +42,7 @@ export const mainTexts = joinTables(
   pluginMarketMessages,
   pluginMessages,
   pluginToolMessages,
+  productMessages,
   projectMessages,
   scheduleMessages,
   serialMessages,

@@ -9,6 +9,7 @@ import { chooserTexts } from './texts/chooserTexts.ts'
 import { circuitTexts } from './texts/circuitTexts.ts'
 import { connectionTexts } from './texts/connectionTexts.ts'
 import { cronTexts } from './texts/cronTexts.ts'
+import { drawingTexts } from './texts/drawingTexts.ts'
 import { manifestTexts } from './texts/manifestTexts.ts'
 import { speechTexts } from './texts/speechTexts.ts'
 import { stageTexts } from './texts/stageTexts.ts'
@@ -23,6 +24,7 @@ const TEXTS = [
   circuitTexts,
   connectionTexts,
   cronTexts,
+  drawingTexts,
   manifestTexts,
   speechTexts,
   stageTexts,

@@ -1,5 +1,6 @@
 /** Commands that go on after their turn, with their output in a file. They end with the program at the latest. */
 import { appendFileSync } from 'node:fs'
+import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { OutputDecoder } from '@larkspan/system/decodeOutput.ts'
 import { createToolOutput } from '../results/toolOutput.ts'
@@ -71,7 +72,7 @@ export function stopBackgroundProcess(pid: number): boolean {
   if (!entry) return false
   running.delete(pid)
   endShell(entry.shell)
-  append(entry.outFile, '\n[已由 AI 调用 stop_background 停止]')
+  append(entry.outFile, `\n${agentText('background.stopped')}`)
   return true
 }
 

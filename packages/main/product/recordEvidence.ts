@@ -27,10 +27,14 @@ export function recordCompileEvidence(root: string, { fqbn }: { fqbn?: string } 
     if (fingerprint && findRecorded(root, 'compile', fingerprint)) return false
     appendEvidence(root, {
       stage: 'software',
-      claim: fqbn ? `编译通过（${fqbn}）` : '编译通过',
+      claim: fqbn ? say('evidence.compiledFor', { fqbn }) : say('evidence.compiled'),
       result: 'pass',
       covers: [],
-      does_not_cover: ['运行时行为', '电气特性', '实物装配'],
+      does_not_cover: [
+        say('evidence.not.behaviour'),
+        say('evidence.not.electrical'),
+        say('evidence.not.assembly'),
+      ],
       by: 'system',
       source: 'compile',
       fingerprint,
@@ -65,11 +69,7 @@ export function recordSimulationEvidence(root: string, report: SimRunReport): Si
       claim: claimOf(run, firmware),
       result: 'pass',
       covers: [],
-      does_not_cover: [
-        '实物硬件行为与电气特性（仿真只到引脚电平）',
-        '未建模的外设与元件（I2C/SPI/OLED/舵机等）',
-        '模拟电路精度与真实传感器读数',
-      ],
+      does_not_cover: [say('evidence.not.hardware'), say('evidence.not.parts'), say('evidence.not.analogue')],
       by: 'system',
       source: 'simulation',
       fingerprint,
@@ -126,14 +126,18 @@ function measuresOf(report: SimRunReport) {
 }
 
 function claimOf(run: ReturnType<typeof measuresOf>, firmware: string): string {
-  const length = `${(run.simulatedMs / 1000).toFixed(2)}s（${(run.cycles / 1e6).toFixed(1)}M 周期）`
-  const serial = run.serialBytes > 0 ? `串口输出 ${run.serialBytes} 字节` : '串口无输出'
-  return `仿真运行通过：${length}，${signalOf(run.pinChanges, run.parts)}；${serial}（${firmware}）`
+  return say('evidence.simulated', {
+    seconds: (run.simulatedMs / 1000).toFixed(2),
+    cycles: (run.cycles / 1e6).toFixed(1),
+    signal: signalOf(run.pinChanges, run.parts),
+    serial: run.serialBytes > 0 ? say('evidence.serial', { n: run.serialBytes }) : say('evidence.noSerial'),
+    firmware,
+  })
 }
 
-function signalOf(pinChanges: number, parts?: string[]): string {
-  const changes = `已接线元件发生 ${pinChanges} 次电平变化`
-  if (!parts) return pinChanges > 0 ? `${changes}（元件 id 未登记）` : '无已接线元件发生电平变化'
-  const named = parts.slice(0, PARTS_NAMED).join('、') + (parts.length > PARTS_NAMED ? ' 等' : '')
-  return `${named} ${parts.length} 个${changes}`
+function signalOf(n: number, parts?: string[]): string {
+  if (!parts) return n > 0 ? say('evidence.unnamedChanges', { n }) : say('evidence.noChange')
+  const named = parts.slice(0, PARTS_NAMED).join(say('common.listSeparator'))
+  const more = parts.length > PARTS_NAMED ? say('evidence.more') : ''
+  return say('evidence.changes', { n, count: parts.length, parts: named + more })
 }

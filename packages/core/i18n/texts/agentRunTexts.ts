@@ -73,6 +73,8 @@ export const agentRunTexts = {
     ' (Let us try another way this time: tell me where it is stuck, or what you would like changed.)',
   ],
 
+  'background.stopped': ['[已由 AI 调用 stop_background 停止]', '[Stopped by the AI with stop_background]'],
+
   'wrapUp.empty': [
     '任务已完成（详见上方工具调用结果）。',
     'The task is done (see the results of the steps above).',

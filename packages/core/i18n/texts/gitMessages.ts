@@ -375,6 +375,4 @@ export const gitMessages = {
     'Could not save the "before restore" undo point ({detail}) — the restore was cancelled and none of your files were touched. The undo point is the only way back from a restore, so an irreversible restore is worse than no restore.',
   ],
   'git.checkpoint.label.aiEdit': ['AI 改动', 'AI edits'],
-
-  'git.list.sep': ['、', ', '],
 } satisfies Texts

@@ -411,7 +411,6 @@ export const gitTexts = {
     ' (the automatic check after restoring did not run — please glance over your files)',
   ],
   'git.checkpoint.verifyMore': [' 等 {n} 个', ' … {n} in all'],
-  'git.checkpoint.listSep': ['、', ', '],
   'git.checkpoint.noAnchor': [
     '这条检查点没有绑定对话轮次（只回文件）',
     'This checkpoint is not tied to a conversation turn (files only)',

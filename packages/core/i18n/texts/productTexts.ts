@@ -52,7 +52,6 @@ export const productTexts = {
   'product.proposal.noDims': ['无尺寸', 'no dims'],
   'product.proposal.views': ['{n} 个视图', '{n} views'],
   'product.proposal.unsourced': ['还有器件缺来源：{parts}——补上来源才能确认', 'Missing source: {parts}'],
-  'product.listSeparator': ['、', ', '],
 
   'product.package.build': ['生成产品包', 'Build package'],
   'product.package.buildHint': ['让 AI 生成产品包', 'Ask the AI to build the package'],

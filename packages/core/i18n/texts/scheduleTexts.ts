@@ -58,7 +58,6 @@ export const scheduleTexts = {
     '当前生效：预置的 {n} 个开发类域名 —— {domains}',
     'In effect: the {n} built-in dev domains — {domains}',
   ],
-  'schedules.egress.comma': ['、', ', '],
   'schedules.egress.warning': [
     '放宽白名单 = 放宽无人值守任务的外发能力（任务可能把读到的内容发到这些域）。只加你信任的域名。',
     'Widening this list widens what unattended tasks can send out (they may post content they read to those domains). Add only domains you trust.',

@@ -11,7 +11,6 @@ export const workbenchTexts = {
     '有 {n} 个文件保存失败，重新加载会丢失这些编辑。仍要重新加载吗？',
     '{n} file(s) could not be saved, and reloading loses their edits. Reload anyway?',
   ],
-  'common.listSeparator': ['、', ', '],
   'common.close': ['关闭', 'Close'],
   'dialog.cancel': ['取消', 'Cancel'],
   'dialog.create': ['创建', 'Create'],

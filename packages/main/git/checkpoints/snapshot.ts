@@ -63,7 +63,7 @@ export async function commitTree(shadow: Shadow, tree: string, id: string, body:
 
 export function describeSkippedPaths(paths: string[]): string {
   const shown = say('git.checkpoint.skipped', {
-    paths: paths.slice(0, MAX_NAMED_PATHS).join(say('git.list.sep')),
+    paths: paths.slice(0, MAX_NAMED_PATHS).join(say('common.listSeparator')),
   })
   if (paths.length <= MAX_NAMED_PATHS) return shown
   return `${shown} ${say('git.checkpoint.skippedMore', { n: paths.length })}`

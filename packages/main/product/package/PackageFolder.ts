@@ -7,6 +7,7 @@ import { errorText } from '@larkspan/core/result.ts'
 import { statOf } from '@larkspan/system/lookAround.ts'
 import { validateWithin } from '@larkspan/system/pathGuard.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
+import { say } from '../../base/say.ts'
 import { readProductFile, safeRel } from '../productFiles.ts'
 
 const MB = 1024 * 1024
@@ -55,7 +56,7 @@ export class PackageFolder {
     const size = statOf(join(this.root, from))?.size
     if (size === undefined) return
     if (size > MAX_COPY_MB * MB) {
-      this.skip(file, `${Math.round(size / MB)} MB，超过单文件上限`)
+      this.skip(file, say('package.tooLarge', { mb: Math.round(size / MB) }))
       return
     }
     try {
@@ -65,12 +66,12 @@ export class PackageFolder {
       this.written.push(file)
     } catch (error) {
       console.warn(`[Product] ${from} is not packaged:`, errorText(error))
-      this.skip(file, '复制失败')
+      this.skip(file, say('package.copyFailed'))
     }
   }
 
   skip(file: string, reason: string): void {
-    this.skipped.push(`${file}（${reason}）`)
+    this.skipped.push(say('package.skipped', { file, reason }))
   }
 
   #toChange(file: string): string {

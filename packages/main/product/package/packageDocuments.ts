@@ -1,21 +1,23 @@
 /** The texts that a package is given besides its copies. */
+import type { MainTextKey } from '@larkspan/core/i18n/mainTexts.ts'
 import { firstText } from '@larkspan/core/json/jsonFields.ts'
 import { coveredCriteria, evidenceMeter } from '@larkspan/core/product/evidence.ts'
 import { sourceUrlOf } from '@larkspan/core/product/hardware.ts'
 import type { PackageDigest } from '@larkspan/core/product/hardwarePackage.ts'
 import type { Product } from '@larkspan/core/product/Product.ts'
 import { oneLine } from '@larkspan/core/text/oneLine.ts'
+import { say } from '../../base/say.ts'
 
 /** Each is listed when the package holds a path that begins with the first text. */
-const CONTENTS: [beginning: string, line: string][] = [
-  ['requirements.md', '`requirements.md` — 需求与验收条件'],
-  ['bom.csv', '`bom.csv` — 器件清单（含来源链接）'],
-  ['evidence.md', '`evidence.md` — 验证证据与未证明项'],
-  ['firmware/', '`firmware/` — 固件源码'],
-  ['wiring.svg', '`wiring.svg` — 接线图（由 diagram.json 生成，示意排版）'],
-  ['wiring.svg', '`diagram.json` — 电路定义（可再导入仿真面板）'],
-  ['artifacts/', '`artifacts/` — **可烧录的编译产物**（.hex/.bin）'],
-  ['design/', '`design/` — 结构模型与 2D 视图'],
+const CONTENTS: [beginning: string, line: MainTextKey][] = [
+  ['requirements.md', 'package.requirements'],
+  ['bom.csv', 'package.bom'],
+  ['evidence.md', 'package.evidence'],
+  ['firmware/', 'package.firmware'],
+  ['wiring.svg', 'package.wiring'],
+  ['wiring.svg', 'package.diagram'],
+  ['artifacts/', 'package.artifacts'],
+  ['design/', 'package.design'],
 ]
 
 export function requirementsDocument(name: string, { spec, evidence }: Product): string {
@@ -24,13 +26,13 @@ export function requirementsDocument(name: string, { spec, evidence }: Product):
     id,
     text,
     verify,
-    covered.has(id) ? '已覆盖' : '未覆盖',
+    say(covered.has(id) ? 'requirements.covered' : 'requirements.open'),
   ])
   return paragraphs(
-    `# ${name} · 需求与验收条件`,
-    spec.body || '（spec.md 没有正文）',
-    '## 验收条件',
-    table(['id', '条件', '验证方式', '状态'], rows),
+    say('requirements.title', { name }),
+    spec.body || say('requirements.noBody'),
+    say('requirements.criteria'),
+    table(['id', say('requirements.criterion'), say('requirements.verify'), say('requirements.state')], rows),
   )
 }
 
@@ -52,15 +54,18 @@ export function evidenceDocument({ spec, evidence }: Product): string {
     at,
     stage,
     oneLine(claim, 80),
-    invalidates ? `作废 ${invalidates}` : result,
+    invalidates ? say('ledger.voids', { id: invalidates }) : result,
     covers.join(' '),
   ])
-  const unproven = [...new Set(evidence.flatMap((entry) => entry.does_not_cover ?? []))].join('、')
+  const unproven = [...new Set(evidence.flatMap((entry) => entry.does_not_cover ?? []))].join(
+    say('common.listSeparator'),
+  )
+  const head = (['time', 'stage', 'claim', 'result', 'covers'] as const).map((name) => say(`ledger.${name}`))
   return paragraphs(
-    '# 验证证据',
-    `覆盖 ${hit}/${total} 条验收条件。`,
-    table(['时间', '阶段', '结论', '结果', '覆盖'], rows),
-    unproven && `**未证明**：${unproven}`,
+    say('ledger.title'),
+    say('ledger.coverage', { hit, total }),
+    table(head, rows),
+    unproven && say('ledger.unproven', { items: unproven }),
   )
 }
 
@@ -73,22 +78,28 @@ interface ReadmeFacts extends PackageDigest {
 
 export function readmeDocument({ constraints }: Product, facts: ReadmeFacts): string {
   const { power, pins, buses } = constraints
+  const { inputsHash, sourcesHash } = facts
+  const notGiven = say('readme.notGiven')
+  const named = buses
+    .map(({ kind, addr = '' }) => `${kind || 'bus'} ${addr}`)
+    .join(say('common.listSeparator'))
   const contents = CONTENTS.filter(([beginning]) => facts.written.some((file) => file.startsWith(beginning)))
   return paragraphs(
     `# ${facts.name}`,
     facts.remark,
-    '这是产品工厂生成的**产品包**，包含做出一台样机所需的东西：',
-    bullets(contents.map(([, line]) => line)),
-    '## 电气摘要',
+    say('readme.about'),
+    bullets(contents.map(([, line]) => say(line))),
+    say('readme.electrical'),
     bullets([
-      `供电：${power.supply || '未标注'}`,
-      `功耗预算：${power.budgetMa ?? '未标注'} mA`,
-      `电池：${power.batteryMah ?? '未标注'} mAh`,
-      `引脚分配：${pins.length} 项${pins.some(({ conflict }) => conflict) ? '（**存在冲突，需处理**）' : ''}`,
-      `总线：${buses.map(({ kind, addr = '' }) => `${kind || 'bus'} ${addr}`).join('、') || '未使用'}`,
+      say('readme.supply', { value: power.supply || notGiven }),
+      say('readme.budget', { value: power.budgetMa ?? notGiven }),
+      say('readme.battery', { value: power.batteryMah ?? notGiven }),
+      say('readme.pins', { n: pins.length }) +
+        (pins.some(({ conflict }) => conflict) ? say('readme.conflicts') : ''),
+      say('readme.buses', { buses: named || say('readme.noBuses') }),
     ]),
-    facts.notes.length > 0 ? `## 生成时的提示\n\n${bullets(facts.notes)}` : '',
-    `> 生成时间 ${new Date().toISOString()} · 输入哈希 ${facts.inputsHash} · 源哈希 ${facts.sourcesHash}`,
+    facts.notes.length > 0 ? `${say('readme.notes')}\n\n${bullets(facts.notes)}` : '',
+    say('readme.made', { time: new Date().toISOString(), inputsHash, sourcesHash }),
   )
 }
 

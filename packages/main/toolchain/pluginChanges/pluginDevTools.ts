@@ -8,6 +8,7 @@ import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
 import { textOf } from '@larkspan/system/lookAround.ts'
 import { makePathHelpers } from '@larkspan/system/makePathHelpers.ts'
 import { writeStoredFile, writeStoredJson } from '@larkspan/system/writeStoredFile.ts'
+import { say } from '../../base/say.ts'
 import {
   type InternalMethod,
   type ToolArgs,
@@ -86,7 +87,7 @@ function skeleton(args: ToolArgs): PluginManifest {
     tools: [
       {
         name: 'my_tool',
-        description: '用一句话描述这个工具做什么（用 write_file 改成你的工具）',
+        description: say('newPlugin.tool'),
         parameters: { type: 'object', properties: {} },
         transport: 'cli',
         cli: { command: ['echo', `hello from ${name}`], timeoutMs: 30_000 },
@@ -95,14 +96,7 @@ function skeleton(args: ToolArgs): PluginManifest {
   }
 }
 
-function readmeOf({ name, description }: PluginManifest): string {
-  return `# ${name}
-
-${description || 'Larkspan 插件'}
-
-- 编辑 plugin.json 声明工具/命令/视图（规范见官网「插件开发」文档）
-- 「插件管理 → 从文件夹安装」可手动安装，或让 AI 调 plugin_dev_install
-`
-}
+const readmeOf = ({ name, description }: PluginManifest): string =>
+  say('newPlugin.readme', { name, description: description || say('newPlugin.description') })
 
 const listed = (problems: string[]) => problems.map((problem) => `\n- ${problem}`).join('')

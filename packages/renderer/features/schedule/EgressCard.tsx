@@ -46,7 +46,7 @@ export function EgressCard() {
         {status &&
           t(status.egressCustom ? 'schedules.egress.custom' : 'schedules.egress.builtIn', {
             n: status.egressAllow.length,
-            domains: status.egressAllow.join(t('schedules.egress.comma')),
+            domains: status.egressAllow.join(t('common.listSeparator')),
           })}
       </Note>
       <Note tone="warning" icon={<TriangleAlert />}>

@@ -60,7 +60,7 @@ export function restoreNotice(
 function verification({ verifyFailed, verifySkipped }: CheckpointRestoreResult, t: Translate): string {
   const n = verifyFailed.length
   if (n === 0) return verifySkipped ? t('git.checkpoint.verifySkipped') : ''
-  const shown = verifyFailed.slice(0, MAX_NAMED_PATHS).join(t('git.checkpoint.listSep'))
+  const shown = verifyFailed.slice(0, MAX_NAMED_PATHS).join(t('common.listSeparator'))
   const more = n > MAX_NAMED_PATHS ? t('git.checkpoint.verifyMore', { n }) : ''
   return t('git.checkpoint.verifyFailed', { n, shown, more })
 }
