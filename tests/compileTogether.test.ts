@@ -7,7 +7,7 @@ import { startModelServer } from '@larkspan/model-server/startModelServer.ts'
 import { SerialPort } from 'serialport'
 import { expect, onTestFinished, test } from 'vitest'
 import { startVirtualBoard } from '../tools/virtual-board/startVirtualBoard.ts'
-import { toolbarButton } from './support/buildActions.ts'
+import { build, outputTab, toolbarButton, verdict } from './support/buildActions.ts'
 import { modelSettings, say, untilAnswered } from './support/chatActions.ts'
 import { testApp } from './support/testApp.ts'
 import { openProject } from './support/userActions.ts'
@@ -42,6 +42,27 @@ test('an upload writes what its own build has compiled, whatever was compiled si
   expect(await run('compile', 'second')).toMatchObject({ ok: true })
   expect(await run('upload', 'first')).toEqual({ ok: true, text: 'UPLOAD OK.' })
   await boardSays(board.port, 'mine')
+})
+
+test('a changed setting restarts the CLI after the build that is running, not in its midst', async () => {
+  const { page, home } = await testApp()
+  await openProject(
+    page,
+    home.makeSketch('Lamp', { 'Lamp.ino': saying('hello'), 'project.yaml': `default_fqbn: ${UNO}\n` }),
+  )
+  await toolbarButton(page, tApp('toolbar.compile')).click()
+  await outputTab(page)
+    .getByText(/Compiling/)
+    .first()
+    .waitFor()
+  await page.evaluate(() => {
+    const patch = {
+      environment: { arduino: { additionalUrls: ['http://127.0.0.1:9/package_x_index.json'] } },
+    }
+    return roreruzOZI.plugins.setSettings('arduino-cli-toolchain', patch)
+  })
+  expect(await verdict(page)).toBe('Compilation successful')
+  expect(await build(page, 'Compile')).toBe('Compilation successful')
 })
 
 test("the user's upload and the agent's compiles leave each other alone", async () => {

@@ -27,37 +27,50 @@ export const findLibraries = (query: string): Promise<LibraryInfo[]> =>
 export const installedLibraries = (): Promise<LibraryInfo[]> => listLibraries().catch(() => askCli('list'))
 
 /** Progress and outcome go to the page as events. Throws only when no install can be attempted. */
-export async function installLibraryWithProgress({ name, version }: LibraryChoice): Promise<void> {
-  const report = (progress: Omit<LibraryInstallProgress, 'name'>) =>
-    sendToPage('lib:onInstallProgress', { ...progress, name })
+export async function installLibraryWithProgress(library: LibraryChoice): Promise<void> {
+  const report = (progress: LibraryInstallProgress) => sendToPage('lib:onInstallProgress', progress)
+  const { name } = library
+  if (!grpcConnection.isConnected() && !findCLI()) throw new Error(whyNoCli())
+  try {
+    await installLibraryAnyhow(library, report)
+    report({ name, stage: 'complete', percent: 100 })
+  } catch (error) {
+    report({ name, stage: 'error', percent: 0, error: errorText(error) })
+  }
+}
+
+/**
+ * By the daemon, or else by the command line: a build that is cancelled meanwhile restarts the daemon. Throws the reason
+ * when that fails too.
+ */
+export async function installLibraryAnyhow(
+  { name, version }: LibraryChoice,
+  onProgress: (progress: LibraryInstallProgress) => void,
+  signal?: AbortSignal,
+): Promise<void> {
   if (grpcConnection.isConnected()) {
     try {
-      await installLibrary({ name, version }, report)
-      return report({ stage: 'complete', percent: 100 })
+      return await installLibrary({ name, version }, onProgress, signal)
     } catch (error) {
+      signal?.throwIfAborted()
       console.warn(`[CLI] the daemon could not install ${name}:`, errorText(error))
-      report({ stage: 'reset', percent: 0 })
+      onProgress({ name, stage: 'reset', percent: 0 })
     }
   }
 
-  if (!findCLI()) throw new Error(whyNoCli())
-  const args = ['lib', 'install', withVersion(name, version)]
   let percent = 0
   const step = () => {
     percent = Math.min(percent + STEP_PERCENT, MAX_GUESSED_PERCENT)
-    report({ stage: 'installing', percent })
+    onProgress({ name, stage: 'installing', percent })
   }
   step()
-  const run = await runCli(args, { onOutput: step })
-  if (run.ok && run.code === 0) {
-    await refreshDaemon()
-    report({ stage: 'complete', percent: 100 })
-  } else {
-    const error = run.ok
-      ? [say('arduinoCli.library.failed', { code: run.code }), run.stderr.trim()].filter(Boolean).join(': ')
-      : run.error
-    report({ stage: 'error', percent: 0, error })
+  const run = await runCli(['lib', 'install', withVersion(name, version)], { signal, onOutput: step })
+  if (!run.ok) throw new Error(run.error)
+  if (run.code !== 0) {
+    const failed = say('arduinoCli.library.failed', { code: run.code })
+    throw new Error([failed, run.stderr.trim()].filter(Boolean).join(': '))
   }
+  await refreshDaemon()
 }
 
 const askCli = async (...args: string[]) =>

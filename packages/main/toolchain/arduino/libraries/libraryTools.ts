@@ -5,7 +5,8 @@ import { say } from '../../../base/say.ts'
 import { sendToolProgress } from '../../../base/tools/sendToolProgress.ts'
 import { type InternalMethod, textArg } from '../../../base/tools/toolContext.ts'
 import { isDaemonConnected, NOT_CONNECTED } from '../daemon/ensureArduinoBackend.ts'
-import { installLibrary, listLibraries, searchLibraries, uninstallLibrary } from './libraryService.ts'
+import { installLibraryAnyhow } from './libraryManager.ts'
+import { listLibraries, searchLibraries, uninstallLibrary } from './libraryService.ts'
 
 const MAX_LISTED = 80
 const MAX_FOUND = 20
@@ -20,7 +21,7 @@ export const libraryTools = {
     sendToPage('compile:onOutput', { type: 'stdout', line, ...build })
     try {
       const library = { name, version: textArg(args.version) }
-      await installLibrary(library, (progress) => sendToPage('lib:onInstallProgress', progress), signal)
+      await installLibraryAnyhow(library, (progress) => sendToPage('lib:onInstallProgress', progress), signal)
     } catch (error) {
       sendToPage('lib:onInstallProgress', { name, stage: 'error', percent: 0, error: errorText(error) })
       sendToolProgress('install_library', 'done', say('ai.progress.installFailed'))
