@@ -197,21 +197,24 @@ describe('a build that the user starts', () => {
     expect(build()).toMatchObject({ state: 'idle', result: null, outputLines: [] })
   })
 
-  test("names the uploader's reason", async () => {
-    const outputLines = [
-      'avr-g++ -c -Wno-error=narrowing a.cpp',
-      'avrdude: Version 7.1',
-      'avrdude error: cannot open port COM3',
-      'Error during Upload: Failed uploading: uploading error: exit status 1',
-    ]
-    fakeCore.answer('capability:run', ({ cap }) =>
-      cap === 'compile'
-        ? complete({ success: true })
-        : complete({ outputLines, operation: 'upload' }, 'UPLOAD FAILED:\navrdude done.'),
-    )
-    await uploadSketch()
-    expect(toasts()).toEqual(['Upload failed: avrdude error: cannot open port COM3'])
-  })
+  test.each(['avrdude error: cannot open port COM3', 'dfu-util: No DFU capable USB device available'])(
+    'names the reason of the uploader: %s',
+    async (reason) => {
+      const outputLines = [
+        'avr-g++ -c -Wno-error=narrowing a.cpp',
+        'avrdude: Version 7.1',
+        reason,
+        'Error during Upload: Failed uploading: uploading error: exit status 1',
+      ]
+      fakeCore.answer('capability:run', ({ cap }) =>
+        cap === 'compile'
+          ? complete({ success: true })
+          : complete({ outputLines, operation: 'upload' }, 'UPLOAD FAILED:\navrdude done.'),
+      )
+      await uploadSketch()
+      expect(toasts()).toEqual([`Upload failed: ${reason}`])
+    },
+  )
 
   test('stops at a tab whose file another program has changed, and says that', async () => {
     editorStore.getState().openFile('/p/Blink/config.h', '30')

@@ -7,6 +7,7 @@ import {
   type ToolScope,
   textArg,
 } from '../../../base/tools/toolContext.ts'
+import { findCLI } from '../../plugins/arduinoLocation.ts'
 import {
   boardOptionsFor,
   effectiveFQBN,
@@ -15,6 +16,7 @@ import {
 } from '../compile/boardOptions.ts'
 import { lookupBoardFqbn } from '../compile/lookupBoardFqbn.ts'
 import { isDaemonConnected, NOT_CONNECTED } from '../daemon/ensureArduinoBackend.ts'
+import { whyNoCli } from '../gate.ts'
 import { getBoardDetails, searchBoards } from './boardService.ts'
 import { filterByInstalledPlatforms } from './installedPlatforms.ts'
 
@@ -55,7 +57,7 @@ export const boardTools = {
     const query = textArg(args.query).trim()
     if (query.length < 2) return 'Error: Search query must be at least 2 characters.'
     if (!(await isDaemonConnected(signal)))
-      return args.raw ? `Error: ${say('build.notConnected')}` : NOT_CONNECTED
+      return args.raw ? `Error: ${findCLI() ? say('build.notConnected') : whyNoCli()}` : NOT_CONNECTED
     const found = await searchBoards(query)
     const items = filterByInstalledPlatforms(found).map(({ name, fqbn }) => ({
       value: fqbn || name,
