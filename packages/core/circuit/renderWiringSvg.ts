@@ -1,6 +1,7 @@
 /** A circuit as a sheet of paper that needs nothing else: boxes, wires, and the list of connections. */
 import type { Language, TextValues } from '../i18n/lookup.ts'
 import { type drawingTexts, tDrawing } from '../i18n/texts/drawingTexts.ts'
+import { tShared } from '../i18n/texts/sharedTexts.ts'
 import type { Result } from '../result.ts'
 import { cutText } from '../text/cutText.ts'
 import { type DiagramConnection, parseDiagram } from './diagram.ts'
@@ -74,7 +75,14 @@ export function renderWiringSvg(
     ...boxes.flatMap((box) => labelBox(box, say)),
     ...drawLegend(connections, bottom, say),
     ...(unconnected.length > 0
-      ? [text('meta', MARGIN, height - 12, say('unconnected', { ids: unconnected.join(say('separator')) }))]
+      ? [
+          text(
+            'meta',
+            MARGIN,
+            height - 12,
+            say('unconnected', { ids: unconnected.join(tShared('common.listSeparator', language)) }),
+          ),
+        ]
       : []),
     '</svg>',
   ]

@@ -1,5 +1,6 @@
 /** The five stages of a product, computed from its files. Blocked wins over done; withdrawn evidence never counts. */
 import type { Language, TextValues } from '../i18n/lookup.ts'
+import { tShared } from '../i18n/texts/sharedTexts.ts'
 import { type stageTexts, tStage } from '../i18n/texts/stageTexts.ts'
 import { effectiveEvidence, evidenceMeter, evidenceStageOf, STAGE_IDS, type StageId } from './evidence.ts'
 import { isBomConfirmed, unsourcedParts } from './hardware.ts'
@@ -24,7 +25,7 @@ export function computeStages(product: Product, language: Language = 'zh-CN'): S
   })
   return {
     idea: stage('idea', judgeIdea(product)),
-    shape: stage('shape', judgeShape(product)),
+    shape: stage('shape', judgeShape(product, language)),
     hardware: stage('hardware', judgeHardware(product)),
     software: stage('software', judgeSoftware(product)),
     integration: stage('integration', judgeIntegration(product)),
@@ -47,10 +48,11 @@ function judgeIdea({ spec }: Product): Finding {
   return spec.confirmed ? ['done', 'idea.done', { n }] : ['in_progress', 'idea.waiting', { n }]
 }
 
-function judgeShape({ shape, files }: Product): Finding {
+function judgeShape({ shape, files }: Product, language: Language): Finding {
   if (!hasShape(shape)) return ['not_started', 'shape.none']
   const missing = shapeFiles(shape).filter((file) => !files.includes(file))
-  if (missing.length > 0) return ['blocked', 'shape.missing', { missing: missing.join('、') }]
+  if (missing.length > 0)
+    return ['blocked', 'shape.missing', { missing: missing.join(tShared('common.listSeparator', language)) }]
   if (!shape.mesh) return ['in_progress', 'shape.noMesh']
   const n = shape.views.length
   if (n === 0) return ['in_progress', 'shape.noViews']

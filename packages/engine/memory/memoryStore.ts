@@ -85,7 +85,8 @@ export function cachedMemories(): readonly MemoryEntry[] {
 function findByTitle(index: MemoryIndexEntry[], name: string): MemoryIndexEntry | undefined {
   const title = indexCellText(name)
   return (
-    index.find((entry) => entry.title === title) ?? index.find((entry) => isSameTitle(entry.title, title))
+    index.find((entry) => indexCellText(entry.title) === title) ??
+    index.find((entry) => isSameTitle(entry.title, title))
   )
 }
 

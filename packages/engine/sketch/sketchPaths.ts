@@ -32,7 +32,10 @@ export function sketchNamingError(sketchDir: string, language?: Language): strin
   const base = basename(sketchDir)
   const comparable = (name: string) => (process.platform === 'win32' ? name.toLowerCase() : name)
   if (names.length === 0 || names.map(comparable).includes(comparable(`${base}.ino`))) return null
-  return tMain('toolchain.sketchMisnamed', language, { names: names.slice(0, 3).join('、'), base })
+  return tMain('toolchain.sketchMisnamed', language, {
+    names: names.slice(0, 3).join(tMain('common.listSeparator', language)),
+    base,
+  })
 }
 
 function sketchFilesIn(folder: string): string[] {

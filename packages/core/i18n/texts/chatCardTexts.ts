@@ -144,7 +144,6 @@ export const chatCardTexts = {
   'ai.rewind.skipItem': ['{reason}（{n} 个）', '{reason} ({n})'],
   'ai.rewind.skipEtc': [' 等', ' etc.'],
   'ai.rewind.unknownReason': ['未说明原因', 'No reason given'],
-  'ai.rewind.detail': ['{name}：{reason}', '{name}: {reason}'],
   'ai.rewind.target': ['目标消息：{text}', 'Target message: {text}'],
   'ai.rewind.removeCount': ['将移除 {n} 条消息', 'Will remove {n} messages'],
   'ai.rewind.codeAvailable': [
@@ -181,5 +180,4 @@ export const chatCardTexts = {
   ],
   'ai.rewind.restore': ['恢复', 'Restore'],
   'ai.rewind.close': ['关闭', 'Close'],
-  'ai.rewind.skipSeparator': ['；', '; '],
 } satisfies Texts

@@ -11,7 +11,6 @@ export const drawingTexts = {
     'Drawn from diagram.json. Pin positions are schematic: go by the print on the parts and by the circuit diagram.',
   ],
   unconnected: ['未接线元件：{ids}', 'Parts without a wire: {ids}'],
-  separator: ['、', ', '],
   unnamed: ['(未命名)', '(unnamed)'],
   colored: ['{wire}（{color}）', '{wire} ({color})'],
   more: ['…还有 {n} 条，见 diagram.json', '… {n} more in diagram.json'],

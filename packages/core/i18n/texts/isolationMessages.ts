@@ -53,8 +53,6 @@ export const isolationMessages = {
     'Applied {applied} file(s), {deleted} of them deleted',
   ],
   'patch.skipped': ['{base}；跳过 {count} 个（{list}）', '{base}; skipped {count} ({list})'],
-  'patch.skippedFile': ['{path}：{reason}', '{path}: {reason}'],
-  'patch.separator': ['；', '; '],
 
   'taskCommand.empty': ['命令为空', 'The command is empty'],
   'taskCommand.destructive': [

@@ -163,6 +163,6 @@ export const pluginMessages = {
   'newPlugin.description': ['Larkspan 插件', 'A plugin for Larkspan'],
   'newPlugin.readme': [
     '# {name}\n\n{description}\n\n- 编辑 plugin.json 声明工具/命令/视图（规范见官网「插件开发」文档）\n- 「插件管理 → 从文件夹安装」可手动安装，或让 AI 调 plugin_dev_install\n',
-    '# {name}\n\n{description}\n\n- Declare its tools, commands and views in plugin.json (see the guide for plugins’ authors)\n- Install it with Plugins → Install from folder, or let the AI call plugin_dev_install\n',
+    '# {name}\n\n{description}\n\n- Declare its tools, commands and views in plugin.json (see the guide for plugins’ authors)\n- Install it with Plugins → From folder, or let the AI call plugin_dev_install\n',
   ],
 } satisfies Texts

@@ -144,8 +144,6 @@ export const productMessages = {
   ],
   'package.tooLarge': ['{mb} MB，超过单文件上限', '{mb} MB, more than one file may have'],
   'package.copyFailed': ['复制失败', 'could not be copied'],
-  'package.skipped': ['{file}（{reason}）', '{file} ({reason})'],
-  'package.separator': ['；', '; '],
   'package.built': [
     '已生成产品包 hardware-package/：{n} 个文件',
     'Built the package hardware-package/ (files: {n})',

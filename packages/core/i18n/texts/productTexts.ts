@@ -77,6 +77,7 @@ export const productTexts = {
     'The AI panel asks a few questions and turns the idea into testable criteria.',
   ],
   'product.idea.ask': ['开始描述需求', 'Start describing it'],
+  'product.idea.example': ['我想做一个：{what}。', 'I want to build: {what}.'],
   'product.idea.example.1': ['桌面温湿度计', 'A desk thermometer and hygrometer'],
   'product.idea.example.2': ['自动浇花器', 'An automatic plant waterer'],
   'product.idea.example.3': ['会呼吸的灯', 'A lamp that breathes'],

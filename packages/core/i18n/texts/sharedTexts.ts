@@ -1,6 +1,11 @@
-import type { Texts } from '../lookup.ts'
+import { type Texts, textLookup } from '../lookup.ts'
 
 /** What both the page and the core process use. */
 export const sharedTexts = {
   'common.listSeparator': ['、', ', '],
+  'common.clauseSeparator': ['；', '; '],
+  'common.labelled': ['{label}：{text}', '{label}: {text}'],
+  'common.withNote': ['{text}（{note}）', '{text} ({note})'],
 } satisfies Texts
+
+export const tShared = textLookup(sharedTexts)

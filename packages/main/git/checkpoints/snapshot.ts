@@ -113,5 +113,8 @@ function describeLeftOut(nestedRepos: string[], complaints: string | undefined):
   const paths = [...parseSkippedPaths(complaints ?? ''), ...nestedRepos]
   if (paths.length > 0) return describeSkippedPaths(paths)
   if (complaints === undefined) return undefined
-  return errorLinesOf(complaints).slice(0, MAX_NAMED_PATHS).join('；') || say('git.checkpoint.skippedUnknown')
+  return (
+    errorLinesOf(complaints).slice(0, MAX_NAMED_PATHS).join(say('common.clauseSeparator')) ||
+    say('git.checkpoint.skippedUnknown')
+  )
 }

@@ -77,7 +77,7 @@ function extractMessage(text: string): string {
     .flat()
     .map((each) => (isRecord(each) ? each.message : each))
     .filter((each) => typeof each === 'string' && each !== '')
-  return cutText([...new Set(messages)].join('；'), 300)
+  return cutText([...new Set(messages)].join(say('common.clauseSeparator')), 300)
 }
 
 function parsed(text: string): unknown {

@@ -71,7 +71,7 @@ export class PackageFolder {
   }
 
   skip(file: string, reason: string): void {
-    this.skipped.push(say('package.skipped', { file, reason }))
+    this.skipped.push(say('common.withNote', { text: file, note: reason }))
   }
 
   #toChange(file: string): string {

@@ -96,7 +96,7 @@ function addArtifacts(folder: PackageFolder): void {
 }
 
 function describe({ files, skipped, notes, inputsHash, sourcesHash }: PackageManifest): string {
-  const separator = say('package.separator')
+  const separator = say('common.clauseSeparator')
   return [
     say('package.built', { n: files.length + 1 }),
     skipped ? say('package.builtWithout', { n: skipped.length, files: skipped.join(separator) }) : '',

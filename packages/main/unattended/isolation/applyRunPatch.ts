@@ -63,8 +63,10 @@ export async function applyRunPatch(
 export function describeApplyResult({ applied, deleted, skipped }: PatchApplyResult): string {
   const base = say(deleted > 0 ? 'patch.appliedWithDeletions' : 'patch.applied', { applied, deleted })
   if (skipped.length === 0) return base
-  const named = skipped.slice(0, MAX_NAMED_SKIPS).map((file) => say('patch.skippedFile', { ...file }))
-  const list = named.join(say('patch.separator')) + (skipped.length > MAX_NAMED_SKIPS ? ' …' : '')
+  const named = skipped
+    .slice(0, MAX_NAMED_SKIPS)
+    .map(({ path, reason }) => say('common.labelled', { label: path, text: reason }))
+  const list = named.join(say('common.clauseSeparator')) + (skipped.length > MAX_NAMED_SKIPS ? ' …' : '')
   return say('patch.skipped', { base, count: skipped.length, list })
 }
 

@@ -49,7 +49,8 @@ export function followBackends(): () => void {
   const stopReports = roreruzOZI.backend.onStartupReport((report) => {
     setReport(report)
     const ids = report.failed.map(({ pluginId }) => pluginId)
-    if (ids.length > 0) showToast(t('backend.startFailed', { n: ids.length, ids: ids.join('、') }))
+    if (ids.length > 0)
+      showToast(t('backend.startFailed', { n: ids.length, ids: ids.join(t('common.listSeparator')) }))
   })
   load()
 

@@ -70,18 +70,20 @@ function ScheduleText({ task }: { task: ScheduledTask }) {
   if (task.triggerKind !== 'time')
     return (
       <>
-        {t(`schedules.kind.${task.triggerKind}`)}：
+        {t('common.labelled', { label: t(`schedules.kind.${task.triggerKind}`), text: '' })}
         {task.triggerSpec ? <code>{task.triggerSpec}</code> : t('schedules.kind.any')}
       </>
     )
   if (task.scheduleKind !== 'cron') return t(`schedules.kind.${task.scheduleKind}`)
   const preset = presetOf(task.cronExpr)
   const cron = <code>{task.cronExpr || '—'}</code>
-  return preset === 'custom' ? (
-    cron
-  ) : (
+  if (preset === 'custom') return cron
+  const [before, after] = t('common.withNote', { text: t(`schedules.preset.${preset}`) }).split('{note}')
+  return (
     <>
-      {t(`schedules.preset.${preset}`)}（{cron}）
+      {before}
+      {cron}
+      {after}
     </>
   )
 }
@@ -90,6 +92,7 @@ function LastRun({ task }: { task: ListedTask }) {
   const t = useText()
   const run = task.lastRun
   const label = run && t(`schedules.state.${run.state}`)
+  const when = relativeTime(task.lastRunAtMs, t)
   return (
     <span
       title={
@@ -98,8 +101,7 @@ function LastRun({ task }: { task: ListedTask }) {
     >
       <span className={`ui-dot ${runTone(run)}`} />
       {t('schedules.last') +
-        relativeTime(task.lastRunAtMs, t) +
-        (run && run.state !== 'completed' ? `（${label}）` : '')}
+        (label && run.state !== 'completed' ? t('common.withNote', { text: when, note: label }) : when)}
     </span>
   )
 }

@@ -1,5 +1,4 @@
 /** The settings that Save Settings writes together. Until then an edit lives only here. */
-import { tApp } from '@larkspan/core/i18n/appTexts.ts'
 import { defaultShell } from '@larkspan/core/settings/defaultShell.ts'
 import type { PageSettings } from '@larkspan/core/settings/settings.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
@@ -82,20 +81,27 @@ export async function saveSettingsDraft(): Promise<void> {
   const mine = latestDraft
   const { edits } = draftStore.getState()
   const draft = { ...savedOf(preferences.getState()), ...edits }
-  const failures = (await Promise.all(DRAFT_KEYS.map((key) => write(key, draft[key])))).flat()
+  const t = lookups[draft.language]
+  const failures = (await Promise.all(DRAFT_KEYS.map((key) => write(key, draft[key], t)))).flat()
   if (edits.workspacePath) await enterSavedWorkspace()
   if (failures.length > 0) {
     console.warn('[Settings] 保存失败:', failures)
-    draftStore.setState({ failure: tApp('settings.saveFailed', draft.language) + failures.join('、') })
+    draftStore.setState({
+      failure: t('settings.saveFailed') + failures.join(t('common.listSeparator')),
+    })
   } else if (mine === latestDraft) {
     uiStore.getState().setSettingsOpen(false)
   }
 }
 
-async function write<Key extends DraftKey>(key: Key, value: PageSettings[Key]): Promise<string[]> {
+async function write<Key extends DraftKey>(
+  key: Key,
+  value: PageSettings[Key],
+  t: Translate,
+): Promise<string[]> {
   const answer = await setPreference(key, value)
   if (answer.ok) return []
-  return [answer.error ? `${key}（${answer.error.slice(0, ERROR_LENGTH)}）` : key]
+  return [answer.error ? t('common.withNote', { text: key, note: answer.error.slice(0, ERROR_LENGTH) }) : key]
 }
 
 /** An open project keeps the run in the workspace that it lies in. */

@@ -63,8 +63,10 @@ export function describeCopy({ copied, skipped, usedCacheFallback }: ArtifactCop
   const copiedLine = say(usedCacheFallback ? 'firmware.copiedFromCache' : 'firmware.copied', {
     count: copied.length,
   })
-  const named = skipped.slice(0, SKIPS_NAMED).map(({ path, reason }) => `${path}：${reason}`)
-  const list = named.join('；') + (skipped.length > SKIPS_NAMED ? ' …' : '')
+  const named = skipped
+    .slice(0, SKIPS_NAMED)
+    .map(({ path, reason }) => say('common.labelled', { label: path, text: reason }))
+  const list = named.join(say('common.clauseSeparator')) + (skipped.length > SKIPS_NAMED ? ' …' : '')
   const skippedLine = say('firmware.skipped', { count: skipped.length, list })
   return (copied.length > 0 ? `\n${copiedLine}\n` : '') + (skipped.length > 0 ? `${skippedLine}\n` : '')
 }

@@ -79,7 +79,7 @@ export function PatchReview({ run, view: { act, isBusy } }: { run: AgentRunRecor
         <div className="ui-notice ui-tone--warning" role="status">
           {result.skipped.length > 0 && <div>{t('agents.peek.applyConflicts')}</div>}
           {result.skipped.map(({ path, reason }) => (
-            <div key={path}>{`${path}：${reason}`}</div>
+            <div key={path}>{t('common.labelled', { label: path, text: reason })}</div>
           ))}
           <div>{t('agents.peek.applyRemaining', { n: result.applied, remaining: result.remaining })}</div>
         </div>

@@ -17,7 +17,7 @@ export function describeLeftOvers({ reverted, skipped }: FileResults, t: Transla
 
 export function skippedFilesDetail(skipped: SkippedFile[], t: Translate): string {
   return skipped
-    .map((file) => t('ai.rewind.detail', { name: baseName(file.path), reason: reasonOf(file, t) }))
+    .map((file) => t('common.labelled', { label: baseName(file.path), text: reasonOf(file, t) }))
     .join('\n')
 }
 
@@ -25,7 +25,7 @@ function summarizeSkippedFiles(skipped: SkippedFile[], t: Translate): string {
   const reasons = [...Map.groupBy(skipped, (file) => reasonOf(file, t))]
     .sort(([, a], [, b]) => b.length - a.length)
     .map(([reason, { length: n }]) => (n > 1 ? t('ai.rewind.skipItem', { reason, n }) : reason))
-  const named = reasons.slice(0, MAX_REASONS).join(t('ai.rewind.skipSeparator'))
+  const named = reasons.slice(0, MAX_REASONS).join(t('common.clauseSeparator'))
   return (
     t('ai.rewind.skipCount', { n: skipped.length }) +
     named +

@@ -29,8 +29,8 @@ test('a conversation as a document', () => {
     '> Context compaction summary',
     'Before.',
     '## User',
-    '> Skills：a、b',
-    '> Attachments：uno.pdf',
+    '> Skills: a, b',
+    '> Attachments: uno.pdf',
     '## AI',
     'Yes.\n',
   ])

@@ -51,7 +51,8 @@ function blocksOf({
   ]
 }
 
-const listOf = (label: string, names: string[]) => (names.length > 0 ? `> ${label}：${names.join('、')}` : '')
+const listOf = (label: string, names: string[]) =>
+  names.length > 0 ? `> ${t('common.labelled', { label, text: names.join(t('common.listSeparator')) })}` : ''
 
 const dateParts = (date: Date) => [date.getFullYear(), date.getMonth() + 1, date.getDate()].map(twoDigits)
 

@@ -22,7 +22,7 @@ export function CriteriaPage({ spec }: Product) {
             <Button
               key={key}
               size="sm"
-              onClick={() => composeInAi(`${t('product.idea.starter')}${t(key)}。`)}
+              onClick={() => composeInAi(t('product.idea.example', { what: t(key) }))}
             >
               {t(key)}
             </Button>

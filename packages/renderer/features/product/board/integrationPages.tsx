@@ -15,7 +15,7 @@ export function EvidencePage({ evidence }: Product) {
   const t = useText()
   if (evidence.every(({ invalidates }) => invalidates)) return <EmptyStage stage="integration" />
   const standing = new Set(standingEvidence(evidence))
-  const items = unprovenItems(evidence).join('、')
+  const items = unprovenItems(evidence).join(t('common.listSeparator'))
   return (
     <>
       {evidence

@@ -141,7 +141,7 @@ function ApplyResult({ applied, skipped, keptPending }: AppliedPatch) {
       <Note tone="warning">{t('schedules.review.appliedSome', { applied, skipped: skipped.length })}</Note>
       <ul className="ui-note ui-tone--warning">
         {skipped.map(({ path, reason }) => (
-          <li key={path}>{`${path}：${reason}`}</li>
+          <li key={path}>{t('common.labelled', { label: path, text: reason })}</li>
         ))}
       </ul>
       <Note tone="warning">{keptPending && t('schedules.review.keptPending')}</Note>
