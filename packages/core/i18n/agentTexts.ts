@@ -11,12 +11,16 @@ export type AgentTextKey = keyof typeof agentTexts
 
 const lookUp = textLookup(agentTexts)
 
-let userLanguage = (): Language => 'zh-CN'
+/** The user's. */
+export let agentLanguage = (): Language => 'zh-CN'
 
 /** Neither package knows the user's language: their host says where to ask for it. */
 export function setAgentLanguage(source: () => Language): void {
-  userLanguage = source
+  agentLanguage = source
 }
 
+/** What instructions to a model that are written in Chinese call the user's language. */
+export const languageInChinese = (): string => (agentLanguage() === 'en' ? '英文' : '中文')
+
 export const agentText = (key: AgentTextKey, values?: TextValues): string =>
-  lookUp(key, userLanguage(), values)
+  lookUp(key, agentLanguage(), values)

@@ -207,6 +207,7 @@ export const agentsTexts = {
   'agents.attach.closed': ['返回不会停止后台任务', 'Going back does not stop the background task'],
 
   'ai.transfer.background': ['转入后台', 'Move to background'],
+  'ai.transfer.task': ['继续完成当前任务', 'Go on with the task'],
   'ai.transfer.goOn': ['请从中断处继续完成当前任务。', 'Please go on with the task from where it stopped.'],
   'ai.transfer.done': ['已转入后台运行', 'Moved to background'],
   'ai.transfer.failed': ['转入后台失败：{msg}', 'Could not move to background: {msg}'],

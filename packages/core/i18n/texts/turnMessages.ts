@@ -57,4 +57,17 @@ export const turnMessages = {
     '[AI修复] 无法还原 {file}：{reason}',
     '[AI fix] {file} could not be restored: {reason}',
   ],
+
+  'image.question': [
+    '请详细描述这张图片的内容；如果包含错误信息、代码或文本，请完整转述。',
+    'Describe this picture in detail. If it holds error messages, code or other text, give them in full.',
+  ],
+  'image.selfCheck': [
+    '{question}\n\n（补充：这是对**你自己产物**的一次自检，请只回答**硬故障**——画面是否空白/全黑/花屏、有没有报错或调试文字、该有的元素是否缺失或明显错位、是否出现上一版的残留。**不要给审美与风格改进建议**（那由用户决定），也不要列"可以更好看的地方"。）',
+    '{question}\n\n(This is a check of your own work. Name **hard faults** only: a blank, black or garbled picture, errors or debugging text, things that are missing or clearly out of place, remains of an earlier version. **Say nothing about taste and style**, which the user decides, and list nothing that “could look better”.)',
+  ],
+  'pdf.question': [
+    '这是 PDF 第 {page} 页（共 {pages} 页）的扫描件页面，请完整转述页面上的文字、表格与内容。',
+    'This is page {page} of {pages} of a scanned PDF. Give all its text, tables and other contents.',
+  ],
 } satisfies Texts

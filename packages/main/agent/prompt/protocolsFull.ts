@@ -2,6 +2,7 @@
 
 import { hasAnyVisibleTool, type PromptContext, type PromptTool } from './PromptContext.ts'
 import { PLOTTING } from './plotting.ts'
+import { replyWords } from './replyLanguage.ts'
 
 const PRINCIPLES = `## AGENTIC BEHAVIOR — Core operating principles (highest priority)
 
@@ -141,8 +142,8 @@ const DELEGATING = `### 13. LARGE EXPLORATION → delegate to sub-agent（task�
 - Make independent delegations in one message, so that they run at the same time.
 - When only waiting is left, end the turn; do not sleep or poll. The next result starts a new turn.`
 
-const GENERAL_RULES = `## GENERAL RULES
-- Reply in Simplified Chinese unless the user writes in another language. Code, identifiers and technical terms stay as they are.
+const generalRules = ({ rule, unverified } = replyWords()) => `## GENERAL RULES
+- ${rule} Code, identifiers and technical terms stay as they are.
 - Write plain, professional text, without emoji or decorative symbols.
 - Use at most one mermaid diagram in a reply, and only when it clarifies a flow, a structure or timing: a fenced mermaid block with, for example, flowchart LR; A[sensor] --> B[filter].
 - Keep the spacing tight.
@@ -151,7 +152,7 @@ const GENERAL_RULES = `## GENERAL RULES
 - Write paths with forward slashes (TOOL USAGE ###7).
 - Never paste whole files.
 - write_file takes the complete content, and creates the parent folders.
-- When you finish, list the changed files, how to verify them and what needs attention. Cite the verification that you actually ran in this turn, and list what is unverified as "未验证项".
+- When you finish, list the changed files, how to verify them and what needs attention. Cite the verification that you actually ran in this turn, and list what is unverified as "${unverified}".
 - Code is complete when it ran and you cited the output, it has no syntax or import errors, and the command and its result are listed. A document is complete when it covers every point, has no placeholders such as "TODO" or "待补充", and has a readable structure.
 - Copy key facts into your reply: tool outputs may be cut in a long conversation.
 - Use remember for lasting facts, preferences and commands.
@@ -176,7 +177,7 @@ export function protocolsFull(context: PromptContext, pluginLines: string): stri
     offers('web_search', 'web_fetch') && WEB,
     offers(...PLUGIN_TOOLS) && PLUGINS,
     offers('task') && DELEGATING,
-    GENERAL_RULES,
+    generalRules(),
   ]
   return blocks.filter(Boolean).join('\n\n')
 }

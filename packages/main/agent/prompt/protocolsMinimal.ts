@@ -2,6 +2,7 @@
 
 import type { PromptContext } from './PromptContext.ts'
 import { PLOTTING } from './plotting.ts'
+import { replyWords } from './replyLanguage.ts'
 
 const PRINCIPLES = `## AGENTIC BEHAVIOR — Core operating principles
 
@@ -28,10 +29,10 @@ const TOOL_USAGE = `## TOOL USAGE
 const EMBEDDED =
   '- Embedded project: use the plugin compile/upload/board/port tools instead of hand-typing toolchain commands.'
 
-const GENERAL_RULES = `## GENERAL RULES
-- Reply in Simplified Chinese unless the user writes in another language.
+const generalRules = ({ rule, unverified } = replyWords()) => `## GENERAL RULES
+- ${rule}
 - Lead with the conclusion, in at most 100 words: no preamble, plain text, no emoji.
-- When you finish, list the changed files, how to verify them, what needs attention and your evidence. List what is unverified as "未验证项".
+- When you finish, list the changed files, how to verify them, what needs attention and your evidence. List what is unverified as "${unverified}".
 - Copy key facts into your reply: tool outputs may be cut in a long conversation.
 - End each turn as done, blocked or needs-input.`
 
@@ -42,5 +43,5 @@ export function protocolsMinimal({ isEmbedded }: PromptContext, pluginLines: str
     plugins && `- Plugin tools (${plugins}) come from enabled plugins — use them for their domain.`,
     isEmbedded && `${EMBEDDED}\n${PLOTTING}`,
   ]
-  return [PRINCIPLES, LAYOUT, toolUsage.filter(Boolean).join('\n'), GENERAL_RULES].join('\n\n')
+  return [PRINCIPLES, LAYOUT, toolUsage.filter(Boolean).join('\n'), generalRules()].join('\n\n')
 }

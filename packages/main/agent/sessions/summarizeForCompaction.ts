@@ -1,5 +1,6 @@
 /** The summary that stands in for the older part of a conversation: a hand-over, written by the user's own model. */
 import type { BaseAIProvider } from '@larkspan/ai/providers/BaseAIProvider.ts'
+import { languageInChinese } from '@larkspan/core/i18n/agentTexts.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ChatMessage, TokenUsage, ToolDef } from '@larkspan/core/types/chat.ts'
@@ -10,7 +11,8 @@ import { keepSummary } from './keptSummaries.ts'
 
 const MAX_REASON_CHARS = 200
 
-const INSTRUCTION = `CRITICAL: Respond with TEXT ONLY. Do NOT call any tools — any tool call wastes your only turn.
+const instruction =
+  () => `CRITICAL: Respond with TEXT ONLY. Do NOT call any tools — any tool call wastes your only turn.
 
 你是交接文档助手。请把上面较早的对话浓缩成一份「交接文档」，让另一个 AI 能接着完成这项工作：这是交接，不是存档。严格按 <template> 中的结构输出，保持各节的顺序，不要输出 <template> 标签本身。
 
@@ -54,7 +56,7 @@ const INSTRUCTION = `CRITICAL: Respond with TEXT ONLY. Do NOT call any tools —
 - "Errors and Fixes" 必须写出当时的错误原文、根因、修法和当前状态，不能只说某事失败了。
 - 如果上文含有更早的 <history-summary>，把它当作 <previous-summary> 锚点来更新（仍成立的保留，过时的删去，并入新事实），不要从头重写。
 - 不要编造对话中没有的内容；不确定的写在 Blocked 或 Critical Context 下。
-- 用中文书写，不要提到压缩这件事本身。`
+- 用${languageInChinese()}书写，不要提到压缩这件事本身。`
 
 interface Attempt {
   mode: 'replay' | 'text'
@@ -73,7 +75,7 @@ export async function summarizeForCompaction(foldedText: string, context?: Summa
   const plainly: Attempt = {
     mode: 'text',
     messages: [
-      { role: 'system', content: INSTRUCTION },
+      { role: 'system', content: instruction() },
       { role: 'user', content: foldedText },
     ],
   }
@@ -103,7 +105,7 @@ function replayOf({ systemPrompt, systemState, messages: folded, toolDefs }: Sum
   const system = [systemPrompt, systemState]
     .filter(Boolean)
     .map((content) => ({ role: 'system' as const, content }))
-  const messages = [...system, ...folded, { role: 'user' as const, content: INSTRUCTION }]
+  const messages = [...system, ...folded, { role: 'user' as const, content: instruction() }]
   const replayChars = messages.reduce((sum, { content }) => sum + (content?.length ?? 0), 0)
   const facts = { replayMessages: folded.length, replayTools: toolDefs.length, replayChars }
   return { mode: 'replay', messages, tools: toolDefs, facts }

@@ -13,8 +13,6 @@ import { abandonTurn, turnStore } from '../chat/turn/turnStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { activeModel, type ChatModel, isCustomModel } from '../modelAccess/models.ts'
 
-const GO_ON = { role: 'user', content: '请从中断处继续完成当前任务。' } as const
-
 let isTransferring = false
 
 /** Answers the new run's session id; throws the reason for which there is none. */
@@ -43,15 +41,13 @@ export async function transferToBackground(): Promise<void> {
   if (history.length === 0 || isTransferring) return
   if (!model) return showToast(t('ai.transfer.noModel'))
   const projectPath = sessionProject?.path ?? editorStore.getState().project?.path
+  const goOn = { role: 'user', content: t('ai.transfer.goOn') } as const
   isTransferring = true
   try {
     await startAgent(model, {
-      prompt: chatMessages.findLast(isRequest)?.content || '继续完成当前任务',
-      messages: [...history, GO_ON],
-      displayMessages: [
-        ...chatMessages,
-        { id: newMessageId(), role: 'user', content: t('ai.transfer.goOn') },
-      ],
+      prompt: chatMessages.findLast(isRequest)?.content || t('ai.transfer.task'),
+      messages: [...history, goOn],
+      displayMessages: [...chatMessages, { ...goOn, id: newMessageId() }],
       projectPath,
       mode: projectPath && preferences.getState().agentMode !== 'plan' ? 'write' : 'plan',
     })

@@ -13,6 +13,7 @@ import { imageToSmallDataUri } from '@larkspan/engine/vision/imageToSmallDataUri
 import { recognizeImage } from '@larkspan/engine/vision/recognizeImage.ts'
 import { shouldAllowSelfVisionCheck } from '@larkspan/engine/vision/selfCheck.ts'
 import { statOf } from '@larkspan/system/lookAround.ts'
+import { say } from '../../../base/say.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
 import type { ToolRun } from '../../../base/tools/ToolRun.ts'
@@ -21,7 +22,6 @@ import { textArg } from '../../../base/tools/toolContext.ts'
 import { fullPathOf, isAttachmentPathAllowed, isUserProvidedImage } from './attachmentPaths.ts'
 
 const MAX_IMAGE_BYTES = 15 * 1024 * 1024
-const DEFAULT_PROMPT = '请详细描述这张图片的内容；如果包含错误信息、代码或文本，请完整转述。'
 
 const selfChecks = new WeakMap<ToolRun, number>()
 
@@ -56,7 +56,7 @@ export const analyzeImageTool: AgentTool = {
       )
     if (stat.size > MAX_IMAGE_BYTES) return toolError(`图片超过 15MB 上限（${path}）。`)
 
-    const prompt = textArg(args.prompt) || DEFAULT_PROMPT
+    const prompt = textArg(args.prompt) || say('image.question')
     return isUserProvidedImage(file, run) ? describe(file, prompt, run) : checkOwnWork(file, prompt, run)
   },
 }
@@ -88,8 +88,7 @@ async function describe(file: string, prompt: string, run: ToolRun, note = ''): 
   }
 }
 
-const selfCheckPrompt = (prompt: string) =>
-  `${prompt}\n\n（补充：这是对**你自己产物**的一次自检，请只回答**硬故障**——画面是否空白/全黑/花屏、有没有报错或调试文字、该有的元素是否缺失或明显错位、是否出现上一版的残留。**不要给审美与风格改进建议**（那由用户决定），也不要列"可以更好看的地方"。）`
+const selfCheckPrompt = (prompt: string) => say('image.selfCheck', { question: prompt })
 
 const selfVisionAfterNote = (count: number, max: number) =>
   count < max

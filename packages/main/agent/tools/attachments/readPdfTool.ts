@@ -8,6 +8,7 @@ import { getToolOutputsDir, truncateToolOutput } from '@larkspan/engine/results/
 import { imageToSmallDataUri } from '@larkspan/engine/vision/imageToSmallDataUri.ts'
 import { canSee, NO_VISION_MODEL, recognizeImage } from '@larkspan/engine/vision/recognizeImage.ts'
 import { statOf } from '@larkspan/system/lookAround.ts'
+import { say } from '../../../base/say.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
 import type { ToolRun } from '../../../base/tools/ToolRun.ts'
@@ -81,7 +82,7 @@ async function transcribeScan({ pictures, pageTexts: { length: pageCount } }: Pd
   const parts = ['这是分页识别拼接的多页扫描文档，跨页表格/连续内容可能断裂，请按页理解。']
   const failures: string[] = []
   for (const [index, picture] of pictures.entries()) {
-    const prompt = `这是 PDF 第 ${index + 1} 页（共 ${pageCount} 页）的扫描件页面，请完整转述页面上的文字、表格与内容。`
+    const prompt = say('pdf.question', { page: index + 1, pages: pageCount })
     const page = await attempt(async () => ({
       text: await recognizeImage(await imageToSmallDataUri(picture, run.signal), prompt, run),
     }))

@@ -34,7 +34,7 @@ const view = object(
   {
     kind: string('iso / front / top / side / section'),
     file: string('项目内相对路径，如 design/views/iso.png。'),
-    label: string('可选的中文名称。'),
+    label: string('可选的名称，用用户的语言。'),
   },
   ['file'],
 )

@@ -25,7 +25,7 @@ export const createTool = {
     'Create a SCHEDULED TASK that runs a prompt later on a cron schedule or once at a future time — ask the user to literally schedule recurring work ("check X every morning", "watch Y and tell me when it is done"). Use this instead of telling the user to configure it themselves. Rules (all enforced): the task runs READ-ONLY (no file writes, no shell), so it can only inspect (read/search/symbols/git/web) — it CANNOT fix anything; you MUST give a time bound (maxRuns or expireHours) — tasks cannot run forever; the user gets a notification and can see/stop/delete it in Settings → Scheduled Tasks. Keep the prompt self-contained: the task runs with no chat history. Tell the user what you scheduled and when.',
   parameters: schema.object(
     {
-      name: schema.string('Short user-facing name, e.g. "回归测试巡检".'),
+      name: schema.string('Short user-facing name, in the user\'s language, e.g. "Nightly tests".'),
       prompt: schema.string(
         'The instruction the task runs each time (self-contained; no chat history available). State what to check and what counts as a finding.',
       ),

@@ -72,7 +72,9 @@ const cancelTool: RunnableTool = {
     'Stop a scheduled task you created — this is how a watching task ENDS ITSELF once its condition is met (call it from inside the task run, after reporting the result). Stops (disables) rather than deletes: the user still sees it in Settings and can re-enable it.',
   parameters: schema.object({
     id: schema.string('Task id (st_...). Omit only when stopping the task that is currently running.'),
-    reason: schema.string('Short reason shown to the user, e.g. "实验已跑完".'),
+    reason: schema.string(
+      'Short reason shown to the user, in the user\'s language, e.g. "The experiment is done".',
+    ),
   }),
   run(args, { sessionId }) {
     const { id, name, enabled } = ownTask(args, sessionId, '只能停止由本会话创建的任务。')
