@@ -62,7 +62,7 @@ async function installCore(
     onLine(say('arduinoCli.core.installed'))
     return { ok: true }
   }
-  if (UNKNOWN_PLATFORM.test(reason)) return { ok: false, error: reason }
+  if (signal.aborted || UNKNOWN_PLATFORM.test(reason)) return { ok: false, error: reason }
   const ending = run.ok
     ? say('arduinoCli.core.failed', { code: run.code })
     : run.reason === 'timedOut'

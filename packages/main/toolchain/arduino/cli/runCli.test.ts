@@ -1,18 +1,13 @@
-import { chmodSync, writeFileSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { type Stream, startDaemon } from '@larkspan/grpc/testing.ts'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { grpcConnection } from '../../backends/grpcConnection.ts'
-import { freshProfile } from '../../plugins/testing/freshProfile.ts'
+import { profileWithCli } from '../testing/profileWithCli.ts'
 import { runCli } from './runCli.ts'
 
 test('after a first download that broke off, the daemon fetches the indexes once more, and all runs wait for it', async () => {
-  const { home } = freshProfile({
-    'bin/arduino-cli': '#!/bin/sh\nls "$ARDUINO_DIRECTORIES_DATA"',
-    'arduino/': '',
-  })
-  chmodSync(join(home, 'bin/arduino-cli'), 0o755)
-  vi.stubEnv('PATH', join(home, 'bin') + delimiter + process.env.PATH)
+  const { home } = profileWithCli('ls "$ARDUINO_DIRECTORIES_DATA"')
   let inits = 0
   const { port } = await startDaemon({
     Init(call: Stream) {
