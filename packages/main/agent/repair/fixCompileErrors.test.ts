@@ -20,6 +20,7 @@ function repairOf(
   const workspacePath = tempFolder({
     'Blink/Blink.ino': sketchWith('int a = 1'),
     'Blink/build/Blink.ino.cpp': 'made',
+    'libraries/Tiny/Tiny.h': 'int a = 1',
   })
   const projectFolder = join(workspacePath, 'Blink')
   const path = join(projectFolder, 'Blink.ino')
@@ -63,6 +64,7 @@ test.each<[what: string, answers: (string | Error)[], fixed: boolean, rounds: nu
   ],
   ['an answer without edits', [edit('1', '2'), 'Sorry.'], false, 2, 'int a = 1'],
   ['an edit that fits nowhere', [edit('long b', 'long b;')], false, 1, 'int a = 1'],
+  ['an edit of an installed library', [edit('1', '1;', 'libraries/Tiny/Tiny.h')], true, 1, 'int a = 1;'],
   ['an edit of a file outside the workspace', [edit('1', '1;', '../../other.cpp')], true, 1, 'int a = 1;'],
 ])('%s', async (_what, answers, fixed, rounds, line) => {
   const { done, bytes } = repairOf(answers)
