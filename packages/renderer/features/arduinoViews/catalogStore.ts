@@ -1,5 +1,7 @@
 /** The state of a catalogue's page, and what the user can do there. */
+
 import { errorText } from '@larkspan/core/result.ts'
+import { nameDistance } from '@larkspan/core/text/nameDistance.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 import type { Catalog, CatalogItem, Job } from './Catalog.ts'
@@ -115,10 +117,7 @@ async function findItems(catalog: Catalog, query: string, isSearch: boolean): Pr
   const [installed, found] = await Promise.all([catalog.listInstalled(), isSearch && catalog.search(query)])
   if (!found) return installed
   const installedVersions = new Map(installed.map((item) => [item.id, item.installed]))
-  const wanted = query.toLowerCase()
-  const rankOf = ({ name }: CatalogItem) =>
-    Number(name.toLowerCase() === wanted) + Number(name.toLowerCase().includes(wanted))
   return found
     .map((item) => ({ ...item, installed: installedVersions.get(item.id) ?? '' }))
-    .sort((a, b) => rankOf(b) - rankOf(a))
+    .sort((a, b) => nameDistance(query, a.name) - nameDistance(query, b.name))
 }

@@ -1,5 +1,6 @@
 /** What the Arduino CLI knows of boards. Except in a search, a run that fails reads as "nothing found". */
 
+import { nameDistance } from '@larkspan/core/text/nameDistance.ts'
 import type { BoardDetails, BoardName, ConnectedBoard } from '@larkspan/core/types/arduino.ts'
 import { searchIndexes } from '../boardIndexes.ts'
 import { searchOperands } from '../cli/operands.ts'
@@ -24,11 +25,7 @@ export const searchBoards = async (query: string): Promise<BoardName[]> => {
   const found = await searchIndexes(async () =>
     readBoardNames(await runCLIJson(args, { timeoutMs: TIMEOUT_MS, strict: true })),
   )
-  const wanted = query.trim().toLowerCase()
-  const distance = ({ name, fqbn }: BoardName) => {
-    const names = [name, fqbn, fqbn.split(':')[2]].map((text) => text?.toLowerCase())
-    return names.includes(wanted) ? 0 : names[0]?.startsWith(wanted) ? 1 : 2
-  }
+  const distance = ({ name, fqbn }: BoardName) => nameDistance(query, name, fqbn, fqbn.split(':')[2] ?? '')
   return found.sort((a, b) => distance(a) - distance(b))
 }
 

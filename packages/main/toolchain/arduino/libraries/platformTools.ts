@@ -34,9 +34,9 @@ const CHANGES = {
 export const platformTools = {
   'core.list': async (_args, { signal }) => {
     const document = await runCLIJson(['core', 'list'], { strict: true, timeoutMs: LIST_TIMEOUT_MS, signal })
-    const lines = readPlatforms(document).map(({ name, installed, latest }, i) => {
+    const lines = readPlatforms(document).map(({ id, name, installed, latest }, i) => {
       const update = installed && latest && installed !== latest ? ` (latest: v${latest})` : ''
-      return `${i + 1}. ${name || 'Unknown'} v${installed || '?'}${update}`
+      return `${i + 1}. ${name || 'Unknown'} (${id}) v${installed || '?'}${update}`
     })
     return lines.join('\n') || 'No platforms installed. Run setup wizard first.'
   },
