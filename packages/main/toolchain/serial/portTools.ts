@@ -1,7 +1,9 @@
 /** The internal service `serialport`: the ports for a model to read, or with `raw` for the device panel. */
 import { attempt } from '@larkspan/core/result.ts'
+import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
 import { sendToPage } from '../../base/events.ts'
 import { type InternalMethod, textArg } from '../../base/tools/toolContext.ts'
+import { keepAgentsChoice } from '../../workspace/project/boardDefaults.ts'
 import { listSerialPorts, type SerialPortInfo } from './listSerialPorts.ts'
 
 const NO_PORTS = 'No serial ports detected.'
@@ -17,7 +19,7 @@ export const portTools = {
     return lines.join('\n') || NO_PORTS
   },
 
-  select: async (args, { scope }) => {
+  select: async (args, { scope, pluginId }) => {
     const query = textArg(args.query).toLowerCase()
     const listing = await attempt(async () => ({ ports: await listSerialPorts() }))
     if (!listing.ok) return `Error selecting port: ${listing.error}`
@@ -30,7 +32,9 @@ export const portTools = {
     if (!port)
       return `No port found matching "${query}". Available: ${ports.map(({ path }) => path).join(', ')}`
     scope.port = port.path
-    sendToPage('ai:portChanged', { port: port.path })
+    const { projectPath } = scope
+    if (pluginId === ARDUINO_PLUGIN_ID) keepAgentsChoice(projectPath, '', port.path)
+    sendToPage('ai:portChanged', { port: port.path, projectPath })
     return `Selected port: ${labelOf(port)}`
   },
 } satisfies Record<string, InternalMethod>

@@ -1,6 +1,7 @@
 /** `project.yaml`: the board and the port that a project opens with. */
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
+import { errorText } from '@larkspan/core/result.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { bytesOf, textWithin } from '@larkspan/system/lookAround.ts'
 import { validateWithin } from '@larkspan/system/pathGuard.ts'
@@ -31,6 +32,16 @@ export function writeBoardDefaults(folder: string, fqbn: string, port = ''): voi
   if (before === undefined) throw new Error(`${file} cannot be read`)
   const after = withValue(withValue(before, 'default_fqbn', fqbn), 'default_port', port)
   if (after !== before) writeStoredFile(file, Buffer.from(after, 'latin1'))
+}
+
+/** Keeps what the agent has chosen in the project that it works on. The choice holds for its run also where that fails. */
+export function keepAgentsChoice(folder: string, fqbn: string, port?: string): void {
+  if (!folder) return
+  try {
+    writeBoardDefaults(folder, fqbn, port)
+  } catch (error) {
+    console.warn(`[Project] ${folder} cannot keep its board:`, errorText(error))
+  }
 }
 
 function withValue(yaml: string, key: string, given: string): string {

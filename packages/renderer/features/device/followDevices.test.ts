@@ -21,11 +21,21 @@ test("a project opens with its board's options, and keeps what is chosen next", 
   toolchainStore.setState({
     info: { pluginId: ARDUINO_PLUGIN_ID, name: '', capabilities: [], source: 'default', ...needs },
   })
-  fakeCore.send('ai:boardOptionChanged', { name: 'cpu', value: 'new' })
+  fakeCore.send('ai:boardOptionChanged', { name: 'cpu', value: 'new', projectPath: '/p' })
   expect(getCompileInfo().fullFQBN).toBe('a:b:nano:cpu=new')
   expect(fakeCore.requests.at(-1)).toMatchObject({ channel: 'board:attach', input: { fqbn: 'a:b:nano' } })
 
   fakeCore.answer('project:listFiles', () => ({ ...project, defaultFqbn: undefined }))
   fakeCore.send('ai:fileChanged', { path: '/p/project.yaml', content: '', deleted: true, source: 'user' })
   await vi.waitUntil(() => getCompileInfo().fqbn === '')
+
+  // The agent goes on in a project that the user has left, or that is only just opening.
+  fakeCore.send('ai:boardChanged', { fqbn: 'a:b:mega', projectPath: '/q' })
+  fakeCore.send('ai:portChanged', { port: 'COM9', projectPath: '/q' })
+  expect(getCompileInfo()).toMatchObject({ fqbn: '', port: '' })
+  const other = { ...project, path: '/q', defaultFqbn: undefined }
+  fakeCore.answer('project:listFiles', () => ({ ...other, defaultFqbn: 'a:b:mega', defaultPort: 'COM9' }))
+  await editorStore.getState().openProject(other)
+  await vi.waitUntil(() => getCompileInfo().port === 'COM9')
+  expect(getCompileInfo().fqbn).toBe('a:b:mega')
 })

@@ -18,6 +18,7 @@ export function followDevices(): () => void {
   const { select, setOptionValue, setOptionValues, clearDeviceSelection } = deviceSelectionStore.getState()
   const { loadOptions, refreshLists } = devicePanelStore.getState()
 
+  const openFolder = () => editorStore.getState().project?.path ?? ''
   const chosenBoard = () => deviceSelectionStore.getState().selected.board?.value
 
   /** The id shows until the board's name is known. */
@@ -37,20 +38,38 @@ export function followDevices(): () => void {
     if (devicePanelStore.getState().panel) void loadOptions()
   }
 
-  /** What was undone or restored may hold another choice, or none. */
-  async function takeStored({ path, source }: FileChangedEvent): Promise<void> {
-    const folder = editorStore.getState().project?.path ?? ''
-    if (source !== 'user' || !isSameFile(path, resolvePath(folder, BOARD_FILE))) return
+  async function takeStored(): Promise<void> {
+    const folder = openFolder()
     const stored = await roreruzOZI.project.listFiles(folder).catch(ignoreFailure)
-    if (stored && folder === editorStore.getState().project?.path) takeDefaults(stored)
+    if (stored && folder === openFolder()) takeDefaults(stored)
+  }
+
+  /** What was undone or restored may hold another choice, or none. */
+  function followFile({ path, source }: FileChangedEvent): void {
+    if (source === 'user' && isSameFile(path, resolvePath(openFolder(), BOARD_FILE))) void takeStored()
+  }
+
+  /** Projects in which the agent has chosen something while another was open. One may just be opening, as it was before. */
+  const changedElsewhere = new Set<string>()
+
+  function isOpen({ projectPath }: { projectPath: string }): boolean {
+    const isHere = isSameFile(projectPath, openFolder())
+    if (!isHere) changedElsewhere.add(projectPath)
+    return isHere
+  }
+
+  function enter(project: ProjectInfo | null): void {
+    takeDefaults(project)
+    if (project && changedElsewhere.delete(project.path)) void takeStored()
   }
 
   const stops = [
-    onProjectSwitch(takeDefaults),
-    roreruzOZI.ai.onFileChanged(takeStored),
+    onProjectSwitch(enter),
+    roreruzOZI.ai.onFileChanged(followFile),
     roreruzOZI.board.onListChanged(refreshLists),
-    roreruzOZI.ai.onBoardChanged(({ fqbn }) => {
-      void selectById(fqbn)
+    roreruzOZI.ai.onBoardChanged((choice) => {
+      if (!isOpen(choice)) return
+      void selectById(choice.fqbn)
       rememberDevice()
       void loadOptions()
     }),
@@ -60,12 +79,14 @@ export function followDevices(): () => void {
       rememberDevice()
       void loadOptions()
     }),
-    roreruzOZI.ai.onPortChanged(({ port }) => {
-      select('port', port)
+    roreruzOZI.ai.onPortChanged((choice) => {
+      if (!isOpen(choice)) return
+      select('port', choice.port)
       rememberDevice()
     }),
-    roreruzOZI.ai.onBoardOptionChanged(({ name, value }) => {
-      setOptionValue(name, value)
+    roreruzOZI.ai.onBoardOptionChanged((choice) => {
+      if (!isOpen(choice)) return
+      setOptionValue(choice.name, choice.value)
       rememberDevice()
     }),
   ]

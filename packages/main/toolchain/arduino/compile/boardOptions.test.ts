@@ -1,6 +1,7 @@
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
 import { expect, test } from 'vitest'
-import { effectiveFQBN, noteDetailsLoaded, storeBoardOption } from './boardOptions.ts'
+import { readBoardDefaults } from '../../../workspace/project/boardDefaults.ts'
+import { dropBoardOption, effectiveFQBN, noteDetailsLoaded, storeBoardOption } from './boardOptions.ts'
 
 noteDetailsLoaded('/shown', 'arduino:avr:nano')
 storeBoardOption('/shown', 'cpu', 'atmega168', 'arduino:avr:uno')
@@ -27,4 +28,13 @@ test('a project keeps the options of its board', () => {
   storeBoardOption(project, 'speed', '40', 'a:b:c')
   expect(effectiveFQBN('a:b:c', project)).toBe('a:b:c:cpu=old,speed=40')
   expect(effectiveFQBN('a:b:d', project)).toBe('a:b:d')
+})
+
+test('only a value that is stored is dropped, and the project forgets it', () => {
+  const project = tempFolder({ 'project.yaml': 'default_fqbn: a:b:c:cpu=old,speed=80' })
+  storeBoardOption(project, 'cpu', 'new', 'a:b:c')
+  expect(dropBoardOption(project, 'a:b:c:cpu=other', 'cpu')).toBe(false)
+  expect(dropBoardOption(project, 'a:b:c:cpu=new,speed=80', 'cpu')).toBe(true)
+  expect(effectiveFQBN('a:b:c', project)).toBe('a:b:c:speed=80')
+  expect(readBoardDefaults(project).defaultFqbn).toBe('a:b:c:speed=80')
 })

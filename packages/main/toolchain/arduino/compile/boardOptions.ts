@@ -1,6 +1,6 @@
 /** The board options chosen in each project, such as a Nano's processor. Each belongs to the board it was set for. */
 import { splitFQBN } from '@larkspan/core/sketch/splitFQBN.ts'
-import { readBoardDefaults } from '../../../workspace/project/boardDefaults.ts'
+import { readBoardDefaults, writeBoardDefaults } from '../../../workspace/project/boardDefaults.ts'
 
 interface StoredOption {
   /** `vendor:arch:board`, or empty for an option that was set while no board was known. */
@@ -17,9 +17,13 @@ export function noteDetailsLoaded(projectKey: string, fqbn: string): void {
   shownBoards.set(projectKey, splitFQBN(fqbn).board)
 }
 
-/** Stores an option for the board whose details the project loaded last, else for `currentBoard`; answers how many it has. */
+/** The board that the project's next option is for: the one whose options it is being offered, else `currentBoard`. */
+export const boardToSet = (projectKey: string, currentBoard: string): string =>
+  shownBoards.get(projectKey) ?? splitFQBN(currentBoard).board
+
+/** Stores an option for `boardToSet`; answers how many that board has. */
 export function storeBoardOption(projectKey: string, name: string, value: string, currentBoard = ''): number {
-  const board = shownBoards.get(projectKey) ?? splitFQBN(currentBoard).board
+  const board = boardToSet(projectKey, currentBoard)
   const options = optionsByProject.get(projectKey) ?? []
   const earlier = options.find((option) => option.board === board && option.name === name)
   if (earlier) earlier.value = value
@@ -42,6 +46,32 @@ export function boardOptionsFor(fqbn: string, projectKey: string): Map<string, s
 
 /** The board id with the project's options as its fourth part. */
 export function effectiveFQBN(fqbn: string, projectKey: string): string {
-  const options = [...boardOptionsFor(fqbn, projectKey)].map(([name, value]) => `${name}=${value}`)
-  return fqbn && options.length > 0 ? `${splitFQBN(fqbn).board}:${options.join(',')}` : fqbn
+  const options = boardOptionsFor(fqbn, projectKey)
+  return fqbn && options.size > 0 ? withOptions(splitFQBN(fqbn).board, options) : fqbn
+}
+
+/** Forgets an option of the project for good, when it holds just the value that is written in the board id. */
+export function dropBoardOption(projectKey: string, fqbn: string, name: string): boolean {
+  const { board, written } = splitFQBN(fqbn)
+  const held = boardOptionsFor(board, projectKey)
+  if (!held.has(name) || held.get(name) !== new Map(written).get(name)) return false
+  const stored = optionsByProject.get(projectKey) ?? []
+  const isDropped = (option: StoredOption) => option.name === name && ['', board].includes(option.board)
+  optionsByProject.set(
+    projectKey,
+    stored.filter((option) => !isDropped(option)),
+  )
+  if (projectKey && splitFQBN(readBoardDefaults(projectKey).defaultFqbn ?? '').board === board)
+    writeBoardDefaults(projectKey, withoutOption(withOptions(board, held), name))
+  return true
+}
+
+export function withoutOption(fqbn: string, name: string): string {
+  const { board, written } = splitFQBN(fqbn)
+  return withOptions(board, new Map(written.filter(([other]) => other !== name)))
+}
+
+function withOptions(board: string, options: Map<string, string>): string {
+  const list = Array.from(options, ([name, value]) => `${name}=${value}`).join(',')
+  return list ? `${board}:${list}` : board
 }
