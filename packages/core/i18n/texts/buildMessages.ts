@@ -24,6 +24,10 @@ export const buildMessages = {
     '>>> AI Agent: Compiling {folder} for {fqbn} <<<',
     '>>> AI Agent: Compiling {folder} for {fqbn} <<<',
   ],
+  'build.optionDropped': [
+    '>>> 该板卡的核心不认识板卡选项 "{name}"，已移除，重新编译 <<<',
+    '>>> The board’s core refuses the board option "{name}": it is removed, and the build begins again <<<',
+  ],
   'build.notConnected': [
     'arduino-cli 守护进程未连接（请检查插件后端状态）。',
     'The arduino-cli daemon is not connected (check the plugin’s backend).',

@@ -6,6 +6,7 @@ import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
 import { expect, onTestFinished, test } from 'vitest'
 import { setWorkspacePath } from '../../base/settings/store.ts'
 import { readAnswer } from '../../base/tools/testing/readAnswer.ts'
+import { readBoardDefaults, writeBoardDefaults } from '../../workspace/project/boardDefaults.ts'
 import { applyEnvContributions } from '../arduino/cliConfig.ts'
 import { ensureBackend, forgetPluginBackends } from '../backends/backendManager.ts'
 import { provideShippedPlugins } from '../pluginChanges/shippedPlugins.ts'
@@ -31,7 +32,7 @@ async function agentTurn() {
   const { signal } = new AbortController()
   const call = async (tool: string, args = {}) =>
     readAnswer(tool, await execute(`plugin_${ARDUINO_PLUGIN_ID}_${tool}`, args, { scope, signal }))
-  return { call, sent, workspacePath }
+  return { call, sent, workspacePath, projectPath: scope.projectPath }
 }
 
 test('every tool is bound to a method that exists', async () => {
@@ -43,7 +44,7 @@ test('every tool is bound to a method that exists', async () => {
 })
 
 test('the agent chooses a board and its option, fetches a library, and builds', PATIENT, async () => {
-  const { call } = await agentTurn()
+  const { call, projectPath } = await agentTurn()
   const steps: [tool: string, args: object, answer: RegExp][] = [
     ['compile', {}, /^Error: No board selected/],
     [
@@ -51,23 +52,42 @@ test('the agent chooses a board and its option, fetches a library, and builds', 
       { fqbn: 'Arduino Uno' },
       /^Board: Arduino UNO\n.*\nMCU: atmega328p\nFlash Memory: 32256\n/,
     ],
-    ['search_boards', { query: 'nano' }, /^1\. Arduino Nano/],
+    ['select_board', { query: 'mkr' }, /^Error: .*arduino:samd.*install_platform/],
+    ['search_boards', { query: 'nano' }, /^1\. Arduino Nano \(arduino:avr:nano\)/],
     ['select_board', { query: 'nano' }, /^Selected board: Arduino Nano\./],
+    ['get_board_info', { fqbn: 'arduino:avr:mega' }, /\nOption cpu \(Processor\) = atmega2560 \(chosen\): /],
+    ['set_board_option', { name: 'cpu', value: 'old' }, /^Error: .*nano .*cpu=old.*\n.*\| atmega328old: /s],
     ['set_board_option', { name: 'cpu', value: 'atmega168' }, /：arduino:avr:nano:cpu=atmega168$/],
+    ['search_libraries', { query: 'nobody has this' }, /^No library matches/],
     ['search_libraries', { query: 'debounce' }, /\n\n1\. Debounce v1\.1\.0$/],
     ['install_library', { name: 'Nothing' }, /^Error installing library: /],
     ['install_library', { name: 'Debounce', version: '1.0.0' }, /installed successfully/],
     ['list_installed_libraries', {}, /^Debounce \(v1\.0\.0\)$/],
     ['compile', {}, /^COMPILE OK\.$/],
     ['uninstall_library', { name: 'Debounce' }, /uninstalled successfully/],
+    ['uninstall_library', { name: 'Debounce' }, /^Error: .*not installed/],
     ['list_installed_libraries', {}, /^No libraries installed\.$/],
     ['install_platform', { platform: 'arduino:samd' }, /^Error: 平台 arduino:samd 安装失败（exit 1）/],
     ['install_platform', { platform: 'larkspan:avr' }, /^已安装平台 larkspan:avr。$/],
     ['uninstall_platform', { platform: 'larkspan:avr' }, /^已卸载平台 larkspan:avr。$/],
-    ['list_platforms', {}, /^1\. Arduino AVR Boards[^\n]*$/],
+    ['list_platforms', {}, /^1\. Arduino AVR Boards .*\(arduino:avr\) v\S+$/],
   ]
   for (const [tool, args, answer] of steps) expect(await call(tool, args), tool).toMatch(answer)
+  expect(readBoardDefaults(projectPath).defaultFqbn).toBe('arduino:avr:nano:cpu=atmega168')
 })
+
+test(
+  'an option that the core of the board lacks is dropped, and the build begins once more',
+  PATIENT,
+  async () => {
+    const { call, projectPath } = await agentTurn()
+    writeFileSync(join(projectPath, 'Key.ino'), 'void setup() {}\nvoid loop() {}\n')
+    writeBoardDefaults(projectPath, 'arduino:avr:nano:cpu=atmega999,speed=fast')
+    expect(await call('compile', { fqbn: 'arduino:avr:nano' })).toBe('COMPILE OK.')
+    expect(readBoardDefaults(projectPath).defaultFqbn).toBe('arduino:avr:nano')
+    expect(await call('compile', { fqbn: 'arduino:avr:nano:cpu=mine' })).toMatch(/invalid value 'mine'/)
+  },
+)
 
 test('the device panel says which core a board lacks', PATIENT, async () => {
   await agentTurn()

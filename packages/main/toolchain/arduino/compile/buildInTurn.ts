@@ -2,6 +2,7 @@
 import type { CompileResult } from '@larkspan/core/types/build.ts'
 import { findProjectRoot } from '@larkspan/engine/sketch/sketchPaths.ts'
 import { DaemonError } from '@larkspan/grpc/DaemonError.ts'
+import { sendToPage } from '../../../base/events.ts'
 import { say } from '../../../base/say.ts'
 import type { ToolContext } from '../../../base/tools/toolContext.ts'
 import { validateProjectPath } from '../../../workspace/project/trust.ts'
@@ -9,6 +10,7 @@ import { grpcConnection } from '../../backends/grpcConnection.ts'
 import { ensureArduinoBackend } from '../daemon/ensureArduinoBackend.ts'
 import { restartDaemon } from '../daemon/restartDaemon.ts'
 import type { BuildReport } from './BuildReport.ts'
+import { dropBoardOption, withoutOption } from './boardOptions.ts'
 import { type BuildOwner, holdQueue, inTurn } from './buildQueue.ts'
 import { cancelledBuild } from './buildResults.ts'
 import { type CompileParams, CompileService } from './CompileService.ts'
@@ -24,11 +26,31 @@ const compileService = new CompileService(grpcConnection, () => holdQueue(restar
   validateProjectPath,
 })
 
+const REFUSED_OPTION = /invalid (?:value '.*' for )?option '([^']+)'/
+
 export const ownerOf = ({ trusted, unattended }: ToolContext): BuildOwner =>
   trusted ? 'user' : unattended ? 'unattended' : 'agent'
 
+interface Build {
+  result: CompileResult
+  /** What it was built for: an option that the board's core refuses, as a newer version may lack one, is dropped for good. */
+  fqbn: string
+}
+
 /** While it waits, it tells nothing. Throws when the daemon cannot be had. */
-export async function buildInTurn(request: BuildRequest, report: BuildReport): Promise<CompileResult> {
+export async function buildInTurn(request: BuildRequest, report: BuildReport): Promise<Build> {
+  const { fqbn, projectPath } = request
+  const result = await buildUndisturbed(request, report)
+  const name = REFUSED_OPTION.exec(result.errors[0]?.message ?? '')?.[1]
+  const projectRoot = findProjectRoot(projectPath)
+  const dropped = [projectPath, projectRoot].filter((folder) => name && dropBoardOption(folder, fqbn, name))
+  if (!name || dropped.length === 0) return { result, fqbn }
+  sendToPage('ai:boardOptionChanged', { name, value: '', projectPath: projectRoot })
+  report.output({ type: 'stdout', line: say('build.optionDropped', { name }) })
+  return buildInTurn({ ...request, fqbn: withoutOption(fqbn, name) }, report)
+}
+
+async function buildUndisturbed(request: BuildRequest, report: BuildReport): Promise<CompileResult> {
   const { owner, signal, givesWay = true } = request
   for (;;) {
     const build = (ended: AbortSignal) =>

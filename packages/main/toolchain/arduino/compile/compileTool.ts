@@ -39,12 +39,19 @@ export async function compileReporting(
   const boardId = await prepareBoard(board, report, signal)
   if (!boardId) throw new Error(say('build.invalidBoard', { fqbn: board }))
 
-  const fqbn = withBoardOptions(boardId, projectPath)
   // The user's upload is a second request, and others may build the same sketch between the two.
   const exportDir = trusted ? newFirmwareFolder() : undefined
   const validateRoot = (path: string) => validateWithin(scope.workspacePath, path)
-  const result = await buildInTurn(
-    { owner: ownerOf(context), signal, fqbn, projectPath, exportDir, ...(unattended && { validateRoot }) },
+  const owner = ownerOf(context)
+  const { result, fqbn } = await buildInTurn(
+    {
+      owner,
+      signal,
+      fqbn: withBoardOptions(boardId, projectPath),
+      projectPath,
+      exportDir,
+      ...(unattended && { validateRoot }),
+    },
     report,
   )
   if (result.success && exportDir) await setAside(build.buildId, { fqbn, projectPath, folder: exportDir })

@@ -46,7 +46,7 @@ export async function exportBinary(
   const exportDir = newFirmwareFolder()
   try {
     const fqbn = withBoardOptions(boardId, projectPath)
-    const built = await buildInTurn(
+    const { result: built } = await buildInTurn(
       { owner: 'user', givesWay: false, signal, fqbn, projectPath: project, exportDir },
       new BuildReport('compile', build, { silent: true }),
     )
