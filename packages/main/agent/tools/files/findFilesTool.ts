@@ -5,7 +5,7 @@ import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
 import { boundedArg, requiredArg, trimmedArg } from '../../../base/tools/toolArgs.ts'
 import { paced } from './paced.ts'
-import { walkWorkspace } from './walkWorkspace.ts'
+import { newestFirst, walkWorkspace } from './walkWorkspace.ts'
 
 export const findFilesTool: AgentTool = {
   name: 'find_files',
@@ -38,7 +38,7 @@ export const findFilesTool: AgentTool = {
     if (found.length === 0) return `No files found matching "${pattern}".`
 
     const limit = boundedArg(args.limit, 100, 1, 200)
-    const newest = found.sort((one, other) => other.changedAt - one.changedAt).slice(0, limit)
+    const newest = newestFirst(found).slice(0, limit)
     const more = `... (共 ${found.length} 个文件匹配，已显示前 ${limit} 个。可缩小 pattern 或加 subpath)`
     return [...newest.map(({ label }) => label), ...(found.length > limit ? [more] : [])].join('\n')
   },

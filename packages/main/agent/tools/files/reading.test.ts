@@ -139,6 +139,13 @@ test.each([
   expect((await call('find_files', { pattern })).split('\n').sort()).toEqual(found)
 })
 
+test('what a new library holds comes after the files of the user', async () => {
+  const { call, at } = toolsAt({ 'p/a.h': 'x', 'libraries/Tiny/b.h': 'x' })
+  utimesSync(at('p/a.h'), 1, 1)
+  expect(await call('search_files', { pattern: 'x' })).toBe('p/a.h:1: x\nlibraries/Tiny/b.h:1: x')
+  expect(await call('find_files', { pattern: '*.h' })).toBe('p/a.h\nlibraries/Tiny/b.h')
+})
+
 test.skipIf(process.platform === 'win32')(
   'no tool leaves the workspace by dots or links, or waits for a pipe',
   async () => {

@@ -30,6 +30,12 @@ export function walkWorkspace(workspace: string, start: string): Iterable<Worksp
 export const labelOf = (workspace: string, path: string): string =>
   relative(workspace, path).replaceAll(sep, '/')
 
+/** The newest come first; installed libraries last, since a new one would crowd out the user's own files. */
+export function newestFirst<File extends { label: string; changedAt: number }>(files: File[]): File[] {
+  const isInstalled = ({ label }: File) => Number(label.startsWith('libraries/'))
+  return files.sort((a, b) => isInstalled(a) - isInstalled(b) || b.changedAt - a.changedAt)
+}
+
 /** The plain names of the workspace's `.gitignore`, in lower case. They count at any depth. */
 function loadGitignoreDirs(workspace: string): Set<string> {
   const text = textOf(join(workspace, '.gitignore')) ?? ''

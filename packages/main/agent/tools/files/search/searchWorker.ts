@@ -5,7 +5,7 @@ import { parentPort } from 'node:worker_threads'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import { isFile, statOf } from '@larkspan/system/lookAround.ts'
 import { decodeText } from '../../../../workspace/project/encoding.ts'
-import { labelOf, walkWorkspace } from '../walkWorkspace.ts'
+import { labelOf, newestFirst, walkWorkspace } from '../walkWorkspace.ts'
 import { lineFinder, linesOf } from './lineFinder.ts'
 import type { SearchAnswer, SearchRequest } from './protocol.ts'
 
@@ -36,7 +36,6 @@ async function search(request: SearchRequest): Promise<SearchAnswer> {
   return { total, page, saved: { text: saved.join('\n'), count: saved.length } }
 }
 
-/** Newest first. */
 async function findMatches(request: SearchRequest): Promise<FoundFile[]> {
   const { workspace, start } = request
   const findLines = await lineFinder(request)
@@ -51,7 +50,7 @@ async function findMatches(request: SearchRequest): Promise<FoundFile[]> {
     if (indexes.length > 0)
       found.push({ label: file.label, text, indexes, changedAt: statOf(file.path)?.mtimeMs ?? 0 })
   }
-  return found.sort((one, other) => other.changedAt - one.changedAt)
+  return newestFirst(found)
 }
 
 /** Nothing for a large, binary or unreadable file. */
