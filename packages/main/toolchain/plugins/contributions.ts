@@ -74,6 +74,8 @@ function toServerConfig(plugin: PluginManifest, server: PluginMCPServer): Omit<M
     enabled: current?.enabled !== false,
     autoApprove: server.autoApprove === true,
     env: normalizeServerEnv(server.env),
+    // The user's own. Whoever connects the server checks them.
+    toolRules: current?.toolRules as MCPServerConfig['toolRules'],
   }
 }
 

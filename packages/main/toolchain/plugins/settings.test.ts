@@ -57,13 +57,14 @@ test('without a schema, only what the manifest uses may be set', async () => {
   expect(await change({ toolchain: { active: { path: '/' } } })).toMatchObject({ ok: false })
 })
 
-test('a changed setting reaches the command line of an MCP server, which stays off if it was', async () => {
+test('a changed setting reaches the command line of an MCP server, which stays off and keeps its rules', async () => {
   freshProfile()
   addPlugin('p', { mcpServers: [{ name: 's', command: 'serve', args: ['{settings.key}'] }] }, false)
   await setPluginActive('p', true)
-  setExtra('mcpServers', [{ ...fieldsOf(getExtra('mcpServers')[0]), enabled: false }])
+  const ofUser = { enabled: false, toolRules: [{ tool: 'write*', action: 'deny' }] }
+  setExtra('mcpServers', [{ ...fieldsOf(getExtra('mcpServers')[0]), ...ofUser }])
   await change({ key: '4711' })
-  expect(getExtra('mcpServers')).toMatchObject([{ id: 'plugin_p_s', args: ['4711'], enabled: false }])
+  expect(getExtra('mcpServers')).toMatchObject([{ id: 'plugin_p_s', args: ['4711'], ...ofUser }])
 })
 
 test('a password reaches an MCP server, but not the entry that the page and the agent show', async () => {
