@@ -26,6 +26,7 @@ import { removeStandInLinks } from '../../toolchain/arduino/removeStandInLinks.t
 import { endLeftoverBackends, startAllEnabled } from '../../toolchain/backends/backendManager.ts'
 import { detectActiveToolchains } from '../../toolchain/detection/detect.ts'
 import { languageServer } from '../../toolchain/lsp/LanguageServerBridge.ts'
+import { removeStaleDatabases } from '../../toolchain/lsp/removeStaleDatabases.ts'
 import { syncPluginConnections } from '../../toolchain/pluginChanges/pluginPrograms.ts'
 import { provideShippedPlugins } from '../../toolchain/pluginChanges/shippedPlugins.ts'
 import { cleanupLegacy } from '../../toolchain/plugins/cleanupLegacy.ts'
@@ -94,6 +95,7 @@ const startupSteps: Step[] = [
   ['port poll', startPortPoll],
   ['half-written files', () => removeLeftovers(getUserDataPath(), STORE_DEPTH)],
   ['half-written settings', () => removeLeftovers(dirname(getConfigPath()), 0)],
+  ['language help of projects that are gone', removeStaleDatabases],
   ['temporary folders', () => removeOrphans(COPY_KIND)],
   ['stale isolated copies', sweepStaleCopies],
   ['old tool outputs', () => cleanupToolOutputs()],

@@ -35,6 +35,10 @@ const WARNINGS = [
   '-ferror-limit=0',
 ]
 
+export const databasesFolder = (): string => join(getUserDataPath(), 'lsp')
+/** Beside the flags of a project: its path. */
+export const PROJECT_FILE = 'project.txt'
+
 const isHeader = (path: string): boolean => !['.c', '.cpp', '.cc', '.cxx'].includes(extensionOf(path))
 
 export class ProjectDatabase {
@@ -52,7 +56,7 @@ export class ProjectDatabase {
     // A board's options change few flags: the last ones serve until the CLI has answered.
     const board = (fqbn || ASSUMED_BOARD).split(':', 3).join(':')
     const digest = createHash('sha256').update(`${projectDir}|${board}`).digest('hex').slice(0, 12)
-    this.folder = join(getUserDataPath(), 'lsp', `${basename(projectDir)}-${digest}`)
+    this.folder = join(databasesFolder(), `${basename(projectDir)}-${digest}`)
     this.#recipe = readRecipe(jsonOf(join(this.folder, 'recipe.json')))
   }
 
@@ -98,6 +102,7 @@ export class ProjectDatabase {
     const sources = own ? [] : this.#sources().map(this.#entryWriter())
     const others = own ?? this.#recipe?.others ?? []
     const texts = [...sources, ...others.map((entry) => JSON.stringify(entry))]
+    writeStoredFile(join(this.folder, PROJECT_FILE), this.projectDir)
     writeStoredFile(join(this.folder, 'compile_commands.json'), `[${texts.join(',')}]`)
     return this.folder
   }
