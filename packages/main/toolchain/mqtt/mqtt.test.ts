@@ -94,7 +94,7 @@ test('tools connect when first called, publish only where they may, and get thei
 
 test('a connection comes back after its broker, and tells what it last heard meanwhile', async () => {
   const first = await startBroker()
-  const call = await pluginFor(first.port, { autoConnect: true })
+  const call = await pluginFor(first.port, { autoConnect: true, clean: false })
   await untilState('connected')
   first.publish('dev/state', 'warm')
   await until(async () => (await call('state')) === 'warm')

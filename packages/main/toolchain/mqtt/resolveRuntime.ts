@@ -1,4 +1,7 @@
+import { hostname } from 'node:os'
+import { fnv1a } from '@larkspan/core/text/fnv1a.ts'
 import type { MQTTServerConfig } from '@larkspan/core/types/mqtt.ts'
+import { getUserDataPath } from '../../base/folders.ts'
 import { expandPlaceholders } from '../plugins/expandPlaceholders.ts'
 import { placeholderValues } from '../plugins/placeholderValues.ts'
 
@@ -13,7 +16,7 @@ export function resolveRuntime(config: MQTTServerConfig): MQTTServerConfig {
     url: expand(config.url),
     username: expandGiven(config.username),
     password: expandGiven(config.password),
-    clientId: expandGiven(config.clientId),
+    clientId: expandGiven(config.clientId) || (config.clean ? undefined : lastingClientId(config)),
     tls: tls && {
       ...tls,
       ca: expandGiven(tls.ca),
@@ -26,3 +29,10 @@ export function resolveRuntime(config: MQTTServerConfig): MQTTServerConfig {
     allowedPublishTopics: config.allowedPublishTopics.map(expand),
   }
 }
+
+/**
+ * A broker keeps a session only for a client that it knows again. The id is the same at every start, and another one for
+ * each user, since a broker drops the first of two clients with the same.
+ */
+const lastingClientId = ({ pluginId, name }: MQTTServerConfig): string =>
+  `larkspan-${fnv1a([hostname(), getUserDataPath(), pluginId, name].join('|'))}`
