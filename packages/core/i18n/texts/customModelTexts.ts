@@ -42,6 +42,10 @@ export const customModelTexts = {
     '也可能是模型 ID 有误，或连不上该服务。',
     'Or the model ID is wrong, or the service cannot be reached.',
   ],
+  'ai.custom.err.noAnswer': [
+    '请检查 Base URL 和模型 ID：该服务没有给出有效应答，或者需要 API Key',
+    'Check the Base URL and the model ID: the service gave no valid answer, or wants an API key',
+  ],
   'ai.custom.err.verifyFailed': ['验证失败', 'Validation failed'],
 
   'ai.provider.qwen': ['通义千问 (Qwen)', 'Qwen'],

@@ -135,6 +135,10 @@ export const productTexts = {
     '模型读不出来（文件损坏或不是 STL）',
     'The model cannot be read (damaged, or not an STL file)',
   ],
+  'product.mesh.noGraphics': [
+    '此浏览器没有 3D 图形功能（WebGL），无法显示模型',
+    'This browser has no 3-D graphics (WebGL), so the model cannot be shown',
+  ],
   'product.mesh.notStl': ['3D 预览只支持 .stl 文件', 'The 3D preview shows only .stl files'],
   'product.mesh.ok': ['拖动旋转 · 滚轮缩放', 'Drag to rotate · scroll to zoom'],
   'product.iso.label': ['等轴测结构视图', 'Isometric view of the structure'],

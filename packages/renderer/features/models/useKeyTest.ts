@@ -29,7 +29,7 @@ export function useKeyTest() {
         model.baseURL,
         model.model,
       )
-      if (!isValid) found = 'ai.custom.err.invalidKey'
+      if (!isValid) found = model.apiKey ? 'ai.custom.err.invalidKey' : 'ai.custom.err.noAnswer'
     } catch {
       found = 'ai.custom.err.verifyFailed'
     }

@@ -6,12 +6,14 @@ import { useFileData } from './useFileData.ts'
 
 const STL_FILE = /\.stl$/i
 
+const hasGraphics = () => document.createElement('canvas').getContext('webgl2') !== null
+
 /** A mesh to turn and zoom. The user's view stays for as long as the file's bytes do. */
 export function StlViewer({ file }: { file: string }) {
   const t = useText()
   const container = useRef<HTMLDivElement>(null)
   const dataUrl = useFileData(file)
-  const [state, setState] = useState<'loading' | 'ok' | 'error'>('loading')
+  const [state, setState] = useState<'loading' | 'ok' | 'error' | 'noGraphics'>('loading')
 
   useEffect(() => {
     setState(dataUrl === null ? 'error' : 'loading')
@@ -26,7 +28,7 @@ export function StlViewer({ file }: { file: string }) {
       })
       .catch((error) => {
         console.warn('[Product] could not show the mesh:', error)
-        if (isWanted) setState('error')
+        if (isWanted) setState(hasGraphics() ? 'error' : 'noGraphics')
       })
     return () => {
       isWanted = false
@@ -39,7 +41,9 @@ export function StlViewer({ file }: { file: string }) {
     <figure className="shape-view">
       <div ref={container} className="shape-view__mesh" role="img" aria-label={file} />
       <footer>
-        <Note tone={state === 'error' ? 'warning' : undefined}>{t(`product.mesh.${note}`)}</Note>
+        <Note tone={state === 'error' || state === 'noGraphics' ? 'warning' : undefined}>
+          {t(`product.mesh.${note}`)}
+        </Note>
       </footer>
     </figure>
   )
