@@ -19,11 +19,14 @@ const PLUGIN: PluginManifest = {
   name: 'Tiny Chips',
   version: '1.0.0',
   projectDetection: { type: 'firmware', markers: [{ file: 'tiny.toml' }] },
-  capabilities: { compile: { transport: 'cli', command: echo('building for {chip}'), stream: true } },
+  capabilities: {
+    compile: { transport: 'cli', command: echo('building for {board} at {speed}'), stream: true },
+  },
   devicePanel: {
     id: 'chips',
     selectors: [
-      { id: 'target', key: 'chip', title: 'Chip', source: { transport: 'cli', command: echo('t13', 't85') } },
+      { id: 'chip', key: 'board', title: 'Chip', source: { transport: 'cli', command: echo('t13', 't85') } },
+      { id: 'clock', key: 'speed', title: 'Clock', source: { transport: 'cli', command: echo('1 MHz') } },
     ],
     actions: [
       {
@@ -32,7 +35,7 @@ const PLUGIN: PluginManifest = {
         kind: 'action',
         placement: 'device-panel.action',
         transport: 'cli',
-        cli: { command: echo('erased {chip}') },
+        cli: { command: echo('erased {board} at {speed}') },
       },
     ],
   },
@@ -57,10 +60,11 @@ test('its project is matched, and its selector, action and compiler work togethe
   await choose(page, home.makeProject('tiny-sdk', { 'tiny-tool': '' }))
   await page.getByText(tApp('toolchain.ready')).waitFor()
   await pickDevice(page, 'Chip', 't85')
+  await pickDevice(page, 'Clock', '1 MHz')
   await page.getByRole('button', { name: 'Erase' }).click()
-  await page.getByText('erased t85').waitFor()
+  await page.getByText('erased t85 at 1 MHz').waitFor()
   expect(await build(page, 'Compile')).toBe('Compilation successful')
-  expect(await verboseOutput(page)).toContain('building for t85')
+  expect(await verboseOutput(page)).toContain('building for t85 at 1 MHz')
 
   await page.getByRole('button', { name: tApp('toolchain.named', 'en', { name: 'Tiny Chips' }) }).click()
   await page.getByRole('menuitem', { name: 'Arduino CLI' }).click()
