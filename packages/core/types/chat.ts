@@ -107,6 +107,9 @@ export interface AIToolChatResponse {
 export type ToolCallResult =
   string | { text: string; failed?: boolean; render?: ToolRender; addTools?: ToolDef[] }
 
+/** The `lineCount` of a file that was read before and is the same still: the text says so in place of its lines. */
+export const UNCHANGED_FILE = -1
+
 export type ToolRender =
   | { kind: 'file'; path: string; lineCount: number; language?: string }
   | { kind: 'terminal'; command: string; exitCode?: number; output: string; ok: boolean }

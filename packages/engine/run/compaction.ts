@@ -3,7 +3,7 @@
 import { posix } from 'node:path'
 import { estimateMessages, estimateTokens } from '@larkspan/core/agent/estimateTokens.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
-import type { ChatMessage } from '@larkspan/core/types/chat.ts'
+import { type ChatMessage, UNCHANGED_FILE } from '@larkspan/core/types/chat.ts'
 import { compressIfNeeded, conversationOf, foldOldRounds } from '../context/compressIfNeeded.ts'
 import type { Summarize } from '../context/historySummary.ts'
 import { PRUNE_PROTECT_TURNS, pruneOldToolOutputs } from '../context/pruneOldToolOutputs.ts'
@@ -13,6 +13,7 @@ import {
   RECENT_READS_MAX_ENTRIES,
 } from '../context/recentReads.ts'
 import { truncateToolOutput } from '../results/toolOutput.ts'
+import type { ToolResult } from './calls/dispatchToolCalls.ts'
 import { turnNotes } from './notes.ts'
 import type { Run } from './Run.ts'
 import { unlessStopped } from './stop.ts'
@@ -23,9 +24,6 @@ const PRESSURE_SHARE = 0.9
 /** A run has only two retries, so a refused request must shrink by more than a little. */
 const SHARE_AFTER_REFUSAL = 0.75
 const MIN_CUT_RESULT_CHARS = 1000
-
-/** What `read_file` answers in place of a file that it has given before. */
-const UNCHANGED_FILE = /^（文件 .* 自上次读取后未变/
 
 /** Before every model call. */
 export async function compressWithReinject(run: Run): Promise<void> {
@@ -63,8 +61,13 @@ export function pruneUnderPressure(run: Run): void {
   if (budget && estimateMessages(run.msgs) > budget * PRESSURE_SHARE) prune(run, budget / 2)
 }
 
-export function recordRecentRead({ recentReads }: Run, path: string, result: string): void {
-  const text = UNCHANGED_FILE.test(result) ? recentReads.get(path) : result
+export function recordRecentRead(
+  { recentReads }: Run,
+  path: string,
+  { text: read, render }: ToolResult,
+): void {
+  const isUnchanged = render?.kind === 'file' && render.lineCount === UNCHANGED_FILE
+  const text = isUnchanged ? recentReads.get(path) : read
   if (!path || text === undefined) return
   recentReads.delete(path)
   recentReads.set(path, cutText(text, RECENT_READS_MAX_CHARS_PER_FILE))

@@ -1,4 +1,5 @@
 import { estimateMessages } from '@larkspan/core/agent/estimateTokens.ts'
+import { UNCHANGED_FILE } from '@larkspan/core/types/chat.ts'
 import type { Answer, Script } from '@larkspan/model-server/script.ts'
 import { expect, test, vi } from 'vitest'
 import { buildAdhocPlan } from '../plans/buildPlan.ts'
@@ -80,10 +81,11 @@ inBothProtocols((play) => {
 
   test('after a fold the model gets its plan back, and the last five files that it read and has not changed', async () => {
     planStore.upsertPlan('folded', buildAdhocPlan('folded', [{ title: 'Wire' }]))
-    const read = (file_path: string, text = `text of ${file_path}`) => call('read_file', { file_path, text })
+    const read = (file_path: string, text = `text of ${file_path}`, lineCount = 1) =>
+      call('read_file', { file_path, text, lineCount })
     const script = [
       together(...[...'abcde'].map((path) => read(path))),
-      together(read('a', '（文件 a 自上次读取后未变（9 字节）'), read('c', 'Error: locked'), read('f')),
+      together(read('a', '(unchanged)', UNCHANGED_FILE), read('c', 'Error: locked'), read('f')),
       { ...call('edit_file', { file_path: '/work/e' }), usage: { input: BUDGET + 1, cached: 9, output: 1 } },
       { say: SUMMARY },
     ]
@@ -92,7 +94,12 @@ inBothProtocols((play) => {
       messages: [...greeting, ...greeting, { role: 'user', content: ORDER }],
       sessionId: 'folded',
       maxTurns: 3,
-      tools: { read_file: ({ text }) => String(text) },
+      tools: {
+        read_file: ({ text, lineCount }) => ({
+          text: String(text),
+          render: { kind: 'file', path: '', lineCount: Number(lineCount) },
+        }),
+      },
       summarize,
     })
     expect(summarize.mock.calls).toMatchObject([

@@ -25,6 +25,7 @@ export interface ToolResult {
   /** As the model sent it. */
   call: ToolCall
   text: string
+  render?: ToolRender
   failed: boolean
   /** The tool ran and did not fail. A call that a hook or the user's feedback held back has done neither. */
   succeeded: boolean
@@ -126,7 +127,7 @@ async function execute(run: Run, call: PreparedCall): Promise<ToolResult> {
   run.calledTools.add(name)
   const result = resultOf(call, answer, { hasRun: true })
   if (name === 'set_agent_mode' && result.succeeded) applyModeChange(run, firstText(args.mode).trim())
-  return finishStep(run, call, result, answer.render)
+  return finishStep(run, call, result)
 }
 
 function applyModeChange(run: Run, mode: string): void {
@@ -136,18 +137,13 @@ function applyModeChange(run: Run, mode: string): void {
 }
 
 function resultOf({ id, call }: PreparedCall, answer: ToolCallResult, { hasRun = false } = {}): ToolResult {
-  const { text, failed } = normalizeToolResult(answer, call.name)
-  return { id, call, text, failed, succeeded: hasRun && !failed }
+  const { text, failed, render } = normalizeToolResult(answer, call.name)
+  return { id, call, text, render, failed, succeeded: hasRun && !failed }
 }
 
-function finishStep(
-  run: Run,
-  { id, name }: PreparedCall,
-  result: ToolResult,
-  render?: ToolRender,
-): ToolResult {
+function finishStep(run: Run, { id, name }: PreparedCall, result: ToolResult): ToolResult {
   // A call that was refused or sent back has not run, and must not look as if it had.
-  const { text: summary, succeeded } = result
+  const { text: summary, render, succeeded } = result
   sendStep(run, { id, tool: name, status: 'done', summary, failed: !succeeded, ...(render && { render }) })
   return result
 }

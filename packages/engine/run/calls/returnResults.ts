@@ -93,9 +93,10 @@ function callsOf({ thinkingBlocks }: AIToolChatResponse, results: ToolResult[]):
   return thinkingBlocks?.length ? { thinkingBlocks, tool_calls } : { tool_calls }
 }
 
-function updateRecentReads(run: Run, { call, text, succeeded }: ToolResult): void {
+function updateRecentReads(run: Run, result: ToolResult): void {
+  const { call, succeeded } = result
   const { file_path, folder, path } = call.arguments
-  if (succeeded && FILE_READERS.includes(call.name)) recordRecentRead(run, firstText(file_path, path), text)
+  if (succeeded && FILE_READERS.includes(call.name)) recordRecentRead(run, firstText(file_path, path), result)
   // A change that failed may still have got halfway.
   if (isFileModificationTool(call.name)) forgetRecentReads(run, firstText(file_path, folder, path))
 }
