@@ -8,6 +8,7 @@ import { backendMessages } from './texts/backendMessages.ts'
 import { backgroundMessages } from './texts/backgroundMessages.ts'
 import { buildMessages } from './texts/buildMessages.ts'
 import { changeMessages } from './texts/changeMessages.ts'
+import { fileToolMessages } from './texts/fileToolMessages.ts'
 import { gitMessages } from './texts/gitMessages.ts'
 import { gitSharedTexts } from './texts/gitSharedTexts.ts'
 import { isolationMessages } from './texts/isolationMessages.ts'
@@ -33,6 +34,7 @@ export const mainTexts = joinTables(
   backendMessages,
   backgroundMessages,
   buildMessages,
+  fileToolMessages,
   gitMessages,
   gitSharedTexts,
   changeMessages,

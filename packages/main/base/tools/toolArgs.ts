@@ -1,5 +1,6 @@
 /** Reading a model's arguments, in which numbers may be texts and texts may be anything. */
 import { type FailedCall, toolError } from '@larkspan/core/agent/toolError.ts'
+import { say } from '../say.ts'
 import { type ToolArgs, textArg } from './toolContext.ts'
 
 /** A record or a list counts as missing: no file is to be called "[object Object]". */
@@ -13,13 +14,20 @@ export function boundedArg(value: unknown, usual: number, min: number, max: numb
 /** The trimmed text. Throws the refusal of an empty one, which the executor turns into the answer. */
 export function requiredArg(tool: string, args: ToolArgs, key: string, hint: string): string {
   const text = trimmedArg(args[key])
-  if (!text) throw new Error(describeInvalid(tool, `${key} 不能为空`, hint))
+  if (!text) throw new Error(describeInvalid(tool, say('toolArgs.missing', { key }), hint))
   return text
 }
 
-export function invalidArgsError(tool: string, detail: string, hint = '请修正参数后重试。'): FailedCall {
+export function invalidArgsError(
+  tool: string,
+  detail: string,
+  hint = say('toolArgs.correctThem'),
+): FailedCall {
   return toolError(describeInvalid(tool, detail, hint))
 }
 
+export const missingArgError = (tool: string, key: string, hint: string): FailedCall =>
+  invalidArgsError(tool, say('toolArgs.missing', { key }), hint)
+
 const describeInvalid = (tool: string, detail: string, hint: string) =>
-  `工具 ${tool} 参数无效：${detail}。${hint}`
+  say('toolArgs.invalid', { tool, detail, hint })

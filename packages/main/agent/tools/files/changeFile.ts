@@ -9,6 +9,7 @@ import type { FileChangedEvent } from '@larkspan/core/types/turn.ts'
 import { type Snapshot, safeReadFile } from '@larkspan/engine/changes/snapshots.ts'
 import type { AgentEventTarget } from '@larkspan/engine/run/AgentRunnerOptions.ts'
 import { sendToPage } from '../../../base/events.ts'
+import { say } from '../../../base/say.ts'
 import type { ToolRun } from '../../../base/tools/ToolRun.ts'
 import { decodeText, rememberEncoding } from '../../../workspace/project/encoding.ts'
 import { writeFile } from '../../../workspace/project/fileContent.ts'
@@ -76,4 +77,4 @@ function sendToolDetail(
 }
 
 const capPayload = (text: string) =>
-  text.length > TOOL_DETAIL_CAP ? `${cutText(text, TOOL_DETAIL_CAP)}\n…(已截断)` : text
+  text.length > TOOL_DETAIL_CAP ? `${cutText(text, TOOL_DETAIL_CAP)}\n${say('changeFile.cut')}` : text

@@ -13,6 +13,7 @@ import {
 } from '@larkspan/engine/changes/snapshots.ts'
 import { movePath } from '@larkspan/system/movePath.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
+import { say } from '../../../base/say.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
 import type { ToolRun } from '../../../base/tools/ToolRun.ts'
@@ -21,7 +22,7 @@ import { announceFile } from './changeFile.ts'
 import { paced } from './paced.ts'
 
 const NAMES_NOTHING = ['', '.', '/', '\\']
-const NOT_RECORDED = '\n（内容过大或不是普通文件，未记录：此次删除无法撤销。）'
+const notRecorded = () => `\n${say('delete.notRecorded')}`
 
 export const deleteFileTool: AgentTool = {
   name: 'delete_file',
@@ -34,10 +35,8 @@ export const deleteFileTool: AgentTool = {
   run(args, run) {
     const written = trimmedArg(args.file_path)
     const path = NAMES_NOTHING.includes(written) ? undefined : run.resolvePath(written)
-    if (!path || isWorkspace(path, run)) {
-      const hint = '提供相对工作区的文件路径，如 "myproj/old.py"；确认为文件而非目录。'
-      return invalidArgsError('delete_file', '文件路径无效', hint)
-    }
+    if (!path || isWorkspace(path, run))
+      return invalidArgsError('delete_file', say('delete.badFile'), say('delete.whichFile'))
     const stat = examine(path)
     if (stat.isDirectory() && readdirSync(path).length > 0) {
       return toolError(`Directory not empty: ${path}. Delete its contents first.`)
@@ -50,7 +49,7 @@ export const deleteFileTool: AgentTool = {
     announceFile({ path, content: '', deleted: true }, run)
     return stat.isDirectory()
       ? `Deleted Directory: ${path}`
-      : `Deleted File: ${path}${before === null ? NOT_RECORDED : ''}`
+      : `Deleted File: ${path}${before === null ? notRecorded() : ''}`
   },
 }
 
@@ -63,16 +62,11 @@ export const deleteFolderTool: AgentTool = {
   ]),
   async run(args, run) {
     const written = trimmedArg(args.folder)
-    if (NAMES_NOTHING.includes(written)) {
-      return invalidArgsError(
-        'delete_folder',
-        '目录路径无效',
-        '提供相对工作区的目录路径，如 "myproj/old_folder"。',
-      )
-    }
+    if (NAMES_NOTHING.includes(written))
+      return invalidArgsError('delete_folder', say('delete.badFolder'), say('delete.whichFolder'))
     const path = run.resolvePath(written)
-    if (isWorkspace(path, run)) return toolError('不能删除工作区根目录')
-    if (!examine(path).isDirectory()) return toolError(`不是目录: ${path}（删除单个文件用 delete_file）`)
+    if (isWorkspace(path, run)) return toolError(say('delete.workspace'))
+    if (!examine(path).isDirectory()) return toolError(say('delete.notFolder', { path }))
 
     const record = run.tracker.recorder()
     const before = await snapshotDir(path, run.signal)
@@ -83,7 +77,7 @@ export const deleteFolderTool: AgentTool = {
     if (before && Object.keys(before).length > 0) record({ kind: 'folder', path, before, after: null })
     announceFile({ path, content: '', deleted: true }, run)
     await rm(doomed, { recursive: true })
-    return `Deleted folder: ${path}${before ? '' : NOT_RECORDED}`
+    return `Deleted folder: ${path}${before ? '' : notRecorded()}`
   },
 }
 
@@ -104,6 +98,6 @@ const isWorkspace = (path: string, run: ToolRun) => within(path, run.resolvePath
 
 function examine(path: string) {
   const stat = lstatSync(path, { throwIfNoEntry: false })
-  if (!stat) throw new Error(`文件或目录不存在：${path}`)
+  if (!stat) throw new Error(say('delete.notFound', { path }))
   return stat
 }

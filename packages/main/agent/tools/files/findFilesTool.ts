@@ -1,6 +1,7 @@
 /** `find_files`: the workspace's files whose name or path fits a glob, newest first. */
 import { posix } from 'node:path'
 import { statOf } from '@larkspan/system/lookAround.ts'
+import { say } from '../../../base/say.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
 import { boundedArg, requiredArg, trimmedArg } from '../../../base/tools/toolArgs.ts'
@@ -19,12 +20,7 @@ export const findFilesTool: AgentTool = {
     ['pattern'],
   ),
   async run(args, run) {
-    const pattern = requiredArg(
-      'find_files',
-      args,
-      'pattern',
-      '提供文件名 glob，如 "**/*.ino" 或 "main.*" 或 "*config*"。',
-    )
+    const pattern = requiredArg('find_files', args, 'pattern', say('findFiles.whichPattern'))
     // "Any folders" may be none at all.
     const globs = [pattern, pattern.replaceAll('**/', '')].map((glob) => glob.toLowerCase())
     const isWanted = (name: string) => globs.some((glob) => fitsGlob(name.toLowerCase(), glob))
@@ -39,7 +35,7 @@ export const findFilesTool: AgentTool = {
 
     const limit = boundedArg(args.limit, 100, 1, 200)
     const newest = newestFirst(found).slice(0, limit)
-    const more = `... (共 ${found.length} 个文件匹配，已显示前 ${limit} 个。可缩小 pattern 或加 subpath)`
+    const more = say('findFiles.more', { total: found.length, shown: limit })
     return [...newest.map(({ label }) => label), ...(found.length > limit ? [more] : [])].join('\n')
   },
 }

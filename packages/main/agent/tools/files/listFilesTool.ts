@@ -3,6 +3,7 @@ import { type Dirent, readdirSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { errorText } from '@larkspan/core/result.ts'
 import { listFolder, statOf } from '@larkspan/system/lookAround.ts'
+import { say } from '../../../base/say.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
 import { trimmedArg } from '../../../base/tools/toolArgs.ts'
@@ -45,7 +46,7 @@ async function summarize(workspace: string, signal: AbortSignal): Promise<string
     )
   }
   if (entries.length === 0) lines.push('  (empty)')
-  if (entries.length > MAX_LINES) lines.push(`... 另有 ${entries.length - MAX_LINES} 个项目`)
+  if (entries.length > MAX_LINES) lines.push(say('listFiles.more', { count: entries.length - MAX_LINES }))
   return `${lines.join('\n')}\n`
 }
 

@@ -2,6 +2,7 @@
 import { join } from 'node:path'
 import { isFile } from '@larkspan/system/lookAround.ts'
 import { staysWithin } from '@larkspan/system/pathGuard.ts'
+import { say } from '../../../base/say.ts'
 import type { ToolRun } from '../../../base/tools/ToolRun.ts'
 import { labelOf } from './walkWorkspace.ts'
 
@@ -9,6 +10,6 @@ import { labelOf } from './walkWorkspace.ts'
 export function suggestPath(written: string, { scope: { workspacePath, projectPath } }: ToolRun): string {
   const path = join(projectPath, written)
   return projectPath && staysWithin(workspacePath, path) && isFile(path)
-    ? `\n当前项目中有该文件，请改用路径 "${labelOf(workspacePath, path)}"。`
+    ? `\n${say('suggestPath.tryThis', { path: labelOf(workspacePath, path) })}`
     : ''
 }

@@ -3,6 +3,7 @@ import { contentArg } from '@larkspan/core/agent/contentArg.ts'
 import { toolError } from '@larkspan/core/agent/toolError.ts'
 import { withLineEndsOf } from '@larkspan/core/text/applyEdit.ts'
 import { safeReadFile } from '@larkspan/engine/changes/snapshots.ts'
+import { say } from '../../../base/say.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
 import { requiredArg, trimmedArg } from '../../../base/tools/toolArgs.ts'
@@ -22,8 +23,8 @@ export const writeFileTool: AgentTool = {
     ['file_path', 'content'],
   ),
   run(args, run, event) {
-    const hint = '提供要写入的完整文件路径（相对工作区，如 "myproj/main.py"），不要省略。'
-    const prior = readPriorFile(run.resolvePath(requiredArg('write_file', args, 'file_path', hint)))
+    const written = requiredArg('write_file', args, 'file_path', say('writeFile.whichFile'))
+    const prior = readPriorFile(run.resolvePath(written))
     const content = contentArg(args.content)
     const fitted = withLineEndsOf(prior.text ?? '', content)
     // When nothing else differs, other line ends are what was meant.

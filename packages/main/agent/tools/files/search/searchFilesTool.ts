@@ -1,8 +1,9 @@
 /** `search_files`: the lines of the workspace that hold a text or match an expression, newest files first. */
 import { writeToolOutput } from '@larkspan/engine/results/toolOutput.ts'
+import { say } from '../../../../base/say.ts'
 import type { AgentTool } from '../../../../base/tools/AgentTool.ts'
 import { schema } from '../../../../base/tools/schema.ts'
-import { boundedArg, invalidArgsError } from '../../../../base/tools/toolArgs.ts'
+import { boundedArg, missingArgError } from '../../../../base/tools/toolArgs.ts'
 import { textArg } from '../../../../base/tools/toolContext.ts'
 import { searchInThread } from './searchInThread.ts'
 
@@ -22,10 +23,7 @@ export const searchFilesTool: AgentTool = {
   ),
   async run(args, run) {
     const pattern = textArg(args.pattern)
-    if (!pattern) {
-      const hint = '提供要搜索的关键字或正则，如 "pinMode" 或 "digitalWrite\\(13"。'
-      return invalidArgsError('search_files', 'pattern 不能为空', hint)
-    }
+    if (!pattern) return missingArgError('search_files', 'pattern', say('searchFiles.whichPattern'))
     const [workspace, start] = [run.resolvePath('.'), run.resolvePath(textArg(args.subpath))]
     const contextLines = boundedArg(args.contextLines, 0, 0, 5)
     const offset = boundedArg(args.offset, 0, 0, Infinity)
@@ -36,8 +34,11 @@ export const searchFilesTool: AgentTool = {
     if (!saved) return page.join('\n')
 
     const path = writeToolOutput('search_files', saved.text)
-    const list = saved.count === total ? '完整列表' : `前 ${saved.count} 条`
-    const advice = path ? `，${list}已保存至 ${path}，可用 read_file 读取全量或继续` : '。继续搜索可用'
-    return [...page, `... (共 ${total} 条匹配，已显示 ${end}${advice} offset=${end})`].join('\n')
+    const list =
+      saved.count === total
+        ? say('searchFiles.wholeList')
+        : say('searchFiles.firstOnes', { count: saved.count })
+    const more = path ? 'searchFiles.moreSaved' : 'searchFiles.more'
+    return [...page, say(more, { total, end, list, path })].join('\n')
   },
 }

@@ -6,20 +6,20 @@
 import { once } from 'node:events'
 import { Worker } from 'node:worker_threads'
 import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
+import { say } from '../../../../base/say.ts'
 import type { SearchAnswer, SearchJob, SearchRequest } from './protocol.ts'
 
 /** How long the pattern may take for one text. */
 const PATIENCE_MS = { quick: 250, careful: 2000 }
 /** Starting a thread takes as long as searching thousands of files, and a model's searches come in runs. */
 const KEPT_MS = 5 * 60_000
-const TOO_EXPENSIVE = '正则表达式过于复杂，无法在合理时间内完成匹配。请简化 pattern 后重试。'
 
 let spare: { worker: Worker; expiry: NodeJS.Timeout } | undefined
 
 /** Rejects for a pattern that is too much even for the careful search, and with the signal's reason. */
 export async function searchInThread(job: SearchJob, signal: AbortSignal): Promise<SearchAnswer> {
   const answer = (await unlessStuck(job, false, signal)) ?? (await unlessStuck(job, true, signal))
-  if (!answer) throw new Error(TOO_EXPENSIVE)
+  if (!answer) throw new Error(say('searchFiles.tooExpensive'))
   return answer
 }
 
