@@ -8,6 +8,8 @@ import { backendMessages } from './texts/backendMessages.ts'
 import { backgroundMessages } from './texts/backgroundMessages.ts'
 import { buildMessages } from './texts/buildMessages.ts'
 import { changeMessages } from './texts/changeMessages.ts'
+import { commandToolMessages } from './texts/commandToolMessages.ts'
+import { conversationToolMessages } from './texts/conversationToolMessages.ts'
 import { fileToolMessages } from './texts/fileToolMessages.ts'
 import { gitMessages } from './texts/gitMessages.ts'
 import { gitSharedTexts } from './texts/gitSharedTexts.ts'
@@ -34,6 +36,8 @@ export const mainTexts = joinTables(
   backendMessages,
   backgroundMessages,
   buildMessages,
+  commandToolMessages,
+  conversationToolMessages,
   fileToolMessages,
   gitMessages,
   gitSharedTexts,

@@ -1,10 +1,12 @@
 /** `create_project` and `open_project`. Either makes its project the one that the rest of the run works on. */
 import { join, win32 } from 'node:path'
 import { toolError } from '@larkspan/core/agent/toolError.ts'
+import type { MainTextKey } from '@larkspan/core/i18n/mainTexts.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { safeReadFile } from '@larkspan/engine/changes/snapshots.ts'
 import { realLocation, validateWithin } from '@larkspan/system/pathGuard.ts'
 import { sendToPage } from '../../base/events.ts'
+import { say } from '../../base/say.ts'
 import type { AgentTool } from '../../base/tools/AgentTool.ts'
 import { schema } from '../../base/tools/schema.ts'
 import type { ToolRun } from '../../base/tools/ToolRun.ts'
@@ -17,8 +19,6 @@ import { ensureProjectIndexed } from '../indexer/indexer.ts'
 
 const BUILT_IN_TYPES = ['product', 'arduino', 'generic', 'node', 'python', 'cpp', 'rust']
 
-const AFTER_A_PRODUCT =
-  'Product project created (产品工厂 skeleton). Product tools/rules load on the NEXT user message — tell the user it is ready and STOP this turn; do not continue the product workflow now.'
 const AFTER_ANY_OTHER =
   'Next: for anything beyond a tiny single-concern script, decide the file layout BEFORE writing code (thin entry + one file per responsibility + README.md). Do not put a multi-concern project into the starter file.'
 
@@ -37,13 +37,14 @@ export const createProjectTool: AgentTool = {
   ),
   async run(args, run) {
     const [name, folder] = [trimmedArg(args.name), trimmedArg(args.folder)]
-    const [badName, badFolder] = [faultOfName(name), faultOfFolder(folder)]
-    if (badName) return toolError(`非法项目名 "${name}": ${badName}`)
-    if (badFolder) return toolError(`非法目录 "${folder}": ${badFolder}`)
+    const [nameFault, folderFault] = [faultOfName(name), faultOfFolder(folder)]
+    if (nameFault) return toolError(say('createProject.badName', { name, fault: say(nameFault) }))
+    const badFolder = (fault: MainTextKey) =>
+      toolError(say('createProject.badFolder', { folder, fault: say(fault) }))
+    if (folderFault) return badFolder(folderFault)
     const workspace = run.resolvePath('.')
     const parent = validateWithin(workspace, join(workspace, folder.replaceAll('\\', '/')))
-    if (isInSharedFolder(realLocation(parent)))
-      return toolError(`非法目录 "${folder}": 其它程序会自动运行其中的内容`)
+    if (isInSharedFolder(realLocation(parent))) return badFolder('createProject.shared')
 
     const record = run.tracker.recorder()
     run.signal.throwIfAborted()
@@ -57,7 +58,7 @@ export const createProjectTool: AgentTool = {
     return [
       `Created project "${project.name}" (type: ${project.projectType}) at ${project.path}.`,
       `Files: ${fileNamesOf(project)}`,
-      project.projectType === 'product' ? AFTER_A_PRODUCT : AFTER_ANY_OTHER,
+      project.projectType === 'product' ? say('createProject.afterProduct') : AFTER_ANY_OTHER,
     ].join('\n')
   },
 }
@@ -91,17 +92,17 @@ function knownType(type: string): string {
   return [...BUILT_IN_TYPES, 'firmware'].includes(type) || resolvePluginProjectType(type) ? type : 'generic'
 }
 
-function faultOfName(name: string): string | undefined {
-  if (!name) return '不能为空'
-  if (/[\\/]/.test(name)) return '不能包含路径分隔符'
-  return name.includes('..') ? '不能包含 ".."' : faultOfFolder(name)
+function faultOfName(name: string): MainTextKey | undefined {
+  if (!name) return 'createProject.empty'
+  if (/[\\/]/.test(name)) return 'createProject.separator'
+  return name.includes('..') ? 'createProject.dots' : faultOfFolder(name)
 }
 
-function faultOfFolder(folder: string): string | undefined {
-  if (win32.isAbsolute(folder)) return '不能是绝对路径'
-  if (/^[a-z]:/i.test(folder)) return '不能包含盘符'
+function faultOfFolder(folder: string): MainTextKey | undefined {
+  if (win32.isAbsolute(folder)) return 'createProject.absolute'
+  if (/^[a-z]:/i.test(folder)) return 'createProject.drive'
   return folder.split(/[\\/]/).some((segment) => segment === '.' || segment === '..')
-    ? '不能包含 ".."'
+    ? 'createProject.dots'
     : undefined
 }
 

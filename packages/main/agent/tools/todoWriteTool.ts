@@ -5,9 +5,10 @@ import { type AgentPlan, STEP_STATUSES, type StepStatus } from '@larkspan/core/t
 import { buildAdhocPlan } from '@larkspan/engine/plans/buildPlan.ts'
 import { planStore } from '@larkspan/engine/plans/planStore.ts'
 import { sendToPage } from '../../base/events.ts'
+import { say } from '../../base/say.ts'
 import type { AgentTool } from '../../base/tools/AgentTool.ts'
 import { schema } from '../../base/tools/schema.ts'
-import { invalidArgsError } from '../../base/tools/toolArgs.ts'
+import { invalidArgsError, missingArgError } from '../../base/tools/toolArgs.ts'
 import { textArg } from '../../base/tools/toolContext.ts'
 
 const MAX_TODOS = 20
@@ -36,14 +37,15 @@ export const todoWriteTool: AgentTool = {
     ['todos'],
   ),
   run(args, { sessionId }) {
-    if (!sessionId) return toolError('todo_write 仅当前会话可用（无会话上下文）。')
+    if (!sessionId) return toolError(say('todo.noSession'))
     const invalid = (detail: string, hint: string) => invalidArgsError('todo_write', detail, hint)
     const todos = listOf(args.todos).map(fieldsOf)
-    if (todos.length === 0) return invalid('todos 不能为空', '提供要更新的步骤 [{id,status}]')
-    if (todos.length > MAX_TODOS) return invalid(`todos 超过 ${MAX_TODOS} 条`, '分批更新')
-    if (!todos.every(hasStatus)) return invalid('status 非法', `必须为 ${STEP_STATUSES.join('/')}`)
+    if (todos.length === 0) return missingArgError('todo_write', 'todos', say('todo.whichSteps'))
+    if (todos.length > MAX_TODOS) return invalid(say('todo.tooMany', { max: MAX_TODOS }), say('todo.inParts'))
+    if (!todos.every(hasStatus))
+      return invalid(say('todo.badStatus'), say('todo.statuses', { statuses: STEP_STATUSES.join('/') }))
     if (todos.filter(({ status }) => status === 'in_progress').length > 1)
-      return invalid('in_progress 步骤必须恰好一个', '同一时间只标一个进行中')
+      return invalid(say('todo.severalAtWork'), say('todo.oneAtATime'))
     return markTodos(sessionId, todos)
   },
 }
@@ -63,8 +65,8 @@ function markTodos(sessionId: string, todos: Todo[]): string | FailedCall {
   const marked = planStore.markSteps(sessionId, updates)
   if (!marked.ok) return toolError(marked.error)
   sendToPage('ai:planUpdate', { ...marked.plan, sessionId })
-  if (marked.plan.status === 'completed') return '任务清单已全部完成。'
-  return planStore.toContextString(sessionId) || '(无活动计划，先用 plan 模式提交计划)'
+  if (marked.plan.status === 'completed') return say('todo.allDone')
+  return planStore.toContextString(sessionId) || say('todo.noPlan')
 }
 
 /** Models number every list from s1, so only the titles tell a new task from the reopening of an old step. */

@@ -1,6 +1,7 @@
 /** Many tools of plugins and MCP servers would crowd the model's window, so they wait behind one that finds them. */
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ToolDef } from '@larkspan/core/types/chat.ts'
+import { say } from '../../base/say.ts'
 import type { AgentTool } from '../../base/tools/AgentTool.ts'
 import { schema } from '../../base/tools/schema.ts'
 import { requiredArg } from '../../base/tools/toolArgs.ts'
@@ -27,14 +28,13 @@ export const toolSearchTool: AgentTool = {
   name: TOOL_SEARCH_NAME,
   isOffered: () => false,
   run(args, { deferredToolDefs = [] }) {
-    const query = requiredArg(TOOL_SEARCH_NAME, args, 'query', '例如 "database"、"github"、"serial"')
+    const query = requiredArg(TOOL_SEARCH_NAME, args, 'query', say('toolSearch.whichWords'))
     const hits = searchDeferredTools(deferredToolDefs, query)
-    if (hits.length === 0) {
-      return `没有匹配的工具（另有 ${deferredToolDefs.length} 个未直接列出的工具）。换更宽的关键词再试，或直接说明你想做的事。`
-    }
-    const lines = hits.map(({ name, description }) => `- ${name}：${cutText(description, DESCRIPTION_CHARS)}`)
-    const heading = `找到 ${hits.length} 个工具（已加入本轮工具列表，可直接调用）：`
-    return { text: [heading, ...lines].join('\n'), addTools: hits }
+    if (hits.length === 0) return say('toolSearch.none', { count: deferredToolDefs.length })
+    const lines = hits.map(({ name, description }) =>
+      say('toolSearch.tool', { name, description: cutText(description, DESCRIPTION_CHARS) }),
+    )
+    return { text: [say('toolSearch.found', { count: hits.length }), ...lines].join('\n'), addTools: hits }
   },
 }
 

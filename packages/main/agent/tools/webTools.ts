@@ -5,11 +5,12 @@ import { createWebSearch } from '@larkspan/engine/web/createWebSearch.ts'
 import { DEEPSEEK_HOST } from '@larkspan/engine/web/searchServices.ts'
 import { mergeDomainAllow } from '@larkspan/system/net/allowedDomains.ts'
 import { requestsGoDirectly } from '../../base/requestsGoDirectly.ts'
+import { say } from '../../base/say.ts'
 import { getExtra, getProviders } from '../../base/settings/store.ts'
 import type { AgentTool } from '../../base/tools/AgentTool.ts'
 import { schema } from '../../base/tools/schema.ts'
 import type { ToolRun } from '../../base/tools/ToolRun.ts'
-import { boundedArg, invalidArgsError, trimmedArg } from '../../base/tools/toolArgs.ts'
+import { boundedArg, missingArgError, trimmedArg } from '../../base/tools/toolArgs.ts'
 import { textArg } from '../../base/tools/toolContext.ts'
 
 const webOfRun = new WeakMap<ToolRun, ReturnType<typeof createWebTools>>()
@@ -31,12 +32,7 @@ export const webSearchTool: AgentTool = {
   ),
   run(args, run) {
     const query = trimmedArg(args.query)
-    if (!query)
-      return invalidArgsError(
-        'web_search',
-        'query 不能为空',
-        '提供要搜索的关键词，如 "ESP-IDF set-target 文档"。',
-      )
+    if (!query) return missingArgError('web_search', 'query', say('web.whichWords'))
     return webToolsOf(run).webSearch(query, {
       count: boundedArg(args.max_results, 5, 1, 10),
       allowedDomains: mergeDomainAllow(run.egressAllow, domainsArg(args.allowed_domains)),
@@ -58,7 +54,7 @@ export const webFetchTool: AgentTool = {
   ),
   run(args, run) {
     const url = trimmedArg(args.url)
-    if (!url) return invalidArgsError('web_fetch', 'url 不能为空', '提供完整 http(s) 地址。')
+    if (!url) return missingArgError('web_fetch', 'url', say('web.whichAddress'))
     return webToolsOf(run).webFetch(url, textArg(args.prompt))
   },
 }

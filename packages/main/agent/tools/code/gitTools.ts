@@ -2,6 +2,7 @@
 import { type FailedCall, toolError } from '@larkspan/core/agent/toolError.ts'
 import { cutText, cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
 import { staysWithin } from '@larkspan/system/pathGuard.ts'
+import { say } from '../../../base/say.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
 import type { ToolRun } from '../../../base/tools/ToolRun.ts'
@@ -42,23 +43,20 @@ async function look(
   { scope }: ToolRun,
 ): Promise<string | FailedCall> {
   const git = await makeRunner()
-  if (!git.ok) return toolError(`git 不可用（${git.error}）。本机可能未安装 git 或不在 PATH。`)
+  if (!git.ok) return toolError(say('gitTool.unavailable', { error: git.error }))
   const { workspacePath, projectPath } = scope
   const cwd = projectPath && staysWithin(workspacePath, projectPath) ? projectPath : workspacePath
   const repo = repoAt(git.runner, cwd, READABLE_NAMES)
   // Outside a repository `diff` complains only of its options.
-  if ((await repo.read(['rev-parse', '--git-dir'])).notARepo) {
-    return `（当前目录不是 git 仓库：${cwd} 下没有版本控制历史，git 状态/差异不可用。可直接读写文件，无需依赖 git。）`
-  }
+  if ((await repo.read(['rev-parse', '--git-dir'])).notARepo) return say('gitTool.noRepository', { cwd })
 
   const { ok, code, stdout, stderr } = await lookSafely(repo, args)
   const output = stdout.trim()
   if (!ok) {
-    return toolError(
-      `git ${args.join(' ')} 失败 (exit ${code}): ${cutText(stderr.trim() || output, ERROR_CHARS) || '（无输出）'}`,
-    )
+    const reason = cutText(stderr.trim() || output, ERROR_CHARS) || say('gitTool.saidNothing')
+    return toolError(say('gitTool.failed', { args: args.join(' '), code: `${code}`, output: reason }))
   }
-  if (output.length <= MAX_OUTPUT_CHARS) return output || '(无输出)'
-  const warning = `（输出共 ${output.length} 字符，开头已省略，以下只是最后 ${MAX_OUTPUT_CHARS} 字符。）`
+  if (output.length <= MAX_OUTPUT_CHARS) return output || say('tool.noOutput')
+  const warning = say('gitTool.cut', { total: output.length, shown: MAX_OUTPUT_CHARS })
   return `${warning}\n${cutTextFromEnd(output, MAX_OUTPUT_CHARS)}`
 }

@@ -3,6 +3,7 @@ import { type FailedCall, toolError } from '@larkspan/core/agent/toolError.ts'
 import { type Fields, fieldsOf, listOf } from '@larkspan/core/json/jsonFields.ts'
 import type { RpcMessage } from '@larkspan/core/types/lsp.ts'
 import { isFile } from '@larkspan/system/lookAround.ts'
+import { say } from '../../../base/say.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
 import type { ToolRun } from '../../../base/tools/ToolRun.ts'
@@ -17,8 +18,6 @@ const MAX_DIAGNOSTICS = 50
 const MAX_WORKSPACE_SYMBOLS = 10
 const DEFINITION_KINDS =
   /^(?:Package|Class|Method|Property|Field|Enum|Function|Variable|Constant|EnumMember|Struct)$/
-const notReady = (advice: string) => toolError(`LSP 代码智能尚未就绪（未找到 clangd 或未初始化）。${advice}`)
-const NOT_READY_FOR_FILE = notReady('请改用 search_files 或 read_file 定位符号。')
 
 const file_path = schema.string('Relative to the workspace, with forward slashes.')
 
@@ -26,33 +25,33 @@ export const languageTools: AgentTool[] = [
   positionTool('definition', {
     description:
       'Read-only, safe. Find where the symbol at a 1-based line and character is defined, through the language server. When no server is available, fall back to search_files.',
-    word: (answer, place) => listLocations(answer, `未找到该符号的定义（位置 ${place}）。`),
+    word: (answer, place) => listLocations(answer, say('lsp.noDefinition', { place })),
   }),
   positionTool('references', {
     description:
       'Read-only, safe. List all references to the symbol at a 1-based line and character, as file:line.',
     params: { context: { includeDeclaration: true } },
-    word: (answer, place) => listLocations(answer, `未找到引用（位置 ${place}）。`),
+    word: (answer, place) => listLocations(answer, say('lsp.noReferences', { place })),
   }),
   {
     name: 'lsp_symbols',
     description: 'Read-only, safe. Outline the top-level symbols of a file, with their line numbers.',
     parameters: schema.object({ file_path }, ['file_path']),
     async run(args, run) {
-      if (!languageServer.isReady()) return NOT_READY_FOR_FILE
+      if (!languageServer.isReady()) return toolError(say('lsp.notReady'))
       const path = existingFile(args, run)
       const answer = await askAbout(path, 'documentSymbol')
-      if (!answer) return toolError('LSP 查询无结果（文件可能未解析）。可改用 read_file 查看文件结构。')
+      if (!answer) return toolError(say('lsp.noOutline'))
       const outline = listOf(answer.result).flatMap((symbol) => outlineOf(symbol))
-      return outline.join('\n') || `文件 ${path} 未解析出顶层符号（可能为空文件或语法错误）。`
+      return outline.join('\n') || say('lsp.emptyOutline', { path })
     },
   },
   positionTool('hover', {
     description:
       'Read-only, safe. Show the type signature and the documentation of the symbol at a 1-based line and character.',
     word(answer) {
-      if (!answer?.result) return '该位置无 hover 信息（可能不是符号/未解析）。可改用 read_file 查看上下文。'
-      return hoverText(fieldsOf(answer.result).contents) || '该位置无 hover 信息。'
+      if (!answer?.result) return say('lsp.noHover')
+      return hoverText(fieldsOf(answer.result).contents) || say('lsp.emptyHover')
     },
   }),
   {
@@ -63,7 +62,7 @@ export const languageTools: AgentTool[] = [
     run(args, run) {
       const diagnostics = languageServer.getDiagnostics(pathToUri(existingFile(args, run)))
       return (
-        diagnostics.slice(0, MAX_DIAGNOSTICS).map(describeDiagnostic).join('\n') || '(该文件无当前 LSP 诊断)'
+        diagnostics.slice(0, MAX_DIAGNOSTICS).map(describeDiagnostic).join('\n') || say('lsp.noDiagnostics')
       )
     },
   },
@@ -100,13 +99,11 @@ function positionTool(
       ['file_path', 'line', 'character'],
     ),
     async run(args, run) {
-      if (!languageServer.isReady()) return NOT_READY_FOR_FILE
+      if (!languageServer.isReady()) return toolError(say('lsp.notReady'))
       const path = existingFile(args, run)
       const [line, character] = [Number(args.line), Number(args.character)]
-      if (![line, character].every((number) => Number.isInteger(number) && number >= 1)) {
-        const hint = '先用 read_file 或 lsp_symbols 找到符号位置，再提供其行列。'
-        return invalidArgsError(name, 'line/character 必须是正整数（1-based，符号所在行列）', hint)
-      }
+      if (![line, character].every((number) => Number.isInteger(number) && number >= 1))
+        return invalidArgsError(name, say('lsp.badPlace'), say('lsp.whichPlace'))
       const position = { line: line - 1, character: character - 1 }
       return word(await askAbout(path, request, { ...params, position }), `${line}:${character}`)
     },
@@ -114,28 +111,24 @@ function positionTool(
 }
 
 function listLocations(answer: RpcMessage | null, noneFound: string): string | FailedCall {
-  if (!answer) return toolError('LSP 查询无结果（符号可能未解析）。可改用 search_files 查找。')
+  if (!answer) return toolError(say('lsp.noLocations'))
   const lines = [answer.result ?? []].flat().map(describeLocation)
-  return lines.join('\n') || `${noneFound}可能符号名/位置有误，用 read_file 或 lsp_symbols 确认。`
+  return lines.join('\n') || noneFound
 }
 
 async function findWorkspaceSymbols(args: ToolArgs): Promise<string | FailedCall> {
-  const query = requiredArg(
-    'lsp_workspace_symbols',
-    args,
-    'query',
-    '提供要查找的符号名子串，如 "servo" 或 "setup"。',
-  )
-  if (!languageServer.isReady()) return notReady('请改用 search_files 查找符号。')
+  const query = requiredArg('lsp_workspace_symbols', args, 'query', say('lsp.whichName'))
+  if (!languageServer.isReady()) return toolError(say('lsp.notReadyForSearch'))
   const answer = await languageServer.query('workspace/symbol', { query })
-  if (!answer) return toolError('LSP 全仓符号查询无结果（索引可能未就绪）。可改用 search_files 查找。')
+  if (!answer) return toolError(say('lsp.noSearch'))
   const lines = listOf(answer.result)
     .map(fieldsOf)
     .filter(({ kind }) => DEFINITION_KINDS.test(kindName(kind)))
     .map(({ name, kind, location }) => `${name} [${kindName(kind)}] ${describeLocation(location)}`)
-  if (lines.length === 0) return `未找到匹配 "${query}" 的符号。可改用 search_files 搜索文本。`
-  const more = `\n... (共 ${lines.length} 个匹配，已显示前 ${MAX_WORKSPACE_SYMBOLS}。可细化 query)`
-  return lines.slice(0, MAX_WORKSPACE_SYMBOLS).join('\n') + (lines.length > MAX_WORKSPACE_SYMBOLS ? more : '')
+  if (lines.length === 0) return say('lsp.noSymbols', { query })
+  const shown = lines.slice(0, MAX_WORKSPACE_SYMBOLS)
+  const more = say('lsp.moreSymbols', { total: lines.length, shown: shown.length })
+  return [...shown, ...(lines.length > shown.length ? [more] : [])].join('\n')
 }
 
 /** A refusal of the server's is no answer: read as "nothing found", it would mislead. */
@@ -148,9 +141,6 @@ async function askAbout(path: string, request: string, params?: Fields): Promise
 function existingFile(args: ToolArgs, run: ToolRun): string {
   const written = trimmedArg(args.file_path)
   const path = run.resolvePath(written)
-  if (!isFile(path)) {
-    const advice = `提示：用 list_files 确认真实路径后重试。${suggestPath(written, run)}`
-    throw new Error(`文件未找到: ${path}\n${advice}`)
-  }
+  if (!isFile(path)) throw new Error(say('lsp.noFile', { path }) + suggestPath(written, run))
   return path
 }

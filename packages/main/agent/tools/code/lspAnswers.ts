@@ -1,6 +1,7 @@
 /** A language server's answers as a model reads them: paths for addresses, and lines counted from 1. */
 import { fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
 import type { Diagnostic } from '@larkspan/core/types/lsp.ts'
+import { say } from '../../../base/say.ts'
 import { uriToPath } from '../../../toolchain/lsp/uris.ts'
 
 /** In the order of the protocol's numbers, which begin at 1. */
@@ -43,14 +44,14 @@ export function describeDiagnostic({ severity, range, message }: Diagnostic): st
 export function outlineOf(symbol: unknown, depth = 0): string[] {
   const { kind, name, range, location, children } = fieldsOf(symbol)
   const line = lineOf(range ?? fieldsOf(location).range)
-  const own = `${'  '.repeat(depth)}${kind ? `[${kindName(kind)}] ` : ''}${firstText(name) || '(匿名)'}${line ? ` :${line}` : ''}`
+  const own = `${'  '.repeat(depth)}${kind ? `[${kindName(kind)}] ` : ''}${firstText(name) || say('lsp.unnamed')}${line ? ` :${line}` : ''}`
   return [own, ...listOf(children).flatMap((child) => outlineOf(child, depth + 1))]
 }
 
 export function describeLocation(location: unknown): string {
   const { targetUri, uri, targetRange, range, originSelectionRange } = fieldsOf(location)
   const origin = lineOf(originSelectionRange)
-  return `${uriToPath(firstText(targetUri, uri))}:${lineOf(targetRange ?? range) ?? '?'}${origin ? ` (触发于 ${origin})` : ''}`
+  return `${uriToPath(firstText(targetUri, uri))}:${lineOf(targetRange ?? range) ?? '?'}${origin ? ` ${say('lsp.from', { line: origin })}` : ''}`
 }
 
 export function hoverText(contents: unknown): string {

@@ -8,6 +8,7 @@ import { detectTestCommand } from '@larkspan/engine/testRunner/detectTestCommand
 import { parseTestOutput, type TestFailure } from '@larkspan/engine/testRunner/parseTestOutput.ts'
 import { findProgram } from '@larkspan/system/findProgram.ts'
 import { isFolder } from '@larkspan/system/lookAround.ts'
+import { say } from '../../../base/say.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
 import { boundedArg, trimmedArg } from '../../../base/tools/toolArgs.ts'
@@ -29,15 +30,11 @@ export const runTestTool: AgentTool = {
   }),
   async run(args, { resolvePath, scope, signal }) {
     const cwd = resolvePath(trimmedArg(args.subpath) || scope.projectPath)
-    if (!isFolder(cwd)) return toolError(`测试目录不存在: ${cwd}`)
+    if (!isFolder(cwd)) return toolError(say('runTest.noFolder', { cwd }))
     const command = trimmedArg(args.command) || detectTestCommand(cwd)
-    if (!command) {
-      return toolError(
-        '未检测到测试框架（package.json scripts.test / pytest / unittest / go test / cargo test），请用 terminal 手动运行或提供 command 参数。',
-      )
-    }
+    if (!command) return toolError(say('runTest.noFramework'))
     const danger = checkDangerous(command)
-    if (danger) return toolError(`测试命令包含危险操作 "${danger}"，已拒绝。`)
+    if (danger) return toolError(say('runTest.dangerous', { danger }))
 
     const timeoutMs = boundedArg(args.timeoutMs, 120_000, 5000, 600_000)
     // As npm would: a test script names the project's own `mocha` or `vitest`.

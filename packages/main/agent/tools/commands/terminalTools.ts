@@ -12,32 +12,20 @@ import { checkDangerous, isRiskyCommand } from '@larkspan/engine/commands/comman
 import { isReadOnlyCommand } from '@larkspan/engine/commands/isReadOnlyCommand.ts'
 import { isTestOrBuild } from '@larkspan/engine/verification/verificationCommands.ts'
 import { isFolder } from '@larkspan/system/lookAround.ts'
+import { say } from '../../../base/say.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
 import type { ToolRun } from '../../../base/tools/ToolRun.ts'
-import { boundedArg, invalidArgsError, trimmedArg } from '../../../base/tools/toolArgs.ts'
+import { boundedArg, missingArgError, trimmedArg } from '../../../base/tools/toolArgs.ts'
 import type { ToolArgs } from '../../../base/tools/toolContext.ts'
 import { runCommand } from './runCommand.ts'
 import { type ShellRun, tameQuery } from './tameQuery.ts'
 
-const WINDOWS_HINTS = new Map([
-  [
-    'rm',
-    '删除整个目录用 delete_folder / uninstall_library（单次确认），不要逐个删文件；删单个文件用 delete_file',
-  ],
-  ['ls', '用 dir 或 list_files 工具查看目录内容'],
-  ['cat', '用 type 或 read_file 工具查看文件内容'],
-  ['cp', '用 copy'],
-  ['mv', '用 move'],
-  ['pwd', '用 cd'],
-  ['touch', '用 type nul > file 或 write_file'],
-  ['grep', '用 findstr 或 search_files 工具'],
-  ['find', '用 dir /s /b 或 list_files'],
-  ['chmod', 'Windows 无此命令'],
-  ['diff', '用 fc'],
-  ['tail', '用 powershell Get-Content -Tail'],
-  ['head', '用 powershell Get-Content -TotalCount'],
-])
+/** Models try these on Windows too; for each there is advice. */
+const UNIX_COMMANDS = [
+  ...(['rm', 'ls', 'cat', 'cp', 'mv', 'pwd', 'touch'] as const),
+  ...(['grep', 'find', 'chmod', 'diff', 'tail', 'head'] as const),
+]
 
 const THE_SHELL =
   process.platform === 'win32'
@@ -66,7 +54,7 @@ export const terminalTool: AgentTool = {
 export const stopBackgroundTool: AgentTool = {
   name: 'stop_background',
   description:
-    'Stop a background process that terminal has started, by pid (the number reported as "后台已启动 (pid N)") or by output_file. With neither, the running ones are listed.',
+    'Stop a background process that terminal has started, by pid (the number that terminal has reported) or by output_file. With neither, the running ones are listed.',
   parameters: schema.object({
     pid: schema.integer('The process id that terminal reported.'),
     output_file: schema.string('The path of the output file that terminal reported.'),
@@ -78,14 +66,12 @@ export const stopBackgroundTool: AgentTool = {
       running.find(({ outFile }) => outFile && outFile === args.output_file)?.pid
     if (pid) {
       return stopBackgroundProcess(pid)
-        ? `已停止后台进程 pid ${pid}。`
-        : toolError(`未找到后台进程 pid ${pid}（可能已结束或被移除）`)
+        ? say('background.stopped', { pid })
+        : toolError(say('background.notFound', { pid }))
     }
-    if (running.length === 0) return '当前没有后台进程。'
+    if (running.length === 0) return say('background.none')
     const list = running.map(({ pid, cmd, outFile }) => `pid ${pid} ${cmd} → ${outFile}`).join('\n')
-    return toolError(
-      `未指定有效的 pid 或 output_file。当前后台进程：\n${list}\n（传 pid=N 或 output_file="路径" 停止指定进程）`,
-    )
+    return toolError(say('background.which', { list }))
   },
 }
 
@@ -94,14 +80,14 @@ async function runTerminal(args: ToolArgs, { resolvePath, signal }: ToolRun): Pr
   const refusal = refusalOf(command)
   if (refusal) return refusal
   const cwd = resolvePath(trimmedArg(args.cwd))
-  if (!isFolder(cwd)) return toolError(`cwd 不存在: ${cwd}`)
+  if (!isFolder(cwd)) return toolError(say('terminal.noFolder', { cwd }))
   const shellRun: ShellRun = isReadOnlyCommand(command) ? await tameQuery(command, cwd) : { command }
   if (args.runInBackground === true) return runInBackground(shellRun, cwd, signal)
 
   const timeoutMs = boundedArg(args.timeoutMs, 30_000, 1000, 300_000)
   const options = { cwd, timeoutMs, env: shellRun.env }
   const { success, code, output: printed } = await runCommand(shellRun.command, options, signal)
-  const output = printed || '(无输出)'
+  const output = printed || say('tool.noOutput')
   const text = `CMD ${success ? 'OK' : 'FAILED'} (exit ${code ?? '?'}):\n${output}`
   return {
     text,
@@ -112,18 +98,15 @@ async function runTerminal(args: ToolArgs, { resolvePath, signal }: ToolRun): Pr
 }
 
 function refusalOf(command: string): FailedCall | undefined {
-  if (!command) {
-    return invalidArgsError(
-      'terminal',
-      'command 不能为空',
-      '提供要执行的命令，如 "python main.py" 或 "node --version"。',
-    )
-  }
+  if (!command) return missingArgError('terminal', 'command', say('terminal.whichCommand'))
   const [word = ''] = command.toLowerCase().split(/\s/, 1)
-  const hint = process.platform === 'win32' && WINDOWS_HINTS.get(word)
-  if (hint) return toolError(`运行环境是 Windows cmd.exe，"${word}" 是 Unix 命令，不存在。${hint}。`)
+  const foreign = process.platform === 'win32' && UNIX_COMMANDS.find((command) => command === word)
+  if (foreign) {
+    const advice = say(`terminal.insteadOf.${foreign}`)
+    return toolError(say('terminal.unixCommand', { command: foreign, advice }))
+  }
   const danger = checkDangerous(command)
-  return danger ? toolError(`命令包含危险操作 "${danger}"，已拒绝。`) : undefined
+  return danger ? toolError(say('terminal.dangerous', { danger })) : undefined
 }
 
 async function runInBackground(
@@ -131,17 +114,8 @@ async function runInBackground(
   cwd: string,
   signal: AbortSignal,
 ): Promise<ToolCallResult> {
-  if (isRiskyCommand(command)) {
-    return toolError(
-      '该命令属高风险（破坏性/内联代码执行），不允许后台运行。请移除 runInBackground 使用普通执行以进入确认流程。',
-    )
-  }
+  if (isRiskyCommand(command)) return toolError(say('background.tooRisky'))
   signal.throwIfAborted()
   const { pid, outFile } = await startBackgroundProcess(command, cwd, env)
-  return [
-    `后台已启动 (pid ${pid})，命令: ${command}`,
-    `输出实时写入 ${outFile}（进程运行期间可 read_file 查看进度；完成后文件末尾含 exit code）`,
-    '等待完成可用 read_file 轮询该文件。',
-    `停止该后台进程可用 stop_background(pid=${pid}) 或 stop_background(output_file=...) 。`,
-  ].join('\n')
+  return say('background.started', { pid, command, file: outFile })
 }

@@ -1,6 +1,7 @@
 /** The tools of long-term memory. */
 import { MEMORY_TYPES } from '@larkspan/core/types/memory.ts'
 import { forgetMemory, listMemories, rememberMemory } from '@larkspan/engine/memory/memoryStore.ts'
+import { say } from '../../../base/say.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
 import { textArg } from '../../../base/tools/toolContext.ts'
@@ -28,7 +29,7 @@ export const rememberTool: AgentTool = {
       content: typeof content === 'object' && content ? JSON.stringify(content) : textArg(content),
       type,
     })
-    return `已记住「${title}」（${slug}.md）。该记忆将在后续对话中作为长期上下文注入（可用 forget 删除）。`
+    return say('remember.done', { title, slug })
   },
 }
 
@@ -38,7 +39,7 @@ export const forgetTool: AgentTool = {
   parameters: schema.object({ name: schema.string('The name of the memory.') }, ['name']),
   run(args) {
     const name = textArg(args.name)
-    return forgetMemory(name) ? `已删除记忆「${name}」。` : `未找到记忆「${name}」。`
+    return say(forgetMemory(name) ? 'forget.done' : 'forget.notFound', { name })
   },
 }
 
