@@ -5,8 +5,8 @@
 
 import { COMMAND_TOOLS, toolsThat } from './toolFacts.ts'
 
-/** What a tool call answers when the user refused it. */
-export const USER_REJECTION = '操作已被用户拒绝。'
+/** What stored sessions hold for a call that the user refused. */
+const USER_REJECTION = '操作已被用户拒绝。'
 
 /** Longer names that begin like these count too. */
 const CONTENT_READERS = toolsThat(({ quotes }) => quotes)

@@ -4,8 +4,18 @@ import { type Language, type Texts, type TextValues, textLookup } from './lookup
 import { agentRunTexts } from './texts/agentRunTexts.ts'
 import { modelCallTexts } from './texts/modelCallTexts.ts'
 import { planTexts } from './texts/planTexts.ts'
+import { subAgentTexts } from './texts/subAgentTexts.ts'
+import { toolResultTexts } from './texts/toolResultTexts.ts'
+import { webTexts } from './texts/webTexts.ts'
 
-export const agentTexts = joinTables(agentRunTexts, modelCallTexts, planTexts) satisfies Texts
+export const agentTexts = joinTables(
+  agentRunTexts,
+  modelCallTexts,
+  planTexts,
+  subAgentTexts,
+  toolResultTexts,
+  webTexts,
+) satisfies Texts
 
 export type AgentTextKey = keyof typeof agentTexts
 

@@ -1,5 +1,6 @@
 /** Running one of the agent's command lines through the system's shell. */
 import type { ChildProcess } from 'node:child_process'
+import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { decodeOutput } from '@larkspan/system/decodeOutput.ts'
 import { truncateToolOutput } from '../results/toolOutput.ts'
@@ -27,14 +28,13 @@ const DEFAULT_TIMEOUT_MS = 30_000
 const DEFAULT_MAX_OUTPUT = 4000
 const MAX_STREAM_BYTES = 8 * 1024 * 1024
 const CANCEL_POLL_MS = 100
-const CANCELLED = '(命令已被用户取消)'
 
 const runningShells = new Set<ChildProcess>()
 process.on('exit', () => runningShells.forEach(endShell))
 
 /** Never rejects. A cancel, the time limit and a flood of output each end everything that the command started. */
 export async function execCommand(command: string, options: ExecOptions): Promise<ExecResult> {
-  if (options.isCancelled?.()) return { success: false, output: CANCELLED, code: null }
+  if (options.isCancelled?.()) return { success: false, output: agentText('command.cancelled'), code: null }
   try {
     const result = await runShell(command, options)
     return { success: result.code === 0, ...result }
@@ -61,7 +61,7 @@ async function runShell(command: string, options: ExecOptions): Promise<Omit<Exe
   })
 
   if (typeof end === 'string') endShell(shell)
-  if (end === 'cancelled') return { output: CANCELLED, code: null }
+  if (end === 'cancelled') return { output: agentText('command.cancelled'), code: null }
   const output = streams.map((pieces) => decodeOutput(Buffer.concat(pieces))).join('\n')
   return {
     output: truncateToolOutput(output.trim(), options.maxOutput || DEFAULT_MAX_OUTPUT, 'terminal'),

@@ -37,10 +37,13 @@ export async function runPreToolUseHooks(
     if (isCancelled()) return { allow: false, reason: agentText('model.stopped') }
     if (!ok && hook.failMode === 'block') {
       console.warn(`[Hooks] ${hook.name} 执行失败且 failMode=block，阻止工具 ${tool}`)
-      return { allow: false, reason: `钩子 ${hook.name} 执行失败（failMode=block）` }
+      return { allow: false, reason: agentText('call.hookBroken', { hook: hook.name }) }
     }
     if (data.action === 'reject')
-      return { allow: false, reason: firstText(data.reason, `被钩子 ${hook.name} 拒绝`) }
+      return {
+        allow: false,
+        reason: firstText(data.reason, agentText('call.hookSaysNo', { hook: hook.name })),
+      }
     rewritten = { ...rewritten, ...fieldsOf(data.args) }
   }
   return { allow: true, args: rewritten }

@@ -1,5 +1,6 @@
 /** Long-term memory. The files are the only truth. Listing never fails; a change throws what the disk says. */
 import { rmSync } from 'node:fs'
+import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import type { MemoryEntry } from '@larkspan/core/types/memory.ts'
 import {
   indexCellText,
@@ -67,7 +68,7 @@ export function listMemories(): string {
   const lines = readIndex().map(
     ({ title, description }, index) => `${index + 1}. ${title} — ${description || '(reference)'}`,
   )
-  return lines.join('\n') || '暂无记忆。可用 remember 保存用户偏好、项目事实等长期信息。'
+  return lines.join('\n') || agentText('memory.none')
 }
 
 /** Newest first. */

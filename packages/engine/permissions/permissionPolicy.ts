@@ -25,9 +25,6 @@ export interface PermissionInput {
   forceConfirm?: boolean
 }
 
-export const PLAN_GATE_REJECTION =
-  'Error: 当前处于 PLAN 模式（只读）。只能调用只读查询工具；请先产出计划并等待用户批准，再执行修改/删除/执行类操作。'
-
 const DENIALS_BEFORE_ALWAYS_ASKING = 3
 const UNASKED_TOOLS = [...PROJECT_EDIT_TOOLS, ...toolsThat(({ does }) => does === 'proposes')]
 

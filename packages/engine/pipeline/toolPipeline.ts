@@ -2,6 +2,7 @@
  * The policies that every tool call passes. `pre` gives a verdict that later ones can only tighten, `guard` can only
  * veto, `around` wraps the execution, `post` sees and may replace its result. What a policy throws is not caught.
  */
+import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import type { ToolCallResult } from '@larkspan/core/types/chat.ts'
 import type { PermissionInput } from '../permissions/permissionPolicy.ts'
 
@@ -31,8 +32,6 @@ export interface ToolPolicies {
 }
 
 type PolicyLists = { [Stage in keyof ToolPolicies]: ToolPolicies[Stage][] }
-
-const GUARD_REJECTION = '被安全策略拒绝'
 
 const globalRegistrations = new Set<(lists: PolicyLists) => void>()
 
@@ -77,7 +76,8 @@ async function decide({ pre, guard }: PolicyLists, context: ToolCallContext): Pr
   }
   for (const policy of guard) {
     const verdict = await policy(context)
-    if (verdict?.reject) return { action: 'reject', reason: verdict.reason || GUARD_REJECTION }
+    if (verdict?.reject)
+      return { action: 'reject', reason: verdict.reason || agentText('call.refusedByGuard') }
   }
   if (confirmations.length === 0) return { action: 'allow' }
   const reasons = confirmations.map(({ reason }) => reason).filter(Boolean)

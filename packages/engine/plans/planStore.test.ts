@@ -1,7 +1,7 @@
 import type { StepStatus } from '@larkspan/core/types/plan.ts'
 import { beforeEach, expect, test } from 'vitest'
 import { buildAdhocPlan } from './buildPlan.ts'
-import { buildPlanFromSubmission, NO_PLAN, planStore } from './planStore.ts'
+import { buildPlanFromSubmission, planStore } from './planStore.ts'
 
 const SESSION = 'session'
 const TEXT = '# Blink\nSome prose.\n## Stage 2\n- [x] flash\n2) watch\n### 阶段 1\r\n* wire\r\n-'
@@ -60,7 +60,7 @@ test('a plan whose open steps the user gives up is completed', () => {
 })
 
 test('steps can be marked only in a plan that has them', () => {
-  expect(mark('a', 'completed')).toEqual({ ok: false, error: NO_PLAN })
+  expect(mark('a', 'completed')).toEqual({ ok: false, error: '无已批准计划' })
   planStore.upsertPlan(SESSION, buildAdhocPlan(SESSION, [{ id: 'a' }, { title: 'second', status: 'done?' }]))
   expect(mark('', 'completed')).toEqual({ ok: false, error: '步骤 id 无效：(空)' })
   expect(mark('a', 'completed')).toMatchObject({

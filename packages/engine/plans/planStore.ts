@@ -6,8 +6,6 @@ import type { AgentPlan, PlanPayload, PlanProgress, PlanStep, StepUpdate } from 
 import { buildProposedPlan, buildSavedPlan, MAX_PLAN_TEXT, openStepsOf, progressOf } from './buildPlan.ts'
 import { derivePlanTitle } from './planText.ts'
 
-/** The error of `markSteps` for a session without any plan. */
-export const NO_PLAN = '无已批准计划'
 const MAX_NAMED_IDS = 5
 const STEP_MARKS = { completed: '[x]', in_progress: '[~]', pending: '[ ]', skipped: '[ ]' }
 
@@ -68,15 +66,15 @@ export class PlanStore {
   /** Unknown ids are skipped; it fails only when no id is known. Starting a step sets back the one in progress. */
   markSteps(sessionId: string, updates: readonly StepUpdate[]): Result<{ plan: AgentPlan }> {
     const plan = this.getPlan(sessionId)
-    if (!plan) return { ok: false, error: NO_PLAN }
+    if (!plan) return { ok: false, error: agentText('plan.none') }
     const marked = new Set<PlanStep>()
     for (const { id, status, activeForm } of updates) {
       const step = plan.steps.find((candidate) => candidate.id === id)
       if (step) marked.add(Object.assign(step, { status }, activeForm && { activeForm }))
     }
     if (marked.size === 0) {
-      const ids = updates.slice(0, MAX_NAMED_IDS).map(({ id }) => id || '(空)')
-      return { ok: false, error: `步骤 id 无效：${ids.join(', ')}` }
+      const ids = updates.slice(0, MAX_NAMED_IDS).map(({ id }) => id || agentText('plan.emptyId'))
+      return { ok: false, error: agentText('plan.unknownSteps', { ids: ids.join(', ') }) }
     }
 
     const running = plan.steps.filter(({ status }) => status === 'in_progress')
@@ -107,10 +105,13 @@ export class PlanStore {
   toContextString(sessionId: string): string {
     const plan = this.getPlan(sessionId)
     if (!plan || plan.status === 'rejected' || plan.status === 'completed') return ''
-    const lines = plan.title ? [`## 活动计划：${plan.title}（进度 ${describeProgress(plan.steps)}）`] : []
+    const lines = plan.title
+      ? [agentText('plan.heading', { title: plan.title, progress: describeProgress(plan.steps) })]
+      : []
     for (const { id, title, stepIds } of plan.batches) {
       const steps = stepIds.flatMap((stepId) => plan.steps.find((step) => step.id === stepId) ?? [])
-      lines.push(`## 批次 ${id}: ${title}（${describeProgress(steps)} 完成）`, ...steps.map(describeStep))
+      const heading = agentText('plan.batchHeading', { id, title, progress: describeProgress(steps) })
+      lines.push(heading, ...steps.map(describeStep))
     }
     return lines.join('\n')
   }
@@ -150,6 +151,6 @@ function describeProgress(steps: PlanStep[]): string {
 }
 
 function describeStep({ id, title, status, activeForm }: PlanStep): string {
-  const doing = status === 'in_progress' && activeForm ? `（${activeForm}）` : ''
+  const doing = status === 'in_progress' && activeForm ? agentText('plan.doing', { activeForm }) : ''
   return `- ${STEP_MARKS[status]} ${id} ${title}${doing}`
 }

@@ -1,6 +1,7 @@
 /** Brings whatever a tool returned into the one form that the rest of a turn handles. */
 import { toolError } from '@larkspan/core/agent/toolError.ts'
 import { isFailedToolResultText } from '@larkspan/core/agent/toolResultFailure.ts'
+import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import type { ToolDef, ToolRender } from '@larkspan/core/types/chat.ts'
 
@@ -12,9 +13,6 @@ export interface NormalizedToolResult {
 }
 
 const RENDER_KINDS = new Set<unknown>(['file', 'terminal', 'list', 'error', 'meta', 'image'])
-const INVALID_OUTPUT = toolError(
-  'INVALID_TOOL_OUTPUT — 工具返回了非字符串且非 {text, render} 结构的无效结果。请修正工具实现后重试。',
-)
 
 /**
  * The one place that decides whether a call has failed: by the tool's own word, else by its text. A bad card is
@@ -22,7 +20,7 @@ const INVALID_OUTPUT = toolError(
  */
 export function normalizeToolResult(raw: unknown, tool: string): NormalizedToolResult {
   if (typeof raw === 'string') return { text: raw, failed: isFailedToolResultText(raw, tool) }
-  if (!isRecord(raw) || typeof raw.text !== 'string') return INVALID_OUTPUT
+  if (!isRecord(raw) || typeof raw.text !== 'string') return toolError(agentText('call.badOutput'))
   return {
     text: raw.text,
     failed: typeof raw.failed === 'boolean' ? raw.failed : isFailedToolResultText(raw.text, tool),

@@ -5,6 +5,7 @@
 import { createHash, randomInt } from 'node:crypto'
 import * as fs from 'node:fs'
 import { join, resolve } from 'node:path'
+import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { cutText, cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
 import { getUserDataPath } from '@larkspan/system/getUserDataPath.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
@@ -61,7 +62,7 @@ export function truncateToolOutput(text: string, maxChars: number, label?: strin
 export function saveInFull(text: string, label?: string): string {
   const path = writeToolOutput(label, text)
   return path
-    ? `[... 输出过长已截断：共 ${text.length} 字符，完整内容已保存至 ${path}，可用 read_file 读取全量；若内容庞大，也可用 task 工具委托子智能体分析]`
+    ? agentText('output.cut', { total: text.length, path })
     : `... (truncated, ${text.length} total chars)`
 }
 

@@ -20,7 +20,7 @@ export type InjectionKind =
   | 'wrapup-ask'
 
 const KEEP_TRACK = '启动步骤时标记 in_progress，完成立即标 completed'
-const TRY_LATER = '若为临时性问题（网络/服务波动），可稍后重试。'
+
 const SEND_AGAIN = '请重新发出这些调用，补全完整参数。'
 
 export const turnNotes = {
@@ -50,20 +50,13 @@ export const planNotes = {
     `（注意：你在提交计划的那条消息里还发起了 ${names.join('、')}，它们**没有被执行**；如仍需要请在本轮重新调用。）`,
 }
 
-/** What stands in a tool's result, or after it. */
+/** What stands in or after a tool's result for the model alone. What the user reads too is among the `agentTexts`. */
 export const resultNotes = {
   needsConfirm: '需要用户确认',
-  policyRejected: '操作被策略拒绝',
-  hookRejected: (reason: string) => `操作已被钩子拒绝: ${reason}`,
-  feedback: (feedback?: string) => `用户反馈: ${feedback || '请提供更多信息。'}`,
+
   cannotAsk: toolError('当前环境不支持向用户提问（子智能体）。请基于已有信息自行决策。'),
   noTask: '(未提供任务描述)',
-  threw: (message: string) => toolError(`工具执行异常: ${message}`),
-  triedBefore: (failure: string) => `（此前你用相同方式试过并失败：${failure}）`,
-  keepsFailing: (tool: string, count: number, hint: string) =>
-    `[系统提示] 工具 ${tool} 已连续失败 ${count} 次：${hint}请停止重复尝试：先诊断根因（重读完整错误 / 查文档 / 缩小范围），换一种实现方式，或直接向用户说明失败原因并询问如何继续。`,
-  mayPass: (hint: string) => `[系统提示] ${hint} ${TRY_LATER}`,
-  failedAgain: (hint: string) => `[系统提示] 已自动重试一次仍失败。${hint} ${TRY_LATER}`,
+
   fromSubAgent: untrusted('子智能体（task）的报告'),
   fromMcpServer: untrusted('MCP 服务器（外部集成）的工具输出'),
 }

@@ -1,6 +1,7 @@
 /** A second opinion on work that the agent calls done, by a run that may read and test but change nothing. */
 import { toolError } from '@larkspan/core/agent/toolError.ts'
 import { READ_ONLY_TOOLS } from '@larkspan/core/agent/toolFacts.ts'
+import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { firstText } from '@larkspan/core/json/jsonFields.ts'
 import {
   type Consent,
@@ -22,13 +23,10 @@ export async function runVerificationAgent(options: SubAgentRunOptions, consent:
     toolDefs: options.allToolDefs.filter(({ name }) => VERIFIER_TOOLS.includes(name)),
     maxTurns: MAX_TURNS,
     guard(name, args) {
-      if (!VERIFIER_TOOLS.includes(name))
-        return toolError(`验证代理仅允许只读工具 + terminal（验证命令），拒绝执行 ${name}。`)
+      if (!VERIFIER_TOOLS.includes(name)) return toolError(agentText('verifier.onlyReads', { name }))
       const command = firstText(args.command)
       if (name !== 'terminal' || verifierMayRun(command)) return undefined
-      return toolError(
-        `验证代理仅允许运行验证命令（test/build/check/运行程序/curl 检查），且整条命令不得包含写操作（重定向/删除/移动/复制），拒绝执行：${command}。`,
-      )
+      return toolError(agentText('verifier.onlyChecks', { command }))
     },
   }
   const result = await runNested(options, role, consent)

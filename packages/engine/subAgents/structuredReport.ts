@@ -1,10 +1,13 @@
 /** The report of a research sub-agent: the tool through which it comes, its check, and its form as text. */
+import type { AgentTextKey } from '@larkspan/core/i18n/agentTexts.ts'
+import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { type Fields, firstText } from '@larkspan/core/json/jsonFields.ts'
 import type { ToolDef } from '@larkspan/core/types/chat.ts'
 
-const CONFIDENCE_LABEL = { high: '高', medium: '中', low: '低' }
 const CONFIDENCES = ['high', 'medium', 'low'] as const
+
+const REPORT_SECTIONS = ['summary', 'findings', 'files', 'openQuestions', 'confidence'] as const
 
 export interface StructuredReport {
   summary: string
@@ -55,63 +58,60 @@ export function validateStructuredReport(
   input: Fields,
 ): { ok: true; value: StructuredReport } | { ok: false; errors: string[] } {
   const errors: string[] = []
-  function refuse<T>(error: string, standIn: T): T {
-    errors.push(error)
+  function refuse<T>(standIn: T, fault: AgentTextKey, field = '', max = 0): T {
+    errors.push(agentText(fault, { field, max }))
     return standIn
   }
-  function readText(value: unknown, maxChars: number, error: string): string {
+  function readText(value: unknown, field: string, max: number, fault: AgentTextKey): string {
     const trimmed = firstText(value).trim()
-    return trimmed && trimmed.length <= maxChars ? trimmed : refuse(error, '')
+    return trimmed && trimmed.length <= max ? trimmed : refuse('', fault, field, max)
   }
-  const readOptional = (value: unknown, maxChars: number, name: string) =>
-    value === undefined ? undefined : readText(value, maxChars, `${name} 必须是最多 ${maxChars} 字符的字符串`)
+  const readOptional = (value: unknown, field: string, max: number) =>
+    value === undefined ? undefined : readText(value, field, max, 'report.longText')
   function readList<T>(
     name: string,
     maxItems: number,
     readItem: (item: unknown, at: string) => T | T[],
   ): T[] {
     const items = input[name]
-    if (!Array.isArray(items)) return refuse(`${name} 必须是数组`, [])
-    if (items.length > maxItems) return refuse(`${name} 最多 ${maxItems} 条`, [])
+    if (!Array.isArray(items)) return refuse([], 'report.notList', name)
+    if (items.length > maxItems) return refuse([], 'report.longList', name, maxItems)
     return items.flatMap((item, index) => readItem(item, `${name}[${index}]`))
   }
   const readTexts = (name: string, maxItems: number, maxChars: number) =>
-    readList(name, maxItems, (item, at) =>
-      readText(item, maxChars, `${at} 必须是 1-${maxChars} 字符的字符串`),
-    )
+    readList(name, maxItems, (item, at) => readText(item, at, maxChars, 'report.badText'))
 
   const value: StructuredReport = {
-    summary: readText(input.summary, 4000, 'summary 必须是 1-4000 字符的非空字符串'),
+    summary: readText(input.summary, 'summary', 4000, 'report.noText'),
     findings: readList('findings', 50, (item, at) => {
-      if (!isRecord(item)) return refuse<never[]>(`${at} 必须是对象`, [])
+      if (!isRecord(item)) return refuse<never[]>([], 'report.notObject', at)
       return {
-        conclusion: readText(item.conclusion, 1000, `${at}.conclusion 必须是 1-1000 字符`),
-        evidence: readText(item.evidence, 2000, `${at}.evidence 必须是 1-2000 字符`),
-        file: readOptional(item.file, 500, `${at}.file`),
+        conclusion: readText(item.conclusion, `${at}.conclusion`, 1000, 'report.badPart'),
+        evidence: readText(item.evidence, `${at}.evidence`, 2000, 'report.badPart'),
+        file: readOptional(item.file, `${at}.file`, 500),
       }
     }),
     files: readTexts('files', 100, 500),
     openQuestions: readTexts('openQuestions', 20, 1000),
     confidence:
-      CONFIDENCES.find((known) => known === input.confidence) ??
-      refuse('confidence 必须是 high / medium / low', 'low'),
-    confidenceReason: readOptional(input.confidenceReason, 1000, 'confidenceReason'),
+      CONFIDENCES.find((known) => known === input.confidence) ?? refuse('low', 'report.badConfidence'),
+    confidenceReason: readOptional(input.confidenceReason, 'confidenceReason', 1000),
   }
   return errors.length === 0 ? { ok: true, value } : { ok: false, errors }
 }
 
 export function renderStructuredReport(report: StructuredReport): string {
   const dashed = (...parts: (string | undefined)[]) => parts.filter(Boolean).join(' — ')
-  const sections = {
-    结论摘要: [report.summary],
-    发现: report.findings.map(({ conclusion, file, evidence }, index) =>
+  const sections: Record<(typeof REPORT_SECTIONS)[number], string[]> = {
+    summary: [report.summary],
+    findings: report.findings.map(({ conclusion, file, evidence }, index) =>
       dashed(`${index + 1}. **${conclusion}**`, file && `\`${file}\``, evidence),
     ),
-    涉及文件: report.files.map((path) => `- ${path}`),
-    未决问题: report.openQuestions.map((question) => `- ${question}`),
-    置信度: [dashed(CONFIDENCE_LABEL[report.confidence], report.confidenceReason)],
+    files: report.files.map((path) => `- ${path}`),
+    openQuestions: report.openQuestions.map((question) => `- ${question}`),
+    confidence: [dashed(agentText(`report.confidence.${report.confidence}`), report.confidenceReason)],
   }
-  return Object.entries(sections)
-    .map(([heading, lines]) => `## ${heading}\n${lines.join('\n') || '无'}`)
-    .join('\n\n')
+  return REPORT_SECTIONS.map(
+    (name) => `## ${agentText(`report.${name}`)}\n${sections[name].join('\n') || agentText('report.none')}`,
+  ).join('\n\n')
 }

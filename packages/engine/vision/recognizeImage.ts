@@ -1,4 +1,5 @@
 /** What a vision model says about a picture: through the account when signed in, else through the user's own key. */
+import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { type Fields, fieldsOf, firstText, listOf, parseJson } from '@larkspan/core/json/jsonFields.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { CreditsUpdate } from '@larkspan/core/types/account.ts'
@@ -6,9 +7,6 @@ import { assertHttpsOrLocal, stripTrailingSlash } from '@larkspan/system/net/bas
 
 const VISION_MODEL = 'MiniMax-M3'
 const REQUEST_LIMIT_MS = 120_000
-
-export const NO_VISION_MODEL =
-  '当前没有可用的识图模型：请登录账号（用 MiniMax-M3 识图，扣积分）或把自定义模型设为 MiniMax-M3。'
 
 export interface VisionOptions {
   signal: AbortSignal
@@ -28,7 +26,7 @@ export async function recognizeImage(
   options: VisionOptions,
 ): Promise<string> {
   const describe = describerFor(options)
-  if (!describe) throw new Error(NO_VISION_MODEL)
+  if (!describe) throw new Error(agentText('vision.noModel'))
   const content = [
     { type: 'text', text: prompt },
     { type: 'image_url', image_url: { url: dataUri } },
@@ -54,11 +52,12 @@ async function askAccount(
   assertHttpsOrLocal(base, '账号 API 地址')
   const body = { provider: 'minimax', ...question, thinkingLevel: 'fast', tools: [] }
   const { ok, status, answer } = await post(`${base}/ai/chat`, token, body, signal)
-  if (!ok) throw new Error(`账号识图失败（${firstText(answer.error, `HTTP ${status}`)}）`)
+  if (!ok)
+    throw new Error(agentText('vision.accountFailed', { error: firstText(answer.error, `HTTP ${status}`) }))
   // They are spent even when the description is empty.
   const credits = fieldsOf(answer.credits)
   if (typeof credits.used === 'number') onCredits?.({ ...credits, used: credits.used })
-  return descriptionOf(answer.content || answer.raw, '账号识图返回为空')
+  return descriptionOf(answer.content || answer.raw, agentText('vision.accountSilent'))
 }
 
 async function askOwnProvider(base: string, apiKey: string, question: Fields, { signal }: VisionOptions) {
@@ -66,9 +65,9 @@ async function askOwnProvider(base: string, apiKey: string, question: Fields, { 
   const url = `${stripTrailingSlash(base)}/chat/completions`
   const { ok, status, answer } = await post(url, apiKey, { ...question, stream: false }, signal)
   const detail = firstText(fieldsOf(answer.error).message, cutText(JSON.stringify(answer), 200))
-  if (!ok) throw new Error(`自定义 M3 识图失败（HTTP ${status}: ${detail}）`)
+  if (!ok) throw new Error(agentText('vision.ownFailed', { status, detail }))
   const { message } = fieldsOf(listOf(answer.choices)[0])
-  return descriptionOf(fieldsOf(message).content, '自定义 M3 识图返回为空')
+  return descriptionOf(fieldsOf(message).content, agentText('vision.ownSilent'))
 }
 
 async function post(url: string, token: string, body: Fields, signal: AbortSignal) {

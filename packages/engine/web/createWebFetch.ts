@@ -1,5 +1,6 @@
 /** One public page as text for the model. Every host on the way is checked, and only checked addresses are called. */
 import { type FailedCall, toolError } from '@larkspan/core/agent/toolError.ts'
+import { agentLanguage, agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { errorText, type Result } from '@larkspan/core/result.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import { checkDomainAllowed } from '@larkspan/system/net/allowedDomains.ts'
@@ -29,11 +30,15 @@ export function createWebFetch(access: WebAccess, allowedDomains?: readonly stri
   const cache = new LRUCache<string>(CACHE_MAX, CACHE_TTL_MS)
 
   /** A host that is off the list is not even looked up. */
-  async function admit(url: URL, { signal }: WebCall, unsafePrefix = ''): Promise<Result<Hop>> {
+  async function admit(url: URL, { signal }: WebCall, isRedirect = false): Promise<Result<Hop>> {
     const offTheList = checkDomainAllowed(url.hostname, allowedDomains)
     if (offTheList) return { ok: false, error: offTheList }
-    const checked = await unlessAborted(resolveAndValidate(url.hostname, access.dnsLookup), signal)
-    return checked.ok ? { ...checked, url } : { ok: false, error: unsafePrefix + checked.error }
+    const check = resolveAndValidate(url.hostname, access.dnsLookup, agentLanguage())
+    const checked = await unlessAborted(check, signal)
+    if (checked.ok) return { ...checked, url }
+    return isRedirect
+      ? { ok: false, error: agentText('web.redirect.refused', { error: checked.error }) }
+      : checked
   }
 
   async function fetchWithRedirects({ url, addrs }: Hop, call: WebCall, hops = 0): Promise<[Response, URL]> {
@@ -41,52 +46,58 @@ export function createWebFetch(access: WebAccess, allowedDomains?: readonly stri
     const response = await call.request(url.href, { redirect: 'manual', headers: HEADERS, dispatcher })
     if (response.status < 300 || response.status >= 400) return [response, url]
     discardBody(response)
-    if (hops === MAX_REDIRECTS) throw new Error(`重定向超过 ${MAX_REDIRECTS} 跳，已中止`)
-    const next = await admit(targetOf(response, url), call, '重定向目标被拒绝：')
+    if (hops === MAX_REDIRECTS) throw new Error(agentText('web.redirect.tooMany', { max: MAX_REDIRECTS }))
+    const next = await admit(targetOf(response, url), call, true)
     if (!next.ok) throw new Error(next.error)
     return fetchWithRedirects(next, call, hops + 1)
   }
 
   async function fetchText(url: URL, prompt: string, call: WebCall): Promise<string | FailedCall> {
     const first = await admit(url, call)
-    if (!first.ok) return toolError(`web_fetch 拒绝访问：${first.error}`)
+    if (!first.ok) return toolError(agentText('web.fetch.refused', { error: first.error }))
     const key = `${url.href}\n${prompt}`
     const cached = cache.get(key)
     if (cached !== undefined) return cached
 
     const [response, finalUrl] = await fetchWithRedirects(first, call)
     const { text, isHtml } = await readPage(response).finally(() => discardBody(response))
-    const content = isHtml ? await toMarkdown(text, finalUrl, call) : text || '(空内容)'
+    const content = isHtml ? await toMarkdown(text, finalUrl, call) : text || agentText('web.fetch.empty')
     const isErrorPage = response.status >= 400
-    const status = isErrorPage ? `[HTTP ${response.status}：以下是服务器的错误页面]\n\n` : ''
-    const result = truncateWithFallback(status + (prompt && `[提取指令: ${prompt}]\n\n`) + content.trim())
+    const notes = [
+      isErrorPage && agentText('web.fetch.errorPage', { status: response.status }),
+      prompt && agentText('web.fetch.prompt', { prompt }),
+    ]
+    const result = truncateWithFallback([...notes.filter(Boolean), content.trim()].join('\n\n'))
     if (!isErrorPage) cache.set(key, result)
     return result
   }
 
   return async function webFetch(address: string, prompt = ''): Promise<string | FailedCall> {
-    const normalized = normalizeUrl(address)
+    const normalized = normalizeUrl(address, agentLanguage())
     if (!normalized.ok) return toolError(normalized.error)
     const call = beginWebCall(access)
     try {
       return await fetchText(normalized.url, prompt, call)
     } catch (error) {
-      if (access.signal.aborted) return '(web_fetch 已被用户取消)'
-      if (call.signal.aborted) return toolError(`抓取超时（${call.timeoutSeconds}s）`)
+      if (access.signal.aborted) return agentText('web.fetch.cancelled')
+      if (call.signal.aborted)
+        return toolError(agentText('web.fetch.timedOut', { seconds: call.timeoutSeconds }))
       // The client says "fetch failed" for everything; the reason is its cause.
-      const cause = error instanceof Error && error.cause ? `（${errorText(error.cause)}）` : ''
-      return toolError(`抓取失败：${errorText(error)}${cause}`)
+      const cause = error instanceof Error && error.cause
+      const reason = errorText(error)
+      const whole = cause ? agentText('web.fetch.cause', { error: reason, cause: errorText(cause) }) : reason
+      return toolError(agentText('web.fetch.failed', { error: whole }))
     }
   }
 }
 
 function targetOf(redirect: Response, from: URL): URL {
   const location = redirect.headers.get('location')
-  if (!location) throw new Error(`重定向（HTTP ${redirect.status}）无 location，已拒绝跟随`)
+  if (!location) throw new Error(agentText('web.redirect.nowhere', { status: redirect.status }))
   const target = URL.parse(location, from.href)
-  if (!target) throw new Error('重定向 location 无效')
-  const normalized = normalizeUrl(target.href)
-  if (!normalized.ok) throw new Error(`重定向目标无效：${normalized.error}`)
+  if (!target) throw new Error(agentText('web.redirect.notUrl'))
+  const normalized = normalizeUrl(target.href, agentLanguage())
+  if (!normalized.ok) throw new Error(agentText('web.redirect.invalid', { error: normalized.error }))
   return normalized.url
 }
 
@@ -105,7 +116,7 @@ function truncateWithFallback(text: string): string {
   if (text.length <= MAX_MARKDOWN_CHARS) return text
   const path = writeToolOutput('web_fetch', text)
   const notice = path
-    ? `[... 输出过长已截断，完整内容已保存至 ${path}，可用 read_file 读取全量]`
-    : `...(已截断，完整 ${text.length} 字符未落盘)`
+    ? agentText('web.fetch.cut', { path })
+    : agentText('web.fetch.cutUnsaved', { total: text.length })
   return `${cutText(text, MAX_MARKDOWN_CHARS)}\n${notice}`
 }

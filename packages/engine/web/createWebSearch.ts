@@ -1,5 +1,6 @@
 /** A web search as text for the model, through the best service that the settings and keys allow. */
 import { type FailedCall, toolError } from '@larkspan/core/agent/toolError.ts'
+import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { hostMatchesDomain } from '@larkspan/system/net/allowedDomains.ts'
 import type { SearchResult } from './html/resultPages.ts'
 import { describeNetworkError } from './searchFailures.ts'
@@ -41,10 +42,7 @@ export function createWebSearch(access: WebAccess, readSettings: () => SearchSet
   let searchCount = 0
 
   return async function webSearch(query: string, options: SearchOptions): Promise<string | FailedCall> {
-    if (++searchCount > MAX_SEARCHES)
-      return toolError(
-        `已达到本次会话的搜索次数上限（${MAX_SEARCHES}），请基于已获取的信息继续，或稍后新会话再搜`,
-      )
+    if (++searchCount > MAX_SEARCHES) return toolError(agentText('web.search.usedUp', { max: MAX_SEARCHES }))
     const search = { ...beginWebCall(access), query: query.toWellFormed(), count: options.count }
     try {
       const { results, notice } = await find(search, readSettings())
@@ -54,14 +52,12 @@ export function createWebSearch(access: WebAccess, readSettings: () => SearchSet
           ({ title, url, snippet }, index) =>
             `${index + 1}. ${title}\n   ${url}${snippet && `\n   ${snippet}`}`,
         )
-      return (notice ? `${notice}\n\n` : '') + (entries.join('\n\n') || '未找到结果')
+      return (notice ? `${notice}\n\n` : '') + (entries.join('\n\n') || agentText('web.search.nothing'))
     } catch (error) {
-      if (access.signal.aborted) return '(web_search 已被用户取消)'
+      if (access.signal.aborted) return agentText('web.search.cancelled')
       if (search.signal.aborted)
-        return toolError(
-          `搜索超时（${search.timeoutSeconds}s 无响应）——若你在使用代理，请确认该代理能访问搜索引擎；或配置搜索 API key（设置 → 网络搜索）更稳定`,
-        )
-      return toolError(`搜索失败：${describeNetworkError(error)}`)
+        return toolError(agentText('web.search.timedOut', { seconds: search.timeoutSeconds }))
+      return toolError(agentText('web.search.failed', { error: describeNetworkError(error) }))
     }
   }
 }
@@ -92,11 +88,11 @@ async function withFallback(
     return { results: await first }
   } catch (error) {
     search.signal.throwIfAborted()
-    const failure = `DeepSeek 搜索失败：${describeNetworkError(error)}`
+    const failure = agentText('web.search.deepSeekFailed', { error: describeNetworkError(error) })
     const results = await searchKeyless(search).catch((second) => {
-      throw new Error(`${failure}；备用搜索也失败：${describeNetworkError(second)}`)
+      throw new Error(agentText('web.search.bothFailed', { failure, error: describeNetworkError(second) }))
     })
-    return { results, notice: wasChosen ? `[${failure}；以下为备用搜索结果]` : undefined }
+    return { results, notice: wasChosen ? agentText('web.search.otherResults', { failure }) : undefined }
   }
 }
 

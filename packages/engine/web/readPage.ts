@@ -1,5 +1,6 @@
 /** The body of a response as text. Throws, in words for the model, for what is no text or is too much of it. */
 import { createRequire } from 'node:module'
+import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 
 const MIB = 1024 * 1024
 const MAX_FETCH_MIB = 5
@@ -9,10 +10,9 @@ const CONTENT_TYPES_OK = /^(?:text\/(?:html|xhtml|plain|markdown|xml)|applicatio
 
 export async function readPage(response: Response): Promise<{ text: string; isHtml: boolean }> {
   const type = response.headers.get('content-type')?.toLowerCase() ?? ''
-  if (type && !CONTENT_TYPES_OK.test(type))
-    throw new Error(`内容类型 ${type} 不支持（web_fetch 只取网页文本）`)
+  if (type && !CONTENT_TYPES_OK.test(type)) throw new Error(agentText('web.page.notText', { type }))
   const bytes = await readBodyCapped(response)
-  if (!type && bytes.subarray(0, NUL_SNIFF_BYTES).includes(0)) throw new Error('内容疑似二进制，已拒绝')
+  if (!type && bytes.subarray(0, NUL_SNIFF_BYTES).includes(0)) throw new Error(agentText('web.page.binary'))
   const isHtml = type ? type.includes('html') : /^<|<html/i.test(bytes.toString('utf8', 0, HTML_SNIFF_BYTES))
   const decoder =
     decoderFor(/charset=["']?([^;\s"']+)/.exec(type)?.[1]) ??
@@ -28,13 +28,14 @@ export function discardBody({ body }: Response): void {
 
 async function readBodyCapped({ headers, body }: Response): Promise<Buffer> {
   const declaredMib = Number(headers.get('content-length')) / MIB
-  if (declaredMib > MAX_FETCH_MIB)
-    throw new Error(`内容超过大小上限（${Math.round(declaredMib)}MB > ${MAX_FETCH_MIB}MB）`)
+  const max = MAX_FETCH_MIB
+  if (declaredMib > max)
+    throw new Error(agentText('web.page.declaredTooLarge', { size: Math.round(declaredMib), max }))
   const chunks: Uint8Array[] = []
   let size = 0
   for await (const chunk of body ?? []) {
     size += chunk.length
-    if (size > MAX_FETCH_MIB * MIB) throw new Error(`内容超过大小上限（${MAX_FETCH_MIB}MB）`)
+    if (size > max * MIB) throw new Error(agentText('web.page.tooLarge', { max }))
     chunks.push(chunk)
   }
   return Buffer.concat(chunks)

@@ -1,4 +1,5 @@
 /** The search services, each as one function. They throw a message that tells the model what can be done. */
+import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { fieldsOf, firstText, listOf, parseJson } from '@larkspan/core/json/jsonFields.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import { assertHttpsOrLocal } from '@larkspan/system/net/baseUrls.ts'
@@ -24,7 +25,7 @@ export async function searchDeepSeek(search: Search, key: string): Promise<Searc
   const response = await ask(search, `https://${DEEPSEEK_HOST}/v1/tools/search`, key)
   const answer = parseJson(await response.text())
   if (!response.ok) throw new Error(describeDeepSeekStatus(response.status))
-  if (answer === undefined) throw new Error('DeepSeek 搜索返回了无法解析的响应')
+  if (answer === undefined) throw new Error(agentText('web.search.unreadable'))
   return shortResultsOf(answer)
 }
 
@@ -79,10 +80,7 @@ async function searchResultPage(
   const url = `${RESULT_PAGES[engine]}?q=${encodeURIComponent(query)}`
   const response = await request(url, { headers: { 'User-Agent': BROWSER_UA, Accept: 'text/html' } })
   try {
-    if (engine === 'DuckDuckGo' && response.status === 202)
-      throw new Error(
-        'DuckDuckGo 被反爬限流（HTTP 202）——稍后重试，或配置搜索 API key（设置 → 网络搜索）更稳定',
-      )
+    if (engine === 'DuckDuckGo' && response.status === 202) throw new Error(agentText('web.search.heldBack'))
     if (!response.ok) throw new Error(describeSearchStatus(engine, response.status))
     const results = await readHtml(engine, (await readPage(response)).text, new URL(url).origin, signal)
     return results.filter(isComplete).slice(0, count)
@@ -103,7 +101,7 @@ const post = ({ request }: Search, url: string, body: object, headers: Record<st
 
 async function answerOf(service: string, response: Response) {
   const text = await response.text()
-  if (!response.ok) throw new Error(`${service} 返回 HTTP ${response.status}`)
+  if (!response.ok) throw new Error(agentText('web.search.status', { who: service, status: response.status }))
   return fieldsOf(JSON.parse(text))
 }
 

@@ -1,7 +1,8 @@
 /** The policies that every run adds to the global ones: the permission decision, and the user's hooks after a call. */
 import { toolError } from '@larkspan/core/agent/toolError.ts'
+import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { runPostToolUseHooks } from '../../hooks/toolHooks.ts'
-import { computeNeedsConfirm, isPlanGated, PLAN_GATE_REJECTION } from '../../permissions/permissionPolicy.ts'
+import { computeNeedsConfirm, isPlanGated } from '../../permissions/permissionPolicy.ts'
 import { createToolPipeline, type ToolPipeline } from '../../pipeline/toolPipeline.ts'
 import { normalizeToolResult } from '../../results/normalizeToolResult.ts'
 import type { AgentRunnerOptions } from '../AgentRunnerOptions.ts'
@@ -13,7 +14,7 @@ export function createRunPipeline(options: AgentRunnerOptions, isCancelled: () =
     const obstacle = options.whyNotCallable?.(name)
     if (obstacle) return { action: 'reject', reason: toolError(obstacle).text }
     const input = { ...context, toolName: name, forceConfirm: options.getToolForceConfirm?.(name) }
-    if (isPlanGated(input)) return { action: 'reject', reason: PLAN_GATE_REJECTION }
+    if (isPlanGated(input)) return { action: 'reject', reason: toolError(agentText('call.planFirst')).text }
     return computeNeedsConfirm(input)
       ? { action: 'confirm', reason: resultNotes.needsConfirm }
       : { action: 'allow' }

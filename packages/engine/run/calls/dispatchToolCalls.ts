@@ -4,7 +4,7 @@
  */
 
 import { toolsThat } from '@larkspan/core/agent/toolFacts.ts'
-import { USER_REJECTION } from '@larkspan/core/agent/toolResultFailure.ts'
+
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { firstText } from '@larkspan/core/json/jsonFields.ts'
 import type { ToolCall, ToolCallResult, ToolRender } from '@larkspan/core/types/chat.ts'
@@ -81,7 +81,8 @@ async function inPool<T>(items: T[], work: (item: T) => Promise<void>): Promise<
 async function runSerially(run: Run, call: PreparedCall): Promise<ToolResult> {
   const { action, reason } = call.decision
   if (run.isCancelled()) cancel(run, call)
-  if (action === 'reject') return finishStep(run, call, resultOf(call, reason || resultNotes.policyRejected))
+  if (action === 'reject')
+    return finishStep(run, call, resultOf(call, reason || agentText('call.refusedByPolicy')))
   if (call.name === 'ask_user') return resultOf(call, await askUser(run, call), { hasRun: true })
   return action === 'confirm' ? executeIfApproved(run, call) : execute(run, call)
 }
@@ -107,14 +108,16 @@ async function executeIfApproved(run: Run, call: PreparedCall): Promise<ToolResu
   const { action, feedback } = await unlessStopped(run, ask, { action: 'reject' })
   recordApprovalOutcome(call.auditEntry, action)
   if (action === 'approve') return execute(run, call)
-  if (action === 'feedback')
-    return finishStep(run, call, resultOf(call, { text: resultNotes.feedback(feedback), failed: false }))
+  if (action === 'feedback') {
+    const text = agentText('call.feedback', { feedback: feedback || agentText('call.moreInformation') })
+    return finishStep(run, call, resultOf(call, { text, failed: false }))
+  }
 
   const key = denialKeyFor(name, args)
   run.denialHits.set(key, (run.denialHits.get(key) ?? 0) + 1)
   console.warn(`[Agent] The user refused ${name}`)
   sendStep(run, { id, tool: name, status: 'denied' })
-  return resultOf(call, { text: USER_REJECTION, failed: true })
+  return resultOf(call, { text: agentText('call.refusedByUser'), failed: true })
 }
 
 async function execute(run: Run, call: PreparedCall): Promise<ToolResult> {

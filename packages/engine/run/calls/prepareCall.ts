@@ -1,5 +1,6 @@
 /** Deciding about a call before it runs. The hooks come first, so the decision, the user and the tool see the same. */
 
+import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import type { Fields } from '@larkspan/core/json/jsonFields.ts'
 import type { ToolCall } from '@larkspan/core/types/chat.ts'
 import type { ToolCategory } from '@larkspan/core/types/permissions.ts'
@@ -11,7 +12,6 @@ import {
 } from '../../permissions/approvalAudit.ts'
 import { denialKeyFor } from '../../permissions/permissionPolicy.ts'
 import type { PolicyDecision, ToolCallContext } from '../../pipeline/toolPipeline.ts'
-import { resultNotes } from '../notes.ts'
 import type { Run } from '../Run.ts'
 import { ignoringFailure } from '../report.ts'
 
@@ -38,7 +38,7 @@ export async function prepareCall(run: Run, call: ToolCall): Promise<PreparedCal
   const context = buildCtx(run, name, (hooks.allow && hooks.args) || call.arguments)
   const decision: PolicyDecision = hooks.allow
     ? await run.pipeline.decide(context)
-    : { action: 'reject', reason: resultNotes.hookRejected(hooks.reason) }
+    : { action: 'reject', reason: agentText('call.refusedByHook', { reason: hooks.reason }) }
 
   const { args, category, mode, planApproved } = context
   const auditEntry = recordApprovalDecision({

@@ -1,5 +1,6 @@
 /** Executing one call, and helping the model when it fails: a second try where that is safe, or else advice. */
 
+import { toolError } from '@larkspan/core/agent/toolError.ts'
 import { isVerificationTool } from '@larkspan/core/agent/toolResultFailure.ts'
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { type Fields, firstText } from '@larkspan/core/json/jsonFields.ts'
@@ -7,7 +8,7 @@ import { errorText } from '@larkspan/core/result.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ToolCallResult, ToolDef, ToolRender } from '@larkspan/core/types/chat.ts'
 import { type NormalizedToolResult, normalizeToolResult } from '../../results/normalizeToolResult.ts'
-import { classifyToolFailure, toolFailureHint } from '../../results/toolFailure.ts'
+import { classifyToolFailure } from '../../results/toolFailure.ts'
 import { actionKey } from '../budget/actionKey.ts'
 import { resultNotes } from '../notes.ts'
 import type { Run } from '../Run.ts'
@@ -22,7 +23,7 @@ const RETRY_DELAY_MS = 1200
 const LEDGER_CHARS = 120
 
 const TRANSIENT_FAILURE =
-  /timeout|超时|timed ?out|econnreset|econnrefused|fetch failed|network|网络|rate ?limit|429|temporar|暂时|服务器繁忙|overload|过载|50[23]/i
+  /timeout|超时|timed ?out|econnreset|econnrefused|fetch failed|network|网络(?!搜索)|rate ?limit|429|temporar|暂时|服务器繁忙|overload|过载|50[23]/i
 
 export async function runToolWithRecovery(run: Run, call: PreparedCall): Promise<NormalizedToolResult> {
   const result = await runTool(run, call)
@@ -42,21 +43,21 @@ async function recover(
   const key = actionKey(name, args)
   const earlier = run.failureLedger.get(key)
   if (!earlier) run.failureLedger.set(key, summarizeFailure(failure.text))
-  const hint = toolFailureHint(classifyToolFailure(failure.text, name))
+  const advice = agentText(`advice.${classifyToolFailure(failure.text, name)}`)
   const withNote = (note: string) => ({ ...failure, text: `${failure.text}\n\n${note}` })
 
   if (count >= FAILURES_BEFORE_ESCALATION) {
     console.warn(`[Agent] ${name} has failed ${count} times in a row`)
-    const prior = earlier ? resultNotes.triedBefore(earlier) : ''
-    return withNote(resultNotes.keepsFailing(name, count, hint) + prior)
+    const prior = earlier ? agentText('advice.triedBefore', { failure: earlier }) : ''
+    return withNote(agentText('advice.keepsFailing', { tool: name, count, advice }) + prior)
   }
   if (count > 1 || !TRANSIENT_FAILURE.test(failure.text)) return failure
-  if (!isSafeToRepeat(call)) return withNote(resultNotes.mayPass(hint))
+  if (!isSafeToRepeat(call)) return withNote(agentText('advice.mayPass', { advice }))
 
   console.warn(`[Agent] ${name} failed for a reason that may pass; it runs once more`)
   await sleep(run, RETRY_DELAY_MS)
   const second = await runTool(run, call)
-  return second.failed ? withNote(resultNotes.failedAgain(hint)) : second
+  return second.failed ? withNote(agentText('advice.failedAgain', { advice })) : second
 }
 
 /** Any other call may have done its work before it timed out. A host without dialogs calls every tool a query. */
@@ -82,7 +83,7 @@ async function callHost({ options }: Run, { id, name }: PreparedCall, args: Fiel
     return { ...report, render: subAgentRender(report.text) }
   } catch (error) {
     console.warn(`[Agent] ${name} threw: ${errorText(error)}`)
-    return resultNotes.threw(errorText(error))
+    return toolError(agentText('call.threw', { message: errorText(error) }))
   }
 }
 
