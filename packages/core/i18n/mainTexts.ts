@@ -4,6 +4,7 @@ import { joinTables } from '../json/joinTables.ts'
 import { type Texts, textLookup } from './lookup.ts'
 import { accountMessages } from './texts/accountMessages.ts'
 import { arduinoCliMessages } from './texts/arduinoCliMessages.ts'
+import { attachmentMessages } from './texts/attachmentMessages.ts'
 import { backendMessages } from './texts/backendMessages.ts'
 import { backgroundMessages } from './texts/backgroundMessages.ts'
 import { buildMessages } from './texts/buildMessages.ts'
@@ -14,6 +15,7 @@ import { fileToolMessages } from './texts/fileToolMessages.ts'
 import { gitMessages } from './texts/gitMessages.ts'
 import { gitSharedTexts } from './texts/gitSharedTexts.ts'
 import { isolationMessages } from './texts/isolationMessages.ts'
+import { managementToolMessages } from './texts/managementToolMessages.ts'
 import { mcpMessages } from './texts/mcpMessages.ts'
 import { memoryMessages } from './texts/memoryMessages.ts'
 import { pluginMarketMessages } from './texts/pluginMarketMessages.ts'
@@ -33,6 +35,7 @@ export const mainTexts = joinTables(
   sharedTexts,
   accountMessages,
   arduinoCliMessages,
+  attachmentMessages,
   backendMessages,
   backgroundMessages,
   buildMessages,
@@ -43,6 +46,7 @@ export const mainTexts = joinTables(
   gitSharedTexts,
   changeMessages,
   isolationMessages,
+  managementToolMessages,
   memoryMessages,
   mcpMessages,
   pluginMarketMessages,

@@ -29,5 +29,8 @@ export function invalidArgsError(
 export const missingArgError = (tool: string, key: string, hint: string): FailedCall =>
   invalidArgsError(tool, say('toolArgs.missing', { key }), hint)
 
+export const notBooleanError = (tool: string, key: string): FailedCall =>
+  invalidArgsError(tool, say('manage.notBoolean', { key }), say('manage.trueOrFalse'))
+
 const describeInvalid = (tool: string, detail: string, hint: string) =>
   say('toolArgs.invalid', { tool, detail, hint })

@@ -17,7 +17,7 @@ import { say } from '../../../base/say.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
 import type { ToolRun } from '../../../base/tools/ToolRun.ts'
-import { invalidArgsError, trimmedArg } from '../../../base/tools/toolArgs.ts'
+import { missingArgError, trimmedArg } from '../../../base/tools/toolArgs.ts'
 import { textArg } from '../../../base/tools/toolContext.ts'
 import { fullPathOf, isAttachmentPathAllowed, isUserProvidedImage } from './attachmentPaths.ts'
 
@@ -38,23 +38,12 @@ export const analyzeImageTool: AgentTool = {
   ),
   run(args, run) {
     const path = trimmedArg(args.path)
-    if (!path)
-      return invalidArgsError(
-        'analyze_image',
-        'path 不能为空',
-        '从消息附带的 [图片: name]（路径: ...）里取 path。',
-      )
+    if (!path) return missingArgError('analyze_image', 'path', say('analyzeImage.whichPath'))
     const file = findImage(path, run)
-    if (!file)
-      return toolError(
-        `拒绝读取未授权的图片路径：${path}。图片必须来自当前工作区或经文件选择对话框附加（消息里 [图片: name] 对应的路径）。`,
-      )
+    if (!file) return toolError(say('analyzeImage.forbidden', { path }))
     const stat = statOf(file)
-    if (!stat?.isFile())
-      return toolError(
-        `图片不存在：${path}。请确认消息里的 [图片: name]（路径: ...）对应的路径，或让用户重新附带图片。`,
-      )
-    if (stat.size > MAX_IMAGE_BYTES) return toolError(`图片超过 15MB 上限（${path}）。`)
+    if (!stat?.isFile()) return toolError(say('analyzeImage.notFound', { path }))
+    if (stat.size > MAX_IMAGE_BYTES) return toolError(say('analyzeImage.tooLarge', { path }))
 
     const prompt = textArg(args.prompt) || say('image.question')
     return isUserProvidedImage(file, run) ? describe(file, prompt, run) : checkOwnWork(file, prompt, run)
@@ -74,9 +63,15 @@ function findImage(path: string, run: ToolRun): string | undefined {
 function checkOwnWork(file: string, prompt: string, run: ToolRun): ReturnType<typeof describe> | string {
   const used = selfChecks.get(run) ?? 0
   const verdict = shouldAllowSelfVisionCheck(used, run.visionSelfCheck === true)
-  if (!verdict.allow) return selfVisionBlockedNote(verdict.reason, verdict.max)
-  selfChecks.set(run, used + 1)
-  return describe(file, selfCheckPrompt(prompt), run, selfVisionAfterNote(used + 1, verdict.max))
+  const { max } = verdict
+  if (!verdict.allow)
+    return say(verdict.reason === 'need-permission' ? 'selfCheck.needsPermission' : 'selfCheck.usedUp', {
+      max,
+    })
+  const count = used + 1
+  selfChecks.set(run, count)
+  const note = say(count < max ? 'selfCheck.mayGoOn' : 'selfCheck.last', { count, max })
+  return describe(file, selfCheckPrompt(prompt), run, `\n\n${note}`)
 }
 
 async function describe(file: string, prompt: string, run: ToolRun, note = ''): Promise<string | FailedCall> {
@@ -84,21 +79,8 @@ async function describe(file: string, prompt: string, run: ToolRun, note = ''): 
     const picture = await imageToSmallDataUri(await readFile(file), run.signal)
     return wrapUntrustedFrame('image-analysis', await recognizeImage(picture, prompt, run)) + note
   } catch (error) {
-    return toolError(`识图失败：${errorText(error)}`)
+    return toolError(say('analyzeImage.failed', { error: errorText(error) }))
   }
 }
 
 const selfCheckPrompt = (prompt: string) => say('image.selfCheck', { question: prompt })
-
-const selfVisionAfterNote = (count: number, max: number) =>
-  count < max
-    ? `\n\n（本轮视觉自检 ${count}/${max}。若问题只是观感/审美细节，**现在就把结果交给用户看**，别继续重渲染。）`
-    : `\n\n（这是本轮**最后一次**视觉自检（${count}/${max}）。除非发现的是"产物坏了/报错了"，否则不要再重渲染 —— 把结论与剩余观感问题一起交给用户。）`
-
-function selfVisionBlockedNote(reason: 'need-permission' | 'budget-exhausted', max: number): string {
-  const why =
-    reason === 'need-permission'
-      ? `本轮不对**你自己产出的图**做视觉自检 —— 这一轮的自检额度（${max} 次）已用完。`
-      : `本轮视觉自检额度（${max} 次）已用完。`
-  return `（${why}识图只用于"确认产物是不是坏的/有没有报错"，**不要用它反复追求观感细节**：那会显著变慢并消耗用户积分。请直接把当前结果交给用户看，并说明还差什么、可怎么改；用户若想要你自己看图迭代，会说一声（或在设置里开启「允许 AI 自行识图迭代」）。）`
-}

@@ -1,9 +1,10 @@
 /** The tools that list, switch, install and remove plugins. A plugin's own tools are in `toolchain/pluginTools`. */
 import { toolError } from '@larkspan/core/agent/toolError.ts'
 import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
+import { say } from '../../../base/say.ts'
 import type { AgentTool, SessionToolFacts } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
-import { invalidArgsError, requiredArg, trimmedArg } from '../../../base/tools/toolArgs.ts'
+import { notBooleanError, requiredArg, trimmedArg } from '../../../base/tools/toolArgs.ts'
 import type { ToolArgs } from '../../../base/tools/toolContext.ts'
 import { ensureBackend, restartBackend } from '../../../toolchain/backends/backendManager.ts'
 import { setPluginActive } from '../../../toolchain/pluginChanges/activation.ts'
@@ -39,8 +40,8 @@ export const pluginManagementTools: AgentTool[] = [
       await switchPlugin(id, true)
       // A backend that fails to start leaves its plugin switched on.
       const started = backends?.length ? await ensureBackend(id) : undefined
-      if (started && !started.ok) return toolError(`插件「${id}」已启用，但后端启动失败: ${started.error}`)
-      return `已启动插件「${id}」，其能力/活动栏/AI 工具已生效${started ? '，后端已启动' : ''}。`
+      if (started && !started.ok) return toolError(say('pluginTool.noBackend', { id, error: started.error }))
+      return say(started ? 'pluginTool.startedWithBackend' : 'pluginTool.started', { id })
     },
   },
   {
@@ -51,7 +52,7 @@ export const pluginManagementTools: AgentTool[] = [
     async run(args) {
       const { id } = installedPlugin('plugin_stop', args)
       await switchPlugin(id, false)
-      return `已关闭插件「${id}」，其能力/活动栏/AI 工具已移除，后端已停止。`
+      return say('pluginTool.stopped', { id })
     },
   },
   {
@@ -64,11 +65,11 @@ export const pluginManagementTools: AgentTool[] = [
       const manifest = installedPlugin('plugin_restart', args)
       const { id } = manifest
       if (!pluginManager.isActive(id)) await switchPlugin(id, true)
-      if (!hasManagedBackend(manifest)) return `插件「${id}」无托管后端（stdio 由项目会话管理），无需重启。`
+      if (!hasManagedBackend(manifest)) return say('pluginTool.nothingToRestart', { id })
       const restarted = await restartBackend(id)
       return restarted.ok
-        ? `已重启插件「${id}」的后端进程。`
-        : toolError(`重启插件「${id}」后端失败: ${restarted.error}`)
+        ? say('pluginTool.restarted', { id })
+        : toolError(say('pluginTool.restartFailed', { id, error: restarted.error }))
     },
   },
   {
@@ -99,10 +100,10 @@ export const pluginManagementTools: AgentTool[] = [
     parameters: schema.object({ id: schema.string('The id of a market plugin.') }, ['id']),
     isOffered: mayWantExtensions,
     async run(args) {
-      const id = requiredArg('plugin_install', args, 'id', '先用 plugin_market_search 查询市场插件')
+      const id = requiredArg('plugin_install', args, 'id', say('pluginTool.searchFirst'))
       const installed = await installPluginFromMarket(id)
       if (!installed.ok) return toolError(installed.error)
-      return `已从市场下载并安装插件「${id}」（版本 ${installed.plugin.version || '?'}）。插件默认未启用——如需启用请用 plugin_start。`
+      return say('pluginTool.installed', { id, version: installed.plugin.version || '?' })
     },
   },
   {
@@ -111,9 +112,9 @@ export const pluginManagementTools: AgentTool[] = [
     parameters: byId,
     isOffered: hasPlugins,
     async run(args) {
-      const id = requiredArg('plugin_uninstall', args, 'id', '先用 list_plugins 查看已安装插件')
+      const id = requiredArg('plugin_uninstall', args, 'id', say('pluginTool.whichToRemove'))
       await uninstallPlugin(id)
-      return `已卸载插件「${id}」。`
+      return say('pluginTool.uninstalled', { id })
     },
   },
   {
@@ -127,20 +128,17 @@ export const pluginManagementTools: AgentTool[] = [
     async run(args) {
       const { id } = installedPlugin('set_plugin_active', args)
       const { active } = args
-      if (typeof active !== 'boolean')
-        return invalidArgsError('set_plugin_active', 'active 必须是布尔值', 'true=启用 / false=停用')
+      if (typeof active !== 'boolean') return notBooleanError('set_plugin_active', 'active')
       await switchPlugin(id, active)
-      return active
-        ? `已启用插件「${id}」，其能力/活动栏/AI 工具现已生效。`
-        : `已停用插件「${id}」，其能力/活动栏/AI 工具已移除。`
+      return say(active ? 'pluginTool.switchedOn' : 'pluginTool.switchedOff', { id })
     },
   },
 ]
 
 function installedPlugin(tool: string, args: ToolArgs): PluginManifest {
-  const id = requiredArg(tool, args, 'id', '先用 list_plugins 查看已安装插件 id')
+  const id = requiredArg(tool, args, 'id', say('pluginTool.whichPlugin'))
   const manifest = pluginManager.getManifest(id)
-  if (!manifest) throw new Error(`插件「${id}」未安装。先用 list_plugins 查看已安装插件。`)
+  if (!manifest) throw new Error(say('pluginTool.notInstalled', { id }))
   return manifest
 }
 

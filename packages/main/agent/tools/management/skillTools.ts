@@ -1,6 +1,7 @@
 /** The tools that load a skill, and that manage the user's own. */
 import { contentArg } from '@larkspan/core/agent/contentArg.ts'
 import { toolError } from '@larkspan/core/agent/toolError.ts'
+import { say } from '../../../base/say.ts'
 import type { AgentTool, SessionToolFacts } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
 import { requiredArg, trimmedArg } from '../../../base/tools/toolArgs.ts'
@@ -37,7 +38,7 @@ export const skillTools: AgentTool[] = [
         prompt: contentArg(args.prompt),
       })
       if (!added.ok) return toolError(added.error)
-      return `已添加用户技能「${name}」。现在即可在对话框输入 / 看到并调用（技能已热刷新，无需重启）。`
+      return say('skillTool.added', { name })
     },
   },
   {
@@ -59,17 +60,13 @@ export const skillTools: AgentTool[] = [
       'Load the full body of a skill by its id (such as "review-arduino", "shared:xxx" or "pluginId:skillName"). A skill ranks below the explicit request of the user.',
     parameters: schema.object({ name: skillId }, ['name']),
     run(args) {
-      const name = requiredArg(
-        'skill',
-        args,
-        'name',
-        '先用 skill_list 或 system 里的 AVAILABLE SKILLS 查看技能 id。',
-      )
+      const name = requiredArg('skill', args, 'name', say('skillTool.whichToLoad'))
       const skill = getAllSkills(pluginManager.listActiveManifests()).find(
         (each) => each.id === name || each.name === name,
       )
       if (!skill) return notFound(name)
-      return `## 技能：${skill.name}（id: ${skill.id}）\n\n${skill.prompt.trim() || '(技能正文为空)'}`
+      const text = skill.prompt.trim() || say('skillTool.empty')
+      return say('skillTool.loaded', { name: skill.name, id: skill.id, text })
     },
   },
   {
@@ -82,7 +79,7 @@ export const skillTools: AgentTool[] = [
       const id = idOfUserSkill(name)
       if (!id) return notFound(name)
       const removed = removeUserSkill(id)
-      return removed.ok ? `已删除用户技能「${name}」。` : toolError(removed.error)
+      return removed.ok ? say('skillTool.removed', { name }) : toolError(removed.error)
     },
   },
   {
@@ -94,13 +91,13 @@ export const skillTools: AgentTool[] = [
     ]),
     isOffered: hasSkills,
     run(args) {
-      const name = requiredArg('skill_toggle', args, 'name', '先用 skill_list 查看技能名')
+      const name = requiredArg('skill_toggle', args, 'name', say('skillTool.whichSkill'))
       const id = idOfUserSkill(name)
       if (!id) return notFound(name)
       const enabled = trimmedArg(args.enabled) === 'true'
       return toggleUserSkill(id, enabled).ok
-        ? `已${enabled ? '启用' : '停用'}技能「${name}」。`
-        : toolError('切换失败')
+        ? say(enabled ? 'skillTool.switchedOn' : 'skillTool.switchedOff', { name })
+        : toolError(say('skillTool.notSwitched'))
     },
   },
 ]
@@ -111,4 +108,4 @@ function idOfUserSkill(idOrName: string): string | undefined {
   return (skills.find(({ id }) => id === idOrName) ?? skills.find(({ name }) => name === idOrName))?.id
 }
 
-const notFound = (name: string) => toolError(`未找到技能「${name}」。先用 skill_list 查看可用技能 id。`)
+const notFound = (name: string) => toolError(say('skillTool.notFound', { name }))
