@@ -1,8 +1,10 @@
 /** The transports that send a call to something that runs elsewhere, and answer its text. */
+
 import { firstText } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { CapabilityBinding } from '@larkspan/core/types/plugin.ts'
 import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
+import { say } from '../../base/say.ts'
 import type { ToolArgs, ToolContext } from '../../base/tools/toolContext.ts'
 import { callToolByPlugin } from '../mcp/mcpTools.ts'
 import { callMqttTool } from '../mqtt/callMqttTool.ts'
@@ -22,7 +24,7 @@ export async function callTransport(
     context.signal.throwIfAborted()
     return await call(pluginId, binding, args, context)
   } catch (error) {
-    return context.signal.aborted ? '(调用已被用户取消)' : `Error: ${errorText(error)}`
+    return context.signal.aborted ? say('call.cancelled') : `Error: ${errorText(error)}`
   }
 }
 

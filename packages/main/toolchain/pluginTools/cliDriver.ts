@@ -6,11 +6,8 @@ import type { CliBlock, CliStep } from '@larkspan/core/types/plugin.ts'
 import { compilerEnv } from '@larkspan/system/compilerTemp.ts'
 import { LineSplitter } from '@larkspan/system/LineSplitter.ts'
 import { runProcess } from '@larkspan/system/runProcess.ts'
-
 import { startProgram } from '@larkspan/system/startProgram.ts'
-
 import { say } from '../../base/say.ts'
-
 import {
   expandEnv,
   expandPlaceholders,
@@ -21,7 +18,6 @@ import {
 const DEFAULT_TIMEOUT_MS = 30_000
 /** A detached program that has not ended by then counts as started. */
 const DETACHED_GRACE_MS = 150
-const CANCELLED = '(命令已被用户取消)'
 
 /** What the user can do about a placeholder without a value. */
 const HINTS: [placeholder: string, hint: MainTextKey][] = [
@@ -83,13 +79,13 @@ export async function runCliSteps(block: CliBlock, context: CliContext): Promise
 }
 
 async function runStep(step: CliStep, context: CliContext): Promise<CliRun> {
-  if (context.signal.aborted) return { error: CANCELLED }
+  if (context.signal.aborted) return { error: say('cli.cancelled') }
   try {
     const command = prepareCommand(step, context)
     if ('error' in command) return command
     return await (step.detached ? launchDetached(command) : runToEnd(command, step, context))
   } catch (error) {
-    return { error: `Error: 命令启动失败: ${errorText(error)}` }
+    return { error: `Error: ${say('cli.notStarted', { error: errorText(error) })}` }
   }
 }
 
@@ -99,7 +95,7 @@ export function prepareCommand(
   { values, workspacePath }: Pick<CliContext, 'values' | 'workspacePath'>,
 ): Command | { error: string } {
   const { command = [], cwd = '' } = step
-  if (command.length === 0) return { error: 'Error: cli.command 为空' }
+  if (command.length === 0) return { error: `Error: ${say('cli.empty')}` }
   const element = findUnresolved(command, values)
   if (element) {
     const [, hint] = HINTS.find(([placeholder]) => element.includes(placeholder))!
@@ -110,7 +106,7 @@ export function prepareCommand(
 
   const expand = (text: string) => expandPlaceholders(text, values)
   const [program, ...args] = command.map(expand)
-  if (!program) return { error: `Error: 无法解析可执行文件 ${command[0]}` }
+  if (!program) return { error: `Error: ${say('cli.noProgram', { command: command[0]! })}` }
   // A detached program outlives this process, and may need its files for longer.
   const env = { ...(step.detached ? process.env : compilerEnv()), ...expandEnv(step.env, expand) }
   return { program, args, cwd: resolve(workspacePath, expand(cwd)), env }
@@ -137,9 +133,9 @@ async function runToEnd(
   lines?.end()
   if (errorOutput) onErrorOutput?.(run.ok ? run.stderr : errorOutput)
   if (!run.ok) {
-    if (run.reason === 'cancelled') return { error: CANCELLED }
-    if (run.reason === 'timedOut') return { error: `Error: 命令超时（${timeoutMs}ms），已终止` }
-    return { error: `Error: 命令执行失败: ${run.error}` }
+    if (run.reason === 'cancelled') return { error: say('cli.cancelled') }
+    if (run.reason === 'timedOut') return { error: `Error: ${say('cli.timedOut', { timeoutMs })}` }
+    return { error: `Error: ${say('cli.failed', { error: run.error })}` }
   }
   const code = run.code < 0 ? undefined : run.code
   return {
@@ -159,10 +155,9 @@ function launchDetached({ program, args, cwd, env }: Command): Promise<CliRun> {
     child.unref()
     child.on('error', reject)
     child.on('exit', (code) => {
-      if (code === 0) resolve(started('(已启动，启动器正常退出)'))
-      if (code)
-        resolve({ error: `Error: 命令启动后立即退出（exit ${code}）——请检查可执行文件路径/运行库是否完整` })
+      if (code === 0) resolve(started(say('cli.launched')))
+      if (code) resolve({ error: `Error: ${say('cli.endedAtOnce', { code })}` })
     })
-    setTimeout(() => resolve(started(`(已启动进程 pid=${child.pid ?? '?'})`)), DETACHED_GRACE_MS)
+    setTimeout(() => resolve(started(say('cli.started', { pid: child.pid ?? '?' }))), DETACHED_GRACE_MS)
   })
 }

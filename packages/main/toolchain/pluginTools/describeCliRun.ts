@@ -5,6 +5,7 @@ import { dotGet } from '@larkspan/core/json/nestedRecords.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { CliBlock } from '@larkspan/core/types/plugin.ts'
 import { writeToolOutput } from '@larkspan/engine/results/toolOutput.ts'
+import { say } from '../../base/say.ts'
 import type { CliRun, FinishedCommand } from './cliDriver.ts'
 
 const DEFAULT_MAX_OUTPUT = 4_000
@@ -16,17 +17,17 @@ export function describeCliRun(run: CliRun, { parse, maxOutput }: CliBlock, plug
   const text = parseOutput(run, parse)
   const limit = maxOutput || DEFAULT_MAX_OUTPUT
   if (text.length <= limit) return `${verdict}\n${text}`
-  return `${verdict}\n${cutText(text, limit)}\n... (输出过长已截断，${saveWhole(`cli_${pluginId}`, run.output)})`
+  return `${verdict}\n${cutText(text, limit)}\n... (${say('output.cut', { where: saveWhole(`cli_${pluginId}`, run.output) })})`
 }
 
 /** Saves an output that the answer cuts, and says where it is. */
 export function saveWhole(label: string, output: string): string {
   const path = writeToolOutput(label, output)
-  return path ? `完整 ${output.length} 字符已保存至 ${path}，可用 read_file 读取` : `共 ${output.length} 字符`
+  return path ? say('output.saved', { n: output.length, path }) : say('output.length', { n: output.length })
 }
 
 function parseOutput({ stdout, output }: FinishedCommand, parse: CliBlock['parse']): string {
-  const text = output || '(无输出)'
+  const text = output || say('output.none')
   const mode = parse === 'json' ? { type: parse, pick: undefined } : parse
   if (!mode || mode === 'text') return text
   if (mode.type === 'lines') return firstLines(text, mode.limit || DEFAULT_MAX_LINES)
@@ -39,12 +40,12 @@ function parseOutput({ stdout, output }: FinishedCommand, parse: CliBlock['parse
 function firstLines(text: string, limit: number): string {
   const lines = text.split('\n')
   if (lines.length <= limit) return text
-  return [...lines.slice(0, limit), `... (共 ${lines.length} 行，已截断)`].join('\n')
+  return [...lines.slice(0, limit), say('output.lines', { n: lines.length })].join('\n')
 }
 
 export function pickFrom(document: unknown, pick: string | undefined): string {
   if (!pick) return JSON.stringify(document, null, 2)
   const value = dotGet(document, pick)
-  if (value === undefined || value === null) return `(字段 ${pick} 不存在)`
+  if (value === undefined || value === null) return say('output.noField', { pick })
   return typeof value === 'object' ? JSON.stringify(value, null, 2) : String(value)
 }

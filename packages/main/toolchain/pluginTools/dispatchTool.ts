@@ -1,7 +1,9 @@
 /** Runs a plugin's tool or command, which name their transport and keep its fields in a block of that name. */
+
 import type { CapabilityResult } from '@larkspan/core/types/build.ts'
 import type { CapabilityBinding, ToolTransport, TransportBlocks } from '@larkspan/core/types/plugin.ts'
 import { sendToPage } from '../../base/events.ts'
+import { say } from '../../base/say.ts'
 import { SERVICE_NAMES } from './internalServices.ts'
 import { type BindingCall, runBinding } from './runBinding.ts'
 
@@ -15,8 +17,8 @@ export async function dispatchTool(
 ): Promise<ToolAnswer> {
   const { pluginId, name, context } = call
   const { transport } = tool
-  const label = `插件 ${pluginId} 的工具 ${name}`
-  if (!tool[transport]) return failure(`${label} 声明 transport ${transport} 但缺少 ${transport} 字段`)
+  const label = say('pluginTools.label', { pluginId, name })
+  if (!tool[transport]) return failure(say('pluginTools.noBlock', { label, transport }))
 
   const binding = { ...tool[transport], transport } as CapabilityBinding
   const {
@@ -31,7 +33,11 @@ export async function dispatchTool(
   })
   // An internal binding is refused only for a method that does not exist.
   if (error)
-    return failure(transport === 'internal' ? `${error}。可用服务：${SERVICE_NAMES.join(', ')}` : error)
+    return failure(
+      transport === 'internal'
+        ? say('pluginTools.services', { error, services: SERVICE_NAMES.join(', ') })
+        : error,
+    )
   // It may have written where the project's watcher does not look, such as into `build`.
   if (transport === 'cli' && verdict.ok)
     sendToPage('project:fsChanged', { structural: true, changed: [], removed: [] })

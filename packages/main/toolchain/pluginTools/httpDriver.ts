@@ -9,6 +9,7 @@ import { makePinnedDispatcher } from '@larkspan/system/net/makePinnedDispatcher.
 import { type DnsLookup, resolveAndValidate } from '@larkspan/system/net/resolveAndValidate.ts'
 import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import { requestsGoDirectly } from '../../base/requestsGoDirectly.ts'
+import { appLanguage, say } from '../../base/say.ts'
 import type { ToolArgs } from '../../base/tools/toolContext.ts'
 import { buildHttpRequest, type HttpRequest, redirectedTo } from './buildHttpRequest.ts'
 import { pickFrom, saveWhole } from './describeCliRun.ts'
@@ -31,7 +32,7 @@ export async function callHttp(
   signal: AbortSignal,
   stack: HttpStack = { fetch },
 ): Promise<string> {
-  if (!isHttpUrl(block.url)) return 'Error: http.url 必须为 http(s):// 开头'
+  if (!isHttpUrl(block.url)) return `Error: ${say('http.scheme')}`
   const timeoutMs = block.timeoutMs || DEFAULT_TIMEOUT_MS
   const limit = AbortSignal.timeout(timeoutMs)
   try {
@@ -41,10 +42,10 @@ export async function callHttp(
     if (!sent.response.ok) return `Error: HTTP ${sent.response.status}: ${cutText(body, MAX_ERROR_CHARS)}`
     return describeBody(body, block, pluginId)
   } catch (error) {
-    if (signal.aborted) return '(HTTP 请求已被用户取消)'
-    if (limit.aborted) return `Error: HTTP 请求超时（${timeoutMs}ms）`
+    if (signal.aborted) return say('http.cancelled')
+    if (limit.aborted) return `Error: ${say('http.timedOut', { timeoutMs })}`
     // `fetch` itself says no more than that it failed.
-    return `Error: HTTP 请求失败: ${errorText((error instanceof Error && error.cause) || error)}`
+    return `Error: ${say('http.failed', { error: errorText((error instanceof Error && error.cause) || error) })}`
   }
 }
 
@@ -56,35 +57,35 @@ async function send(
 ): Promise<Result<{ response: Response }>> {
   const { url, ...init } = request
   const host = await unlessAborted(validateHost(url, stack), signal)
-  if (!host.ok) return refuse(redirects > 0 ? `重定向目标被拒绝: ${host.error}` : host.error)
+  if (!host.ok) return refuse(redirects > 0 ? say('http.redirectRefused', { error: host.error }) : host.error)
   const dispatcher = await makePinnedDispatcher(requestsGoDirectly(), host.addrs)
   const response = await stack.fetch(url, { ...init, redirect: 'manual', signal, dispatcher })
   const { status } = response
   if (status < 300 || status > 399) return { ok: true, response }
 
   await response.body?.cancel()
-  if (redirects === MAX_REDIRECTS) return refuse(`HTTP 重定向次数过多（>${MAX_REDIRECTS}）`)
+  if (redirects === MAX_REDIRECTS) return refuse(say('http.redirects', { max: MAX_REDIRECTS }))
   const location = response.headers.get('location')
-  if (!location) return refuse(`HTTP 重定向（${status}）无 location，已拒绝跟随`)
+  if (!location) return refuse(say('http.noLocation', { status }))
   const target = URL.parse(location, url)
-  if (!target) return refuse('HTTP 重定向 location 非法')
+  if (!target) return refuse(say('http.badLocation'))
   return send(redirectedTo(target, status, request), stack, signal, redirects + 1)
 }
 
 async function validateHost(address: string, { dnsLookup }: HttpStack): Promise<Result<{ addrs: string[] }>> {
   const url = URL.parse(address)
-  if (!url) return refuse('url 展开后非法')
-  if (!isHttpUrl(url.href)) return refuse('url 必须为 http(s)://')
-  if (url.username || url.password) return refuse('url 不能包含内嵌凭据（user:pass@）')
-  return resolveAndValidate(url.hostname, dnsLookup)
+  if (!url) return refuse(say('http.badUrl'))
+  if (!isHttpUrl(url.href)) return refuse(say('http.badScheme'))
+  if (url.username || url.password) return refuse(say('http.credentials'))
+  return resolveAndValidate(url.hostname, dnsLookup, appLanguage())
 }
 
 function describeBody(body: string, { parse }: HttpBlock, pluginId: string): string {
   const mode = typeof parse === 'string' ? { type: parse, pick: undefined } : parse
   const document = mode?.type === 'json' ? parseJson(body || '{}') : undefined
-  const text = document === undefined ? body || '(无输出)' : pickFrom(document, mode?.pick)
+  const text = document === undefined ? body || say('output.none') : pickFrom(document, mode?.pick)
   if (text.length <= MAX_TEXT_CHARS) return text
-  return `${cutText(text, MAX_TEXT_CHARS)}\n... (响应过长已截断，${saveWhole(`http_${pluginId}`, body)})`
+  return `${cutText(text, MAX_TEXT_CHARS)}\n... (${say('output.cutBody', { where: saveWhole(`http_${pluginId}`, body) })})`
 }
 
 const refuse = (error: string) => ({ ok: false as const, error })

@@ -119,7 +119,7 @@ async function runInTerminal(
   const opened = await openPty(argv, command)
   if (!opened.ok) return refusal('pluginTools.terminalFailed', { error: opened.error })
   sendToPage('pty:onToolStarted')
-  return { ok: true, text: `(已在终端打开: ${argv.join(' ')})` }
+  return { ok: true, text: say('cli.inTerminal', { command: argv.join(' ') }) }
 }
 
 function judge(text: string, { name, agentName = name, context }: BindingCall): CapabilityResult {
