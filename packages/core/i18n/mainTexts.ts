@@ -18,6 +18,7 @@ import { isolationMessages } from './texts/isolationMessages.ts'
 import { managementToolMessages } from './texts/managementToolMessages.ts'
 import { mcpMessages } from './texts/mcpMessages.ts'
 import { memoryMessages } from './texts/memoryMessages.ts'
+import { mqttMessages } from './texts/mqttMessages.ts'
 import { pluginMarketMessages } from './texts/pluginMarketMessages.ts'
 import { pluginMessages } from './texts/pluginMessages.ts'
 import { pluginToolMessages } from './texts/pluginToolMessages.ts'
@@ -49,6 +50,7 @@ export const mainTexts = joinTables(
   managementToolMessages,
   memoryMessages,
   mcpMessages,
+  mqttMessages,
   pluginMarketMessages,
   pluginMessages,
   pluginToolMessages,

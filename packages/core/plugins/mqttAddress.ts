@@ -2,7 +2,6 @@
 
 export const PLAINTEXT_SCHEMES = ['mqtt', 'tcp', 'ws']
 export const BROKER_URL = /^(mqtts?|wss?|tcp|tls):\/\//i
-export const BROKER_URL_RULE = 'url 协议非法（须 mqtt/mqtts/ws/wss/tcp/tls:// 开头）'
 /** The metadata services of clouds, and the unspecified address. */
 export const FORBIDDEN_HOSTS = ['169.254.169.254', '169.254.170.2', '100.100.100.200', '0.0.0.0']
 

@@ -1,21 +1,29 @@
 /** Reads an entry of a manifest's `mqttServers`. Placeholders stay; the address is judged when they are filled. */
+import type { Language, TextValues } from '../i18n/lookup.ts'
+import { type MainTextKey, tMain } from '../i18n/mainTexts.ts'
 import { expecting, orElse } from '../json/checks.ts'
 import { isRecord } from '../json/isRecord.ts'
 import { fieldsOf, firstText, listOf } from '../json/jsonFields.ts'
 import type { MQTTServerConfig, QoS } from '../types/mqtt.ts'
-import { BROKER_URL, BROKER_URL_RULE } from './mqttAddress.ts'
+import { BROKER_URL } from './mqttAddress.ts'
 
 const amount = expecting<number>('a number', (value) => typeof value === 'number' && value >= 0)
 
 /** Throws a message for the plugin's author. */
-export function normalizeMQTTServerConfig(value: unknown, pluginId: string): MQTTServerConfig {
+export function normalizeMQTTServerConfig(
+  value: unknown,
+  pluginId: string,
+  language?: Language,
+): MQTTServerConfig {
+  const say = (key: MainTextKey, values?: TextValues) => tMain(key, language, values)
   const entry = fieldsOf(value)
   const name = firstText(entry.name).trim()
   const url = firstText(entry.url).trim()
-  if (!name) throw new Error('MQTT 连接缺少 name')
-  if (!url) throw new Error(`MQTT 连接「${name}」缺少 url`)
-  if (!BROKER_URL.test(url)) throw new Error(`MQTT 连接「${name}」的 ${BROKER_URL_RULE}: ${url}`)
-  if (!url.replace(BROKER_URL, '')) throw new Error(`MQTT 连接「${name}」的 url 缺少主机: ${url}`)
+  if (!name) throw new Error(say('mqtt.config.noName'))
+  if (!url) throw new Error(say('mqtt.config.noUrl', { name }))
+  if (!BROKER_URL.test(url))
+    throw new Error(say('mqtt.config.badUrl', { name, rule: say('mqtt.urlRule'), url }))
+  if (!url.replace(BROKER_URL, '')) throw new Error(say('mqtt.config.noHost', { name, url }))
 
   const topics = topicList(entry.topics)
   const snapshotTopics = topicList(entry.snapshotTopics)

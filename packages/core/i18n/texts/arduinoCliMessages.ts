@@ -82,4 +82,31 @@ export const arduinoCliMessages = {
   'ai.progress.platformUninstalled': ['平台卸载结束', 'Platform uninstall finished'],
   'ai.progress.installFailed': ['安装失败', 'Install failed'],
   'ai.progress.uninstallFailed': ['卸载失败', 'Uninstall failed'],
+  'arduinoCli.notConnected': ['arduino-cli 守护进程未连接。', 'The Arduino CLI is not connected.'],
+  'boardOption.noBoard': [
+    '（尚未选择板卡，选中后自动生效）',
+    '(no board is selected yet; it applies once one is)',
+  ],
+  'boardOption.stored': [
+    '已保存板卡选项 "{name}" = "{value}"（当前共 {count} 项）。下次 compile/upload 时自动拼入 FQBN 末尾：{board}',
+    'Stored the board option "{name}" = "{value}" (options stored: {count}). The next compile or upload uses {board}',
+  ],
+  'platform.installWhich': [
+    '需要指定平台 ID（如 arduino:avr、esp32:esp32）。',
+    'Name the platform, such as arduino:avr or esp32:esp32.',
+  ],
+  'platform.installed': ['已安装平台 {id}。', 'Installed the platform {id}.'],
+  'platform.notInstalled': [
+    '平台 {id} 安装失败（exit {code}）：{tail}',
+    'The platform {id} could not be installed (exit {code}): {tail}',
+  ],
+  'platform.uninstallWhich': [
+    '需要指定平台 ID（如 arduino:avr）。',
+    'Name the platform, such as arduino:avr.',
+  ],
+  'platform.uninstalled': ['已卸载平台 {id}。', 'Uninstalled the platform {id}.'],
+  'platform.notUninstalled': [
+    '平台 {id} 卸载失败（exit {code}）：{tail}',
+    'The platform {id} could not be uninstalled (exit {code}): {tail}',
+  ],
 } satisfies Texts

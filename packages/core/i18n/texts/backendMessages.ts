@@ -45,4 +45,21 @@ export const backendMessages = {
     'The plugin {pluginId} has no backend to start',
   ],
   'backend.notReady': ['后端 {backendId} 未就绪', 'The backend {backendId} is not ready'],
+  'stdio.undeclared': [
+    '插件 {pluginId} 未声明 stdio 后端 {backendId}',
+    'The plugin {pluginId} declares no stdio backend {backendId}',
+  ],
+  'stdio.noToolchain': [
+    '工具链尚未就绪：请先在插件「目标与工具链」视图完成检测（或一键安装/手动设路径）后重试',
+    'The toolchain is not ready: detect it, install it or choose its folder in the plugin’s toolchain view, then try again',
+  ],
+  'stdio.failed': ['stdio 后端错误: {error}', 'The stdio backend failed: {error}'],
+  'stdio.ended': ['stdio 后端已退出', 'The stdio backend has ended'],
+  'stdio.stopped': ['stdio 后端已停止', 'The stdio backend was stopped'],
+  'stdio.kconfigTimedOut': [
+    'kconfserver 请求超时（{timeoutMs}ms）',
+    'kconfserver timed out ({timeoutMs} ms)',
+  ],
+  'stdio.timedOut': ['stdio 后端请求超时（{timeoutMs}ms）', 'The stdio backend timed out ({timeoutMs} ms)'],
+  'stdio.badId': ['backendId 非法', 'The backendId is not valid'],
 } satisfies Texts

@@ -165,4 +165,9 @@ export const pluginMessages = {
     '# {name}\n\n{description}\n\n- 编辑 plugin.json 声明工具/命令/视图（规范见官网「插件开发」文档）\n- 「插件管理 → 从文件夹安装」可手动安装，或让 AI 调 plugin_dev_install\n',
     '# {name}\n\n{description}\n\n- Declare its tools, commands and views in plugin.json (see the guide for plugins’ authors)\n- Install it with Plugins → From folder, or let the AI call plugin_dev_install\n',
   ],
+  'toolchain.noPluginId': ['缺少工具链插件标识', 'The id of the toolchain’s plugin is missing'],
+  'toolchain.notDetected': [
+    '未检测到工具链（请在插件的「目标与工具链」视图检测或手动指定路径）',
+    'No toolchain was found (detect it or choose its folder in the plugin’s toolchain view)',
+  ],
 } satisfies Texts

@@ -91,4 +91,21 @@ export const serialMessages = {
     '堆损坏 / 释放错误（double free / 无效指针）。常见于内存越界写、释放后使用、重复释放。',
     'The heap is damaged, or memory was freed wrongly (a double free, an invalid pointer). Usual causes: a write beyond the end of a buffer, memory used after it was freed.',
   ],
+  'serialLog.running': [
+    '串口 {port} 的日志会话已在运行（已缓冲 {n} 行）',
+    'The log of {port} is already running (lines so far: {n})',
+  ],
+  'serialLog.opened': [
+    '已打开串口 {port} @ {baud} baud，日志后台记录中',
+    'Opened {port} at {baud} baud; its log is being recorded',
+  ],
+  'serialLog.openFailed': ['打开串口失败: {error}', 'Could not open the port: {error}'],
+  'serialLog.sent': ['已发送 {n} 字符', 'Sent {n} characters'],
+  'serialLog.notOpen': [
+    '串口 {port} 未打开日志会话，先 serial_log_open',
+    'There is no log of {port}: open it with serial_log_open first',
+  ],
+  'serialLog.notConnected': ['串口 {port} 未连接（{error}）', '{port} is not connected ({error})'],
+  'serialLog.unknownError': ['未知错误', 'unknown error'],
+  'serialLog.error': ['[串口错误] {error}', '[serial error] {error}'],
 } satisfies Texts

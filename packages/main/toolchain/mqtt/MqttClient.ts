@@ -5,6 +5,7 @@ import type { MQTTServerConfig, QoS } from '@larkspan/core/types/mqtt.ts'
 import type { PluginMqttTool } from '@larkspan/core/types/plugin.ts'
 import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import type { MqttClient as Connection } from 'mqtt'
+import { say } from '../../base/say.ts'
 import { MessageBuffer } from './MessageBuffer.ts'
 import { decodePayload, type MqttMessage, textAtPath } from './messages.ts'
 import { checkPublishTopic } from './mqttSafety.ts'
@@ -39,7 +40,10 @@ export class MqttClient {
 
   /** Resolves when it is subscribed. After a failure nothing stays open. */
   async connect(): Promise<void> {
-    const timer = setTimeout(() => this.#end(`连接超时(${CONNECT_TIMEOUT_MS / 1000}s)`), CONNECT_TIMEOUT_MS)
+    const timer = setTimeout(
+      () => this.#end(say('mqtt.connectTimedOut', { seconds: CONNECT_TIMEOUT_MS / 1000 })),
+      CONNECT_TIMEOUT_MS,
+    )
     try {
       const connection = await this.#open()
       await unlessAborted(new Promise((resolve) => connection.once('connect', resolve)), this.ended)
@@ -55,14 +59,14 @@ export class MqttClient {
   }
 
   disconnect(): void {
-    this.#end('连接已断开')
+    this.#end(say('mqtt.ended'))
   }
 
   async publish(topic: string, payload: string, options: { qos: QoS; retain: boolean }): Promise<void> {
-    if (!this.#connection) throw new Error('连接未就绪')
+    if (!this.#connection) throw new Error(say('mqtt.notReady'))
     checkPublishTopic(topic, this.config.allowedPublishTopics)
     await unlessAborted(this.#connection.publishAsync(topic, payload, options), this.ended).catch((error) => {
-      throw new Error(`发布失败: ${errorText(error)}`)
+      throw new Error(say('mqtt.publishFailed', { error: errorText(error) }))
     })
   }
 
@@ -89,7 +93,7 @@ export class MqttClient {
       if (isAnswer) resolve(value)
       return isAnswer
     }
-    const timer = setTimeout(() => reject(new Error(`响应超时(${timeoutMs}ms)`)), timeoutMs)
+    const timer = setTimeout(() => reject(new Error(say('mqtt.noAnswer', { timeoutMs }))), timeoutMs)
     this.#requests.add(take)
     this.publish(topic, sent, { qos, retain: false }).catch(reject)
     try {

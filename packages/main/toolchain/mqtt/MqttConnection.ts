@@ -1,6 +1,7 @@
 /** One connection that a plugin declares: it waits for its backend, connects, and comes back after a loss. */
 import { errorText } from '@larkspan/core/result.ts'
 import type { MQTTServerConfig, MqttConnectionStatus } from '@larkspan/core/types/mqtt.ts'
+import { say } from '../../base/say.ts'
 import { listBackends } from '../backends/backendManager.ts'
 import { MqttClient } from './MqttClient.ts'
 import { checkBrokerUrl } from './mqttSafety.ts'
@@ -56,7 +57,7 @@ export class MqttConnection {
     this.#dropIfOutdated()
     if (this.#is('disabled', 'failed', 'waiting')) this.#connect()
     const failure = this.#is('connecting') ? await this.#attempt : this.#is('failed') && this.#status.error
-    if (failure || !this.#client) throw new Error(failure || 'MQTT 连接未就绪')
+    if (failure || !this.#client) throw new Error(failure || say('mqtt.clientNotReady'))
     return this.#client
   }
 
@@ -99,7 +100,7 @@ export class MqttConnection {
       this.#reconnectLater(client, errorText(error))
       return errorText(error)
     }
-    client.ended.addEventListener('abort', () => this.#reconnectLater(client, '连接断开'))
+    client.ended.addEventListener('abort', () => this.#reconnectLater(client, say('mqtt.lost')))
     this.#reconnects = 0
     this.#report({ state: 'connected', insecure })
   }
@@ -107,7 +108,7 @@ export class MqttConnection {
   #reconnectLater(lost: MqttClient, reason: string): void {
     if (lost !== this.#client) return
     if (this.#reconnects >= MAX_RECONNECTS) {
-      this.#report({ state: 'failed', error: `重连失败（${MAX_RECONNECTS} 次后放弃）` })
+      this.#report({ state: 'failed', error: say('mqtt.gaveUp', { max: MAX_RECONNECTS }) })
       return
     }
     const delayMs = Math.min(FIRST_DELAY_MS * 2 ** this.#reconnects++, MAX_DELAY_MS)

@@ -1,5 +1,6 @@
 import { parseJson } from '@larkspan/core/json/jsonFields.ts'
 import type { PluginMqttTool } from '@larkspan/core/types/plugin.ts'
+import { say } from '../../base/say.ts'
 import type { ToolArgs } from '../../base/tools/toolContext.ts'
 import { expandPlaceholders, type PlaceholderValues } from '../plugins/expandPlaceholders.ts'
 
@@ -16,7 +17,7 @@ export function buildPayload(
     return fillTemplate(template, (name) => (Object.hasOwn(args, name) ? asText(args[name]) : values(name)))
   if (!payloadArg) return JSON.stringify(args)
   const payload = asText(args[payloadArg] ?? undefined)
-  if (payload === undefined) throw new Error(`缺少参数 ${payloadArg}`)
+  if (payload === undefined) throw new Error(say('mqtt.noArgument', { payloadArg }))
   return payload
 }
 

@@ -3,6 +3,7 @@ import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { firstText, parseJson } from '@larkspan/core/json/jsonFields.ts'
 import { toQoS } from '@larkspan/core/plugins/normalizeMQTTServerConfig.ts'
 import type { PluginMqttTool } from '@larkspan/core/types/plugin.ts'
+import { say } from '../../base/say.ts'
 import { type ToolArgs, textArg } from '../../base/tools/toolContext.ts'
 import { expandPlaceholders } from '../plugins/expandPlaceholders.ts'
 import { placeholderValues } from '../plugins/placeholderValues.ts'
@@ -13,7 +14,6 @@ import { type MqttMessage, textAtPath } from './messages.ts'
 import { mqttManager } from './mqttManager.ts'
 
 const DEFAULT_MAX_MESSAGES = 50
-const WARNINGS = { plaintext: '警告:明文未加密', cert: '警告:证书未校验' }
 
 export async function callMqttTool(
   pluginId: string,
@@ -22,7 +22,7 @@ export async function callMqttTool(
   signal: AbortSignal,
 ): Promise<string> {
   const connection = mqttManager.find(pluginId, tool.server)
-  if (!connection) throw new Error(`插件 ${pluginId} 的 MQTT 连接「${tool.server}」未配置`)
+  if (!connection) throw new Error(say('mqtt.undeclared', { pluginId, server: tool.server }))
   if (tool.op === 'status') return statusText(connection)
   const client = await connection.ensureClient()
   // A call that was cancelled while it waited must not switch a device.
@@ -31,7 +31,7 @@ export async function callMqttTool(
   const values = placeholderValues(pluginId, args)
   const { op, topicArg = 'topic', retain = false } = tool
   const topic = tool.topic ? expandPlaceholders(tool.topic, values) : firstText(args[topicArg])
-  if (!topic.trim()) throw new Error(`缺少 topic（工具 ${op} 需 topic 或 ${topicArg} 参数）`)
+  if (!topic.trim()) throw new Error(say('mqtt.noTopic', { op, topicArg }))
   const qos = toQoS(tool.qos ?? connection.config.qos)
 
   switch (op) {
@@ -40,20 +40,20 @@ export async function callMqttTool(
       return `OK (${topic}, qos=${qos}, retain=${retain})`
     case 'request': {
       const payload = parseJson(buildPayload(tool, args, values))
-      if (payload === undefined) throw new Error('request 需 JSON 对象 payload（模板/参数未生成合法 JSON）')
-      if (!isRecord(payload)) throw new Error('request 需 JSON 对象 payload')
+      if (payload === undefined) throw new Error(say('mqtt.badPayload'))
+      if (!isRecord(payload)) throw new Error(say('mqtt.noObject'))
       const responseTopic = tool.responseTopic && expandPlaceholders(tool.responseTopic, values)
       return client.request(topic, payload, { ...tool, responseTopic, qos }, signal)
     }
     case 'collect': {
       const messages = await collect(client, topic, tool, args, signal)
       const lines = messages.map(({ value }) => (tool.format === 'json' ? value : `${topic}: ${value}`))
-      return lines.length > 0 ? lines.join('\n') : '(无匹配消息)'
+      return lines.length > 0 ? lines.join('\n') : say('mqtt.noMatch')
     }
     case 'read_state':
-      return client.buffer.snapshots.get(topic) ?? `(尚未收到 ${topic} 的快照)`
+      return client.buffer.snapshots.get(topic) ?? say('mqtt.noSnapshot', { topic })
     default:
-      throw new Error(`未知 mqtt op "${op}"`)
+      throw new Error(say('mqtt.unknownOp', { op }))
   }
 }
 
@@ -94,15 +94,22 @@ function statusText({ config, status }: MqttConnection): string {
     insecure,
     error,
     subscribedTopics = [],
-    messageCount,
+    messageCount = 0,
     bufferedBytes = 0,
     lastMessageAt,
   } = status
   const traffic = [
-    `订阅 ${subscribedTopics.length}`,
-    `缓冲 ${messageCount} 条/${Math.round(bufferedBytes / 1024)}KB`,
-    `最近消息 ${lastMessageAt ? new Date(lastMessageAt).toLocaleTimeString() : '无'}`,
+    say('mqtt.subscriptions', { n: subscribedTopics.length }),
+    say('mqtt.kept', { n: messageCount, kb: Math.round(bufferedBytes / 1024) }),
+    say('mqtt.latest', {
+      time: lastMessageAt ? new Date(lastMessageAt).toLocaleTimeString() : say('mqtt.none'),
+    }),
   ]
-  const details = [insecure && WARNINGS[insecure], ...(state === 'connected' ? traffic : [error])]
-  return [`MQTT ${config.name}（${config.url}）: ${state}`, ...details.filter(Boolean)].join(' · ')
+  const details = [
+    insecure && say(`mqtt.insecure.${insecure}`),
+    ...(state === 'connected' ? traffic : [error]),
+  ]
+  return [say('mqtt.state', { name: config.name, url: config.url, state }), ...details.filter(Boolean)].join(
+    ' · ',
+  )
 }

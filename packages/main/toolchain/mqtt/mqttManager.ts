@@ -3,6 +3,7 @@ import { normalizeMQTTServerConfig } from '@larkspan/core/plugins/normalizeMQTTS
 import { attempt, errorText, type Result } from '@larkspan/core/result.ts'
 import type { MQTTServerConfig, MqttStatuses } from '@larkspan/core/types/mqtt.ts'
 import { sendToPage } from '../../base/events.ts'
+import { appLanguage } from '../../base/say.ts'
 import { backendEvents } from '../backends/backendManager.ts'
 import { pluginManager } from '../plugins/manager.ts'
 import { MqttClient } from './MqttClient.ts'
@@ -40,7 +41,7 @@ export const mqttManager = {
   /** Connects once with a client of its own. */
   testConnection: (pluginId: string, entry: unknown): Promise<Result<{ latencyMs: number }>> =>
     attempt(async () => {
-      const runtime = resolveRuntime(normalizeMQTTServerConfig(entry, pluginId))
+      const runtime = resolveRuntime(normalizeMQTTServerConfig(entry, pluginId, appLanguage()))
       checkBrokerUrl(runtime)
       const client = new MqttClient(runtime)
       const startedAt = Date.now()
@@ -64,7 +65,7 @@ function declaredConnections(): MQTTServerConfig[] {
   return pluginManager.listActiveManifests().flatMap(({ id, mqttServers }) =>
     (mqttServers ?? []).flatMap((entry) => {
       try {
-        return normalizeMQTTServerConfig(entry, id)
+        return normalizeMQTTServerConfig(entry, id, appLanguage())
       } catch (error) {
         console.warn(`[MQTT] MQTT 连接配置非法（${id}/${entry.name}）: ${errorText(error)}`)
         return []

@@ -1,5 +1,4 @@
 /** The transports that send a call to something that runs elsewhere, and answer its text. */
-
 import { firstText } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { CapabilityBinding } from '@larkspan/core/types/plugin.ts'

@@ -1,5 +1,4 @@
 /** Runs a plugin's tool or command, which name their transport and keep its fields in a block of that name. */
-
 import type { CapabilityResult } from '@larkspan/core/types/build.ts'
 import type { CapabilityBinding, ToolTransport, TransportBlocks } from '@larkspan/core/types/plugin.ts'
 import { sendToPage } from '../../base/events.ts'

@@ -1,5 +1,4 @@
 /** Runs a plugin's `grpc` binding against its own backend. Failures are thrown as messages for the caller. */
-
 import { resolve } from 'node:path'
 import { errorText } from '@larkspan/core/result.ts'
 import type { GrpcBlock, PluginManifest } from '@larkspan/core/types/plugin.ts'

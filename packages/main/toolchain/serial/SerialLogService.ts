@@ -25,14 +25,14 @@ class SerialLogService {
     if (obstacle) return { ok: false, message: obstacle }
     const known = this.#find(port)
     if (known && (known.paused || !known.error)) {
-      return { ok: true, message: `串口 ${port} 的日志会话已在运行（已缓冲 ${known.lines.length} 行）` }
+      return { ok: true, message: say('serialLog.running', { port, n: known.lines.length }) }
     }
     const session = known ?? new SerialLogSession(port, baud)
     this.#sessions.set(port.toLowerCase(), session)
     session.baud = baud
     await session.start()
-    if (!session.error) return { ok: true, message: `已打开串口 ${port} @ ${baud} baud，日志后台记录中` }
-    return { ok: false, message: `打开串口失败: ${session.error}` }
+    if (!session.error) return { ok: true, message: say('serialLog.opened', { port, baud }) }
+    return { ok: false, message: say('serialLog.openFailed', { error: session.error }) }
   }
 
   isRecording(port: string): boolean {
@@ -59,11 +59,14 @@ class SerialLogService {
 
   async send(port: string, data: string): Promise<SerialLogReply> {
     const session = this.#find(port)
-    if (await session?.write(data)) return { ok: true, message: `已发送 ${data.length} 字符` }
+    if (await session?.write(data)) return { ok: true, message: say('serialLog.sent', { n: data.length }) }
     const obstacle = this.whyNotRecording(port)
     if (obstacle) return { ok: false, message: obstacle }
-    if (!session) return { ok: false, message: `串口 ${port} 未打开日志会话，先 serial_log_open` }
-    return { ok: false, message: `串口 ${port} 未连接（${session.error ?? '未知错误'}）` }
+    if (!session) return { ok: false, message: say('serialLog.notOpen', { port }) }
+    return {
+      ok: false,
+      message: say('serialLog.notConnected', { port, error: session.error ?? say('serialLog.unknownError') }),
+    }
   }
 
   /** Answers whether there was a session. */
@@ -123,7 +126,7 @@ class SerialLogService {
   #read(port: string, pick: (lines: string[]) => string[]): string[] {
     const session = this.#find(port)
     if (!session) return []
-    return session.error ? [`[串口错误] ${session.error}`] : pick(session.lines)
+    return session.error ? [say('serialLog.error', { error: session.error })] : pick(session.lines)
   }
 }
 

@@ -3,6 +3,7 @@ import { oneAtATime } from '@larkspan/core/async/oneAtATime.ts'
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { type Fields, fieldsOf, listOf } from '@larkspan/core/json/jsonFields.ts'
 import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
+import { say } from '../../base/say.ts'
 import { textArg } from '../../base/tools/toolContext.ts'
 import type { LineProtocol } from './LineProtocol.ts'
 
@@ -58,7 +59,7 @@ export class KconfigProtocol implements LineProtocol {
     try {
       return await unlessAborted(answer, AbortSignal.any([signal, AbortSignal.timeout(timeoutMs)]))
     } catch {
-      throw signal.reason ?? new Error(`kconfserver 请求超时（${timeoutMs}ms）`)
+      throw signal.reason ?? new Error(say('stdio.kconfigTimedOut', { timeoutMs }))
     }
   }
 }

@@ -9,6 +9,7 @@ import { OutputDecoder } from '@larkspan/system/decodeOutput.ts'
 import { forgetProcess, recordProcess } from '@larkspan/system/pidfiles.ts'
 import { closeWithInput } from '@larkspan/system/processTree.ts'
 import { startProgram } from '@larkspan/system/startProgram.ts'
+import { say } from '../../base/say.ts'
 import { appendLog } from '../plugins/appendLog.ts'
 import { jsonRpcProtocol } from './jsonRpcProtocol.ts'
 import { KconfigProtocol } from './KconfigProtocol.ts'
@@ -45,9 +46,9 @@ export class StdioBackend {
     const decoder = new OutputDecoder()
     child.stderr.on('data', (chunk: Buffer) => appendLog(pluginId, decoder.write(chunk).trim()))
     child.stdin.on('error', () => {}) // it has just ended, and `close` says so
-    child.on('error', (error) => this.protocol.failAll(`stdio 后端错误: ${error.message}`))
+    child.on('error', (error) => this.protocol.failAll(say('stdio.failed', { error: error.message })))
     child.on('exit', () => forgetProcess(child.pid))
-    child.on('close', () => this.protocol.failAll('stdio 后端已退出'))
+    child.on('close', () => this.protocol.failAll(say('stdio.ended')))
   }
 
   get isRunning(): boolean {
@@ -57,7 +58,7 @@ export class StdioBackend {
 
   /** Asks it to end, with all that it started, and kills it if it does not. */
   async stop(): Promise<void> {
-    this.protocol.failAll('stdio 后端已停止')
+    this.protocol.failAll(say('stdio.stopped'))
     if (!this.isRunning) return
     const closed = closeWithInput(this.#child.pid!, KILL_AFTER_MS)
     this.#child.stdin.end()

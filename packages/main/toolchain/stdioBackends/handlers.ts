@@ -10,7 +10,7 @@ export const stdioBackendHandlers = {
   'backend:invoke': ({ pluginId, params = {}, projectPath, ...block }) =>
     attempt(async () => {
       if (!pluginManager.isActive(pluginId)) throw new Error(say('pluginTools.pluginOff', { pluginId }))
-      if (!/^[\w.-]*$/.test(block.backendId ?? '')) throw new Error('backendId 非法')
+      if (!/^[\w.-]*$/.test(block.backendId ?? '')) throw new Error(say('stdio.badId'))
       const project = projectPath || getCurrentProjectPath() || getCurrentWorkspacePath()
       return { data: await stdioBridge.invoke(pluginId, block, params, project) }
     }),

@@ -2,6 +2,7 @@
 import { resolve } from 'node:path'
 import type { Fields } from '@larkspan/core/json/jsonFields.ts'
 import type { BackendBlock, PluginBackend } from '@larkspan/core/types/plugin.ts'
+import { say } from '../../base/say.ts'
 import { getCurrentWorkspacePath } from '../../workspace/project/trust.ts'
 import { expandBackendDef, findDependencyProgram } from '../backends/resolveBackendDef.ts'
 import { pluginManager } from '../plugins/manager.ts'
@@ -45,11 +46,11 @@ function resolveDeclaration(pluginId: string, backendId: string, projectPath: st
   const declared = pluginManager
     .getActiveManifest(pluginId)
     ?.backends?.find(({ id = 'default', type }) => id === backendId && type === 'stdio')
-  if (!declared) throw new Error(`插件 ${pluginId} 未声明 stdio 后端 ${backendId}`)
+  if (!declared) throw new Error(say('stdio.undeclared', { pluginId, backendId }))
   const workspacePath = getCurrentWorkspacePath()
   const def = expandBackendDef(declared, pluginId, { workspacePath, projectPath, fqbn: '', port: '' })
   if (/\{(settings|config)\./.test(def.command)) {
-    throw new Error('工具链尚未就绪：请先在插件「目标与工具链」视图完成检测（或一键安装/手动设路径）后重试')
+    throw new Error(say('stdio.noToolchain'))
   }
   return {
     ...def,

@@ -20,7 +20,7 @@ import {
   storeBoardOption,
 } from '../compile/boardOptions.ts'
 import { lookupBoardFqbn } from '../compile/lookupBoardFqbn.ts'
-import { isDaemonConnected, NOT_CONNECTED } from '../daemon/ensureArduinoBackend.ts'
+import { isDaemonConnected, notConnected } from '../daemon/ensureArduinoBackend.ts'
 import { whyNoCli } from '../gate.ts'
 import { getBoardDetails, searchBoards } from './boardService.ts'
 import { filterByInstalledPlatforms } from './installedPlatforms.ts'
@@ -65,7 +65,7 @@ export const boardTools = {
     const query = textArg(args.query).trim()
     if (query.length < 2) return 'Error: Search query must be at least 2 characters.'
     if (!(await isDaemonConnected(signal)))
-      return args.raw ? `Error: ${findCLI() ? say('build.notConnected') : whyNoCli()}` : NOT_CONNECTED
+      return args.raw ? `Error: ${findCLI() ? say('build.notConnected') : whyNoCli()}` : notConnected()
     const found = await searchBoards(query)
     const boards = filterByInstalledPlatforms(found)
     const items = boards.map(({ name, fqbn }) => ({ value: fqbn || name, label: name || 'Unknown' }))
@@ -89,7 +89,7 @@ export const boardTools = {
   select_board: async (args, { scope, signal, trusted }) => {
     const query = textArg(args.query)
     if (!query) return 'Error: Please provide a board name to search for.'
-    if (!(await isDaemonConnected(signal))) return NOT_CONNECTED
+    if (!(await isDaemonConnected(signal))) return notConnected()
     const found = await searchBoards(query)
     const board = filterByInstalledPlatforms(found).find(({ fqbn }) => fqbn)
     if (!board) {
@@ -128,8 +128,8 @@ export const setBoardOption: InternalMethod = async (args, context) => {
   const count = storeBoardOption(projectKey, name, value, scope.fqbn)
   if (!trusted) keepBoard(projectKey, target)
   sendToPage('ai:boardOptionChanged', { name, value, projectPath: projectKey })
-  const board = effectiveFQBN(scope.fqbn, projectKey) || '（尚未选择板卡，选中后自动生效）'
-  return `已保存板卡选项 "${name}" = "${value}"（当前共 ${count} 项）。下次 compile/upload 时自动拼入 FQBN 末尾：${board}`
+  const board = effectiveFQBN(scope.fqbn, projectKey) || say('boardOption.noBoard')
+  return say('boardOption.stored', { name, value, count, board })
 }
 
 function describeOption({ name, label, values, selected }: BoardOption, chosen = selected): string {

@@ -13,7 +13,7 @@ const WAIT_MS = 30_000
 const DOWNLOAD_WAIT_MS = 600_000
 
 /** What a tool that needs the daemon answers without it. */
-export const NOT_CONNECTED = 'Error: arduino-cli 守护进程未连接。'
+export const notConnected = (): string => `Error: ${say('arduinoCli.notConnected')}`
 
 /** Waits for a daemon that is starting or being relaunched; the error says what the user can do. */
 export async function ensureArduinoBackend(signal: AbortSignal): Promise<Result> {

@@ -15,16 +15,18 @@ const SHOWN_OUTPUT_CHARS = 800
 const CHANGES = {
   install: {
     limit: { silenceMs: 300_000 },
-    verb: '安装',
-    examples: 'arduino:avr、esp32:esp32',
+    unnamed: 'platform.installWhich',
+    changed: 'platform.installed',
+    refused: 'platform.notInstalled',
     running: 'ai.progress.installingPlatform',
     ended: 'ai.progress.platformInstalled',
     broken: 'ai.progress.installFailed',
   },
   uninstall: {
     limit: { timeoutMs: 120_000 },
-    verb: '卸载',
-    examples: 'arduino:avr',
+    unnamed: 'platform.uninstallWhich',
+    changed: 'platform.uninstalled',
+    refused: 'platform.notUninstalled',
     running: 'ai.progress.uninstallingPlatform',
     ended: 'ai.progress.platformUninstalled',
     broken: 'ai.progress.uninstallFailed',
@@ -45,19 +47,19 @@ export const platformTools = {
 } satisfies Record<string, InternalMethod>
 
 function changePlatform(command: keyof typeof CHANGES): InternalMethod {
-  const { limit, verb, examples, running, ended, broken } = CHANGES[command]
+  const { limit, unnamed, changed, refused, running, ended, broken } = CHANGES[command]
   const tool = `${command}_platform`
   return async (args, { signal }) => {
     const id = textArg(args.platform || args.id).trim()
-    if (!id) return `Error: 需要指定平台 ID（如 ${examples}）。`
+    if (!id) return `Error: ${say(unnamed)}`
     const commandLine = ['core', command, withVersion(id)]
     sendToolProgress(tool, 'running', say(running, { name: id }))
     const run = await oneInstallAtATime(() => runCli(commandLine, { ...limit, signal }), signal)
     if (run.ok && run.code === 0) await refreshDaemon()
     sendToolProgress(tool, 'done', say(run.ok ? ended : broken))
     if (!run.ok) return `Error: ${run.error}`
-    if (run.code === 0) return `已${verb}平台 ${id}。`
+    if (run.code === 0) return say(changed, { id })
     const tail = cutTextFromEnd(run.stdout + run.stderr, SHOWN_OUTPUT_CHARS)
-    return `Error: 平台 ${id} ${verb}失败（exit ${run.code}）：${tail}`
+    return `Error: ${say(refused, { id, code: run.code, tail })}`
   }
 }
