@@ -21,16 +21,18 @@ export type AgentTextKey = keyof typeof agentTexts
 
 const lookUp = textLookup(agentTexts)
 
-/** The user's. */
-export let agentLanguage = (): Language => 'zh-CN'
+let userLanguage = (): Language => 'zh-CN'
 
 /** Neither package knows the user's language: their host says where to ask for it. */
 export function setAgentLanguage(source: () => Language): void {
-  agentLanguage = source
+  userLanguage = source
 }
 
+/** For what speaks in other tables, such as the checks of an address. */
+export const agentLanguage = (): Language => userLanguage()
+
 /** What instructions to a model that are written in Chinese call the user's language. */
-export const languageInChinese = (): string => (agentLanguage() === 'en' ? '英文' : '中文')
+export const languageInChinese = (): string => (userLanguage() === 'en' ? '英文' : '中文')
 
 export const agentText = (key: AgentTextKey, values?: TextValues): string =>
-  lookUp(key, agentLanguage(), values)
+  lookUp(key, userLanguage(), values)

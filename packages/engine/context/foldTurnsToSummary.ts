@@ -1,4 +1,5 @@
 /** The compaction that the user asks for: all but the last turns of a chat become one summary. */
+import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
 import {
@@ -63,8 +64,12 @@ export async function foldTurnsToSummary<Message extends ShownMessage>(
 /** The user's own words are kept, since they carry intent and preferences. */
 function lineOf({ role, content, workLog = [] }: ShownMessage, isRich: boolean): string {
   if (role === 'user')
-    return `用户原话：${cutText(content?.trim() ?? '', isRich ? RICH_USER_CHARS : USER_CHARS)}`
+    return agentText('folded.user', {
+      text: cutText(content?.trim() ?? '', isRich ? RICH_USER_CHARS : USER_CHARS),
+    })
   const said =
     content || workLog.flatMap(({ type, text }) => (type === 'text' && text ? text : [])).join('\n\n')
-  return isRich ? `助手：${cutText(said, RICH_ASSISTANT_CHARS)}` : foldText('助手', said)
+  return isRich
+    ? agentText('folded.assistant', { text: cutText(said, RICH_ASSISTANT_CHARS) })
+    : foldText(agentText('folded.speaker'), said)
 }

@@ -32,8 +32,8 @@ export interface NewMemory {
 /** Replaces the memory of the same title, and puts it first. */
 export function rememberMemory(memory: NewMemory): Omit<MemoryEntry, 'content' | 'mtimeMs'> {
   const [title, description, content] = [memory.name.trim(), memory.description.trim(), memory.content.trim()]
-  if (!title) throw new Error('记忆名称不能为空')
-  if (!content) throw new Error('记忆内容不能为空')
+  if (!title) throw new Error(agentText('memory.noName'))
+  if (!content) throw new Error(agentText('memory.noText'))
   const index = readIndexStrict()
   const slug =
     findByTitle(index, title)?.slug ??

@@ -1,5 +1,7 @@
 /** The three ways to send a recording, each with the place of the text in its answer. */
 import { randomBytes } from 'node:crypto'
+import { type Language, textLookup } from '@larkspan/core/i18n/lookup.ts'
+import { speechTexts } from '@larkspan/core/i18n/texts/speechTexts.ts'
 import { type Fields, fieldsOf, listOf } from '@larkspan/core/json/jsonFields.ts'
 import { assertHttpsOrLocal, stripTrailingSlash } from '@larkspan/system/net/baseUrls.ts'
 
@@ -19,6 +21,8 @@ export interface SpeechService {
   durationMs?: number
   /** Of the speech. */
   language?: string
+  /** Of the message of a failure; Chinese when absent. */
+  messageLanguage?: Language
 }
 
 export interface SpeechRequest {
@@ -31,7 +35,7 @@ export interface SpeechRequest {
 
 /** Nothing when no service is set up. Throws for an address to which a key would travel in the clear. */
 export function speechRequestFor(wav: Uint8Array, service: SpeechService): SpeechRequest | undefined {
-  const { accountToken, accountApiBase, custom, language } = service
+  const { accountToken, accountApiBase, custom, language, messageLanguage } = service
   if (accountToken && accountApiBase) return toAccount(wav, stripTrailingSlash(accountApiBase), service)
   if (!custom?.apiKey || !custom.baseURL || !custom.model) return undefined
   const config = {
@@ -39,13 +43,19 @@ export function speechRequestFor(wav: Uint8Array, service: SpeechService): Speec
     baseURL: stripTrailingSlash(custom.baseURL),
     language: custom.language || language,
   }
-  assertHttpsOrLocal(config.baseURL, '语音识别 baseURL')
+  checkAddress(config.baseURL, 'serviceAddress', messageLanguage)
   return custom.protocol === 'dashscope' ? toDashScope(wav, config) : toOpenAi(wav, config)
 }
 
+const checkAddress = (
+  base: string,
+  name: 'serviceAddress' | 'accountAddress',
+  language: Language = 'zh-CN',
+): void => assertHttpsOrLocal(base, textLookup(speechTexts)(name, language), language)
+
 function toAccount(wav: Uint8Array, base: string, service: SpeechService): SpeechRequest {
-  const { accountToken, durationMs = 0, language } = service
-  assertHttpsOrLocal(base, '账号 API 地址')
+  const { accountToken, durationMs = 0, language, messageLanguage } = service
+  checkAddress(base, 'accountAddress', messageLanguage)
   const headers = {
     'Content-Type': 'audio/wav',
     Authorization: `Bearer ${accountToken}`,

@@ -1,11 +1,11 @@
 /** A recording as text. No raw words of a gateway or the network reach the user; audio and text are never logged. */
-import { type Language, textLookup } from '@larkspan/core/i18n/lookup.ts'
+import { textLookup } from '@larkspan/core/i18n/lookup.ts'
 import { speechTexts } from '@larkspan/core/i18n/texts/speechTexts.ts'
 import { fieldsOf, firstText, parseJson } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { Transcription } from '@larkspan/core/types/speech.ts'
-import { type SpeechService, speechRequestFor } from './speechRequests.ts'
+import { type SpeechRequest, type SpeechService, speechRequestFor } from './speechRequests.ts'
 
 const DEFAULT_TIMEOUT_MS = 60_000
 const MAX_MESSAGE_CHARS = 200
@@ -26,8 +26,6 @@ type Reason = keyof typeof speechTexts
 export interface TranscribeOptions extends SpeechService {
   signal?: AbortSignal
   timeoutMs?: number
-  /** Of the message of a failure; Chinese when absent. */
-  messageLanguage?: Language
 }
 
 /** Never rejects. */
@@ -37,12 +35,18 @@ export async function transcribeAudio(wav: Uint8Array, options: TranscribeOption
   const failure = (code: string, reason: Reason) => ({ ok: false as const, code, message: say(reason) })
   if (wav.length === 0) return failure('STT_UPSTREAM_ERROR', 'noAudio')
 
+  let request: SpeechRequest | undefined
+  try {
+    request = speechRequestFor(wav, options)
+  } catch (error) {
+    return { ok: false, code: 'STT_BAD_CONFIG', message: errorText(error) }
+  }
+  if (!request) return failure('STT_DISABLED', 'notSetUp')
+
   const timeout = AbortSignal.timeout(timeoutMs)
   const signal = AbortSignal.any(cancel ? [cancel, timeout] : [timeout])
   let response: Response | undefined
   try {
-    const request = speechRequestFor(wav, options)
-    if (!request) return failure('STT_DISABLED', 'notSetUp')
     response = await fetch(request.url, {
       method: 'POST',
       headers: request.headers,
@@ -63,15 +67,13 @@ export async function transcribeAudio(wav: Uint8Array, options: TranscribeOption
   } catch (error) {
     if (timeout.aborted) return failure('STT_TIMEOUT', 'timedOut')
     if (signal.aborted) return failure('STT_CANCELLED', 'cancelled')
-    const message = wordsForUsers(errorText(error))
-    if (message) return { ok: false, code: 'STT_BAD_CONFIG', message }
     // Only the cause: the client's own message may quote a header, and so the key.
     console.warn('[speech] the request failed:', fieldsOf(fieldsOf(error).cause).code)
     return response ? failure('STT_UPSTREAM_ERROR', 'brokeOff') : failure('STT_NETWORK', 'noConnection')
   }
 }
 
-/** The account service and our own checks speak Chinese; gateways and runtimes do not. */
+/** The account service speaks Chinese; gateways do not. */
 function wordsForUsers(error: unknown): string | undefined {
   const text = firstText(error).trim()
   return /[\u4E00-\u9FFF]/.test(text) && !text.startsWith('<') ? cutText(text, MAX_MESSAGE_CHARS) : undefined

@@ -1,4 +1,6 @@
 /** Lists of the domains that may be contacted, written as hosts stand in parsed URLs: punycode, no trailing dot. */
+import { type Language, textLookup } from '@larkspan/core/i18n/lookup.ts'
+import { addressTexts } from '@larkspan/core/i18n/texts/addressTexts.ts'
 
 const tidy = (name: string) => name.trim().toLowerCase()
 
@@ -9,11 +11,20 @@ export function hostMatchesDomain(host: string, domain: string): boolean {
 }
 
 /** Why the host is refused; nothing when it is allowed. An absent or empty list allows every host. */
-export function checkDomainAllowed(host: string, allowedDomains?: readonly string[]): string | undefined {
+export function checkDomainAllowed(
+  host: string,
+  allowedDomains?: readonly string[],
+  language: Language = 'zh-CN',
+): string | undefined {
   if (!allowedDomains?.length || allowedDomains.some((domain) => hostMatchesDomain(host, domain)))
     return undefined
   const entries = allowedDomains.map((domain) => domain.trim()).filter(Boolean)
-  return `目标主机 ${tidy(host) || '(空)'} 不在允许的域名白名单内（allowed_domains=${entries.join(', ') || '(空)'}）`
+  const lookUp = textLookup(addressTexts)
+  const nothing = lookUp('nothing', language)
+  return lookUp('notAllowed', language, {
+    host: tidy(host) || nothing,
+    entries: entries.join(', ') || nothing,
+  })
 }
 
 /** A model may narrow the run's list but never widen it. Where both have entries and share none, the answer is empty. */

@@ -1,7 +1,17 @@
 import type { Texts } from '../lookup.ts'
 
-/** Why a host or an address of the web may not be contacted. */
+/** Why an address may not be contacted. */
 export const addressTexts = {
+  notUrl: ['{label} 不是合法 URL：{base}', '{label} is not a valid URL: {base}'],
+  notEncrypted: [
+    '{label} 必须为 https 地址（{base} 会以明文传输 API key，已拒绝）',
+    '{label} must be an https address: {base} would send the key unencrypted',
+  ],
+  notAllowed: [
+    '目标主机 {host} 不在允许的域名白名单内（allowed_domains={entries}）',
+    'The host {host} is not on the list of allowed domains (allowed_domains={entries})',
+  ],
+  nothing: ['(空)', '(none)'],
   emptyHost: ['主机名为空', 'The host name is empty'],
   deniedHost: ['主机名 {host} 在拒绝名单内', 'The host name {host} is on the deny list'],
   unsafeAddress: ['目标地址 {host} 为内网/保留地址，已拒绝', '{host} is a private or reserved address'],

@@ -89,4 +89,15 @@ export const agentRunTexts = {
     'No work is lost: every step and its output is listed above{progress}, and the changes to files are saved. Reply “wrap up” and I will summarise them; **there is no need to ask again**.',
   ],
   'wrapUp.progress': ['，任务清单 {done}/{total} 项已完成', ', {done} of {total} tasks are done'],
+
+  'memory.noName': ['记忆名称不能为空', 'The memory needs a name'],
+  'memory.noText': ['记忆内容不能为空', 'The memory needs a text'],
+  'memory.unreadable': [
+    '记忆索引读取失败（{error}），已中止本次写入以免把整个记忆库覆盖掉 —— 请检查 MEMORY.md 是否被别的程序占用后重试',
+    'The list of memories could not be read ({error}), so nothing was written, which would have lost the others. Check whether another program holds MEMORY.md, then try again.',
+  ],
+
+  'folded.user': ['用户原话：{text}', 'User: {text}'],
+  'folded.assistant': ['助手：{text}', 'Assistant: {text}'],
+  'folded.speaker': ['助手', 'Assistant'],
 } satisfies Texts

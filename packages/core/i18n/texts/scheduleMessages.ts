@@ -271,4 +271,24 @@ export const scheduleMessages = {
   'tray.schedule.pending': ['{n} 处改动待确认', '{n} change(s) awaiting review'],
   'tray.schedule.pause': ['暂停全部定时任务', 'Pause all scheduled tasks'],
   'tray.schedule.resume': ['恢复全部定时任务', 'Resume all scheduled tasks'],
+  'scheduleStore.notStarted': ['未初始化', 'not started yet'],
+  'scheduleStore.faulty': ['schema 自检未通过：{fault}', 'the database is not as it should be: {fault}'],
+  'scheduleStore.unavailable': ['schedule-store 不可用：{reason}', 'The schedules are unavailable: {reason}'],
+  'scheduleStore.noColumn': [
+    'scheduled_task_runs 缺 {column} 列',
+    'scheduled_task_runs lacks the column {column}',
+  ],
+  'scheduleStore.noIndex': [
+    'uq_run_slot 索引不存在（去重保护缺失）',
+    'the index uq_run_slot is missing, so a run could happen twice',
+  ],
+  'scheduleStore.notUnique': ['uq_run_slot 不是唯一索引', 'the index uq_run_slot is not unique'],
+  'scheduleStore.noWhere': [
+    'uq_run_slot 缺少 WHERE 谓词（退化成普通唯一索引：瞬态 skip 会占槽位→死锁）',
+    'the index uq_run_slot has no WHERE clause, so a skipped run would block its time slot',
+  ],
+  'scheduleStore.omits': [
+    "uq_run_slot 谓词漏了 '{omitted}'（该状态会占住槽位）",
+    "the WHERE clause of uq_run_slot lacks '{omitted}', so such a run would block its time slot",
+  ],
 } satisfies Texts

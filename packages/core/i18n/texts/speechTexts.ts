@@ -53,4 +53,6 @@ export const speechTexts = {
     'The speech service is down for the moment. Try again later. (HTTP {status})',
   ],
   failed: ['语音识别失败（HTTP {status}）。', 'Speech recognition failed (HTTP {status}).'],
+  serviceAddress: ['语音识别 baseURL', 'The address for voice input'],
+  accountAddress: ['账号 API 地址', 'The address of the account service'],
 } satisfies Texts

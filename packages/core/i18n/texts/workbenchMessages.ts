@@ -97,4 +97,11 @@ export const workbenchMessages = {
     '新版本无法完成安装准备，当前版本保持不变：{error}',
     'The new version could not get ready, and this one stays: {error}',
   ],
+  'skillTools.added': [
+    '已添加用户技能「{name}」，输入 / 或技能名即可触发（提示重启软件后生效）',
+    'Added the skill "{name}". Type / or its name to use it.',
+  ],
+  'skillTools.removed': ['已删除用户技能「{name}」', 'Deleted the skill "{name}"'],
+  'skillTools.on': ['用户技能「{name}」已启用', 'The skill "{name}" is on'],
+  'skillTools.off': ['用户技能「{name}」已停用', 'The skill "{name}" is off'],
 } satisfies Texts

@@ -5,7 +5,7 @@ import { checkDangerous } from '@larkspan/engine/commands/commandRisk.ts'
 import { endShell, type Shell, startShell } from '@larkspan/engine/commands/shell.ts'
 import { escapeClosingTag } from '@larkspan/engine/context/untrusted.ts'
 import { checkDomainAllowed } from '@larkspan/system/net/allowedDomains.ts'
-import { say } from '../../base/say.ts'
+import { appLanguage, say } from '../../base/say.ts'
 import { OutputEnds } from './OutputEnds.ts'
 
 const DEFAULT_TIMEOUT_MS = 120_000
@@ -35,7 +35,7 @@ export function checkCommandAllowed(command: string, allowedDomains: readonly st
   if (pattern) return say('taskCommand.destructive', { pattern })
   for (const address of command.match(HTTP_URL) ?? []) {
     const host = URL.parse(address)?.hostname
-    const refusal = host && checkDomainAllowed(host, allowedDomains)
+    const refusal = host && checkDomainAllowed(host, allowedDomains, appLanguage())
     if (refusal) return say('taskCommand.hostRefused', { refusal })
   }
   return null

@@ -1,5 +1,6 @@
 /** The user's skills for plugins' tools. A model reads the answers. */
 import type { Result } from '@larkspan/core/result.ts'
+import { say } from '../../base/say.ts'
 import { type InternalMethod, textArg } from '../../base/tools/toolContext.ts'
 import { addUserSkill, listUserSkills, removeUserSkill, toggleUserSkill } from './userSkills.ts'
 
@@ -10,12 +11,13 @@ export const skillTools: Record<string, InternalMethod> = {
   add: ({ name, description, prompt }) =>
     tell(
       addUserSkill({ name: textArg(name), description: textArg(description), prompt: textArg(prompt) }),
-      `已添加用户技能「${name}」，输入 / 或技能名即可触发（提示重启软件后生效）`,
+      say('skillTools.added', { name: textArg(name) }),
     ),
-  remove: ({ name }) => tell(removeUserSkill(textArg(name)), `已删除用户技能「${name}」`),
+  remove: ({ name }) =>
+    tell(removeUserSkill(textArg(name)), say('skillTools.removed', { name: textArg(name) })),
   toggle: ({ name, enabled }) =>
     tell(
       toggleUserSkill(textArg(name), enabled !== false),
-      `用户技能「${name}」${enabled === false ? '已停用' : '已启用'}`,
+      say(enabled === false ? 'skillTools.off' : 'skillTools.on', { name: textArg(name) }),
     ),
 }

@@ -7,17 +7,19 @@ import { join } from 'node:path'
 import type { DatabaseSync, SQLInputValue, StatementSync } from 'node:sqlite'
 import { errorText } from '@larkspan/core/result.ts'
 import { inTransaction, openDatabase } from '@larkspan/system/database.ts'
+import { say } from '../../../base/say.ts'
 import { timeId } from '../../timeId.ts'
 import { addLaterColumns, columnOf, findSchemaFault, SCHEMA, type Table } from './schema.ts'
 
 type Values = Record<string, SQLInputValue | undefined>
 
 let database: DatabaseSync | undefined
-let notReadyReason = '未初始化'
+/** Empty while it is open. */
+let notReadyReason: string | undefined
 const statements = new Map<string, StatementSync>()
 
 export const scheduleStoreReady = (): boolean => database !== undefined
-export const scheduleStoreNotReadyReason = (): string => notReadyReason
+export const scheduleStoreNotReadyReason = (): string => notReadyReason ?? say('scheduleStore.notStarted')
 
 export function initScheduleStore(userDataDir: string): void {
   if (database) return
@@ -25,7 +27,7 @@ export function initScheduleStore(userDataDir: string): void {
     database = openDatabase(join(userDataDir, 'schedule.db'), SCHEMA)
     addLaterColumns(database)
     const fault = findSchemaFault(database)
-    if (fault) throw new Error(`schema 自检未通过：${fault}`)
+    if (fault) throw new Error(say('scheduleStore.faulty', { fault }))
     notReadyReason = ''
   } catch (error) {
     closeScheduleStore()
@@ -72,7 +74,7 @@ export function update(table: Table, id: string, record: Values, condition = 'TR
 
 /** All of it or nothing. Inside another it is part of that one. */
 export function transaction<T>(work: () => T): T {
-  if (!database) throw new Error(`schedule-store 不可用：${notReadyReason}`)
+  if (!database) throw new Error(say('scheduleStore.unavailable', { reason: scheduleStoreNotReadyReason() }))
   return database.isTransaction ? work() : inTransaction(database, work)
 }
 

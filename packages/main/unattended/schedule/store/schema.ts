@@ -1,4 +1,5 @@
 /** The tables of `schedule.db`, and the check that it can keep its promise: no slot of a task runs twice. */
+
 import type { DatabaseSync } from 'node:sqlite'
 import {
   NON_OCCUPYING_STATES,
@@ -6,6 +7,7 @@ import {
   type ScheduledTask,
   type ScheduleInboxItem,
 } from '@larkspan/core/schedule/records.ts'
+import { say } from '../../../base/say.ts'
 
 const TASK_COLUMNS = {
   id: 'TEXT PRIMARY KEY',
@@ -129,17 +131,16 @@ export function findSchemaFault(database: DatabaseSync): string | undefined {
   const lacking = ['state', 'slot_utc_ms', 'attempt'].find(
     (column) => !hasColumn(database, 'scheduled_task_runs', column),
   )
-  if (lacking) return `scheduled_task_runs 缺 ${lacking} 列`
+  if (lacking) return say('scheduleStore.noColumn', { column: lacking })
 
   const index = database
     .prepare("SELECT sql FROM sqlite_master WHERE type = 'index' AND name = 'uq_run_slot'")
     .get()?.sql
-  if (typeof index !== 'string') return 'uq_run_slot 索引不存在（去重保护缺失）'
-  if (!/UNIQUE/i.test(index)) return 'uq_run_slot 不是唯一索引'
-  if (!/\bWHERE\b/i.test(index))
-    return 'uq_run_slot 缺少 WHERE 谓词（退化成普通唯一索引：瞬态 skip 会占槽位→死锁）'
+  if (typeof index !== 'string') return say('scheduleStore.noIndex')
+  if (!/UNIQUE/i.test(index)) return say('scheduleStore.notUnique')
+  if (!/\bWHERE\b/i.test(index)) return say('scheduleStore.noWhere')
   const omitted = NON_OCCUPYING_STATES.find((state) => !index.includes(`'${state}'`))
-  return omitted && `uq_run_slot 谓词漏了 '${omitted}'（该状态会占住槽位）`
+  return omitted && say('scheduleStore.omits', { omitted })
 }
 
 function tableDefinition([table, columns]: [string, Record<string, string>]): string {
