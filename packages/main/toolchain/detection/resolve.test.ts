@@ -14,8 +14,10 @@ const deep = (levels: number) => ({ [`${'a/'.repeat(levels)}x.INO`]: '' })
 beforeEach(() => {
   freshProfile()
   addPlugin(ARDUINO)
-  addPlugin('cube', { projectDetection: { markers: [{ file: '*.ioc', contains: 'Mcu' }] } })
-  addPlugin('sleeping', { projectDetection: { markers: [{ file: 'conf/west.yml' }] } }, false)
+  const capabilities = { compile: null }
+  addPlugin('notes', { projectDetection: { markers: [{ file: '*.ioc' }, { file: 'main.py' }] } })
+  addPlugin('cube', { capabilities, projectDetection: { markers: [{ file: '*.ioc', contains: 'Mcu' }] } })
+  addPlugin('sleeping', { capabilities, projectDetection: { markers: [{ file: 'conf/west.yml' }] } }, false)
   addPlugin('chosen', {}, false)
 })
 
@@ -43,12 +45,14 @@ test("plugins that would serve if they were on are named, the descriptor's first
   })
 })
 
-test('a project is built when the plugin that it names builds, and else run', () => {
+test('a project is built when the plugin that it names or that recognises it builds, and else run', () => {
   addPlugin('builder', { capabilities: { compile: null } })
   addPlugin('helper', { projectTypes: [{ id: 'script' }] })
   const isBuilt = (toolchain: string) =>
     resolveActiveToolchainInfo(tempFolder(descriptor({ toolchain }))).needsToolchain
   expect(['builder', 'helper', 'gone', 'none'].filter(isBuilt)).toEqual(['builder'])
+  expect(resolveActiveToolchainInfo(tempFolder({ 'main.py': '' })).needsToolchain).toBe(false)
+  expect(resolveActiveToolchainInfo(tempFolder({ 'a.ioc': 'Mcu' })).needsToolchain).toBe(true)
 })
 
 function bind(files: Record<string, string>, pluginId: string) {

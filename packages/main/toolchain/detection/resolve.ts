@@ -56,10 +56,15 @@ function wantedPluginId(projectPath: string): string | undefined {
   return toolchain === 'arduino-cli' ? ARDUINO_PLUGIN_ID : toolchain
 }
 
+/** A plugin that builds nothing may recognise a project too, or have made it. That is then run like any other. */
+const isToolchain = (manifest: PluginManifest | null) =>
+  manifest !== null && impliedCapabilities(manifest).length > 0
+
+const servesFilesOf = (projectPath: string) => (manifest: PluginManifest) =>
+  isToolchain(manifest) && matchProjectDetection(projectPath, manifest)
+
 function inferToolchainByFiles(projectPath: string): string | undefined {
-  const claimant = pluginManager
-    .listActiveManifests()
-    .find((manifest) => matchProjectDetection(projectPath, manifest))
+  const claimant = pluginManager.listActiveManifests().find(servesFilesOf(projectPath))
   return claimant?.id ?? (holdsFirmware(projectPath) ? ARDUINO_PLUGIN_ID : undefined)
 }
 
@@ -69,18 +74,16 @@ function inactiveMatches(projectPath: string): PluginManifest[] {
   const bound = readDescriptor(projectPath)?.toolchain
   return [
     ...inactive.filter(({ id }) => id === bound),
-    ...inactive.filter((manifest) => manifest.id !== bound && matchProjectDetection(projectPath, manifest)),
+    ...inactive.filter(({ id }) => id !== bound).filter(servesFilesOf(projectPath)),
   ]
 }
 
 function projectNeedsToolchain(projectPath: string): boolean {
   const { projectType = '', toolchain = '' } = readDescriptor(projectPath) ?? {}
-  const named = pluginManager.getManifest(toolchain)
   return (
     TYPES_WITH_TOOLCHAIN.includes(projectType) ||
-    // A plugin that builds nothing can still have made the project; then it is run like any other.
-    (named !== null && impliedCapabilities(named).length > 0) ||
-    pluginManager.listManifests().some((manifest) => matchProjectDetection(projectPath, manifest)) ||
+    isToolchain(pluginManager.getManifest(toolchain)) ||
+    pluginManager.listManifests().some(servesFilesOf(projectPath)) ||
     holdsFirmware(projectPath)
   )
 }
