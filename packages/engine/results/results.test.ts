@@ -1,6 +1,7 @@
+import { webTexts } from '@larkspan/core/i18n/texts/webTexts.ts'
 import { expect, test } from 'vitest'
 import { normalizeToolResult } from './normalizeToolResult.ts'
-import { classifyToolFailure } from './toolFailure.ts'
+import { classifyToolFailure, mayPass } from './toolFailure.ts'
 
 const invalid = { failed: true, text: expect.stringMatching(/^Error: INVALID_TOOL_OUTPUT/) }
 const image = { kind: 'image', path: '/a.png' }
@@ -41,4 +42,9 @@ test.each([
   [`${' '.repeat(600)}Traceback`, 'terminal', 'unknown'],
 ])('%j from %s is a failure of class %s', (text, tool, failureClass) => {
   expect(classifyToolFailure(text, tool)).toBe(failureClass)
+})
+
+test('what goes wrong on the web is tried again in both languages, or in neither', () => {
+  const uneven = Object.values(webTexts).filter(([chinese, english]) => mayPass(chinese) !== mayPass(english))
+  expect(uneven).toEqual([])
 })

@@ -15,6 +15,9 @@ const SIGNS = {
     /traceback|uncaught|segmentation|\b(?:panic|fatal|crash|exception|throw|eraised)\b|运行时|runtime error/i,
 }
 
+const TRANSIENT =
+  /timeout|超时|timed ?out|econnreset|econnrefused|fetch failed|network|网络(?!搜索)|rate ?limit|429|temporar|暂时|服务器繁忙|overload|过载|50[23]/i
+
 /** Classes a result that is already known to have failed; it is no failure test itself. */
 export function classifyToolFailure(text = '', toolName = ''): ToolFailureClass {
   const opening = text.slice(0, EXAMINED_CHARS)
@@ -22,3 +25,6 @@ export function classifyToolFailure(text = '', toolName = ''): ToolFailureClass 
   if (/test/i.test(toolName) || SIGNS.test.test(opening)) return 'test'
   return (['env', 'select', 'runtime'] as const).find((kind) => SIGNS[kind].test(opening)) ?? 'unknown'
 }
+
+/** Whether the same call may succeed a little later. */
+export const mayPass = (failure: string): boolean => TRANSIENT.test(failure)

@@ -1,7 +1,4 @@
-/**
- * What the engine itself answers to a tool call, or puts behind a tool's answer. The model reads it too. A failure that
- * may pass must sound so in either language: see `engine/results/results.test.ts`.
- */
+/** What the engine itself answers to a tool call, or puts behind a tool's answer. The model reads it too. */
 import type { Texts } from '../lookup.ts'
 
 export const toolResultTexts = {

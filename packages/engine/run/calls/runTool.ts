@@ -8,7 +8,7 @@ import { errorText } from '@larkspan/core/result.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ToolCallResult, ToolDef, ToolRender } from '@larkspan/core/types/chat.ts'
 import { type NormalizedToolResult, normalizeToolResult } from '../../results/normalizeToolResult.ts'
-import { classifyToolFailure } from '../../results/toolFailure.ts'
+import { classifyToolFailure, mayPass } from '../../results/toolFailure.ts'
 import { actionKey } from '../budget/actionKey.ts'
 import { resultNotes } from '../notes.ts'
 import type { Run } from '../Run.ts'
@@ -21,9 +21,6 @@ export const SUBAGENT_CARD_CHARS = 900
 const FAILURES_BEFORE_ESCALATION = 3
 const RETRY_DELAY_MS = 1200
 const LEDGER_CHARS = 120
-
-const TRANSIENT_FAILURE =
-  /timeout|超时|timed ?out|econnreset|econnrefused|fetch failed|network|网络(?!搜索)|rate ?limit|429|temporar|暂时|服务器繁忙|overload|过载|50[23]/i
 
 export async function runToolWithRecovery(run: Run, call: PreparedCall): Promise<NormalizedToolResult> {
   const result = await runTool(run, call)
@@ -51,7 +48,7 @@ async function recover(
     const prior = earlier ? agentText('advice.triedBefore', { failure: earlier }) : ''
     return withNote(agentText('advice.keepsFailing', { tool: name, count, advice }) + prior)
   }
-  if (count > 1 || !TRANSIENT_FAILURE.test(failure.text)) return failure
+  if (count > 1 || !mayPass(failure.text)) return failure
   if (!isSafeToRepeat(call)) return withNote(agentText('advice.mayPass', { advice }))
 
   console.warn(`[Agent] ${name} failed for a reason that may pass; it runs once more`)
