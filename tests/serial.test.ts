@@ -156,12 +156,12 @@ test('a background log records, answers, and lends its port to an upload', PATIE
   await call('serial_send', { data: 'count\ncrash\n' })
   await expect
     .poll(textOf('serial_log', { line: 2 }), SOON)
-    .toMatch(/2 行日志：\n1000,-1000\nBacktrace: 0x400d1234$/)
-  expect(await textOf('serial_grep', { pattern: '^77\\d,', max: 2 })()).toMatch(/：\n770,-770\n771,-771$/)
+    .toMatch(/last 2 line.*:\n1000,-1000\nBacktrace: 0x400d1234$/)
+  expect(await textOf('serial_grep', { pattern: '^77\\d,', max: 2 })()).toMatch(/:\n770,-770\n771,-771$/)
   expect(await textOf('analyze_crash')()).toContain('1. ESP32 Backtrace')
 
   expect(await build(page, 'Upload')).toBe('Upload successful')
-  await expect.poll(textOf('serial_grep', { pattern: 'HELLO' }), SOON).toContain('2 行')
+  await expect.poll(textOf('serial_grep', { pattern: 'HELLO' }), SOON).toContain('2 line')
   await call('serial_log_close')
   expect(await call('serial_send', { data: 'x' })).toMatchObject({ ok: false })
 })

@@ -141,6 +141,32 @@ export const managementToolMessages = {
     'The plugin “{id}” is not installed. See list_plugins.',
   ],
 
+  'pluginDev.begun': [
+    '已生成插件骨架到 {folder}（{files}）。用 write_file 完善 plugin.json（工具/命令/视图），完成后调 plugin_dev_validate 校验。',
+    'Began a plugin in {folder} ({files}). Complete its plugin.json with write_file (tools, commands, views), then check it with plugin_dev_validate.',
+  ],
+  'pluginDev.problems': ['manifest 有 {count} 处问题:', 'Faults in the manifest: {count}'],
+  'pluginDev.sound': ['manifest 合规，可安装', 'The manifest is in order; the plugin can be installed'],
+  'pluginDev.refused': [
+    'manifest 校验未通过（{count} 处）:',
+    'Not installed. Faults in the manifest: {count}',
+  ],
+  'pluginDev.installed': [
+    '已安装插件「{name}」v{version}（id: {id}）。到「插件管理 → 已安装」启用即可使用。',
+    'Installed the plugin “{name}” v{version} (id: {id}). Switch it on under Plugins → Installed.',
+  ],
+  'pluginDev.noFolder': [
+    '需要 dir 参数（插件目录路径，相对工作区或绝对路径）',
+    "dir is missing (the plugin's folder, relative to the workspace or absolute)",
+  ],
+  'pluginDev.noManifest': ['目录里没有 plugin.json: {folder}', 'There is no plugin.json in {folder}'],
+  'pluginDev.notJson': ['plugin.json 解析失败: {error}', 'plugin.json could not be read: {error}'],
+  'pluginDev.badId': [
+    'id 须为 kebab-case（小写字母/数字/连字符，如 my-toolchain）: {id}',
+    'id must be small letters, digits and hyphens, such as my-toolchain: {id}',
+  ],
+  'pluginDev.emptyId': ['(空)', '(empty)'],
+
   'skillTool.added': [
     '已添加用户技能「{name}」。现在即可在对话框输入 / 看到并调用（技能已热刷新，无需重启）。',
     'Added the skill “{name}”. Type / in the chat to use it.',

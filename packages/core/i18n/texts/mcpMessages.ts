@@ -11,6 +11,17 @@ export const mcpMessages = {
     'MCP 工具 {tool} 已被权限规则拒绝（deny）。',
     'A permission rule denies the MCP tool {tool}.',
   ],
+  'mcp.undeclared': [
+    '插件 {pluginId} 未声明 MCP 服务器 "{server}"（manifest.mcpServers 需包含它）',
+    'The plugin {pluginId} declares no MCP server "{server}" in mcpServers of its manifest',
+  ],
+  'mcp.callTimedOut': [
+    'MCP 工具 {tool} 调用超时({limitMs}ms)',
+    'The MCP tool {tool} timed out ({limitMs} ms)',
+  ],
+  'mcp.callFailed': ['MCP 工具 {tool} 调用失败: {error}', 'The call of the MCP tool {tool} failed: {error}'],
+  'mcp.callCancelled': ['(MCP 调用已被用户取消)', '(The call was cancelled)'],
+  'mcp.toolFailed': ['MCP 工具执行出错', 'The MCP tool failed'],
   'mcp.lost': [
     'MCP 连接已断开（进程退出/网络中断）',
     'The connection was lost: the server ended or the network broke',

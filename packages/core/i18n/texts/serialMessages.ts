@@ -7,6 +7,44 @@ export const serialMessages = {
     '串口 {port} 正在烧录，请稍后再连接',
     '{port} is being uploaded to; connect when that is done',
   ],
+  'serialLog.noPort': ['未指定串口。', 'No port is given.'],
+  'serialLog.noPortToOpen': [
+    '未指定串口。用 list_ports 查看可用串口，或先 select_port。',
+    'No port is given. See list_ports, or choose one with select_port.',
+  ],
+  'serialLog.tail': ['串口 {port} 最近 {count} 行日志：', 'The last {count} line(s) of {port}:'],
+  'serialLog.needsPattern': ['需要 port 和 pattern。', 'port and pattern are needed.'],
+  'serialLog.noMatch': [
+    '串口 {port} 日志中未找到 "{pattern}"',
+    'Nothing in the log of {port} matches "{pattern}"',
+  ],
+  'serialLog.matches': [
+    '串口 {port} 日志匹配 "{pattern}" {count} 行：',
+    '{count} line(s) of {port} match "{pattern}":',
+  ],
+  'serialLog.noData': ['data 不能为空。', 'data is missing.'],
+  'serialLog.closed': ['已关闭串口 {port} 的日志会话。', 'Closed the log of {port}.'],
+  'serialLog.wasNotOpen': ['串口 {port} 没有运行中的日志会话。', 'There was no log of {port}.'],
+  'serialLog.none': [
+    '串口 {port} 暂无日志（先 serial_log_open 开启后台记录）',
+    'There is no log of {port} yet (start it with serial_log_open)',
+  ],
+  'serialLog.noneToAnalyze': [
+    '串口 {port} 暂无日志（先 serial_log_open 开启后台记录并复现崩溃）',
+    'There is no log of {port} yet (start it with serial_log_open, and let the crash happen again)',
+  ],
+  'serialLog.noCrashWithoutPort': [
+    '未识别到已知崩溃特征。先用 serial_log_open 打开串口并复现崩溃，再用 analyze_crash。',
+    'No known sign of a crash. Open the port with serial_log_open, let the crash happen again, then call analyze_crash.',
+  ],
+  'serialLog.noCrash': [
+    '串口 {port} 的{crashNone}可先用 serial_grep 检索可疑关键字。',
+    '{port}: {crashNone} serial_grep looks for other words.',
+  ],
+  'serialLog.crashes': [
+    '在串口日志中识别到 {count} 处崩溃特征（{port}）：',
+    'Signs of a crash in the log of {port}: {count}',
+  ],
   'serialLog.nothingYet': [
     '串口 {port} 正在记录，还没有收到任何内容。过一会儿再读。',
     'The log of {port} is running, but nothing has come yet. Read it again in a moment.',

@@ -71,7 +71,7 @@ export async function callToolByPlugin(
 ): Promise<string> {
   const manifest = pluginManager.getManifest(pluginId)
   if (!manifest?.mcpServers?.some(({ name }) => name === server)) {
-    return `Error: 插件 ${pluginId} 未声明 MCP 服务器 "${server}"（manifest.mcpServers 需包含它）`
+    return `Error: ${say('mcp.undeclared', { pluginId, server })}`
   }
   return callOn(mcpServerName(manifest, server), tool, args, signal)
 }
@@ -87,14 +87,14 @@ async function callOn(
   if (!server?.connection || obstacle) return `Error: ${obstacle}`
   try {
     const result = await server.connection.callTool(tool, args, CALL_TIMEOUT_MS, signal)
-    if (!result) return `Error: MCP 工具 ${tool} 调用超时(${CALL_TIMEOUT_MS}ms)`
+    if (!result) return `Error: ${say('mcp.callTimedOut', { tool, limitMs: CALL_TIMEOUT_MS })}`
     return result.isError
-      ? `Error: ${truncateToolOutput(result.text || 'MCP 工具执行出错', MAX_TEXT_CHARS, 'mcp_error')}`
-      : truncateToolOutput(result.text || '(无输出)', MAX_TEXT_CHARS, 'mcp_result')
+      ? `Error: ${truncateToolOutput(result.text || say('mcp.toolFailed'), MAX_TEXT_CHARS, 'mcp_error')}`
+      : truncateToolOutput(result.text || say('tool.noOutput'), MAX_TEXT_CHARS, 'mcp_result')
   } catch (error) {
     return signal?.aborted
-      ? '(MCP 调用已被用户取消)'
-      : `Error: MCP 工具 ${tool} 调用失败: ${errorText(error)}`
+      ? say('mcp.callCancelled')
+      : `Error: ${say('mcp.callFailed', { tool, error: errorText(error) })}`
   }
 }
 

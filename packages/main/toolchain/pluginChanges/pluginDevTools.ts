@@ -8,7 +8,7 @@ import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
 import { textOf } from '@larkspan/system/lookAround.ts'
 import { makePathHelpers } from '@larkspan/system/makePathHelpers.ts'
 import { writeStoredFile, writeStoredJson } from '@larkspan/system/writeStoredFile.ts'
-import { say } from '../../base/say.ts'
+import { appLanguage, say } from '../../base/say.ts'
 import {
   type InternalMethod,
   type ToolArgs,
@@ -30,52 +30,48 @@ export const pluginDevTools = {
     const [manifestPath, readmePath] = [resolvePath(MANIFEST_FILE), resolvePath(README_FILE)]
     writeStoredJson(manifestPath, manifest)
     writeStoredFile(readmePath, readmeOf(manifest))
-    return `已生成插件骨架到 ${folder}（${MANIFEST_FILE}, ${README_FILE}）。用 write_file 完善 plugin.json（工具/命令/视图），完成后调 plugin_dev_validate 校验。`
+    return say('pluginDev.begun', { folder, files: `${MANIFEST_FILE}, ${README_FILE}` })
   },
 
   validate(args, context) {
     const problems = problemsOf(resolveFolder(args, context))
-    return problems.length > 0
-      ? `manifest 有 ${problems.length} 处问题:${listed(problems)}`
-      : 'manifest 合规，可安装'
+    return problems.length > 0 ? listed('pluginDev.problems', problems) : say('pluginDev.sound')
   },
 
   async install(args, context) {
     const folder = resolveFolder(args, context)
     const problems = problemsOf(folder)
-    if (problems.length > 0)
-      throw new Error(`manifest 校验未通过（${problems.length} 处）:${listed(problems)}`)
+    if (problems.length > 0) throw new Error(listed('pluginDev.refused', problems))
     const { id, name, version } = await installFromDir(folder)
-    return `已安装插件「${name}」v${version}（id: ${id}）。到「插件管理 → 已安装」启用即可使用。`
+    return say('pluginDev.installed', { id, name, version })
   },
 } satisfies Record<string, InternalMethod>
 
 function resolveFolder(args: ToolArgs, { scope, trusted }: ToolContext): string {
   const dir = textArg(args.dir).trim()
-  if (!dir) throw new Error('需要 dir 参数（插件目录路径，相对工作区或绝对路径）')
+  if (!dir) throw new Error(say('pluginDev.noFolder'))
   return trusted && isAbsolute(dir) ? dir : makePathHelpers(scope.workspacePath).resolvePath(dir)
 }
 
 function problemsOf(folder: string): string[] {
   const text = textOf(join(folder, MANIFEST_FILE))
-  if (text === undefined) throw new Error(`目录里没有 plugin.json: ${folder}`)
+  if (text === undefined) throw new Error(say('pluginDev.noManifest', { folder }))
   const manifest = parseManifest(text)
-  return packageProblems(manifest, 'zh-CN', folder)
+  return packageProblems(manifest, appLanguage(), folder)
 }
 
 function parseManifest(text: string): Fields {
   try {
     return fieldsOf(JSON.parse(text.trimStart()))
   } catch (error) {
-    throw new Error(`plugin.json 解析失败: ${errorText(error)}`)
+    throw new Error(say('pluginDev.notJson', { error: errorText(error) }))
   }
 }
 
 function skeleton(args: ToolArgs): PluginManifest {
   const given = (key: string) => textArg(args[key]).trim()
   const id = given('id').toLowerCase()
-  if (!isPluginId(id))
-    throw new Error(`id 须为 kebab-case（小写字母/数字/连字符，如 my-toolchain）: ${id || '(空)'}`)
+  if (!isPluginId(id)) throw new Error(say('pluginDev.badId', { id: id || say('pluginDev.emptyId') }))
   const name = given('name') || id
   return {
     id,
@@ -99,4 +95,5 @@ function skeleton(args: ToolArgs): PluginManifest {
 const readmeOf = ({ name, description }: PluginManifest): string =>
   say('newPlugin.readme', { name, description: description || say('newPlugin.description') })
 
-const listed = (problems: string[]) => problems.map((problem) => `\n- ${problem}`).join('')
+const listed = (heading: 'pluginDev.problems' | 'pluginDev.refused', problems: string[]) =>
+  [say(heading, { count: problems.length }), ...problems.map((problem) => `- ${problem}`)].join('\n')
