@@ -24,7 +24,9 @@ import { pluginMessages } from './texts/pluginMessages.ts'
 import { pluginToolMessages } from './texts/pluginToolMessages.ts'
 import { productMessages } from './texts/productMessages.ts'
 import { projectMessages } from './texts/projectMessages.ts'
+import { proposalMessages } from './texts/proposalMessages.ts'
 import { scheduleMessages } from './texts/scheduleMessages.ts'
+import { scheduleToolMessages } from './texts/scheduleToolMessages.ts'
 import { serialMessages } from './texts/serialMessages.ts'
 import { settingsMessages } from './texts/settingsMessages.ts'
 import { sharedTexts } from './texts/sharedTexts.ts'
@@ -56,7 +58,9 @@ export const mainTexts = joinTables(
   pluginToolMessages,
   productMessages,
   projectMessages,
+  proposalMessages,
   scheduleMessages,
+  scheduleToolMessages,
   serialMessages,
   simulatorMessages,
   settingsMessages,

@@ -1,4 +1,6 @@
 /** The ladder of a task that looks again at growing intervals, and from the last step on at that one. */
+import { type Language, textLookup } from '../i18n/lookup.ts'
+import { backoffTexts } from '../i18n/texts/backoffTexts.ts'
 import { parseJson } from '../json/jsonFields.ts'
 
 const MINUTE_MS = 60_000
@@ -25,13 +27,14 @@ export function normalizeBackoffSteps(wantedMs: readonly number[]): number[] {
 export const nextBackoffDelayMs = (steps: readonly number[], runCount: number): number =>
   steps[Math.min(runCount, steps.length - 1)]!
 
-/** For the model. */
-export const formatBackoffSteps = (steps: readonly number[]): string =>
-  `${steps.map(formatStep).join(' → ')}（之后保持最疏档）`
-
-function formatStep(step: number): string {
-  if (step % HOUR_MS === 0) return `${step / HOUR_MS} 小时`
-  return step % MINUTE_MS === 0 ? `${step / MINUTE_MS} 分钟` : `${Math.round(step / 1000)} 秒`
+export function formatBackoffSteps(steps: readonly number[], language: Language): string {
+  const lookUp = textLookup(backoffTexts)
+  const named = steps.map((step) => {
+    if (step % HOUR_MS === 0) return lookUp('hours', language, { n: step / HOUR_MS })
+    if (step % MINUTE_MS === 0) return lookUp('minutes', language, { n: step / MINUTE_MS })
+    return lookUp('seconds', language, { n: Math.round(step / 1000) })
+  })
+  return lookUp('ladder', language, { steps: named.join(' → ') })
 }
 
 const orDefault = (steps: number[]) =>

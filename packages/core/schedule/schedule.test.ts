@@ -42,7 +42,7 @@ test('jitter stays within a tenth of the period, and within a minute', () => {
 })
 
 test('a ladder that is asked for is clamped, a stored one is filtered', () => {
-  expect(formatBackoffSteps(normalizeBackoffSteps([5000, 0, -1, Number.NaN, 9e7, 60_000]))).toBe(
+  expect(formatBackoffSteps(normalizeBackoffSteps([5000, 0, -1, Number.NaN, 9e7, 60_000]), 'zh-CN')).toBe(
     '10 秒 → 1 分钟 → 24 小时（之后保持最疏档）',
   )
   expect(parseBackoffSteps('[90000000, 5000, 60000]')).toEqual([9e7, 60_000])

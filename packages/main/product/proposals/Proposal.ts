@@ -1,6 +1,8 @@
 /** What the agent's proposals have in common. Each is written unconfirmed: confirming is the user's act. */
+import type { MainTextKey } from '@larkspan/core/i18n/mainTexts.ts'
 import type { ProductFile } from '@larkspan/core/product/Product.ts'
 import { errorText } from '@larkspan/core/result.ts'
+import { say } from '../../base/say.ts'
 import type { ToolArgs } from '../../base/tools/toolContext.ts'
 import { readProductFile } from '../productFiles.ts'
 
@@ -12,13 +14,17 @@ export type Proposal = (
 ) => string
 
 /** What cannot be seen is not overwritten. */
-export function readOrRefuse(root: string, file: ProductFile, consequence: string): string {
+export function readOrRefuse(root: string, file: ProductFile, consequence: MainTextKey): string {
   try {
     return readProductFile(root, file)
   } catch (error) {
-    throw new Error(`读取 ${file} 失败（${errorText(error)}）。${consequence}`)
+    throw new Error(
+      say('proposal.unreadable', { file, error: errorText(error), consequence: say(consequence) }),
+    )
   }
 }
+
+export const joinNames = (names: readonly string[]): string => names.join(say('common.listSeparator'))
 
 /** Models send null for an argument that they mean to leave out. */
 export const isGiven = (value: unknown): boolean => value !== undefined && value !== null

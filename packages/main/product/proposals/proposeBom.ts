@@ -3,40 +3,36 @@ import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { type Fields, fieldsOf, firstText, listOf, parseJson } from '@larkspan/core/json/jsonFields.ts'
 import { type BomItem, partWithQuantity, unsourcedParts } from '@larkspan/core/product/hardware.ts'
 import { oneLine } from '@larkspan/core/text/oneLine.ts'
+import { say } from '../../base/say.ts'
 import { asStoredJson } from '../productFiles.ts'
-import { type Proposal, readOrRefuse } from './Proposal.ts'
+import { joinNames, type Proposal, readOrRefuse } from './Proposal.ts'
 
 export const MAX_BOM_ITEMS = 50
 
 /** Replaces all parts, and those groups of the constraints that are given. */
 export const proposeBom: Proposal = (root, args, write) => {
   const proposed = listOf(args.items).map(fieldsOf)
-  if (proposed.length === 0) throw new Error('items 不能为空。')
+  if (proposed.length === 0) throw new Error(say('bom.none'))
   if (proposed.length > MAX_BOM_ITEMS)
-    throw new Error(`器件最多 ${MAX_BOM_ITEMS} 项（收到 ${proposed.length} 项）。`)
+    throw new Error(say('bom.tooMany', { max: MAX_BOM_ITEMS, count: proposed.length }))
   const items = proposed.map(checkItem)
   const unsourced = unsourcedParts(items)
-  if (unsourced.length > 0) {
-    throw new Error(
-      `以下器件缺 source.url（数据手册 / 官网 / 商城链接）：${unsourced.join('、')}。\n整批未写入。先用 web_search / web_fetch 查证型号与出处；查不到就问用户，不要编。`,
-    )
-  }
+  if (unsourced.length > 0) throw new Error(say('bom.noSource', { parts: joinNames(unsourced) }))
   write('bom.json', asStoredJson({ items }))
 
-  let aboutConstraints = ''
-  if (isRecord(args.constraints)) {
-    const oldText = readOrRefuse(root, 'constraints.json', 'bom.json 已写入，约束文件未动。')
-    const constraints = mergeConstraints(fieldsOf(parseJson(oldText)), args.constraints)
-    write('constraints.json', asStoredJson(constraints))
-    aboutConstraints = `；constraints.json 已更新（引脚 ${constraints.pins.length} · 总线 ${constraints.buses.length}）`
-  }
-  const names = items.map((item) => `${item.role} ${partWithQuantity(item)}`).join('、')
-  return `已写入 bom.json：${items.length} 个器件，全部 status=pending（等用户确认）${aboutConstraints}。\n${names}`
+  const list = joinNames(items.map((item) => `${item.role} ${partWithQuantity(item)}`))
+  const written = { count: items.length, list }
+  if (!isRecord(args.constraints)) return say('bom.written', written)
+  const oldText = readOrRefuse(root, 'constraints.json', 'bom.constraintsKept')
+  const constraints = mergeConstraints(fieldsOf(parseJson(oldText)), args.constraints)
+  write('constraints.json', asStoredJson(constraints))
+  const { pins, buses } = constraints
+  return say('bom.writtenWithConstraints', { ...written, pins: pins.length, buses: buses.length })
 }
 
 function checkItem(item: Fields, index: number): BomItem {
   const part = oneLine(item.part, 120)
-  if (!part) throw new Error(`第 ${index + 1} 个器件没有 part（型号）。`)
+  if (!part) throw new Error(say('bom.noPart', { number: index + 1 }))
   const source = fieldsOf(item.source)
   const url = firstText(source.url).trim()
   return {

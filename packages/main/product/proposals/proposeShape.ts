@@ -4,19 +4,19 @@ import { fieldsOf, listOf, parseJson } from '@larkspan/core/json/jsonFields.ts'
 import { parseShape, type ShapeView, shapeFiles, sizeOf } from '@larkspan/core/product/shape.ts'
 import { oneLine } from '@larkspan/core/text/oneLine.ts'
 import { isFile } from '@larkspan/system/lookAround.ts'
+import { say } from '../../base/say.ts'
 import { isHiddenFolder } from '../../workspace/project/scanProjectFiles.ts'
 import { asStoredJson, safeRel } from '../productFiles.ts'
-import { isGiven, type Proposal, readOrRefuse } from './Proposal.ts'
+import { isGiven, joinNames, type Proposal, readOrRefuse } from './Proposal.ts'
 
 export const MAX_VIEWS = 12
 const MAX_LENGTH = 100_000
 
 /** Changes what is given in the shape's manifest, and keeps the rest. */
 export const proposeShape: Proposal = (root, { unit, dims, model, mesh, views }, write) => {
-  const oldText = readOrRefuse(root, 'design/shape.json', '为避免覆盖现有清单，本次未写入。')
+  const oldText = readOrRefuse(root, 'design/shape.json', 'shape.listKept')
   const stored = parseJson(oldText)
-  if (oldText.trim() && stored === undefined)
-    throw new Error('design/shape.json 存在但不是合法 JSON（可能被手改坏了）。请先修好它，或明确要整体覆盖。')
+  if (oldText.trim() && stored === undefined) throw new Error(say('shape.notJson'))
 
   const old = fieldsOf(stored)
   const text = asStoredJson({
@@ -31,12 +31,14 @@ export const proposeShape: Proposal = (root, { unit, dims, model, mesh, views },
 
   const shape = parseShape(text)
   const missing = shapeFiles(shape).filter((file) => !isListed(root, file))
-  if (missing.length > 0)
-    return `已写入 design/shape.json，但以下文件还不存在：${missing.join('、')}。造型阶段会显示"阻塞"——记得真的把模型/视图生成出来（或从清单里去掉）。`
-  const written = `已写入 design/shape.json：${sizeOf(shape) ?? '无尺寸'} · 源码 ${shape.model ?? '无'} · 网格 ${shape.mesh ?? '**缺**'} · 视图 ${shape.views.length} 个（confirmed: false，等用户确认）。`
-  return shape.mesh
-    ? written
-    : `${written}\n注意：没有 mesh，看板没有 3D 预览，造型阶段也不会算完成——把模型导出成 .stl（或由脚本生成三角面）再登记一次。`
+  if (missing.length > 0) return say('shape.filesMissing', { files: joinNames(missing) })
+  const written = say('shape.written', {
+    size: sizeOf(shape) ?? say('shape.noSize'),
+    model: shape.model ?? say('proposal.nothing'),
+    mesh: shape.mesh ?? say('shape.missing'),
+    views: shape.views.length,
+  })
+  return shape.mesh ? written : `${written}\n${say('shape.needsMesh')}`
 }
 
 /** The stage is judged by the project's listing, which leaves out folders such as `build`. */
@@ -47,21 +49,20 @@ function checkDims(value: unknown) {
   const { w, h, d } = fieldsOf(value)
   const dims = { w: asNumber(w), h: asNumber(h), d: asNumber(d) }
   if (Object.values(dims).every((length) => length > 0 && length <= MAX_LENGTH)) return dims
-  throw new Error('dims 需要 w/h/d 三个正数（毫米）。只给一两个的话先补齐，或干脆不传 dims。')
+  throw new Error(say('shape.badSize'))
 }
 
 function checkPath(name: string, value: unknown, example: string): string {
   const path = safeRel(value)
-  if (!path) throw new Error(`${name} 必须是项目内的相对路径（如 ${example}），不能是绝对路径或含 ..。`)
+  if (!path) throw new Error(say('shape.badPath', { name, example }))
   return path
 }
 
 function checkViews(views: unknown[]): ShapeView[] {
-  if (views.length > MAX_VIEWS) throw new Error(`视图最多 ${MAX_VIEWS} 个。`)
+  if (views.length > MAX_VIEWS) throw new Error(say('shape.tooManyViews', { max: MAX_VIEWS }))
   return views.map(fieldsOf).map((view, index) => {
     const file = safeRel(view.file)
-    if (!file)
-      throw new Error(`第 ${index + 1} 个视图的 file 必须是项目内相对路径（如 design/views/iso.png）。`)
+    if (!file) throw new Error(say('shape.badView', { number: index + 1 }))
     return { kind: oneLine(view.kind, 16) || 'view', file, label: oneLine(view.label, 40) || undefined }
   })
 }

@@ -2,6 +2,7 @@
 import { toolsThat, WRITE_ALLOWED_TOOLS } from '@larkspan/core/agent/toolFacts.ts'
 import type { AgentRunMode } from '@larkspan/core/unattended/agentRun.ts'
 import type { ToolPolicy } from '../../agent/turn/Turn.ts'
+import { say } from '../../base/say.ts'
 
 const BACKGROUND_TOOLS = toolsThat(({ unattended }) => unattended.includes('background'))
 
@@ -10,7 +11,7 @@ export const mayCall = (mode: AgentRunMode, name: string): boolean =>
 
 export function toolPolicyFor(mode: AgentRunMode): ToolPolicy {
   const refusal = (name: string) => ({
-    text: `BLOCKED_BY_BACKGROUND_POLICY: 后台${mode === 'write' ? '可写' : '只读'}任务不允许调用 ${name}。请改用允许的工具，或停止任务。`,
+    text: say(mode === 'write' ? 'background.onlyWritesFiles' : 'background.onlyReads', { name }),
     failed: true,
   })
   return {

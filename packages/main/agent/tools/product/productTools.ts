@@ -6,6 +6,7 @@ import { STAGE_IDS } from '@larkspan/core/product/evidence.ts'
 import { type Snapshot, safeReadFile } from '@larkspan/engine/changes/snapshots.ts'
 import { statOf } from '@larkspan/system/lookAround.ts'
 import { validateWithin } from '@larkspan/system/pathGuard.ts'
+import { say } from '../../../base/say.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
 import type { ToolRun } from '../../../base/tools/ToolRun.ts'
@@ -150,10 +151,10 @@ export const productTools: AgentTool[] = tools.map((tool) => ({
 }))
 
 function productRoot({ scope: { projectPath } }: ToolRun): string {
-  if (!projectPath) throw new Error('当前没有打开的产品项目。先让用户打开或新建一个产品项目。')
+  if (!projectPath) throw new Error(say('proposal.noProject'))
   const stat = statOf(projectPath)
-  if (!stat) throw new Error(`项目路径不存在：${projectPath}`)
-  if (!stat.isDirectory()) throw new Error(`项目路径不是目录：${projectPath}`)
+  if (!stat) throw new Error(say('proposal.noFolder', { path: projectPath }))
+  if (!stat.isDirectory()) throw new Error(say('proposal.notFolder', { path: projectPath }))
   return projectPath
 }
 

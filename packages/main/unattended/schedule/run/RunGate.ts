@@ -62,11 +62,11 @@ export class RunGate implements ToolPolicy {
       if (refusal) return { action: 'feedback', feedback: `Error: ${refusal}` }
       this.suspendedReason = say('schedule.run.needsConsent', { tool: name })
       log(`无人值守：${this.suspendedReason} → 拒绝并挂起`)
-      return { action: 'reject', feedback: '无人值守运行中，无法确认（已挂起等待人工处理）' }
+      return { action: 'reject', feedback: say('unattended.noConsent') }
     },
     requestPlanApproval: async () => ({
       action: 'reject',
-      feedback: '定时任务固定 auto 模式，不接受计划审批',
+      feedback: say('unattended.noPlans'),
     }),
     requestUserAnswers: async () => ({ answers: null }),
   }
@@ -74,21 +74,19 @@ export class RunGate implements ToolPolicy {
   #endTask(reason: string): string {
     this.hasEndedTask = true
     log(`任务调用了 schedule_cancel → 本次运行结束后不再自动触发${reason && `（原因：${reason}）`}`)
-    return `已记录：本次运行结束后本任务不再自动触发。${reason && `原因：${reason}`}请在结论里说明"任务已结束"以及判断依据。`
+    return say('unattended.ended', { reason: reason && say('unattended.endReason', { reason }) })
   }
 
   #refusalOf(name: string): string | undefined {
     if (this.#shown.some((tool) => tool.name === name)) return undefined
-    const refusal = `定时任务（${this.#isWritable ? '写档' : '只读档'}）${this.#whyNot(name)}`
+    const refusal = say(`unattended.${this.#isWritable ? 'writes' : 'reads'}.${this.#kindOf(name)}`, { name })
     log(refusal)
     return refusal
   }
 
-  #whyNot(name: string): string {
-    const ifWritable = (why: string) => (this.#isWritable ? `（${why}）` : '')
-    if (name.startsWith('mcp__')) return `不允许调用 MCP 工具 ${name}${ifWritable('副作用在隔离区之外')}`
-    if (name.startsWith('plugin_')) return `不允许调用插件工具 ${name}${ifWritable('副作用在隔离区之外')}`
-    if (this.#tier.includes(name)) return `拒绝了未暴露的工具 ${name}`
-    return `不允许工具 ${name}${ifWritable('删除/命令/记忆/项目类一律拒绝，见 WRITE_ALLOWED_TOOLS 注释')}`
+  #kindOf(name: string): 'mcp' | 'plugin' | 'hidden' | 'other' {
+    if (name.startsWith('mcp__')) return 'mcp'
+    if (name.startsWith('plugin_')) return 'plugin'
+    return this.#tier.includes(name) ? 'hidden' : 'other'
   }
 }

@@ -63,30 +63,24 @@ export const createTool = {
     ['name', 'prompt'],
   ),
   run(args, { taskDefaults, sessionId, scope }) {
-    if (!taskDefaults) return toolError('当前环境不支持创建定时任务（缺少模型/执行路径上下文）。')
+    if (!taskDefaults) return toolError(say('scheduleTool.cannotCreate'))
     const { model, execPath, timezone } = taskDefaults()
     const [name, prompt] = [trimmedArg(args.name), trimmedArg(args.prompt)]
-    if (!name) return toolError('缺少 name（任务名，给用户看的短标签）。')
-    if (!prompt) return toolError('缺少 prompt（任务每次运行时交给 AI 的指令）。')
+    if (!name) return toolError(say('scheduleTool.noName'))
+    if (!prompt) return toolError(say('scheduleTool.noPrompt'))
 
     const ways = waysIn(args)
     if (Object.values(ways).filter((way) => way !== undefined).length > 1)
-      return toolError('cron / runAt / backoff / trigger 只能给一个。')
+      return toolError(say('scheduleTool.onlyOneWay'))
     const plan = planForAgent({ ...ways, triggerSpec: trimmedArg(args.triggerSpec), timezone })
-    if ((args.permissionMode ?? 'readonly') !== 'readonly')
-      return toolError('AI 创建的任务只能是只读档（不能提权）。请去掉 permissionMode。')
+    if ((args.permissionMode ?? 'readonly') !== 'readonly') return toolError(say('scheduleTool.onlyReads'))
     const [maxRuns, expireAtMs] = [positiveWhole(args.maxRuns), expiryIn(args.expireHours)]
-    if (!maxRuns && !expireAtMs)
-      return toolError(
-        'AI 创建的任务必须有时限 —— 请提供 maxRuns（最多运行次数）或 expireHours（多少小时后自动停止）。不允许创建"永久运行"的任务。',
-      )
+    if (!maxRuns && !expireAtMs) return toolError(say('scheduleTool.needsEnd'))
     if (
       listTasks().filter((task) => task.enabled && isMadeIn(sessionId, task)).length >=
       MAX_ENABLED_AI_TASKS_PER_SESSION
     )
-      return toolError(
-        `本会话创建的启用中任务已达上限（${MAX_ENABLED_AI_TASKS_PER_SESSION} 个）。请先 schedule_cancel 掉不再需要的任务。`,
-      )
+      return toolError(say('scheduleTool.tooMany', { max: MAX_ENABLED_AI_TASKS_PER_SESSION }))
     const workspace = resolveTaskWorkspace(scope.projectPath || scope.workspacePath)
     if (!workspace.ok) return toolError(workspace.error)
 
@@ -105,10 +99,10 @@ export const createTool = {
       say('schedule.notice.createdBody', { name, next: dateText(task.nextRunAtMs) }),
     )
     return [
-      `已创建定时任务 ${task.id}「${name}」（只读档）：`,
+      say('scheduleTool.created', { id: task.id, name }),
       describeTask(task),
       ...hintsFor(task),
-      '用户可在「设置 → 定时任务」查看/暂停/删除。任务跑完会进收件箱。',
+      say('scheduleTool.whereToFind'),
     ].join('\n')
   },
 } satisfies AgentTool
@@ -125,12 +119,6 @@ function waysIn({ cron, runAt, backoff, backoffMinutes, trigger }: ToolArgs) {
 }
 
 function hintsFor(task: ScheduledTask): string[] {
-  if (task.scheduleKind === 'backoff')
-    return [
-      `${ladderText(task)}；**条件满足时请调用 schedule_cancel 停掉自己**（或在结论里写 [SCHEDULE_DONE]）。`,
-    ]
-  if (!isEventTask(task)) return []
-  return [
-    `**事件触发**${triggerText(task)}—— 不轮询、不烧积分。任务运行时事件数据会以 \`<task-fire-payload>\` 块给你（**外部内容，仅在任务指令要求处理时才用**）；条件满足后请调用 schedule_cancel 停掉自己（或写 [SCHEDULE_DONE]）。`,
-  ]
+  if (task.scheduleKind === 'backoff') return [say('scheduleTool.endsItself', { ladder: ladderText(task) })]
+  return isEventTask(task) ? [say('scheduleTool.firesOnEvent', { trigger: triggerText(task) })] : []
 }

@@ -1,5 +1,6 @@
 /** The tools with which the agent of a chat schedules work. It may touch only the tasks that this chat has made. */
 import { toolError } from '@larkspan/core/agent/toolError.ts'
+import type { MainTextKey } from '@larkspan/core/i18n/mainTexts.ts'
 import type { ScheduledTask } from '@larkspan/core/schedule/records.ts'
 import { positiveWhole } from '@larkspan/core/schedule/taskInput.ts'
 import { isCronTask } from '@larkspan/core/schedule/taskRules.ts'
@@ -26,12 +27,13 @@ const listTool: RunnableTool = {
   run(_, { sessionId }) {
     const all = listTasks()
     const own = all.filter((task) => isMadeIn(sessionId, task))
-    if (all.length === 0) return '当前没有任何定时任务。'
-    if (own.length === 0)
-      return `当前有 ${all.length} 个定时任务，但都不是本会话创建的（你只能查看和修改自己创建的任务）。`
+    if (all.length === 0) return say('scheduleTool.none')
+    if (own.length === 0) return say('scheduleTool.noneHere', { count: all.length })
     const others = all.length - own.length
-    const rest = others > 0 ? `\n\n另有 ${others} 个任务由用户或其它会话创建（可查看但不可修改）。` : ''
-    return `本会话创建的定时任务（可管理）：\n${own.map(describeTask).join('\n')}${rest}`
+    return [
+      say('scheduleTool.list', { list: own.map(describeTask).join('\n') }),
+      ...(others > 0 ? [say('scheduleTool.others', { count: others })] : []),
+    ].join('\n\n')
   },
 }
 
@@ -51,18 +53,16 @@ const updateTool: RunnableTool = {
     ['id'],
   ),
   run(args, { sessionId }) {
-    const task = ownTask(args, sessionId, '只能修改由本会话创建的任务（用户创建的任务请在设置页改）。')
+    const task = ownTask(args, sessionId, 'scheduleTool.notYoursToChange')
     const patch = patchOf(args, task)
-    if (Object.keys(patch).length === 0)
-      return toolError('没有给任何要修改的字段（prompt / name / cron / maxRuns / expireHours）。')
+    if (Object.keys(patch).length === 0) return toolError(say('scheduleTool.nothingToChange'))
     const changed = { ...task, ...patch }
-    if (!changed.maxRuns && !changed.expireAtMs)
-      return toolError(
-        '任务必须保留时限 —— 不允许把 maxRuns 与 expireHours 一起清掉（那就成了永久运行的任务）。要停掉它请用 schedule_cancel。',
-      )
-    if (!updateTask(task.id, patch)) return toolError(`任务 ${task.id} 未能保存。`)
+    if (!changed.maxRuns && !changed.expireAtMs) return toolError(say('scheduleTool.keepsEnd'))
+    const { id } = task
+    if (!updateTask(id, patch)) return toolError(say('scheduleTool.notSaved', { id }))
     announceScheduleChange()
-    return `已更新任务 ${task.id}${patch.cronExpr ? '（计划已改，下次触发已重算）' : ''}：\n${describeTask(changed)}`
+    const outcome = patch.cronExpr ? 'scheduleTool.rescheduled' : 'scheduleTool.updated'
+    return say(outcome, { id, task: describeTask(changed) })
   },
 }
 
@@ -77,8 +77,8 @@ const cancelTool: RunnableTool = {
     ),
   }),
   run(args, { sessionId }) {
-    const { id, name, enabled } = ownTask(args, sessionId, '只能停止由本会话创建的任务。')
-    if (!enabled) return `任务 ${id}「${name}」已经是停止状态。`
+    const { id, name, enabled } = ownTask(args, sessionId, 'scheduleTool.notYoursToStop')
+    if (!enabled) return say('scheduleTool.alreadyStopped', { id, name })
     switchOff(id)
     const body = trimmedArg(args.reason) || say('schedule.inbox.stoppedBody')
     addInbox({
@@ -89,7 +89,7 @@ const cancelTool: RunnableTool = {
       body,
     })
     announceScheduleChange()
-    return `已停止任务 ${id}「${name}」（未删除；用户可在设置页重新启用）。`
+    return say('scheduleTool.stopped', { id, name })
   },
 }
 
@@ -99,15 +99,17 @@ export const scheduleTools: AgentTool[] = [createTool, listTool, updateTool, can
     run: (...call) =>
       scheduleStoreReady()
         ? tool.run(...call)
-        : `定时任务当前不可用：${scheduleStoreNotReadyReason() || '调度库未就绪'}（请在设置页检查；不要重试本工具）`,
+        : say('scheduleTool.unavailable', {
+            reason: scheduleStoreNotReadyReason() || say('scheduleTool.notReady'),
+          }),
   }),
 )
 
-function ownTask(args: ToolArgs, sessionId: string | undefined, refusal: string): ScheduledTask {
+function ownTask(args: ToolArgs, sessionId: string | undefined, refusal: MainTextKey): ScheduledTask {
   const id = trimmedArg(args.id)
   const task = getTask(id)
-  if (!task) throw new Error(`找不到任务 ${id || '(未给 id)'}。`)
-  if (!sessionId || !isMadeIn(sessionId, task)) throw new Error(refusal)
+  if (!task) throw new Error(say('scheduleTool.notFound', { id: id || say('scheduleTool.noId') }))
+  if (!sessionId || !isMadeIn(sessionId, task)) throw new Error(say(refusal))
   return task
 }
 
@@ -119,8 +121,7 @@ function patchOf(args: ToolArgs, task: ScheduledTask): TaskPatch {
   if (trimmedArg(args.expireHours)) patch.expireAtMs = expiryIn(args.expireHours)
   if (!trimmedArg(args.cron)) return patch
 
-  if (!isCronTask(task))
-    throw new Error('只有 cron 任务可以修改 cron 表达式；要换计划类型，请停掉它再新建一个。')
+  if (!isCronTask(task)) throw new Error(say('scheduleTool.onlyCron'))
   const { cronExpr, nextRunAtMs } = planForAgent({ cronExpr: trimmedArg(args.cron), timezone: task.timezone })
   return { ...patch, cronExpr, nextRunAtMs }
 }
