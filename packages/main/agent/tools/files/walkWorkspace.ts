@@ -2,6 +2,7 @@
 import { join, relative, sep } from 'node:path'
 import { listFolder, textOf } from '@larkspan/system/lookAround.ts'
 import { isHiddenFolder } from '../../../workspace/project/scanProjectFiles.ts'
+import { isSharedName } from '../../../workspace/project/sharedFolders.ts'
 
 export interface WorkspaceFile {
   path: string
@@ -32,7 +33,7 @@ export const labelOf = (workspace: string, path: string): string =>
 
 /** The newest come first; installed libraries last, since a new one would crowd out the user's own files. */
 export function newestFirst<File extends { label: string; changedAt: number }>(files: File[]): File[] {
-  const isInstalled = ({ label }: File) => Number(label.startsWith('libraries/'))
+  const isInstalled = ({ label }: File) => Number(isSharedName(label.split('/')[0] ?? ''))
   return files.sort((a, b) => isInstalled(a) - isInstalled(b) || b.changedAt - a.changedAt)
 }
 
