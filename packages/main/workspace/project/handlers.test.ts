@@ -157,6 +157,14 @@ describe('files', () => {
     expect(fs.readdirSync(projectPath)).toHaveLength(2)
   })
 
+  test('a further tab of a sketch is born empty, and the first one is not', async () => {
+    const { projectPath, at } = setUp({})
+    for (const relPath of ['a.ino', 'b.ino', 'sub/c.ino'])
+      await ask('project:addFile', { projectPath, relPath })
+    const texts = ['a.ino', 'b.ino', 'sub/c.ino'].map((name) => fs.readFileSync(at(name), 'utf8'))
+    expect(texts.map((text) => text.includes('void setup()'))).toEqual([true, false, true])
+  })
+
   test('deleting a name that ends in a blank leaves its neighbour without one', async () => {
     const { projectPath } = setUp({ 'src/a.h': '', 'src /b.h': '' })
     await ask('project:deleteFile', { projectPath, relPath: 'src ' })
