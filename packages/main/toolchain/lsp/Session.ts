@@ -8,12 +8,14 @@ import type { Diagnostic, Location, Position, Range, RpcMessage } from '@larkspa
 import { textWithin } from '@larkspan/system/lookAround.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
 import { Clangd } from './Clangd.ts'
+import { isPermitted } from './isPermitted.ts'
 import { MergedSketch } from './MergedSketch.ts'
 import type { ProjectDatabase } from './ProjectDatabase.ts'
 import { pathToUri, uriToPath } from './uris.ts'
 
 /** About flags that only GCC knows, and about includes, which sketches often have for the build's sake. */
 const NOT_ABOUT_THE_CODE = /^(drv_|unused-includes$|missing-includes$)/
+const WARNING = 2
 const OUTLINE = 'textDocument/documentSymbol'
 
 type OnDiagnostics = (byPath: Map<string, Diagnostic[]>) => void
@@ -109,7 +111,7 @@ export class Session {
       .filter(({ code }) => !NOT_ABOUT_THE_CODE.test(String(code)))
       .map(({ range, severity, source, code, message }) => ({
         range,
-        severity,
+        severity: this.#database.isPermissive && isPermitted(String(code), message) ? WARNING : severity,
         source,
         code,
         // The editor offers no fixes.
