@@ -245,6 +245,29 @@ test("a project's own flags say how its code is read, and write nothing", async 
   expect(['../../one', '../../two', '.cache'].filter((name) => existsSync(join(project, name)))).toEqual([])
 })
 
+test('the flags that a core or the sketch keeps in a file are read as GCC reads them', async () => {
+  const text = `int size = sizeof(NAME) + FROM_OPTIONS;\n${EMPTY}`
+  const project = makeProject({ [MAIN]: text, 'build_opt.h': '' })
+  const core = join(process.env.HOME!, '.arduino15-stand-in/packages/big/hardware/avr/1.0.0')
+  mkdirSync(core, { recursive: true })
+  writeFileSync(join(core, 'platform.txt'), 'compiler.cpp.extra_flags=@{runtime.platform.path}/flags\n')
+  writeFileSync(join(core, 'flags'), '-DNAME=\\"a/b.h\\"\n')
+  const board = [
+    'name=Big',
+    'build.core=arduino:arduino',
+    'build.variant=arduino:standard',
+    'build.mcu=atmega328p',
+  ]
+  writeFileSync(join(core, 'boards.txt'), board.map((line) => `big.${line}\n`).join(''))
+  const editor = await edit(project, 'big:avr:big')
+  editor.open(MAIN, text)
+  await editor.errorsOf(MAIN).toEqual(["0: Use of undeclared identifier 'FROM_OPTIONS'"])
+
+  writeFileSync(join(project, 'build_opt.h'), '-DFROM_OPTIONS=1')
+  editor.caller.notify('workspace/didChangeWatchedFiles', {})
+  await editor.errorsOf(MAIN).toEqual([])
+})
+
 test("the CLI is never given the project's folder, and still finds the libraries of its files", async () => {
   const text = `#include "pins.h"\nint pin = FROM_OPTIONS + oops;\n${EMPTY}`
   const project = makeProject({

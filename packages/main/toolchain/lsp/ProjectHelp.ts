@@ -63,6 +63,7 @@ export class ProjectHelp {
 
   /** Something may have changed on disk: a header saved, a tab added, a library or a board's core installed. */
   recheck(): void {
+    if (this.#session && this.database.hasNewOptions) this.#restart()
     this.sync()
     this.#session?.clangd.recheck()
     if (this.#searchCount > 0) return
