@@ -60,6 +60,11 @@ test.each<[string, TurnEvent[], object]>([
     { content: 'digitalWrite\n\nDone' },
   ],
   [
+    'so it does when the connection is lost meanwhile',
+    [call, text('digital'), retry(), call, text('Wri'), retry(true), call, text('Write')],
+    { content: 'digitalWrite' },
+  ],
+  [
     'an answer that was sent back stands among the steps',
     [call, text('Look.'), edit('a', 'x'), call, text('Done.'), draft, call, text('Done, and it compiles.')],
     {
@@ -80,6 +85,11 @@ test.each<[string, TurnEvent[], object]>([
     [text('All done.'), closing('All done.'), closing('done')],
     { content: 'All done.' },
   ],
+  [
+    'nor one whose line breaks were tidied',
+    [text('I may not.\n'), text('\n\nThe reason'), closing('I may not.\n\nThe reason')],
+    { content: 'I may not.\n\n\nThe reason' },
+  ],
   ['another closing text follows', [text('Half'), closing('Stopped.')], { content: 'Half\n\nStopped.' }],
   [
     'a failure is no part of the reply',
@@ -90,6 +100,11 @@ test.each<[string, TurnEvent[], object]>([
     'a Stop is told once',
     [closing('Stopped.'), { ...end, result: { outcome: 'stopped', content: 'Cancelled.' } }],
     { content: 'Stopped.' },
+  ],
+  [
+    'a turn that ran out of steps is marked',
+    [{ ...end, result: { outcome: 'summarized', content: 'So far.' } }],
+    { content: 'So far.', isUnfinished: true },
   ],
   ['broken characters are dropped', [text('a\uFFFDb'), think('\uFFFDc')], { content: 'ab', thinking: 'c' }],
   [

@@ -15,7 +15,7 @@ export type TurnEvent =
 
 /** While its turn runs, a reply remembers how long its texts were when the latest model call began. */
 export interface Reply extends DisplayMessage {
-  callStart?: { content: number; thinking: number }
+  callStart?: { content: number; thinking: number; isContinued?: boolean }
   /** The next call takes up a text that was cut off, in the middle of a word if need be. */
   isContinued?: boolean
   /** Where the answer stood that was last set aside. */
@@ -69,6 +69,7 @@ export function applyTurnEvent(reply: Reply, event: TurnEvent): Reply {
         content: finalContentOf(message.content, event.result),
         durationMs: event.at - (reply.startedAt ?? event.at),
         ...(event.result?.usage && { usage: event.result.usage }),
+        ...(outcome === 'summarized' && { isUnfinished: true }),
       }
     }
   }
@@ -88,13 +89,21 @@ export const isOpenStep = (entry: WorkLogEntry): boolean =>
 
 function applyStreamEvent(reply: Reply, event: TurnStreamEvent): Reply {
   const { content, thinking = '', callStart, isContinued } = reply
+  const isUntouched = content.length === callStart?.content
   if (event.credits) return { ...reply, creditsUsed: (reply.creditsUsed ?? 0) + event.credits.used }
-  if (event.callStart) return { ...reply, callStart: { content: content.length, thinking: thinking.length } }
-  if (event.reasoning) return { ...reply, thinking: thinking + clean(event.reasoning) }
-  if (event.status === 'retrying') {
-    if (!event.restart) return { ...reply, isContinued: content.length !== callStart?.content }
+  if (event.callStart) {
     return {
       ...reply,
+      callStart: { content: content.length, thinking: thinking.length, isContinued },
+      isContinued: undefined,
+    }
+  }
+  if (event.reasoning) return { ...reply, thinking: thinking + clean(event.reasoning) }
+  if (event.status === 'retrying') {
+    if (!event.restart) return { ...reply, isContinued: !isUntouched }
+    return {
+      ...reply,
+      isContinued: callStart?.isContinued,
       content: content.slice(0, callStart?.content),
       thinking: thinking.slice(0, callStart?.thinking),
     }
@@ -104,8 +113,8 @@ function applyStreamEvent(reply: Reply, event: TurnStreamEvent): Reply {
   const text = clean(event.content)
   if (event.status || event.toolCall || text === '') return reply
   if (event.done) return { ...reply, content: mergeFinalContent(content, text) }
-  const beginsParagraph = content !== '' && content.length === callStart?.content && !isContinued
-  return { ...reply, content: content + (beginsParagraph ? '\n\n' : '') + text, isContinued: undefined }
+  const beginsParagraph = content !== '' && isUntouched && !callStart.isContinued
+  return { ...reply, content: content + (beginsParagraph ? '\n\n' : '') + text }
 }
 
 /** An answer that was sent back stands among the steps: the reply is the one that follows. */
@@ -137,10 +146,14 @@ function finalContentOf(streamed: string, result: RunResult | undefined): string
   return streamed.endsWith(final) ? streamed.slice(0, streamed.length - final.length).trimEnd() : streamed
 }
 
-/** A closing text may repeat what was streamed, or be part of it. */
+/** A closing text may repeat what was streamed, or be part of it, with other line breaks. */
 function mergeFinalContent(streamed: string, final: string): string {
-  if (streamed.includes(final)) return streamed
-  return final.includes(streamed) ? final : `${streamed}\n\n${final}`
+  const [shown, closing] = [streamed, final].map((text) => text.replace(/\s+/g, ' ').trim()) as [
+    string,
+    string,
+  ]
+  if (shown.includes(closing)) return streamed
+  return closing.includes(shown) ? final : `${streamed}\n\n${final}`
 }
 
 function applyStep(reply: Reply, event: ToolStepEvent | ToolPendingEvent): Reply {

@@ -20,6 +20,8 @@ export interface DisplayMessage {
   /** In order of arrival. */
   workLog?: WorkLogEntry[]
   thinking?: string
+  /** The turn ran out of steps, and this is its summary. */
+  isUnfinished?: boolean
   /** As it stood at the end of this reply, which made or changed it. The last one in a chat is the chat's plan. */
   plan?: ActivePlan
   startedAt?: number

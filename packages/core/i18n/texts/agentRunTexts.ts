@@ -76,8 +76,8 @@ export const agentRunTexts = {
   'background.stopped': ['[已由 AI 调用 stop_background 停止]', '[Stopped by the AI with stop_background]'],
 
   'wrapUp.empty': [
-    '任务已完成（详见上方工具调用结果）。',
-    'The task is done (see the results of the steps above).',
+    '没有写出总结（已做的步骤见上方）。',
+    'No summary was written (what has been done is listed above).',
   ],
   'wrapUp.failed': [
     '工具轮次已用满，**自动收尾总结那一步失败了**（{reason}）。',

@@ -152,6 +152,10 @@ export const chatTexts = {
     'Queue is full ({n}). Wait for the current task to finish.',
   ],
   'ai.queue.queued': ['已排队，当前任务完成后自动发送', 'Queued — will send when the current task finishes'],
+  'ai.queue.held': [
+    '上一轮没有完成，{n} 条排队消息在等待：重试、发送新消息或关闭提示后继续',
+    'The last turn failed, so {n} queued messages wait until you retry, send another or dismiss the notice',
+  ],
   'ai.retry.countdown': [
     '网络波动，{sec} 秒后自动重试（第 {i}/{max} 次）',
     'Network hiccup. Retrying in {sec}s ({i}/{max})',
@@ -160,6 +164,11 @@ export const chatTexts = {
     '任务仍在推进，工具轮次上限已自动延长到 {limit} 轮（第 {turn} 轮）',
     'Still making progress; tool limit extended to {limit} turns (turn {turn})',
   ],
+  'ai.turn.outOfSteps': [
+    '步数已用完，任务可能还没有完成。回复「继续」就会接着做。',
+    'The turn ran out of steps, and the task may not be done. Reply “continue” to let it go on.',
+  ],
+  'ai.turn.stepsLeft': [' 还剩：{steps}', ' Still open: {steps}'],
   'ai.empty.title': ['我们一起做点什么？', 'What shall we build together?'],
   'ai.empty.title.1': ['今天聊点什么？', 'What shall we talk about today?'],
   'ai.empty.title.2': ['辛苦了。', 'You have worked hard.'],

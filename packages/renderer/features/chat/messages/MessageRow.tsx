@@ -15,6 +15,7 @@ import { memo } from 'react'
 import { type Translate, useText } from '../../../base/i18n/text.ts'
 import { IconButton } from '../../../base/kit/IconButton.tsx'
 import { moveFocus } from '../../../base/kit/moveFocus.ts'
+import { Note } from '../../../base/kit/Note.tsx'
 import { MarkdownView } from '../../../base/markdown/MarkdownView.tsx'
 import { formatCredits, formatUsageCount } from '../../modelAccess/formatFigures.ts'
 import { ActivityBlock } from '../activity/ActivityBlock.tsx'
@@ -100,6 +101,7 @@ function Reply(props: MessageRowProps) {
         <div className="message__waiting">{t('ai.thinking.dots')}</div>
       )}
       <StreamingMarkdown text={content} streaming={isLive} />
+      <Note tone="warning">{message.isUnfinished && t('ai.turn.outOfSteps') + openStepsOf(message, t)}</Note>
       <footer>
         <small>{usageLineOf(message, t)}</small>
         <RowButtons {...props} />
@@ -127,6 +129,11 @@ function RowButtons({ message, isLast, actions }: MessageRowProps) {
       {actions && button(t('ai.msg.delete'), Trash2, actions.delete)}
     </div>
   )
+}
+
+function openStepsOf({ plan }: DisplayMessage, t: Translate): string {
+  const open = plan?.steps?.filter(({ status }) => status === 'pending' || status === 'in_progress') ?? []
+  return open.length > 0 ? t('ai.turn.stepsLeft', { steps: open.map(({ title }) => title).join(' · ') }) : ''
 }
 
 function usageLineOf({ usage, creditsUsed }: DisplayMessage, t: Translate): string {
