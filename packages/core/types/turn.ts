@@ -27,6 +27,8 @@ export interface ToolPendingEvent {
   decisionId: string
   /** Only of `terminal`: what a rule for the rest of the session would cover. */
   permissionPattern?: string
+  /** The file that the call would write. */
+  target?: { path: string; isNew: boolean; isOutside: boolean }
   /** The step under which the call of a nested run is shown. */
   groupId?: string
 }

@@ -1,11 +1,16 @@
 /** The page as one turn sees it: where its news goes, each piece marked as this turn's, and who answers its questions. */
-import { firstText } from '@larkspan/core/json/jsonFields.ts'
+import { existsSync } from 'node:fs'
+import { FILE_TOOLS } from '@larkspan/core/agent/toolFacts.ts'
+import { type Fields, firstText } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
-import type { TurnStreamEvent } from '@larkspan/core/types/turn.ts'
+import type { ToolPendingEvent, TurnStreamEvent } from '@larkspan/core/types/turn.ts'
 import { getTerminalPrefix } from '@larkspan/engine/commands/getTerminalPrefix.ts'
+import { within } from '@larkspan/system/pathGuard.ts'
 import { hasDesktop } from '../../base/desktop.ts'
 import { sendToPage } from '../../base/events.ts'
+import type { ToolScope } from '../../base/tools/toolContext.ts'
 import { writePlanArtifact } from '../sessions/planArtifact.ts'
+import { canonicalTargetPath, makePermissionPathResolver } from '../turn/makePermissionPathResolver.ts'
 import type { Turn } from '../turn/Turn.ts'
 import { newDecisionId, planDecisions, toolDecisions, userAnswers } from './decisions.ts'
 
@@ -14,6 +19,7 @@ type PageOfTurn = Pick<Turn, 'event' | 'user' | 'onChunk' | 'onCallStart'>
 export function pageOfTurn(
   turnId: string | undefined,
   sessionId: string | undefined,
+  scope: ToolScope,
   signal: AbortSignal,
 ): PageOfTurn {
   const stream = (event: TurnStreamEvent) => sendToPage('ai:onAgentStream', { ...event, turnId })
@@ -47,6 +53,7 @@ export function pageOfTurn(
           category,
           decisionId,
           ...rule,
+          target: targetOf(tool, args, scope),
           ...(groupId && { groupId }),
           turnId,
         })
@@ -67,4 +74,12 @@ export function pageOfTurn(
       },
     },
   }
+}
+
+/** A bare name may mean a file beside the open project, where the user would take it for one inside. */
+function targetOf(tool: string, args: Fields, scope: ToolScope): ToolPendingEvent['target'] {
+  const path = FILE_TOOLS.includes(tool) && makePermissionPathResolver(scope)(tool, args)
+  if (!path) return undefined
+  const isOutside = scope.projectPath === '' || !within(canonicalTargetPath(scope.projectPath), path)
+  return { path, isNew: !existsSync(path), isOutside }
 }

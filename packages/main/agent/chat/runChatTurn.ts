@@ -41,7 +41,7 @@ export async function runChatTurn(
   }
 
   const { result, batch } = await runTurn({
-    ...pageOfTurn(userMessageId, sessionId, signal),
+    ...pageOfTurn(userMessageId, sessionId, scope, signal),
     model,
     messages,
     sessionId,

@@ -93,15 +93,25 @@ test('the static prompt and the tools stay the same while files, git and the wor
   for (const name of readdirSync(logs)) expect(readFileSync(join(logs, name), 'utf8')).not.toContain(API_KEY)
 })
 
-test('a command and a deletion each wait for the user', async () => {
+test('a command, a file beside the project and a deletion each wait for the user', async () => {
   const { send, next, at, sent } = chat()
-  const calls = [call('terminal', { command: 'git init made' }), call('delete_file', { file_path: SKETCH })]
+  const write = call('write_file', { file_path: 'Blink.ino', content: '' })
+  const calls = [
+    call('terminal', { command: 'git init made' }),
+    write,
+    call('delete_file', { file_path: SKETCH }),
+  ]
   await ownModel(thenSay(calls, 'Done.'))
   const turn = send()
   const command = await next('ai:toolPending')
   expect(command).toMatchObject({ tool: 'terminal', permissionPattern: 'git init *', turnId: 'm1' })
   await ask('ai:toolDecision', { id: command.decisionId, action: 'reject' })
-  const deletion = await next('ai:toolPending', 1)
+  // Beside the open project, and not the file of that name in it.
+  const besides = await next('ai:toolPending', 1)
+  expect(besides.target).toEqual({ path: at('Blink.ino'), isNew: true, isOutside: true })
+  await ask('ai:toolDecision', { id: besides.decisionId, action: 'reject' })
+  const deletion = await next('ai:toolPending', 2)
+  expect(deletion.target).toMatchObject({ isNew: false, isOutside: false })
   expect([sent('ai:toolStep')[0].status, existsSync(at(SKETCH))]).toEqual(['denied', true])
   await ask('ai:toolDecision', { id: deletion.decisionId, action: 'approve' })
   await turn

@@ -14,6 +14,7 @@ import { addAttachmentFiles } from './composer/attachFiles.ts'
 import { ChatComposer } from './composer/ChatComposer.tsx'
 import { Examples, Greeting, WorkspaceRow } from './start/EmptyChat.tsx'
 import type { ExampleTab } from './start/examples.ts'
+import { turnStore } from './turn/turnStore.ts'
 
 const loadConversation = () => import('./Conversation.tsx')
 const Conversation = lazyView(loadConversation, 'Conversation')
@@ -22,6 +23,8 @@ export function AiChatPanel() {
   const t = useText()
   const isEmpty = aiStore((state) => state.chatMessages.length === 0)
   const epoch = aiStore((state) => state.conversationEpoch)
+  // What the agent proposes can wait until it has asked for all that it needs.
+  const isWorking = turnStore((state) => state.running !== undefined)
   const [tab, setTab] = useState<ExampleTab>(
     editorStore.getState().project?.projectType === 'product' ? 'product' : 'code',
   )
@@ -50,7 +53,7 @@ export function AiChatPanel() {
       {isEmpty ? <Greeting tab={tab} onTab={setTab} /> : <Conversation key={epoch} />}
       <div className="chat__column chat__composer">
         <UndoNotices />
-        <LazyProposalCard />
+        {!isWorking && <LazyProposalCard />}
         <ChatComposer>{isEmpty && <WorkspaceRow />}</ChatComposer>
       </div>
       {isEmpty && <Examples tab={tab} />}

@@ -10,10 +10,12 @@ export function CallPreview({
   tool,
   args,
   isBrief = false,
+  isNewFile = false,
 }: {
   tool: string
   args: ToolArgs
   isBrief?: boolean
+  isNewFile?: boolean
 }) {
   const t = useText()
   const edits = toolEditPreviews(tool, args, t)
@@ -24,7 +26,7 @@ export function CallPreview({
       key={index}
       before={before}
       after={after}
-      title={note}
+      title={isNewFile ? t('ai.approval.newFile') : note}
       path={textArgument(args, 'file_path') || textArgument(args, 'file_name')}
       compact={isBrief}
       showHeader={!isBrief}

@@ -4,6 +4,7 @@ import { Check, X } from 'lucide-react'
 import { useState } from 'react'
 import { useText } from '../../../base/i18n/text.ts'
 import { Button } from '../../../base/kit/Button.tsx'
+import { Note } from '../../../base/kit/Note.tsx'
 import { CallPreview } from '../activity/CallPreview.tsx'
 import { toolEditPreviews } from '../activity/toolEditPreviews.ts'
 import { toolIcon } from '../activity/toolLooks.ts'
@@ -12,7 +13,7 @@ import { DecisionCard } from './DecisionCard.tsx'
 import { FeedbackBox } from './FeedbackBox.tsx'
 
 interface ApprovalCardProps {
-  pending: Pick<ToolPendingEvent, 'tool' | 'args' | 'permissionPattern'>
+  pending: Pick<ToolPendingEvent, 'tool' | 'args' | 'permissionPattern' | 'target'>
   onDecide(action: ToolDecision['action'], feedback?: string): void
   /** Without it the card offers no rule for the session. */
   onAlwaysAllow?(): void
@@ -20,7 +21,7 @@ interface ApprovalCardProps {
 
 /** Shows what a tool call would do and asks for the user's consent. */
 export function ApprovalCard({
-  pending: { tool, args, permissionPattern },
+  pending: { tool, args, permissionPattern, target },
   onDecide,
   onAlwaysAllow,
 }: ApprovalCardProps) {
@@ -58,8 +59,9 @@ export function ApprovalCard({
       }
     >
       <p>{t(isEdit ? 'ai.approval.editRequest' : 'ai.approval.execRequest')}</p>
-      {isEdit && <code>{path}</code>}
-      <CallPreview tool={tool} args={args} />
+      {target?.isOutside && <Note tone="warning">{t('ai.approval.outside')}</Note>}
+      {(isEdit || target?.isOutside) && <code>{target?.isOutside ? target.path : path}</code>}
+      <CallPreview tool={tool} args={args} isNewFile={target?.isNew} />
     </DecisionCard>
   )
 }

@@ -1,5 +1,6 @@
 import './cards.css'
 import { type ReactNode, useId, useLayoutEffect, useRef } from 'react'
+import { useOwnClicks } from '../../../base/kit/useOwnClicks.ts'
 import { uiStore } from '../../../base/state/uiStore.ts'
 
 interface DecisionCardProps {
@@ -17,6 +18,7 @@ interface DecisionCardProps {
 /** The frame of all that waits for the user. The card takes the keyboard itself, so that no stray key presses a button. */
 export function DecisionCard({ kind, icon, title, trailing, footer, children }: DecisionCardProps) {
   const titleId = useId()
+  const keepOwnClicks = useOwnClicks()
   const card = useRef<HTMLElement>(null)
   const isAlert = kind === 'error'
   useLayoutEffect(() => {
@@ -33,6 +35,7 @@ export function DecisionCard({ kind, icon, title, trailing, footer, children }: 
       role={isAlert ? 'alert' : 'alertdialog'}
       aria-labelledby={titleId}
       tabIndex={-1}
+      onClickCapture={keepOwnClicks}
     >
       <header>
         {icon}
