@@ -6,19 +6,25 @@ import { assertNoSymlinkEscape, within } from './pathGuard.ts'
 /** No system takes a longer one, and examining it would take seconds. */
 const MAX_PATH_CHARS = 4096
 
-export function makePathHelpers(workspace: string) {
+/** A path may begin with `rootName`, the root's own name for somebody who looks from above, unless a folder has it. */
+export function makePathHelpers(workspace: string, rootName = '') {
   const root = resolve(workspace)
 
   /** The full path; throws "Access denied: …" when it leaves the root. */
   function resolvePath(written: string): string {
     if (written.length > MAX_PATH_CHARS) throw new Error('Access denied: path too long')
-    const tidy = written.trim().replace(/\s*[\\/][\s\\/]*/g, sep)
+    const tidy = withoutRootName(written.trim().replace(/\s*[\\/][\s\\/]*/g, sep))
     const path = withoutWrongPrefix(tidy) ?? resolve(root, tidy)
     if (!within(root, path)) throw new Error(`Access denied: path outside workspace (${written})`)
     // Letter case does not count above; but to Linux "../WORK" is another folder than the root "work".
     const inRoot = root + path.slice(root.length)
     assertNoSymlinkEscape(root, inRoot)
     return inRoot
+  }
+
+  function withoutRootName(path: string): string {
+    const [first, ...below] = path.split(sep)
+    return rootName && first === rootName && !existsSync(join(root, rootName)) ? below.join(sep) : path
   }
 
   /** Models like to put something of their own before the workspace's path. */

@@ -35,6 +35,8 @@ export interface AgentRunRecord {
   projectPath: string
   workspacePath: string
   mode: AgentRunMode
+  /** It has taken over a conversation. */
+  isFromChat?: boolean
   provider: string
   model: string
   modelId: string

@@ -21,7 +21,11 @@ export type ExecuteTool = AgentRunnerOptions['executeTool']
 /** It answers every name, offered or not: a host with an allow-list wraps it. Every failure is an answer. */
 export function createExecuteTool(options: ToolRunOptions): ExecuteTool {
   const { tracker = fileChangeTracker } = options
-  const run: ToolRun = { ...options, tracker, ...makePathHelpers(options.scope.workspacePath) }
+  const run: ToolRun = {
+    ...options,
+    tracker,
+    ...makePathHelpers(options.scope.workspacePath, options.scope.rootName),
+  }
 
   return async (name, args, event) => {
     try {

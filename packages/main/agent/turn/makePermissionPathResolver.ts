@@ -16,9 +16,9 @@ import { targetIn } from '../../workspace/project/fileOperations.ts'
  * do: to `add_file`, " .git/config" means ".git/config".
  */
 export function makePermissionPathResolver(
-  scope: Pick<ToolScope, 'workspacePath' | 'projectPath'>,
+  scope: Pick<ToolScope, 'workspacePath' | 'projectPath' | 'rootName'>,
 ): (name: string, args: Fields) => string | undefined {
-  const { resolvePath, resolveProjectName } = makePathHelpers(scope.workspacePath)
+  const { resolvePath, resolveProjectName } = makePathHelpers(scope.workspacePath, scope.rootName)
   return (name, args) => {
     // The agent may have opened another product meanwhile.
     if (toolFacts(name)?.does === 'proposes') {

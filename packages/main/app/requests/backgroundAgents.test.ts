@@ -75,6 +75,18 @@ async function until(id: { sessionId: string }, state: AgentRunState) {
   return run
 }
 
+test('a conversation that moves over goes on naming its files by the project, and no other run does', async () => {
+  const { start } = await setUp((_, index) => (index % 2 ? DONE : { calls: [write('Blink/pins.h', 'pins')] }))
+  const messages: ChatMessage[] = [{ role: 'user', content: 'Write the pins' }]
+  const paths = []
+  for (const more of [{ messages }, {}]) {
+    const id = await start({ mode: 'write', ...more })
+    await until(id, 'review')
+    paths.push((await must(ask('agents:getPatch', id))).files.map(({ path }) => path))
+  }
+  expect(paths).toEqual([['pins.h'], ['Blink/pins.h']])
+})
+
 test.each(['a repository', 'a plain folder'])(
   'changes to %s wait for review over a restart, and are applied as chosen',
   async (kind) => {

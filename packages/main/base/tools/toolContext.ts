@@ -12,6 +12,8 @@ export type ToolArgs = Record<string, unknown>
 export interface ToolScope {
   readonly workspacePath: string
   readonly projectPath: string
+  /** Where the workspace is a copy of one project: its name, with which the paths of a chat begin that moved into it. */
+  readonly rootName?: string
   fqbn: string
   port: string
 }

@@ -1,4 +1,5 @@
 /** One turn of a background run, from making its copy to its verdict. */
+import { basename } from 'node:path'
 import { readableFailure } from '@larkspan/core/agent/readableFailure.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
@@ -58,7 +59,7 @@ export async function executeBackgroundRun(runtime: AgentRuntime): Promise<void>
 
 async function work(runtime: AgentRuntime): Promise<Work> {
   const { record, signal, runsOn } = runtime
-  const { sessionId, mode, workspacePath, projectPath } = record
+  const { sessionId, mode, workspacePath, projectPath, isFromChat } = record
   if (!record.local && !getAccountToken()) throw new Error(say('background.needsModel'))
   const folder = projectPath || workspacePath
   if (!isFolder(folder)) throw new Error(say('isolation.noWorkspace', { path: folder }))
@@ -71,7 +72,13 @@ async function work(runtime: AgentRuntime): Promise<Work> {
     model: runsOn.model,
     messages: runtime.history,
     sessionId,
-    scope: { workspacePath: copy ?? workspacePath, projectPath: copy ?? projectPath, fqbn: '', port: '' },
+    scope: {
+      workspacePath: copy ?? workspacePath,
+      projectPath: copy ?? projectPath,
+      rootName: copy && isFromChat ? basename(projectPath) : undefined,
+      fqbn: '',
+      port: '',
+    },
     realProjectPath: projectPath,
     agentMode: agentModeOf(runtime),
     notes: `\n\n${copy ? copyNote(projectPath) : READ_ONLY_NOTE}`,

@@ -101,7 +101,7 @@ function newRecord(
   return {
     id: `run_${timeId(now)}`,
     sessionId: `bg_${timeId(now)}`,
-    ...{ title, prompt, projectPath },
+    ...{ title, prompt, projectPath, isFromChat: (request.messages?.length ?? 0) > 0 },
     // While the editor shows a run's copy, the real project lies outside the workspace in use.
     workspacePath: !projectPath || within(workspace, projectPath) ? workspace : dirname(projectPath),
     ...{ mode, provider, model, modelId: request.modelId || `${provider}-${model}` },

@@ -1,12 +1,15 @@
 /** What the user can do with a run that rests. Each throws the text of its failure. */
 import { errorText } from '@larkspan/core/result.ts'
+import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import type { AgentRunRecord } from '@larkspan/core/unattended/agentRun.ts'
 import { roreruzOZI } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
 import { uiStore } from '../../../base/state/uiStore.ts'
+import { isRequest } from '../../chat/aiStore.ts'
 import { loadSessions } from '../../chat/sessions.ts'
+import { chatToProviderMessages } from '../../chat/turn/chatToProviderMessages.ts'
 import { saveBeforeMovingFiles } from '../../chat/turn/saveBeforeMovingFiles.ts'
 import { editorStore } from '../../editor/editorStore.ts'
 import { leaveWorktree } from '../../editor/leaveWorktree.ts'
@@ -42,12 +45,22 @@ export async function discardChanges(sessionId: string): Promise<void> {
 
 /** Starts the same task anew, and shows that run in place of the old one. */
 export async function retryRun(run: AgentRunRecord): Promise<void> {
-  const { sessionId, prompt, projectPath, mode, modelId, provider, model } = run
+  const { sessionId, prompt, projectPath, mode, modelId, provider, model, isFromChat } = run
   const chosen = run.local ? findModel(modelId) : { id: modelId, provider, model, label: model }
   if (!chosen) throw new Error(t('agents.peek.retryLocalMissing'))
-  uiStore.getState().openAgentPeek(await startAgent(chosen, { prompt, projectPath, mode }))
+  const displayMessages = isFromChat ? await requestOf(sessionId) : []
+  const messages = chatToProviderMessages(displayMessages)
+  const task = { prompt, projectPath, mode, ...(messages.length > 0 && { messages, displayMessages }) }
+  uiStore.getState().openAgentPeek(await startAgent(chosen, task))
   showToast(t('agents.peek.retryStarted'))
   await roreruzOZI.agents.archive(sessionId).catch(ignoreFailure)
+}
+
+/** The conversation up to what the user asked for last. */
+async function requestOf(sessionId: string): Promise<DisplayMessage[]> {
+  const live = await roreruzOZI.agents.messages(sessionId)
+  const messages = live.ok ? live.messages : ((await roreruzOZI.ai.loadSession(sessionId))?.messages ?? [])
+  return messages.slice(0, messages.findLastIndex(isRequest) + 1)
 }
 
 export async function archiveRun(sessionId: string): Promise<void> {
