@@ -6,15 +6,26 @@ import { t } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { getWorkspace } from '../../base/state/useWorkspace.ts'
-import { editorStore, findTab } from '../editor/editorStore.ts'
+import { editorStore, findTab, onProjectSwitch } from '../editor/editorStore.ts'
 import { isInside, parentDir, relativePath, resolvePath } from '../editor/paths.ts'
 import { enterProjectAt } from './enterProjectAt.ts'
+import { turnStore } from './turn/turnStore.ts'
+
+let isFollowing = false
+/** The user has opened another project since the turn began, and is at work there. */
+let isElsewhere = false
 
 export function followAgentFiles(): () => void {
   // A new project must be open before its first file is shown.
   const inOrder = oneAtATime()
   const stops = [
-    roreruzOZI.ai.onProjectCreated(({ path }) => inOrder(() => enterProjectAt(path))),
+    turnStore.subscribe((now, before) => {
+      if (now.running && now.running !== before.running) isElsewhere = false
+    }),
+    onProjectSwitch(() => {
+      isElsewhere = !isFollowing && turnStore.getState().running !== undefined
+    }),
+    roreruzOZI.ai.onProjectCreated(({ path }) => inOrder(() => follow(path))),
     roreruzOZI.ai.onFileChanged((change) => inOrder(() => followChange(change)).catch(ignoreFailure)),
   ]
   return () => {
@@ -43,19 +54,29 @@ async function followChange({
 
   const text = cut ? await roreruzOZI.project.readFile(path) : content
   const tab = findTab(path)
-  if (tab?.dirty && tab.content !== text) {
-    showToast(t(diskWins ? 'ai.fileChanged.diskWins' : 'ai.fileChanged.keptMine', { name: tab.fileName }))
-  }
+  const isTorn = tab?.dirty && tab.content !== text
+  if (isTorn && diskWins) showToast(t('ai.fileChanged.diskWins', { name: tab.fileName }))
   noteExternalChange(path, text, { diskWins })
   if (mayOpen) await showFile(path, text)
+  // Over the file itself stands a prompt, which the toast would cover.
+  if (isTorn && !diskWins && editorStore.getState().activeFileId !== tab.id)
+    showToast(t('ai.fileChanged.keptMine', { name: tab.fileName }))
+}
+
+async function follow(projectPath: string): Promise<void> {
+  if (isElsewhere) return
+  isFollowing = true
+  await enterProjectAt(projectPath)
+  isFollowing = false
 }
 
 /** While the user types in the editor, nothing changes under their hands: the tab opens behind theirs. */
 async function showFile(path: string, text: string): Promise<void> {
   const isTyping = () => Boolean(globalThis.document?.activeElement?.closest('.monaco-editor'))
   const { project, openFile } = editorStore.getState()
-  if (project && !isInside(project.path, path) && !isTyping()) await enterProjectAt(projectFolderOf(path))
-  openFile(path, text, { inBackground: isTyping() })
+  const isOutside = project !== null && !isInside(project.path, path)
+  if (isOutside && !isTyping()) await follow(projectFolderOf(path))
+  openFile(path, text, { inBackground: isTyping() || (isOutside && isElsewhere) })
 }
 
 /** Projects lie side by side in the workspace; a file directly in it belongs to the workspace itself. */
