@@ -30,8 +30,14 @@ export function clearComposer(): void {
 }
 
 /** Replaces the draft's text and attachments, and gives the composer the keyboard. */
-export function setComposerText(text: string, editedMessageId?: string): void {
-  fill({ text, attachments: [], editedMessageId })
+export function setComposerText(text: string): void {
+  fill({ text, attachments: [], editedMessageId: undefined })
+  uiStore.getState().focusAI()
+}
+
+/** For a message that is to be written anew: all that went with it comes back. */
+export function takeBackDraft(draft: Draft, editedMessageId?: string): void {
+  fill({ ...draft, editedMessageId })
   uiStore.getState().focusAI()
 }
 

@@ -2,10 +2,11 @@
 import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import { aiStore, changeMessages, isRequest, NO_STEPS } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
-import { setComposerText } from '../composer/composerStore.ts'
+import { takeBackDraft } from '../composer/composerStore.ts'
 import { newMessageId } from '../ids.ts'
 import { sendInPlaceOf, whileStopped } from './sendMessage.ts'
 import { turnStore } from './turnStore.ts'
+import { draftOf } from './userMessageOf.ts'
 
 /** Sends the last request once more, in place of itself and its reply. */
 export async function retryLastMessage(): Promise<void> {
@@ -13,8 +14,8 @@ export async function retryLastMessage(): Promise<void> {
   if (request) await sendInPlaceOf(request.id, { ...request, id: newMessageId() })
 }
 
-export function editAndResend({ id, content }: DisplayMessage): Promise<void> {
-  return whileStopped(() => setComposerText(content, id))
+export function editAndResend(message: DisplayMessage): Promise<void> {
+  return whileStopped(() => takeBackDraft(draftOf(message), message.id))
 }
 
 export function deleteMessage({ id }: DisplayMessage): Promise<void> {

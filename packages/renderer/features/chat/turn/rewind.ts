@@ -7,11 +7,12 @@ import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
 import { aiStore, changeMessages, type FileResults, NO_STEPS } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
-import { composerStore, setComposerText } from '../composer/composerStore.ts'
+import { clearComposer, composerStore, takeBackDraft } from '../composer/composerStore.ts'
 import { saveBeforeMovingFiles } from './saveBeforeMovingFiles.ts'
 import { whileStopped } from './sendMessage.ts'
 import { type RewindRequest, turnStore } from './turnStore.ts'
 import { reportIncompleteRedo, type UndoScope } from './undoTurn.ts'
+import { draftOf } from './userMessageOf.ts'
 
 const NO_FILES: FileResults = { reverted: [], skipped: [] }
 
@@ -48,7 +49,7 @@ export function applyRewind({ target }: RewindRequest, scope: UndoScope): Promis
     turnStore.setState({ error: undefined, review: undefined, undoNotice: undefined })
     if (scope === 'code') return
     changeMessages(chatMessages.slice(0, keptCount), NO_STEPS)
-    setComposerText(target.content)
+    takeBackDraft(draftOf(target))
     void autoSaveSession({ allowEmpty: true })
   })
     .catch(reportFailure)
@@ -74,7 +75,7 @@ export function restoreRewind(): Promise<void> {
     const steps = removedChat.length > 0 ? NO_STEPS : {}
     changeMessages(chatMessages.toSpliced(keptCount, 0, ...removedChat), { ...steps, rewindBarrier: null })
     // The request is back in the chat; Enter would send it a second time.
-    if (composerStore.getState().text === removedChat[0]?.content) setComposerText('')
+    if (composerStore.getState().text === removedChat[0]?.content) clearComposer()
     void autoSaveSession()
   }).catch(reportFailure)
 }

@@ -22,6 +22,12 @@ export function userMessageOf({ text, skillIds, attachments }: Draft): DisplayMe
   }
 }
 
+/** The draft from which a message was made, without the skills that are gone. */
+export function draftOf({ content, skillNames = [], attachments = [] }: DisplayMessage): Draft {
+  const skills = skillsStore.getState().skills.filter(({ name }) => skillNames.includes(name))
+  return { text: content, skillIds: skills.map(({ id }) => id), attachments }
+}
+
 /** A skill may be a stranger's: neither its name nor its prompt can end the frame. */
 function frameSkill({ name, prompt }: { name: string; prompt: string }): string {
   const attribute = name.replaceAll('&', '&amp;').replaceAll('"', '&quot;').replaceAll('<', '&lt;')
