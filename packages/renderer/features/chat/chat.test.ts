@@ -2,6 +2,7 @@
 
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
 import type { PlanStep } from '@larkspan/core/types/plan.ts'
+import type { SkillEntry } from '@larkspan/core/types/skills.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { t } from '../../base/i18n/text.ts'
 import { toastStore } from '../../base/kit/showToast.ts'
@@ -11,16 +12,17 @@ import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { login, logout } from '../modelAccess/account.ts'
 import { loadBuiltinModels } from '../modelAccess/models.ts'
+import { skillsStore } from '../skills/skillsStore.ts'
 import { playCompletionSound } from '../sound/playCompletionSound.ts'
 import { aiStore, showConversation } from './aiStore.ts'
-import { composerStore, noteTypedText } from './composer/composerStore.ts'
+import { clearComposer, composerStore, noteTypedText } from './composer/composerStore.ts'
 import { deleteSession, loadSession, newChat } from './sessions.ts'
 import { startChat } from './startChat.ts'
 import { compactionStore, confirmCompaction, previewCompaction } from './turn/compaction.ts'
 import { allowToolForSession, skipOpenSteps } from './turn/decisions.ts'
 import { deleteMessage, editAndResend, retryLastMessage } from './turn/messageActions.ts'
 import { applyRewind, openRewind, restoreRewind } from './turn/rewind.ts'
-import { sendMessage } from './turn/sendMessage.ts'
+import { dismissError, sendMessage } from './turn/sendMessage.ts'
 import { stopTurnAndQueue, turnStore } from './turn/turnStore.ts'
 import { redoTurn, undoTurn } from './turn/undoTurn.ts'
 
@@ -139,6 +141,23 @@ test.each<[string, number | undefined, string]>([
   await settle()
   await answer('A')
   expect([turnStore.getState().error, chat()]).toEqual([undefined, ['a', 'A']])
+})
+
+test('after a failure the queue waits until the user retries, sends or dismisses', async () => {
+  for (const text of 'abcd') await send(text)
+  await answer('Expired key', { outcome: 'failed' })
+  expect([turns.length, chat()]).toEqual([1, ['a']])
+  void retryLastMessage()
+  await settle()
+  await answer('A')
+  expect(chat()).toEqual(['a', 'A', 'b', ''])
+  await answer('Expired key', { outcome: 'failed' })
+  await send('e')
+  expect(chat().at(-2)).toBe('c')
+  await answer('Expired key', { outcome: 'failed' })
+  dismissError()
+  await settle()
+  expect(chat().at(-2)).toBe('d')
 })
 
 test('a turn that ignores Stop holds up the next for ten seconds, and then goes unheard', async () => {
@@ -287,6 +306,44 @@ test('an edited message replaces all that follows, unless the composer was empti
   expect(chat().join()).toBe('a,A,b,B,c,C')
   await talk('d')
   expect(chat().join()).toBe('a,A,d,D')
+})
+
+test('a message that is edited or rewound comes back with its attachments and skills', async () => {
+  skillsStore.setState({ skills: [{ id: 's', name: 'tidy', prompt: 'Tidy.' } as SkillEntry] })
+  const attachments = [{ path: '/w/a.txt', name: 'a.txt', content: 'a', kind: 'text' as const }]
+  composerStore.setState({ skillIds: ['s'], attachments })
+  await talk('a')
+  const [request] = aiStore.getState().chatMessages
+  const draft = { text: 'a', skillIds: ['s'], attachments }
+  expect(composerStore.getState()).toMatchObject({ text: '', skillIds: [], attachments: [] })
+  await editAndResend(request!)
+  expect(composerStore.getState()).toMatchObject(draft)
+  clearComposer()
+  await applyRewind({ target: request!, removedCount: 2, batches: [] }, 'conversation')
+  expect(composerStore.getState()).toMatchObject(draft)
+})
+
+test('the workbench follows the agent into its project, but not out of one that the user opened meanwhile', async () => {
+  vi.stubGlobal('window', new EventTarget())
+  fakeCore.answer('workspace:setCurrent', () => '/w')
+  const projectAt = (path: string) => ({ path, name: path, mainFile: '', files: [], projectType: 'generic' })
+  fakeCore.answer('project:listFiles', ({ projectPath }) => projectAt(projectPath))
+  const agentWrites = async (path: string) => {
+    fakeCore.send('ai:fileChanged', { path, content: '' })
+    await settle()
+    return editorStore.getState().project?.path
+  }
+  await editorStore.getState().openProject(projectAt('/w/a'))
+  await send('a')
+  expect(await agentWrites('/w/b/b.ino')).toBe('/w/b')
+  await editorStore.getState().openProject(projectAt('/w/mine'))
+  expect(await agentWrites('/w/b/c.ino')).toBe('/w/mine')
+  expect(editorStore.getState()).toMatchObject({ openFiles: [{ id: '/w/b/c.ino' }], activeFileId: null })
+  await answer('A')
+  await send('b')
+  expect(await agentWrites('/w/b/c.ino')).toBe('/w/b')
+  await answer('B')
+  await editorStore.getState().closeSketch()
 })
 
 test('a compaction keeps what was said since its preview, and never lands in another conversation', async () => {

@@ -12,6 +12,7 @@ import {
   updatePendingPlan,
 } from '../turn/decisions.ts'
 import { retryLastMessage } from '../turn/messageActions.ts'
+import { dismissError } from '../turn/sendMessage.ts'
 import { turnStore } from '../turn/turnStore.ts'
 import { undoTurn } from '../turn/undoTurn.ts'
 import { ApprovalCard } from './ApprovalCard.tsx'
@@ -73,12 +74,16 @@ export function TurnCards() {
           onRetry={retryLastMessage}
           onReview={() => uiStore.getState().setLeftPanelTab('git')}
           onUndo={() => undoTurn()}
-          onDismiss={() => turnStore.setState({ error: undefined })}
+          onDismiss={dismissError}
         />
       )}
       {retry && <RetryLine key={retry.at} {...retry} />}
       {extension && <ChatLine isLive>{t('ai.turn.extended', extension)}</ChatLine>}
-      {running && queue.length > 0 && <ChatLine isLive>{t('ai.queue.queued')}</ChatLine>}
+      {queue.length > 0 && (
+        <ChatLine isLive={running !== undefined}>
+          {running ? t('ai.queue.queued') : t('ai.queue.held', { n: queue.length })}
+        </ChatLine>
+      )}
     </div>
   )
 }

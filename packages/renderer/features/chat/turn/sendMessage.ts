@@ -47,8 +47,14 @@ export function sendMessage(): void {
   } else if (queue.length < MAX_QUEUED) {
     clearComposer()
     turnStore.setState({ queue: [...queue, draft] })
-    sendNextQueued()
+    dismissError()
   } else showToast(t('ai.queue.limit', { n: MAX_QUEUED }))
+}
+
+/** What waited because of the failure goes on. */
+export function dismissError(): void {
+  turnStore.setState({ error: undefined })
+  sendNextQueued()
 }
 
 /** Replaces a message, and all that follows it, by a new request. */
@@ -88,13 +94,15 @@ async function stop(turn: RunningTurn): Promise<void> {
   turn.close()
 }
 
+/** After a failure the next would fail as well, and Retry would not know the first. */
 function sendNextQueued(): void {
   const {
     running,
     holds,
+    error,
     queue: [next, ...queue],
   } = turnStore.getState()
-  if (running || holds > 0 || !next) return
+  if (running || holds > 0 || error || !next) return
   turnStore.setState({ queue })
   startTurn(userMessageOf(next))
 }
