@@ -182,7 +182,8 @@ export class FileChangeTracker {
       list.takeChanges((change, batch) => isRewritten(change) && stoodAt(time, change, batch)),
     )
     this.#gone.add(undone.map(leave))
-    this.#batches.add(redone.map(comeBack).sort((one, other) => startOf(one) - startOf(other)))
+    const standing = [...this.#batches.clear(), ...redone.map(comeBack)]
+    this.#batches.add(standing.sort((one, other) => startOf(one) - startOf(other)))
     this.#persist([...undone, ...redone])
   }
 
