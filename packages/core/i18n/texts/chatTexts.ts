@@ -153,8 +153,8 @@ export const chatTexts = {
   ],
   'ai.queue.queued': ['已排队，当前任务完成后自动发送', 'Queued — will send when the current task finishes'],
   'ai.queue.held': [
-    '上一轮没有完成，{n} 条排队消息在等待：重试、发送新消息或关闭提示后继续',
-    'The last turn failed, so {n} queued messages wait until you retry, send another or dismiss the notice',
+    '已排队 {n} 条，处理好这次失败后发送',
+    'Queued ({n}) — will send once you have dealt with the failure',
   ],
   'ai.retry.countdown': [
     '网络波动，{sec} 秒后自动重试（第 {i}/{max} 次）',
