@@ -80,6 +80,6 @@ export function pageOfTurn(
 function targetOf(tool: string, args: Fields, scope: ToolScope): ToolPendingEvent['target'] {
   const path = FILE_TOOLS.includes(tool) && makePermissionPathResolver(scope)(tool, args)
   if (!path) return undefined
-  const isOutside = scope.projectPath === '' || !within(canonicalTargetPath(scope.projectPath), path)
+  const isOutside = scope.projectPath !== '' && !within(canonicalTargetPath(scope.projectPath), path)
   return { path, isNew: !existsSync(path), isOutside }
 }
