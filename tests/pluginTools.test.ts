@@ -75,7 +75,7 @@ test('bindings run, and what cannot run is refused with its reason', async () =>
     [run('platform-install'), { ok: true, text: expect.stringMatching(/^1\. Arduino AVR Boards.* v\d/) }],
     [run('flash'), refused(tMain('capability.undeclared', 'en', { pluginId: 'demo', cap: 'flash' }))],
     [run('build'), refused(tMain('capability.unknown', 'en', { cap: 'build' }))],
-    [run('debug'), { ok: false, text: expect.stringContaining('内网/保留地址') }],
+    [run('debug'), { ok: false, text: expect.stringContaining('private or reserved address') }],
     [
       run('board-manage'),
       refused(tMain('pluginTools.unknownService', 'en', { service: 'arduinoCli', method: 'constructor' })),
