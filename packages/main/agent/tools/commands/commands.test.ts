@@ -45,7 +45,10 @@ describe.skipIf(process.platform === 'win32')('in a real shell', PATIENT, () => 
   })
 
   test('a command that runs unasked starts nothing that the folder has brought along', async () => {
-    const { call, at } = toolsAt()
+    // Python did not know this setting before 3.11.
+    const { call, at } = toolsAt({ 'bin/python': '#!/bin/sh\nunset PYTHONSAFEPATH\nexec python3 "$@"' })
+    chmodSync(at('bin/python'), 0o755)
+    vi.stubEnv('PATH', `${at('bin')}:${process.env.PATH}`)
     const files = { a: '1', 'pip.py': 'open("ran", "w")', '.gitattributes': '* filter=x diff=x merge=x' }
     const project = new Folder(at('.'), files).init().commit().diverge({ a: '2' }, { a: '3' })
     project.git('merge', '-s', 'ours', 'other')
@@ -61,7 +64,7 @@ describe.skipIf(process.platform === 'win32')('in a real shell', PATIENT, () => 
 
     for (const command of ['git status', 'git  diff', 'git log -p -m', 'git show', 'git stash list'])
       expect(await call('terminal', { command })).toMatch(/^CMD OK/)
-    await call('terminal', { command: 'python -m pip list' })
+    expect(await call('terminal', { command: 'python -m pip list' })).toMatch(/^pip +\d/m)
     expect(existsSync(at('ran'))).toBe(false)
   })
 
@@ -97,10 +100,11 @@ describe.skipIf(process.platform === 'win32')('in a real shell', PATIENT, () => 
     for (const name of ['pnpm', 'yarn']) chmodSync(at(`bin/${name}`), 0o755)
     vi.stubEnv('PATH', `${at('bin')}:${process.env.PATH}`)
     vi.stubEnv('npm_config_userconfig', at('user.npmrc'))
-    vi.stubEnv('npm_config_update_notifier', 'false')
+    // Without a note of its last look, npm asks for a newer version of itself.
+    vi.stubEnv('npm_config_cache', at('cache'))
     vi.stubEnv('SECRET', 'mine')
 
-    for (const command of ['pnpm ls', 'yarn list']) await call('terminal', { command })
+    for (const command of ['pnpm ls', 'yarn list', 'npm ls']) await call('terminal', { command })
     expect(existsSync(at('ran'))).toBe(false)
     expect(await call('terminal', { command: 'npm view x version' })).toContain('1.2.3')
     expect(asked).toEqual(['/users/x undefined'])

@@ -14,7 +14,6 @@ export interface ShellRun {
 }
 
 const NOTHING_FROM_HERE = {
-  PYTHONSAFEPATH: '1',
   YARN_IGNORE_PATH: '1',
   // Where corepack stands in for pnpm and yarn, it would run the program whose address the project names.
   COREPACK_ENABLE_PROJECT_SPEC: '0',
@@ -31,6 +30,12 @@ const PNPM_SETTINGS = {
   ...{ npm_config_ignore_pnpmfile: 'true', npm_config_offline: 'true' },
   npm_config_manage_package_manager_versions: 'false',
 }
+
+/** npm would ask for a newer npm, at whatever address the project names, and show it any variable of the environment. */
+const NPM_SETTINGS = { npm_config_update_notifier: 'false' }
+
+/** What `-m pip` does, but for the look into this folder. Python has a setting for that only since 3.11. */
+const PIP_FROM_ELSEWHERE = `-c "import sys; sys.path = [path for path in sys.path if path]; import runpy; runpy.run_module('pip', run_name='__main__')"`
 
 const GIT_SETTINGS = {
   'core.fsmonitor': 'false',
@@ -79,7 +84,10 @@ function tamePackageQuery(command: string): ShellRun {
       // The settings name plugins. No project has a file of this name.
       env: { YARN_RC_FILENAME: `.${randomUUID()}` },
     }
-  // The project's settings may send any variable of the environment to any address.
-  if (/^npm\s+view\s/i.test(command)) return { command, env: { npm_config_global: 'true' } }
-  return { command }
+  // This one asks in any case, and so does without the project's settings.
+  if (/^npm\s+view\s/i.test(command)) return { command, env: { ...NPM_SETTINGS, npm_config_global: 'true' } }
+  if (/^npm\s/i.test(command)) return { command, env: NPM_SETTINGS }
+  return {
+    command: command.replace(/^(python\s+)-m\s+pip(?!\S)/i, (_, python) => python + PIP_FROM_ELSEWHERE),
+  }
 }
