@@ -153,6 +153,8 @@ test.each([
     'cat .e""nv',
   ],
   ...['pip list --log main.ino', 'npm ls --logs-dir=src', 'ls >nul.ino', 'dir >nul\\..\\main.ino', 'ls >&1x'],
+  ...['git STATUS', 'git REMOTE -v', 'yarn LIST', 'pnpm LS'],
+  ...['git status -sv', 'git status --verb', 'git status --no-ignore-submodules', 'git log --alternate-refs'],
 ])('%j does not count as only reading', (command) => expect(isReadOnlyCommand(command)).toBe(false))
 
 test.each<[command: string, writes: boolean, protectedPath?: string]>([

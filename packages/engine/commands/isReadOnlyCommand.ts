@@ -14,7 +14,10 @@ const READONLY_WHOLE_COMMANDS = ['node -v', 'python -v', 'python --version', 'gi
 const WRITE_CMD_RE = /^(?:echo|type|cat)\b.*>| --output|^tree(?: .*)? -[a-z]*[or]/
 /** With these, git starts programs that the folder's own configuration may name. */
 const STARTS_PROGRAMS =
-  /^git .*--(?:ext-diff|textconv|submodule|remerge-diff|diff-merges|ignore-(?!space|all|blank|cr|matching))/
+  /^git (?:.*--(?:ext-diff|textconv|submodule|remerge-diff|diff-merges|alternate-refs|(?:no-)?ignore-(?!space|all|blank|cr|matching))|status(?: .*)? -(?:-v|[a-z]*v))/
+/** `git STATUS` is whatever the folder's configuration calls so, and `yarn LIST` a script of its package.json. */
+const TAKES_FOLDERS_NAMES = /^(?:git|pnpm|yarn) /
+const HAS_CAPITALS = /^\s*\S+\s+[a-z]*[A-Z]/
 const SENSITIVE_PATH_RE =
   /\.(?:ssh|aws|gnupg)[\\/]|id_(?:rsa|ed25519|dsa|ecdsa)|\.pem\b|credentials|\.(?:env|npmrc|netrc|bash_history)\b|\.config[\\/]\S*(?:\bgh[\\/]|[*?[{])/i
 /** Given two paths, `git diff` also prints whole folders from outside the repository, with all the secrets in them. */
@@ -50,6 +53,7 @@ export function isReadOnlyCommand(command: string): boolean {
   if ([UNCLEAR_HIDDEN_NAME, WRITE_CMD_RE, STARTS_PROGRAMS].some((sign) => sign.test(received))) return false
 
   const normal = normalizeCommand(single)
+  if (TAKES_FOLDERS_NAMES.test(normal) && HAS_CAPITALS.test(command)) return false
   if (HAS_WRITING_OPTIONS.test(normal) && EXPANDED_BY_SHELL.test(normal)) return false
   if (READONLY_WHOLE_COMMANDS.includes(normal)) return true
   const words = normalizeCommand(withoutStreamJoins(received)).replace(PACKAGE_QUERY, '').split(' ')
