@@ -60,8 +60,9 @@ export function denialKeyFor(toolName: string, args: Record<string, unknown>): s
   return toolName === 'terminal' ? `terminal:${getTerminalPrefix(commandOf(args))}` : toolName
 }
 
-function onlyReads({ category, toolName, args }: PermissionInput): boolean {
-  return category === 'query' || (toolName === 'terminal' && isReadOnlyCommand(commandOf(args)))
+function onlyReads({ category, toolName, args, targetPath }: PermissionInput): boolean {
+  if (category === 'query') return true
+  return toolName === 'terminal' && isReadOnlyCommand(commandOf(args), targetPath ?? undefined)
 }
 
 function editsOutsideProject({
