@@ -1,7 +1,7 @@
 import { DiffView } from '../../../base/diff/DiffView.tsx'
 import { useText } from '../../../base/i18n/text.ts'
 import { toolEditPreviews } from './toolEditPreviews.ts'
-import { type ToolArgs, textArgument } from './toolNames.ts'
+import { inTrueOrder, type ToolArgs, textArgument } from './toolNames.ts'
 
 const MAX_BRIEF_EDITS = 3
 
@@ -19,7 +19,8 @@ export function CallPreview({
 }) {
   const t = useText()
   const edits = toolEditPreviews(tool, args, t)
-  if (edits.length === 0) return <pre className="chat-output">{JSON.stringify(args, null, 2)}</pre>
+  if (edits.length === 0)
+    return <pre className="chat-output">{args && inTrueOrder(JSON.stringify(args, null, 2))}</pre>
   return edits.slice(0, isBrief ? MAX_BRIEF_EDITS : undefined).map(({ before, after, note }, index) => (
     <DiffView
       // biome-ignore lint/suspicious/noArrayIndexKey: the edits of a call never change

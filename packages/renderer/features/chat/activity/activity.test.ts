@@ -83,6 +83,7 @@ test.each<[string, Record<string, unknown>, string]>([
   ['add_file', { sketch_name: 'Blink', file_path: 'pins.h' }, 'Add file pins.h'],
   ['lsp_hover', { line: 7 }, 'Hover info'],
   ['read_file', { file_path: { not: 'a text' } }, 'Read file'],
+  ['terminal', { command: 'echo \u202ehcuot' }, 'Run echo \\u202ehcuot'],
   ['plugin_market_search', { query: 'uno' }, 'Search plugin market'],
   ['constructor', {}, 'constructor'],
 ])('the title of %s %j', (tool, args, title) => expect(toolTitle(tool, args, t)).toBe(title))

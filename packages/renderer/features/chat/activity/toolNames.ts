@@ -50,12 +50,17 @@ export function textArgument(args: ToolArgs, name: string): string {
   return typeof value === 'string' ? value : ''
 }
 
+/** Writes out the characters that turn the order of a text: a command must not look like another one. */
+export function inTrueOrder(text: string): string {
+  return text.replace(/[\u202a-\u202e\u2066-\u2069]/g, (mark) => `\\u${mark.charCodeAt(0).toString(16)}`)
+}
+
 export function toolTitle(tool: string, args: ToolArgs, t: Translate): string {
   const name = withoutPluginPrefix(tool)
   const title = TITLES.get(name)
   if (title) {
     const [key, placeholder, subjectOf] = title
-    const subject = subjectOf(args)
+    const subject = inTrueOrder(subjectOf(args))
     if (subject) return t(key, { [placeholder]: subject })
   }
   const label = toolLabel(tool)
