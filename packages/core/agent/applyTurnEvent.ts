@@ -1,4 +1,5 @@
 /** How a reply grows. Pure: what an event leaves alone stays the same object, so that its rows are not drawn again. */
+import type { Language } from '../i18n/lookup.ts'
 import { cutWithMarker } from '../text/cutText.ts'
 import type { RunResult, ToolStepEvent } from '../types/agentRun.ts'
 import type { ActivePlan, DisplayMessage, ToolLogEntry, WorkLogEntry } from '../types/conversation.ts'
@@ -45,14 +46,15 @@ export const emptyReply = (id: string, startedAt: number): DisplayMessage => ({
   startedAt,
 })
 
-export function applyTurnEvent(reply: Reply, event: TurnEvent): Reply {
+/** Long arguments and files are cut, which is said in the given language. */
+export function applyTurnEvent(reply: Reply, event: TurnEvent, language: Language = 'zh-CN'): Reply {
   switch (event.kind) {
     case 'stream':
       return applyStreamEvent(reply, event)
     case 'step':
-      return applyStep(reply, event)
+      return applyStep(reply, event, language)
     case 'detail':
-      return attachDiff(reply, event)
+      return attachDiff(reply, event, language)
     case 'plan':
       return { ...reply, plan: event.plan }
     case 'end': {
@@ -156,7 +158,7 @@ function mergeFinalContent(streamed: string, final: string): string {
   return closing.includes(shown) ? final : `${streamed}\n\n${final}`
 }
 
-function applyStep(reply: Reply, event: ToolStepEvent | ToolPendingEvent): Reply {
+function applyStep(reply: Reply, event: ToolStepEvent | ToolPendingEvent, language: Language): Reply {
   const { workLog = [], thinking = '' } = reply
   const { id, tool, status } = event
   const known = workLog.find((entry): entry is ToolLogEntry => entry.type === 'tool' && entry.id === id)
@@ -164,22 +166,22 @@ function applyStep(reply: Reply, event: ToolStepEvent | ToolPendingEvent): Reply
     ...(known ?? { type: 'tool', id, tool, thinkingAt: thinking.length }),
     status,
     ...('groupId' in event && { groupId: event.groupId }),
-    ...('args' in event && !known?.args && { args: cutStepArgs(event.args) }),
+    ...('args' in event && !known?.args && { args: cutStepArgs(event.args, language) }),
     ...(event.status === 'done' && { summary: event.summary, failed: event.failed, render: event.render }),
   }
   return { ...reply, workLog: known ? workLog.with(workLog.indexOf(known), step) : [...workLog, step] }
 }
 
-function cutStepArgs(args: Record<string, unknown>): Record<string, unknown> {
+function cutStepArgs(args: Record<string, unknown>, language: Language): Record<string, unknown> {
   const cut = { ...args }
   for (const [name, maxChars] of Object.entries(MAX_ARGUMENT_CHARS)) {
-    if (typeof cut[name] === 'string') cut[name] = cutWithMarker(cut[name], maxChars)
+    if (typeof cut[name] === 'string') cut[name] = cutWithMarker(cut[name], maxChars, language)
   }
   return cut
 }
 
 /** The diff belongs to the newest step that wrote a file of that name. */
-function attachDiff(reply: Reply, { path, before, after }: ToolDetailEvent): Reply {
+function attachDiff(reply: Reply, { path, before, after }: ToolDetailEvent, language: Language): Reply {
   const { workLog = [] } = reply
   const step = workLog.findLast(
     (entry): entry is ToolLogEntry =>
@@ -188,7 +190,8 @@ function attachDiff(reply: Reply, { path, before, after }: ToolDetailEvent): Rep
       baseName(String(entry.args?.file_path)) === baseName(path),
   )
   if (!step) return reply
-  const diff = { before: cutWithMarker(before, MAX_DIFF_CHARS), after: cutWithMarker(after, MAX_DIFF_CHARS) }
+  const cut = (text: string) => cutWithMarker(text, MAX_DIFF_CHARS, language)
+  const diff = { before: cut(before), after: cut(after) }
   return { ...reply, workLog: workLog.with(workLog.indexOf(step), { ...step, diff }) }
 }
 

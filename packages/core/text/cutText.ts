@@ -1,3 +1,6 @@
+import type { Language } from '../i18n/lookup.ts'
+import { tShared } from '../i18n/texts/sharedTexts.ts'
+
 /** Cuts a text to a length without leaving half a character: services refuse a lone surrogate. */
 export function cutText(text: string, maxLength: number): string {
   if (text.length <= maxLength) return text
@@ -5,8 +8,8 @@ export function cutText(text: string, maxLength: number): string {
 }
 
 /** Says so when it cuts, for a reader that would take the beginning for the whole. */
-export function cutWithMarker(text: string, maxLength: number): string {
-  return text.length > maxLength ? `${cutText(text, maxLength)}…(已截断)` : text
+export function cutWithMarker(text: string, maxLength: number, language: Language = 'zh-CN'): string {
+  return text.length > maxLength ? cutText(text, maxLength) + tShared('common.cut', language) : text
 }
 
 /** The end of a text, by the same rule. */

@@ -1,6 +1,7 @@
 /** One public page as text for the model. Every host on the way is checked, and only checked addresses are called. */
 import { type FailedCall, toolError } from '@larkspan/core/agent/toolError.ts'
 import { agentLanguage, agentText } from '@larkspan/core/i18n/agentTexts.ts'
+import { tShared } from '@larkspan/core/i18n/texts/sharedTexts.ts'
 import { errorText, type Result } from '@larkspan/core/result.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import { checkDomainAllowed } from '@larkspan/system/net/allowedDomains.ts'
@@ -85,7 +86,9 @@ export function createWebFetch(access: WebAccess, allowedDomains?: readonly stri
       // The client says "fetch failed" for everything; the reason is its cause.
       const cause = error instanceof Error && error.cause
       const reason = errorText(error)
-      const whole = cause ? agentText('web.fetch.cause', { error: reason, cause: errorText(cause) }) : reason
+      const whole = cause
+        ? tShared('common.withNote', agentLanguage(), { text: reason, note: errorText(cause) })
+        : reason
       return toolError(agentText('web.fetch.failed', { error: whole }))
     }
   }

@@ -65,7 +65,6 @@ export const conversationToolMessages = {
     '找到 {count} 个工具（已加入本轮工具列表，可直接调用）：',
     'Found {count} tool(s), which can be called from now on:',
   ],
-  'toolSearch.tool': ['- {name}：{description}', '- {name}: {description}'],
 
   'remember.done': [
     '已记住「{title}」（{slug}.md）。该记忆将在后续对话中作为长期上下文注入（可用 forget 删除）。',

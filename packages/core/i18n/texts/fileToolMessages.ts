@@ -55,7 +55,6 @@ export const fileToolMessages = {
     '提供要写入的完整文件路径（相对工作区，如 "myproj/main.py"），不要省略。',
     'Give the whole path, relative to the workspace, such as "myproj/main.py".',
   ],
-  'changeFile.cut': ['…(已截断)', '… (cut)'],
 
   'delete.notRecorded': [
     '（内容过大或不是普通文件，未记录：此次删除无法撤销。）',

@@ -31,7 +31,7 @@ export const proposalMessages = {
     '已写入 spec.json：{count} 条验收条件（confirmed: false，等用户在看板上确认）。\n{list}\n下一步：等用户确认后，再按条件做造型与选型。',
     'Wrote {count} criteria to spec.json. The user confirms them on the board.\n{list}\nNext: shape and parts, once the user has confirmed.',
   ],
-  'criteria.separator': ['；', '; '],
+
   'criteria.noText': ['第 {number} 条条件没有 text。', 'Criterion {number} has no text.'],
   'criteria.badId': [
     '条件 id "{id}" 不合法（字母开头，最多 16 位字母数字/下划线/短横线）。',

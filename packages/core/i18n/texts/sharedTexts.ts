@@ -5,6 +5,7 @@ export const sharedTexts = {
   'common.listSeparator': ['、', ', '],
   'common.clauseSeparator': ['；', '; '],
   'common.labelled': ['{label}：{text}', '{label}: {text}'],
+  'common.cut': ['…(已截断)', '…(cut)'],
   'common.withNote': ['{text}（{note}）', '{text} ({note})'],
 } satisfies Texts
 

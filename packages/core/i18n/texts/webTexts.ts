@@ -7,7 +7,7 @@ import type { Texts } from '../lookup.ts'
 export const webTexts = {
   'web.fetch.refused': ['web_fetch 拒绝访问：{error}', 'web_fetch may not go there: {error}'],
   'web.fetch.failed': ['抓取失败：{error}', 'The page could not be fetched: {error}'],
-  'web.fetch.cause': ['{error}（{cause}）', '{error} ({cause})'],
+
   'web.fetch.timedOut': ['抓取超时（{seconds}s）', 'The page timed out ({seconds} s)'],
   'web.fetch.cancelled': ['(web_fetch 已被用户取消)', '(web_fetch was cancelled)'],
   'web.fetch.empty': ['(空内容)', '(empty)'],

@@ -32,7 +32,7 @@ export const toolSearchTool: AgentTool = {
     const hits = searchDeferredTools(deferredToolDefs, query)
     if (hits.length === 0) return say('toolSearch.none', { count: deferredToolDefs.length })
     const lines = hits.map(({ name, description }) =>
-      say('toolSearch.tool', { name, description: cutText(description, DESCRIPTION_CHARS) }),
+      say('common.labelled', { label: `- ${name}`, text: cutText(description, DESCRIPTION_CHARS) }),
     )
     return { text: [say('toolSearch.found', { count: hits.length }), ...lines].join('\n'), addTools: hits }
   },

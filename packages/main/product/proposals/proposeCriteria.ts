@@ -36,7 +36,7 @@ export const proposeCriteria: Proposal = (root, args, write) => {
   const hasLegacyHeader = old.body !== oldText.trim()
   if (summary || !old.body || hasLegacyHeader)
     write('spec.md', `${summary || old.body || `# ${basename(root)}`}\n`)
-  const list = criteria.map(({ id, text }) => `${id} ${text}`).join(say('criteria.separator'))
+  const list = criteria.map(({ id, text }) => `${id} ${text}`).join(say('common.clauseSeparator'))
   return say('criteria.written', { count: criteria.length, list })
 }
 

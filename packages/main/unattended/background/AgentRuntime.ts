@@ -16,7 +16,7 @@ import {
   isActive,
 } from '@larkspan/core/unattended/agentRun.ts'
 import type { TurnModel } from '../../agent/models/TurnModel.ts'
-import { say } from '../../base/say.ts'
+import { appLanguage, say } from '../../base/say.ts'
 import type { ToolRunOptions } from '../../base/tools/ToolRun.ts'
 import { timeId } from '../timeId.ts'
 
@@ -98,7 +98,7 @@ export class AgentRuntime {
   /** Adds to the reply of the running turn. */
   hear(event: TurnEvent): void {
     const reply = this.displayMessages.pop()
-    if (reply) this.displayMessages.push(applyTurnEvent(reply, event))
+    if (reply) this.displayMessages.push(applyTurnEvent(reply, event, appLanguage()))
     if (event.kind === 'step' && event.status === 'done')
       this.appendOutput(`\n\n[${event.tool}] ${cutText(event.summary, MAX_TOOL_NOTE_CHARS)}`)
   }

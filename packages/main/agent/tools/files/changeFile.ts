@@ -77,4 +77,4 @@ function sendToolDetail(
 }
 
 const capPayload = (text: string) =>
-  text.length > TOOL_DETAIL_CAP ? `${cutText(text, TOOL_DETAIL_CAP)}\n${say('changeFile.cut')}` : text
+  text.length > TOOL_DETAIL_CAP ? `${cutText(text, TOOL_DETAIL_CAP)}\n${say('common.cut')}` : text

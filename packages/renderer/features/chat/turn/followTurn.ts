@@ -11,6 +11,7 @@ import type { ActivePlan } from '@larkspan/core/types/conversation.ts'
 import type { OfTurn, ToolPendingEvent, TurnStreamEvent } from '@larkspan/core/types/turn.ts'
 import { roreruzOZI } from '../../../base/bridge.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
+import { preferences } from '../../../base/state/preferences.ts'
 import { applyAiEditToEditor } from '../../editor/editorActions.ts'
 import { editorStore, findTab } from '../../editor/editorStore.ts'
 import { aiStore } from '../aiStore.ts'
@@ -50,7 +51,7 @@ export function followTurn(turnId: string, firstReply: Reply): FollowedTurn {
   }
 
   function apply(event: TurnEvent): void {
-    reply = applyTurnEvent(reply, event)
+    reply = applyTurnEvent(reply, event, preferences.getState().language)
     if (event.kind === 'stream') showTimer ??= setTimeout(show, shownAt + SHOW_PAUSE_MS - performance.now())
     else show()
     if (event.kind !== 'end') saveSoon()
