@@ -8,6 +8,7 @@ export const chatStepTexts = {
   'ai.step.failed': ['失败', 'Failed'],
   'ai.step.exitFailed': ['exit {code} · 失败', 'exit {code} · failed'],
   'ai.step.exit': ['exit {code}', 'exit {code}'],
+  'ai.step.unchanged': ['文件未变', 'The file is unchanged'],
   'ai.step.readLine': ['读取 {n} 行', 'Read {n} lines'],
   'ai.step.listItems': ['{n} 项结果', '{n} results'],
   'ai.step.noOutput': ['(无输出)', '(no output)'],

@@ -47,8 +47,7 @@ function StepResult({ step }: { step: ToolLogEntry }) {
         <ExpandableOutput text={output} height={200}>
           <FileText />
           <span className="row__name">
-            {baseName(render.path)}{' '}
-            {render.lineCount !== undefined && t('ai.step.lineCount', { n: render.lineCount })}
+            {baseName(render.path)} {render.lineCount >= 0 && t('ai.step.lineCount', { n: render.lineCount })}
           </span>
           {render.language}
         </ExpandableOutput>

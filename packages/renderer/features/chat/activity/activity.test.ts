@@ -99,4 +99,6 @@ test('a command’s verdict is read from its text, unless the engine gave one', 
   const failed = step('terminal', { summary: 'CMD FAILED (exit 2):\nboom' })
   expect(resultLineOf(failed, t)).toBe(t('ai.step.exitFailed', { code: 2 }))
   expect(isFailedStep({ ...failed, failed: false })).toBe(false)
+  const reread = step('read_file', { render: { kind: 'file', path: 'a.ino', lineCount: -1 } })
+  expect(resultLineOf(reread, t)).toBe('The file is unchanged')
 })

@@ -1,6 +1,7 @@
 /** What a step's result says, whichever way it was recorded. */
 import { isFailedToolResultText } from '@larkspan/core/agent/toolResultFailure.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
+import { UNCHANGED_FILE } from '@larkspan/core/types/chat.ts'
 import type { ToolLogEntry } from '@larkspan/core/types/conversation.ts'
 import type { Translate } from '../../../base/i18n/text.ts'
 import { withoutPluginPrefix } from './toolLooks.ts'
@@ -40,7 +41,9 @@ export function resultLineOf(step: ToolLogEntry, t: Translate): string {
   const { render } = step
   switch (render?.kind) {
     case 'file':
-      return t('ai.step.readLine', { n: render.lineCount ?? '?' })
+      return render.lineCount === UNCHANGED_FILE
+        ? t('ai.step.unchanged')
+        : t('ai.step.readLine', { n: render.lineCount ?? '?' })
     case 'list':
       return t('ai.step.listItems', { n: render.items.length })
     case 'error':
