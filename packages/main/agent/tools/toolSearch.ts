@@ -1,7 +1,8 @@
 /** Many tools of plugins and MCP servers would crowd the model's window, so they wait behind one that finds them. */
+import { shippedPluginText } from '@larkspan/core/plugins/shippedPluginText.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ToolDef } from '@larkspan/core/types/chat.ts'
-import { say } from '../../base/say.ts'
+import { appLanguage, say } from '../../base/say.ts'
 import type { AgentTool } from '../../base/tools/AgentTool.ts'
 import { schema } from '../../base/tools/schema.ts'
 import { requiredArg } from '../../base/tools/toolArgs.ts'
@@ -31,9 +32,12 @@ export const toolSearchTool: AgentTool = {
     const query = requiredArg(TOOL_SEARCH_NAME, args, 'query', say('toolSearch.whichWords'))
     const hits = searchDeferredTools(deferredToolDefs, query)
     if (hits.length === 0) return say('toolSearch.none', { count: deferredToolDefs.length })
-    const lines = hits.map(({ name, description }) =>
-      say('common.labelled', { label: `- ${name}`, text: cutText(description, DESCRIPTION_CHARS) }),
-    )
+    const lines = hits.map(({ name, description }) => {
+      const [firstLine, ...more] = description.split('\n')
+      const title = shippedPluginText(description, appLanguage()) ?? firstLine
+      const text = cutText([title, ...more].join('\n'), DESCRIPTION_CHARS)
+      return say('common.labelled', { label: `- ${name}`, text })
+    })
     return { text: [say('toolSearch.found', { count: hits.length }), ...lines].join('\n'), addTools: hits }
   },
 }

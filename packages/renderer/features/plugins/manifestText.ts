@@ -1,16 +1,10 @@
-/** A manifest has one language. The plugin that ships with the program has two, through the page's table. */
-import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
-import { shippedPluginTexts } from '@larkspan/core/i18n/texts/shippedPluginTexts.ts'
+/** A manifest's texts, in the user's language where it has them. */
+import { shippedPluginText } from '@larkspan/core/plugins/shippedPluginText.ts'
 import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
-import { t } from '../../base/i18n/text.ts'
-
-const KEYS = new Map<string, AppTextKey>(
-  Object.entries(shippedPluginTexts).map(([key, [chinese]]) => [chinese, key as AppTextKey]),
-)
+import { preferences } from '../../base/state/preferences.ts'
 
 /** A text of a plugin's manifest as it is shown. Below its first line, a description of the shipped plugin is for the model. */
 export function manifestText(pluginId: string | null, text: string): string {
-  const [firstLine = ''] = text.split('\n', 1)
-  const key = pluginId === ARDUINO_PLUGIN_ID && KEYS.get(firstLine)
-  return key ? t(key) : text
+  const shipped = pluginId === ARDUINO_PLUGIN_ID && shippedPluginText(text, preferences.getState().language)
+  return shipped || text
 }

@@ -31,7 +31,8 @@ export function instructionsFor(filePath: string, run: ToolRun, isForced = false
       const key = `${isForced}:${path}:${hash('sha1', content)}`
       if (known.has(key)) continue
       known.add(key)
-      sections.push(`### ${label}（${dirname(path)}）\n${truncateUtf8Bytes(content, SECTION_BYTES)}`)
+      const heading = say('common.withNote', { text: label, note: dirname(path) })
+      sections.push(`### ${heading}\n${truncateUtf8Bytes(content, SECTION_BYTES)}`)
     }
   }
   if (sections.length === 0) return ''
