@@ -11,7 +11,7 @@ export const fileToolMessages = {
 
   'editFile.done': [
     'OK. 已编辑 {path}：第 {span} 行有变化（{before} → {after} 行）。后续修改请基于当前文件内容操作（可 read_file 确认）。',
-    'OK. Edited {path}: line {span} changed ({before} → {after} lines). Go by the file as it is now (read_file shows it).',
+    'OK. Edited {path}: lines {span} changed ({before} → {after} lines). Go by the file as it is now (read_file shows it).',
   ],
   'editFile.whichFile': [
     '提供要编辑的完整文件路径（相对工作区，如 "myproj/main.py"）。',

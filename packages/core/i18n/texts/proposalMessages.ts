@@ -29,7 +29,7 @@ export const proposalMessages = {
   ],
   'criteria.written': [
     '已写入 spec.json：{count} 条验收条件（confirmed: false，等用户在看板上确认）。\n{list}\n下一步：等用户确认后，再按条件做造型与选型。',
-    'Wrote {count} criteria to spec.json. The user confirms them on the board.\n{list}\nNext: shape and parts, once the user has confirmed.',
+    'Wrote the criteria to spec.json ({count}). The user confirms them on the board.\n{list}\nNext: shape and parts, once the user has confirmed.',
   ],
 
   'criteria.noText': ['第 {number} 条条件没有 text。', 'Criterion {number} has no text.'],
@@ -55,11 +55,11 @@ export const proposalMessages = {
   ],
   'bom.written': [
     '已写入 bom.json：{count} 个器件，全部 status=pending（等用户确认）。\n{list}',
-    'Wrote {count} parts to bom.json. The user confirms them.\n{list}',
+    'Wrote the parts to bom.json ({count}). The user confirms them.\n{list}',
   ],
   'bom.writtenWithConstraints': [
     '已写入 bom.json：{count} 个器件，全部 status=pending（等用户确认）；constraints.json 已更新（引脚 {pins} · 总线 {buses}）。\n{list}',
-    'Wrote {count} parts to bom.json, and constraints.json (pins: {pins} · buses: {buses}). The user confirms them.\n{list}',
+    'Wrote the parts to bom.json ({count}), and constraints.json (pins: {pins} · buses: {buses}). The user confirms them.\n{list}',
   ],
   'bom.noPart': ['第 {number} 个器件没有 part（型号）。', 'Part {number} has no model name (part).'],
 
