@@ -63,7 +63,7 @@ test("a board index in the plugin's settings reaches a restarted daemon", async 
   expect(readFileSync(join(home.dataFolder, 'arduino-cli.yaml'), 'utf8')).toContain(
     '- http://127.0.0.1:9/index.json',
   )
-  expect([before, undefined]).not.toContain(await daemonPid(page))
+  await expect.poll(async () => [before, undefined].includes(await daemonPid(page))).toBe(false)
 })
 
 test('a plugin from a chosen folder makes projects of its own type, and is told where its toolchain is', async () => {

@@ -25,9 +25,18 @@ export async function ensureArduinoBackend(signal: AbortSignal): Promise<Result>
     signal,
     AbortSignal.timeout(isCliOnItsWay() ? DOWNLOAD_WAIT_MS : WAIT_MS),
   ])
-  const backend = await unlessAborted(ensureBackend(ARDUINO_PLUGIN_ID), patience).catch(() => undefined)
+  const backend = await unlessAborted(ensureDaemon(), patience).catch(() => undefined)
   if (backend?.ok) return backend
   return { ok: false, error: [say('arduinoCli.backendNotReady'), backend?.error].filter(Boolean).join('\n') }
+}
+
+async function ensureDaemon(): Promise<Result> {
+  await untilRestarted()
+  const backend = await ensureBackend(ARDUINO_PLUGIN_ID)
+  if (backend.ok) return backend
+  // A restart that began meanwhile has ended the start that was asked for.
+  await untilRestarted()
+  return ensureBackend(ARDUINO_PLUGIN_ID)
 }
 
 /**
