@@ -52,7 +52,9 @@ function extractKeywords(text: string): string[] {
 }
 
 async function blockFor(projectPath: string, keywords: string[], remark: string): Promise<string> {
-  const hits = await Promise.all(keywords.map((word) => querySymbols(projectPath, word, HITS_PER_KEYWORD)))
+  const hits = await Promise.all(
+    keywords.map((word) => querySymbols(projectPath, word, { limit: HITS_PER_KEYWORD, onePerFile: true })),
+  )
   const byFile = Map.groupBy(hits.flat(), ({ filePath }) => filePath)
   if (byFile.size === 0) return ''
 

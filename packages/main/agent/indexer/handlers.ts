@@ -10,7 +10,7 @@ export const indexerHandlers = {
     attempt(async () => {
       if (!projectPath.trim() || !query.trim()) throw new Error(say('search.noProjectOrQuery'))
       const folder = projectInWorkspace(projectPath.trim())
-      if (await hasProjectIndex(folder)) return { symbols: await querySymbols(folder, query, limit) }
+      if (await hasProjectIndex(folder)) return { symbols: await querySymbols(folder, query, { limit }) }
       void ensureProjectIndexed(folder)
       return { symbols: [], indexing: true }
     }),

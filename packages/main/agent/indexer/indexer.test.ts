@@ -55,7 +55,9 @@ describe('symbols', () => {
       'i.INO': 'char *pumpName() { return 0; }',
       'node_modules/j.js': 'class Pump {}',
       'binary.c': '#define PUMP\n\0',
+      'k.ino': 'void setLed() {}\n\nvoid clearLed() {}',
     })
+    expect(await find(project, 'led')).toEqual(['k.ino:1 function setLed', 'k.ino:3 function clearLed'])
     expect(await find(project, 'pump')).toEqual([
       ...[
         'a.py:2 function run_pump',
@@ -118,6 +120,10 @@ describe('symbols', () => {
     expect(await ask()).toEqual({ ok: true, symbols: [], indexing: true })
     await expect.poll(() => ask(), PATIENTLY).toMatchObject({ symbols: [{ name: 'led' }] })
     expect(await ask(join(projectPath, '..'))).toMatchObject({ ok: false })
+
+    const withoutSources = tempFolder({ 'notes.txt': '' })
+    setCurrentWorkspacePath(withoutSources)
+    await expect.poll(() => ask(withoutSources), PATIENTLY).toEqual({ ok: true, symbols: [] })
   })
 
   test('the prompt names the files that a message is about, and their tests', async () => {

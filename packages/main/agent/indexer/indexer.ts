@@ -13,6 +13,7 @@ import type {
   LeftMessage,
   ResultOf,
   SessionSearchOptions,
+  SymbolSearchOptions,
 } from './protocol.ts'
 
 let context: IndexerContext | undefined
@@ -37,13 +38,16 @@ export async function ensureProjectIndexed(projectPath: string): Promise<void> {
   await tell('ensureProjectIndexed', { projectPath: activeProject })
 }
 
-/** Whether any symbol of the project is known. */
+/** Whether a search has something to go by: symbols of the project, or the certainty that it has none. */
 export const hasProjectIndex = (projectPath: string): Promise<boolean> =>
   ask('hasProjectIndex', { projectPath: resolve(projectPath) })
 
-/** The best hit of each file, best first: 20 unless told otherwise, at most 50. */
-export const querySymbols = (projectPath: string, query: string, limit?: number): Promise<SymbolHit[]> =>
-  ask('querySymbols', { projectPath: resolve(projectPath), query, limit })
+/** The definitions whose names match, best first. */
+export const querySymbols = (
+  projectPath: string,
+  query: string,
+  opts: SymbolSearchOptions = {},
+): Promise<SymbolHit[]> => ask('querySymbols', { projectPath: resolve(projectPath), query, opts })
 
 export function indexSessionMessage(
   sessionId: string,

@@ -16,6 +16,13 @@ export interface SessionSearchOptions {
   excludeSessionId?: string
 }
 
+export interface SymbolSearchOptions {
+  /** 20 when absent, at most 50. */
+  limit?: number
+  /** Only the best match of each file. */
+  onePerFile?: boolean
+}
+
 export interface IndexedMessage {
   sessionId: string
   projectPath: string
@@ -31,7 +38,7 @@ export type LeftMessage = Pick<DisplayMessage, 'id' | 'role' | 'content'>
 export interface IndexerMethods {
   ensureProjectIndexed(args: { projectPath: string }): Promise<void> | undefined
   hasProjectIndex(args: { projectPath: string }): boolean
-  querySymbols(args: { projectPath: string; query: string; limit?: number }): SymbolHit[]
+  querySymbols(args: { projectPath: string; query: string; opts: SymbolSearchOptions }): SymbolHit[]
   indexSessionMessage(args: IndexedMessage): void
   searchSessions(args: { query: string; opts: SessionSearchOptions }): SessionSearchHit[]
   getSessionMessages(args: { sessionId: string; limit?: number }): SessionSearchHit[]

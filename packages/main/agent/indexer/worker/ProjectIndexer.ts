@@ -19,6 +19,8 @@ interface Followed {
   watch: FolderWatch
   /** Files to look at, changed and deleted ones alike. */
   changed: Set<string>
+  /** Every source has been looked at once. */
+  isWalked: boolean
   /** Settles when all that was asked for so far is done. */
   work: Promise<void>
 }
@@ -41,9 +43,13 @@ export class ProjectIndexer {
       isIgnored: (name, isFolder) => (isFolder ? SKIPPED_NAMES.has(name) : !grammarFor(extname(name))),
       onEvent: (_event, path) => this.#onChange(project, path),
     })
-    const project: Followed = { root, watch, changed: new Set(), work: Promise.resolve() }
+    const project: Followed = { root, watch, changed: new Set(), isWalked: false, work: Promise.resolve() }
     this.#followed = project
-    return this.#enqueue(project, this.#everyFile(root))
+    return this.#enqueue(project, this.#everyFile(project))
+  }
+
+  hasWalked(root: string): boolean {
+    return this.#followed?.root === root && this.#followed.isWalked
   }
 
   #onChange(project: Followed, path: string): void {
@@ -52,9 +58,11 @@ export class ProjectIndexer {
   }
 
   /** What is there, then what the index remembers and is there no more. */
-  *#everyFile(root: string): Generator<string> {
+  *#everyFile(project: Followed): Generator<string> {
+    const { root } = project
     yield* walkFiles(root, Number.POSITIVE_INFINITY, (name) => !SKIPPED_NAMES.has(name))
     for (const file of this.#index.filesOf(root)) if (!isFile(join(root, file))) yield join(root, file)
+    project.isWalked = true
     console.log(`[code-index] 全量索引完成: ${root}`)
   }
 

@@ -4,6 +4,7 @@ import type { DatabaseSync, StatementSync } from 'node:sqlite'
 import type { SymbolHit } from '@larkspan/core/types/indexer.ts'
 import { inTransaction } from '@larkspan/system/database.ts'
 import { boundedArg } from '../../../base/tools/toolArgs.ts'
+import type { SymbolSearchOptions } from '../protocol.ts'
 import { containing, firstOfEach, fullTextSchema, matchExpression, openIndex, tokensOf } from './fullText.ts'
 
 const DEFAULT_HITS = 20
@@ -51,8 +52,8 @@ export class SymbolIndex {
     return files.all(root).map(({ file_path }) => String(file_path))
   }
 
-  /** Names that contain every word of the query, in either case. */
-  search(root: string, query: string, limit?: number): SymbolHit[] {
+  /** Names that contain every word of the query, in either case; the best first. */
+  search(root: string, query: string, { limit, onePerFile }: SymbolSearchOptions = {}): SymbolHit[] {
     const { all, long, short } = tokensOf(query)
     if (all.length === 0) return []
     const { sql, values } = containing('s.name', short)
@@ -69,6 +70,7 @@ export class SymbolIndex {
             )
             .iterate(root, ...values)
     const hits = rows as Iterable<unknown> as Iterable<SymbolHit>
-    return firstOfEach(hits, ({ filePath }) => filePath, boundedArg(limit, DEFAULT_HITS, 1, MAX_HITS))
+    const keyOf = (hit: SymbolHit) => (onePerFile ? hit.filePath : hit)
+    return firstOfEach(hits, keyOf, boundedArg(limit, DEFAULT_HITS, 1, MAX_HITS))
   }
 }

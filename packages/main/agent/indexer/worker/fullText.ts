@@ -60,8 +60,8 @@ export function containing(column: string, tokens: string[], joiner: 'AND' | 'OR
 }
 
 /** The first row of each key. It stops reading at the limit, which a window function would not. */
-export function firstOfEach<Row>(rows: Iterable<Row>, keyOf: (row: Row) => string, limit: number): Row[] {
-  const firsts = new Map<string, Row>()
+export function firstOfEach<Row>(rows: Iterable<Row>, keyOf: (row: Row) => unknown, limit: number): Row[] {
+  const firsts = new Map<unknown, Row>()
   for (const row of rows) {
     if (!firsts.has(keyOf(row))) firsts.set(keyOf(row), row)
     if (firsts.size === limit) break

@@ -15,8 +15,9 @@ if (chats) importOldChats(chats, userDataDir)
 
 const methods: IndexerMethods = {
   ensureProjectIndexed: ({ projectPath }) => projects?.follow(projectPath),
-  hasProjectIndex: ({ projectPath }) => symbols?.hasProject(projectPath) ?? false,
-  querySymbols: ({ projectPath, query, limit }) => symbols?.search(projectPath, query, limit) ?? [],
+  hasProjectIndex: ({ projectPath }) =>
+    !projects || projects.hasWalked(projectPath) || symbols!.hasProject(projectPath),
+  querySymbols: ({ projectPath, query, opts }) => symbols?.search(projectPath, query, opts) ?? [],
   indexSessionMessage: (message) => chats?.add([message]),
   searchSessions: ({ query, opts }) => chats?.search(query, opts) ?? [],
   getSessionMessages: ({ sessionId, limit }) => chats?.newestOf(sessionId, limit) ?? [],

@@ -30,7 +30,8 @@ export const codeSymbolsTool: AgentTool = {
       if (run.announceChanges !== false) void ensureProjectIndexed(project)
       return toolError(say('codeSymbols.notReady'))
     }
-    const hits = await querySymbols(project, query, boundedArg(args.limit, 20, 1, 50)).catch(logFailure)
+    const limit = boundedArg(args.limit, 20, 1, 50)
+    const hits = await querySymbols(project, query, { limit }).catch(logFailure)
     if (!hits?.length) return say('codeSymbols.none', { query })
 
     const lines = hits.map(
