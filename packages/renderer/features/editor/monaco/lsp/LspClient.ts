@@ -12,43 +12,39 @@ const ANSWER_TIMEOUT_MS = 15_000
 const TYPING_PAUSE_MS = 250
 
 export class LspClient {
-  readonly #socket = openGuardedSocket('/lsp')
+  #socket = this.#connect()
   readonly #caller = new RpcCaller((json) => this.#write(json), ANSWER_TIMEOUT_MS)
-  readonly #unsent: string[] = []
+  #unsent: string[] = []
+  readonly #followed = new Set<Model>()
   readonly #changed = new Set<Model>()
   #typingTimer: ReturnType<typeof setTimeout> | undefined
 
   constructor() {
-    this.#socket.onopen = () => {
-      for (const json of this.#unsent.splice(0)) this.#write(json)
-    }
-    this.#socket.onmessage = ({ data }) => {
-      const message = parseJson(data)
-      if (isRecord(message)) this.#hear(message)
-    }
-    this.#socket.onerror = () => console.warn('[LSP] unavailable: WebSocket error')
-    this.#socket.onclose = () => this.#caller.failAll('LSP closed')
-    void this.request('initialize', { processId: null, rootUri: null, capabilities: {} })
+    this.#begin()
+  }
+
+  /** Mends a lost connection: the server has forgotten all texts with it. */
+  reconnect(): void {
+    if (this.#socket.readyState <= WebSocket.OPEN) return
+    this.#unsent = []
+    this.#changed.clear()
+    this.#socket = this.#connect()
+    this.#begin()
   }
 
   /** Keeps a model open on the server, text and all, for as long as it lives. */
   follow(model: Model): void {
-    const uri = model.uri.toString()
-    const textDocument = {
-      uri,
-      languageId: model.getLanguageId(),
-      version: model.getVersionId(),
-      text: model.getValue(),
-    }
-    this.#caller.notify('textDocument/didOpen', { textDocument })
+    this.#followed.add(model)
+    this.#open(model)
     model.onDidChangeContent(() => {
       this.#changed.add(model)
       clearTimeout(this.#typingTimer)
       this.#typingTimer = setTimeout(() => this.#sendChanges(), TYPING_PAUSE_MS)
     })
     model.onWillDispose(() => {
+      this.#followed.delete(model)
       this.#changed.delete(model)
-      this.#caller.notify('textDocument/didClose', { textDocument: { uri } })
+      this.#caller.notify('textDocument/didClose', { textDocument: { uri: model.uri.toString() } })
     })
   }
 
@@ -70,6 +66,35 @@ export class LspClient {
     clearTimeout(this.#typingTimer)
     this.#socket.onerror = null
     this.#socket.close()
+  }
+
+  #connect(): WebSocket {
+    const socket = openGuardedSocket('/lsp')
+    socket.onopen = () => {
+      for (const json of this.#unsent.splice(0)) this.#write(json)
+    }
+    socket.onmessage = ({ data }) => {
+      const message = parseJson(data)
+      if (isRecord(message)) this.#hear(message)
+    }
+    socket.onerror = () => console.warn('[LSP] unavailable: WebSocket error')
+    socket.onclose = () => this.#caller.failAll('LSP closed')
+    return socket
+  }
+
+  #begin(): void {
+    void this.#caller.request('initialize', { processId: null, rootUri: null, capabilities: {} })
+    for (const model of this.#followed) this.#open(model)
+  }
+
+  #open(model: Model): void {
+    const textDocument = {
+      uri: model.uri.toString(),
+      languageId: model.getLanguageId(),
+      version: model.getVersionId(),
+      text: model.getValue(),
+    }
+    this.#caller.notify('textDocument/didOpen', { textDocument })
   }
 
   #sendChanges(): void {

@@ -1,6 +1,6 @@
 /** Joins the editor to clangd for sketches, C and C++, and for nothing else. */
 import { errorText } from '@larkspan/core/result.ts'
-import { roreruzOZI } from '../../../../base/bridge.ts'
+import { onConnect, roreruzOZI } from '../../../../base/bridge.ts'
 import { deviceSelectionStore } from '../../../device/deviceSelectionStore.ts'
 import { editorStore } from '../../editorStore.ts'
 import { type Editor, type Model, monaco } from '../monaco.ts'
@@ -45,6 +45,7 @@ export function attachLanguageHelp(editor: Editor): () => void {
     editor.onDidFocusEditorText(recheck),
   ]
   const stops = [
+    onConnect(() => client.reconnect()),
     deviceSelectionStore.subscribe(prepare),
     roreruzOZI.project.onFsChanged(recheck),
     // The watcher says nothing of what the program itself has written.
