@@ -33,8 +33,10 @@ const MARKER_FILES: [ProjectType, string[]][] = [
 
 /** From bare file names; the first rule that matches decides. A product is never guessed. */
 export function detectProjectType(fileNames: readonly string[]): ProjectType {
-  if (fileNames.some((name) => /\.(ino|pde)$/i.test(name))) return 'arduino'
-  return (
-    MARKER_FILES.find(([, markers]) => markers.some((name) => fileNames.includes(name)))?.[0] ?? 'generic'
-  )
+  const has = (ending: RegExp) => fileNames.some((name) => ending.test(name))
+  if (has(/\.(ino|pde)$/i)) return 'arduino'
+  const marked = MARKER_FILES.find(([, markers]) => markers.some((name) => fileNames.includes(name)))
+  if (marked) return marked[0]
+  // Scripts are often accompanied by a little C.
+  return has(/\.(c|cc|cpp|cxx)$/i) && !has(/\.(py|js|ts)$/i) ? 'cpp' : 'generic'
 }

@@ -66,6 +66,8 @@ describe('loading', () => {
   test.each([
     [{ 'platformio.ini': '', 'package.json': '' }, 'firmware'],
     [{ makefile: '' }, 'generic'],
+    [{ 'main.cpp': '', 'util.h': '' }, 'cpp'],
+    [{ 'main.py': '', 'fast.c': '' }, 'generic'],
     [{ Makefile: '', '.pelorand.json': '{"projectType":"node"}' }, 'cpp'],
     [{ 'a.INO': '', '.pelorand.json': '{"projectType":"product"}' }, 'product'],
     [{ 'a.ino': '', '.pelorand.json': '\uFEFF{"projectType":"product"}' }, 'product'],
