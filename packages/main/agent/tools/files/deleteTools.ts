@@ -12,6 +12,7 @@ import {
   safeReadFile,
 } from '@larkspan/engine/changes/snapshots.ts'
 import { movePath } from '@larkspan/system/movePath.ts'
+import { paced } from '@larkspan/system/paced.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
 import { say } from '../../../base/say.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
@@ -19,7 +20,6 @@ import { schema } from '../../../base/tools/schema.ts'
 import type { ToolRun } from '../../../base/tools/ToolRun.ts'
 import { invalidArgsError, trimmedArg } from '../../../base/tools/toolArgs.ts'
 import { announceFile } from './changeFile.ts'
-import { paced } from './paced.ts'
 
 const NAMES_NOTHING = ['', '.', '/', '\\']
 const notRecorded = () => `\n${say('delete.notRecorded')}`

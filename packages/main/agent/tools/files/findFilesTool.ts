@@ -1,11 +1,11 @@
 /** `find_files`: the workspace's files whose name or path fits a glob, newest first. */
 import { posix } from 'node:path'
 import { statOf } from '@larkspan/system/lookAround.ts'
+import { paced } from '@larkspan/system/paced.ts'
 import { say } from '../../../base/say.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
 import { boundedArg, requiredArg, trimmedArg } from '../../../base/tools/toolArgs.ts'
-import { paced } from './paced.ts'
 import { newestFirst, walkWorkspace } from './walkWorkspace.ts'
 
 export const findFilesTool: AgentTool = {

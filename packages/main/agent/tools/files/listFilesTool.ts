@@ -3,12 +3,12 @@ import { type Dirent, readdirSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { errorText } from '@larkspan/core/result.ts'
 import { listFolder, statOf } from '@larkspan/system/lookAround.ts'
+import { paced } from '@larkspan/system/paced.ts'
 import { say } from '../../../base/say.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
 import { trimmedArg } from '../../../base/tools/toolArgs.ts'
 import { isHiddenFolder } from '../../../workspace/project/scanProjectFiles.ts'
-import { paced } from './paced.ts'
 
 const MAX_LINES = 200
 const MAX_COUNTED = 5000
