@@ -4,6 +4,7 @@ import { readdir } from 'node:fs/promises'
 import { sep } from 'node:path'
 import type { ProjectFileEntry } from '@larkspan/core/types/project.ts'
 import { statOf } from '@larkspan/system/lookAround.ts'
+import { paced } from '@larkspan/system/paced.ts'
 import { isTemporarySibling } from '@larkspan/system/writeStoredFile.ts'
 
 const GENERATED_FOLDERS = new Set(['build', 'node_modules', 'dist'])
@@ -24,7 +25,7 @@ export async function scanProjectFiles(folder: string): Promise<ProjectFileEntry
 
 async function scanFolder(root: string, prefix: string): Promise<ProjectFileEntry[]> {
   const found: ProjectFileEntry[][] = []
-  for (const child of await readdir(root + prefix, { withFileTypes: true })) {
+  for await (const child of paced(await readdir(root + prefix, { withFileTypes: true }))) {
     const { name } = child
     const relativePath = prefix + name
     const path = root + relativePath
