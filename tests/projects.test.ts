@@ -239,6 +239,8 @@ test('a recent project outside the workspace is offered where it lies, and stays
   await page.reload()
   await button(page, 'Far').click()
   await expect.poll(() => chooserOf(page).locator('#path').inputValue()).toContain(far)
+  await chooserOf(page).getByText('outside the workspace').waitFor()
+  await chooserOf(page).getByText('This folder itself can be chosen').waitFor()
   await closeChooserWith(page, 'Escape')
   expect(await page.evaluate(() => roreruzOZI.project.getRecent())).toHaveLength(1)
 })

@@ -136,6 +136,8 @@ export interface Dialogs {
   open(options: {
     title: string
     kind: 'folder' | 'file' | 'files'
+    /** Why the user is asked, unless they have just asked for the chooser. */
+    note?: string
     defaultPath?: string
     filters?: FileFilter[]
   }): Promise<string[]>

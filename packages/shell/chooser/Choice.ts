@@ -15,6 +15,7 @@ import { examine, type Listing, listFolder, listRoots, nearestFolder } from './l
 export interface Question {
   kind: 'folder' | 'file' | 'files' | 'save'
   title?: string
+  note?: string
   defaultPath?: string
   filters?: FileFilter[]
   newFolder?: boolean
@@ -73,7 +74,14 @@ export class Choice {
   }
 
   async #start() {
-    const { kind, title, defaultPath = '', filters = [], newFolder = kind === 'folder' } = this.#question
+    const {
+      kind,
+      title,
+      note = '',
+      defaultPath = '',
+      filters = [],
+      newFolder = kind === 'folder',
+    } = this.#question
     const home = homedir()
     const wanted = isAbsolute(defaultPath) ? resolve(defaultPath) : join(home, defaultPath)
     const isNaming = kind === 'save' && defaultPath !== ''
@@ -94,6 +102,7 @@ export class Choice {
       filters,
       newFolder,
       title: title ?? this.#text('chooser.saveTitle'),
+      note,
       name: isNaming ? basename(wanted) : '',
       language: this.#language,
       texts: Object.fromEntries(

@@ -12,6 +12,10 @@ export const chooserTexts = {
   'chooser.newFolder': ['新建文件夹', 'New folder'],
   'chooser.newFolderName': ['新文件夹的名称', 'Name of the new folder'],
   'chooser.empty': ['此文件夹中没有可选的内容', 'Nothing to choose in this folder'],
+  'chooser.noFolders': [
+    '此文件夹中没有子文件夹。可以直接选择此文件夹。',
+    'There are no folders in here. This folder itself can be chosen.',
+  ],
 
   'chooser.home': ['主文件夹', 'Home'],
   'chooser.desktop': ['桌面', 'Desktop'],

@@ -37,6 +37,14 @@ export const projectMessages = {
   ],
   'project.archiveFailed': ['项目打包失败', 'Failed to archive project'],
   'project.pathGone': ['路径不存在: {path}', 'The path does not exist: {path}'],
+  'project.chooser.gone': [
+    '{path} 已不存在。请选择该项目现在所在的文件夹。',
+    '{path} is gone. Choose the folder where the project is now.',
+  ],
+  'project.chooser.outside': [
+    '该项目位于工作区之外。确认它的文件夹后即可打开。',
+    'This project lies outside the workspace. Confirm its folder to open it.',
+  ],
   'project.chooser.open': ['打开项目', 'Open Project'],
   'project.chooser.saveAs': ['项目另存为', 'Save Project As'],
   'project.chooser.workspace': ['选择工作空间目录', 'Select Workspace Directory'],

@@ -15,16 +15,16 @@ import {
 /** Where a chooser opens: `null` leaves it to the chooser, no path means near the user's work. */
 type StartPath = string | null | undefined
 
-export async function chooseFolder(title: string, start?: StartPath): Promise<string | null> {
+export async function chooseFolder(title: string, start?: StartPath, note?: string): Promise<string | null> {
   const defaultPath = firstExisting(start, getCurrentWorkspacePath(), getCurrentProjectPath())
-  const folders = await desktop().dialogs.open({ title, kind: 'folder', defaultPath })
+  const folders = await desktop().dialogs.open({ title, kind: 'folder', note, defaultPath })
   chosenFolders.add(...folders)
   return folders[0] ?? null
 }
 
 /** A link stands for the folder that it leads to: through the link, every file would count as leaving the workspace. */
-export async function chooseProjectFolder(start?: string): Promise<string | null> {
-  const chosen = await chooseFolder(say('project.chooser.open'), start)
+export async function chooseProjectFolder(start?: string, note?: string): Promise<string | null> {
+  const chosen = await chooseFolder(say('project.chooser.open'), start, note)
   if (chosen === null || !lstatSync(chosen).isSymbolicLink()) return chosen
   const folder = realpathSync(chosen)
   chosenFolders.add(folder)

@@ -39,7 +39,8 @@ export const projectHandlers = {
   'project:reopen': async ({ path }) => {
     const isGone = !getRecentProjects().some((recent) => recent.path === path) || !isFolder(path)
     if (isGone) removeRecentProject(path)
-    return { isGone, project: await chooseProject(isGone ? undefined : path) }
+    const note = say(isGone ? 'project.chooser.gone' : 'project.chooser.outside', { path })
+    return { isGone, project: await chooseProject(isGone ? undefined : path, note) }
   },
 
   'project:setCurrent': ({ path }) => {
@@ -100,8 +101,8 @@ function save({ path, content }: { path: string; content: string }): void {
   announceEditorSave(file)
 }
 
-async function chooseProject(start?: string): Promise<ProjectInfo | null> {
-  const folder = await chooseProjectFolder(start)
+async function chooseProject(start?: string, note?: string): Promise<ProjectInfo | null> {
+  const folder = await chooseProjectFolder(start, note)
   return folder === null ? null : remember(await loadProject(folder))
 }
 

@@ -100,6 +100,8 @@ function showMessage(message = '', replacedName = undefined) {
 function drawFrame() {
   document.documentElement.lang = question.language
   ui.title.textContent = question.title
+  ui.note.textContent = question.note
+  ui.empty.textContent = text(kind === 'folder' ? 'noFolders' : 'empty')
   for (const element of document.querySelectorAll('[data-text]')) element.append(text(element.dataset.text))
   for (const element of document.querySelectorAll('[data-label]'))
     element.ariaLabel = text(element.dataset.label)
