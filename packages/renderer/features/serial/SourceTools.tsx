@@ -54,8 +54,6 @@ export function ConnectButton() {
       className="monitor__connect"
       variant={connected ? 'danger-ghost' : 'primary'}
       icon={connected ? <Unplug /> : <Plug />}
-      disabled={!port}
-      title={port ? undefined : t('toolbar.selectPort')}
       onClick={() => (connected ? closeMonitor() : connectMonitor(port))}
     >
       {t(connected ? 'monitor.disconnect' : 'monitor.connect')}

@@ -5,13 +5,18 @@ import { t } from '../../base/i18n/text.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { ensureEditorVisible, uiStore } from '../../base/state/uiStore.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
+import { showToolchainTab } from '../toolchain/showToolchainTab.ts'
 import { serialMonitorStore } from './serialMonitorStore.ts'
 
 const REOPEN_TRIES = 6
 const REOPEN_PAUSE_MS = 400
 
-/** Opens the monitor on a port, at the chosen rate; a failure is a toast. */
+/** Opens the monitor on a port, at the chosen rate; a failure is a toast. Without a port it shows where to choose one. */
 export async function connectMonitor(port: string): Promise<void> {
+  if (!port) {
+    showToolchainTab('device')
+    return showToast(t('toolbar.selectPort'))
+  }
   await openMonitor(port).catch((error) => showToast(t('serial.openFailed', { msg: errorText(error) })))
 }
 
