@@ -55,7 +55,7 @@ test('a refused proxy is named and can be mended; the Arduino CLI then gets it',
   await page.getByRole('option', { name: t('settings.proxy.manual') }).click()
   await dialog.getByLabel(t('settings.proxy.http')).fill('not an address')
   await save.click()
-  await dialog.getByText(`${t('settings.saveFailed')}proxy（`).waitFor()
+  await dialog.getByText(`${t('settings.saveFailed')}proxy (`).waitFor()
 
   await dialog.getByLabel(t('settings.proxy.http')).fill('http://127.0.0.1:2')
   await save.click()
