@@ -1,5 +1,5 @@
 /** What a vision model says about a picture: through the account when signed in, else through the user's own key. */
-import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
+import { agentLanguage, agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { type Fields, fieldsOf, firstText, listOf, parseJson } from '@larkspan/core/json/jsonFields.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { CreditsUpdate } from '@larkspan/core/types/account.ts'
@@ -49,7 +49,7 @@ async function askAccount(
   question: Fields,
   { signal, onCredits }: VisionOptions,
 ) {
-  assertHttpsOrLocal(base, '账号 API 地址')
+  assertHttpsOrLocal(base, agentText('address.account'), agentLanguage())
   const body = { provider: 'minimax', ...question, thinkingLevel: 'fast', tools: [] }
   const { ok, status, answer } = await post(`${base}/ai/chat`, token, body, signal)
   if (!ok)
@@ -61,7 +61,7 @@ async function askAccount(
 }
 
 async function askOwnProvider(base: string, apiKey: string, question: Fields, { signal }: VisionOptions) {
-  assertHttpsOrLocal(base, '自定义识图 baseURL')
+  assertHttpsOrLocal(base, agentText('address.vision'), agentLanguage())
   const url = `${stripTrailingSlash(base)}/chat/completions`
   const { ok, status, answer } = await post(url, apiKey, { ...question, stream: false }, signal)
   const detail = firstText(fieldsOf(answer.error).message, cutText(JSON.stringify(answer), 200))

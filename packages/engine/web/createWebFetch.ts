@@ -32,7 +32,7 @@ export function createWebFetch(access: WebAccess, allowedDomains?: readonly stri
 
   /** A host that is off the list is not even looked up. */
   async function admit(url: URL, { signal }: WebCall, isRedirect = false): Promise<Result<Hop>> {
-    const offTheList = checkDomainAllowed(url.hostname, allowedDomains)
+    const offTheList = checkDomainAllowed(url.hostname, allowedDomains, agentLanguage())
     if (offTheList) return { ok: false, error: offTheList }
     const check = resolveAndValidate(url.hostname, access.dnsLookup, agentLanguage())
     const checked = await unlessAborted(check, signal)

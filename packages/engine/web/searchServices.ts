@@ -1,5 +1,5 @@
 /** The search services, each as one function. They throw a message that tells the model what can be done. */
-import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
+import { agentLanguage, agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { fieldsOf, firstText, listOf, parseJson } from '@larkspan/core/json/jsonFields.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import { assertHttpsOrLocal } from '@larkspan/system/net/baseUrls.ts'
@@ -30,7 +30,7 @@ export async function searchDeepSeek(search: Search, key: string): Promise<Searc
 }
 
 export async function searchAccount(search: Search, base: string, token: string): Promise<SearchResult[]> {
-  assertHttpsOrLocal(base, '账号 API 地址')
+  assertHttpsOrLocal(base, agentText('address.account'), agentLanguage())
   const response = await ask(search, `${base}/ai/search`, token)
   const answer = parseJson(await response.text())
   if (!response.ok || answer === undefined)

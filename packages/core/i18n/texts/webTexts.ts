@@ -157,4 +157,7 @@ export const webTexts = {
     'your own MiniMax-M3 did not read the picture (HTTP {status}: {detail})',
   ],
   'vision.ownSilent': ['自定义 M3 识图返回为空', 'your own MiniMax-M3 said nothing about the picture'],
+
+  'address.account': ['账号 API 地址', 'The address of the account service'],
+  'address.vision': ['自定义识图 baseURL', 'The address of your model for images'],
 } satisfies Texts
