@@ -24,7 +24,8 @@ export const chatButton = (page: Page, key: AppTextKey): Locator =>
 
 export async function say(page: Page, text: string): Promise<void> {
   await composerOf(page).fill(text)
-  await page.keyboard.press('Enter')
+  // Not to whatever has the focus: a terminal that has just opened may take it meanwhile.
+  await composerOf(page).press('Enter')
 }
 
 /** Waits until the newest reply holds the words and its turn is over. */

@@ -1,6 +1,5 @@
 /** What a user does in the simulator and the circuit editor. */
 import { type AppTextKey, tApp } from '@larkspan/core/i18n/appTexts.ts'
-import { productSkeleton } from '@larkspan/main/product/productSkeleton.ts'
 import type { Locator, Page } from 'playwright-core'
 import type { App } from './App.ts'
 import type { Files } from './Home.ts'
@@ -16,13 +15,8 @@ export const showSimulator = (page: Page): Promise<void> =>
 
 /** Opens a new product, with these files in place of its own, in the simulator. Answers its folder. */
 export async function openProduct({ home, page }: App, files: Files = {}): Promise<string> {
-  const skeleton = Object.entries(productSkeleton('Lamp').files).filter(([path]) => !path.endsWith('/'))
-  const descriptor = JSON.stringify({ version: 1, projectType: 'product', toolchain: 'none' })
-  const folder = home.makeProject('Lamp', {
-    '.pelorand.json': descriptor,
-    ...Object.fromEntries(skeleton),
-    ...files,
-  })
+  await page.evaluate((workspace) => roreruzOZI.project.new('Lamp', workspace, 'product'), home.workspace)
+  const folder = home.makeProject('Lamp', files)
   await openProject(page, folder)
   await showSimulator(page)
   return folder
