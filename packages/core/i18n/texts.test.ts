@@ -11,6 +11,7 @@ import { connectionTexts } from './texts/connectionTexts.ts'
 import { cronTexts } from './texts/cronTexts.ts'
 import { drawingTexts } from './texts/drawingTexts.ts'
 import { manifestTexts } from './texts/manifestTexts.ts'
+import { processTexts } from './texts/processTexts.ts'
 import { speechTexts } from './texts/speechTexts.ts'
 import { stageTexts } from './texts/stageTexts.ts'
 
@@ -26,6 +27,7 @@ const TEXTS = [
   cronTexts,
   drawingTexts,
   manifestTexts,
+  processTexts,
   speechTexts,
   stageTexts,
 ].flatMap<[string, readonly string[]]>(Object.entries)

@@ -101,4 +101,5 @@ export const projectMessages = {
     '文件内容不是有效图片（magic bytes 与扩展名不匹配）',
     'The file is not the image that its extension promises',
   ],
+  'project.unreadable': ['{path} 无法读取', '{path} cannot be read'],
 } satisfies Texts

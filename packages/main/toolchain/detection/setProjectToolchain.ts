@@ -6,6 +6,7 @@ import { parseJson } from '@larkspan/core/json/jsonFields.ts'
 import { textOf } from '@larkspan/system/lookAround.ts'
 import { validateWithin } from '@larkspan/system/pathGuard.ts'
 import { writeStoredJson } from '@larkspan/system/writeStoredFile.ts'
+import { say } from '../../base/say.ts'
 import { descriptorPath } from '../../workspace/project/descriptor.ts'
 import { refuseInMissingProject } from '../../workspace/project/fileContent.ts'
 
@@ -20,7 +21,7 @@ export function setProjectToolchain(projectPath: string, pluginId: string): void
 /** A descriptor with a typing mistake still tells its owner the project's type, so a copy is kept. */
 function readOrBackUp(path: string): Record<string, unknown> {
   const text = textOf(path)
-  if (text === undefined) throw new Error(`${path} cannot be read`)
+  if (text === undefined) throw new Error(say('project.unreadable', { path }))
   const stored = parseJson(text)
   if (isRecord(stored)) return stored
   copyFileSync(path, `${path}.corrupt-${Date.now()}.bak`)

@@ -6,6 +6,7 @@ import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { bytesOf, textWithin } from '@larkspan/system/lookAround.ts'
 import { validateWithin } from '@larkspan/system/pathGuard.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
+import { say } from '../../base/say.ts'
 import { refuseInMissingProject } from './fileContent.ts'
 
 const fileIn = (folder: string) => join(folder, 'project.yaml')
@@ -29,7 +30,7 @@ export function writeBoardDefaults(folder: string, fqbn: string, port = ''): voi
   const file = validateWithin(folder, fileIn(folder))
   // Byte for byte: the other lines may be in any encoding.
   const before = existsSync(file) ? bytesOf(file)?.toString('latin1') : ''
-  if (before === undefined) throw new Error(`${file} cannot be read`)
+  if (before === undefined) throw new Error(say('project.unreadable', { path: file }))
   const after = withValue(withValue(before, 'default_fqbn', fqbn), 'default_port', port)
   if (after !== before) writeStoredFile(file, Buffer.from(after, 'latin1'))
 }
