@@ -8,7 +8,7 @@ export const productMessages = {
   ],
   'starter.firmware': [
     '// 产品工厂 · 可运行示例\n// 电路见项目里的 diagram.json：13 号脚 → 220Ω 电阻 → LED → GND。\n// 打开「仿真」标签点「运行」，就能看到 LED 按 1Hz 闪烁；改这里再编译一次，仿真会跑新固件。\n',
-    '// Product Factory: an example that runs.\n// The circuit is in diagram.json: pin 13 → 220 Ω resistor → LED → GND.\n// Press Run in the Simulation tab to see the LED blink once a second. Change this file, compile, and the simulation\n// runs the new firmware.\n',
+    '// Product Factory: an example that runs.\n// The circuit is in diagram.json: pin 13 → 220 Ω resistor → LED → GND.\n// Press Run in the Simulation tab: the LED blinks once a second.\n// Change this file and compile, and the simulation runs the new firmware.\n',
   ],
 
   'evidence.compiled': ['编译通过', 'Compiles'],
