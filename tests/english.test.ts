@@ -50,6 +50,7 @@ const CALLS: [name: string, args?: Record<string, unknown>][] = [
   ['remember', { name: 'Pins (Uno)', description: 'Where the LED is', content: 'The LED is on pin 13.' }],
   ['list_memories'],
   ['skill_list'],
+  ['list_plugins'],
   ['propose_criteria', { criteria: [{ text: 'Blinks twice a second', verify: 'auto' }], summary: 'A lamp.' }],
   ['propose_shape', { dims: { w: 60, h: 40, d: 45 }, views: [] }],
   ['propose_bom', { items: [board], constraints: { power: { supply: '5V' } } }],

@@ -6,6 +6,8 @@
 /** The plugin that ships with the program and serves Arduino projects. */
 export const ARDUINO_PLUGIN_ID = 'arduino-cli-toolchain'
 
+export const SHIPPED_PLUGIN_IDS: readonly string[] = [ARDUINO_PLUGIN_ID, 'dev']
+
 /** What the workbench asks of a toolchain without naming a tool. */
 export const CAPABILITY_IDS = [
   'compile',

@@ -1,6 +1,6 @@
 import type { Texts } from '../lookup.ts'
 
-/** What the manifest of the shipped Arduino plugin says, with its English. A row is found by its Chinese. */
+/** What the manifests of the shipped plugins say, with its English. A row is found by its Chinese. */
 export const shippedPluginTexts = {
   'plugin.arduino.category': ['工具链', 'Toolchain'],
   'plugin.arduino.description': [
@@ -37,4 +37,12 @@ export const shippedPluginTexts = {
   'plugin.arduino.tool.serial_send': ['串口发送', 'Send to serial port'],
   'plugin.arduino.tool.serial_log_close': ['关闭串口日志', 'Close serial log'],
   'plugin.arduino.tool.analyze_crash': ['崩溃分析', 'Analyse crash'],
+  'plugin.dev.name': ['插件开发', 'Plugin development'],
+  'plugin.dev.description': [
+    '让 AI 在工作区中新建、校验并安装插件',
+    'Lets the agent begin, check and install a plugin in the workspace.',
+  ],
+  'plugin.dev.tool.scaffold': ['新建插件', 'Begin a plugin'],
+  'plugin.dev.tool.validate': ['校验插件', 'Check a plugin'],
+  'plugin.dev.tool.install': ['安装插件', 'Install a plugin'],
 } satisfies Texts

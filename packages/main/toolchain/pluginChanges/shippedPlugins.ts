@@ -5,7 +5,7 @@
 import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join, relative } from 'node:path'
-import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
+import { ARDUINO_PLUGIN_ID, SHIPPED_PLUGIN_IDS } from '@larkspan/core/types/plugin.ts'
 import type { MarketPluginEntry, PluginListItem } from '@larkspan/core/types/plugin-runtime.ts'
 import { walkFiles } from '@larkspan/system/lookAround.ts'
 import { sendToPage } from '../../base/events.ts'
@@ -16,7 +16,6 @@ import { placePackage } from '../plugins/placePackage.ts'
 import { readManifest } from '../plugins/readManifest.ts'
 import { changeEntry, isRegistryNew, loadRegistry, saveEntry } from '../plugins/registry.ts'
 
-const SHIPPED_IDS = [ARDUINO_PLUGIN_ID, 'dev']
 const shippedFolder = join(resourcesFolder, 'plugins')
 
 /**
@@ -27,7 +26,7 @@ const shippedFolder = join(resourcesFolder, 'plugins')
  */
 export async function provideShippedPlugins(folder = shippedFolder): Promise<void> {
   const isFirstStart = isRegistryNew()
-  for (const id of SHIPPED_IDS) {
+  for (const id of SHIPPED_PLUGIN_IDS) {
     if (isFirstStart || loadRegistry().get(id)?.shippedDigest)
       await provide(id, join(folder, id), id === ARDUINO_PLUGIN_ID)
   }
@@ -35,7 +34,7 @@ export async function provideShippedPlugins(folder = shippedFolder): Promise<voi
 
 /** Those that the user has uninstalled: the market offers them, and needs no network for them. */
 export function listAbsentShippedPlugins(): MarketPluginEntry[] {
-  return SHIPPED_IDS.filter((id) => !pluginManager.getManifest(id)).map((id) => {
+  return SHIPPED_PLUGIN_IDS.filter((id) => !pluginManager.getManifest(id)).map((id) => {
     const { name, version, description = '', icon = '' } = readManifest(join(shippedFolder, id))
     const entry = { id, name, version, description, icon }
     return { ...entry, downloadUrl: '', sha256: '', developing: false, builtin: false }

@@ -24,7 +24,7 @@ export function PluginDetails({ plugin, onBack }: { plugin: PluginListItem; onBa
       <header>
         <PluginTile plugin={plugin} size={34} />
         <div>
-          <b className="plugin-details__name">{plugin.name}</b>
+          <b className="plugin-details__name">{manifestText(plugin.id, plugin.name)}</b>
           <span className="ui-note">v{plugin.version}</span>
         </div>
       </header>

@@ -8,6 +8,7 @@ import { Dialog } from '../../base/kit/Dialog.tsx'
 import { PanelHeader } from '../../base/kit/PanelHeader.tsx'
 import { Tabs } from '../../base/kit/Tabs.tsx'
 import { uiStore } from '../../base/state/uiStore.ts'
+import { manifestText } from '../plugins/manifestText.ts'
 import { InstalledList } from './InstalledList.tsx'
 import { InstallProgressBox } from './InstallProgressBox.tsx'
 import { MarketList } from './MarketList.tsx'
@@ -88,7 +89,7 @@ function EnablePrompt({ plugin, onClose }: { plugin: PluginListItem; onClose(): 
     <Dialog
       open
       width={400}
-      title={t('pluginManager.prompt.title', { name: plugin.name })}
+      title={t('pluginManager.prompt.title', { name: manifestText(plugin.id, plugin.name) })}
       footer={buttons}
       onClose={onClose}
     >

@@ -21,14 +21,15 @@ interface PluginRowProps {
 
 export function PluginRow({ plugin, isDimmed, iconMark, marks, onOpen, children }: PluginRowProps) {
   const Text = onOpen ? 'button' : 'div'
+  const name = manifestText(plugin.id, plugin.name)
   return (
-    <li className={joinClasses('plugin-row', isDimmed && 'is-inactive')} aria-label={plugin.name}>
+    <li className={joinClasses('plugin-row', isDimmed && 'is-inactive')} aria-label={name}>
       <PluginTile plugin={plugin} size={18}>
         {iconMark}
       </PluginTile>
       <Text className="plugin-row__text" title={manifestText(plugin.id, plugin.description)} onClick={onOpen}>
         <span className="plugin-row__name">
-          <b className="ui-cut">{plugin.name}</b>
+          <b className="ui-cut">{name}</b>
           {plugin.version && <span className="ui-note">v{plugin.version}</span>}
           {marks}
         </span>

@@ -1,7 +1,8 @@
 /** The tools that list, switch, install and remove plugins. A plugin's own tools are in `toolchain/pluginTools`. */
 import { toolError } from '@larkspan/core/agent/toolError.ts'
+import { pluginText } from '@larkspan/core/plugins/shippedPluginText.ts'
 import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
-import { say } from '../../../base/say.ts'
+import { appLanguage, say } from '../../../base/say.ts'
 import type { AgentTool, SessionToolFacts } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
 import { notBooleanError, requiredArg, trimmedArg } from '../../../base/tools/toolArgs.ts'
@@ -13,11 +14,23 @@ import { installPluginFromMarket, listMarketPlugins } from '../../../toolchain/p
 import { pluginManager } from '../../../toolchain/plugins/manager.ts'
 import { mayWantExtensions } from './mayWantExtensions.ts'
 
+type PluginEntry = Record<'id' | 'name' | 'description', string>
+
 const id = schema.string('The id of an installed plugin, e.g. "arduino-cli-toolchain".')
 const byId = schema.object({ id }, ['id'])
 
 /** A product is built with plugins that the agent may install within the same turn. */
 const hasPlugins = (facts: SessionToolFacts) => facts.hasPlugins !== false || facts.projectType === 'product'
+
+function inUsersLanguage<Item extends PluginEntry>(plugin: Item): Item {
+  const { id, name, description } = plugin
+  const language = appLanguage()
+  return {
+    ...plugin,
+    name: pluginText(id, name, language),
+    description: pluginText(id, description, language),
+  }
+}
 
 export const listPluginsTool: AgentTool = {
   name: 'list_plugins',
@@ -25,7 +38,7 @@ export const listPluginsTool: AgentTool = {
     'List all installed plugins, the disabled ones too: id, name, version, whether enabled, whether their dependencies are ready, and their capabilities.',
   parameters: schema.object({}),
   isOffered: hasPlugins,
-  run: () => JSON.stringify(pluginManager.list(), null, 2),
+  run: () => JSON.stringify(pluginManager.list().map(inUsersLanguage), null, 2),
 }
 
 export const pluginManagementTools: AgentTool[] = [
@@ -83,6 +96,7 @@ export const pluginManagementTools: AgentTool[] = [
     async run(args) {
       const query = trimmedArg(args.query).toLowerCase()
       const found = (await listMarketPlugins())
+        .map(inUsersLanguage)
         .filter(({ id, name, description }) => `${id} ${name} ${description}`.toLowerCase().includes(query))
         .map(({ id, name, version, description }) => ({
           id,
