@@ -2,8 +2,6 @@
 import type { Texts } from '../lookup.ts'
 
 export const commandToolMessages = {
-  'tool.noOutput': ['(无输出)', '(no output)'],
-
   'terminal.noFolder': ['cwd 不存在: {cwd}', 'cwd does not exist: {cwd}'],
   'terminal.whichCommand': [
     '提供要执行的命令，如 "python main.py" 或 "node --version"。',

@@ -90,7 +90,7 @@ async function callOn(
     if (!result) return `Error: ${say('mcp.callTimedOut', { tool, limitMs: CALL_TIMEOUT_MS })}`
     return result.isError
       ? `Error: ${truncateToolOutput(result.text || say('mcp.toolFailed'), MAX_TEXT_CHARS, 'mcp_error')}`
-      : truncateToolOutput(result.text || say('tool.noOutput'), MAX_TEXT_CHARS, 'mcp_result')
+      : truncateToolOutput(result.text || say('output.none'), MAX_TEXT_CHARS, 'mcp_result')
   } catch (error) {
     return signal?.aborted
       ? say('mcp.callCancelled')

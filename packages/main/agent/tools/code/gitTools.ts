@@ -56,7 +56,7 @@ async function look(
     const reason = cutText(stderr.trim() || output, ERROR_CHARS) || say('gitTool.saidNothing')
     return toolError(say('gitTool.failed', { args: args.join(' '), code: `${code}`, output: reason }))
   }
-  if (output.length <= MAX_OUTPUT_CHARS) return output || say('tool.noOutput')
+  if (output.length <= MAX_OUTPUT_CHARS) return output || say('output.none')
   const warning = say('gitTool.cut', { total: output.length, shown: MAX_OUTPUT_CHARS })
   return `${warning}\n${cutTextFromEnd(output, MAX_OUTPUT_CHARS)}`
 }

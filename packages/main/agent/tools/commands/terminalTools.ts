@@ -87,7 +87,7 @@ async function runTerminal(args: ToolArgs, { resolvePath, signal }: ToolRun): Pr
   const timeoutMs = boundedArg(args.timeoutMs, 30_000, 1000, 300_000)
   const options = { cwd, timeoutMs, env: shellRun.env }
   const { success, code, output: printed } = await runCommand(shellRun.command, options, signal)
-  const output = printed || say('tool.noOutput')
+  const output = printed || say('output.none')
   const text = `CMD ${success ? 'OK' : 'FAILED'} (exit ${code ?? '?'}):\n${output}`
   return {
     text,
