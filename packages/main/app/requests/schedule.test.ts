@@ -351,4 +351,8 @@ test('the agent schedules a report on a process, within its limits, and touches 
   await startBackgroundProcess('exit 3', workspace)
   await expect.poll(inbox, PATIENTLY).toMatchObject([{ title: expect.stringContaining('自行停止') }])
   expect(heard(0)).toContain('（exit 3）')
+
+  closeScheduleStore()
+  const text = expect.stringMatching(/^定时任务当前不可用/)
+  expect(await execute('schedule_list', {}, {})).toEqual({ text, failed: true })
 })

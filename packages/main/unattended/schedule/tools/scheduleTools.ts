@@ -1,5 +1,5 @@
 /** The tools with which the agent of a chat schedules work. It may touch only the tasks that this chat has made. */
-import { toolError } from '@larkspan/core/agent/toolError.ts'
+import { type FailedCall, toolError } from '@larkspan/core/agent/toolError.ts'
 import type { MainTextKey } from '@larkspan/core/i18n/mainTexts.ts'
 import type { ScheduledTask } from '@larkspan/core/schedule/records.ts'
 import { positiveWhole } from '@larkspan/core/schedule/taskInput.ts'
@@ -96,14 +96,14 @@ const cancelTool: RunnableTool = {
 export const scheduleTools: AgentTool[] = [createTool, listTool, updateTool, cancelTool].map(
   (tool: RunnableTool) => ({
     ...tool,
-    run: (...call) =>
-      scheduleStoreReady()
-        ? tool.run(...call)
-        : say('scheduleTool.unavailable', {
-            reason: scheduleStoreNotReadyReason() || say('scheduleTool.notReady'),
-          }),
+    run: (...call) => (scheduleStoreReady() ? tool.run(...call) : unavailable()),
   }),
 )
+
+function unavailable(): FailedCall {
+  const reason = scheduleStoreNotReadyReason() || say('scheduleTool.notReady')
+  return { text: say('scheduleTool.unavailable', { reason }), failed: true }
+}
 
 function ownTask(args: ToolArgs, sessionId: string | undefined, refusal: MainTextKey): ScheduledTask {
   const id = trimmedArg(args.id)
