@@ -1,4 +1,6 @@
 /** Boards, libraries and platforms: what is installed or removed counts for the very next compile. */
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { tMain } from '@larkspan/core/i18n/mainTexts.ts'
 import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
 import { expect, test } from 'vitest'
@@ -51,6 +53,25 @@ test('a library is found, installed in the chosen version, built with, and remov
       }),
   )
   expect(failure).toMatch(/exit 1.*Debounce@9\.9\.9.*not found/)
+})
+
+test('a sketch builds with the libraries that lie beside it, but the installed ones come first', async () => {
+  const app = await testApp()
+  const { page, home } = app
+  const sketch = '#include <Debounce.h>\n#include <Mine.h>\nvoid setup() {}\nvoid loop() {}\n'
+  const file = (path: string, text: string) => {
+    mkdirSync(dirname(join(home.path, path)), { recursive: true })
+    writeFileSync(join(home.path, path), text)
+  }
+  file('Arduino/Sweep/Sweep.ino', sketch)
+  file('Arduino/libraries/Mine/Mine.h', '')
+  file('Arduino/libraries/Debounce/Debounce.h', '#error "the older one"\n')
+  const project = join(home.path, 'Arduino/Sweep')
+  expect(await compile(app, project, 'arduino:avr:uno')).toMatchObject({
+    text: expect.stringContaining('the older one'),
+  })
+  await page.evaluate(() => roreruzOZI.library.install('Debounce'))
+  expect(await compile(app, project, 'arduino:avr:uno')).toMatchObject({ ok: true })
 })
 
 test('a compile installs its board’s platform; the board manager installs a chosen version', async () => {

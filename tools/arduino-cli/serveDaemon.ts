@@ -15,7 +15,7 @@ import { loadSync } from '@grpc/proto-loader'
 import { errorText } from '@larkspan/core/result.ts'
 import { buildSketch } from './builder/buildSketch.ts'
 import { exportFirmware } from './builder/exportFirmware.ts'
-import { buildLibraries, type Library } from './catalogue/libraries.ts'
+import { buildLibraries, type Library, librariesIn } from './catalogue/libraries.ts'
 import { describeInstalled, installLibrary, searchLibraries } from './catalogue/libraryIndex.ts'
 import { installedPlatforms, type Platform } from './catalogue/platforms.ts'
 import { dataFolder } from './folders.ts'
@@ -37,6 +37,8 @@ interface Request {
   sketch_path: string
   verbose: boolean
   warnings: string
+  /** Folders that come before the others. */
+  libraries: string[]
   export_dir: string
   search_args: string
   name: string
@@ -57,8 +59,10 @@ const methods = {
 
   // Like the Arduino CLI's, a build goes on when its call is cancelled.
   Compile: streaming(async (request, send) => {
+    const { platforms, libraries } = instanceOf(request)
     const build = await buildSketch({
-      ...instanceOf(request),
+      platforms,
+      libraries: [...request.libraries.flatMap(librariesIn), ...libraries],
       fqbn: request.fqbn,
       sketchPath: request.sketch_path,
       verbose: request.verbose,

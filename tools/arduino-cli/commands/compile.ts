@@ -2,7 +2,7 @@
 import { resolve } from 'node:path'
 import { errorText } from '@larkspan/core/result.ts'
 import { buildSketch } from '../builder/buildSketch.ts'
-import { buildLibraries } from '../catalogue/libraries.ts'
+import { buildLibraries, librariesIn } from '../catalogue/libraries.ts'
 import { installedPlatforms } from '../catalogue/platforms.ts'
 import { uploadFirmware } from '../uploadFirmware.ts'
 import type { Command } from './Command.ts'
@@ -15,6 +15,7 @@ export const compileCommand: Command = {
     verify: { type: 'boolean', short: 't' },
     verbose: { type: 'boolean', short: 'v' },
     warnings: { type: 'string' },
+    libraries: { type: 'string', multiple: true },
     'build-path': { type: 'string' },
     'only-compilation-database': { type: 'boolean' },
   },
@@ -22,12 +23,13 @@ export const compileCommand: Command = {
   async run({ operands, has, value }) {
     const write = (text: string, stream: 'stdout' | 'stderr') => process[stream].write(text)
     const verbose = has('verbose')
+    const named = value('libraries')?.split(',') ?? []
     const build = await buildSketch({
       fqbn: value('fqbn') ?? '',
       sketchPath: resolve(operands[0] ?? '.'),
       buildPath: value('build-path'),
       platforms: installedPlatforms(),
-      libraries: buildLibraries(),
+      libraries: [...named.flatMap(librariesIn), ...buildLibraries()],
       databaseOnly: has('only-compilation-database'),
       warnings: value('warnings'),
       verbose,

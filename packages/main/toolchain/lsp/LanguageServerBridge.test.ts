@@ -135,6 +135,12 @@ test('a library is known once it is included or installed, and a header once it 
   editor.caller.notify('workspace/didChangeWatchedFiles', {})
   await editor.errorsOf(MAIN).toEqual([])
 
+  const beside = join(project, '..', 'libraries', 'Beside')
+  mkdirSync(beside, { recursive: true })
+  writeFileSync(join(beside, 'Beside.h'), '')
+  editor.change(MAIN, `#include <Beside.h>\n${EMPTY}`)
+  await editor.errorsOf(MAIN).toEqual([])
+
   editor.change(MAIN, `#include "pins.h"\nint pin = PUMP;\n${EMPTY}`)
   await editor.errorsOf(MAIN).toHaveLength(1)
   writeFileSync(join(project, 'pins.h'), '#define PUMP 4\n')

@@ -11,6 +11,7 @@ import { isFile, jsonOf, listNames, textWithin, walkFiles } from '@larkspan/syst
 import { staysWithin, within } from '@larkspan/system/pathGuard.ts'
 import { writeStoredFile, writeStoredJson } from '@larkspan/system/writeStoredFile.ts'
 import { getUserDataPath } from '../../base/folders.ts'
+import { libraryFolders } from '../arduino/libraryFolders.ts'
 import { allowedFlags, splitFlags } from './allowedFlags.ts'
 import {
   type BuildRecipe,
@@ -179,7 +180,8 @@ export class ProjectDatabase {
   }
 
   #question(signal: AbortSignal) {
-    return { fqbn: this.fqbn || ASSUMED_BOARD, folder: this.folder, signal }
+    const libraries = libraryFolders(this.sketchDir)
+    return { fqbn: this.fqbn || ASSUMED_BOARD, libraries, folder: this.folder, signal }
   }
 
   #adopt(recipe: BuildRecipe | undefined): boolean {

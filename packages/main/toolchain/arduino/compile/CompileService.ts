@@ -7,6 +7,7 @@ import type { GRPCConnection } from '@larkspan/grpc/GRPCConnection.ts'
 import { SilenceLimit } from '@larkspan/system/SilenceLimit.ts'
 import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import { appLanguage, say } from '../../../base/say.ts'
+import { libraryFolders } from '../libraryFolders.ts'
 import { BuildLog, type BuildOutput } from './BuildLog.ts'
 import { cancelledBuild, failedBuild, isError, WARNING_LEVEL } from './buildResults.ts'
 import { copyFirmwareArtifacts, describeCopy } from './copyFirmwareArtifacts.ts'
@@ -99,6 +100,7 @@ export class CompileService {
       sketch_path: sketchDir,
       warnings: WARNING_LEVEL,
       verbose: true,
+      libraries: libraryFolders(sketchDir),
       export_dir: exportDir,
     }
     const ended = AbortSignal.any([signal, silence.signal])
