@@ -36,6 +36,11 @@ export const buildTexts = {
   'compile.success': ['编译成功', 'Compilation successful'],
   'compile.uploaded': ['上传成功', 'Upload successful'],
   'compile.failed': ['编译失败', 'Compilation failed'],
+  'compile.missingHeader': [
+    '如果 {header} 属于某个库，请先安装它。',
+    'If {header} belongs to a library, install that first.',
+  ],
+  'compile.findLibrary': ['打开库管理器', 'Open the Library Manager'],
   'compile.uploadFailed': ['上传失败', 'Upload failed'],
   'compile.portMissing': [
     '端口列表中没有 {port}。请检查开发板是否已连接，或选择它现在的端口',

@@ -13,6 +13,7 @@ import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { Toggle } from '../../base/kit/Toggle.tsx'
 import { preferences, setPreference } from '../../base/state/preferences.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
+import { showToolchainTab } from '../toolchain/showToolchainTab.ts'
 import { isAvrGcc, toolchainStore } from '../toolchain/toolchainStore.ts'
 import { aiFixStore, isRepairable, runAiFix } from './aiFix.ts'
 import { compileStore } from './compileStore.ts'
@@ -22,6 +23,7 @@ import { goToProblem, placeText } from './problemPlace.ts'
 /** One mistake can draw thousands of messages; the problems tab has them all. */
 const MAX_CARDS = 50
 const MAX_WARNING_LENGTH = 150
+const MISSING_HEADER = /([^\s/]+\.h\w*): No such file or directory/
 
 export function BuildSuccess() {
   const t = useText()
@@ -118,6 +120,8 @@ function WarningCard({ problem }: CardProps) {
 
 function ErrorCard({ problem }: CardProps) {
   const t = useText()
+  const isArduino = toolchainStore(isAvrGcc)
+  const header = MISSING_HEADER.exec(problem.message)?.[1]
   const place = placeText(problem)
   const copy = () => navigator.clipboard.writeText(`${place} ${problem.message}`.trim()).catch(ignoreFailure)
   return (
@@ -134,6 +138,14 @@ function ErrorCard({ problem }: CardProps) {
           </button>
         )}
         <p>{problem.message}</p>
+        {header && isArduino && (
+          <p>
+            {t('compile.missingHeader', { header })}{' '}
+            <Button size="sm" onClick={() => showToolchainTab('libraries')}>
+              {t('compile.findLibrary')}
+            </Button>
+          </p>
+        )}
       </div>
       <IconButton size="sm" label={t('compile.copyError')} icon={<Copy />} onClick={copy} />
     </div>
