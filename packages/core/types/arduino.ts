@@ -53,6 +53,16 @@ export interface LibraryInfo {
   examples: unknown[]
   license: string
   website: string
+  /** Where it is installed. */
+  folder: string
+}
+
+/** What the user would lose with the folder of an installed library. */
+export interface LibraryLosses {
+  /** The open project, such as an example that was opened there. */
+  project: boolean
+  /** A library that no catalogue can bring back. */
+  ownWork: boolean
 }
 
 export interface LibraryInstallProgress {

@@ -32,6 +32,7 @@ function readLibrary(value: unknown): LibraryInfo {
     examples: listOf(library.examples ?? entry.examples),
     license: field('license'),
     website: field('website'),
+    folder: firstText(library.install_dir),
   }
 }
 
