@@ -1,5 +1,5 @@
 /** Boards, libraries and platforms: what is installed or removed counts for the very next compile. */
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, statSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { tMain } from '@larkspan/core/i18n/mainTexts.ts'
 import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
@@ -72,6 +72,15 @@ test('a sketch builds with the libraries that lie beside it, but the installed o
   })
   await page.evaluate(() => roreruzOZI.library.install('Debounce'))
   expect(await compile(app, project, 'arduino:avr:uno')).toMatchObject({ ok: true })
+})
+
+test('an index of libraries that is days old is renewed when they are looked at', async () => {
+  const { page, home } = await testApp()
+  const index = join(home.path, '.arduino15-stand-in/library_index.json')
+  writeFileSync(index, '{}')
+  utimesSync(index, 1, 1)
+  await page.evaluate(() => roreruzOZI.library.refresh())
+  await expect.poll(() => statSync(index).mtimeMs).toBeGreaterThan(1000)
 })
 
 test('a compile installs its board’s platform; the board manager installs a chosen version', async () => {

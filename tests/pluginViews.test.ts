@@ -1,12 +1,12 @@
 /** Plugins' own pages in the workbench, and the two that the Arduino plugin brings. */
 
-import { symlinkSync } from 'node:fs'
+import { mkdirSync, readdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { request } from 'node:http'
 import { join } from 'node:path'
 import { tApp } from '@larkspan/core/i18n/appTexts.ts'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { pickBoard, showPluginPanel, verdict } from './support/buildActions.ts'
+import { build, pickBoard, showPluginPanel, verdict } from './support/buildActions.ts'
 import { installPlugin } from './support/installPlugin.ts'
 import { testApp } from './support/testApp.ts'
 import { openProject } from './support/userActions.ts'
@@ -29,7 +29,9 @@ test('a library is searched, installed in a chosen version, built with at once, 
   })
   await openProject(page, sketch)
   await pickBoard(page, 'Arduino UNO')
-  const view = await openArduinoView(page, 'Libraries')
+  expect(await build(page, 'Compile')).toBe('Compilation failed')
+  await page.getByRole('button', { name: tApp('compile.findLibrary') }).click()
+  const view = viewOf(page)
   await view.getByRole('searchbox', { name: 'Search libraries' }).fill('debou')
   const row = view.getByRole('listitem', { name: 'Debounce' })
   await row.getByLabel(tApp('pluginDetails.version')).selectOption('1.0.0')
@@ -45,6 +47,23 @@ test('a library is searched, installed in a chosen version, built with at once, 
   await row.getByRole('button', { name: 'Remove' }).click()
   await view.getByText('No libraries yet').waitFor()
   expect(pageErrors).toEqual([])
+})
+
+test('a library that the user has copied there is shown, and replaced only when they agree', async () => {
+  const { page, home } = await testApp()
+  const own = join(home.workspace, 'libraries/Debounce')
+  mkdirSync(own, { recursive: true })
+  writeFileSync(join(own, 'Debounce.h'), '// mine')
+  const view = await openArduinoView(page, 'Libraries')
+  const row = view.getByRole('listitem', { name: 'Debounce' })
+  await row.getByText('Installed').waitFor()
+
+  await view.getByRole('searchbox').fill('debounce')
+  await row.getByRole('button', { name: 'Install' }).click()
+  await row.getByRole('alert').getByText('did not come from the catalogue').waitFor()
+  expect(readdirSync(own)).toEqual(['Debounce.h'])
+  await row.getByRole('button', { name: 'Replace' }).click()
+  await row.getByText('1.1.0 installed').waitFor()
 })
 
 test('a platform is installed, built for and removed; one that fails says why', async () => {

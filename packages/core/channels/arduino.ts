@@ -8,6 +8,7 @@ import type {
   ConnectedBoard,
   LibraryInfo,
   LibraryInstallProgress,
+  LibraryLosses,
   PlatformInfo,
   PlatformInstallProgress,
   PlatformRelease,
@@ -74,6 +75,9 @@ export const library = {
   install: request('lib:install', ['name', text], ['version', maybe(text)]).gives<void>(),
   uninstall: request('lib:uninstall', ['name', text]).gives<void>(),
   updateIndex: request('lib:updateIndex').gives<void>(),
+  /** Looks again at what is installed, and renews an index that is a day old, for which the answer does not wait. */
+  refresh: request('lib:refresh').gives<void>(),
+  findLosses: request('lib:findLosses', ['name', text]).gives<LibraryLosses>(),
   onInstallProgress: event<LibraryInstallProgress>()('lib:onInstallProgress'),
 }
 

@@ -1,7 +1,9 @@
 /** `lib …`: listing, finding, installing and removing libraries. */
-import { rmSync } from 'node:fs'
+import { rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { userLibraries } from '../catalogue/libraries.ts'
 import { describeInstalled, installLibrary, searchLibraries } from '../catalogue/libraryIndex.ts'
+import { dataFolder } from '../folders.ts'
 import { type Command, listOrNull, splitVersion } from './Command.ts'
 
 export const libCommands: Record<string, Command> = {
@@ -46,6 +48,9 @@ export const libCommands: Record<string, Command> = {
 
   'lib update-index': {
     operands: [0, 0],
-    run: () => ({ libraries_index: { status: 'already-up-to-date' } }),
+    run() {
+      writeFileSync(join(dataFolder, 'library_index.json'), '{}')
+      return { libraries_index: { status: 'updated' } }
+    },
   },
 }

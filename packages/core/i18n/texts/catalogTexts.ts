@@ -52,6 +52,15 @@ export const catalogTexts = {
   'catalog.install': ['安装', 'Install'],
   'catalog.update': ['更新', 'Update'],
   'catalog.remove': ['卸载', 'Remove'],
+  'catalog.replace': ['替换', 'Replace'],
+  'catalog.holdsProject': [
+    '当前打开的项目位于这个库中，会随它一起被删除。',
+    'The open project lies in this library, and would be deleted with it.',
+  ],
+  'catalog.ownWork': [
+    '这个库不是从目录中安装的，它的文件夹会被替换。',
+    'This library did not come from the catalogue. Its folder would be replaced.',
+  ],
   'catalog.keep': ['保留', 'Keep'],
   'catalog.installing': ['正在安装…', 'Installing…'],
   'catalog.removing': ['正在卸载…', 'Removing…'],

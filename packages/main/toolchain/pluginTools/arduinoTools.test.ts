@@ -20,6 +20,7 @@ const PATIENT = { timeout: 120_000 }
 
 async function agentTurn() {
   const { home, sent } = freshProfile({
+    'work/libraries/Servo/Servo.h': '// made by hand',
     'work/Key/Key.ino': '#include <Debounce.h>\nvoid setup() {}\nvoid loop() {}\n',
   })
   const workspacePath = join(home, 'work')
@@ -62,11 +63,12 @@ test('the agent chooses a board and its option, fetches a library, and builds', 
     ['search_libraries', { query: 'debounce' }, /\n\n1\. Debounce v1\.1\.0$/],
     ['install_library', { name: 'Nothing' }, /^Error installing library: /],
     ['install_library', { name: 'Debounce', version: '1.0.0' }, /installed successfully/],
-    ['list_installed_libraries', {}, /^Debounce \(v1\.0\.0\)$/],
+    ['install_library', { name: 'Servo' }, /^Error: .*did not come from the catalogue/],
+    ['list_installed_libraries', {}, /^Debounce \(v1\.0\.0\)\nServo$/],
     ['compile', {}, /^COMPILE OK\.$/],
     ['uninstall_library', { name: 'Debounce' }, /uninstalled successfully/],
     ['uninstall_library', { name: 'Debounce' }, /^Error: .*not installed/],
-    ['list_installed_libraries', {}, /^No libraries installed\.$/],
+    ['list_installed_libraries', {}, /^Servo$/],
     ['install_platform', { platform: 'arduino:samd' }, /^Error: 平台 arduino:samd 安装失败（exit 1）/],
     ['install_platform', { platform: 'larkspan:avr' }, /^已安装平台 larkspan:avr。$/],
     ['uninstall_platform', { platform: 'larkspan:avr' }, /^已卸载平台 larkspan:avr。$/],

@@ -1,4 +1,5 @@
 /** What the libraries and the platforms have in common: things with versions that are searched, installed and removed. */
+import type { LibraryLosses } from '@larkspan/core/types/arduino.ts'
 import type { ReactNode } from 'react'
 
 export interface CatalogItem {
@@ -8,8 +9,8 @@ export interface CatalogItem {
   byline: string
   description: string
   website?: string
-  /** Empty when it is not installed. */
-  installed: string
+  /** Its version, which is empty for a library made by hand; nothing when it is not installed. */
+  installed?: string
   versions: string[]
 }
 
@@ -26,6 +27,7 @@ export interface Catalog {
   renewIndex(): Promise<unknown>
   /** Fetches the lists that are missing, and names the addresses that gave none. */
   fetchIndexes?(): Promise<{ hasArrived: boolean; missing: string[] }>
+  findLosses?(id: string): Promise<LibraryLosses>
   install(id: string, version?: string): Promise<unknown>
   remove(id: string): Promise<unknown>
   /** Reports every install, also one that was begun before this page opened; without a job, that it has ended well. */

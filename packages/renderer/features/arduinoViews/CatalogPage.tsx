@@ -82,6 +82,7 @@ function CatalogList({ catalog, useCatalog }: CatalogProps) {
               findVersions={async () =>
                 (await catalog.search(item.id)).find(({ id }) => id === item.id)?.versions
               }
+              findLosses={async () => catalog.findLosses?.(item.id)}
               onInstall={(version) => install(item.id, version)}
               onRemove={() => remove(item.id)}
             />

@@ -1,4 +1,5 @@
 /** One library or platform: what it is, and the choice of version to install. */
+import type { LibraryLosses } from '@larkspan/core/types/arduino.ts'
 import { ExternalLink, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { Badge } from '../../base/kit/Badge.tsx'
@@ -14,6 +15,8 @@ interface CatalogRowProps {
   job?: Job
   /** Asks the index, for a row from the list of what is installed, which knows only the newest. */
   findVersions(): Promise<string[] | undefined>
+  /** What the user would lose by a change of what is installed. */
+  findLosses(): Promise<LibraryLosses | undefined>
   onInstall(version: string): void
   onRemove(): void
 }
@@ -26,7 +29,11 @@ export function CatalogRow(props: CatalogRowProps) {
     <li className="catalog-row" aria-label={name}>
       <div className="catalog-row__title">
         <h3 title={name}>{name}</h3>
-        {installed && <Badge tone="success">{t('catalog.installedVersion', { version: installed })}</Badge>}
+        {installed !== undefined && (
+          <Badge tone="success">
+            {installed ? t('catalog.installedVersion', { version: installed }) : t('catalog.installed')}
+          </Badge>
+        )}
       </div>
       <p className="catalog-row__byline">
         <span title={byline}>{byline}</span>
@@ -54,28 +61,54 @@ export function CatalogRow(props: CatalogRowProps) {
   )
 }
 
-function Actions({ item, findVersions, onInstall, onRemove }: CatalogRowProps) {
+interface Question {
+  change: 'replace' | 'remove'
+  warning?: 'catalog.holdsProject' | 'catalog.ownWork'
+}
+
+function Actions({ item, findVersions, findLosses, onInstall, onRemove }: CatalogRowProps) {
   const t = useCatalogText()
   const [indexed, setIndexed] = useState<string[]>()
   const [picked, setPicked] = useState<string>()
-  const [isAsking, setAsking] = useState(false)
-  const versions = newestFirst([...item.versions, ...(indexed ?? []), item.installed])
+  const [question, setQuestion] = useState<Question>()
+  const isInstalled = item.installed !== undefined
+  const versions = newestFirst([...item.versions, ...(indexed ?? []), item.installed ?? ''])
   const version = picked ?? versions[0] ?? ''
-  const isNewer = item.installed !== '' && versions.indexOf(version) < versions.indexOf(item.installed)
+  const isNewer = isInstalled && versions.indexOf(version) < versions.indexOf(item.installed!)
 
   function completeVersions() {
-    if (indexed || !item.installed) return
+    if (indexed || !isInstalled) return
     setIndexed([])
     findVersions().then(setIndexed, ignoreFailure)
   }
 
-  if (isAsking) {
+  async function install() {
+    const losses = isInstalled ? await findLosses().catch(ignoreFailure) : undefined
+    const warning = losses?.project ? 'catalog.holdsProject' : losses?.ownWork && 'catalog.ownWork'
+    if (warning) setQuestion({ change: 'replace', warning })
+    else onInstall(version)
+  }
+
+  function askBeforeRemoval() {
+    setQuestion({ change: 'remove' })
+    findLosses().then((losses) => {
+      if (losses?.project) setQuestion({ change: 'remove', warning: 'catalog.holdsProject' })
+    }, ignoreFailure)
+  }
+
+  if (question) {
+    const { change, warning } = question
     return (
       <div className="catalog-row__actions">
-        <Button size="sm" variant="danger" onClick={onRemove}>
-          {t('catalog.remove')}
+        {warning && <p role="alert">{t(warning)}</p>}
+        <Button
+          size="sm"
+          variant="danger"
+          onClick={() => (change === 'remove' ? onRemove() : onInstall(version))}
+        >
+          {t(`catalog.${change}`)}
         </Button>
-        <Button size="sm" autoFocus onClick={() => setAsking(false)}>
+        <Button size="sm" autoFocus onClick={() => setQuestion(undefined)}>
           {t('catalog.keep')}
         </Button>
       </div>
@@ -83,25 +116,27 @@ function Actions({ item, findVersions, onInstall, onRemove }: CatalogRowProps) {
   }
   return (
     <div className="catalog-row__actions">
-      <select
-        className="ui-input ui-input--sm"
-        aria-label={t('catalog.version')}
-        value={version}
-        onPointerEnter={completeVersions}
-        onFocus={completeVersions}
-        onChange={(event) => setPicked(event.target.value)}
-      >
-        {versions.map((choice) => (
-          <option key={choice}>{choice}</option>
-        ))}
-      </select>
-      {(!item.installed || version !== item.installed) && (
-        <Button size="sm" onClick={() => onInstall(version)}>
+      {version && (
+        <select
+          className="ui-input ui-input--sm"
+          aria-label={t('catalog.version')}
+          value={version}
+          onPointerEnter={completeVersions}
+          onFocus={completeVersions}
+          onChange={(event) => setPicked(event.target.value)}
+        >
+          {versions.map((choice) => (
+            <option key={choice}>{choice}</option>
+          ))}
+        </select>
+      )}
+      {version !== (item.installed ?? '') && (
+        <Button size="sm" onClick={install}>
           {t(isNewer ? 'catalog.update' : 'catalog.install')}
         </Button>
       )}
-      {item.installed && (
-        <IconButton size="sm" label={t('catalog.remove')} icon={<Trash2 />} onClick={() => setAsking(true)} />
+      {isInstalled && (
+        <IconButton size="sm" label={t('catalog.remove')} icon={<Trash2 />} onClick={askBeforeRemoval} />
       )}
     </div>
   )

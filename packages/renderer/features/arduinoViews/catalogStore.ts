@@ -115,9 +115,10 @@ export function makeCatalogStore(catalog: Catalog) {
 /** A search does not tell what is installed, and the list of what is installed does not tell the versions. */
 async function findItems(catalog: Catalog, query: string, isSearch: boolean): Promise<CatalogItem[]> {
   const [installed, found] = await Promise.all([catalog.listInstalled(), isSearch && catalog.search(query)])
-  if (!found) return installed
+  // The same library may lie there twice, in folders of other names.
+  if (!found) return [...new Map(installed.map((item) => [item.id, item])).values()]
   const installedVersions = new Map(installed.map((item) => [item.id, item.installed]))
   return found
-    .map((item) => ({ ...item, installed: installedVersions.get(item.id) ?? '' }))
+    .map((item) => ({ ...item, installed: installedVersions.get(item.id) }))
     .sort((a, b) => nameDistance(query, a.name) - nameDistance(query, b.name))
 }

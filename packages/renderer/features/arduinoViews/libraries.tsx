@@ -11,7 +11,6 @@ const toItem = (library: LibraryInfo): CatalogItem => ({
   byline: library.author,
   description: library.description,
   website: library.website,
-  installed: library.installedVersion,
   versions: [...library.availableVersions, library.latestVersion],
 })
 
@@ -19,8 +18,17 @@ void showCatalog({
   kind: 'libraries',
   icon: <BookOpen />,
   search: async (query) => (await invoke('library:search', { query })).map(toItem),
-  listInstalled: async () => (await invoke('library:list')).map(toItem),
+  listInstalled: async () =>
+    (await invoke('library:list')).map((library) => ({
+      ...toItem(library),
+      installed: library.installedVersion,
+    })),
   renewIndex: () => invoke('library:updateIndex'),
+  async fetchIndexes() {
+    await invoke('library:refresh')
+    return { hasArrived: true, missing: [] }
+  },
+  findLosses: (name) => invoke('library:findLosses', { name }),
   install: (name, version) => invoke('library:install', { name, version }),
   remove: (name) => invoke('library:uninstall', { name }),
   watchInstalls: (report) =>

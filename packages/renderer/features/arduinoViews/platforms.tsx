@@ -55,7 +55,7 @@ function toItem({ id, name, installed, latest, releases }: PlatformRelease): Cat
     name,
     byline: id,
     description: boards.join(', '),
-    installed,
+    installed: installed || undefined,
     versions: [...Object.keys(releases ?? {}), latest],
   }
 }

@@ -6,7 +6,7 @@ import { say } from '../../../base/say.ts'
 import { sendToolProgress } from '../../../base/tools/sendToolProgress.ts'
 import { type InternalMethod, textArg } from '../../../base/tools/toolContext.ts'
 import { isDaemonConnected, notConnected } from '../daemon/ensureArduinoBackend.ts'
-import { findLibraries, installLibraryAnyhow } from './libraryManager.ts'
+import { findLibraries, findLosses, installLibraryAnyhow } from './libraryManager.ts'
 import { listLibraries, uninstallLibrary } from './libraryService.ts'
 
 const MAX_LISTED = 80
@@ -17,6 +17,9 @@ export const libraryTools = {
     if (signal.aborted) return 'Cancelled.'
     if (!(await isDaemonConnected(signal))) return notConnected()
     const name = textArg(args.name)
+    const losses = await findLosses(name)
+    if (losses.project || losses.ownWork)
+      return `Error: this would replace the folder of "${name}", ${losses.project ? 'in which the open project lies' : 'which did not come from the catalogue'}. Leave it to the user, who can do so in the Libraries view.`
     sendToolProgress('install_library', 'running', say('ai.progress.installingLibrary', { name }))
     const line = `>>> Installing library: ${name}... <<<`
     sendToPage('compile:onOutput', { type: 'stdout', line, ...build })
