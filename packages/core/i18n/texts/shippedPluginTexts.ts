@@ -40,7 +40,7 @@ export const shippedPluginTexts = {
   'plugin.dev.name': ['插件开发', 'Plugin development'],
   'plugin.dev.description': [
     '让 AI 在工作区中新建、校验并安装插件',
-    'Lets the agent begin, check and install a plugin in the workspace.',
+    'Lets the agent begin, check and install a plugin in the workspace',
   ],
   'plugin.dev.tool.scaffold': ['新建插件', 'Begin a plugin'],
   'plugin.dev.tool.validate': ['校验插件', 'Check a plugin'],
