@@ -55,7 +55,7 @@ test('a library is found, installed in the chosen version, built with, and remov
   expect(failure).toMatch(/exit 1.*Debounce@9\.9\.9.*not found/)
 })
 
-test('a sketch builds with the libraries that lie beside it, but the installed ones come first', async () => {
+test('a sketch from the Arduino IDE builds with the libraries that it has there, but the installed ones come first', async () => {
   const app = await testApp()
   const { page, home } = app
   const sketch = '#include <Debounce.h>\n#include <Mine.h>\nvoid setup() {}\nvoid loop() {}\n'
@@ -63,10 +63,10 @@ test('a sketch builds with the libraries that lie beside it, but the installed o
     mkdirSync(dirname(join(home.path, path)), { recursive: true })
     writeFileSync(join(home.path, path), text)
   }
-  file('Arduino/Sweep/Sweep.ino', sketch)
+  file('Arduino/Motors/Sweep/Sweep.ino', sketch)
   file('Arduino/libraries/Mine/Mine.h', '')
   file('Arduino/libraries/Debounce/Debounce.h', '#error "the older one"\n')
-  const project = join(home.path, 'Arduino/Sweep')
+  const project = join(home.path, 'Arduino/Motors/Sweep')
   expect(await compile(app, project, 'arduino:avr:uno')).toMatchObject({
     text: expect.stringContaining('the older one'),
   })
@@ -77,6 +77,8 @@ test('a sketch builds with the libraries that lie beside it, but the installed o
 test('an index of libraries that is days old is renewed when they are looked at', async () => {
   const { page, home } = await testApp()
   const index = join(home.path, '.arduino15-stand-in/library_index.json')
+  // The CLI's first run makes its folder.
+  await page.evaluate(() => roreruzOZI.library.list())
   writeFileSync(index, '{}')
   utimesSync(index, 1, 1)
   await page.evaluate(() => roreruzOZI.library.refresh())
