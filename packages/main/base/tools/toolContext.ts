@@ -28,6 +28,8 @@ export interface ToolContext {
   trusted: boolean
   /** Nobody watches the run that calls: its work gives way to the user's, and shows nothing in the page. */
   unattended?: boolean
+  /** The user's own project, where the run works on a copy elsewhere. */
+  realProjectPath?: string
   /** The plugin whose tool or command is running; absent for capabilities and device panels. */
   pluginId?: string
 }

@@ -18,10 +18,11 @@ import { findInternalMethod } from './internalServices.ts'
 
 const PATIENT = { timeout: 120_000 }
 
-async function agentTurn() {
+async function agentTurn(files: Record<string, string> = {}) {
   const { home, sent } = freshProfile({
     'work/libraries/Servo/Servo.h': '// made by hand',
     'work/Key/Key.ino': '#include <Debounce.h>\nvoid setup() {}\nvoid loop() {}\n',
+    ...files,
   })
   const workspacePath = join(home, 'work')
   setWorkspacePath(workspacePath)
@@ -31,9 +32,9 @@ async function agentTurn() {
   expect(await ensureBackend(ARDUINO_PLUGIN_ID)).toEqual({ ok: true })
   const scope = { workspacePath, projectPath: join(workspacePath, 'Key'), fqbn: '', port: '' }
   const { signal } = new AbortController()
-  const call = async (tool: string, args = {}) =>
-    readAnswer(tool, await execute(`plugin_${ARDUINO_PLUGIN_ID}_${tool}`, args, { scope, signal }))
-  return { call, sent, workspacePath, projectPath: scope.projectPath }
+  const call = async (tool: string, args = {}, more = {}) =>
+    readAnswer(tool, await execute(`plugin_${ARDUINO_PLUGIN_ID}_${tool}`, args, { scope, signal, ...more }))
+  return { home, call, sent, workspacePath, projectPath: scope.projectPath }
 }
 
 test('every tool is bound to a method that exists', async () => {
@@ -98,6 +99,16 @@ test('the device panel says which core a board lacks', PATIENT, async () => {
     ok: false,
     error: expect.stringContaining('arduino:samd'),
   })
+})
+
+test('a copy of a project is built with the libraries that the project itself finds', PATIENT, async () => {
+  const { call, home } = await agentTurn({
+    'work/Key/Key.ino': '#include <Mine.h>\nvoid setup() {}\nvoid loop() {}\n',
+    'Arduino/libraries/Mine/Mine.h': '',
+  })
+  const args = { fqbn: 'arduino:avr:uno' }
+  expect(await call('compile', args)).toMatch(/^COMPILE FAILED/)
+  expect(await call('compile', args, { realProjectPath: join(home, 'Arduino/Key') })).toBe('COMPILE OK.')
 })
 
 test("the page's Cancel ends a build that the agent started", PATIENT, async () => {

@@ -15,7 +15,12 @@ import { dispatchTool } from './dispatchTool.ts'
 export async function execute(
   name: string,
   args: ToolArgs,
-  { scope, signal, announceChanges }: Pick<ToolRunOptions, 'scope' | 'signal' | 'announceChanges'>,
+  {
+    scope,
+    signal,
+    announceChanges,
+    realProjectPath,
+  }: Pick<ToolRunOptions, 'scope' | 'signal' | 'announceChanges' | 'realProjectPath'>,
 ): Promise<ToolCallResult> {
   const { pluginId = '', toolName = '', tool } = findPluginTool(name) ?? {}
   if (!tool) return toolError(whyNoPluginTool(name) ?? name)
@@ -27,6 +32,7 @@ export async function execute(
       build,
       trusted: false,
       unattended: announceChanges === false,
+      realProjectPath,
     }
     return dispatchTool(tool, { pluginId, name: toolName, agentName: name, args, context })
   })

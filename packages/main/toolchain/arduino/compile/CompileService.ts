@@ -21,6 +21,8 @@ export interface CompileParams {
   /** With the board's options. */
   fqbn: string
   projectPath: string
+  /** What `projectPath` is a copy of: its libraries are looked for there. */
+  realProjectPath?: string
   /** The folder whose `build` receives the firmware. */
   artifactsRoot: string
   /** Another folder that receives all that an upload may need. */
@@ -87,7 +89,7 @@ export class CompileService {
 
   /** Answers the build's folder. */
   async #send(
-    { fqbn, exportDir, signal, onProgress }: CompileParams,
+    { fqbn, realProjectPath, exportDir, signal, onProgress }: CompileParams,
     sketchDir: string,
     log: BuildLog,
   ): Promise<string> {
@@ -100,7 +102,7 @@ export class CompileService {
       sketch_path: sketchDir,
       warnings: WARNING_LEVEL,
       verbose: true,
-      libraries: libraryFolders(sketchDir),
+      libraries: libraryFolders(realProjectPath ? resolveSketchDir(realProjectPath) : sketchDir),
       export_dir: exportDir,
     }
     const ended = AbortSignal.any([signal, silence.signal])

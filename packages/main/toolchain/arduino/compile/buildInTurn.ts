@@ -16,7 +16,10 @@ import { cancelledBuild } from './buildResults.ts'
 import { type CompileParams, CompileService } from './CompileService.ts'
 
 interface BuildRequest
-  extends Pick<CompileParams, 'fqbn' | 'projectPath' | 'exportDir' | 'validateRoot' | 'signal'> {
+  extends Pick<
+    CompileParams,
+    'fqbn' | 'projectPath' | 'realProjectPath' | 'exportDir' | 'validateRoot' | 'signal'
+  > {
   owner: BuildOwner
   /** False for a build that the user's next one must not end. */
   givesWay?: boolean

@@ -1,4 +1,5 @@
 /** The internal service `compile`: readies the board's core, builds, and reports to the page. */
+import { join, relative } from 'node:path'
 import { errorText } from '@larkspan/core/result.ts'
 import type { CompileResult } from '@larkspan/core/types/build.ts'
 import { findProjectRoot } from '@larkspan/engine/sketch/sketchPaths.ts'
@@ -30,7 +31,7 @@ export async function compileReporting(
   context: ToolContext,
   report: BuildReport,
 ): Promise<CompileResult> {
-  const { signal, unattended, scope, trusted, build } = context
+  const { signal, unattended, scope, trusted, build, realProjectPath } = context
   const board = textArg(args.fqbn) || scope.fqbn
   if (!board) throw new Error(say('build.noBoard'))
   const projectPath = resolveProjectDir(textArg(args.sketch_path), context)
@@ -49,6 +50,7 @@ export async function compileReporting(
       signal,
       fqbn: withBoardOptions(boardId, projectPath),
       projectPath,
+      realProjectPath: realProjectPath && join(realProjectPath, relative(scope.projectPath, projectPath)),
       exportDir,
       ...(unattended && { validateRoot }),
     },
