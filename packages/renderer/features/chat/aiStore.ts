@@ -33,7 +33,8 @@ export type FileResults = Pick<RevertResult, 'reverted' | 'skipped'>
 /** What a rewind took away, kept so that it can be brought back. */
 export interface RewindBarrier extends FileResults {
   removedChat: DisplayMessage[]
-  keptCount: number
+  /** Of the messages that stayed before them. */
+  keptIds: string[]
 }
 
 interface Conversation {
@@ -106,7 +107,7 @@ export function changeMessages(chatMessages: DisplayMessage[], change: Partial<C
   const { currentSessionId, chatMessages: before } = aiStore.getState()
   aiStore.setState({ ...change, chatMessages })
   const left = missingFrom(chatMessages, before).map(({ id, role, content }) => ({ id, role, content }))
-  const returned = missingFrom(before, chatMessages).map(({ id }) => id)
+  const returned = idsOf(missingFrom(before, chatMessages))
   if (!currentSessionId || left.length + returned.length === 0) return
   const plan = planOf(chatMessages)
   roreruzOZI.ai.followMessages(currentSessionId, left, returned, plan).catch(ignoreFailure)
@@ -127,7 +128,9 @@ export function withPlan(chat: DisplayMessage[], plan: ActivePlan): DisplayMessa
 /** Written by the user; a compaction's summary only has their role. */
 export const isRequest = (message: DisplayMessage): boolean => message.role === 'user' && !message._isSummary
 
+export const idsOf = (chat: DisplayMessage[]): string[] => chat.map(({ id }) => id)
+
 function missingFrom(chat: DisplayMessage[], others: DisplayMessage[]): DisplayMessage[] {
-  const ids = new Set(chat.map(({ id }) => id))
+  const ids = new Set(idsOf(chat))
   return others.filter(({ id }) => !ids.has(id))
 }

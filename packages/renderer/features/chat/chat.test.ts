@@ -252,8 +252,13 @@ test('a rewind to a question takes the later files back, and can be restored beh
 
   await openRewind(aiStore.getState().chatMessages[2]!)
   await applyRewind(turnStore.getState().rewind!, 'conversation')
+  await deleteMessage(aiStore.getState().chatMessages[0]!)
+  await talk('y')
   await restoreRewind()
-  expect(composerStore.getState().text).toBe('')
+  expect([composerStore.getState().text, chat().join()]).toEqual([
+    '',
+    'A,question,QUESTION,edit,EDIT,z,Z,y,Y',
+  ])
 })
 
 test('a plan leaves the chat with the reply that made it, and only with that', async () => {

@@ -5,7 +5,7 @@ import { roreruzOZI } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
-import { aiStore, changeMessages, type FileResults, NO_STEPS } from '../aiStore.ts'
+import { aiStore, changeMessages, type FileResults, idsOf, NO_STEPS } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
 import { clearComposer, composerStore, takeBackDraft } from '../composer/composerStore.ts'
 import { saveBeforeMovingFiles } from './saveBeforeMovingFiles.ts'
@@ -44,11 +44,11 @@ export function applyRewind({ target }: RewindRequest, scope: UndoScope): Promis
     if (chatMessages !== aiStore.getState().chatMessages) return
 
     const removedChat = scope === 'code' ? [] : removed
-    const keptCount = chatMessages.length - removedChat.length
-    aiStore.setState({ rewindBarrier: { removedChat, keptCount, reverted, skipped } })
+    const kept = chatMessages.slice(0, chatMessages.length - removedChat.length)
+    aiStore.setState({ rewindBarrier: { removedChat, keptIds: idsOf(kept), reverted, skipped } })
     turnStore.setState({ error: undefined, review: undefined, undoNotice: undefined })
     if (scope === 'code') return
-    changeMessages(chatMessages.slice(0, keptCount), NO_STEPS)
+    changeMessages(kept, NO_STEPS)
     takeBackDraft(draftOf(target))
     void autoSaveSession({ allowEmpty: true })
   })
@@ -61,7 +61,7 @@ export function restoreRewind(): Promise<void> {
   return whileStopped(async () => {
     const { currentSessionId, rewindBarrier } = aiStore.getState()
     if (!rewindBarrier) return
-    const { removedChat, keptCount, reverted } = rewindBarrier
+    const { removedChat, keptIds, reverted } = rewindBarrier
     // Without files of its own it would replay an earlier rewind's.
     if (reverted.length > 0) {
       await saveBeforeMovingFiles()
@@ -73,7 +73,9 @@ export function restoreRewind(): Promise<void> {
     const { chatMessages } = aiStore.getState()
     // An undo step from between would drop the restored messages again.
     const steps = removedChat.length > 0 ? NO_STEPS : {}
-    changeMessages(chatMessages.toSpliced(keptCount, 0, ...removedChat), { ...steps, rewindBarrier: null })
+    // Some of the messages before them may have been deleted since.
+    const place = chatMessages.findLastIndex(({ id }) => keptIds.includes(id)) + 1
+    changeMessages(chatMessages.toSpliced(place, 0, ...removedChat), { ...steps, rewindBarrier: null })
     // The request is back in the chat; Enter would send it a second time.
     if (composerStore.getState().text === removedChat[0]?.content) clearComposer()
     void autoSaveSession()
