@@ -62,6 +62,10 @@ export const buildTexts = {
   'aiFix.run': ['AI 修复', 'Fix with AI'],
   'aiFix.busy': ['修复中…', 'Fixing…'],
   'aiFix.working': ['AI 正在分析并修复编译错误…', 'The AI is reading the errors and fixing them…'],
+  'aiFix.agentWorks': [
+    '智能体正在工作。请等它结束后再修复。',
+    'The agent is at work. Have this fixed when it is done.',
+  ],
   'aiFix.notSaved': [
     '保存失败，无法基于最新内容修复：请检查磁盘空间或文件权限',
     'Save failed, so the fix would miss your latest edits: check disk space or permissions',

@@ -40,6 +40,8 @@ export const isRepairable = (result: CompileResult | null): boolean =>
 export async function runAiFix(): Promise<void> {
   const { project, saveAllDirty } = editorStore.getState()
   if (aiFixStore.getState().fixing || !project) return
+  // Two of them would edit one file.
+  if (turnStore.getState().running) return aiFixStore.setState({ fixNotice: neutral(t('aiFix.agentWorks')) })
   const fqbn = deviceSelectionStore.getState().getFullFQBN()
   if (!fqbn) return aiFixStore.setState({ fixNotice: neutral(t('toolbar.selectBoard')) })
 
@@ -89,7 +91,7 @@ function fixIfNew(): void {
   const { state, result } = compileStore.getState()
   const isWanted = preferences.getState().autoAiFix && isAvrGcc(toolchainStore.getState())
   if (!isWanted || state !== 'error' || !isRepairable(result) || aiFixStore.getState().fixing) return
-  // The agent sees its own failures, and two of them would edit one file.
+  // The agent sees its own failures.
   if (turnStore.getState().running) return
   const signature = signatureOf(result)
   if (!signature || signature === lastAutoFixSignature) return

@@ -11,7 +11,7 @@ import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
 import { editorStore, findTab } from '../editor/editorStore.ts'
 import { serialMonitorStore } from '../serial/serialMonitorStore.ts'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
-import { aiFixStore, startAutomaticAiFix } from './aiFix.ts'
+import { aiFixStore, runAiFix, startAutomaticAiFix } from './aiFix.ts'
 import { compileStore } from './compileStore.ts'
 import { followBuildEvents } from './followBuildEvents.ts'
 import { cancelBuild, compileSketch, uploadSketch } from './runBuild.ts'
@@ -385,7 +385,8 @@ describe('the automatic repair', () => {
     turnStore.setState({ running: {} as RunningTurn })
     onTestFinished(() => turnStore.setState({ running: undefined }))
     await afterRepair(compileSketch)
-    expect(repairs()).toBe(1)
+    await runAiFix()
+    expect([repairs(), aiFixStore.getState().fixNotice?.text]).toEqual([1, t('aiFix.agentWorks')])
   })
 
   test('starts neither after a cancel nor after a failed upload', async () => {
