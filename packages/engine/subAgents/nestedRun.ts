@@ -60,7 +60,11 @@ export function runNested(
       parent.executeTool(name, name === 'read_file' ? { ...args, force: true } : args, event),
     checkHallucination: parent.checkHallucination ?? (() => undefined),
     agentMode,
-    awaitDecision: (call, id, category) => awaitDecision(call, scope.idPrefix + id, category, scope.groupId),
+    // What the guard refuses anyway, nobody need be asked.
+    awaitDecision: async (call, id, category) =>
+      role.guard(call.name, call.arguments)
+        ? { action: 'approve' }
+        : awaitDecision(call, scope.idPrefix + id, category, scope.groupId),
     onStream() {},
     maxTurns: parent.maxTurns ?? role.maxTurns,
     stepScope: scope,

@@ -97,9 +97,9 @@ test('the verifier runs tests, but neither edits nor checks out', async () => {
   expect(executeTool.mock.calls).toEqual([['terminal', { command: 'npm test' }, {}]])
 })
 
-test('the verifier asks the user wherever its parent would', async () => {
+test('the verifier asks the user wherever its parent would, unless it would refuse the call itself', async () => {
   const { options, executeTool } = await parentOf([
-    call('terminal', { command: 'python evil.py' }),
+    together(call('edit_file'), call('terminal', { command: 'python evil.py' })),
     { say: 'VERDICT: UNVERIFIABLE' },
   ])
   options.getToolCategory = () => 'execute'
