@@ -152,6 +152,7 @@ test.each([
     'git diff --out$1put=a',
     'git diff {--output=a,HEAD}',
     'echo $[x]',
+    'echo %CMDCMDLINE:~50,1% x.cmd',
     'cat .e""nv',
   ],
   ...['pip list --log main.ino', 'npm ls --logs-dir=src', 'ls >nul.ino', 'dir >nul\\..\\main.ino', 'ls >&1x'],

@@ -34,8 +34,11 @@ const SHELL_WORD = /(?:\\.|"(?:\\.|[^"\\])*"|'[^']*'|[^\s"'\\<])+/g
 /** Paths that cannot be followed without the shell. */
 const KNOWN_ONLY_TO_SHELL = /\$|^~[^/]|[*?[{].*\/|\/self\/cwd/
 
-/** An assignment inside `${…}` can run a command. A blank that is none to the shell is part of a name. */
-const EVALUATED_BY_SHELL = /\$[{[]|[^\S \t]/
+/**
+ * An assignment inside `${…}` can run a command. A blank that is none to the shell is part of a name. `%CMDCMDLINE%` is
+ * the line that started `cmd`, whose `&` would divide this one.
+ */
+const EVALUATED_BY_SHELL = /\$[{[]|[^\S \t]|%cmdcmdline/i
 /** These have options that write, so no word of theirs may be one that only the shell will know. */
 const HAS_WRITING_OPTIONS = /^(?:git|tree|python|pip|npm|pnpm|yarn) /
 const EXPANDED_BY_SHELL = /\$|%\w+:~|\{[^{}]*(?:,|\.\.)/
