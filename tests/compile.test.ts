@@ -140,5 +140,8 @@ test("a sketch in the project's firmware folder is uploaded and exported with th
   const forOldBootloader = await firmware()
   await setProcessor(page, projectPath, 'atmega168')
   expect(await firmware()).not.toBe(forOldBootloader)
+
+  writeFileSync(join(projectPath, 'firmware/firmware.ino'), sketch('lost();'))
+  await expect(firmware()).rejects.toThrow(/firmware\.ino:2: .lost. was not declared/)
   expect(existsSync(join(projectPath, '.tmp_build'))).toBe(false)
 })
