@@ -78,6 +78,8 @@ test('no step of the chat and no file that the program writes is Chinese', { tim
   page.setDefaultTimeout(100_000) // one wait covers a compile
   await say(page, 'A lamp.')
   await untilAnswered(page, 'Shall I go on?')
+  // The page opens the new project a little later, and only then the next message belongs to it.
+  await page.getByRole('treeitem', { name: 'spec.md' }).waitFor()
   await say(page, 'Yes.')
   await chatButton(page, 'ai.approval.allowSession').click() // for the deletion
   await untilAnswered(page, 'Is it bright enough?')
