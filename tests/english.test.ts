@@ -83,6 +83,7 @@ test('no step of the chat and no file that the program writes is Chinese', { tim
   await say(page, 'Yes.')
   await chatButton(page, 'ai.approval.allowSession').click() // for the deletion
   await untilAnswered(page, 'Is it bright enough?')
+  expect(JSON.stringify(model.requests.at(-1)?.body)).toContain('Reply in English')
 
   const closed = chatOf(page).getByRole('article').locator('[aria-expanded=false]')
   while (await closed.count()) await closed.first().click()
