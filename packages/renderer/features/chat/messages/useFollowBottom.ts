@@ -15,15 +15,17 @@ export function useFollowBottom(list: RefObject<HTMLElement | null>) {
 
   useLayoutEffect(() => {
     const box = list.current!
-    const measure = () => ({ top: box.scrollTop, height: box.scrollHeight })
+    const measure = () => ({ top: box.scrollTop, height: box.scrollHeight, boxHeight: box.clientHeight })
     const toEnd = () => box.scrollHeight - box.scrollTop - box.clientHeight
     let last = measure()
 
     function noteScroll() {
       const now = measure()
-      // The top also goes up when the content shrinks or the box grows; then the list is still at its end.
+      // The top also goes up when the content shrinks or the box grows, and on a busy machine either may have changed back
+      // since. A list holds still often enough for the user, also while it grows.
       const wentUp = now.top < last.top
-      if (wentUp && toEnd() > 1 && now.height >= last.height - AT_END_PX) setFollowing(false)
+      const isSteady = now.height === last.height && now.boxHeight === last.boxHeight
+      if (wentUp && toEnd() > 1 && isSteady) setFollowing(false)
       else if (!wentUp && toEnd() < AT_END_PX && !follows.current) setFollowing(true)
       last = now
     }
