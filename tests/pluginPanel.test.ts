@@ -71,6 +71,23 @@ test('its project is matched, and its selector, action and compiler work togethe
   await page.getByText(tApp('status.noBoard')).waitFor()
 })
 
+test("what is chosen in another plugin's panel changes nothing of the project's board", async () => {
+  const app = await testApp()
+  const { page, home } = app
+  await installPlugin(app, PLUGIN)
+  const sketch = { 'Lamp.ino': 'void setup() {}\nvoid loop() {}\n' }
+  const board = { 'project.yaml': 'default_fqbn: arduino:avr:nano:cpu=atmega328old\n' }
+  await openProject(page, home.makeSketch('Lamp', { ...sketch, ...board }))
+  await showPluginPanel(page, 'Tiny Chips')
+  await pickDevice(page, 'Chip', 't85')
+  await pickDevice(page, 'Clock', '1 MHz')
+  await page.getByRole('button', { name: 'Erase' }).click()
+  await page.getByText('erased t85 at 1 MHz').waitFor()
+  await page.getByText('Arduino Nano', { exact: true }).waitFor()
+  expect(await build(page, 'Compile')).toBe('Compilation successful')
+  expect(await verboseOutput(page)).toContain('arduino:avr:nano:cpu=atmega328old')
+})
+
 test.runIf(findProgram('make') && findProgram('cc'))(
   "the toolchain of the author's guide makes a project, and a click on a mistake leads to it",
   async () => {

@@ -6,10 +6,10 @@ import { Select } from '../../base/kit/Select.tsx'
 import { Spinner } from '../../base/kit/Spinner.tsx'
 import { Toggle } from '../../base/kit/Toggle.tsx'
 import { devicePanelStore } from './devicePanelStore.ts'
-import { deviceSelectionStore } from './deviceSelectionStore.ts'
+import { choicesFor, deviceSelectionStore } from './deviceSelectionStore.ts'
 import { normalizeSelectorOptions } from './normalizeSelectorOptions.ts'
 
-export function DeviceOptions() {
+export function DeviceOptions({ pluginId }: { pluginId: string }) {
   const t = useText()
   const options = devicePanelStore((state) => state.options)
   const isLoading = devicePanelStore((state) => state.optionLoading)
@@ -23,15 +23,16 @@ export function DeviceOptions() {
           <span className="row__name" title={option.title}>
             {option.title}
           </span>
-          <OptionControl option={option} />
+          <OptionControl pluginId={pluginId} option={option} />
         </div>
       ))}
     </section>
   )
 }
 
-function OptionControl({ option: { id, title, type, values, value: given } }: { option: DeviceOption }) {
-  const value = deviceSelectionStore((state) => state.optionValues[id]) ?? given
+function OptionControl({ pluginId, option }: { pluginId: string; option: DeviceOption }) {
+  const { id, title, type, values, value: given } = option
+  const value = deviceSelectionStore((state) => choicesFor(pluginId, state).optionValues[id]) ?? given
   const change = (next: string) => devicePanelStore.getState().setOption(id, next)
   if (type === 'select') {
     return (

@@ -20,7 +20,7 @@ import { PluginViewFrame } from '../pluginViews/PluginViewFrame.tsx'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
 import { DeviceOptions } from './DeviceOptions.tsx'
 import { devicePanelStore, isBoardSelector } from './devicePanelStore.ts'
-import { deviceArgs, deviceSelectionStore } from './deviceSelectionStore.ts'
+import { choicesFor, deviceArgs, deviceSelectionStore } from './deviceSelectionStore.ts'
 import { rememberDevice } from './rememberDevice.ts'
 import './device.css'
 
@@ -52,8 +52,11 @@ export function DevicePanel({ pluginId }: { pluginId: string }) {
           />
         ))}
       </section>
-      <DeviceOptions />
-      <ActionsSection entries={actions.map((action) => commandEntry({ pluginId, pluginName }, action))} />
+      <DeviceOptions pluginId={pluginId} />
+      <ActionsSection
+        pluginId={pluginId}
+        entries={actions.map((action) => commandEntry({ pluginId, pluginName }, action))}
+      />
       {panel.detailView && <PluginDetailView pluginId={pluginId} detailView={panel.detailView} />}
     </div>
   )
@@ -83,7 +86,7 @@ function DeviceSelector({ pluginId, selector, onPicked }: DeviceSelectorProps) {
   const title = manifestText(pluginId, selector.title)
   const placeholder = selector.placeholder && manifestText(pluginId, selector.placeholder)
   const { items = [], loading, error, query = '' } = devicePanelStore((state) => state.selectors[id]) ?? {}
-  const chosen = deviceSelectionStore((state) => state.selected[id])
+  const chosen = deviceSelectionStore((state) => choicesFor(pluginId, state).selected[id])
 
   function whyEmpty(): string {
     if (searchable && query.trim().length < MIN_QUERY_LENGTH) return t('device.typeToSearch')
@@ -95,7 +98,8 @@ function DeviceSelector({ pluginId, selector, onPicked }: DeviceSelectorProps) {
     const label = items.find((item) => item.value === value)?.label
     // Under these names the rest of the workbench looks for the board and the port.
     const known = isBoardSelector(selector) ? 'board' : selector.key === 'port' ? 'port' : id
-    for (const name of new Set([id, known])) deviceSelectionStore.getState().select(name, value, label)
+    for (const name of new Set([id, known]))
+      deviceSelectionStore.getState().select(name, value, label, pluginId)
     onPicked()
   }
 
@@ -120,21 +124,23 @@ function afterPick(pluginId: string, panel: Description, selector: Selector): vo
   if (pluginId === ARDUINO_PLUGIN_ID) rememberDevice()
   if (isBoardSelector(selector)) void devicePanelStore.getState().loadOptions()
   const action = panel.actions?.find(({ id }) => id === selector.onSelect)
-  if (action) void runPluginCommand(commandEntry({ pluginId, pluginName: pluginId }, action), deviceArgs())
+  if (action)
+    void runPluginCommand(commandEntry({ pluginId, pluginName: pluginId }, action), deviceArgs(pluginId))
 }
 
-function ActionsSection({ entries }: { entries: PluginCommandEntry[] }) {
+function ActionsSection({ pluginId, entries }: { pluginId: string; entries: PluginCommandEntry[] }) {
   const t = useText()
+  const getArgs = () => deviceArgs(pluginId)
   if (entries.length === 0) return null
   return (
     <section>
       <h3>{t('device.actions')}</h3>
       <div className="command-bar">
         {entries.slice(0, ACTION_BUTTON_LIMIT).map((entry) => (
-          <CommandButton key={entry.qualifiedId} entry={entry} getArgs={deviceArgs} />
+          <CommandButton key={entry.qualifiedId} entry={entry} getArgs={getArgs} />
         ))}
         {entries.length > ACTION_BUTTON_LIMIT && (
-          <MoreMenu entries={entries.slice(ACTION_BUTTON_LIMIT)} getArgs={deviceArgs} />
+          <MoreMenu entries={entries.slice(ACTION_BUTTON_LIMIT)} getArgs={getArgs} />
         )}
       </div>
     </section>

@@ -9,7 +9,7 @@ import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
-import { deviceSelectionStore } from './deviceSelectionStore.ts'
+import { choicesFor, deviceSelectionStore } from './deviceSelectionStore.ts'
 
 const TYPING_PAUSE_MS = 250
 
@@ -53,10 +53,10 @@ export const devicePanelStore = makeStore<DevicePanelStore>((set, get) => {
     const mine = ++latestOptions
     const { pluginId, panel } = get()
     let options: DeviceOption[] = []
-    if (pluginId && panel?.optionLoader && !lacksBoard(panel)) {
+    if (pluginId && panel?.optionLoader && !lacksBoard(pluginId, panel)) {
       set({ optionLoading: true })
       const answer = await toolchainAPI.devicePanel
-        .loadOptions(contextOf(panel), projectPath(), pluginId)
+        .loadOptions(contextOf(pluginId, panel), projectPath(), pluginId)
         .catch(ignoreFailure)
       if (mine !== latestOptions) return undefined
       if (answer?.ok) options = answer.options
@@ -106,10 +106,11 @@ export const devicePanelStore = makeStore<DevicePanelStore>((set, get) => {
     },
 
     async loadOptions() {
+      const pluginId = get().pluginId ?? undefined
       const options = await listOptions()
       if (!options) return
       const values = options.flatMap(({ id, value }) => (value === undefined ? [] : [[id, value]]))
-      deviceSelectionStore.getState().setOptionValues(Object.fromEntries(values))
+      deviceSelectionStore.getState().setOptionValues(Object.fromEntries(values), pluginId)
     },
 
     async restoreOptions() {
@@ -119,7 +120,7 @@ export const devicePanelStore = makeStore<DevicePanelStore>((set, get) => {
     async setOption(optionId, value) {
       const { pluginId, panel } = get()
       if (!pluginId || !panel?.optionSet) return
-      deviceSelectionStore.getState().setOptionValue(optionId, value)
+      deviceSelectionStore.getState().setOptionValue(optionId, value, pluginId)
       await toolchainAPI.devicePanel.setOption(optionId, value, projectPath(), pluginId).catch(ignoreFailure)
     },
   }
@@ -127,14 +128,14 @@ export const devicePanelStore = makeStore<DevicePanelStore>((set, get) => {
 
 export const isBoardSelector = ({ key }: DeviceSelector): boolean => key === 'fqbn' || key === 'board'
 
-function lacksBoard({ selectors }: DevicePanel): boolean {
+function lacksBoard(pluginId: string, { selectors }: DevicePanel): boolean {
   const board = selectors.find(isBoardSelector)
-  return !!board && !deviceSelectionStore.getState().selected[board.id]
+  return !!board && !choicesFor(pluginId).selected[board.id]
 }
 
 /** The choices are kept under their selector's id, but a plugin asks for them under its key. */
-function contextOf({ selectors }: DevicePanel): Record<string, string> {
-  const { selected } = deviceSelectionStore.getState()
+function contextOf(pluginId: string, { selectors }: DevicePanel): Record<string, string> {
+  const { selected } = choicesFor(pluginId)
   return Object.fromEntries(
     selectors.flatMap(({ id, key = id }) => (selected[id] ? [[key, selected[id].value]] : [])),
   )

@@ -7,6 +7,7 @@ import { roreruzOZI } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { editorStore, onProjectSwitch } from '../editor/editorStore.ts'
 import { isSameFile, resolvePath } from '../editor/paths.ts'
+import { toolchainStore } from '../toolchain/toolchainStore.ts'
 import { devicePanelStore } from './devicePanelStore.ts'
 import { deviceSelectionStore } from './deviceSelectionStore.ts'
 import { rememberDevice } from './rememberDevice.ts'
@@ -34,8 +35,16 @@ export function followDevices(): () => void {
     if (board) void selectById(board)
     setOptionValues(Object.fromEntries(written))
     if (project?.defaultPort) select('port', project.defaultPort)
-    // Until a panel has been shown, there is nobody to ask for more than the project keeps.
-    if (devicePanelStore.getState().panel) void loadOptions()
+    askForOptions()
+  }
+
+  /**
+   * Until a panel has been shown, there is nobody to ask for more than the project keeps. Nor is there until its
+   * toolchain is known: the one of the project before would answer for another's board.
+   */
+  function askForOptions(): void {
+    const isKnown = toolchainStore.getState().resolvedPath === openFolder()
+    if (devicePanelStore.getState().panel && isKnown) void loadOptions()
   }
 
   async function takeStored(): Promise<void> {
@@ -65,6 +74,9 @@ export function followDevices(): () => void {
 
   const stops = [
     onProjectSwitch(enter),
+    toolchainStore.subscribe(({ resolvedPath }, before) => {
+      if (resolvedPath !== before.resolvedPath) askForOptions()
+    }),
     roreruzOZI.ai.onFileChanged(followFile),
     roreruzOZI.board.onListChanged(refreshLists),
     roreruzOZI.ai.onBoardChanged((choice) => {

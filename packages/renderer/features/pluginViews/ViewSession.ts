@@ -4,7 +4,7 @@ import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
 import { preferences } from '../../base/state/preferences.ts'
-import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
+import { choicesFor, deviceSelectionStore, fullFqbnOf } from '../device/deviceSelectionStore.ts'
 import type { PluginViewEntry } from '../plugins/pluginContributionStore.ts'
 import { eventSourcesFor } from './forwardedEvents.ts'
 import { callHostMethod, isHostMethodAllowed, parseHostInvoke } from './hostMethods.ts'
@@ -53,7 +53,11 @@ export class ViewSession {
         if (language !== before.language) this.#post({ type: 'host.language', language })
       }),
       deviceSelectionStore.subscribe((now, before) => {
-        if ((['pluginId', 'selected', 'optionValues'] as const).some((key) => now[key] !== before[key]))
+        if (
+          (['pluginId', 'selected', 'optionValues', 'elsewhere'] as const).some(
+            (key) => now[key] !== before[key],
+          )
+        )
           this.#sendDevice()
       }),
       ...events.map((key) => sources.get(key)?.((value) => this.#post({ type: 'state.push', key, value }))),
@@ -74,9 +78,11 @@ export class ViewSession {
   }
 
   #sendDevice(): void {
-    const { pluginId, selected, optionValues, getFullFQBN } = deviceSelectionStore.getState()
+    const { pluginId } = deviceSelectionStore.getState()
     if (!this.#wantsDevice || pluginId !== this.#pluginId) return
-    const value = { pluginId, selected, optionValues, fullFQBN: getFullFQBN() }
+    const choices = choicesFor(pluginId)
+    const { selected, optionValues } = choices
+    const value = { pluginId, selected, optionValues, fullFQBN: fullFqbnOf(choices) }
     this.#post({ type: 'state.push', key: 'deviceContext', value })
   }
 }

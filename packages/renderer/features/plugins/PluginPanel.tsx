@@ -125,7 +125,7 @@ function CommandBar({ entries }: { entries: PluginCommandEntry[] }) {
         <CommandButton
           key={entry.qualifiedId}
           entry={entry}
-          getArgs={() => ({ ...deviceArgs(), ...args })}
+          getArgs={() => ({ ...deviceArgs(entry.pluginId), ...args })}
           refusal={fileRefusal(entry.command, args.activeFile)}
         />
       ))}
