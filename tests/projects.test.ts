@@ -212,6 +212,26 @@ test('a project whose folder is renamed by another program is not made again, an
   await expect.poll(() => read(folder, 'Pump.ino')).toBe('// sketch typed')
 })
 
+test('edits go along into the renamed folder, and into no other', async () => {
+  const { page, home } = await testApp()
+  const folder = home.makeSketch('Pump', { 'Pump.ino': '// sketch' })
+  const other = home.makeSketch('Other', { 'Pump.ino': '// another' })
+  await openProject(page, folder)
+  await edit(page, 'Pump.ino', '// sketch', ' typed')
+  renameSync(folder, `${folder}2`)
+  await button(page, tApp('file.openProject')).click()
+  await choose(page, other)
+  await toast(page, 'Failed to open project')
+  await code(page, '// sketch typed')
+
+  await button(page, tApp('file.openProject')).click()
+  await choose(page, `${folder}2`)
+  await expect.poll(() => read(`${folder}2`, 'Pump.ino')).toBe('// sketch typed')
+  await code(page, '// sketch typed')
+  expect(read(other, 'Pump.ino')).toBe('// another')
+  expect(existsSync(folder)).toBe(false)
+})
+
 test('a recent project that has moved is picked again, and one that is gone leaves the list', async () => {
   const { page, home } = await testApp()
   const [moved, gone] = [home.makeSketch('Moved'), home.makeSketch('Gone')]

@@ -24,8 +24,8 @@ export const editorTexts = {
   'editor.notText': ['它不是文本文件', 'it is not a text file'],
   'editor.saveFailed': ['保存失败：请检查磁盘空间或文件权限', 'Save failed: check disk space or permissions'],
   'editor.projectGone': [
-    '项目文件夹已不存在：{path}。你的编辑仍保留在标签中：把文件夹恢复到原处后即可保存。',
-    'The project’s folder is gone: {path}. Your edits are still in their tabs, and can be saved once the folder is back.',
+    '项目文件夹已不存在：{path}。你的编辑仍保留在标签中：把文件夹恢复到原处，或打开改名后的文件夹，即可保存。',
+    'The project’s folder is gone: {path}. Your edits are still in their tabs, and can be saved once the folder is back, or is opened under its new name.',
   ],
   'editor.staleNotSaved': [
     '{names} 已被别的程序改动，你的编辑还没有保存。请先在编辑器上方选择保留哪一份，再重试。',

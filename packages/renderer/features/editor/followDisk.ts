@@ -9,11 +9,12 @@ export function followDisk(): () => void {
     const { openFiles, refreshProject, noteRemoval } = editorStore.getState()
     if (isGone !== undefined) editorStore.setState({ isProjectGone: isGone })
     if (structural) void refreshProject()
-    for (const { id } of openFiles) {
+    for (const { id, dirty } of openFiles) {
       const isAmong = (paths: string[]) => paths.some((path) => isSameFile(path, id))
       // A file that was deleted and written again stands in both lists.
       if (isAmong(changed)) void inTurn(() => readAgain(id))
-      else if (isAmong(removed)) noteRemoval(id)
+      // With the whole project gone, an edited tab still knows what was on disk: by that a renamed folder is known.
+      else if (isAmong(removed) && !(isGone && dirty)) noteRemoval(id)
     }
   })
 }

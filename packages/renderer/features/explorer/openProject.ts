@@ -9,6 +9,7 @@ import { uiStore } from '../../base/state/uiStore.ts'
 import { enterProject, inTurn } from '../editor/disk.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { jumpTo } from '../editor/openPath.ts'
+import { takeEditsToRenamed } from './moveTabs.ts'
 
 export async function openProjectFromDialog(): Promise<void> {
   try {
@@ -32,6 +33,7 @@ export async function openRecentProject(path: string): Promise<void> {
 }
 
 async function switchTo(project: ProjectInfo): Promise<void> {
+  await inTurn(() => takeEditsToRenamed(project))
   await editorStore.getState().openProject(project)
   jumpTo()
 }

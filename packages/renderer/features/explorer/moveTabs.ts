@@ -1,0 +1,37 @@
+/** The tabs of a project, edits and all, in another folder that holds the same files: a copy, or its own new place. */
+import type { ProjectInfo } from '@larkspan/core/types/project.ts'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
+import { enterProject } from '../editor/disk.ts'
+import { editorStore } from '../editor/editorStore.ts'
+import { relativePath, resolvePath } from '../editor/paths.ts'
+
+export function moveTabs(from: ProjectInfo, to: ProjectInfo): void {
+  const { openFiles, reassociateFile } = editorStore.getState()
+  for (const { id } of openFiles) {
+    const path = movedPath(id, from, to)
+    if (path) reassociateFile(id, path)
+  }
+  editorStore.setState({ project: to, isProjectGone: false })
+}
+
+/** After another program has renamed the project's folder: there each file is still as its tab has last seen it. */
+export async function takeEditsToRenamed(to: ProjectInfo): Promise<void> {
+  const { project, isProjectGone, openFiles } = editorStore.getState()
+  const edited = openFiles.filter((tab) => tab.dirty)
+  if (!project || !isProjectGone || edited.length === 0) return
+  await enterProject(to)
+  for (const { id, savedContent } of edited) {
+    const path = movedPath(id, project, to)
+    const text = path && (await roreruzOZI.project.readFile(path).catch(ignoreFailure))
+    if (text === undefined || text !== savedContent) return
+  }
+  moveTabs(project, to)
+}
+
+/** The main sketch is called as its folder is. */
+function movedPath(id: string, from: ProjectInfo, to: ProjectInfo): string | undefined {
+  const path = relativePath(from.path, id)
+  const isRenamed = path === `${from.name}.ino` && !to.files.some(({ relativePath }) => relativePath === path)
+  return path && resolvePath(to.path, isRenamed ? `${to.name}.ino` : path)
+}
