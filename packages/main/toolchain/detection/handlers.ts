@@ -26,7 +26,7 @@ export const toolchainHandlers = {
   'toolchain:install': ({ pluginId }) => installToolchain(pluginId),
 } satisfies SomeHandlers
 
-function bindProject(path: string, pluginId: string): Result<{ info: ToolchainInfo }> {
+async function bindProject(path: string, pluginId: string): Promise<Result<{ info: ToolchainInfo }>> {
   if (!isAbsolute(path) || !isFolder(path)) return { ok: false, error: say('toolchain.badProject') }
   const project = trusted(path)
   if (!project.ok) return project
@@ -37,7 +37,7 @@ function bindProject(path: string, pluginId: string): Result<{ info: ToolchainIn
     console.warn('[Plugins] The project descriptor was not written:', errorText(error))
     return { ok: false, error: say('toolchain.saveFailed') }
   }
-  return { ok: true, info: resolveActiveToolchainInfo(project.path) }
+  return { ok: true, info: await resolveActiveToolchainInfo(project.path) }
 }
 
 function trusted(path: string): Result<{ path: string }> {

@@ -4,6 +4,7 @@ import { basename, join } from 'node:path'
 import { detectProjectType } from '@larkspan/core/project/detectProjectType.ts'
 import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
 import { listNames, textWithin, walkFiles } from '@larkspan/system/lookAround.ts'
+import { paced } from '@larkspan/system/paced.ts'
 
 const MAX_DEPTH = 8
 const GENERATED_FOLDERS = ['build', 'node_modules', 'dist']
@@ -24,11 +25,12 @@ export function claimedProjectType(folder: string, manifests: PluginManifest[]):
 }
 
 /** Whether a sketch or a firmware project's configuration lies anywhere among the folder's sources. */
-export function holdsFirmware(folder: string): boolean {
+export async function holdsFirmware(folder: string): Promise<boolean> {
   const isMarker = (names: string[]) => ['arduino', 'firmware'].includes(detectProjectType(names))
   if (isMarker(listNames(folder))) return true
   const enters = (name: string) => !name.startsWith('.') && !GENERATED_FOLDERS.includes(name)
-  for (const path of walkFiles(folder, MAX_DEPTH, enters)) if (isMarker([basename(path)])) return true
+  for await (const path of paced(walkFiles(folder, MAX_DEPTH, enters)))
+    if (isMarker([basename(path)])) return true
   return false
 }
 

@@ -32,56 +32,60 @@ test.each<[string, Record<string, string>, string | null]>([
   ['a sketch eight levels down', deep(8), ARDUINO],
   ['a sketch nine levels down', deep(9), null],
   ['sketches that are no sources', { 'build/a.ino': '', '.git/a.ino': '' }, null],
-])('%s', (_, files, expected) => {
-  expect(resolveActiveToolchainId(tempFolder(files))).toBe(expected)
+])('%s', async (_, files, expected) => {
+  expect(await resolveActiveToolchainId(tempFolder(files))).toBe(expected)
 })
 
-test("plugins that would serve if they were on are named, the descriptor's first", () => {
+test("plugins that would serve if they were on are named, the descriptor's first", async () => {
   const project = tempFolder({ ...descriptor({ toolchain: 'chosen' }), 'conf/west.yml': '' })
-  expect(resolveActiveToolchainInfo(project)).toMatchObject({
+  expect(await resolveActiveToolchainInfo(project)).toMatchObject({
     toolchain: null,
     needsToolchain: true,
     inactiveMatches: [{ pluginId: 'chosen' }, { pluginId: 'sleeping' }],
   })
 })
 
-test('a project is built when the plugin that it names or that recognises it builds, and else run', () => {
+test('a project is built when the plugin that it names or that recognises it builds, and else run', async () => {
   addPlugin('builder', { capabilities: { compile: null } })
   addPlugin('helper', { projectTypes: [{ id: 'script' }] })
-  const isBuilt = (toolchain: string) =>
-    resolveActiveToolchainInfo(tempFolder(descriptor({ toolchain }))).needsToolchain
-  expect(['builder', 'helper', 'gone', 'none'].filter(isBuilt)).toEqual(['builder'])
-  expect(resolveActiveToolchainInfo(tempFolder({ 'main.py': '' })).needsToolchain).toBe(false)
-  expect(resolveActiveToolchainInfo(tempFolder({ 'a.ioc': 'Mcu' })).needsToolchain).toBe(true)
+  const isBuilt = async (files: Record<string, string>) =>
+    (await resolveActiveToolchainInfo(tempFolder(files))).needsToolchain
+  const named = ['builder', 'helper', 'gone', 'none'].map((toolchain) => isBuilt(descriptor({ toolchain })))
+  expect(await Promise.all(named)).toEqual([true, false, false, false])
+  expect(await isBuilt({ 'main.py': '' })).toBe(false)
+  expect(await isBuilt({ 'a.ioc': 'Mcu' })).toBe(true)
 })
 
-function bind(files: Record<string, string>, pluginId: string) {
+async function bind(files: Record<string, string>, pluginId: string) {
   const projectPath = tempFolder(files)
   setWorkspacePath(projectPath)
-  const result = toolchainHandlers['toolchain:set']({ projectPath, pluginId })
+  const result = await toolchainHandlers['toolchain:set']({ projectPath, pluginId })
   const contents = readdirSync(projectPath, { withFileTypes: true })
     .filter((entry) => entry.isFile())
     .map(({ name }) => readFileSync(join(projectPath, name), 'utf8'))
   return { result, contents }
 }
 
-test('binding keeps what the descriptor holds', () => {
-  const { result, contents } = bind(descriptor({ version: 2, mine: [1] }), 'cube')
+test('binding keeps what the descriptor holds', async () => {
+  const { result, contents } = await bind(descriptor({ version: 2, mine: [1] }), 'cube')
   expect(result).toMatchObject({ ok: true, info: { toolchain: { pluginId: 'cube', source: 'descriptor' } } })
   expect(JSON.parse(contents[0]!)).toEqual({ version: 2, mine: [1], toolchain: 'cube' })
 })
 
-test('a damaged descriptor is kept beside the new one, and an unreadable one is left alone', () => {
-  expect(bind({ '.pelorand.json': '{"projectType":' }, 'cube').contents).toEqual([
+test('a damaged descriptor is kept beside the new one, and an unreadable one is left alone', async () => {
+  expect((await bind({ '.pelorand.json': '{"projectType":' }, 'cube')).contents).toEqual([
     expect.stringContaining('cube'),
     '{"projectType":',
   ])
-  expect(bind({ '.pelorand.json/': '' }, 'cube').result).toEqual({ ok: false, error: '保存工具链失败' })
+  expect((await bind({ '.pelorand.json/': '' }, 'cube')).result).toEqual({
+    ok: false,
+    error: '保存工具链失败',
+  })
 })
 
-test('nothing is bound to a plugin that is off, nor outside the workspace', () => {
-  expect(bind({}, 'chosen')).toMatchObject({ result: { ok: false }, contents: [] })
+test('nothing is bound to a plugin that is off, nor outside the workspace', async () => {
+  expect(await bind({}, 'chosen')).toMatchObject({ result: { ok: false }, contents: [] })
   const projectPath = tempFolder({ 'a.ioc': 'Mcu' })
-  expect(toolchainHandlers['toolchain:set']({ projectPath, pluginId: 'cube' }).ok).toBe(false)
-  expect(toolchainHandlers['toolchain:resolve']({ projectPath }).toolchain?.source).toBe('default')
+  expect((await toolchainHandlers['toolchain:set']({ projectPath, pluginId: 'cube' })).ok).toBe(false)
+  expect((await toolchainHandlers['toolchain:resolve']({ projectPath })).toolchain?.source).toBe('default')
 })

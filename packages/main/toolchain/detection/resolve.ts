@@ -14,14 +14,14 @@ type Toolchain = NonNullable<ToolchainInfo['toolchain']>
 const TYPES_WITH_TOOLCHAIN = ['arduino', 'firmware', 'product']
 
 /** Null when that plugin is missing or off: a project that is bound never falls back to another. */
-export function resolveActiveToolchainId(projectPath?: string): string | null {
-  const id = projectPath ? wantedPluginId(projectPath) : ARDUINO_PLUGIN_ID
+export async function resolveActiveToolchainId(projectPath?: string): Promise<string | null> {
+  const id = projectPath ? await wantedPluginId(projectPath) : ARDUINO_PLUGIN_ID
   return id && pluginManager.isActive(id) ? id : null
 }
 
 /** The same, with all that the page needs to offer compiling and uploading, or to ask for a toolchain. */
-export function resolveActiveToolchainInfo(projectPath?: string): ToolchainInfo {
-  const id = resolveActiveToolchainId(projectPath)
+export async function resolveActiveToolchainInfo(projectPath?: string): Promise<ToolchainInfo> {
+  const id = await resolveActiveToolchainId(projectPath)
   const manifest = id ? pluginManager.getManifest(id) : null
   if (!projectPath) {
     return {
@@ -36,7 +36,7 @@ export function resolveActiveToolchainInfo(projectPath?: string): ToolchainInfo 
     toolchain: manifest && describeToolchain(manifest, noDescriptor ? 'inferred' : 'descriptor'),
     noDescriptor,
     inactiveMatches: inactiveMatches(projectPath).map(({ id, name }) => ({ pluginId: id, name })),
-    needsToolchain: projectNeedsToolchain(projectPath),
+    needsToolchain: await projectNeedsToolchain(projectPath),
   }
 }
 
@@ -49,7 +49,7 @@ export function resolveProjectTypeOf(projectPath: string): string {
   )
 }
 
-function wantedPluginId(projectPath: string): string | undefined {
+async function wantedPluginId(projectPath: string): Promise<string | undefined> {
   const { toolchain, projectType } = readDescriptor(projectPath) ?? {}
   if (!toolchain) return inferToolchainByFiles(projectPath)
   if (toolchain === 'none') return projectType === 'product' ? ARDUINO_PLUGIN_ID : undefined
@@ -63,9 +63,9 @@ const isToolchain = (manifest: PluginManifest | null) =>
 const servesFilesOf = (projectPath: string) => (manifest: PluginManifest) =>
   isToolchain(manifest) && matchProjectDetection(projectPath, manifest)
 
-function inferToolchainByFiles(projectPath: string): string | undefined {
+async function inferToolchainByFiles(projectPath: string): Promise<string | undefined> {
   const claimant = pluginManager.listActiveManifests().find(servesFilesOf(projectPath))
-  return claimant?.id ?? (holdsFirmware(projectPath) ? ARDUINO_PLUGIN_ID : undefined)
+  return claimant?.id ?? ((await holdsFirmware(projectPath)) ? ARDUINO_PLUGIN_ID : undefined)
 }
 
 /** The plugins that would serve the project if they were on, the descriptor's own choice first. */
@@ -78,13 +78,13 @@ function inactiveMatches(projectPath: string): PluginManifest[] {
   ]
 }
 
-function projectNeedsToolchain(projectPath: string): boolean {
+async function projectNeedsToolchain(projectPath: string): Promise<boolean> {
   const { projectType = '', toolchain = '' } = readDescriptor(projectPath) ?? {}
   return (
     TYPES_WITH_TOOLCHAIN.includes(projectType) ||
     isToolchain(pluginManager.getManifest(toolchain)) ||
     pluginManager.listManifests().some(servesFilesOf(projectPath)) ||
-    holdsFirmware(projectPath)
+    (await holdsFirmware(projectPath))
   )
 }
 

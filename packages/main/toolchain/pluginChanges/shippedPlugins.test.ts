@@ -38,7 +38,7 @@ test('after the first start an Arduino project can be made, and has its toolchai
     mainFile: join(home, 'Blink $&', 'Blink $&.ino'),
     pelorandConfig: { toolchain: ID },
   })
-  expect(resolveActiveToolchainInfo(project.path).toolchain).toMatchObject({
+  expect((await resolveActiveToolchainInfo(project.path)).toolchain).toMatchObject({
     pluginId: ID,
     compileOutput: 'avr-gcc',
     needsBoard: true,

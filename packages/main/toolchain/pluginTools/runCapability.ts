@@ -25,7 +25,7 @@ export async function runCapability(
   params: CapabilityParams,
   context: ToolContext,
 ): Promise<CapabilityResult> {
-  const pluginId = resolveActiveToolchainId(textArg(params.projectPath))
+  const pluginId = await resolveActiveToolchainId(textArg(params.projectPath))
   const manifest = pluginId && pluginManager.getManifest(pluginId)
   if (!manifest) return refusal('capability.noToolchain')
   const binding = capabilityBinding(manifest, cap) ?? fallbackBinding(manifest, cap)

@@ -26,7 +26,7 @@ export async function listDeviceItems(
   { selectorId, query = '', ...request }: PanelRequest & { selectorId?: string; query?: string },
   context: ToolContext,
 ): Promise<Result<{ items: DeviceItem[] }>> {
-  const found = findPanel(request)
+  const found = await findPanel(request)
   if (!found.ok) return found
   if (!selectorId) return { ok: false, error: say('devicePanel.noSelectorId') }
   const selector = found.panel.selectors.find(({ id }) => id === selectorId)
@@ -49,7 +49,7 @@ export async function loadDeviceOptions(
   selection: ToolArgs,
   context: ToolContext,
 ): Promise<Result<{ options: DeviceOption[] }>> {
-  const found = findPanel(request)
+  const found = await findPanel(request)
   if (!found.ok) return found
   const args = { projectPath: request.projectPath, ...selection }
   const answer = await ask(found, 'optionLoader', found.panel.optionLoader, args, context)
@@ -61,15 +61,15 @@ export async function setDeviceOption(
   option: { name: string; value: string },
   context: ToolContext,
 ): Promise<CapabilityResult> {
-  const found = findPanel(request)
+  const found = await findPanel(request)
   if (!found.ok) return found
   const args = { ...option, projectPath: request.projectPath }
   const answer = await ask(found, 'optionSet', found.panel.optionSet, args, context)
   return answer.ok ? { ok: true, text: answer.text } : answer
 }
 
-function findPanel(request: PanelRequest): Result<Panel> {
-  const pluginId = request.pluginId || resolveActiveToolchainId(request.projectPath ?? '')
+async function findPanel(request: PanelRequest): Promise<Result<Panel>> {
+  const pluginId = request.pluginId || (await resolveActiveToolchainId(request.projectPath ?? ''))
   if (!pluginId) return { ok: false, error: say('devicePanel.noPlugin') }
   const manifest = pluginManager.getActiveManifest(pluginId)
   if (!manifest) return { ok: false, error: say('pluginTools.pluginOff', { pluginId }) }

@@ -103,7 +103,7 @@ export const boardTools = {
     scope.fqbn = board.fqbn
     // The options that are set next are this board's, not those of the one whose details were read last.
     noteDetailsLoaded(projectPath, board.fqbn)
-    if (!trusted) keepBoard(projectPath, board.fqbn)
+    if (!trusted) await keepBoard(projectPath, board.fqbn)
     sendToPage('ai:boardChanged', { fqbn: board.fqbn, projectPath })
     return `Selected board: ${board.name}. Use get_board_info to see its details and configurable options.`
   },
@@ -127,7 +127,7 @@ export const setBoardOption: InternalMethod = async (args, context) => {
       ...configOptions.map((option) => describeOption(option)),
     ].join('\n')
   const count = storeBoardOption(projectKey, name, value, scope.fqbn)
-  if (!trusted) keepBoard(projectKey, target)
+  if (!trusted) await keepBoard(projectKey, target)
   sendToPage('ai:boardOptionChanged', { name, value, projectPath: projectKey })
   const board = effectiveFQBN(scope.fqbn, projectKey) || say('boardOption.noBoard')
   return say('boardOption.stored', { name, value, count, board })
@@ -144,8 +144,8 @@ function describeOption({ name, label, values, selected }: BoardOption, chosen =
 }
 
 /** An Arduino project opens with its board and options. The page keeps those that the user chooses. */
-function keepBoard(projectPath: string, fqbn: string): void {
-  if (resolveActiveToolchainId(projectPath) === ARDUINO_PLUGIN_ID)
+async function keepBoard(projectPath: string, fqbn: string): Promise<void> {
+  if ((await resolveActiveToolchainId(projectPath)) === ARDUINO_PLUGIN_ID)
     keepAgentsChoice(projectPath, effectiveFQBN(fqbn, projectPath))
 }
 

@@ -29,7 +29,7 @@ export async function exportBinary(
 ): Promise<{ buildPath: string; files: string[] }> {
   if (!projectPath || !board) throw new Error(say('export.incomplete'))
   const project = validateProjectPath(projectPath)
-  const { toolchain } = resolveActiveToolchainInfo(project)
+  const { toolchain } = await resolveActiveToolchainInfo(project)
   if (toolchain && toolchain.pluginId !== ARDUINO_PLUGIN_ID)
     throw new Error(say('export.otherToolchain', { name: toolchain.name }))
   if (!findCLI()) throw new Error(say('export.noCli'))
