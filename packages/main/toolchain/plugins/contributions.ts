@@ -9,7 +9,7 @@ import type { PluginManifest, PluginMCPServer } from '@larkspan/core/types/plugi
 import { sendToPage } from '../../base/events.ts'
 import { getExtra, setExtra } from '../../base/settings/store.ts'
 import { resolveMcpPlaceholders } from './placeholders.ts'
-import { loadRegistry } from './registry.ts'
+import { loadRegistry, type RegistryEntry } from './registry.ts'
 
 type ListSetting = 'mcpServers' | 'skills'
 
@@ -23,6 +23,14 @@ export function registerCapabilities(manifest: PluginManifest): void {
 export function unregisterCapabilities(pluginId: string): void {
   removeEntries('skills', capPrefix(pluginId))
   removeEntries('mcpServers', capPrefix(pluginId))
+}
+
+/** What the user has set for each of the plugin's MCP servers, by the server's id. */
+export function mcpChoicesOf(pluginId: string): RegistryEntry['mcpChoices'] {
+  const own = getExtra('mcpServers')
+    .map(fieldsOf)
+    .filter(({ id }) => String(id).startsWith(capPrefix(pluginId)))
+  return Object.fromEntries(own.map(({ id, enabled, toolRules }) => [id, { enabled, toolRules }]))
 }
 
 export function mcpServerId(pluginId: string, serverName: string): string {
@@ -62,20 +70,20 @@ function store(setting: ListSetting, entries: unknown[]): void {
 function toServerConfig(plugin: PluginManifest, server: PluginMCPServer): Omit<MCPServerConfig, 'type'> {
   const expand = (text: unknown) => fillIn(String(text), plugin, 'others')
   const id = mcpServerId(plugin.id, server.name)
-  const current = getExtra('mcpServers')
-    .map(fieldsOf)
-    .find((entry) => entry.id === id)
+  const { enabled, toolRules } = fieldsOf(
+    mcpChoicesOf(plugin.id)?.[id] ?? loadRegistry().get(plugin.id)?.mcpChoices?.[id],
+  )
   return {
     id,
     name: mcpServerName(plugin, server.name),
     command: expand(server.command ?? ''),
     args: (server.args ?? []).map(expand),
     // The user may have switched off just this one.
-    enabled: current?.enabled !== false,
+    enabled: enabled !== false,
     autoApprove: server.autoApprove === true,
     env: normalizeServerEnv(server.env),
     // The user's own. Whoever connects the server checks them.
-    toolRules: current?.toolRules as MCPServerConfig['toolRules'],
+    toolRules: toolRules as MCPServerConfig['toolRules'],
   }
 }
 

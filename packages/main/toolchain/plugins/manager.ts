@@ -5,7 +5,7 @@ import { isPluginId } from '@larkspan/core/plugins/validateManifest.ts'
 import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
 import type { PluginListItem } from '@larkspan/core/types/plugin-runtime.ts'
 import { sendToPage } from '../../base/events.ts'
-import { registerCapabilities, unregisterCapabilities } from './contributions.ts'
+import { mcpChoicesOf, registerCapabilities, unregisterCapabilities } from './contributions.ts'
 import { getDependencyBinPath, pluginFolder } from './folders.ts'
 import { changeEntry, loadRegistry, type RegistryEntry } from './registry.ts'
 
@@ -39,7 +39,7 @@ export const pluginManager = {
 
   deactivate(id: string): void {
     if (!pluginManager.isActive(id)) return
-    changeEntry(id, { active: false, sessionActivated: false })
+    changeEntry(id, { active: false, sessionActivated: false, mcpChoices: mcpChoicesOf(id) })
     unregisterCapabilities(id)
     sendToPage('plugins:changed')
   },

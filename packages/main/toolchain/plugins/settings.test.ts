@@ -8,11 +8,13 @@ import { listBackends } from '../backends/backendManager.ts'
 import { mcpManager } from '../mcp/mcpManager.ts'
 import { setPluginActive } from '../pluginChanges/activation.ts'
 import { pluginHandlers } from '../pluginChanges/handlers.ts'
+import { installFromDir } from '../pluginChanges/install.ts'
 import { expandPlaceholders } from './expandPlaceholders.ts'
 import { resolveMcpPlaceholders } from './placeholders.ts'
 import { placeholderValues } from './placeholderValues.ts'
 import { getPluginSettings, setPluginSettings } from './settings.ts'
 import { addPlugin, freshProfile } from './testing/freshProfile.ts'
+import { packageOf } from './testing/packages.ts'
 import { runningPlugin } from './testing/runningPlugin.ts'
 
 const settings: PluginSetting[] = [
@@ -59,12 +61,18 @@ test('without a schema, only what the manifest uses may be set', async () => {
 
 test('a changed setting reaches the command line of an MCP server, which stays off and keeps its rules', async () => {
   freshProfile()
-  addPlugin('p', { mcpServers: [{ name: 's', command: 'serve', args: ['{settings.key}'] }] }, false)
+  const mcpServers = [{ name: 's', command: 'serve', args: ['{settings.key}'] }]
+  addPlugin('p', { mcpServers }, false)
   await setPluginActive('p', true)
   const ofUser = { enabled: false, toolRules: [{ tool: 'write*', action: 'deny' }] }
   setExtra('mcpServers', [{ ...fieldsOf(getExtra('mcpServers')[0]), ...ofUser }])
   await change({ key: '4711' })
   expect(getExtra('mcpServers')).toMatchObject([{ id: 'plugin_p_s', args: ['4711'], ...ofUser }])
+
+  await setPluginActive('p', false)
+  await installFromDir(packageOf('p', { mcpServers }))
+  await setPluginActive('p', true)
+  expect(getExtra('mcpServers')).toMatchObject([{ id: 'plugin_p_s', ...ofUser }])
 })
 
 test('a password reaches an MCP server, but not the entry that the page and the agent show', async () => {
