@@ -100,7 +100,9 @@ test.runIf(findProgram('make') && findProgram('cc'))(
     await page.getByRole('button', { name: tApp('newProject.create'), exact: true }).click()
     await page.locator('.view-line').getByText('puts').waitFor()
 
-    await showPluginPanel(page, 'C with Make')
+    expect(await build(page, 'Compile'), 'a choice is missing, and its panel opens').toBe(
+      'Compilation failed',
+    )
     await pickDevice(page, 'Build for', '-O2')
     await typeAtEnd(page, 'int spare(void) { return oops; }')
     expect(await build(page, 'Compile')).toBe('Compilation failed')

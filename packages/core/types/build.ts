@@ -49,6 +49,8 @@ export interface CapabilityResult {
   text?: string
   error?: string
   cancelled?: boolean
+  /** Nothing ran, as the user has yet to choose something in the device panel. */
+  needsChoice?: boolean
   /** Of a command line that has not streamed: all that it wrote, whole and bare, where `text` begins with its verdict. */
   output?: string
   /** What a compiler among its programs has complained of. */

@@ -148,6 +148,6 @@ function refuseWithout(element: string, pluginId: string): CapabilityResult {
     [id, key].some((name) => element.includes(`{${name}}`)),
   )
   return selector
-    ? refusal('capability.notChosen', { title: selector.title })
+    ? { ...refusal('capability.notChosen', { title: selector.title }), needsChoice: true }
     : refusal('capability.unresolved', { element })
 }

@@ -151,6 +151,7 @@ async function request(run: OwnRun, step: BuildOperation, params: CapabilityPara
     .catch(refusal)
     .finally(stopListening)
   run.step = undefined
+  if (answer.needsChoice && run === current) showToolchainTab('device')
   const result = resultOf(answer, completion)
   // A toolchain that sends no events tells its output only in the answer.
   const line = result.outputLines.join('\n')
