@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { t } from '../../base/i18n/text.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
-import { addServer, removeServer, splitArguments, toggleServer } from './mcpServers.ts'
+import { addServer, removeServer, splitArguments, summarize, toggleServer } from './mcpServers.ts'
 
 vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
 
@@ -33,4 +33,7 @@ test.each([
   ['server "/My Projects" --log="C:\\a b\\c.log" ""', ['server', '/My Projects', '--log=C:\\a b\\c.log', '']],
   ['a 5" disk', ['a', '5"', 'disk']],
   [' ', []],
-])('the arguments %j', (line, words) => expect(splitArguments(line)).toEqual(words))
+])('the arguments %j', (line, words) => {
+  expect(splitArguments(line)).toEqual(words)
+  expect(splitArguments(summarize({ command: 'run', args: words }).target)).toEqual(['run', ...words])
+})

@@ -22,7 +22,7 @@ export function summarize(stored: unknown) {
     id: firstText(id, name, command),
     name: firstText(name, command),
     type: isRemote ? type : 'stdio',
-    target: isRemote ? firstText(url) : [command, ...listOf(args)].join(' '),
+    target: isRemote ? firstText(url) : joinArguments([command ?? [], ...listOf(args)].flat()),
     enabled: enabled !== false,
     autoApprove: autoApprove === true,
   }
@@ -33,6 +33,10 @@ export function splitArguments(line: string): string[] {
   const words = line.match(/("[^"]*"|\S)+/g) ?? []
   return words.map((word) => word.replace(/"([^"]*)"/g, '$1'))
 }
+
+/** The command line that `splitArguments` takes apart into these words. */
+const joinArguments = (words: unknown[]): string =>
+  words.map((word) => (/^$|\s/.test(String(word)) ? `"${word}"` : word)).join(' ')
 
 export function addServer(server: NewServer): Promise<Result> {
   return inTurn(async () => {
