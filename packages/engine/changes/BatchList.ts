@@ -1,4 +1,4 @@
-/** Batches of all sessions side by side, oldest first. Of each session only the newest are kept. */
+/** Batches of all sessions side by side, oldest first. Of each session only the newest turns are kept. */
 import type { FileChange, TurnBatch } from './FileChange.ts'
 
 const MAX_TURNS = 20
@@ -13,7 +13,11 @@ export class BatchList {
 
   add(batches: TurnBatch[]): void {
     this.#batches.push(...batches)
-    for (const { sessionId } of batches) this.remove(this.of(sessionId).slice(0, -MAX_TURNS))
+    for (const sessionId of new Set(batches.map((batch) => batch.sessionId))) {
+      const all = this.of(sessionId)
+      const kept = [...new Set(all.map(turnOf))].slice(-MAX_TURNS)
+      this.remove(all.filter((batch) => !kept.includes(turnOf(batch))))
+    }
   }
 
   /** Gives back what it was given. */
@@ -40,3 +44,6 @@ export class BatchList {
     return this.remove(this.of(sessionId))
   }
 }
+
+/** A turn may stand in several batches. */
+const turnOf = (batch: TurnBatch) => batch.userMessageId || batch

@@ -215,6 +215,52 @@ test('what a restored checkpoint has taken back is not undone again, until anoth
   expect([read('a'), read('ignored')]).toEqual(['0', '0'])
 })
 
+test('a rejection is taken back by a checkpoint from before it, and returns with one from after it', () => {
+  const { tracker, at, turn, read, start } = setUp({ b: '0' })
+  let now = 1000
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const passTime = () => vi.setSystemTime((now += 10))
+  passTime()
+  turn('1', { a: '1', b: '1' })
+  passTime()
+  const beforeRejection = now
+  passTime()
+  rmSync(at('a'))
+  tracker.updateLastTurnChangeAfter('s', at('a'), null)
+  passTime()
+  const afterRejection = now
+  passTime()
+  const reviewed = () =>
+    mergeFileChanges(tracker.getLastTurnChanges('s')?.changes).map(({ path, after }) => [path, after])
+
+  writeFileSync(at('a'), '1')
+  tracker.followRestore([at('a')], beforeRejection)
+  expect(reviewed().sort()).toEqual([
+    [at('a'), '1'],
+    [at('b'), '1'],
+  ])
+  start('s').rewindCode('s', '1')
+  expect([read('a'), read('b')]).toEqual([null, '0'])
+
+  passTime()
+  tracker.followRestore([at('a')], afterRejection)
+  expect(reviewed().sort()).toEqual([
+    [at('a'), null],
+    [at('b'), '1'],
+  ])
+})
+
+test('a restored checkpoint is followed in chats that are not open', () => {
+  const { turn, at, start, read } = setUp({ a: '0' })
+  turn('1', { a: '1' })
+  writeFileSync(at('a'), '0')
+  start().followRestore([at('a')], 1)
+  turn('1', { a: '2' }, 'other')
+  expect(start('s').rewindCode('s', '1')).toMatchObject({ reason: 'no-target' })
+  expect(read('a')).toBe('2')
+})
+
 test('each session keeps its own twenty turns', () => {
   const { turn, turnsOf } = setUp()
   turn('only', { b: '' }, 'other')

@@ -2,12 +2,13 @@
  * Records what each turn does to the files, so that it can be undone, redone and rewound. Every operation is
  * synchronous, saves what it has changed, and never throws.
  */
-import { join, resolve } from 'node:path'
+import { basename, join, resolve } from 'node:path'
 import { SESSION_ID_RE } from '@larkspan/core/agent/sessionIds.ts'
 import type { Language } from '@larkspan/core/i18n/lookup.ts'
 import { tMain } from '@larkspan/core/i18n/mainTexts.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { BatchSummary, RevertResult } from '@larkspan/core/types/fileChanges.ts'
+import { jsonOf, listNames } from '@larkspan/system/lookAround.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
 import { BatchList } from './BatchList.ts'
 import { type FileChange, linesChangedBy, summarizeBatch, type TurnBatch } from './FileChange.ts'
@@ -116,25 +117,27 @@ export class FileChangeTracker {
   }
 
   getLastTurnChanges(sessionId: string): TurnBatch | undefined {
-    return this.#newestOf(sessionId)
+    const parts = this.#lastTurnOf(sessionId)
+    return parts[0] && { ...parts[0], changes: parts.flatMap(({ changes }) => changes) }
   }
 
   /** After the user has rejected some of the last turn's hunks and the file was written. */
   updateLastTurnChangeAfter(sessionId: string, filePath: string, after: Snapshot): boolean {
-    const batch = this.#newestOf(sessionId)
-    const change = batch?.changes.findLast(
-      ({ kind, path }) => kind === 'file' && resolve(path) === resolve(filePath),
-    )
+    const isMeant = ({ kind, path }: FileChange) => kind === 'file' && resolve(path) === resolve(filePath)
+    const batch = this.#lastTurnOf(sessionId).findLast(({ changes }) => changes.some(isMeant))
+    const change = batch?.changes.findLast(isMeant)
     if (!batch || change?.kind !== 'file') return false
     const onDisk = change.onDisk && { ...change.onDisk, after: safeReadFile(filePath) }
-    batch.changes[batch.changes.lastIndexOf(change)] = { ...change, after, onDisk }
-    this.#persist([batch])
+    batch.changes[batch.changes.lastIndexOf(change)] = { ...change, after, onDisk, at: Date.now() }
+    // A checkpoint from before the rejection holds the change as it was.
+    this.#addTo(this.#gone, [leave({ ...batch, changes: [change] })])
     return true
   }
 
-  markReviewed(batch: TurnBatch): void {
-    batch.isReviewed = true
-    this.#persist([batch])
+  markReviewed({ sessionId, userMessageId }: TurnBatch): void {
+    const parts = this.#batches.of(sessionId).filter(startedBy(userMessageId))
+    for (const batch of parts) batch.isReviewed = true
+    this.#persist(parts)
   }
 
   /**
@@ -174,6 +177,14 @@ export class FileChangeTracker {
 
   /** A checkpoint of that time has rewritten these files: what was done to them counts as far as it had been by then. */
   followRestore(paths: readonly string[], time: number): void {
+    for (const name of this.#turnsDir ? listNames(this.#turnsDir) : []) {
+      const sessionId = basename(name, '.json')
+      if (!this.#knows(sessionId)) this.#loadAside(sessionId).#followRestore(paths, time)
+    }
+    this.#followRestore(paths, time)
+  }
+
+  #followRestore(paths: readonly string[], time: number): void {
     const isRewritten = ({ path }: FileChange) => paths.some((each) => within(path, each))
     const undone = this.#batches.takeChanges(
       (change, batch) => isRewritten(change) && !stoodAt(time, change, batch),
@@ -198,8 +209,23 @@ export class FileChangeTracker {
     return dropped.length
   }
 
-  #newestOf(sessionId: string): TurnBatch | undefined {
-    return this.#batches.of(sessionId).at(-1)
+  /** In several parts where a restored checkpoint has brought back only some of its changes. */
+  #lastTurnOf(sessionId: string): TurnBatch[] {
+    const batches = this.#batches.of(sessionId)
+    return batches.filter(startedBy(batches.at(-1)?.userMessageId))
+  }
+
+  #knows(sessionId: string): boolean {
+    const lists = [this.#batches, ...this.#takenBack()]
+    return this.#openOf(sessionId).length > 0 || lists.some((list) => list.of(sessionId).length > 0)
+  }
+
+  /** The turns of a chat that has not been opened since the start. */
+  #loadAside(sessionId: string): FileChangeTracker {
+    const aside = new FileChangeTracker()
+    aside.setTurnsDir(this.#turnsDir)
+    aside.loadSessionTurns(sessionId, jsonOf(join(this.#turnsDir, `${sessionId}.json`), Infinity))
+    return aside
   }
 
   /** So that a turn which a crash cuts short can be rewound too. A burst of changes is written at its start and after it. */

@@ -12,7 +12,7 @@ const sketch = (first: string, last: string) => `${first}\n1\n2\n3\n4\n5\n6\n7\n
 
 /** Answers the review of the turn, and what can be ticked in it. */
 async function turn(project: Folder, files: Files) {
-  fileChangeTracker.startTurn({ sessionId: 'chat', userMessageId: 'message' })
+  fileChangeTracker.startTurn({ sessionId: 'chat', userMessageId: project.root })
   for (const [name, content] of Object.entries(files)) {
     const path = project.path(name)
     const before = safeReadFile(path)
