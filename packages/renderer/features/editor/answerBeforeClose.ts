@@ -27,7 +27,8 @@ export function answerBeforeClose(saveOthers: () => Promise<void>): () => void {
 
 function refuse(): void {
   const names = unsavedFiles().map(({ fileName }) => fileName)
-  showToast(whyNotSaved(`${t('ai.file.saveFailedClose', { n: names.length })} (${names.join(', ')})`))
+  const text = t('ai.file.saveFailedClose', { n: names.length })
+  showToast(whyNotSaved(t('common.withNote', { text, note: names.join(t('common.listSeparator')) })))
   roreruzOZI.windowControls.keepOpen('refused').catch(ignoreFailure)
 }
 

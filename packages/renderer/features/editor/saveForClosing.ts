@@ -53,7 +53,7 @@ async function mayGiveUp(files: UnsavedFile[], onAsking?: () => void): Promise<b
   if (!wasWarned) return false
 
   onAsking?.()
-  const names = files.map(({ fileName }) => fileName).join(', ')
+  const names = files.map(({ fileName }) => fileName).join(t('common.listSeparator'))
   if (!(await askToConfirm(t('editor.closeUnsaved'), t('editor.closeUnsavedQuestion', { names }))))
     return false
   for (const file of files) file.giveUp()

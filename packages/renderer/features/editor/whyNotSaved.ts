@@ -8,6 +8,6 @@ export function whyNotSaved(diskTrouble: string): string {
     .filter(({ isStale }) => isStale)
     .map(({ fileName }) => fileName)
   return names.length > 0
-    ? t('editor.staleNotSaved', { names: names.join(', ') })
+    ? t('editor.staleNotSaved', { names: names.join(t('common.listSeparator')) })
     : whyFileNotSaved(diskTrouble)
 }
