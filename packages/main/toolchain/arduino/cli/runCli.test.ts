@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { type Stream, startDaemon } from '@larkspan/grpc/testing.ts'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { grpcConnection } from '../../backends/grpcConnection.ts'
 import { profileWithCli } from '../testing/profileWithCli.ts'
 import { runCli } from './runCli.ts'
@@ -23,4 +23,15 @@ test('after a first download that broke off, the daemon fetches the indexes once
   const runs = await Promise.all([runCli([]), runCli([])])
   const listed = expect.objectContaining({ stdout: 'library_index.json\npackage_index.json\n' })
   expect([inits, ...runs]).toEqual([2, listed, listed])
+})
+
+test('a run that waits for the first download goes on when a restart takes the daemon away', async () => {
+  profileWithCli('echo sound')
+  const { port } = await startDaemon({ Init() {} })
+  await grpcConnection.connectToBackend(port, { initTimeoutMs: 1 })
+  const wait = vi.spyOn(grpcConnection, 'waitForFirstInit')
+  const run = runCli([])
+  await vi.waitFor(() => expect(wait).toHaveBeenCalled())
+  grpcConnection.disconnect()
+  expect(await run).toMatchObject({ ok: true, stdout: 'sound\n' })
 })
