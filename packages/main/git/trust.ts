@@ -1,6 +1,6 @@
 /** Which repositories, folders and files the page may name. Each check throws its refusal, worded for the user. */
 import { dirname, resolve } from 'node:path'
-import { assertNoSymlinkEscape, validateWithin } from '@larkspan/system/pathGuard.ts'
+import { assertNoSymlinkEscape, staysWithin } from '@larkspan/system/pathGuard.ts'
 import { say } from '../base/say.ts'
 import { getCurrentWorkspacePath } from '../workspace/project/trust.ts'
 import { absToRepoRel, canon, samePath } from './paths.ts'
@@ -9,7 +9,7 @@ import { type Repo, repoAt } from './run/repoAt.ts'
 
 export function isInWorkspace(path: string): boolean {
   const workspace = getCurrentWorkspacePath()
-  return passesGuard(workspace, path) || passesGuard(canon(workspace), canon(path))
+  return staysWithin(workspace, path) || staysWithin(canon(workspace), canon(path))
 }
 
 /** The resolved path; the workspace itself when none is given. */
@@ -49,13 +49,4 @@ export function assertNotGitInternal(rel: string): void {
     else if (segment !== '.') kept.push(segment)
   }
   if (kept.includes('.git')) throw new Error(say('git.err.writeGitInternal'))
-}
-
-function passesGuard(root: string, path: string): boolean {
-  try {
-    validateWithin(root, path)
-    return true
-  } catch {
-    return false
-  }
 }
