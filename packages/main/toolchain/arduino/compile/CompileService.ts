@@ -1,4 +1,4 @@
-/** Builds a sketch in the Arduino CLI daemon, and copies its firmware into the project. Only one build runs at a time. */
+/** Builds a sketch in the Arduino CLI daemon, and copies its firmware into the project. The caller lets no two run at once. */
 import { errorText } from '@larkspan/core/result.ts'
 import type { CompileResult } from '@larkspan/core/types/build.ts'
 import { resolveSketchDir, sketchNamingError } from '@larkspan/engine/sketch/sketchPaths.ts'
