@@ -25,7 +25,7 @@ export type Plan = Pick<ScheduledTask, 'scheduleKind' | 'timezone'> &
   >
 
 /** Who asked puts it into words. */
-export interface PlanProblem {
+interface PlanProblem {
   problem: 'noSchedule' | 'noSpec' | 'badZone' | 'badCron' | 'noSlot' | 'past'
   /** The unknown zone, or what is wrong with the expression. */
   detail?: string

@@ -24,7 +24,7 @@ const REDIRECT_TO_NOWHERE = /\d?>>?\s*(?:&\s*\d+|nul|\/dev\/null)/gi
 /** Substitutions and further lines hold commands that no segment shows. */
 const HIDDEN_COMMAND = /[$<]\(|[`\r\n]/
 
-export const isVerificationSegment = (segment: string): boolean => shows(SIGNS_OF_VERIFYING, segment)
+const isVerificationSegment = (segment: string): boolean => shows(SIGNS_OF_VERIFYING, segment)
 
 /** Whether any part of the chain verifies, as in `cd app && npm test`. */
 export function isVerificationCommand(command: string): boolean {

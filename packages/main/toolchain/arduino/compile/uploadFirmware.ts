@@ -12,7 +12,7 @@ const SILENCE_MS = 120_000
 /** Outside a terminal avrdude adds a mark for every two percent, and the figure only at the end. */
 const BAR = /(Writing|Reading)\s*\|(?:.*\|\s*(\d+)%| (#+)$)/
 
-export interface UploadParams {
+interface UploadParams {
   /** With the board's options. */
   fqbn: string
   port: string
@@ -27,7 +27,7 @@ export interface UploadResult {
   output: string
 }
 
-export interface UploadWatcher {
+interface UploadWatcher {
   /** A board whose writing is broken off is left with half a sketch, and keeps its bootloader. */
   signal: AbortSignal
   onProgress(percent: number): void
