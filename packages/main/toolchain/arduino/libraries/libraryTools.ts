@@ -1,4 +1,5 @@
 /** The library methods of the internal service `arduinoCli`. Their answers are written for a model. */
+import { relative, sep } from 'node:path'
 import { errorText } from '@larkspan/core/result.ts'
 import { nameDistance } from '@larkspan/core/text/nameDistance.ts'
 import { sendToPage } from '../../../base/events.ts'
@@ -13,7 +14,7 @@ const MAX_LISTED = 80
 const MAX_FOUND = 20
 
 export const libraryTools = {
-  'library.install': async (args, { signal, build }) => {
+  'library.install': async (args, { signal, build, scope }) => {
     if (signal.aborted) return 'Cancelled.'
     if (!(await isDaemonConnected(signal))) return notConnected()
     const name = textArg(args.name)
@@ -32,7 +33,7 @@ export const libraryTools = {
     }
     sendToPage('lib:onInstallProgress', { name, stage: 'complete', percent: 100 })
     sendToolProgress('install_library', 'done', say('ai.progress.libraryInstalled', { name }))
-    return `Library "${name}" installed successfully.`
+    return `Library "${name}" installed successfully.${await tellFolder(name, scope.workspacePath)}`
   },
 
   'library.uninstall': async (args, { signal }) => {
@@ -82,6 +83,13 @@ export const libraryTools = {
     return [`Found ${found.length} results for "${query}":`, '', ...lines].join('\n')
   },
 } satisfies Record<string, InternalMethod>
+
+/** Its headers are not named like the library, and a model has to read them before it can use them. */
+async function tellFolder(name: string, workspace: string): Promise<string> {
+  const installed = await listLibraries().catch(() => [])
+  const folder = installed.find((library) => library.name === name)?.folder
+  return folder ? ` Its headers and examples are in ${relative(workspace, folder).replaceAll(sep, '/')}.` : ''
+}
 
 /** Nothing can bring back what goes with a library's folder, so the user's own work there is left to them. */
 async function refuseLosses(name: string): Promise<string | undefined> {
