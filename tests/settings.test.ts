@@ -69,12 +69,15 @@ test('a new workspace takes new projects at once, and the former one still does'
   const { page, home } = await testApp()
   const place = join(home.path, 'Elsewhere')
   mkdirSync(place)
-  const settings = await showSettings(page, 'general')
-  await buttonOf(settings, 'settings.workspace.browse').click()
-  await choose(page, place)
-  await settings.getByText(t('settings.workspace.staysBehind', 'en', { folder: home.workspace })).waitFor()
-  await buttonOf(settings, 'settings.save').click()
-  await settings.waitFor({ state: 'detached' })
+  async function move(from: string, to: string) {
+    const settings = await showSettings(page, 'general')
+    await buttonOf(settings, 'settings.workspace.browse').click()
+    await choose(page, to)
+    await settings.getByText(t('settings.workspace.staysBehind', 'en', { folder: from })).waitFor()
+    await buttonOf(settings, 'settings.save').click()
+    await settings.waitFor({ state: 'detached' })
+  }
+  await move(home.workspace, place)
 
   await page.keyboard.press('ControlOrMeta+n')
   await buttonOf(page.getByRole('dialog'), 'newProject.create').click()
@@ -82,6 +85,12 @@ test('a new workspace takes new projects at once, and the former one still does'
   expect(existsSync(join(place, 'MySketch', 'MySketch.ino'))).toBe(true)
   const former = (workspace: string) => roreruzOZI.project.new('Old', workspace, 'arduino')
   expect(await page.evaluate(former, home.workspace)).toMatchObject({ name: 'Old' })
+
+  // The open project keeps its own workspace.
+  await move(place, home.workspace)
+  await buttonOf(page, 'explorer.closeProject').click()
+  await page.getByText(home.workspace, { exact: true }).waitFor()
+  expect(await page.evaluate(() => roreruzOZI.workspace.getCurrent())).toBe(home.workspace)
 })
 
 test('a skill is added on its page, which also names a file that is none', async () => {

@@ -9,7 +9,7 @@ import { makeStore } from '../../base/kit/makeStore.ts'
 import { preferences, setPreference } from '../../base/state/preferences.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { inTurn } from '../editor/disk.ts'
-import { editorStore } from '../editor/editorStore.ts'
+import { editorStore, onProjectSwitch } from '../editor/editorStore.ts'
 
 const ERROR_LENGTH = 60
 
@@ -104,9 +104,16 @@ async function write<Key extends DraftKey>(
   return [answer.error ? t('common.withNote', { text: key, note: answer.error.slice(0, ERROR_LENGTH) }) : key]
 }
 
-/** An open project keeps the run in the workspace that it lies in. */
+/** An open project keeps the run in the workspace that it lies in, until it closes. */
 function enterSavedWorkspace(): Promise<void> {
   const { getCurrent, setCurrent } = roreruzOZI.workspace
+  if (editorStore.getState().project) {
+    const stop = onProjectSwitch((next) => {
+      if (next) return
+      stop()
+      void enterSavedWorkspace()
+    })
+  }
   return inTurn(async () => {
     const asked = editorStore.getState().project ? getCurrent() : setCurrent('')
     const currentWorkspace = await asked.catch(ignoreFailure)
