@@ -58,13 +58,13 @@ export const buildTexts = {
   'compile.copyError': ['复制错误信息', 'Copy the error'],
   'compile.moreProblems': ['在“问题”中查看其余 {n} 条', 'Show {n} more in Problems'],
 
-  'aiFix.automatic': ['自动修复', 'Fix automatically'],
+  'aiFix.automatic': ['自动修复', 'Auto-fix'],
   'aiFix.run': ['AI 修复', 'Fix with AI'],
   'aiFix.busy': ['修复中…', 'Fixing…'],
   'aiFix.working': ['AI 正在分析并修复编译错误…', 'The AI is reading the errors and fixing them…'],
   'aiFix.agentWorks': [
     '智能体正在工作。请等它结束后再修复。',
-    'The agent is at work. Have this fixed when it is done.',
+    'The agent is working. Wait for it to finish, then fix this.',
   ],
   'aiFix.notSaved': [
     '保存失败，无法基于最新内容修复：请检查磁盘空间或文件权限',

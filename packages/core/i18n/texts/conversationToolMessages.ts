@@ -24,10 +24,7 @@ export const conversationToolMessages = {
 
   'createProject.badName': ['非法项目名 "{name}": {fault}', 'Invalid project name "{name}": {fault}'],
   'createProject.badFolder': ['非法目录 "{folder}": {fault}', 'Invalid folder "{folder}": {fault}'],
-  'createProject.shared': [
-    '其它程序会自动运行其中的内容',
-    'other programs run what lies in it by themselves',
-  ],
+  'createProject.shared': ['其它程序会自动运行其中的内容', 'other programs automatically run what is in it'],
   'createProject.empty': ['不能为空', 'it is empty'],
   'createProject.separator': ['不能包含路径分隔符', 'it must not hold a path separator'],
   'createProject.dots': ['不能包含 ".."', 'it must not hold ".."'],

@@ -19,7 +19,7 @@ export const managementToolMessages = {
   'mcpTool.state.connected': ['已连接（{count} 工具）', 'connected ({count} tools)'],
   'mcpTool.state.failed': ['连接失败', 'could not connect'],
   'mcpTool.state.failedFor': ['连接失败：{error}', 'could not connect: {error}'],
-  'mcpTool.state.needs-auth': ['需授权', 'needs authorising'],
+  'mcpTool.state.needs-auth': ['需授权', 'needs sign-in'],
   'mcpTool.state.connecting': ['连接中', 'connecting'],
   'mcpTool.state.none': ['未连接', 'not connected'],
   'mcpTool.whichToRemove': [
@@ -56,7 +56,7 @@ export const managementToolMessages = {
   ],
   'mcpTool.testNeedsAuth': [
     'MCP 服务器「{name}」连接失败：{error}（需授权——在设置页 MCP 列表点「授权」完成 OAuth）',
-    'The MCP server “{name}” could not be reached: {error} (it needs authorising: press Authorize in the list of MCP servers in Settings)',
+    'The MCP server “{name}” could not be reached: {error} (it needs a sign-in: click “Sign in” in Settings → MCP)',
   ],
   'mcpTool.unknownError': ['未知错误', 'unknown error'],
   'mcpTool.tested': [
@@ -80,7 +80,7 @@ export const managementToolMessages = {
   'mcpTool.whichUrl': ['如 https://example.com/mcp', 'Such as https://example.com/mcp'],
   'mcpTool.added': [
     '已添加 MCP 服务器「{name}」（{type}）并开始连接。若需授权，会在设置页 MCP 列表显示「需授权」并弹出浏览器完成 OAuth；可用 mcp_test_server 测试连接，mcp_set_server_enabled 启停，mcp_remove_server 删除。',
-    'Added the MCP server “{name}” ({type}), which is connecting. If it needs authorising, Settings shows that and a browser opens. mcp_test_server tests it, mcp_set_server_enabled switches it, mcp_remove_server removes it.',
+    'Added the MCP server “{name}” ({type}), which is connecting. If it needs a sign-in, a browser opens and Settings → MCP shows it. mcp_test_server tests it, mcp_set_server_enabled switches it, mcp_remove_server removes it.',
   ],
   'mcpTool.addedButOff': [
     '已添加 MCP 服务器「{name}」（{type}），但 MCP 总开关当前关闭，未连接——需先在设置中开启「启用 MCP 服务器」后才会连接并注入工具（可先 mcp_test_server 测试连通性）。',
@@ -143,7 +143,7 @@ export const managementToolMessages = {
 
   'pluginDev.begun': [
     '已生成插件骨架到 {folder}（{files}）。用 write_file 完善 plugin.json（工具/命令/视图），完成后调 plugin_dev_validate 校验。',
-    'Began a plugin in {folder} ({files}). Complete its plugin.json with write_file (tools, commands, views), then check it with plugin_dev_validate.',
+    'Created a plugin in {folder} ({files}). Complete its plugin.json with write_file (tools, commands, views), then check it with plugin_dev_validate.',
   ],
   'pluginDev.problems': ['manifest 有 {count} 处问题:', 'Faults in the manifest: {count}'],
   'pluginDev.sound': ['manifest 合规，可安装', 'The manifest is in order; the plugin can be installed'],

@@ -35,7 +35,7 @@ export const manifestTexts = {
   invalidPattern: ['{at} 非法正则「{value}」', '{at} is not a regular expression: "{value}"'],
   invalidDefault: ['{at} 默认值必须为合法 http(s):// URL', '{at}: the default must be an http(s):// URL'],
   notServed: ['{at}「{value}」须为 ui/ 目录下已存在的文件', '{at} is no file below ui/: "{value}"'],
-  repeated: ['{at} 重复「{value}」', '{at} stands twice: "{value}"'],
+  repeated: ['{at} 重复「{value}」', '{at} repeats "{value}"'],
   undeclared: ['{at}「{value}」未声明于 {list}', '{at} "{value}" is not declared in {list}'],
   wildcard: [
     '{at} 含 # 通配「{value}」（宽读，请确认确有必要）',

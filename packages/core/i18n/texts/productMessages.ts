@@ -30,17 +30,17 @@ export const productMessages = {
   ],
   'evidence.simulated': [
     '仿真运行通过：{seconds}s（{cycles}M 周期），{signal}；{serial}（{firmware}）',
-    'Runs in the simulation: {seconds} s ({cycles}M cycles), {signal}; {serial} ({firmware})',
+    'Simulated for {seconds} s ({cycles}M cycles), {signal}; {serial} ({firmware})',
   ],
   'evidence.serial': ['串口输出 {n} 字节', 'bytes of serial output: {n}'],
   'evidence.noSerial': ['串口无输出', 'no serial output'],
   'evidence.changes': [
     '{parts} {count} 个已接线元件发生 {n} 次电平变化',
-    'level changes at wired parts: {n} (parts: {count}, {parts})',
+    'level changes: {n} (parts: {count}, {parts})',
   ],
   'evidence.unnamedChanges': [
     '已接线元件发生 {n} 次电平变化（元件 id 未登记）',
-    'level changes at wired parts: {n} (part ids unknown)',
+    'level changes: {n} (part ids unknown)',
   ],
   'evidence.noChange': ['无已接线元件发生电平变化', 'no level change at a wired part'],
   'evidence.more': [' 等', ' …'],
@@ -94,8 +94,8 @@ export const productMessages = {
   ],
   'readme.electrical': ['## 电气摘要', '## Electrical summary'],
   'readme.supply': ['供电：{value}', 'Supply: {value}'],
-  'readme.budget': ['功耗预算：{value} mA', 'Power budget: {value} mA'],
-  'readme.battery': ['电池：{value} mAh', 'Battery: {value} mAh'],
+  'readme.budget': ['功耗预算：{value} mA', 'Power budget (mA): {value}'],
+  'readme.battery': ['电池：{value} mAh', 'Battery (mAh): {value}'],
   'readme.notGiven': ['未标注', 'not given'],
   'readme.pins': ['引脚分配：{n} 项', 'Pins in use: {n}'],
   'readme.conflicts': ['（**存在冲突，需处理**）', ' (**there are conflicts to resolve**)'],
@@ -117,7 +117,7 @@ export const productMessages = {
   ],
   'package.failed': [
     '生成产品包失败：{error}。hardware-package/ 可能不完整，请修复后重新生成。',
-    'The package could not be built: {error}. hardware-package/ may be incomplete: mend this and build it again.',
+    'The package could not be built: {error}. hardware-package/ may be incomplete: fix this, then build it again.',
   ],
   'package.unreadable': ['读取失败：{error}', 'could not be read: {error}'],
   'package.noDiagram': [

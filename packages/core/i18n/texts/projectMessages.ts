@@ -9,7 +9,7 @@ export const projectMessages = {
   'project.nameHasDots': ['项目名不能包含 "..": {name}', 'A project’s name cannot contain "..": {name}'],
   'project.nameShared': [
     '工作区里的项目不能叫 "{name}"：其它程序会自动运行该文件夹里的内容',
-    'No project of the workspace can be called "{name}": other programs run by themselves what lies in such a folder',
+    'A project in the workspace cannot be called "{name}": other programs automatically run what is in such a folder',
   ],
   'project.exists': ['项目已存在: {path}', 'The project already exists: {path}'],
   'project.notFound': ['Project not found: {path}', 'Project not found: {path}'],
@@ -66,7 +66,7 @@ export const projectMessages = {
   ],
   'file.nameReserved': [
     'Windows 不允许文件或文件夹使用此名称: {name}',
-    'Windows lets no file or folder have this name: {name}',
+    'Windows does not allow this name for a file or folder: {name}',
   ],
   'file.exists': [
     '文件已存在: {path}（不会覆盖同名文件）',

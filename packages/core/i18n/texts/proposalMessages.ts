@@ -29,7 +29,7 @@ export const proposalMessages = {
   ],
   'criteria.written': [
     '已写入 spec.json：{count} 条验收条件（confirmed: false，等用户在看板上确认）。\n{list}\n下一步：等用户确认后，再按条件做造型与选型。',
-    'Wrote the criteria to spec.json ({count}). The user confirms them on the board.\n{list}\nNext: shape and parts, once the user has confirmed.',
+    'Wrote the criteria ({count}) to spec.json. The user confirms them on the board.\n{list}\nNext: shape and parts, once the user has confirmed.',
   ],
 
   'criteria.noText': ['第 {number} 条条件没有 text。', 'Criterion {number} has no text.'],
@@ -37,7 +37,7 @@ export const proposalMessages = {
     '条件 id "{id}" 不合法（字母开头，最多 16 位字母数字/下划线/短横线）。',
     'The id "{id}" is not valid (a letter, then up to 15 letters, digits, underscores or hyphens).',
   ],
-  'criteria.twice': ['条件 id 重复："{id}"。', 'The id "{id}" stands twice.'],
+  'criteria.twice': ['条件 id 重复："{id}"。', 'The id "{id}" is used twice.'],
   'criteria.taken': [
     '条件 id "{id}" 已有通过的证据，但那条证据证明的是另一条条件。请换一个新的 id。',
     'There is evidence for the id "{id}", but it proves another criterion. Choose a new id.',
@@ -55,11 +55,11 @@ export const proposalMessages = {
   ],
   'bom.written': [
     '已写入 bom.json：{count} 个器件，全部 status=pending（等用户确认）。\n{list}',
-    'Wrote the parts to bom.json ({count}). The user confirms them.\n{list}',
+    'Wrote the parts ({count}) to bom.json. The user confirms them.\n{list}',
   ],
   'bom.writtenWithConstraints': [
     '已写入 bom.json：{count} 个器件，全部 status=pending（等用户确认）；constraints.json 已更新（引脚 {pins} · 总线 {buses}）。\n{list}',
-    'Wrote the parts to bom.json ({count}), and constraints.json (pins: {pins} · buses: {buses}). The user confirms them.\n{list}',
+    'Wrote the parts ({count}) to bom.json, and constraints.json (pins: {pins} · buses: {buses}). The user confirms them.\n{list}',
   ],
   'bom.noPart': ['第 {number} 个器件没有 part（型号）。', 'Part {number} has no model name (part).'],
 
@@ -103,7 +103,7 @@ export const proposalMessages = {
     'claim 不能为空（一句话写清这条证据证明了什么）。',
     'claim is missing: say in one sentence what is proven.',
   ],
-  'claim.notAdded': ['为避免写出重复 id，本次未追加。', 'Nothing was added, so that no id stands twice.'],
+  'claim.notAdded': ['为避免写出重复 id，本次未追加。', 'Nothing was added, so that no id is used twice.'],
   'claim.nothingToVoid': [
     '找不到要作废的证据 {id}。现有 id：{ids}。',
     'The evidence {id}, which is to be voided, was not found. Ids: {ids}.',

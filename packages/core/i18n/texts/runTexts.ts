@@ -27,7 +27,7 @@ export const runTexts = {
   'interpreter.none': ['未检测到 {name}：点击选择', '{name} was not found: click to choose one'],
   'interpreter.ofProject': [
     '当前项目解释器（设置 → 解释器 管理）',
-    'The interpreter of this project (manage them in Settings → Interpreters)',
+    'The interpreter of this project (manage them in Settings → Interpreter)',
   ],
   'interpreter.noCandidates': [
     '未检测到解释器。在 设置 → 解释器 添加路径，或确认已安装并在 PATH。',

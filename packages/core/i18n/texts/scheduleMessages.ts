@@ -193,7 +193,7 @@ export const scheduleMessages = {
   ],
   'schedule.inbox.pausedBody': [
     '（已停止调度；修好之后可在「设置 → 定时任务」里重新启用。）',
-    '(Once the cause is mended, switch it on again in Settings → Scheduled.)',
+    '(Once the cause is fixed, switch it on again in Settings → Scheduled.)',
   ],
   'schedule.inbox.interrupted': ['任务「{name}」上次运行被中断', 'The last run of “{name}” was interrupted'],
   'schedule.inbox.interruptedBody': [

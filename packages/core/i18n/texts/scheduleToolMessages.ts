@@ -55,7 +55,7 @@ export const scheduleToolMessages = {
   ],
   'scheduleTool.whereToFind': [
     '用户可在「设置 → 定时任务」查看/暂停/删除。任务跑完会进收件箱。',
-    'The user can see, pause and delete it in Settings → Scheduled tasks. Its results go to the inbox.',
+    'The user can see, pause and delete it in Settings → Scheduled. Its results go to the inbox.',
   ],
   'scheduleTool.endsItself': [
     '{ladder}；**条件满足时请调用 schedule_cancel 停掉自己**（或在结论里写 [SCHEDULE_DONE]）。',
@@ -69,12 +69,12 @@ export const scheduleToolMessages = {
   'scheduleTool.none': ['当前没有任何定时任务。', 'There are no scheduled tasks.'],
   'scheduleTool.noneHere': [
     '当前有 {count} 个定时任务，但都不是本会话创建的（你只能查看和修改自己创建的任务）。',
-    'There are {count} scheduled tasks, none of them of this conversation (you can see and change only those).',
+    'Scheduled tasks: {count}, but none from this conversation (you can see and change only those).',
   ],
   'scheduleTool.list': ['本会话创建的定时任务（可管理）：\n{list}', 'Tasks of this conversation:\n{list}'],
   'scheduleTool.others': [
     '另有 {count} 个任务由用户或其它会话创建（可查看但不可修改）。',
-    '{count} more belong to the user or to other conversations.',
+    'Tasks of the user or of other conversations: {count}.',
   ],
   'scheduleTool.notYoursToChange': [
     '只能修改由本会话创建的任务（用户创建的任务请在设置页改）。',

@@ -40,9 +40,9 @@ export const shippedPluginTexts = {
   'plugin.dev.name': ['插件开发', 'Plugin development'],
   'plugin.dev.description': [
     '让 AI 在工作区中新建、校验并安装插件',
-    'Lets the agent begin, check and install a plugin in the workspace',
+    'Lets the agent create, check and install a plugin in the workspace',
   ],
-  'plugin.dev.tool.scaffold': ['新建插件', 'Begin a plugin'],
+  'plugin.dev.tool.scaffold': ['新建插件', 'Create a plugin'],
   'plugin.dev.tool.validate': ['校验插件', 'Check a plugin'],
   'plugin.dev.tool.install': ['安装插件', 'Install a plugin'],
 } satisfies Texts
