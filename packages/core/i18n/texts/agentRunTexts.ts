@@ -94,7 +94,7 @@ export const agentRunTexts = {
   'memory.noText': ['记忆内容不能为空', 'The memory needs a text'],
   'memory.unreadable': [
     '记忆索引读取失败（{error}），已中止本次写入以免把整个记忆库覆盖掉 —— 请检查 MEMORY.md 是否被别的程序占用后重试',
-    'The list of memories could not be read ({error}), so nothing was written, which would have lost the others. Check whether another program holds MEMORY.md, then try again.',
+    'The list of memories could not be read ({error}), so nothing was written, to keep the other memories. Check whether another program holds MEMORY.md, then try again.',
   ],
 
   'folded.user': ['用户原话：{text}', 'User: {text}'],

@@ -26,7 +26,7 @@ export const buildMessages = {
   ],
   'build.optionDropped': [
     '>>> 该板卡的核心不认识板卡选项 "{name}"，已移除，重新编译 <<<',
-    '>>> The board’s core refuses the board option "{name}": it is removed, and the build begins again <<<',
+    '>>> The board’s core does not know the board option "{name}": removed it, compiling again <<<',
   ],
   'build.notConnected': [
     'arduino-cli 守护进程未连接（请检查插件后端状态）。',

@@ -13,7 +13,7 @@ export const productMessages = {
 
   'evidence.compiled': ['编译通过', 'Compiles'],
   'evidence.compiledFor': ['编译通过（{fqbn}）', 'Compiles ({fqbn})'],
-  'evidence.not.behaviour': ['运行时行为', 'Behaviour at run time'],
+  'evidence.not.behaviour': ['运行时行为', 'Behavior at run time'],
   'evidence.not.electrical': ['电气特性', 'Electrical properties'],
   'evidence.not.assembly': ['实物装配', 'The assembled device'],
   'evidence.not.hardware': [

@@ -31,7 +31,7 @@ export const runTexts = {
   ],
   'interpreter.noCandidates': [
     '未检测到解释器。在 设置 → 解释器 添加路径，或确认已安装并在 PATH。',
-    'No interpreter was found. Add its path in Settings → Interpreters, or make sure that it is installed and on the PATH.',
+    'No interpreter was found. Add its path in Settings → Interpreter, or make sure that it is installed and on the PATH.',
   ],
   'interpreter.switchFailed': ['切换解释器失败：{msg}', 'Could not switch interpreter: {msg}'],
   'interpreter.listFailed': ['读取解释器列表失败：{msg}', 'Could not list interpreters: {msg}'],

@@ -63,7 +63,7 @@ export const serialMessages = {
   ],
   'crash.noLines': [
     '暂无日志可分析。请先连接串口并复现崩溃。',
-    'There is no log to analyse yet. Connect to the serial port and let the crash happen again.',
+    'There is no log to analyze yet. Connect to the serial port and let the crash happen again.',
   ],
   'crash.none': [
     '日志中未识别到已知崩溃特征（Guru Meditation / HardFault / panic / 断言 / 段错误 / 栈溢出 / 看门狗 / 内存不足）。',

@@ -28,7 +28,7 @@ export const serialTexts = {
   'monitor.hideTimes': ['隐藏时间戳', 'Hide Timestamp'],
   'monitor.following': ['自动滚动：开', 'Auto-Scroll ON'],
   'monitor.notFollowing': ['自动滚动：关', 'Auto-Scroll OFF'],
-  'monitor.crash.analyze': ['分析崩溃', 'Analyse crash'],
+  'monitor.crash.analyze': ['分析崩溃', 'Analyze crash'],
   'monitor.crash.hint': [
     '分析崩溃（识别日志中的 Guru Meditation / HardFault / panic / 断言 / 栈溢出 / 看门狗等特征）',
     'Look through the log for signs of a crash (Guru Meditation, HardFault, panic, assertion, stack overflow, watchdog …)',

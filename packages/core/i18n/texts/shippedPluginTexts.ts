@@ -36,7 +36,7 @@ export const shippedPluginTexts = {
   'plugin.arduino.tool.serial_grep': ['检索串口日志', 'Search serial log'],
   'plugin.arduino.tool.serial_send': ['串口发送', 'Send to serial port'],
   'plugin.arduino.tool.serial_log_close': ['关闭串口日志', 'Close serial log'],
-  'plugin.arduino.tool.analyze_crash': ['崩溃分析', 'Analyse crash'],
+  'plugin.arduino.tool.analyze_crash': ['崩溃分析', 'Analyze crash'],
   'plugin.dev.name': ['插件开发', 'Plugin development'],
   'plugin.dev.description': [
     '让 AI 在工作区中新建、校验并安装插件',
