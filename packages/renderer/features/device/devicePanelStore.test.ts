@@ -30,6 +30,14 @@ test('ports are listed at once, boards only for the newest search', async () => 
   expect(panel().selectors.board).toEqual({ items: listOf('ard').items, query: 'ard', loading: false })
 })
 
+test('while a search runs, only what matches it can be picked', async () => {
+  fakeCore.answer('devicePanel:listItems', () => listOf('Arduino UNO'))
+  await panel().loadSelector('board', 'uno')
+  const search = panel().loadSelector('board', 'ESP32')
+  expect(panel().selectors.board?.items).toEqual([])
+  await search
+})
+
 test("a board's options join its id, and go with it", async () => {
   fakeCore.answer('devicePanel:loadOptions', ({ context }) =>
     context.fqbn === 'a:b:nano'
