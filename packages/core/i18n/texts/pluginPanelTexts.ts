@@ -41,7 +41,7 @@ export const pluginPanelTexts = {
   'plugin.nothing': ['该插件未提供可配置区块', 'This plugin has nothing to set up'],
   'pluginSettings.none': ['该插件未声明设置项', 'This plugin has no settings'],
   'pluginSettings.loadFailed': ['加载设置失败', 'The settings could not be loaded'],
-  'pluginSettings.needsRestart': ['需重启生效', 'Needs a restart'],
+  'pluginSettings.needsRestart': ['需重启生效', 'Restarts the plugin'],
   'pluginSettings.add': ['添加', 'Add'],
   'pluginSettings.remove': ['移除', 'Remove'],
   'pluginSettings.save': ['保存', 'Save'],
