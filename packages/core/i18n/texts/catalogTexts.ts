@@ -15,6 +15,10 @@ export const catalogTexts = {
     'A library is ready-made code for a sensor, a display or a motor.',
   ],
   'catalog.libraries.find': ['查找库', 'Find a library'],
+  'catalog.libraries.tryOther': [
+    '试试更短的词，或芯片的名称。',
+    'Try a shorter word, or the name of the chip.',
+  ],
 
   'catalog.platforms.search': ['搜索开发板或平台', 'Search boards and platforms'],
   'catalog.platforms.none': ['还没有安装平台', 'No platforms yet'],
@@ -23,6 +27,10 @@ export const catalogTexts = {
     'A platform has the tools to compile for a family of boards and upload to them.',
   ],
   'catalog.platforms.find': ['查找平台', 'Find a platform'],
+  'catalog.platforms.tryOther': [
+    '试试更短的词。其他厂商的开发板（如 ESP32）需要先在“设置”中添加网址。',
+    'Try a shorter word. Boards of other makers, such as the ESP32, need their URL under Settings first.',
+  ],
 
   'catalog.installed': ['已安装', 'Installed'],
   'catalog.all': ['全部', 'All'],
@@ -41,7 +49,6 @@ export const catalogTexts = {
   ],
   'catalog.fetchingIndexes': ['正在获取…', 'Fetching…'],
   'catalog.noMatch': ['没有找到', 'Nothing found'],
-  'catalog.tryOther': ['试试更短的词，或芯片的名称。', 'Try a shorter word, or the name of the chip.'],
   'catalog.unreadable': ['无法读取索引', 'The index could not be read'],
   'catalog.checkNetwork': ['请检查网络连接。', 'Check your network connection.'],
   'catalog.retry': ['重试', 'Try again'],

@@ -107,7 +107,13 @@ function CatalogList({ catalog, useCatalog }: CatalogProps) {
     )
   }
   if (query.trim())
-    return <EmptyPanel icon={<Search />} title={t('catalog.noMatch')} desc={t('catalog.tryOther')} />
+    return (
+      <EmptyPanel
+        icon={<Search />}
+        title={t('catalog.noMatch')}
+        desc={t(`catalog.${catalog.kind}.tryOther`)}
+      />
+    )
   return (
     <EmptyPanel
       icon={catalog.icon}
