@@ -71,6 +71,8 @@ export interface Streams {
       verbose: boolean
       libraries?: string[]
       export_dir?: string
+      /** Builds from nothing, in an emptied folder. */
+      clean?: boolean
     }
     response: CompileResponse
   }

@@ -98,6 +98,15 @@ test('a daemon that refuses at once reads its cores again, and then builds', asy
   expect([(await compile()).success, init.mock.calls.length]).toEqual([true, 2])
 })
 
+test('a build that stumbles over what a killed one has left begins from nothing', async () => {
+  const { compile } = await setUp((call) => {
+    call.write({ out_stream: Buffer.from('Detecting libraries used...\n') })
+    if ((call.request as { clean: boolean }).clean) call.end()
+    else call.emit('error', new Error('unexpected end of JSON input'))
+  })
+  expect(await compile()).toMatchObject({ success: true, errors: [] })
+})
+
 test('a build waits for Init, and one that is cancelled meanwhile is never sent', async () => {
   const init = Promise.withResolvers<Stream>()
   const build = vi.fn((call: Stream) => call.end())

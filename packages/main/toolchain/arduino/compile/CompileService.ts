@@ -17,6 +17,9 @@ const SILENCE_MS = 120_000
 /** File times are coarse on some disks, so firmware of this build can look a little older than its start. */
 const FILE_TIME_SLACK_MS = 5_000
 
+/** The CLI's own notes on a sketch are cut short when a build ends while it writes them, and then fail all later ones. */
+const SPOILT_NOTES = 'unexpected end of JSON input'
+
 export interface CompileParams {
   /** With the board's options. */
   fqbn: string
@@ -65,8 +68,9 @@ export class CompileService {
     try {
       await unlessAborted(this.#connection.waitForFirstInit(), signal)
       await unlessAborted(this.#connection.waitForInit(), signal)
-      const send = () => this.#send(params, sketchDir, log)
+      const send = (clean = false) => this.#send(params, sketchDir, log, clean)
       buildPath = await send().catch(async (error) => {
+        if (errorText(error).includes(SPOILT_NOTES)) return send(true)
         if (log.chunks.length > 0 || !(error instanceof DaemonError) || error.isDaemonGone) throw error
         // Another program has changed the cores: the daemon must read them again.
         await unlessAborted(this.#connection.resetInit(), signal)
@@ -92,6 +96,7 @@ export class CompileService {
     { fqbn, realProjectPath, exportDir, signal, onProgress }: CompileParams,
     sketchDir: string,
     log: BuildLog,
+    clean: boolean,
   ): Promise<string> {
     using silence = new SilenceLimit(this.#options.silenceMs ?? SILENCE_MS)
     let buildPath = ''
@@ -104,6 +109,7 @@ export class CompileService {
       verbose: true,
       libraries: libraryFolders(realProjectPath ? resolveSketchDir(realProjectPath) : sketchDir),
       export_dir: exportDir,
+      clean,
     }
     const ended = AbortSignal.any([signal, silence.signal])
     try {
