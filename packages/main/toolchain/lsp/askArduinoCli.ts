@@ -65,7 +65,8 @@ async function recipeFor(
   const buildPath = join(folder, 'build')
   const file = join(buildPath, 'compile_commands.json')
   mkdirSync(buildPath, { recursive: true })
-  rmSync(file, { force: true })
+  // The CLI's notes on libraries hide them all once a run was ended while it wrote them.
+  for (const path of [file, join(buildPath, 'libraries.cache')]) rmSync(path, { force: true })
   const named = libraries.map((path) => `--libraries=${path}`)
   const run = await runCli(
     [
