@@ -117,11 +117,13 @@ export const setBoardOption: InternalMethod = async (args, context) => {
   const projectKey = projectKeyOf(args, context)
   const target = boardToSet(projectKey, scope.fqbn)
   // The device panel offers only values that exist.
-  const { configOptions } = trusted || !target ? { configOptions: [] } : await getBoardDetails(target)
+  const details = trusted || !target ? undefined : await getBoardDetails(target)
+  const configOptions = details?.configOptions ?? []
   const isKnown = configOptions.some(
     (option) => option.name === name && option.values.some((choice) => choice.name === value),
   )
-  if (configOptions.length > 0 && !isKnown)
+  // Without a platform, the details could not be read.
+  if (details?.platform && !isKnown)
     return [
       `Error: ${target} has no option ${name}=${value}.`,
       ...configOptions.map((option) => describeOption(option)),
