@@ -71,6 +71,7 @@ function Actions({ item, findVersions, findLosses, onInstall, onRemove }: Catalo
   const [indexed, setIndexed] = useState<string[]>()
   const [picked, setPicked] = useState<string>()
   const [question, setQuestion] = useState<Question>()
+  const [isChecking, setChecking] = useState(false)
   const isInstalled = item.installed !== undefined
   const versions = newestFirst([...item.versions, ...(indexed ?? []), item.installed ?? ''])
   const version = picked ?? versions[0] ?? ''
@@ -83,7 +84,9 @@ function Actions({ item, findVersions, findLosses, onInstall, onRemove }: Catalo
   }
 
   async function install() {
+    setChecking(isInstalled)
     const losses = isInstalled ? await findLosses().catch(ignoreFailure) : undefined
+    setChecking(false)
     const warning = losses?.project ? 'catalog.holdsProject' : losses?.ownWork && 'catalog.ownWork'
     if (warning) setQuestion({ change: 'replace', warning })
     else onInstall(version)
@@ -131,7 +134,7 @@ function Actions({ item, findVersions, findLosses, onInstall, onRemove }: Catalo
         </select>
       )}
       {version !== (item.installed ?? '') && (
-        <Button size="sm" onClick={install}>
+        <Button size="sm" loading={isChecking} onClick={install}>
           {t(isNewer ? 'catalog.update' : 'catalog.install')}
         </Button>
       )}
