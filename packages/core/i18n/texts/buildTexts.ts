@@ -30,7 +30,7 @@ export const buildTexts = {
     'No problems detected. Compile your project to see errors and warnings here.',
   ],
 
-  'compile.waiting': ['点击 ✓ 编译 来编译项目', 'Click ✓ Verify to compile, or → Upload to compile & upload'],
+  'compile.waiting': ['点击 ✓ 编译 来编译项目', 'Click ✓ Compile, or → Upload to compile and upload'],
   'compile.compiling': ['编译中...', 'Compiling...'],
   'compile.uploading': ['上传中...', 'Uploading...'],
   'compile.success': ['编译成功', 'Compilation successful'],
