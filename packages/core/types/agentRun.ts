@@ -56,7 +56,7 @@ export type RunOutcome =
   /** By the user's Stop, or because the plan was rejected. */
   | 'stopped'
   | 'over-budget'
-  /** The answer broke off again and again; the content holds its last attempt. */
+  /** The answer broke off again and again, or never fitted; the content holds its last attempt. */
   | 'cut-off'
   /** The service refused the call; the content is what the model could say without tools. */
   | 'refused'
@@ -66,6 +66,8 @@ export interface RunResult {
   outcome: RunOutcome
   /** The answer, or the text that says why there is none. */
   content: string
+  /** The answer was cut off by the model's own output limit, not by the connection. */
+  isTooLong?: true
   /** Of the one call that gave the answer. */
   usage?: TokenUsage
   /** The HTTP status with which a failed run's last call was refused. */

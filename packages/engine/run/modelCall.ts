@@ -70,15 +70,20 @@ export function isCutOff({ toolCalls, streamInterrupted, finishReason }: AIToolC
 
 /** A text that met the output limit is continued; one that the connection lost is asked for again. */
 export async function recoverFromCutOff(run: Run, reply: AIToolChatResponse): Promise<RunResult | undefined> {
-  const warning = agentText(reply.streamInterrupted ? 'run.interrupted' : 'run.truncated')
-  if (run.streamRetries >= MAX_RETRIES) return endAsCutOff(run, joinAnswerParts(run, reply), warning)
+  if (run.streamRetries >= MAX_RETRIES) return endAsCutOff(run, joinAnswerParts(run, reply))
   if (reply.finishReason === 'length') {
     const part = toAssistantMessage(reply)
     run.answerParts.push(part)
     run.msgs.push(part)
     injectUserMsg(run, 'truncation-continue', turnNotes.truncated)
   }
-  return retryWithBackoff(run, ++run.streamRetries, warning, undefined, reply.finishReason !== 'length')
+  return retryWithBackoff(
+    run,
+    ++run.streamRetries,
+    cutOffWarning(reply),
+    undefined,
+    reply.finishReason !== 'length',
+  )
 }
 
 /** The second reply in a row whose calls all met the output limit is the last: the user sees nothing of them. */
@@ -88,12 +93,17 @@ export function endIfCallsAreCutOff(
   someRan: boolean,
 ): RunResult | undefined {
   run.cutOffCalls = someRan || reply.finishReason !== 'length' ? 0 : run.cutOffCalls + 1
-  return run.cutOffCalls < MAX_CUT_OFF_CALLS ? undefined : endAsCutOff(run, reply, agentText('run.truncated'))
+  return run.cutOffCalls < MAX_CUT_OFF_CALLS ? undefined : endAsCutOff(run, reply)
 }
 
-function endAsCutOff(run: Run, { content }: AIToolChatResponse, warning: string): RunResult {
-  return endWithText(run, 'cut-off', `${content ?? ''}\n\n${warning}`, warning)
+function endAsCutOff(run: Run, reply: AIToolChatResponse): RunResult {
+  const warning = cutOffWarning(reply)
+  const result = endWithText(run, 'cut-off', `${reply.content ?? ''}\n\n${warning}`, warning)
+  return reply.streamInterrupted ? result : { ...result, isTooLong: true }
 }
+
+const cutOffWarning = ({ streamInterrupted }: AIToolChatResponse) =>
+  agentText(streamInterrupted ? 'run.interrupted' : 'run.truncated')
 
 /** The reply as if it had come in one piece. Its earlier parts leave the conversation, each with its note to go on. */
 export function joinAnswerParts(run: Run, reply: AIToolChatResponse): AIToolChatResponse {

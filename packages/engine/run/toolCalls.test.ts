@@ -103,7 +103,8 @@ inBothProtocols((play) => {
     expect([saved.executed.length, saved.result.outcome]).toEqual([1, 'answered'])
 
     const lost = await play([tooLong, tooLong], { toolDefs })
-    expect(lost.result).toEqual({ outcome: 'cut-off', content: expect.stringMatching(/^I write it\.\n\n/) })
+    const content = expect.stringMatching(/^I write it\.\n\n/)
+    expect(lost.result).toEqual({ outcome: 'cut-off', isTooLong: true, content })
     expect([saved, lost].flatMap(({ injections }) => injections)).toEqual(
       Array(3).fill('truncation-continue'),
     )

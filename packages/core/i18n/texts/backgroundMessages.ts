@@ -34,6 +34,10 @@ export const backgroundMessages = {
     '模型的回答多次中断，任务尚未完成。',
     "The model's answer kept breaking off, so the task is not done.",
   ],
+  'background.tooLong': [
+    '回答超出了模型一次能输出的长度，任务尚未完成。',
+    'The answer was longer than the model can write at once, so the task is not done.',
+  ],
   'background.refused': [
     '模型服务拒绝了请求，任务尚未完成。',
     'The model service refused the request, so the task is not done.',

@@ -106,6 +106,10 @@ export const chatCardTexts = {
     '回答多次中断，未能完整收到。',
     'The answer broke off again and again, and did not arrive whole.',
   ],
+  'ai.error.tooLong': [
+    '回答超出了模型一次能输出的长度。请拆分任务后再试。',
+    'The answer was longer than the model can write at once. Ask for it in smaller parts.',
+  ],
   'ai.error.brokeOff': ['应用在回答完成前退出了。', 'The app quit before the answer was complete.'],
   'ai.error.noConnection': [
     '与模型服务的连接失败，请检查网络和模型地址。',

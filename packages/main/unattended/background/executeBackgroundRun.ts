@@ -122,9 +122,10 @@ async function isolate(runtime: AgentRuntime): Promise<string> {
 }
 
 /** Empty only when the model has finished by itself. */
-function failureOf({ outcome, content }: RunResult): string {
+function failureOf({ outcome, isTooLong, content }: RunResult): string {
   if (outcome === 'answered') return ''
   if (outcome === 'summarized') return say('background.outOfSteps')
+  if (isTooLong) return say('background.tooLong')
   if (outcome === 'cut-off') return say('background.cutOff')
   if (outcome === 'refused') return say('background.refused')
   return readableFailure(content) || say('background.failed')

@@ -34,7 +34,8 @@ const KINDS: [kind: TurnError['kind'], statuses: number[], words: RegExp][] = [
 ]
 
 /** Nothing for a turn that ended in any other way than by a failure. */
-export function turnErrorOf({ outcome, content, status = 0 }: RunResult): TurnError | undefined {
+export function turnErrorOf({ outcome, isTooLong, content, status = 0 }: RunResult): TurnError | undefined {
+  if (isTooLong) return { kind: 'model', message: t('ai.error.tooLong') }
   if (outcome === 'cut-off') return { kind: 'network', message: t('ai.error.cutOff') }
   if (outcome !== 'failed') return undefined
   const [kind] = KINDS.find(([, statuses, words]) => statuses.includes(status) || words.test(content)) ?? [
