@@ -1,5 +1,5 @@
 /** What the agent did to the files in one turn, and the figures that are read from it. */
-import { hunkStat } from '@larkspan/core/diff/hunks.ts'
+import { hunkStat, revertChangedHunks } from '@larkspan/core/diff/hunks.ts'
 import type { BatchSummary } from '@larkspan/core/types/fileChanges.ts'
 import type { FolderSnapshot, Snapshot } from './snapshots.ts'
 
@@ -42,9 +42,23 @@ export function mergeFileChanges(changes: readonly FileChange[] = []): FileChang
   const files = new Map<string, FileEdit>()
   for (const change of changes.filter((each) => each.kind === 'file')) {
     const { path, after } = change
-    files.set(path, { kind: 'file', path, before: (files.get(path) ?? change).before, after })
+    const earlier = files.get(path)
+    files.set(path, {
+      kind: 'file',
+      path,
+      before: earlier ? beforeBoth(earlier, change) : change.before,
+      after,
+    })
   }
   return [...changes.filter(({ kind }) => kind === 'folder'), ...files.values()]
+}
+
+/** With what the user has written between the two, which would else count as the agent's. */
+function beforeBoth({ before, after }: FileEdit, { before: between }: FileEdit): Snapshot {
+  if (between === after || typeof between !== 'string') return before
+  if (after === null) return between
+  if (before instanceof Uint8Array || after instanceof Uint8Array) return before
+  return revertChangedHunks(after, before ?? '', between).next || before
 }
 
 /** A rough figure: by how many lines the change made the file longer or shorter. */

@@ -287,6 +287,20 @@ test('a file changed twice is one record for the review, and is undone whole aft
   expect(read('a')).toBe('0\n')
 })
 
+test.each([
+  ['0\n1\n2\n3\n4\n', '0\n1\n2\n3\n4\nmine\n'],
+  [null, 'mine\n'],
+])("what the user writes between two changes to a file is not the agent's: %j", (before, expected) => {
+  const edit = { kind: 'file', path: 'a' } as const
+  const between = 'A\n1\n2\n3\n4\nmine\n'
+  const after = between.replace('2', 'B')
+  const changes = [
+    { ...edit, before, after: 'A\n1\n2\n3\n4\n' },
+    { ...edit, before: between, after },
+  ]
+  expect(mergeFileChanges(changes)).toEqual([{ ...edit, before: expected, after }])
+})
+
 test('a turn that was reviewed is so after a restart', () => {
   const { tracker, start, turn } = setUp()
   turn('1', { a: '' })
