@@ -3,6 +3,7 @@ import { lstatSync } from 'node:fs'
 import { isAbsolute } from 'node:path'
 import { type ReviewApplyResult, type ReviewFileOutcome, selectionKeys } from '@larkspan/core/git/review.ts'
 import { errorText } from '@larkspan/core/result.ts'
+import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import { say } from '../../base/say.ts'
 import { announceRewritten } from '../announceRewritten.ts'
@@ -26,7 +27,7 @@ export async function applyReviewSelection(
   const outcomes: ReviewFileOutcome[] = []
   for (const file of files) {
     const outcome = file.view.deleted
-      ? applyToDeleted(file, keep)
+      ? applyToDeleted(sessionId, file, keep)
       : await applyToEdited(sessionId, file, keep)
     outcomes.push({ relPath: file.view.relPath, applied: 0, skipped: [], staged: false, ...outcome })
   }
@@ -61,13 +62,18 @@ async function applyToEdited(
   }
 }
 
-function applyToDeleted({ view, original }: TurnFile, keep: ReadonlySet<string>): Partial<ReviewFileOutcome> {
+function applyToDeleted(
+  sessionId: string,
+  { view, original }: TurnFile,
+  keep: ReadonlySet<string>,
+): Partial<ReviewFileOutcome> {
   // Whichever way the user has chosen, a file that has been made anew since is theirs.
   if (lstatSync(view.absPath, { throwIfNoEntry: false })) return { note: say('git.review.keepExisting') }
   if (selectionKeys(view).some((key) => keep.has(key)))
     return { staged: true, note: say('git.review.keepDeleted') }
   try {
     writeStoredFile(view.absPath, original ?? '')
+    fileChangeTracker.updateLastTurnChangeAfter(sessionId, view.absPath, original)
     return { note: say('git.review.restored') }
   } catch (error) {
     return { note: say('git.review.restoreFailed', { msg: errorText(error) }) }

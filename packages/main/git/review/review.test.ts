@@ -54,6 +54,10 @@ test('what is kept is staged, what is not is taken back, and each file tells how
   expect([project.read('a'), project.read('back')]).toEqual([sketch('a', 'Z'), '1'])
   expect(project.git('status', '--short')).toBe('M  a\nD  kept\n?? logo')
   expect((await reviewOf(project)).review.files).toEqual([])
+  // The deletion that the user has refused is no part of the turn any more.
+  expect(fileChangeTracker.undoLastTurn('chat').skipped).toEqual([])
+  fileChangeTracker.redoLastTurn('chat')
+  expect([project.read('back'), existsSync(project.path('kept'))]).toEqual(['1', false])
 })
 
 test('a rejected hunk leaves the file and the review, and the ids from before it are refused', async () => {
