@@ -12,6 +12,8 @@ export interface CompileError {
 export interface CompileResult {
   success: boolean
   cancelled?: boolean
+  /** It could not begin, as without the board's core: the code is not at fault. */
+  refused?: boolean
   errors: CompileError[]
   outputLines: string[]
   operation?: 'compile' | 'upload'

@@ -8,7 +8,7 @@ import type { SomeHandlers } from '../../base/handlerTypes.ts'
 import { say } from '../../base/say.ts'
 import { asBuild } from '../../base/tools/namedBuilds.ts'
 import { BuildReport } from '../../toolchain/arduino/compile/BuildReport.ts'
-import { cancelledBuild, failedBuild } from '../../toolchain/arduino/compile/buildResults.ts'
+import { cancelledBuild, refusedBuild } from '../../toolchain/arduino/compile/buildResults.ts'
 import { compileReporting } from '../../toolchain/arduino/compile/compileTool.ts'
 import { getCurrentWorkspacePath, validateProjectPath } from '../../workspace/project/trust.ts'
 import { getCurrentProvider } from '../models/currentProvider.ts'
@@ -44,7 +44,7 @@ async function repair(
       latest = await compileReporting({}, context, report)
       return latest
     } catch (error) {
-      latest = failedBuild(errorText(error))
+      latest = refusedBuild(errorText(error))
       throw error
     }
   }

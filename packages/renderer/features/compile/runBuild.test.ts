@@ -389,7 +389,9 @@ describe('the automatic repair', () => {
     expect([repairs(), aiFixStore.getState().fixNotice?.text]).toEqual([1, t('aiFix.agentWorks')])
   })
 
-  test('starts neither after a cancel nor after a failed upload', async () => {
+  test('starts neither after a cancel nor after a failed upload, nor when the build could not begin', async () => {
+    fakeCore.answer('capability:run', () => complete({ refused: true, errors: [{ ...MISTAKE, file: '' }] }))
+    await afterRepair(compileSketch)
     fakeCore.answer('capability:run', () => complete({ cancelled: true }, 'COMPILE FAILED:'))
     await afterRepair(compileSketch)
     fakeCore.answer('capability:run', ({ cap }) => complete({ success: cap === 'compile' }, 'error: no port'))

@@ -7,7 +7,7 @@ import { sendToPage } from '../../../base/events.ts'
 import { say } from '../../../base/say.ts'
 import { sendToolProgress } from '../../../base/tools/sendToolProgress.ts'
 import type { BuildOutput } from './BuildLog.ts'
-import { failedBuild } from './buildResults.ts'
+import { refusedBuild } from './buildResults.ts'
 import { noteNamedSources } from './namedSources.ts'
 
 const BATCH_MS = 30
@@ -82,7 +82,7 @@ export class BuildReport {
 
   /** Ends the report of work that could not begin, and gives the tool's answer. */
   refuse(message: string): string {
-    this.#complete(failedBuild(message))
+    this.#complete(refusedBuild(message))
     return `Error: ${message}`
   }
 

@@ -18,6 +18,8 @@ export const failedBuild = (message: string, output: string[] = []): CompileResu
   outputLines: [...output, message],
 })
 
+export const refusedBuild = (message: string): CompileResult => ({ ...failedBuild(message), refused: true })
+
 export const generalError = (message: string): CompileError => ({
   file: '',
   line: 0,
