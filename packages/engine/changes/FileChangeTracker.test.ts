@@ -251,6 +251,16 @@ test('a rejection is taken back by a checkpoint from before it, and returns with
   ])
 })
 
+test("a file whose every change was rejected is the user's, and an undo says nothing of it", () => {
+  const { tracker, turn, at, read } = setUp({ a: '0' })
+  turn('1', { a: '1', made: '1' })
+  tracker.updateLastTurnChangeAfter('s', at('a'), '0')
+  tracker.updateLastTurnChangeAfter('s', at('made'), null)
+  for (const name of ['a', 'made']) writeFileSync(at(name), 'mine')
+  expect(tracker.undoLastTurn('s')).toMatchObject({ reverted: [], skipped: [] })
+  expect([read('a'), read('made')]).toEqual(['mine', 'mine'])
+})
+
 test('a restored checkpoint is followed in chats that are not open', () => {
   const { turn, at, start, read } = setUp({ a: '0' })
   turn('1', { a: '1' })

@@ -13,7 +13,7 @@ import { within } from '@larkspan/system/pathGuard.ts'
 import { BatchList } from './BatchList.ts'
 import { type FileChange, linesChangedBy, summarizeBatch, type TurnBatch } from './FileChange.ts'
 import { type Direction, moveChange } from './moveChange.ts'
-import { type Snapshot, safeReadFile } from './snapshots.ts'
+import { isSameContent, type Snapshot, safeReadFile } from './snapshots.ts'
 import { readTurns, writeTurnsFile } from './turnsFile.ts'
 
 export interface StepOptions {
@@ -267,7 +267,7 @@ export class FileChangeTracker {
 
   #moveFiles(direction: Direction, batches: TurnBatch[]): RevertResult {
     const result: RevertResult = { ok: true, reverted: [], skipped: [] }
-    const changes = batches.flatMap((batch) => batch.changes)
+    const changes = batches.flatMap((batch) => batch.changes).filter(isStanding)
     for (const change of direction === 'undo' ? changes.toReversed() : changes) {
       const { path } = change
       const outcome = moveChange(change, direction)
@@ -325,6 +325,10 @@ const lastStep = (batches: TurnBatch[], messageIds?: readonly string[]) =>
 
 const stoodAt = (time: number, { at = 0 }: FileChange, { absences = [] }: TurnBatch) =>
   at <= time && !absences.some(({ from, to = Infinity }) => from <= time && time < to)
+
+/** Of a change that the user has rejected whole nothing is left to be moved. */
+const isStanding = (change: FileChange) =>
+  change.kind === 'folder' || !isSameContent(change.before, change.after)
 
 const leave = (batch: TurnBatch): TurnBatch => ({
   ...batch,
