@@ -20,7 +20,9 @@ export function BuildButtons() {
   const capabilities =
     toolchainStore((state) => (state.needsToolchain ? state.info?.capabilities : undefined)) ?? []
   const isBusy = useIsBuildBusy()
-  const wasBusy = useLingering(isBusy, REACTION_MS)
+  const isBuilding = compileStore((state) => state.confirmed)
+  const canCancel = isBusy || isBuilding
+  const couldCancel = useLingering(canCancel, REACTION_MS)
   const nextForFiles = useNextStep()
   // A view that covers the files has a next step of its own.
   const next = coverStore((state) => state.coverId) ? null : nextForFiles
@@ -29,7 +31,7 @@ export function BuildButtons() {
   if (!canCompile && !canUpload) return null
 
   // One button for both, so that the keyboard's focus stays on it.
-  const compileOrCancel = isBusy
+  const compileOrCancel = canCancel
     ? {
         icon: <Square />,
         title: t('toolbar.cancelBuild'),
@@ -39,8 +41,8 @@ export function BuildButtons() {
     : {
         icon: <Check />,
         title: t('toolbar.compile'),
-        onClick: wasBusy ? undefined : compileSketch,
-        'aria-disabled': wasBusy || undefined,
+        onClick: couldCancel ? undefined : compileSketch,
+        'aria-disabled': couldCancel || undefined,
         children: t('toolbar.compile'),
       }
   return (

@@ -15,6 +15,8 @@ export interface OutputEntry {
 interface CompileStore {
   /** The build that is shown. While it runs, the events of all others are dropped. */
   buildId: string | null
+  /** The user has started it, and not the agent. */
+  isOwn: boolean
   state: BuildState
   /** False while only stray output suggests a build; such a one may never end, so it blocks nothing. */
   confirmed: boolean
@@ -50,6 +52,7 @@ export const compileStore = makeStore<CompileStore>((set, get) => {
 
   return {
     buildId: null,
+    isOwn: false,
     state: 'idle',
     confirmed: false,
     outputLines: [],

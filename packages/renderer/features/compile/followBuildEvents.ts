@@ -42,7 +42,7 @@ function ofShownBuild<Event>(handle: (event: Event) => void): (event: OfBuild<Ev
     if (event.buildId !== buildId) {
       if (confirmed || !isOpen(event.projectPath)) return
       giveWayToBuild()
-      compileStore.setState({ buildId: event.buildId })
+      compileStore.setState({ buildId: event.buildId, isOwn: false })
     }
     handle(event)
   }

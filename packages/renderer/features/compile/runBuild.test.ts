@@ -197,6 +197,18 @@ describe('a build that the user starts', () => {
     expect(build()).toMatchObject({ state: 'idle', result: null, outputLines: [] })
   })
 
+  test("takes the place of the agent's, whose events are dropped until it has ended", async () => {
+    const agents = { buildId: 'of the agent', projectPath: PROJECT.path }
+    fakeCore.send('compile:onProgress', { percent: 40, ...agents })
+    fakeCore.answer('capability:run', () => {
+      fakeCore.send('compile:onProgress', { percent: 70, ...agents })
+      return complete({ success: true })
+    })
+    await compileSketch()
+    expect(asked()).toEqual(['compile'])
+    expect(build()).toMatchObject({ state: 'success', progress: 0 })
+  })
+
   test.each(['avrdude error: cannot open port COM3', 'dfu-util: No DFU capable USB device available'])(
     'names the reason of the uploader: %s',
     async (reason) => {

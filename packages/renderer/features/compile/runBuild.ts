@@ -97,7 +97,7 @@ async function runBuild(operation: BuildOperation): Promise<void> {
 
   const run: OwnRun = { buildId: newBuildId(), project, operation }
   current = run
-  compileStore.setState({ buildId: run.buildId })
+  compileStore.setState({ buildId: run.buildId, isOwn: true })
   setState('compiling')
   setLastOp(operation)
   const params = {
