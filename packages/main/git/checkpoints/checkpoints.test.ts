@@ -78,7 +78,11 @@ test.each<[what: string, files: Files, isTracked: boolean, changes: string[]]>([
   // Taken as by an earlier version, which knew nothing of such folders.
   const first = await turn(project)
   project.write(files)
-  if (isTracked) project.init().commit()
+  if (isTracked) {
+    project.init()
+    await turn(project) // when nothing was tracked yet
+    project.commit()
+  }
   const second = await turn(project)
   project.write({ 'build/a.hex': 'new', 'build/new': '' })
   for (const id of [first, second]) {

@@ -1,6 +1,8 @@
+import { join } from 'node:path'
 import { detectProjectType } from '@larkspan/core/project/detectProjectType.ts'
-import { listNames } from '@larkspan/system/lookAround.ts'
+import { listNames, statOf } from '@larkspan/system/lookAround.ts'
 import { readDescriptor } from '../../workspace/project/descriptor.ts'
+import { guessPlainRepo } from '../repo/guessPlainRepo.ts'
 import type { GitRunner } from '../run/makeRunner.ts'
 import { repoAt } from '../run/repoAt.ts'
 
@@ -13,5 +15,17 @@ const FOLDERS = ['build', '.tmp_build']
 export async function compilerOutputOf(root: string, runner: GitRunner): Promise<string[]> {
   const type = readDescriptor(root)?.projectType ?? detectProjectType(listNames(root))
   if (type !== 'arduino' && type !== 'firmware') return []
-  return (await repoAt(runner, root).ask('ls-files', '--', ...FOLDERS)) ? [] : FOLDERS
+  return (await tracksOutput(root, runner)) ? [] : FOLDERS
+}
+
+/** The last answer, which holds until the user's index is written. Starting git takes longer than this question. */
+let lastAnswer: { indexKey: string; isTracked: boolean } | undefined
+
+async function tracksOutput(root: string, runner: GitRunner): Promise<boolean> {
+  const gitDir = guessPlainRepo(runner, root)?.gitDir
+  const indexKey = gitDir && `${root}\n${statOf(join(gitDir, 'index'))?.mtimeMs}`
+  if (indexKey && lastAnswer?.indexKey === indexKey) return lastAnswer.isTracked
+  const isTracked = Boolean(await repoAt(runner, root).ask('ls-files', '--', ...FOLDERS))
+  if (indexKey) lastAnswer = { indexKey, isTracked }
+  return isTracked
 }

@@ -3,6 +3,7 @@
  * be a repository, lie in one, or know nothing of git; its own `.git` is never touched.
  */
 import { existsSync, mkdirSync, rmSync } from 'node:fs'
+import { uptime } from 'node:os'
 import { join } from 'node:path'
 import { errorText } from '@larkspan/core/result.ts'
 import { statOf } from '@larkspan/system/lookAround.ts'
@@ -48,7 +49,9 @@ export async function openShadow(runner: GitRunner, root: string): Promise<Shado
   const shadow = { ...shadowOver(runner, gitDir, root), leftOut: await compilerOutputOf(root, runner) }
   const marker = join(gitDir, 'shadow-version')
   // The last setting stands for all: it cannot be read when `HEAD` or any line of the configuration is damaged.
-  if (!existsSync(marker) || !(await shadow.ask('config', '--local', LAST_SETTING))) {
+  const isSound = async () =>
+    isUsedSinceStart(gitDir) || (await shadow.ask('config', '--local', LAST_SETTING))
+  if (!existsSync(marker) || !(await isSound())) {
     await createShadow(shadow)
     writeStoredFile(marker, '1\n')
   }
@@ -72,6 +75,10 @@ export function shadowOver(runner: GitRunner, gitDir: string, workTree: string):
     runner.run(args, { maxStdoutMb: MAX_STDOUT_MB, ...options })
   return { ...repoAt({ ...runner, run }, workTree, gitOptions), gitDir, leftOut: [] }
 }
+
+/** Whether it has worked since the computer was started: a power cut can damage every file, and nothing else does. */
+export const isUsedSinceStart = (gitDir: string): boolean =>
+  (statOf(join(gitDir, 'index'))?.mtimeMs ?? 0) > Date.now() - uptime() * 1000
 
 /** Around the objects and refs of an older one, when there are any. */
 async function createShadow(shadow: Shadow): Promise<void> {
