@@ -3,7 +3,7 @@ import { Usb } from 'lucide-react'
 import { useText } from '../../base/i18n/text.ts'
 import { StatusItem } from '../../base/kit/StatusItem.tsx'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
-import { devicePanelStore, isBoardSelector } from './devicePanelStore.ts'
+import { devicePanelStore, isBoardSelector, isPortSelector } from './devicePanelStore.ts'
 import { deviceSelectionStore } from './deviceSelectionStore.ts'
 
 export function BoardStatusItem() {
@@ -16,7 +16,7 @@ export function BoardStatusItem() {
   if (!needsToolchain) return null
 
   const selectors = panel?.selectors ?? []
-  const selector = selectors.find(isBoardSelector) ?? selectors.find(({ key }) => key !== 'port')
+  const selector = selectors.find(isBoardSelector) ?? selectors.find((each) => !isPortSelector(each))
   const board = (selector && selected[selector.id]) ?? selected.board ?? selected.fqbn
   const port = selected.port?.value
   const text = (board?.label || board?.value || t('status.noBoard')) + (port ? t('status.on') + port : '')

@@ -19,7 +19,7 @@ import { evaluateWhenClause } from '../plugins/whenClause.ts'
 import { PluginViewFrame } from '../pluginViews/PluginViewFrame.tsx'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
 import { DeviceOptions } from './DeviceOptions.tsx'
-import { devicePanelStore, isBoardSelector } from './devicePanelStore.ts'
+import { devicePanelStore, isBoardSelector, isPortSelector } from './devicePanelStore.ts'
 import { choicesFor, deviceArgs, deviceSelectionStore } from './deviceSelectionStore.ts'
 import { rememberDevice } from './rememberDevice.ts'
 import './device.css'
@@ -97,7 +97,7 @@ function DeviceSelector({ pluginId, selector, onPicked }: DeviceSelectorProps) {
   function pick(value: string) {
     const label = items.find((item) => item.value === value)?.label
     // Under these names the rest of the workbench looks for the board and the port.
-    const known = isBoardSelector(selector) ? 'board' : selector.key === 'port' ? 'port' : id
+    const known = isBoardSelector(selector) ? 'board' : isPortSelector(selector) ? 'port' : id
     for (const name of new Set([id, known]))
       deviceSelectionStore.getState().select(name, value, label, pluginId)
     onPicked()

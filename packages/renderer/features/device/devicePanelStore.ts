@@ -128,6 +128,7 @@ export const devicePanelStore = makeStore<DevicePanelStore>((set, get) => {
 })
 
 export const isBoardSelector = ({ key }: DeviceSelector): boolean => key === 'fqbn' || key === 'board'
+export const isPortSelector = ({ id, key = id }: DeviceSelector): boolean => key === 'port'
 
 /** Whether an answer to the former words can pass for one to these, which may be minutes away. */
 function matches({ label, value }: DeviceItem, query = ''): boolean {

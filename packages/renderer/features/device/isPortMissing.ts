@@ -1,6 +1,7 @@
 import { devicePanelOf } from '@larkspan/core/plugins/devicePanelOf.ts'
 import { roreruzOZI, toolchainAPI } from '../../base/bridge.ts'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
+import { isPortSelector } from './devicePanelStore.ts'
 
 /**
  * Whether the project's toolchain lists the ports of this machine without this one. That explains a failure, but
@@ -11,7 +12,7 @@ export async function isPortMissing(port: string, projectPath: string): Promise<
   if (!port || !pluginId) return false
   try {
     const panel = devicePanelOf(await roreruzOZI.plugins.getManifest(pluginId))
-    const selector = panel?.selectors.find(({ id, key = id }) => key === 'port')
+    const selector = panel?.selectors.find(isPortSelector)
     if (!selector) return false
     const listed = await toolchainAPI.devicePanel.listItems(selector.id, undefined, projectPath, pluginId)
     return listed.ok && !listed.items.some(({ value }) => value === port)
