@@ -46,7 +46,7 @@ export function activatePluginOfType(typeId: string): void {
 }
 
 /** After a plugin came, went or was switched. Only one with board indexes is worth a restart of the daemon. */
-export async function syncArduinoEnvAfterPluginChange(...versions: PluginManifest[]): Promise<void> {
+export function syncArduinoEnvAfterPluginChange(...versions: PluginManifest[]): void {
   if (versions.flatMap(boardUrlsOf).length > 0) reconfigureArduinoCli()
   else applyEnvContributions()
 }
@@ -60,7 +60,7 @@ async function switchOn(manifest: PluginManifest, options?: ActivationOptions): 
   }
   if (detection) sendToPage('toolchain:statusChanged', { pluginId: id, ...detectToolchain(id) })
   // First the configuration: the backend that is started next may be the daemon that reads it.
-  await syncArduinoEnvAfterPluginChange(manifest)
+  syncArduinoEnvAfterPluginChange(manifest)
   await ensureBackend(id)
   syncPluginConnections()
 }
@@ -69,5 +69,5 @@ async function switchOff(manifest: PluginManifest): Promise<void> {
   pluginManager.deactivate(manifest.id)
   syncPluginConnections()
   await Promise.all([stopPluginBackends(manifest.id), stdioBridge.stopPlugin(manifest.id)])
-  await syncArduinoEnvAfterPluginChange(manifest)
+  syncArduinoEnvAfterPluginChange(manifest)
 }

@@ -47,7 +47,7 @@ export async function installFromDir(source: string): Promise<PluginListItem> {
     const entry = register(manifest, await installDependencies(id, needed))
     // A request may have started a backend from the old manifest while the dependencies were on their way.
     await endPluginPrograms(id)
-    await syncArduinoEnvAfterPluginChange(...(entry.active ? [previous ?? manifest, manifest] : []))
+    syncArduinoEnvAfterPluginChange(...(entry.active ? [previous ?? manifest, manifest] : []))
     sendToPage('plugins:installProgress', { pluginId: id, phase: 'done', name, percent: 100 })
     return toListItem(entry)
   } catch (error) {
@@ -88,7 +88,7 @@ export async function uninstallPlugin(id: string): Promise<void> {
   removePluginSettings(id)
   saveEntry(id, undefined)
   sendToPage('plugins:changed')
-  await syncArduinoEnvAfterPluginChange(manifest)
+  syncArduinoEnvAfterPluginChange(manifest)
 }
 
 function swapPackage(source: string, manifest: PluginManifest): Promise<void> {

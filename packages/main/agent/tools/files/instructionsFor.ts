@@ -2,13 +2,12 @@
 import { hash } from 'node:crypto'
 import { dirname, join } from 'node:path'
 import { truncateUtf8Bytes, wrapUntrustedFrame } from '@larkspan/engine/context/untrusted.ts'
-import { isFile, isFolder, listNames, textOf, textWithin } from '@larkspan/system/lookAround.ts'
+import { isFile, textOf, textWithin } from '@larkspan/system/lookAround.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
 import { say } from '../../../base/say.ts'
 import type { ToolRun } from '../../../base/tools/ToolRun.ts'
+import { instructionFilesIn } from '../../prompt/instructionFiles.ts'
 
-const FILE_NAMES = ['CLAUDE.md', 'AGENTS.md', '.claude/CLAUDE.md']
-const RULES_FOLDER = '.cursor/rules'
 const SECTION_BYTES = 4000
 const MAX_FILE_BYTES = 1024 * 1024
 
@@ -24,7 +23,7 @@ export function instructionsFor(filePath: string, run: ToolRun, isForced = false
   const workspace = run.resolvePath('.')
   const sections: string[] = []
   for (const folder of foldersAbove(filePath)) {
-    for (const label of labelsIn(folder)) {
+    for (const label of instructionFilesIn(folder)) {
       const path = join(folder, label)
       const content = isFile(path) && readInstructions(path, workspace)
       if (!content) continue
@@ -43,12 +42,6 @@ export function instructionsFor(filePath: string, run: ToolRun, isForced = false
 function foldersAbove(path: string): string[] {
   const folder = dirname(path)
   return folder === path ? [] : [folder, ...foldersAbove(folder)]
-}
-
-function labelsIn(folder: string): string[] {
-  const rulesFolder = join(folder, RULES_FOLDER)
-  const rules = (isFolder(rulesFolder) ? listNames(rulesFolder) : []).filter((name) => /\.mdc?$/i.test(name))
-  return [...FILE_NAMES, ...rules.sort().map((name) => `${RULES_FOLDER}/${name}`)]
 }
 
 /** A downloaded project's link would send any file of the user's to the model. Above the workspace, links are the user's own. */

@@ -1,0 +1,11 @@
+import { join } from 'node:path'
+import { listNames } from '@larkspan/system/lookAround.ts'
+
+const FILE_NAMES = ['CLAUDE.md', 'AGENTS.md', '.claude/CLAUDE.md']
+const RULES_FOLDER = '.cursor/rules'
+
+/** Where a folder's authors may have left notes for agents, from the folder on. */
+export function instructionFilesIn(folder: string): string[] {
+  const rules = listNames(join(folder, RULES_FOLDER)).filter((name) => /\.mdc?$/i.test(name))
+  return [...FILE_NAMES, ...rules.sort().map((name) => `${RULES_FOLDER}/${name}`)]
+}
