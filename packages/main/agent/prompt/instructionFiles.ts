@@ -1,11 +1,13 @@
 import { join } from 'node:path'
-import { listNames } from '@larkspan/system/lookAround.ts'
+import { isFolder, listNames } from '@larkspan/system/lookAround.ts'
 
 const FILE_NAMES = ['CLAUDE.md', 'AGENTS.md', '.claude/CLAUDE.md']
 const RULES_FOLDER = '.cursor/rules'
 
 /** Where a folder's authors may have left notes for agents, from the folder on. */
 export function instructionFilesIn(folder: string): string[] {
-  const rules = listNames(join(folder, RULES_FOLDER)).filter((name) => /\.mdc?$/i.test(name))
+  const rulesFolder = join(folder, RULES_FOLDER)
+  // Asked for every folder above every file that a tool touches; to fail at a missing one would cost ten times more.
+  const rules = (isFolder(rulesFolder) ? listNames(rulesFolder) : []).filter((name) => /\.mdc?$/i.test(name))
   return [...FILE_NAMES, ...rules.sort().map((name) => `${RULES_FOLDER}/${name}`)]
 }
