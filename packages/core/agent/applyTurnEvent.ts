@@ -1,5 +1,6 @@
 /** How a reply grows. Pure: what an event leaves alone stays the same object, so that its rows are not drawn again. */
 import type { Language } from '../i18n/lookup.ts'
+import { asText } from '../json/coerce.ts'
 import { cutWithMarker } from '../text/cutText.ts'
 import type { RunResult, ToolStepEvent } from '../types/agentRun.ts'
 import type { ActivePlan, DisplayMessage, ToolLogEntry, WorkLogEntry } from '../types/conversation.ts'
@@ -187,7 +188,7 @@ function attachDiff(reply: Reply, { path, before, after }: ToolDetailEvent, lang
     (entry): entry is ToolLogEntry =>
       entry.type === 'tool' &&
       PROJECT_EDIT_TOOLS.includes(entry.tool) &&
-      baseName(String(entry.args?.file_path)) === baseName(path),
+      baseName(asText(entry.args?.file_path)) === baseName(path),
   )
   if (!step) return reply
   const cut = (text: string) => cutWithMarker(text, MAX_DIFF_CHARS, language)

@@ -1,6 +1,7 @@
 /** The two questions before every tool call: does plan mode bar it, and must the user confirm it? */
 import { isAbsolute, relative, sep } from 'node:path'
 import { COMMAND_TOOLS, FILE_TOOLS, PROJECT_EDIT_TOOLS, toolsThat } from '@larkspan/core/agent/toolFacts.ts'
+import { asText } from '@larkspan/core/json/coerce.ts'
 import type { AgentMode, ToolCategory } from '@larkspan/core/types/permissions.ts'
 import { isRiskyCommand } from '../commands/commandRisk.ts'
 import { isProtectedPath, writesProtectedPathInCommand } from '../commands/commandWrites.ts'
@@ -87,7 +88,7 @@ function runsRiskyCommand({ toolName, args, targetPath }: PermissionInput): bool
 function writesProtectedFile({ toolName, args, targetPath, projectPath }: PermissionInput): boolean {
   if (!FILE_TOOLS.includes(toolName)) return false
   const target = targetPath && projectPath ? relative(projectPath, targetPath) : targetPath
-  return isProtectedPath(String(args.file_path || args.folder || '')) || isProtectedPath(target ?? '')
+  return isProtectedPath(asText(args.file_path || args.folder)) || isProtectedPath(target ?? '')
 }
 
-const commandOf = (args: Record<string, unknown>) => String(args.command ?? '')
+const commandOf = (args: Record<string, unknown>) => asText(args.command)

@@ -1,6 +1,7 @@
 /** Making a plan: from a submission, from the items of a task list, or from what was saved with a session. */
 
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
+import { asNumber, asText } from '@larkspan/core/json/coerce.ts'
 import { type Fields, fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import {
@@ -23,7 +24,7 @@ export function buildProposedPlan(sessionId: string, planText: string, args: Fie
   const steps = readSteps(planText, listOf(args.steps))
   return {
     id: planIdFor(sessionId),
-    title: String(args.title || derivePlanTitle(planText, agentText('plan.untitled'))),
+    title: asText(args.title) || derivePlanTitle(planText, agentText('plan.untitled')),
     summary: cutText(planText, MAX_SUMMARY_CHARS),
     planText: cutText(planText, MAX_PLAN_TEXT),
     batches: batchesOf(steps),
@@ -39,8 +40,8 @@ export function buildProposedPlan(sessionId: string, planText: string, args: Fie
 export function buildAdhocPlan(sessionId: string, todos: readonly unknown[]): AgentPlan {
   const items = todos.slice(0, MAX_STEPS).map(fieldsOf)
   const steps = items.map(({ id, title, status }, index) => ({
-    id: String(id || `s${index + 1}`),
-    title: String(title || id || agentText('plan.step', { number: index + 1 })),
+    id: asText(id) || `s${index + 1}`,
+    title: asText(title) || asText(id) || agentText('plan.step', { number: index + 1 }),
     status: readStatus(status),
     batch: 1,
   }))
@@ -93,7 +94,7 @@ function readSteps(planText: string, structured: unknown[]): PlanStep[] {
   const entries = listed.length > 0 ? listed.slice(0, MAX_STEPS) : [loneStep]
   return entries.map(fieldsOf).map((entry, index) => ({
     id: `s${index + 1}`,
-    title: String(entry.title || agentText('plan.step', { number: index + 1 })),
+    title: asText(entry.title) || agentText('plan.step', { number: index + 1 }),
     status: 'pending',
     ...readScope(entry),
   }))
@@ -106,19 +107,19 @@ function readSavedStep(entry: Fields): PlanStep[] {
     ...(typeof activeForm === 'string' && { activeForm }),
     ...(typeof verify === 'string' && { verify }),
   }
-  return [{ id, title: String(title ?? ''), status: readStatus(status), ...readScope(entry), ...notes }]
+  return [{ id, title: asText(title), status: readStatus(status), ...readScope(entry), ...notes }]
 }
 
 function readSavedBatch({ id, title, stepIds }: Fields): PlanBatch[] {
   if (typeof id !== 'number' || !Number.isFinite(id)) return []
-  return [{ id, title: String(title ?? ''), stepIds: listOf(stepIds).map(String) }]
+  return [{ id, title: asText(title), stepIds: listOf(stepIds).map(asText) }]
 }
 
 function readScope({ batch, files, tools }: Fields): Pick<PlanStep, 'batch' | 'files' | 'tools'> {
   return {
-    batch: Number(batch) || 1,
-    ...(Array.isArray(files) && { files: files.map(String) }),
-    ...(Array.isArray(tools) && { tools: tools.map(String) }),
+    batch: asNumber(batch) || 1,
+    ...(Array.isArray(files) && { files: files.map(asText) }),
+    ...(Array.isArray(tools) && { tools: tools.map(asText) }),
   }
 }
 

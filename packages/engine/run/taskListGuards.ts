@@ -1,6 +1,7 @@
 /** After a turn with tools: steering the model to keep a task list, and checking what it marks there as done. */
 
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
+import { asText } from '@larkspan/core/json/coerce.ts'
 import type { Fields } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
@@ -77,8 +78,8 @@ async function consultVerifier(
 }
 
 function titleOf(run: Run, { id = '', title }: Fields): string {
-  const step = sessionPlan(run)?.steps.find((candidate) => candidate.id === String(id))
-  return String(title || step?.title || id || agentText('verifier.untitledStep'))
+  const step = sessionPlan(run)?.steps.find((candidate) => candidate.id === asText(id))
+  return asText(title) || step?.title || asText(id) || agentText('verifier.untitledStep')
 }
 
 function verifierCard(report: string, verdict?: Verdict): ToolRender {

@@ -116,6 +116,25 @@ inBothProtocols((play) => {
     expect(run.lastMessages.at(-1)?.content).toContain('read_file（缺少 file_path）')
   })
 
+  test.each(['command', 'todos', 'plan'])(
+    'a %s of which no text can be made ends no run',
+    async (argument) => {
+      const odd = { toString: '', valueOf: '' }
+      const steps = [{ id: odd, title: odd, batch: odd, files: [odd], status: 'completed' }]
+      const calls: Record<string, Answer> = {
+        command: call('terminal', { command: odd }),
+        todos: call('todo_write', { todos: Array(3).fill(steps[0]) }),
+        plan: call('submit_plan', { plan: 'Blink', title: odd, steps }),
+      }
+      const run = await play((_, index) => (index === 0 ? calls[argument]! : done), {
+        sessionId: 's',
+        awaitPlanApproval: async () => ({ action: 'approve' }),
+        runVerifier: async () => 'VERDICT: PASS',
+      })
+      expect(run.result.outcome).toBe('answered')
+    },
+  )
+
   test('calls without an id get one each', async () => {
     const nameless = { calls: [{ name: 'read_file', id: '' }] }
     const run = await play([nameless, nameless, done])

@@ -82,6 +82,7 @@ test.each<[string, Record<string, unknown>, string]>([
   ['create_project', { name: 'Blink' }, 'Create project Blink'],
   ['add_file', { sketch_name: 'Blink', file_path: 'pins.h' }, 'Add file pins.h'],
   ['lsp_hover', { line: 7 }, 'Hover info'],
+  ['lsp_hover', { file_path: 'a.cpp', line: { toString: '' } }, 'Hover a.cpp'],
   ['read_file', { file_path: { not: 'a text' } }, 'Read file'],
   ['terminal', { command: 'echo \u202ehcuot' }, 'Run echo \\u202ehcuot'],
   ['plugin_market_search', { query: 'uno' }, 'Search plugin market'],

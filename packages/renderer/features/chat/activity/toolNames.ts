@@ -1,5 +1,6 @@
 /** How a tool call is called in the chat: by what it does and to what, else by its tool. */
 import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
+import { asText } from '@larkspan/core/json/coerce.ts'
 import { firstText } from '@larkspan/core/json/jsonFields.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { Translate } from '../../../base/i18n/text.ts'
@@ -86,5 +87,6 @@ function fileNameOf(args: ToolArgs): string {
 
 function placeOf(args: ToolArgs): string {
   const file = fileNameOf(args)
-  return file && args?.line !== undefined ? `${file}:${args.line}` : file
+  const line = asText(args?.line)
+  return file && line ? `${file}:${line}` : file
 }
