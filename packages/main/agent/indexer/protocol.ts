@@ -33,6 +33,7 @@ export interface IndexedMessage {
   messageId?: string
 }
 
+/** Its content is what went to the model, skills and attachments included. */
 export type LeftMessage = Pick<DisplayMessage, 'id' | 'role' | 'content'>
 
 export interface IndexerMethods {

@@ -10,6 +10,7 @@ import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { newSessionId } from './ids.ts'
+import { chatToProviderMessages } from './turn/chatToProviderMessages.ts'
 
 export interface SessionProject {
   path: string
@@ -106,7 +107,11 @@ export function currentProjectInfo(): SessionProject | null {
 export function changeMessages(chatMessages: DisplayMessage[], change: Partial<Conversation> = {}): void {
   const { currentSessionId, chatMessages: before } = aiStore.getState()
   aiStore.setState({ ...change, chatMessages })
-  const left = missingFrom(chatMessages, before).map(({ id, role, content }) => ({ id, role, content }))
+  const left = missingFrom(chatMessages, before).map((message) => {
+    // With its skills and attachments, as the search knows it.
+    const [sent] = chatToProviderMessages([message])
+    return { id: message.id, role: message.role, content: sent?.content ?? '' }
+  })
   const returned = idsOf(missingFrom(before, chatMessages))
   if (!currentSessionId || left.length + returned.length === 0) return
   const plan = planOf(chatMessages)

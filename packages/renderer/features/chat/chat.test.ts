@@ -326,6 +326,8 @@ test('a message that is edited or rewound comes back with its attachments and sk
   clearComposer()
   await applyRewind({ target: request!, removedCount: 2, batches: [] }, 'conversation')
   expect(composerStore.getState()).toMatchObject(draft)
+  // As the search may have it: earlier versions did not note whose text it is.
+  expect(sent('ai:followMessages')[0].left[0].content).toBe(sent('ai:agent')[0].messages[0].content)
 })
 
 test('the workbench follows the agent into its project, but not out of one that the user opened meanwhile', async () => {
