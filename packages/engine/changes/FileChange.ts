@@ -1,7 +1,7 @@
 /** What the agent did to the files in one turn, and the figures that are read from it. */
 import { hunkStat, revertChangedHunks } from '@larkspan/core/diff/hunks.ts'
 import type { BatchSummary } from '@larkspan/core/types/fileChanges.ts'
-import type { FolderSnapshot, Snapshot } from './snapshots.ts'
+import { type FolderSnapshot, isSameContent, type Snapshot } from './snapshots.ts'
 
 /** A record is never changed, only replaced. */
 export interface FileEdit {
@@ -29,6 +29,8 @@ export interface TurnBatch {
   sessionId: string
   /** Of the message that started the turn. */
   userMessageId: string
+  /** Turns that come back take their places by it. Records of earlier versions lack it. */
+  startedAt?: number
   /** In the order in which they were made; a path may stand several times. */
   changes: FileChange[]
   /** The user has chosen what stays of it. */
@@ -51,6 +53,18 @@ export function mergeFileChanges(changes: readonly FileChange[] = []): FileChang
     })
   }
   return [...changes.filter(({ kind }) => kind === 'folder'), ...files.values()]
+}
+
+/** Without what changes nothing: the user has rejected it, or a later change has made the file what it was. */
+export function standingChanges(changes: readonly FileChange[]): FileChange[] {
+  const isStanding = ({ kind, before, after }: FileChange) =>
+    kind === 'folder' || !isSameContent(before, after)
+  const changed = new Set(
+    mergeFileChanges(changes)
+      .filter(isStanding)
+      .map(({ path }) => path),
+  )
+  return changes.filter((change) => isStanding(change) && changed.has(change.path))
 }
 
 /** With what the user has written between the two, which would else count as the agent's. */

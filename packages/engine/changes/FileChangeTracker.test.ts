@@ -1,4 +1,4 @@
-import { existsSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { tMain } from '@larkspan/core/i18n/mainTexts.ts'
 import { jsonOf } from '@larkspan/system/lookAround.ts'
@@ -97,6 +97,19 @@ test('a rebuilt folder is deleted again only while it holds nothing of the user'
   tracker.undoLastTurn('s')
   tracker.redoLastTurn('s')
   expect(existsSync(at('f'))).toBe(false)
+})
+
+test('a folder that was deleted and written in again is rebuilt', () => {
+  const { tracker, at, change, read } = setUp({ 'f/a': 'old', 'f/b': 'old' })
+  tracker.startTurn({ sessionId: 's' })
+  rmSync(at('f'), { recursive: true })
+  tracker.track({ kind: 'folder', path: at('f'), before: { a: 'old', b: 'old' }, after: null })
+  mkdirSync(at('f'))
+  change('f/a', 'new')
+  expect(tracker.undoLastTurn('s').skipped).toEqual([])
+  expect([read('f/a'), read('f/b')]).toEqual(['old', 'old'])
+  tracker.redoLastTurn('s')
+  expect([read('f/a'), read('f/b')]).toEqual(['new', null])
 })
 
 test('a failed write is reported, and the other files still follow', () => {
@@ -252,13 +265,48 @@ test('a rejection is taken back by a checkpoint from before it, and returns with
 })
 
 test("a file whose every change was rejected is the user's, and an undo says nothing of it", () => {
-  const { tracker, turn, at, read } = setUp({ a: '0' })
-  turn('1', { a: '1', made: '1' })
+  const { tracker, change, at, read } = setUp({ a: '0' })
+  tracker.startTurn({ sessionId: 's' })
+  change('a', '1')
+  change('a', '2')
+  change('made', '1')
+  tracker.endTurn()
   tracker.updateLastTurnChangeAfter('s', at('a'), '0')
   tracker.updateLastTurnChangeAfter('s', at('made'), null)
   for (const name of ['a', 'made']) writeFileSync(at(name), 'mine')
   expect(tracker.undoLastTurn('s')).toMatchObject({ reverted: [], skipped: [] })
   expect([read('a'), read('made')]).toEqual(['mine', 'mine'])
+})
+
+test('later files stay when a turn is replaced or undone of which nothing was left', () => {
+  const { tracker, turn, change, at, read, turnsOf } = setUp({ a: '0' })
+  turn('1', { a: '1' })
+  change('a', '0')
+  tracker.updateLastTurnChangeAfter('s', at('a'), '0')
+  turn('2', { b: '2' })
+  expect(turnsOf()).toEqual(['2'])
+  expect(tracker.undoLastTurn('s', { userMessageIds: ['1'] }).reason).toBe('no-batch')
+  tracker.endTurn(tracker.startTurn({ sessionId: 's', userMessageId: '3', replaces: ['1'] }))
+  expect(tracker.undoLastTurn('s', { userMessageIds: ['3'] }).reason).toBe('no-batch')
+  expect(read('b')).toBe('2')
+})
+
+test('a turn that has come back before an earlier one is undone without it', () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { tracker, turn, read, at } = setUp()
+  turn('1', { a: '1', b: '1' })
+  vi.advanceTimersByTime(10)
+  turn('2', { c: '2' })
+  vi.advanceTimersByTime(10)
+  tracker.undoLastTurn('s', { userMessageIds: ['2'] })
+  writeFileSync(at('a'), '')
+  tracker.updateLastTurnChangeAfter('s', at('a'), '')
+  tracker.rewindCode('s', '1')
+  tracker.redoLastTurn('s', { userMessageIds: ['2'] })
+  tracker.redoRewind('s')
+  tracker.undoLastTurn('s', { userMessageIds: ['2'] })
+  expect([read('b'), read('c')]).toEqual(['1', null])
 })
 
 test('a restored checkpoint is followed in chats that are not open', () => {
@@ -320,7 +368,12 @@ test('a turn that was reviewed is so after a restart', () => {
 
 test('a damaged turns file loses only its damaged entries, and an odd id never becomes a path', () => {
   const { tracker, turn, at } = setUp()
-  const changes = [7, { kind: 'file' }, { kind: 'link', path: 'x' }, { kind: 'file', path: 'a', before: 7 }]
+  const changes = [
+    7,
+    { kind: 'file' },
+    { kind: 'link', path: 'x' },
+    { kind: 'file', path: 'a', before: 7, after: '' },
+  ]
   tracker.loadSessionTurns('s', [null, { sessionId: 'other', changes }, { sessionId: 's', changes }])
   expect(tracker.getSessionBatches('s')).toMatchObject([{ paths: ['a'] }])
   turn('1', { a: '' }, '../out')

@@ -11,9 +11,15 @@ import type { BatchSummary, RevertResult } from '@larkspan/core/types/fileChange
 import { jsonOf, listNames } from '@larkspan/system/lookAround.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
 import { BatchList } from './BatchList.ts'
-import { type FileChange, linesChangedBy, summarizeBatch, type TurnBatch } from './FileChange.ts'
+import {
+  type FileChange,
+  linesChangedBy,
+  standingChanges,
+  summarizeBatch,
+  type TurnBatch,
+} from './FileChange.ts'
 import { type Direction, moveChange } from './moveChange.ts'
-import { isSameContent, type Snapshot, safeReadFile } from './snapshots.ts'
+import { type Snapshot, safeReadFile } from './snapshots.ts'
 import { readTurns, writeTurnsFile } from './turnsFile.ts'
 
 export interface StepOptions {
@@ -68,7 +74,9 @@ export class FileChangeTracker {
     for (const batch of this.#openOf(sessionId))
       if (replaces.includes(batch.userMessageId)) this.endTurn(batch)
     const replaced = this.#batches.remove(since(this.#batches.of(sessionId), replaces))
-    this.#current = { sessionId, userMessageId, changes: replaced.flatMap(({ changes }) => changes) }
+    const { startedAt = Date.now() } = replaced[0] ?? {}
+    const changes = replaced.flatMap((batch) => batch.changes)
+    this.#current = { sessionId, userMessageId, startedAt, changes }
     this.#open.add(this.#current)
     const dropped = [...this.#redoBatches.clear(sessionId), ...this.#redoRange.clear()]
     this.#gone.add(dropped)
@@ -113,7 +121,7 @@ export class FileChangeTracker {
   }
 
   getSessionBatches(sessionId: string): BatchSummary[] {
-    return this.#batches.of(sessionId).map(summarizeBatch)
+    return this.#batches.of(sessionId).filter(isStanding).map(summarizeBatch)
   }
 
   getLastTurnChanges(sessionId: string): TurnBatch | undefined {
@@ -193,8 +201,7 @@ export class FileChangeTracker {
       list.takeChanges((change, batch) => isRewritten(change) && stoodAt(time, change, batch)),
     )
     this.#gone.add(undone.map(leave))
-    const standing = [...this.#batches.clear(), ...redone.map(comeBack)]
-    this.#batches.add(standing.sort((one, other) => startOf(one) - startOf(other)))
+    this.#comeBack(redone)
     this.#persist([...undone, ...redone])
   }
 
@@ -261,13 +268,20 @@ export class FileChangeTracker {
 
   #bringBack(batches: TurnBatch[]): RevertResult {
     const result = this.#moveFiles('redo', batches)
-    this.#addTo(this.#batches, batches.map(comeBack))
+    this.#comeBack(batches)
+    this.#persist(batches)
     return result
+  }
+
+  /** Each to its place in the order of the turns: later ones may have come back before it. */
+  #comeBack(batches: TurnBatch[]): void {
+    const standing = [...this.#batches.clear(), ...batches.map(comeBack)]
+    this.#batches.add(standing.sort((one, other) => (one.startedAt ?? 0) - (other.startedAt ?? 0)))
   }
 
   #moveFiles(direction: Direction, batches: TurnBatch[]): RevertResult {
     const result: RevertResult = { ok: true, reverted: [], skipped: [] }
-    const changes = batches.flatMap((batch) => batch.changes).filter(isStanding)
+    const changes = batches.flatMap((batch) => standingChanges(batch.changes))
     for (const change of direction === 'undo' ? changes.toReversed() : changes) {
       const { path } = change
       const outcome = moveChange(change, direction)
@@ -314,9 +328,9 @@ export const fileChangeTracker = new FileChangeTracker()
 
 const startedBy = (messageId: string | undefined) => (batch: TurnBatch) => batch.userMessageId === messageId
 
-/** From the first that one of these messages has started. */
+/** From the first that one of these messages has started, and of which something is left. */
 function since(batches: TurnBatch[], messageIds: readonly string[]): TurnBatch[] {
-  const first = batches.findIndex(({ userMessageId }) => messageIds.includes(userMessageId))
+  const first = batches.findIndex((batch) => messageIds.includes(batch.userMessageId) && isStanding(batch))
   return first < 0 ? [] : batches.slice(first)
 }
 
@@ -326,9 +340,7 @@ const lastStep = (batches: TurnBatch[], messageIds?: readonly string[]) =>
 const stoodAt = (time: number, { at = 0 }: FileChange, { absences = [] }: TurnBatch) =>
   at <= time && !absences.some(({ from, to = Infinity }) => from <= time && time < to)
 
-/** Of a change that the user has rejected whole nothing is left to be moved. */
-const isStanding = (change: FileChange) =>
-  change.kind === 'folder' || !isSameContent(change.before, change.after)
+const isStanding = ({ changes }: TurnBatch) => standingChanges(changes).length > 0
 
 const leave = (batch: TurnBatch): TurnBatch => ({
   ...batch,
@@ -339,8 +351,6 @@ const comeBack = ({ absences = [], ...batch }: TurnBatch): TurnBatch => ({
   ...batch,
   absences: absences.map((absence) => ({ to: Date.now(), ...absence })),
 })
-
-const startOf = ({ changes }: TurnBatch) => changes[0]?.at ?? 0
 
 const untouched = (reason: RevertResult['reason']): RevertResult => ({
   ok: true,

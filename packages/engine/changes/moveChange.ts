@@ -8,9 +8,10 @@ import { revertChangedHunks } from '@larkspan/core/diff/hunks.ts'
 import type { MainTextKey } from '@larkspan/core/i18n/mainTexts.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
+import { statOf } from '@larkspan/system/lookAround.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import type { FileChange, FileEdit, FolderDeletion } from './FileChange.ts'
-import { folderMatches, isSameContent, safeReadFile } from './snapshots.ts'
+import { folderMatches, isSameContent, listEntries, safeReadFile } from './snapshots.ts'
 
 export type Direction = 'undo' | 'redo'
 
@@ -45,7 +46,8 @@ function moveFile(change: FileEdit, direction: Direction): Outcome {
 }
 
 function rebuildFolder({ path, before }: FolderDeletion): Outcome {
-  if (isTaken(path)) return { refusal: 'undo.folderExists' }
+  // The turn may have written in the folder again, and an undo of that leaves it empty.
+  if (isTaken(path) && !isEmptyFolder(path)) return { refusal: 'undo.folderExists' }
   const rebuild = () => {
     for (const [name, content] of Object.entries(before)) {
       if (content === null) continue
@@ -71,6 +73,8 @@ function isTaken(path: string): boolean {
     return false // then writing there fails too, and says why
   }
 }
+
+const isEmptyFolder = (path: string) => statOf(path)?.isDirectory() && listEntries(path).next().done
 
 function failureOf(write: () => void, refusal: MainTextKey): Outcome | undefined {
   try {

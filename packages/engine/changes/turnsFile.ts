@@ -28,9 +28,10 @@ export function readTurns(document: unknown, sessionId: string): StoredTurns {
     listOf(list)
       .map(fieldsOf)
       .filter((batch) => batch.sessionId === sessionId)
-      .map(({ userMessageId, changes, isReviewed, absences }) => ({
+      .map(({ userMessageId, startedAt, changes, isReviewed, absences }) => ({
         sessionId,
         userMessageId: firstText(userMessageId),
+        startedAt: readTime(startedAt),
         changes: listOf(changes).flatMap(readChange),
         ...(isReviewed === true && { isReviewed }),
         absences: readAbsences(absences),
