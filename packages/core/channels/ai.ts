@@ -39,8 +39,6 @@ const turnMeta = fields({
   sessionId: maybe(text),
   userMessageId: text,
   replyId: maybe(text),
-  /** The requests that have left the chat for this one: its undo takes back what they did, too. */
-  replaces: maybe(list(text)),
 })
 const whatAndWhere = [
   ['messages', list(chatMessage)],
@@ -151,7 +149,8 @@ const undoing = {
   truncateBatches: request('ai:truncateBatches', sessionId, targetUserMessageId).gives<{ dropped: number }>(),
   /**
    * Messages have left the chat, or those with the `returned` ids have come back: its plan and its place in the search
-   * follow. The plan is that of the messages which now stand in the chat.
+   * follow. The plan is that of the messages which now stand in the chat. What was done to files stays, and goes to the
+   * message that has replaced those that left.
    */
   followMessages: request(
     'ai:followMessages',
@@ -159,6 +158,7 @@ const undoing = {
     ['left', list(displayMessage)],
     ['returned', list(text)],
     ['plan', maybe(activePlan)],
+    optional('replacedBy'),
   ).gives<void>(),
 }
 

@@ -168,7 +168,10 @@ test('a turn in the place of others leads back to before them, with a restart in
   tracker.startTurn({ sessionId: 's', userMessageId: 'failed' })
   change('a', 'first try')
   change('made', '')
-  const second = tracker.startTurn({ sessionId: 's', userMessageId: 'retry', replaces: ['failed'] })
+  // The first of these never began.
+  tracker.replaceTurns('s', ['failed'], 'signed out')
+  tracker.replaceTurns('s', ['signed out'], 'retry')
+  const second = tracker.startTurn({ sessionId: 's', userMessageId: 'retry' })
   start('s').rewindCode('s', 'retry')
   expect([read('a'), read('made')]).toEqual(['original', null])
 
@@ -286,7 +289,7 @@ test('later files stay when a turn is replaced or undone of which nothing was le
   turn('2', { b: '2' })
   expect(turnsOf()).toEqual(['2'])
   expect(tracker.undoLastTurn('s', { userMessageIds: ['1'] }).reason).toBe('no-batch')
-  tracker.endTurn(tracker.startTurn({ sessionId: 's', userMessageId: '3', replaces: ['1'] }))
+  tracker.replaceTurns('s', ['1'], '3')
   expect(tracker.undoLastTurn('s', { userMessageIds: ['3'] }).reason).toBe('no-batch')
   expect(read('b')).toBe('2')
 })

@@ -57,31 +57,32 @@ export class FileChangeTracker {
     this.#turnsDir = folder
   }
 
-  /**
-   * What was undone or rewound cannot be brought back after this. A turn that replaces others, such as a second try,
-   * takes over their changes: its undo must lead back to before the first.
-   */
-  startTurn({
-    sessionId = '',
-    userMessageId = '',
-    replaces = [],
-  }: {
-    sessionId?: string
-    userMessageId?: string
-    /** The messages of the turns in whose place this one stands. */
-    replaces?: readonly string[]
-  } = {}): TurnBatch {
-    for (const batch of this.#openOf(sessionId))
-      if (replaces.includes(batch.userMessageId)) this.endTurn(batch)
-    const replaced = this.#batches.remove(since(this.#batches.of(sessionId), replaces))
-    const { startedAt = Date.now() } = replaced[0] ?? {}
-    const changes = replaced.flatMap((batch) => batch.changes)
+  /** What was undone or rewound cannot be brought back after this. */
+  startTurn({ sessionId = '', userMessageId = '' } = {}): TurnBatch {
+    const isOwn = (batch: TurnBatch) => userMessageId !== '' && batch.userMessageId === userMessageId
+    const own = this.#batches.remove(this.#batches.of(sessionId).filter(isOwn))
+    const { startedAt = Date.now() } = own[0] ?? {}
+    const changes = own.flatMap((batch) => batch.changes)
     this.#current = { sessionId, userMessageId, startedAt, changes }
     this.#open.add(this.#current)
     const dropped = [...this.#redoBatches.clear(sessionId), ...this.#redoRange.clear()]
     this.#gone.add(dropped)
-    this.#persist([...replaced, ...dropped])
+    this.#persist([...own, ...dropped])
     return this.#current
+  }
+
+  /**
+   * A message stands in the place of others, as a second try does. What their turns did counts as done by its own, though
+   * that may never begin: its undo must lead back to before the first.
+   */
+  replaceTurns(sessionId: string, messageIds: readonly string[], userMessageId: string): void {
+    for (const batch of this.#openOf(sessionId))
+      if (messageIds.includes(batch.userMessageId)) this.endTurn(batch)
+    const replaced = this.#batches.remove(since(this.#batches.of(sessionId), messageIds))
+    this.#addTo(
+      this.#batches,
+      replaced.map((batch) => ({ ...batch, userMessageId, isReviewed: undefined })),
+    )
   }
 
   /** Outside a turn nothing is recorded. */

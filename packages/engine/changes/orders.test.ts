@@ -40,11 +40,12 @@ function walk(seed: number): void {
     send(replaced: Step[] = []) {
       const id = `${log.length}`
       const { before } = replaced.find(({ stands }) => stands) ?? { before: disk() }
-      const batch = tracker.startTurn({
-        sessionId: 's',
-        userMessageId: id,
-        replaces: replaced.map((each) => each.id),
-      })
+      tracker.replaceTurns(
+        's',
+        replaced.map((each) => each.id),
+        id,
+      )
+      const batch = tracker.startTurn({ sessionId: 's', userMessageId: id })
       for (const name of FILES.filter(() => roll(3) === 0)) {
         const path = join(folder, name)
         tracker.track({ kind: 'file', path, before: safeReadFile(path), after: id })

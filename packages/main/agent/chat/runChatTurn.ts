@@ -32,7 +32,7 @@ export async function runChatTurn(
   await unlessAborted(untilCheckpointTaken(), signal).catch(() => {})
   if (signal.aborted) return stoppedRun()
   const { messages, sessionId, activeFile, productStage, fqbn = '', port = '' } = request
-  const { userMessageId, replyId, replaces } = request.turnMeta ?? {}
+  const { userMessageId, replyId } = request.turnMeta ?? {}
   const scope = {
     workspacePath: getCurrentWorkspacePath(),
     projectPath: admitProject(request.projectPath),
@@ -47,7 +47,6 @@ export async function runChatTurn(
     sessionId,
     userMessageId,
     replyId,
-    replaces,
     scope,
     agentMode: getExtra('agentMode'),
     activeFile,

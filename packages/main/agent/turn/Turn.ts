@@ -21,8 +21,6 @@ export interface Turn {
   userMessageId?: string
   /** Of the message that the answer will be. */
   replyId?: string
-  /** The messages in whose place the request stands. */
-  replaces?: readonly string[]
   /** The paths have passed the guard. */
   scope: ToolRunOptions['scope']
   /** The user's own project, where the turn works on a copy: the index knows only the original. */

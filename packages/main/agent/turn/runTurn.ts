@@ -28,10 +28,10 @@ const KEEPS_REASONING = ['deepseek', 'mimo']
 
 /** Never rejects: the result's `outcome` says how it ended. */
 export async function runTurn(turn: Turn): Promise<TurnResult> {
-  const { model, sessionId, userMessageId, replaces, signal, tracker } = turn
+  const { model, sessionId, userMessageId, signal, tracker } = turn
   const log = new TurnLog({ sessionId, model: model.label, execPath: model.execPath })
   const history = [...turn.messages]
-  const batch = tracker.startTurn({ sessionId, userMessageId, replaces })
+  const batch = tracker.startTurn({ sessionId, userMessageId })
   let result: RunResult
   try {
     // A first connection to an MCP server can take minutes.

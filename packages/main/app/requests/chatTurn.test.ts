@@ -170,7 +170,7 @@ test('a plan can be read and edited, ignores an old card, and is carried out onc
 })
 
 test('a second try leads back to before the first, and an undone plan and reading are no longer known', async () => {
-  const { send, read, at, sessionId, request } = chat()
+  const { send, read, at, sessionId } = chat()
   const todos = [{ id: 'wire', title: 'Wire', status: 'pending' }]
   const { requests } = await ownModel([
     ...EDIT,
@@ -183,8 +183,8 @@ test('a second try leads back to before the first, and an undone plan and readin
   ])
   expect(await send('Use pin 13')).toMatchObject({ outcome: 'failed' })
   const [left, plan] = [[{ id: 'm1', role: 'user', content: 'Use pin 13' }], undefined]
-  await ask('ai:followMessages', { sessionId, left, returned: [], plan })
-  await ask('ai:agent', { ...request('Use pin 13'), turnMeta: { userMessageId: 'm2', replaces: ['m1'] } })
+  await ask('ai:followMessages', { sessionId, left, returned: [], plan, replacedBy: 'm2' })
+  await send('Use pin 13', 'm2')
   const second = requests.slice(-2).map(({ body }) => JSON.stringify(body.messages))
   expect([second[0]?.includes('active-plan'), second[1]?.includes('int led = 13')]).toEqual([false, true])
 

@@ -104,7 +104,11 @@ export function currentProjectInfo(): SessionProject | null {
 }
 
 /** Takes messages out of the chat or puts some back. What the core process knows of them follows. */
-export function changeMessages(chatMessages: DisplayMessage[], change: Partial<Conversation> = {}): void {
+export function changeMessages(
+  chatMessages: DisplayMessage[],
+  change: Partial<Conversation> = {},
+  replacedBy?: string,
+): void {
   const { currentSessionId, chatMessages: before } = aiStore.getState()
   aiStore.setState({ ...change, chatMessages })
   const left = missingFrom(chatMessages, before).map((message) => {
@@ -115,7 +119,7 @@ export function changeMessages(chatMessages: DisplayMessage[], change: Partial<C
   const returned = idsOf(missingFrom(before, chatMessages))
   if (!currentSessionId || left.length + returned.length === 0) return
   const plan = planOf(chatMessages)
-  roreruzOZI.ai.followMessages(currentSessionId, left, returned, plan).catch(ignoreFailure)
+  roreruzOZI.ai.followMessages(currentSessionId, left, returned, plan, replacedBy).catch(ignoreFailure)
 }
 
 /** What undo and redo cannot follow. */

@@ -299,7 +299,11 @@ test('the core process hears which messages have left and come back, and which a
   ])
   void retryLastMessage()
   await settle()
-  expect(sent('ai:agent').map(({ turnMeta }) => turnMeta.replaces)).toEqual([[], [], [b!.id]])
+  expect(sent('ai:followMessages').map(({ replacedBy }) => replacedBy)).toEqual([
+    undefined,
+    undefined,
+    turns.at(-1)!.id,
+  ])
 })
 
 test('an edited message replaces all that follows, unless the composer was emptied first', async () => {

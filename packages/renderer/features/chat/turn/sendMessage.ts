@@ -15,7 +15,7 @@ import { refreshProfile } from '../../modelAccess/account.ts'
 import { activeModel, isCustomModel } from '../../modelAccess/models.ts'
 import { activeStage } from '../../product/productStore.ts'
 import { playCompletionSound } from '../../sound/playCompletionSound.ts'
-import { aiStore, changeMessages, ensureSessionId, isRequest, NO_STEPS } from '../aiStore.ts'
+import { aiStore, changeMessages, ensureSessionId, NO_STEPS } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
 import { canSend, clearComposer, composerStore } from '../composer/composerStore.ts'
 import { newMessageId } from '../ids.ts'
@@ -62,12 +62,8 @@ export function sendInPlaceOf(messageId: string, request: DisplayMessage): Promi
   return whileStopped(() => {
     const { chatMessages } = aiStore.getState()
     const position = chatMessages.findIndex(({ id }) => id === messageId)
-    const replaced = position < 0 ? [] : chatMessages.slice(position)
-    if (replaced.length > 0) changeMessages(chatMessages.slice(0, position), NO_STEPS)
-    startTurn(
-      request,
-      replaced.filter(isRequest).map(({ id }) => id),
-    )
+    if (position >= 0) changeMessages(chatMessages.slice(0, position), NO_STEPS, request.id)
+    startTurn(request)
   })
 }
 
@@ -107,14 +103,14 @@ function sendNextQueued(): void {
   startTurn(userMessageOf(next))
 }
 
-function startTurn(request: DisplayMessage, replaces: string[] = []): void {
+function startTurn(request: DisplayMessage): void {
   // Two quick clicks on Regenerate both wait for the same turn.
   turnStore.getState().running?.close()
   const sessionId = ensureSessionId()
   const { chatMessages: chatBefore, undoStack } = aiStore.getState()
   const reply = emptyReply(newMessageId(), Date.now())
   const followed = followTurn(request.id, reply)
-  const meta = { sessionId, userMessageId: request.id, replyId: reply.id, replaces }
+  const meta = { sessionId, userMessageId: request.id, replyId: reply.id }
   const stop = new AbortController()
   const isRunning = () => turnStore.getState().running === turn
   const turn: RunningTurn = {
@@ -152,7 +148,7 @@ function announceEnd({ outcome, content }: RunResult): void {
 /** Never rejects. */
 async function askAgent(
   chat: DisplayMessage[],
-  meta: { sessionId: string; userMessageId: string; replyId: string; replaces: string[] },
+  meta: { sessionId: string; userMessageId: string; replyId: string },
   stop: AbortSignal,
 ): Promise<RunResult> {
   const { ai } = roreruzOZI
