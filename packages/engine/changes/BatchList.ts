@@ -45,5 +45,12 @@ export class BatchList {
   }
 }
 
-/** A turn may stand in several batches. */
+/** Each turn as one batch. */
+export const wholeTurns = (batches: TurnBatch[]): TurnBatch[] =>
+  [...Map.groupBy(batches, turnOf).values()].map((parts) => ({
+    ...parts[0]!,
+    changes: parts.flatMap(({ changes }) => changes),
+  }))
+
+/** A turn stands in several after a second try, or when a checkpoint has brought back only some of its changes. */
 const turnOf = (batch: TurnBatch) => batch.userMessageId || batch

@@ -231,6 +231,36 @@ test('what a restored checkpoint has taken back is not undone again, until anoth
   expect([read('a'), read('ignored')]).toEqual(['0', '0'])
 })
 
+test('what a first try has done stays on record when the chat is loaded during the second', () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { tracker, at, turn, change, read } = setUp({ a: '0' })
+  turn('1', { a: '1' })
+  vi.advanceTimersByTime(10)
+  tracker.replaceTurns('s', ['1'], '2')
+  tracker.startTurn({ sessionId: 's', userMessageId: '2' })
+  change('b', '2')
+  tracker.loadSessionTurns('s', jsonOf(at('turns/s.json')))
+  tracker.undoLastTurn('s', { userMessageIds: ['2'] })
+  expect([read('a'), read('b')]).toEqual(['0', null])
+})
+
+test('a checkpoint from while a turn was undone finds it so, also after a second try', () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { tracker, at, turn } = setUp({ a: '0' })
+  turn('1', { a: '1' })
+  tracker.undoLastTurn('s')
+  const whileUndone = Date.now()
+  vi.advanceTimersByTime(10)
+  tracker.redoLastTurn('s')
+  tracker.replaceTurns('s', ['1'], '2')
+  turn('2')
+  writeFileSync(at('a'), '0')
+  tracker.followRestore([at('a')], whileUndone)
+  expect(tracker.rewindCode('s', '2').reason).toBe('no-target')
+})
+
 test('a rejection is taken back by a checkpoint from before it, and returns with one from after it', () => {
   const { tracker, at, turn, read, start } = setUp({ b: '0' })
   let now = 1000
@@ -310,6 +340,29 @@ test('a turn that has come back before an earlier one is undone without it', () 
   tracker.redoRewind('s')
   tracker.undoLastTurn('s', { userMessageIds: ['2'] })
   expect([read('b'), read('c')]).toEqual(['1', null])
+})
+
+test('what was rejected stays so through two checkpoints, a second try and its undo', () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { tracker, at, turn, change, read } = setUp({ a: '0' })
+  tracker.startTurn({ sessionId: 's', userMessageId: '1' })
+  change('a', '1')
+  change('a', '2')
+  tracker.endTurn()
+  const beforeRejection = Date.now()
+  vi.advanceTimersByTime(10)
+  writeFileSync(at('a'), '0')
+  tracker.updateLastTurnChangeAfter('s', at('a'), '0')
+  const afterRejection = Date.now()
+  for (const time of [beforeRejection, afterRejection]) {
+    vi.advanceTimersByTime(10)
+    tracker.followRestore([at('a')], time)
+  }
+  tracker.replaceTurns('s', ['1'], '2')
+  turn('2', { b: '2' })
+  expect(tracker.undoLastTurn('s', { userMessageIds: ['2'] }).skipped).toEqual([])
+  expect([read('a'), read('b')]).toEqual(['0', null])
 })
 
 test('a restored checkpoint is followed in chats that are not open', () => {

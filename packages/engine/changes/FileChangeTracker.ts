@@ -10,7 +10,7 @@ import { errorText } from '@larkspan/core/result.ts'
 import type { BatchSummary, RevertResult } from '@larkspan/core/types/fileChanges.ts'
 import { jsonOf, listNames } from '@larkspan/system/lookAround.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
-import { BatchList } from './BatchList.ts'
+import { BatchList, wholeTurns } from './BatchList.ts'
 import {
   type FileChange,
   linesChangedBy,
@@ -59,15 +59,11 @@ export class FileChangeTracker {
 
   /** What was undone or rewound cannot be brought back after this. */
   startTurn({ sessionId = '', userMessageId = '' } = {}): TurnBatch {
-    const isOwn = (batch: TurnBatch) => userMessageId !== '' && batch.userMessageId === userMessageId
-    const own = this.#batches.remove(this.#batches.of(sessionId).filter(isOwn))
-    const { startedAt = Date.now() } = own[0] ?? {}
-    const changes = own.flatMap((batch) => batch.changes)
-    this.#current = { sessionId, userMessageId, startedAt, changes }
+    this.#current = { sessionId, userMessageId, startedAt: Date.now(), changes: [] }
     this.#open.add(this.#current)
     const dropped = [...this.#redoBatches.clear(sessionId), ...this.#redoRange.clear()]
     this.#gone.add(dropped)
-    this.#persist([...own, ...dropped])
+    this.#persist(dropped)
     return this.#current
   }
 
@@ -115,19 +111,20 @@ export class FileChangeTracker {
     const { batches, redo, redoRange, gone } = readTurns(document, sessionId)
     // A turn that is still open joins them when it ends.
     const open = this.#openOf(sessionId)
-    this.#batches.add(batches.filter(({ userMessageId }) => !open.some(startedBy(userMessageId))))
+    const isOpen = (batch: TurnBatch) =>
+      open.filter(startedBy(batch.userMessageId)).some(({ startedAt }) => startedAt === batch.startedAt)
+    this.#batches.add(batches.filter((batch) => !isOpen(batch)))
     this.#redoBatches.add(redo)
     this.#redoRange.add(redoRange)
     this.#gone.add(gone)
   }
 
   getSessionBatches(sessionId: string): BatchSummary[] {
-    return this.#batches.of(sessionId).filter(isStanding).map(summarizeBatch)
+    return wholeTurns(this.#batches.of(sessionId)).filter(isStanding).map(summarizeBatch)
   }
 
   getLastTurnChanges(sessionId: string): TurnBatch | undefined {
-    const parts = this.#lastTurnOf(sessionId)
-    return parts[0] && { ...parts[0], changes: parts.flatMap(({ changes }) => changes) }
+    return wholeTurns(this.#lastTurnOf(sessionId)).at(-1)
   }
 
   /** After the user has rejected some of the last turn's hunks and the file was written. */
@@ -217,7 +214,6 @@ export class FileChangeTracker {
     return dropped.length
   }
 
-  /** In several parts where a restored checkpoint has brought back only some of its changes. */
   #lastTurnOf(sessionId: string): TurnBatch[] {
     const batches = this.#batches.of(sessionId)
     return batches.filter(startedBy(batches.at(-1)?.userMessageId))
@@ -282,7 +278,8 @@ export class FileChangeTracker {
 
   #moveFiles(direction: Direction, batches: TurnBatch[]): RevertResult {
     const result: RevertResult = { ok: true, reverted: [], skipped: [] }
-    const changes = batches.flatMap((batch) => standingChanges(batch.changes))
+    const standing = new Set(wholeTurns(batches).flatMap((turn) => standingChanges(turn.changes)))
+    const changes = batches.flatMap((batch) => batch.changes).filter((change) => standing.has(change))
     for (const change of direction === 'undo' ? changes.toReversed() : changes) {
       const { path } = change
       const outcome = moveChange(change, direction)
@@ -331,7 +328,9 @@ const startedBy = (messageId: string | undefined) => (batch: TurnBatch) => batch
 
 /** From the first that one of these messages has started, and of which something is left. */
 function since(batches: TurnBatch[], messageIds: readonly string[]): TurnBatch[] {
-  const first = batches.findIndex((batch) => messageIds.includes(batch.userMessageId) && isStanding(batch))
+  const meant = batches.filter(({ userMessageId }) => messageIds.includes(userMessageId))
+  const standing = wholeTurns(meant).filter(isStanding)
+  const first = batches.findIndex(({ userMessageId }) => standing.some(startedBy(userMessageId)))
   return first < 0 ? [] : batches.slice(first)
 }
 
