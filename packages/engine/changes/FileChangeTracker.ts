@@ -20,7 +20,7 @@ import {
 } from './FileChange.ts'
 import { type Direction, moveChange } from './moveChange.ts'
 import { type Snapshot, safeReadFile } from './snapshots.ts'
-import { readTurns, writeTurnsFile } from './turnsFile.ts'
+import { goneFileOf, readTurns, writeTurnsFile } from './turnsFile.ts'
 
 export interface StepOptions {
   /** False moves the turn and leaves the files as they are. */
@@ -46,6 +46,8 @@ export class FileChangeTracker {
   readonly #redoRange = new BatchList()
   /** What was taken back and can return only with a checkpoint. */
   readonly #gone = new BatchList()
+  /** What the disk has of that, by session. */
+  readonly #savedGone = new Map<string, TurnBatch[]>()
   /** A turn that was stopped may end after the next has begun, so several can be open. */
   readonly #open = new Set<TurnBatch>()
   readonly #justPersisted = new Set<TurnBatch>()
@@ -116,7 +118,10 @@ export class FileChangeTracker {
     this.#batches.add(batches.filter((batch) => !isOpen(batch)))
     this.#redoBatches.add(redo)
     this.#redoRange.add(redoRange)
-    this.#gone.add(gone)
+    // Earlier versions kept it in the same file.
+    const apart = this.#turnsDir && jsonOf(goneFileOf(this.#fileOf(sessionId)), Infinity)
+    this.#gone.add([...gone, ...readTurns(apart, sessionId).gone])
+    this.#savedGone.delete(sessionId)
   }
 
   getSessionBatches(sessionId: string): BatchSummary[] {
@@ -228,7 +233,7 @@ export class FileChangeTracker {
   #loadAside(sessionId: string): FileChangeTracker {
     const aside = new FileChangeTracker()
     aside.setTurnsDir(this.#turnsDir)
-    aside.loadSessionTurns(sessionId, jsonOf(join(this.#turnsDir, `${sessionId}.json`), Infinity))
+    aside.loadSessionTurns(sessionId, jsonOf(this.#fileOf(sessionId), Infinity))
     return aside
   }
 
@@ -302,6 +307,10 @@ export class FileChangeTracker {
     this.#persist(batches)
   }
 
+  #fileOf(sessionId: string): string {
+    return join(this.#turnsDir, `${sessionId}.json`)
+  }
+
   /** Saves the sessions to which these batches belong. */
   #persist(batches: TurnBatch[]): void {
     for (const id of new Set(batches.map(({ sessionId }) => sessionId))) {
@@ -310,10 +319,14 @@ export class FileChangeTracker {
         batches: [...this.#batches.of(id), ...this.#openOf(id)],
         redoRange: this.#redoRange.of(id),
         redo: this.#redoBatches.of(id),
-        gone: this.#gone.of(id),
       }
+      const gone = this.#gone.of(id)
+      const savedGone = this.#savedGone.get(id) ?? []
       try {
-        writeTurnsFile(join(this.#turnsDir, `${id}.json`), turns)
+        writeTurnsFile(this.#fileOf(id), turns)
+        if (gone.length === savedGone.length && gone.every((batch) => savedGone.includes(batch))) continue
+        writeTurnsFile(goneFileOf(this.#fileOf(id)), { gone })
+        this.#savedGone.set(id, gone)
       } catch (error) {
         console.warn('[FileChangeTracker] persistSession 失败:', errorText(error))
       }

@@ -1,5 +1,6 @@
-/** The file in which one session's recorded turns survive a restart. */
+/** The files in which one session's recorded turns survive a restart. */
 import { rmSync } from 'node:fs'
+import { basename, dirname, join } from 'node:path'
 import { fields, list, maybe, number, orElse } from '@larkspan/core/json/checks.ts'
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
@@ -15,8 +16,11 @@ const readAbsences = orElse(maybe(list(fields({ from: number, to: maybe(number) 
 /** As they stand in the file. A deleted folder can be many megabytes, and the file is written again in every turn. */
 const storedChanges = new WeakMap<FileChange, Buffer>()
 
+/** Beside the turns file, for the list `gone`: it can be by far the longest, and changes least. */
+export const goneFileOf = (turnsFile: string): string => join(dirname(turnsFile), 'gone', basename(turnsFile))
+
 /** Without any turn there is no file. Throws what the disk says. */
-export function writeTurnsFile(path: string, turns: StoredTurns): void {
+export function writeTurnsFile(path: string, turns: Partial<StoredTurns>): void {
   if (Object.values(turns).every((list) => list.length === 0)) rmSync(path, { force: true })
   else writeStoredFile(path, Buffer.concat([...piecesOf(turns)]), { mode: 0o600 })
 }
@@ -45,7 +49,7 @@ export function readTurns(document: unknown, sessionId: string): StoredTurns {
 }
 
 /** The file's JSON, put together from that of the changes. */
-function* piecesOf(turns: StoredTurns): Generator<Buffer> {
+function* piecesOf(turns: Partial<StoredTurns>): Generator<Buffer> {
   let opening = '{'
   for (const [name, batches] of Object.entries(turns)) {
     yield Buffer.from(`${opening}"${name}":[`)

@@ -10,6 +10,7 @@ import type {
   DisplayMessage,
 } from '@larkspan/core/types/conversation.ts'
 import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
+import { goneFileOf } from '@larkspan/engine/changes/turnsFile.ts'
 import { planStore } from '@larkspan/engine/plans/planStore.ts'
 import * as store from '@larkspan/engine/sessions/sessionStore.ts'
 import { statOf } from '@larkspan/system/lookAround.ts'
@@ -101,9 +102,9 @@ export function deleteSessionFully(id: string): void {
   rmSync(sessionFilePath(id), { force: true })
   backgroundSessions.forget(id)
   store.deleteSessionStore(id)
+  for (const path of [turnsFilePath(id), goneFileOf(turnsFilePath(id))]) rmSync(path, { force: true })
   fileChangeTracker.loadSessionTurns(id)
   planStore.removePlan(id)
   void deleteIndexedSession(id)
-  rmSync(turnsFilePath(id), { force: true })
   removePlanArtifact(id)
 }
