@@ -73,7 +73,7 @@ test(
 
     await board.unplug()
     await press(page, 'Connect')
-    await page.getByText('Could not open the serial port: ').waitFor()
+    await page.getByText(/^Could not open the serial port: .* is not in the list of ports/).waitFor()
     expect(pageErrors).toEqual([])
   },
 )

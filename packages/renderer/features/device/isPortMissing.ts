@@ -7,7 +7,7 @@ import { isPortSelector } from './devicePanelStore.ts'
  * Whether the project's toolchain lists the ports of this machine without this one. That explains a failure, but
  * foretells none: some ports are in no list.
  */
-export async function isPortMissing(port: string, projectPath: string): Promise<boolean> {
+export async function isPortMissing(port: string, projectPath?: string): Promise<boolean> {
   const pluginId = toolchainStore.getState().info?.pluginId
   if (!port || !pluginId) return false
   try {

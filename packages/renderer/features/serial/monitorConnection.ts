@@ -5,6 +5,8 @@ import { t } from '../../base/i18n/text.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { ensureEditorVisible, uiStore } from '../../base/state/uiStore.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
+import { isPortMissing } from '../device/isPortMissing.ts'
+import { editorStore } from '../editor/editorStore.ts'
 import { showToolchainTab } from '../toolchain/showToolchainTab.ts'
 import { serialMonitorStore } from './serialMonitorStore.ts'
 
@@ -17,7 +19,18 @@ export async function connectMonitor(port: string): Promise<void> {
     showToolchainTab('device')
     return showToast(t('toolbar.selectPort'))
   }
-  await openMonitor(port).catch((error) => showToast(t('serial.openFailed', { msg: errorText(error) })))
+  try {
+    await openMonitor(port)
+  } catch (error) {
+    showToast(t('serial.openFailed', { msg: await reasonOf(error, port) }))
+  }
+}
+
+/** A board that was plugged in anew can have another port, which the panel that opens offers. */
+async function reasonOf(error: unknown, port: string): Promise<string> {
+  if (!(await isPortMissing(port, editorStore.getState().project?.path))) return errorText(error)
+  showToolchainTab('device')
+  return t('compile.portMissing', { port })
 }
 
 /** An open port is opened again, so that the rate shown is always the rate in use. */
@@ -40,7 +53,8 @@ export async function toggleSerialMonitor(): Promise<void> {
   } catch (error) {
     serialMonitorStore.getState().setConnected(false)
     console.error('[Monitor] toggle failed:', error)
-    showToast(t('serial.toggleFailed', { msg: errorText(error) || t('terminal.unknownError') }))
+    const msg = await reasonOf(error, selectedPort())
+    showToast(t('serial.toggleFailed', { msg: msg || t('terminal.unknownError') }))
   }
 }
 
