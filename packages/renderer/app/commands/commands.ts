@@ -53,6 +53,7 @@ import { showBottomTab } from '../../base/state/toggleBottomTab.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { openAbout, openWebsite } from '../../features/about/aboutStore.ts'
 import { exportCompiledBinary } from '../../features/compile/exportCompiledBinary.ts'
+import { isBuildBusy } from '../../features/compile/isBuildBusy.ts'
 import { compileSketch, uploadSketch } from '../../features/compile/runBuild.ts'
 import {
   hasActiveEditor,
@@ -159,7 +160,7 @@ export const COMMANDS: Command[] = [
     keywords: 'compile verify build 编译 验证',
     menu: 'project/build',
     keys: 'Mod+R',
-    isEnabled: () => toolchainCan('compile'),
+    isEnabled: () => toolchainCan('compile') && !isBuildBusy(),
     run: compileSketch,
   },
   {
@@ -169,7 +170,7 @@ export const COMMANDS: Command[] = [
     keywords: 'upload flash 上传 烧录',
     menu: 'project/build',
     keys: 'Mod+U',
-    isEnabled: () => toolchainCan('upload') || toolchainCan('flash'),
+    isEnabled: () => (toolchainCan('upload') || toolchainCan('flash')) && !isBuildBusy(),
     run: uploadSketch,
   },
   {
