@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react'
 import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { Dialog } from '../../base/kit/Dialog.tsx'
+import { uiStore } from '../../base/state/uiStore.ts'
 import { type ToolchainQuestion, toolchainStore } from './toolchainStore.ts'
 import './toolchain.css'
 
@@ -21,6 +22,11 @@ function Question({ prompt: { enable, matched, candidates } }: { prompt: Toolcha
     setBusyId(pluginId)
     await action(pluginId)
     setBusyId(null)
+  }
+
+  async function showPlugins() {
+    await dismissPrompt()
+    uiStore.getState().openSettings('plugins')
   }
 
   const dialog = (title: string, body: ReactNode, footer: ReactNode) => (
@@ -88,6 +94,13 @@ function Question({ prompt: { enable, matched, candidates } }: { prompt: Toolcha
         </Button>
       ))}
     </div>,
-    <Button onClick={dismissPrompt}>{t('dialog.cancel')}</Button>,
+    <>
+      <Button onClick={dismissPrompt}>{t('dialog.cancel')}</Button>
+      {candidates.length === 0 && (
+        <Button variant="primary" data-autofocus onClick={showPlugins}>
+          {t('palette.openSettings')}
+        </Button>
+      )}
+    </>,
   )
 }
