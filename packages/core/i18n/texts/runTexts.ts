@@ -8,6 +8,7 @@ export const runTexts = {
 
   'run.label': ['运行', 'Run'],
   'run.title': ['运行项目', 'Run project'],
+  'run.waiting': ['点击 ▷ 运行 在终端中运行项目', 'Click ▷ Run to run the project in the terminal'],
   'run.commandHint': ['将在底部终端运行的命令', 'Command to run in the bottom terminal'],
   'run.noCommand': [
     '未检测到默认运行命令，请在终端手动输入',

@@ -5,6 +5,8 @@ import { EmptyPanel } from '../../base/kit/EmptyPanel.tsx'
 import { joinClasses } from '../../base/kit/joinClasses.ts'
 import { Progress } from '../../base/kit/Progress.tsx'
 import { Spinner } from '../../base/kit/Spinner.tsx'
+import { editorStore } from '../editor/editorStore.ts'
+import { toolchainStore } from '../toolchain/toolchainStore.ts'
 import { BuildFailure, BuildSuccess } from './BuildVerdict.tsx'
 import { compileStore, isUnderWay } from './compileStore.ts'
 import { RawOutput } from './RawOutput.tsx'
@@ -15,6 +17,9 @@ export function CompileOutput() {
   const t = useText()
   const state = compileStore((store) => store.state)
   const hasOutput = compileStore((store) => store.outputLines.length > 0)
+  const hasProject = editorStore((store) => store.project !== null)
+  const isBuilt = toolchainStore((store) => store.needsToolchain)
+  const hint = hasProject && !isBuilt ? 'run.waiting' : 'compile.waiting'
 
   return (
     // Each state starts afresh: a running build at its newest line, an ended one at its verdict.
@@ -22,7 +27,7 @@ export function CompileOutput() {
       {isUnderWay(state) && <BuildProgress isUploading={state === 'uploading'} />}
       <div className={joinClasses('compile-output__scroller', isUnderWay(state) && 'is-following')}>
         {state === 'idle' && !hasOutput ? (
-          <EmptyPanel icon={<Hammer />} title={t('compile.waiting')} />
+          <EmptyPanel icon={<Hammer />} title={t(hint)} />
         ) : (
           <div className="compile">
             {state === 'success' && <BuildSuccess />}
