@@ -7,7 +7,14 @@ import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
 import { appRoot } from '@larkspan/main/base/folders.ts'
 import { findProgram } from '@larkspan/system/findProgram.ts'
 import { expect, test } from 'vitest'
-import { build, pickDevice, showPluginPanel, verboseOutput } from './support/buildActions.ts'
+import {
+  build,
+  pickDevice,
+  showPluginPanel,
+  toolbarButton,
+  verboseOutput,
+  verdict,
+} from './support/buildActions.ts'
 import { installPlugin } from './support/installPlugin.ts'
 import { testApp } from './support/testApp.ts'
 import { choose, openProject, typeAtEnd } from './support/userActions.ts'
@@ -103,6 +110,7 @@ test.runIf(findProgram('make') && findProgram('cc'))(
     expect(await build(page, 'Compile'), 'a choice is missing, and its panel opens').toBe(
       'Compilation failed',
     )
+    expect(await page.getByText(tApp('status.noBoard')).count()).toBe(0)
     await pickDevice(page, 'Build for', '-O2')
     await typeAtEnd(page, 'int spare(void) { return oops; }')
     expect(await build(page, 'Compile')).toBe('Compilation failed')
@@ -114,6 +122,11 @@ test.runIf(findProgram('make') && findProgram('cc'))(
     await page.keyboard.press('Shift+End')
     await page.keyboard.insertText('0; }')
     expect(await build(page, 'Compile')).toBe('Compilation successful')
+
+    await toolbarButton(page, 'Upload').click()
+    await page.getByRole('tab', { name: tApp('panel.terminal'), selected: true }).waitFor()
+    await page.getByRole('tab', { name: tApp('panel.output') }).click()
+    expect(await verdict(page), 'the program may run for ever').toBe('Started in the terminal')
   },
 )
 

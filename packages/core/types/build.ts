@@ -14,6 +14,8 @@ export interface CompileResult {
   cancelled?: boolean
   /** It could not begin, as without the board's core: the code is not at fault. */
   refused?: boolean
+  /** It has only begun: how it ends is seen in the terminal. */
+  inTerminal?: boolean
   errors: CompileError[]
   outputLines: string[]
   operation?: 'compile' | 'upload'
@@ -53,6 +55,8 @@ export interface CapabilityResult {
   cancelled?: boolean
   /** Nothing ran, as the user has yet to choose something in the device panel. */
   needsChoice?: boolean
+  /** It has only begun: how it ends is seen in the terminal. */
+  inTerminal?: boolean
   /** Of a command line that has not streamed: all that it wrote, whole and bare, where `text` begins with its verdict. */
   output?: string
   /** What a compiler among its programs has complained of. */

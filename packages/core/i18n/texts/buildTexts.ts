@@ -35,6 +35,7 @@ export const buildTexts = {
   'compile.uploading': ['上传中...', 'Uploading...'],
   'compile.success': ['编译成功', 'Compilation successful'],
   'compile.uploaded': ['上传成功', 'Upload successful'],
+  'compile.inTerminal': ['已在终端中启动', 'Started in the terminal'],
   'compile.failed': ['编译失败', 'Compilation failed'],
   'compile.missingHeader': [
     '如果 {header} 属于某个库，请先安装它。',

@@ -119,7 +119,7 @@ async function runInTerminal(
   const opened = await openPty(argv, command)
   if (!opened.ok) return refusal('pluginTools.terminalFailed', { error: opened.error })
   sendToPage('pty:onToolStarted')
-  return { ok: true, text: say('cli.inTerminal', { command: argv.join(' ') }) }
+  return { ok: true, inTerminal: true, text: say('cli.inTerminal', { command: argv.join(' ') }) }
 }
 
 function judge(text: string, { name, agentName = name, context }: BindingCall): CapabilityResult {

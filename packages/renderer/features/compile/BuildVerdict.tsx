@@ -16,6 +16,7 @@ import { uiStore } from '../../base/state/uiStore.ts'
 import { showToolchainTab } from '../toolchain/showToolchainTab.ts'
 import { isAvrGcc, toolchainStore } from '../toolchain/toolchainStore.ts'
 import { aiFixStore, isRepairable, runAiFix } from './aiFix.ts'
+import { successKey } from './buildResults.ts'
 import { compileStore } from './compileStore.ts'
 import { MemoryCards } from './MemoryCards.tsx'
 import { goToProblem, placeText } from './problemPlace.ts'
@@ -27,13 +28,13 @@ const MISSING_HEADER = /([^\s/]+\.h\w*): No such file or directory/
 
 export function BuildSuccess() {
   const t = useText()
-  const lastOp = compileStore((state) => state.lastOp)
+  const success = compileStore(({ lastOp, result }) => successKey(lastOp, result))
   const reportsSizes = toolchainStore(isAvrGcc)
   return (
     <>
       <div className="compile__state is-success" role="status">
         <CircleCheck size={16} />
-        <span>{t(lastOp === 'upload' ? 'compile.uploaded' : 'compile.success')}</span>
+        <span>{t(success)}</span>
       </div>
       <FixNotice />
       {reportsSizes && <MemoryCards />}

@@ -69,7 +69,10 @@ export function resultOf(answer: CapabilityResult, completion: CompileResult | u
   // A Cancel that came too late changes nothing: the board has the new sketch.
   if (completion?.success && completion.operation === 'upload') return completion
   if (answer.cancelled || completion?.cancelled) return CANCELLED_RESULT
-  if (answer.ok) return completion ?? compileResultFromText(answer.text ?? '', answer.output, answer.errors)
+  if (answer.ok) {
+    const { text = '', output, errors, inTerminal } = answer
+    return { ...(completion ?? compileResultFromText(text, output, errors)), inTerminal }
+  }
   return completion && !completion.success && firstError(completion)
     ? completion
     : capabilityFailureResult({ output: completion?.outputLines.join('\n'), ...answer })
@@ -93,6 +96,11 @@ export function withUploadReason(result: CompileResult, output = result.outputLi
 export function withHeadline(result: CompileResult, headline: string): CompileResult {
   const message = [headline, firstError(result)?.message].filter(Boolean).join('\n')
   return { ...result, errors: failedCompileResult(message).errors }
+}
+
+export function successKey(operation: CompileResult['operation'] | null, result: CompileResult | null) {
+  if (result?.inTerminal) return 'compile.inTerminal'
+  return operation === 'upload' ? 'compile.uploaded' : 'compile.success'
 }
 
 export const firstError = (result: CompileResult) => ofCategory(result.errors, 'error')[0]

@@ -18,7 +18,14 @@ import { withMonitorClosed } from '../serial/monitorConnection.ts'
 import { showToolchainTab } from '../toolchain/showToolchainTab.ts'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
 import { aiFixStore } from './aiFix.ts'
-import { CANCELLED_RESULT, firstError, resultOf, withHeadline, withUploadReason } from './buildResults.ts'
+import {
+  CANCELLED_RESULT,
+  firstError,
+  resultOf,
+  successKey,
+  withHeadline,
+  withUploadReason,
+} from './buildResults.ts'
 import { type BuildOperation, compileStore, newBuildId } from './compileStore.ts'
 import { isBuildBusy } from './isBuildBusy.ts'
 
@@ -174,11 +181,11 @@ function end(run: OwnRun, result: CompileResult): void {
   if (run === current) {
     current = null
     finishBuild(result)
-    if (result.success && run.operation === 'upload') uploadedAt = performance.now()
+    if (result.success && run.operation === 'upload' && !result.inTerminal) uploadedAt = performance.now()
     if (!result.success && !result.cancelled) showToast(failure)
   } else if (run.operation === 'upload') {
     const ending = result.cancelled ? t('compile.uploadCancelled') : failure
-    const text = result.success ? t('compile.uploaded') : ending
+    const text = result.success ? t(successKey('upload', result)) : ending
     showToast(t('compile.elsewhere', { project: run.project.name, text }))
   }
 }
