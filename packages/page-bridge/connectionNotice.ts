@@ -34,7 +34,9 @@ export function showConnectionNotice(trouble?: Disconnection): void {
     shown.setAttribute('closedby', 'none')
     shown.showModal()
   } else {
-    shown.open = true // not modal: unsaved text can still be copied out
+    // Neither modal nor over the tabs: unsaved text can still be copied out.
+    shown.style.inset = 'auto 0 40px'
+    shown.open = true
   }
 }
 
