@@ -38,8 +38,12 @@ test.each([
   [{ ok: true, text: 'Rendered' }, ['Rendered']],
   [{ ok: true, text: '' }, []],
   [{ ok: true, text: 'OK (exit 0):\n(无输出)', output: '' }, ['Done']],
-  [{ ok: true, text: `OK (exit 0):\n${'x'.repeat(4_000)}`, output: 'x' }, ['x'.repeat(200)]],
+  [{ ok: true, text: `OK (exit 0):\n${'x'.repeat(4_000)}`, output: 'x' }, [`${'x'.repeat(200)}…`]],
   [{ ok: false, text: 'FAILED (exit 1):\nno model' }, ['The command failed: FAILED (exit 1):\nno model']],
+  [
+    { ok: false, text: `FAILED (exit 1):\n${'.'.repeat(200)}`, output: `${'.'.repeat(4_000)}no model` },
+    [`The command failed: FAILED (exit 1):\n${'.'.repeat(83)} … ${'.'.repeat(92)}no model`],
+  ],
   [{ ok: false, text: '(cancelled)', cancelled: true }, []],
 ])('the answer %j shows %j', async (answer, shown) => {
   toastStore.setState({ toasts: [] })

@@ -1,6 +1,6 @@
 /** Runs a plugin's command and shows what came of it; says which file a command of the plugin panel works on. */
 import { errorText } from '@larkspan/core/result.ts'
-import { cutText } from '@larkspan/core/text/cutText.ts'
+import { cutText, cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
 import type { PluginCommand } from '@larkspan/core/types/plugin.ts'
 import { toolchainAPI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
@@ -30,13 +30,13 @@ export async function runPluginCommand(
     const answer = await toolchainAPI.command.invoke(qualifiedId, args)
     const { ok, error, text, output, openView, cancelled } = answer
     if (cancelled) return
-    if (!ok) return showFailure(error || text)
+    if (!ok) return showFailure(error || text, output)
     if (streams) return
     if (openView) {
       setLeftPanelTab(`plugin:${openView.pluginId}`)
       setPluginTab(openView.pluginId, openView.view.id)
     } else if (output === '') showToast(t('command.done'))
-    else if (text) showToast(cutText(text.replace(EXIT_CODE, ''), MAX_TOAST_CHARS))
+    else if (text) showToast(shorten(text.replace(EXIT_CODE, '')))
   } catch (error) {
     showFailure(errorText(error))
   }
@@ -69,7 +69,15 @@ function matches(pattern: string, text: string): boolean {
   }
 }
 
-function showFailure(reason: string | undefined): void {
-  // The first line of a program's answer is only its exit code.
-  showToast(t('command.failed', { msg: cutText(reason || t('terminal.unknownError'), MAX_TOAST_CHARS) }))
+/** The reason begins with a program's exit code; `output` is all that the program wrote. */
+function showFailure(reason = '', output = ''): void {
+  const isCut = reason.length > MAX_TOAST_CHARS && output
+  // Many programs say last why they failed.
+  const msg = isCut
+    ? `${cutText(reason, MAX_TOAST_CHARS / 2)} … ${cutTextFromEnd(output, MAX_TOAST_CHARS / 2)}`
+    : shorten(reason || t('terminal.unknownError'))
+  showToast(t('command.failed', { msg }))
 }
+
+const shorten = (text: string) =>
+  text.length > MAX_TOAST_CHARS ? `${cutText(text, MAX_TOAST_CHARS)}…` : text
