@@ -39,6 +39,30 @@ export const backendMessages = {
     '崩溃重启中（{n}/{total}，{delayMs}ms 后）',
     'Restarting after a crash ({n}/{total}, in {delayMs} ms)',
   ],
+  'backend.coolingDown': [
+    '崩溃冷却中（距上次失败 {sinceFailureMs}ms < {cooldownMs}ms），跳过重启',
+    'Not restarted so soon after a crash ({sinceFailureMs} ms < {cooldownMs} ms)',
+  ],
+  'backend.freePort': ['动态端口：已分配空闲端口 {port}', 'Free port: {port}'],
+  'backend.adopted': [
+    '复用已有服务 127.0.0.1:{port}',
+    'Using the service that already runs at 127.0.0.1:{port}',
+  ],
+  'backend.downloading': [
+    '二进制未找到，触发依赖下载…',
+    'The program was not found; downloading the dependencies…',
+  ],
+  'backend.daemonReady': [
+    'daemon 就绪 127.0.0.1:{port}（pid {pid}）',
+    'The daemon is ready at 127.0.0.1:{port} (pid {pid})',
+  ],
+  'backend.processReady': ['进程就绪（pid {pid}）', 'The process is ready (pid {pid})'],
+  'backend.portClosed': [
+    'daemon 端口关闭，判定进程退出，准备重启',
+    'The daemon’s port has closed, so it has ended; restarting',
+  ],
+  'backend.processGone': ['进程已退出，判定后端停止，准备重启', 'The process has ended; restarting'],
+  'backend.relaunchDelay': ['自动重启延迟 {delayMs}ms', 'Restarting in {delayMs} ms'],
   'backend.diedEarly': ['进程在就绪握手期间退出', 'The process ended during the handshake'],
   'backend.noneToStart': [
     '插件 {pluginId} 没有可启动的后端',

@@ -77,7 +77,7 @@ export class BackendProcess {
 
     const sinceFailureMs = Date.now() - this.#failedAt
     if (sinceFailureMs < CRASH_COOLDOWN_MS) {
-      return this.#log(`崩溃冷却中（距上次失败 ${sinceFailureMs}ms < ${CRASH_COOLDOWN_MS}ms），跳过重启`)
+      return this.#log(say('backend.coolingDown', { sinceFailureMs, cooldownMs: CRASH_COOLDOWN_MS }))
     }
     this.#life = new AbortController()
     this.#restartCount = 0
@@ -123,7 +123,7 @@ export class BackendProcess {
     let port = hasPortContract(def) ? (def.port ?? DEFAULT_PORT) : undefined
     if (port === 0) {
       port = await getFreePort()
-      this.#log(`动态端口：已分配空闲端口 ${port}`)
+      this.#log(say('backend.freePort', { port }))
     } else if (port && def.type !== 'process') {
       this.#setState('resolving')
       if (await tcpProbe(port, PROBE_TIMEOUT_MS)) return this.#adopt(port, signal)
@@ -144,7 +144,7 @@ export class BackendProcess {
   async #adopt(port: number, signal: AbortSignal): Promise<void> {
     const pid = await getListeningPid(port)
     await this.#shakeHands(port, 'backend.portTaken', signal)
-    this.#log(`复用已有服务 127.0.0.1:${port}`)
+    this.#log(say('backend.adopted', { port }))
     this.#becomeReady({ port, pid, owned: false })
   }
 
@@ -153,7 +153,7 @@ export class BackendProcess {
     const found = await resolve()
     if (found) return found
     signal.throwIfAborted()
-    this.#log('二进制未找到，触发依赖下载…')
+    this.#log(say('backend.downloading'))
     this.#setState('downloading')
     if (!(await downloadDeps().catch(() => false))) throw new Error(say('backend.downloadFailed'))
     const downloaded = await resolve()
@@ -188,7 +188,8 @@ export class BackendProcess {
       throw error
     }
     settled.abort()
-    this.#log(port ? `daemon 就绪 127.0.0.1:${port}（pid ${launch.pid}）` : `进程就绪（pid ${launch.pid}）`)
+    const pid = String(launch.pid)
+    this.#log(port ? say('backend.daemonReady', { port, pid }) : say('backend.processReady', { pid }))
     this.#becomeReady({ port, pid: launch.pid, owned: true })
   }
 
@@ -225,7 +226,7 @@ export class BackendProcess {
     const isAlive = port ? await tcpProbe(port, PROBE_TIMEOUT_MS) : this.#launch?.isRunning
     if (isAlive || !isStillReady() || this.#life.signal.aborted) return
 
-    this.#log(port ? 'daemon 端口关闭，判定进程退出，准备重启' : '进程已退出，判定后端停止，准备重启')
+    this.#log(say(port ? 'backend.portClosed' : 'backend.processGone'))
     clearInterval(this.#watchdog)
     this.#relaunchedAt = Date.now()
     this.#options.onStop?.()
@@ -245,7 +246,7 @@ export class BackendProcess {
         if (signal.aborted || delayMs === undefined) throw error
         const notice = { n: ++this.#restartCount, total: RELAUNCH_DELAYS_MS.length, delayMs }
         this.#log(errorText(error))
-        this.#log(`自动重启延迟 ${delayMs}ms`)
+        this.#log(say('backend.relaunchDelay', { delayMs }))
         this.#setState('starting', { error: say('backend.relaunching', notice) })
         await delay(delayMs, undefined, { signal })
       }
