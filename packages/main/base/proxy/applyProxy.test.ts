@@ -68,6 +68,10 @@ test('asking for the status finds what has changed in the system, and follows it
     effectiveHttps: system.proxy,
   })
   expect(process.env.HTTPS_PROXY).toBe(system.proxy)
+
+  await setProxy('off')
+  system.proxy = undefined
+  expect(await getProxyStatus(), 'also while it is not followed').toMatchObject({ systemProbe: 'DIRECT' })
 })
 
 test('a setting that changes while the system is being asked is the one that holds', async () => {

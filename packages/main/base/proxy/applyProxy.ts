@@ -33,10 +33,10 @@ export function applyProxy(): Promise<void> {
 /** The proxy in force for HTTPS, with its user name and password if it has them. */
 export const proxyAddress = (): string | undefined => applied.https
 
-/** Asks the system anew, and follows what has changed there. */
+/** Asks the system anew, and follows what has changed there if the user wants that. */
 export async function getProxyStatus(): Promise<ProxyStatus> {
   const config = getExtra('proxy')
-  if (config.mode === 'system') await applyProxy()
+  await (config.mode === 'system' ? applyProxy() : probeSystemProxy())
   return {
     config: {
       ...config,
