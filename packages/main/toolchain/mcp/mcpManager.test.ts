@@ -156,6 +156,18 @@ test.each([
   [{ type: ['null', 'string'] }, { type: 'string' }],
   [{ anyOf: [{ type: 'null' }, { type: 'number' }] }, { type: 'number' }],
   [{ items: { enum: [1] } }, { items: { enum: [1] } }],
+  [{ const: 'page' }, { type: 'string', enum: ['page'] }],
+  [
+    {
+      oneOf: [
+        { const: 'up', type: 'string' },
+        { enum: ['down', 'left'], type: 'string' },
+      ],
+    },
+    { type: 'string', enum: ['up', 'down', 'left'] },
+  ],
+  [{ anyOf: [{ const: 'auto' }, { type: 'string' }] }, { type: 'string' }],
+  [{ type: 'array' }, { type: 'array', items: {} }],
   [
     {
       description: 'who',

@@ -17,15 +17,19 @@ export function sanitizeMcpInputSchema(schema: unknown): Fields {
       const shape = isOpen ? reduce(find(schema, reference), [...trail, reference]) : { type: 'object' }
       return describedBy(part, shape)
     }
+    const values = valuesOf(part)
     const isShaped = typeOf(part) || part.properties || part.items || part.enum
-    const chosen = isShaped ? undefined : alternativesOf(part).find(({ type }) => type !== 'null')
-    if (chosen) return describedBy(part, reduce(chosen, trail))
+    const alternatives = isShaped ? [] : alternativesOf(part)
+    // One that takes any value takes the others' too.
+    const chosen = alternatives.find((alternative) => !valuesOf(alternative)) ?? alternatives[0]
+    if (chosen) return { ...describedBy(part, reduce(chosen, trail)), ...(values && { enum: values }) }
 
     const kept: Fields = {}
     const type = typeOf(part)
     if (type) kept.type = type
     for (const key of ['description', 'format']) if (typeof part[key] === 'string') kept[key] = part[key]
-    if (Array.isArray(part.enum)) kept.enum = part.enum
+    if (values) kept.enum = values
+    if (!type && 'const' in part) kept.type = typeof part.const
 
     const properties = Object.entries(fieldsOf(part.properties)).filter(([, inner]) => isRecord(inner))
     if (isRecord(part.properties)) {
@@ -37,6 +41,7 @@ export function sanitizeMcpInputSchema(schema: unknown): Fields {
       kept.required = part.required.filter((required) => properties.some(([name]) => name === required))
     }
     if (part.items && typeof part.items === 'object') kept.items = reduce(fieldsOf(part.items), trail)
+    else if (type === 'array') kept.items = {} // without it some services refuse the whole request
     return kept.type || kept.properties || kept.items || kept.enum ? kept : { ...kept, type: 'object' }
   }
   return reduce(schema, [])
@@ -49,7 +54,17 @@ const describedBy = ({ description }: Fields, shape: Fields): Fields => ({
 })
 
 const alternativesOf = ({ anyOf, oneOf, allOf }: Fields): Fields[] =>
-  listOf(anyOf ?? oneOf ?? allOf).filter(isRecord)
+  listOf(anyOf ?? oneOf ?? allOf)
+    .filter(isRecord)
+    .filter(({ type }) => type !== 'null')
+
+/** The only values that a part allows, when it names them. */
+function valuesOf(part: Fields): unknown[] | undefined {
+  if (Array.isArray(part.enum)) return part.enum
+  if ('const' in part) return [part.const]
+  const lists = alternativesOf(part).map(valuesOf)
+  return lists.length > 0 && lists.every((list) => list !== undefined) ? lists.flat() : undefined
+}
 
 /** The part of a schema that `#/$defs/page` and the like name. */
 function find(schema: unknown, reference: string): Fields {
