@@ -117,11 +117,13 @@ async function moveWorkspace(previous: unknown): Promise<void> {
   reconfigureArduinoCli()
 }
 
-/** The Arduino CLI's daemon learns its proxy when it starts. */
+/** The Arduino CLI's daemon learns its proxy when it starts, and an MCP server may have failed for want of one. */
 async function switchProxy(): Promise<void> {
   const before = proxyAddress()
   await applyProxy()
-  if (proxyAddress() !== before) reconfigureArduinoCli()
+  if (proxyAddress() === before) return
+  reconfigureArduinoCli()
+  void syncMcpServers()
 }
 
 function isValidProxy(proxy: unknown): boolean {
