@@ -40,12 +40,12 @@ export const chatHandlers = {
 
   'ai:turnBatches': ({ sessionId }) => fileChangeTracker.getSessionBatches(sessionId),
   'ai:undoLastTurn': ({ sessionId, ...step }) =>
-    announce(fileChangeTracker.undoLastTurn(sessionId || undefined, step)),
+    moveFiles(() => fileChangeTracker.undoLastTurn(sessionId || undefined, step)),
   'ai:redoLastTurn': ({ sessionId, ...step }) =>
-    announce(fileChangeTracker.redoLastTurn(sessionId || undefined, step)),
+    moveFiles(() => fileChangeTracker.redoLastTurn(sessionId || undefined, step)),
   'ai:rewindCode': ({ sessionId, targetUserMessageId }) =>
-    announce(fileChangeTracker.rewindCode(sessionId, targetUserMessageId)),
-  'ai:redoRewind': ({ sessionId }) => announce(fileChangeTracker.redoRewind(sessionId)),
+    moveFiles(() => fileChangeTracker.rewindCode(sessionId, targetUserMessageId)),
+  'ai:redoRewind': ({ sessionId }) => moveFiles(() => fileChangeTracker.redoRewind(sessionId)),
   'ai:truncateBatches': ({ sessionId, targetUserMessageId }) => ({
     dropped: fileChangeTracker.truncateBatches(sessionId, targetUserMessageId),
   }),
@@ -59,8 +59,14 @@ function startTurn(request: AgentTurnRequest, model: TurnModel): Promise<RunResu
   )
 }
 
-/** Lets the editor's tabs and the explorer follow the files. */
-async function announce(result: RevertResult): Promise<RevertResult> {
+/**
+ * The checkpoint of a turn that has just ended is taken first: it would else hold the files as they are afterwards. The
+ * editor's tabs and the explorer follow the files.
+ */
+async function moveFiles(move: () => RevertResult): Promise<RevertResult> {
+  const { untilCheckpointTaken } = await import('../../git/checkpoints/onAgentTurnEnd.ts')
+  await untilCheckpointTaken()
+  const result = move()
   await announceRewritten(result.reverted.map(({ path }) => path))
   return result
 }

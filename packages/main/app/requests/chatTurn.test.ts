@@ -192,6 +192,17 @@ test('a second try leads back to before the first, and an undone plan and readin
   expect([read(SKETCH), existsSync(at('Blink/new.h'))]).toEqual(['int led = 12;\n', false])
 })
 
+test("a turn's checkpoint holds its changes though they are undone at once", async () => {
+  const { send, read, at, sessionId } = chat()
+  await ownModel(thenSay(EDIT, 'Done.'))
+  await send('Use pin 13')
+  await ask('ai:undoLastTurn', { sessionId, applyFiles: true })
+  const projectPath = at('Blink')
+  const list = await ask('git:checkpoint:list', { projectPath })
+  await ask('git:checkpoint:restore', { projectPath, id: (list.ok && list.records[0]?.id) || '' })
+  expect(read(SKETCH)).toBe('int led = 13;\n')
+})
+
 test('a chat that has outgrown the window is summed up once, not with every message', async () => {
   const { request } = chat()
   const { requests, url } = await ownModel(({ body }) => ({
