@@ -261,6 +261,42 @@ test('a rewind to a question takes the later files back, and can be restored beh
   ])
 })
 
+test('after a redo the card of changes speaks of the newest turn again, not of the one before it', async () => {
+  await editorStore
+    .getState()
+    .openProject({ path: '/w', name: 'w', mainFile: '', files: [], projectType: 'generic' })
+  const answered = Promise.withResolvers<void>()
+  let changedBy = 0
+  fakeCore.answer('git:review', async () => {
+    await answered.promise
+    return { ok: true, review: { userMessageId: turns[changedBy]!.id, files: [{ deleted: true }] } }
+  })
+  await talk('a', 'b')
+  await undoTurn()
+  answered.resolve()
+  await settle()
+  const hasCard = () => turnStore.getState().review !== undefined
+  const seen = [hasCard()]
+  for (changedBy of [0, 1]) {
+    await redoTurn()
+    await settle()
+    seen.push(hasCard())
+    await undoTurn()
+  }
+  expect(seen).toEqual([true, false, true])
+  await editorStore.getState().closeSketch()
+})
+
+test('with the request of a failed turn its error leaves too: Retry would mean the one before', async () => {
+  await talk('a')
+  await send('b')
+  await answer('Busy', { outcome: 'failed' })
+  await deleteMessage(aiStore.getState().chatMessages[0]!)
+  expect(turnStore.getState().error).toBeDefined()
+  await deleteMessage(aiStore.getState().chatMessages[1]!)
+  expect([chat(), turnStore.getState().error]).toEqual([['A'], undefined])
+})
+
 test('a plan leaves the chat with the reply that made it, and only with that', async () => {
   const steps = [{ id: 's1', title: 'wire', status: 'pending', batch: 1 }] as PlanStep[]
   const saved = () => sent('ai:saveSession').at(-1).plan?.steps

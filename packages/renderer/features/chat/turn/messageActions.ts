@@ -20,7 +20,10 @@ export function editAndResend(message: DisplayMessage): Promise<void> {
 
 export function deleteMessage({ id }: DisplayMessage): Promise<void> {
   return whileStopped(() => {
-    const kept = aiStore.getState().chatMessages.filter((message) => message.id !== id)
+    const { chatMessages } = aiStore.getState()
+    // A retry would send the request before it.
+    if (chatMessages.findLast(isRequest)?.id === id) turnStore.setState({ error: undefined })
+    const kept = chatMessages.filter((message) => message.id !== id)
     changeMessages(kept, NO_STEPS)
     turnStore.setState({ undoNotice: undefined, review: undefined })
     void autoSaveSession({ allowEmpty: true })

@@ -8,6 +8,7 @@ import { showToast } from '../../../base/kit/showToast.ts'
 import { aiStore, changeMessages, type FileResults, idsOf, NO_STEPS } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
 import { clearComposer, composerStore, takeBackDraft } from '../composer/composerStore.ts'
+import { loadChangesReview } from './changesReview.ts'
 import { saveBeforeMovingFiles } from './saveBeforeMovingFiles.ts'
 import { whileStopped } from './sendMessage.ts'
 import { type RewindRequest, turnStore } from './turnStore.ts'
@@ -79,6 +80,7 @@ export function restoreRewind(): Promise<void> {
     // The request is back in the chat; Enter would send it a second time.
     if (composerStore.getState().text === removedChat[0]?.content) clearComposer()
     void autoSaveSession()
+    void loadChangesReview()
   }).catch(reportFailure)
 }
 

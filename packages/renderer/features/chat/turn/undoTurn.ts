@@ -6,6 +6,7 @@ import { showToast } from '../../../base/kit/showToast.ts'
 import { aiStore, changeMessages, type FileResults } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
 import { describeLeftOvers } from '../cards/describeFileResults.ts'
+import { loadChangesReview } from './changesReview.ts'
 import { saveBeforeMovingFiles } from './saveBeforeMovingFiles.ts'
 import { whileStopped } from './sendMessage.ts'
 import { turnStore } from './turnStore.ts'
@@ -45,6 +46,7 @@ export function redoTurn(): Promise<void> {
     })
     turnStore.setState({ undoNotice: undefined })
     void autoSaveSession()
+    void loadChangesReview()
   }).catch((error) => showToast(t('ai.redo.failed', { msg: errorText(error) })))
 }
 
