@@ -36,6 +36,8 @@ export interface RewindBarrier extends FileResults {
   removedChat: DisplayMessage[]
   /** Of the messages that stayed before them. */
   keptIds: string[]
+  /** The requests of the turns whose files went back too. */
+  takenBackIds?: string[]
 }
 
 interface Conversation {

@@ -245,6 +245,7 @@ test('a rewind to a question takes the later files back, and can be restored beh
   expect(sent('ai:rewindCode')).toMatchObject([{ targetUserMessageId: turns[2]!.id }])
   expect([chat(), composerStore.getState().text]).toEqual([['a', 'A'], 'question'])
   await talk('z')
+  fakeCore.answer('ai:turnBatches', () => [])
   fakeCore.answer('ai:redoRewind', () => ({ ...NO_FILES, reason: 'no-range' }))
   await restoreRewind()
   expect(chat().join()).toBe('a,A,question,QUESTION,edit,EDIT,z,Z')
@@ -295,6 +296,17 @@ test('with the request of a failed turn its error leaves too: Retry would mean t
   expect(turnStore.getState().error).toBeDefined()
   await deleteMessage(aiStore.getState().chatMessages[1]!)
   expect([chat(), turnStore.getState().error]).toEqual([['A'], undefined])
+})
+
+test('rewound files that a checkpoint has brought back are not called lost when the messages follow', async () => {
+  await talk('a')
+  fakeCore.answer('ai:turnBatches', () => [{ userMessageId: turns[0]!.id }])
+  fakeCore.answer('ai:rewindCode', () => ({ ...NO_FILES, reverted: [{ path: 'x', linesChanged: 1 }] }))
+  fakeCore.answer('ai:redoRewind', () => ({ ...NO_FILES, reason: 'no-range' }))
+  await openRewind(aiStore.getState().chatMessages[0]!)
+  await applyRewind(turnStore.getState().rewind!, 'both')
+  await restoreRewind()
+  expect([chat(), toastStore.getState().toasts]).toEqual([['a', 'A'], []])
 })
 
 test('a plan leaves the chat with the reply that made it, and only with that', async () => {

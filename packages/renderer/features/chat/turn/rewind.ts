@@ -21,7 +21,7 @@ const NO_FILES: FileResults = { reverted: [], skipped: [] }
 export function openRewind(target: DisplayMessage): Promise<void> {
   return whileStopped(async () => {
     const removed = messagesFrom(target)
-    const batches = (await batchesOf(removed).catch(ignoreFailure)) ?? []
+    const batches = (await batchesOf(idsOf(removed)).catch(ignoreFailure)) ?? []
     if (messagesFrom(target).length > 0)
       turnStore.setState({ rewind: { target, removedCount: removed.length, batches } })
   })
@@ -37,7 +37,8 @@ export function applyRewind({ target }: RewindRequest, scope: UndoScope): Promis
     const removed = messagesFrom(target)
     if (!currentSessionId || removed.length === 0) return
     // The target itself may have been a mere question.
-    const [first] = scope === 'conversation' ? [] : await batchesOf(removed)
+    const batches = scope === 'conversation' ? [] : await batchesOf(idsOf(removed))
+    const [first] = batches
     if (first) await saveBeforeMovingFiles()
     const { reverted, skipped } = first
       ? await roreruzOZI.ai.rewindCode(currentSessionId, first.userMessageId)
@@ -46,7 +47,10 @@ export function applyRewind({ target }: RewindRequest, scope: UndoScope): Promis
 
     const removedChat = scope === 'code' ? [] : removed
     const kept = chatMessages.slice(0, chatMessages.length - removedChat.length)
-    aiStore.setState({ rewindBarrier: { removedChat, keptIds: idsOf(kept), reverted, skipped } })
+    const takenBackIds = batches.map(({ userMessageId }) => userMessageId)
+    aiStore.setState({
+      rewindBarrier: { removedChat, keptIds: idsOf(kept), takenBackIds, reverted, skipped },
+    })
     turnStore.setState({ error: undefined, review: undefined, undoNotice: undefined })
     if (scope === 'code') return
     changeMessages(kept, NO_STEPS)
@@ -62,13 +66,14 @@ export function restoreRewind(): Promise<void> {
   return whileStopped(async () => {
     const { currentSessionId, rewindBarrier } = aiStore.getState()
     if (!rewindBarrier) return
-    const { removedChat, keptIds, reverted } = rewindBarrier
+    const { removedChat, keptIds, takenBackIds = [], reverted } = rewindBarrier
     // Without files of its own it would replay an earlier rewind's.
     if (reverted.length > 0) {
       await saveBeforeMovingFiles()
       const files = await roreruzOZI.ai.redoRewind(currentSessionId ?? '')
-      if (files.reason === 'no-range') showToast(t('ai.rewind.filesGone'))
-      else reportIncompleteRedo(files)
+      if (files.reason !== 'no-range') reportIncompleteRedo(files)
+      // A restored checkpoint may have brought them back.
+      else if ((await batchesOf(takenBackIds)).length === 0) showToast(t('ai.rewind.filesGone'))
     }
     if (rewindBarrier !== aiStore.getState().rewindBarrier) return
     const { chatMessages } = aiStore.getState()
@@ -95,9 +100,9 @@ function messagesFrom(target: DisplayMessage): DisplayMessage[] {
 }
 
 /** In the order of the messages. */
-async function batchesOf(messages: DisplayMessage[]) {
+async function batchesOf(messageIds: string[]) {
   const batches = await roreruzOZI.ai.turnBatches(aiStore.getState().currentSessionId ?? '')
-  return messages.flatMap(({ id }) => batches.filter((batch) => batch.userMessageId === id))
+  return messageIds.flatMap((id) => batches.filter((batch) => batch.userMessageId === id))
 }
 
 function reportFailure(error: unknown): void {
