@@ -357,11 +357,21 @@ test(
       await scheduler.postTask(() => {}, { priority: 'user-blocking' })
       below.style.height = '200px'
       await settled()
+      // As when a card opens below and closes at once.
+      box.style.bottom = '100px'
+      await settled()
+      box.style.bottom = '0'
+      box.getBoundingClientRect()
+      box.style.bottom = '100px'
+      await settled()
       return box.scrollHeight - box.scrollTop - box.clientHeight
     })
     expect(distanceToEnd).toBeLessThan(4)
 
-    await list.evaluate((box) => box.scrollBy(0, -300))
+    await list.evaluate((box) => {
+      box.scrollBy(0, -300)
+      box.firstElementChild!.append('The reply grows meanwhile.')
+    })
     await chatButton(page, 'ai.scroll.bottom').waitFor()
   },
 )

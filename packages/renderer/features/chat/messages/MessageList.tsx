@@ -35,8 +35,9 @@ interface MessageListProps {
 export function MessageList({ ref, messages, liveReplyId, isStalled, actions, children }: MessageListProps) {
   const t = useText()
   const list = useRef<HTMLDivElement>(null)
+  const twin = useRef<HTMLDivElement>(null)
   const [windowSize, setWindowSize] = useState(FIRST_WINDOW)
-  const { isFollowing, setFollowing } = useFollowBottom(list)
+  const { isFollowing, setFollowing } = useFollowBottom(list, twin)
   const [seenCount, setSeenCount] = useState(messages.length)
   if (isFollowing && seenCount !== messages.length) setSeenCount(messages.length)
   useEffect(() => {
@@ -105,6 +106,7 @@ export function MessageList({ ref, messages, liveReplyId, isStalled, actions, ch
             )
           })}
           {children}
+          <div ref={twin} className="message-list__twin" />
         </div>
       </div>
       <MessageRail requests={drawn.filter(isRequest)} list={list} onPick={(id) => scrollTo(id, 'start')} />

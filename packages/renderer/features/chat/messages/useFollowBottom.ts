@@ -2,48 +2,55 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
 
 const AT_END_PX = 4
+const KEYS_UP = ['ArrowUp', 'PageUp', 'Home']
 
-export function useFollowBottom(list: RefObject<HTMLElement | null>) {
+/**
+ * The list also goes up when its content shrinks or its box grows, and either may have changed back before anybody is told.
+ * So an unseen twin, `.message-list__twin`, scrolls as far: the browser moves both alike, the user only the list.
+ */
+export function useFollowBottom(list: RefObject<HTMLElement | null>, twin: RefObject<HTMLElement | null>) {
   const [isFollowing, setShown] = useState(true)
   // Observers must know at once, before React has drawn.
   const follows = useRef(true)
   const [setFollowing] = useState(() => (value: boolean) => {
     follows.current = value
     setShown(value)
-    if (value) list.current?.scrollTo({ top: list.current.scrollHeight })
+    const box = list.current
+    if (!box) return
+    // At the end the browser must not hold on to a row in sight: that would move the list without its twin.
+    box.style.overflowAnchor = value ? 'none' : 'auto'
+    if (value) box.scrollTop = box.scrollHeight
+    twin.current!.scrollTop = box.scrollTop
   })
 
   useLayoutEffect(() => {
     const box = list.current!
-    const measure = () => ({ top: box.scrollTop, height: box.scrollHeight, boxHeight: box.clientHeight })
-    const toEnd = () => box.scrollHeight - box.scrollTop - box.clientHeight
-    let last = measure()
+    const isAtEnd = () => box.scrollHeight - box.scrollTop - box.clientHeight < AT_END_PX
 
     function noteScroll() {
-      const now = measure()
-      // The top also goes up when the content shrinks or the box grows, and on a busy machine either may have changed back
-      // since. A list holds still often enough for the user, also while it grows.
-      const wentUp = now.top < last.top
-      const isSteady = now.height === last.height && now.boxHeight === last.boxHeight
-      if (wentUp && toEnd() > 1 && isSteady) setFollowing(false)
-      else if (!wentUp && toEnd() < AT_END_PX && !follows.current) setFollowing(true)
-      last = now
+      const movedBy = box.scrollTop - twin.current!.scrollTop
+      if (!follows.current) setFollowing(movedBy > 0 && isAtEnd())
+      // Their ends may be rounded differently.
+      else if (movedBy < -1) setFollowing(false)
+      else if (!isAtEnd()) setFollowing(true)
     }
 
     const listening = new AbortController()
     const options = { passive: true, signal: listening.signal }
+    // A smooth scroll that has only begun, or a drag of the scrollbar, would be undone by the next growth.
+    const letGo = () => box.scrollTop > 0 && setFollowing(false)
     box.addEventListener('scroll', noteScroll, options)
+    box.addEventListener('wheel', ({ deltaY }) => deltaY < 0 && letGo(), options)
+    box.addEventListener('keydown', ({ key }) => KEYS_UP.includes(key) && letGo(), options)
     box.addEventListener(
-      'wheel',
-      ({ deltaY }) => deltaY < 0 && box.scrollTop > 0 && setFollowing(false),
+      'pointerdown',
+      ({ target, offsetX }) => target === box && offsetX >= box.clientWidth && letGo(),
       options,
     )
     // The box too: a card that opens below makes it lower, and a larger window can show all of the list.
     const sizes = new ResizeObserver(() => {
-      if (!follows.current && toEnd() >= AT_END_PX) return
-      setFollowing(true)
-      // The scroll event of this move comes a frame later, when the list may have grown again.
-      last = measure()
+      noteScroll()
+      if (follows.current || isAtEnd()) setFollowing(true)
     })
     sizes.observe(box)
     sizes.observe(box.firstElementChild!)
@@ -51,7 +58,7 @@ export function useFollowBottom(list: RefObject<HTMLElement | null>) {
       listening.abort()
       sizes.disconnect()
     }
-  }, [list, setFollowing])
+  }, [list, twin, setFollowing])
 
   return { isFollowing, setFollowing }
 }
