@@ -7,6 +7,10 @@ export function cutText(text: string, maxLength: number): string {
   return text.slice(0, isHighSurrogate(text.charCodeAt(maxLength - 1)) ? maxLength - 1 : maxLength)
 }
 
+/** The same, with an ellipsis after a cut. */
+export const cutWithEllipsis = (text: string, maxLength: number): string =>
+  text.length > maxLength ? `${cutText(text, maxLength)}…` : text
+
 /** Says so when it cuts, for a reader that would take the beginning for the whole. */
 export function cutWithMarker(text: string, maxLength: number, language: Language = 'zh-CN'): string {
   return text.length > maxLength ? cutText(text, maxLength) + tShared('common.cut', language) : text

@@ -34,6 +34,13 @@ function setUp(files: Record<string, string | Uint8Array> = {}) {
   return { tracker, at, start, change, turn, turnsOf, read: (name: string) => safeReadFile(at(name)) }
 }
 
+/** Time passes only when the answer is called. */
+function stopClock() {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  return () => vi.advanceTimersByTime(10)
+}
+
 test('a turn is undone and redone byte for byte, with a restart before each', () => {
   const { start, turn, read, at } = setUp({ a: '\uFEFFa\r\n', picture: PICTURE })
   const all = () => ['a', 'picture', 'new'].map(read)
@@ -203,9 +210,7 @@ test('files that stayed when their messages left go with the turn below them, an
 
 test('what a restored checkpoint has taken back is not undone again, until another brings it back', async () => {
   const { tracker, at, turn, turnsOf, read, start } = setUp({ a: '0', ignored: '0' })
-  const passTime = () => vi.advanceTimersByTime(10)
-  vi.useFakeTimers({ toFake: ['Date'] })
-  onTestFinished(() => void vi.useRealTimers())
+  const passTime = stopClock()
   /** As git does it: only a file that differs is written. */
   const restore = (content: string, time: number, by = tracker) => {
     writeFileSync(at('a'), content)
@@ -232,11 +237,10 @@ test('what a restored checkpoint has taken back is not undone again, until anoth
 })
 
 test('what a first try has done stays on record when the chat is loaded during the second', () => {
-  vi.useFakeTimers({ toFake: ['Date'] })
-  onTestFinished(() => void vi.useRealTimers())
+  const passTime = stopClock()
   const { tracker, at, turn, change, read } = setUp({ a: '0' })
   turn('1', { a: '1' })
-  vi.advanceTimersByTime(10)
+  passTime()
   tracker.replaceTurns('s', ['1'], '2')
   tracker.startTurn({ sessionId: 's', userMessageId: '2' })
   change('b', '2')
@@ -246,13 +250,12 @@ test('what a first try has done stays on record when the chat is loaded during t
 })
 
 test('a checkpoint from while a turn was undone finds it so, also after a second try', () => {
-  vi.useFakeTimers({ toFake: ['Date'] })
-  onTestFinished(() => void vi.useRealTimers())
+  const passTime = stopClock()
   const { tracker, at, turn } = setUp({ a: '0' })
   turn('1', { a: '1' })
   tracker.undoLastTurn('s')
   const whileUndone = Date.now()
-  vi.advanceTimersByTime(10)
+  passTime()
   tracker.redoLastTurn('s')
   tracker.replaceTurns('s', ['1'], '2')
   turn('2')
@@ -263,19 +266,16 @@ test('a checkpoint from while a turn was undone finds it so, also after a second
 
 test('a rejection is taken back by a checkpoint from before it, and returns with one from after it', () => {
   const { tracker, at, turn, read, start } = setUp({ b: '0' })
-  let now = 1000
-  vi.useFakeTimers({ toFake: ['Date'] })
-  onTestFinished(() => void vi.useRealTimers())
-  const passTime = () => vi.setSystemTime((now += 10))
+  const passTime = stopClock()
   passTime()
   turn('1', { a: '1', b: '1' })
   passTime()
-  const beforeRejection = now
+  const beforeRejection = Date.now()
   passTime()
   rmSync(at('a'))
   tracker.updateLastTurnChangeAfter('s', at('a'), null)
   passTime()
-  const afterRejection = now
+  const afterRejection = Date.now()
   passTime()
   const reviewed = () =>
     mergeFileChanges(tracker.getLastTurnChanges('s')?.changes).map(({ path, after }) => [path, after])
@@ -325,13 +325,12 @@ test('later files stay when a turn is replaced or undone of which nothing was le
 })
 
 test('a turn that has come back before an earlier one is undone without it', () => {
-  vi.useFakeTimers({ toFake: ['Date'] })
-  onTestFinished(() => void vi.useRealTimers())
+  const passTime = stopClock()
   const { tracker, turn, read, at } = setUp()
   turn('1', { a: '1', b: '1' })
-  vi.advanceTimersByTime(10)
+  passTime()
   turn('2', { c: '2' })
-  vi.advanceTimersByTime(10)
+  passTime()
   tracker.undoLastTurn('s', { userMessageIds: ['2'] })
   writeFileSync(at('a'), '')
   tracker.updateLastTurnChangeAfter('s', at('a'), '')
@@ -343,20 +342,19 @@ test('a turn that has come back before an earlier one is undone without it', () 
 })
 
 test('what was rejected stays so through two checkpoints, a second try and its undo', () => {
-  vi.useFakeTimers({ toFake: ['Date'] })
-  onTestFinished(() => void vi.useRealTimers())
+  const passTime = stopClock()
   const { tracker, at, turn, change, read } = setUp({ a: '0' })
   tracker.startTurn({ sessionId: 's', userMessageId: '1' })
   change('a', '1')
   change('a', '2')
   tracker.endTurn()
   const beforeRejection = Date.now()
-  vi.advanceTimersByTime(10)
+  passTime()
   writeFileSync(at('a'), '0')
   tracker.updateLastTurnChangeAfter('s', at('a'), '0')
   const afterRejection = Date.now()
   for (const time of [beforeRejection, afterRejection]) {
-    vi.advanceTimersByTime(10)
+    passTime()
     tracker.followRestore([at('a')], time)
   }
   tracker.replaceTurns('s', ['1'], '2')

@@ -7,7 +7,7 @@ import { dirname, join } from 'node:path'
 import { revertChangedHunks } from '@larkspan/core/diff/hunks.ts'
 import type { MainTextKey } from '@larkspan/core/i18n/mainTexts.ts'
 import { errorText } from '@larkspan/core/result.ts'
-import { cutText } from '@larkspan/core/text/cutText.ts'
+import { cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
 import { statOf } from '@larkspan/system/lookAround.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import type { FileChange, FileEdit, FolderDeletion } from './FileChange.ts'
@@ -81,7 +81,6 @@ function failureOf(write: () => void, refusal: MainTextKey): Outcome | undefined
     write()
     return undefined
   } catch (error) {
-    const message = errorText(error)
-    return { refusal, error: message.length > ERROR_CHARS ? `${cutText(message, ERROR_CHARS)}…` : message }
+    return { refusal, error: cutWithEllipsis(errorText(error), ERROR_CHARS) }
   }
 }

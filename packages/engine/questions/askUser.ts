@@ -3,7 +3,7 @@
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
 import type { Result } from '@larkspan/core/result.ts'
-import { cutText } from '@larkspan/core/text/cutText.ts'
+import { cutText, cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
 import type {
   AskUserAnswer,
   AskUserAnswers,
@@ -43,7 +43,9 @@ export function formatAskUserResult(
       .flatMap(({ header, question }, index) => {
         const answer = answers[index]
         const heading = `Q${index + 1}. ${header ? `${header}：` : ''}`
-        return answer ? `${heading}${shorten(question, questionChars)} → ${describeAnswer(answer)}` : []
+        return answer
+          ? `${heading}${cutWithEllipsis(question, questionChars)} → ${describeAnswer(answer)}`
+          : []
       })
       .join('\n')
 
@@ -108,6 +110,3 @@ function describeAnswer({ selected, other }: AskUserAnswer): string {
 }
 
 const trimmed = (value: unknown) => firstText(value).trim()
-
-const shorten = (text: string, maxChars: number) =>
-  text.length > maxChars ? `${cutText(text, maxChars)}…` : text

@@ -4,7 +4,7 @@ import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { asText } from '@larkspan/core/json/coerce.ts'
 import type { Fields } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
-import { cutText } from '@larkspan/core/text/cutText.ts'
+import { cutText, cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
 import { type ToolRender, VERIFIER_STEP_TOOL } from '@larkspan/core/types/chat.ts'
 import { parseVerdict, type Verdict } from '../verification/parseVerdict.ts'
 import type { AgentRunnerOptions } from './AgentRunnerOptions.ts'
@@ -54,7 +54,7 @@ async function consultVerifier(
 ): Promise<void> {
   throwIfStopped(run)
   const items = todos.map((todo) => titleOf(run, todo)).join('；')
-  const tasks = items.length > CARD_TASKS_CHARS ? `${cutText(items, CARD_TASKS_CHARS)}…` : items
+  const tasks = cutWithEllipsis(items, CARD_TASKS_CHARS)
   const step = { id: `verify_${run.turn}_1`, tool: VERIFIER_STEP_TOOL }
   sendStep(run, { ...step, status: 'running', args: { tasks } })
   try {

@@ -1,6 +1,6 @@
 /** Runs a plugin's command and shows what came of it; says which file a command of the plugin panel works on. */
 import { errorText } from '@larkspan/core/result.ts'
-import { cutText, cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
+import { cutText, cutTextFromEnd, cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
 import type { PluginCommand } from '@larkspan/core/types/plugin.ts'
 import { toolchainAPI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
@@ -36,7 +36,7 @@ export async function runPluginCommand(
       setLeftPanelTab(`plugin:${openView.pluginId}`)
       setPluginTab(openView.pluginId, openView.view.id)
     } else if (output === '') showToast(t('command.done'))
-    else if (text) showToast(shorten(text.replace(EXIT_CODE, '')))
+    else if (text) showToast(cutWithEllipsis(text.replace(EXIT_CODE, ''), MAX_TOAST_CHARS))
   } catch (error) {
     showFailure(errorText(error))
   }
@@ -75,9 +75,6 @@ function showFailure(reason = '', output = ''): void {
   // Many programs say last why they failed.
   const msg = isCut
     ? `${cutText(reason, MAX_TOAST_CHARS / 2)} … ${cutTextFromEnd(output, MAX_TOAST_CHARS / 2)}`
-    : shorten(reason || t('terminal.unknownError'))
+    : cutWithEllipsis(reason || t('terminal.unknownError'), MAX_TOAST_CHARS)
   showToast(t('command.failed', { msg }))
 }
-
-const shorten = (text: string) =>
-  text.length > MAX_TOAST_CHARS ? `${cutText(text, MAX_TOAST_CHARS)}…` : text

@@ -1,4 +1,4 @@
-import { cutText, cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
+import { cutText, cutTextFromEnd, cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
 
 const CHARS_BEFORE = 40
 const CHARS_AFTER = 60
@@ -12,6 +12,5 @@ export function buildSnippet(text: string, tokens: string[]): string {
   if (!hit) return cutText(text, OPENING_CHARS)
   const [before, after] = [text.slice(0, hit.index), text.slice(hit.index + hit[0].length)]
   const head = before.length > CHARS_BEFORE ? `…${cutTextFromEnd(before, CHARS_BEFORE)}` : before
-  const tail = after.length > CHARS_AFTER ? `${cutText(after, CHARS_AFTER)}…` : after
-  return cutText(`${head}<mark>${hit[0]}</mark>${tail}`, MAX_SNIPPET_CHARS)
+  return cutText(`${head}<mark>${hit[0]}</mark>${cutWithEllipsis(after, CHARS_AFTER)}`, MAX_SNIPPET_CHARS)
 }

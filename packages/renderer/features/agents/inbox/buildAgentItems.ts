@@ -1,6 +1,6 @@
 /** The rows of the inbox. A conversation stands there once, as whatever says most about it. */
 import type { ScheduledRun, ScheduledTask, ScheduleInboxItem } from '@larkspan/core/schedule/records.ts'
-import { cutText } from '@larkspan/core/text/cutText.ts'
+import { clip } from '@larkspan/core/text/oneLine.ts'
 import type { ChatSessionSummary } from '@larkspan/core/types/conversation.ts'
 import type { AgentRunRecord } from '@larkspan/core/unattended/agentRun.ts'
 import { t } from '../../../base/i18n/text.ts'
@@ -93,8 +93,7 @@ function runDetailText({ pending, error, lastOutput }: AgentRunRecord): string {
       .split(/\n{2,}/)
       .at(-1) ??
       '')
-  const line = text.replace(/\s+/g, ' ').trim()
-  return line.length > MAX_DETAIL_CHARS ? `${cutText(line, MAX_DETAIL_CHARS)}…` : line
+  return clip(text, MAX_DETAIL_CHARS)
 }
 
 function runningTaskItem(taskId: string, { tasks }: ScheduleDetails): AgentItem {

@@ -1,6 +1,6 @@
 /** Why a turn did not finish, as its card says it. */
 import { readableFailure } from '@larkspan/core/agent/readableFailure.ts'
-import { cutText } from '@larkspan/core/text/cutText.ts'
+import { cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
 import { t } from '../../../base/i18n/text.ts'
 
@@ -43,6 +43,5 @@ export function turnErrorOf({ outcome, isTooLong, content, status = 0 }: RunResu
   ]
   const message = readableFailure(content)
   if (BARE_NETWORK_FAILURE.test(message)) return { kind, message: t('ai.error.noConnection') }
-  if (message.length > MAX_MESSAGE_CHARS) return { kind, message: `${cutText(message, MAX_MESSAGE_CHARS)}…` }
-  return { kind, message: message || t('ai.model.unknownError') }
+  return { kind, message: cutWithEllipsis(message, MAX_MESSAGE_CHARS) || t('ai.model.unknownError') }
 }
