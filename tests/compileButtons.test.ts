@@ -202,9 +202,14 @@ test.each([
     'Wrong.ino': sketch('igitalWrite(4, LOW);'),
     'project.yaml': 'default_fqbn: arduino:avr:uno\n',
   }
+  // On a busy machine it would else have ended before the project is left.
+  const signalUploader = (signal: string) =>
+    execFileSync('pkill', [`-${signal}`, '-f', `avrdude.*${board.port}`])
+  signalUploader('STOP')
   await page.getByRole('tab', { name: tApp('sidebar.files') }).click()
   await openProject(page, home.makeProject('Wrong', { ...DESCRIPTOR, ...files }))
   if (how === 'loses its cable') await board.unplug()
+  signalUploader('CONT')
   const told = page.locator('.toast').getByText(notice).waitFor()
   expect(await build(page, 'Compile')).toBe('Compilation failed')
   await told
