@@ -156,6 +156,10 @@ export const chatTexts = {
     '已排队 {n} 条，处理好这次失败后发送',
     'Queued ({n}) — will send once you have dealt with the failure',
   ],
+  'ai.queue.waiting': [
+    '已排队 {n} 条，在你的下一条消息之后发送',
+    'Queued ({n}) — will send after your next message',
+  ],
   'ai.retry.countdown': [
     '网络波动，{sec} 秒后自动重试（第 {i}/{max} 次）',
     'Network hiccup. Retrying in {sec}s ({i}/{max})',

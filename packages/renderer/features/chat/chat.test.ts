@@ -211,14 +211,30 @@ test('the open steps of a plan can be given up, and stay so in the saved chat', 
   expect(sent('ai:saveSession').at(-1)).toMatchObject({ plan: { steps } })
 })
 
-test('undo waits for the running turn, names it, and only then lets the queue go on', async () => {
+test('undo waits for the running turn and names it, and the queue waits so that a redo can follow', async () => {
   await talk('a')
   await send('b')
   await send('c')
   void undoTurn()
   await answer('stopped', { outcome: 'stopped' })
   expect(sent('ai:undoLastTurn')).toMatchObject([{ userMessageIds: [turns[1]!.id] }])
-  expect(chat()).toEqual(['a', 'A', 'c', ''])
+  expect(chat()).toEqual(['a', 'A'])
+  await redoTurn()
+  expect(chat()).toEqual(['a', 'A', 'b', 'stopped'])
+  await send('d')
+  await answer('D')
+  expect(chat().slice(4)).toEqual(['d', 'D', 'c', ''])
+})
+
+test('an edited message replaces its own before the queue goes on', async () => {
+  await send('a')
+  await send('b')
+  void editAndResend(aiStore.getState().chatMessages[0]!)
+  await answer('', { outcome: 'stopped' })
+  await send('A')
+  expect(chat()).toEqual(['A', ''])
+  await answer('first')
+  expect(chat()).toEqual(['A', 'first', 'b', ''])
 })
 
 test('undoing only the code keeps the chat, and redo brings back what the undo has taken', async () => {

@@ -79,7 +79,7 @@ export function TurnCards() {
       )}
       {retry && <RetryLine key={retry.at} {...retry} />}
       {extension && <ChatLine isLive>{t('ai.turn.extended', extension)}</ChatLine>}
-      {queue.length > 0 && (
+      {queue.length > 0 && (running ?? error) && (
         <ChatLine isLive={running !== undefined}>
           {running ? t('ai.queue.queued') : t('ai.queue.held', { n: queue.length })}
         </ChatLine>

@@ -7,14 +7,16 @@ import { turnStore } from '../turn/turnStore.ts'
 import { redoTurn } from '../turn/undoTurn.ts'
 import { describeLeftOvers, skippedFilesDetail } from './describeFileResults.ts'
 
-/** What a rewind or an undo has done, with the way back. They show over an empty chat too, which either can leave. */
+/** What a rewind or an undo has done, with the way back, and what waits because of it. They show over an empty chat too, which either can leave. */
 export function UndoNotices() {
   const t = useText()
   const rewound = aiStore((state) => state.rewindBarrier)
   const undone = turnStore((state) => state.undoNotice)
+  const waiting = turnStore(({ running, error, queue }) => ((running ?? error) ? 0 : queue.length))
   const undoneLines = undone?.reverted.reduce((sum, file) => sum + file.linesChanged, 0) ?? 0
   return (
     <>
+      {waiting > 0 && <ChatLine>{t('ai.queue.waiting', { n: waiting })}</ChatLine>}
       {rewound && (
         <ChatLine
           title={skippedFilesDetail(rewound.skipped, t)}

@@ -36,7 +36,7 @@ const STOP_WAIT_MS = 10_000
 export function sendMessage(): void {
   const { text, skillIds, attachments, editedMessageId } = composerStore.getState()
   const draft = { text, skillIds, attachments }
-  const { queue } = turnStore.getState()
+  const { queue, isInterrupted } = turnStore.getState()
   if (!canSend(draft)) return
   if (!activeModel()) {
     showToast(t('ai.model.setUpFirst'))
@@ -46,14 +46,15 @@ export function sendMessage(): void {
     void sendInPlaceOf(editedMessageId, userMessageOf(draft))
   } else if (queue.length < MAX_QUEUED) {
     clearComposer()
-    turnStore.setState({ queue: [...queue, draft] })
+    // It often stands for what the user has just taken back, which the others were to follow.
+    turnStore.setState({ queue: isInterrupted ? [draft, ...queue] : [...queue, draft] })
     dismissError()
   } else showToast(t('ai.queue.limit', { n: MAX_QUEUED }))
 }
 
-/** What waited because of the failure goes on. */
+/** What waited for the user goes on. */
 export function dismissError(): void {
-  turnStore.setState({ error: undefined })
+  turnStore.setState({ error: undefined, isInterrupted: false })
   sendNextQueued()
 }
 
@@ -68,13 +69,13 @@ export function sendInPlaceOf(messageId: string, request: DisplayMessage): Promi
 }
 
 /**
- * For all that changes the chat under a turn's feet: stops the turn, waits for its end, and keeps the queue back
+ * For all that changes the chat under a turn's feet: stops the turn, waits for its end, and keeps back what is sent
  * until the action is done. The action is dropped when the conversation has left the screen meanwhile.
  */
 export async function whileStopped(action: () => void | Promise<void>): Promise<void> {
   const { conversationEpoch } = aiStore.getState()
   const { running } = turnStore.getState()
-  turnStore.setState(({ holds }) => ({ holds: holds + 1 }))
+  turnStore.setState(({ holds }) => ({ holds: holds + 1, isInterrupted: true }))
   try {
     if (running) await stop(running)
     if (conversationEpoch === aiStore.getState().conversationEpoch) await action()
@@ -90,15 +91,19 @@ async function stop(turn: RunningTurn): Promise<void> {
   turn.close()
 }
 
-/** After a failure the next would fail as well, and Retry would not know the first. */
+/**
+ * After a failure the next would fail as well, and Retry would not know the first. After an undo, or while the user
+ * edits a message, there would be no way back to it.
+ */
 function sendNextQueued(): void {
   const {
     running,
     holds,
     error,
+    isInterrupted,
     queue: [next, ...queue],
   } = turnStore.getState()
-  if (running || holds > 0 || error || !next) return
+  if (running || holds > 0 || error || isInterrupted || !next) return
   turnStore.setState({ queue })
   startTurn(userMessageOf(next))
 }
@@ -135,7 +140,13 @@ function startTurn(request: DisplayMessage): void {
     undoStack: [...undoStack, { userMessageId: request.id, chatBefore }].slice(-MAX_UNDO_STEPS),
     redoStack: [],
   })
-  turnStore.setState({ running: turn, error: undefined, review: undefined, undoNotice: undefined })
+  turnStore.setState({
+    running: turn,
+    isInterrupted: false,
+    error: undefined,
+    review: undefined,
+    undoNotice: undefined,
+  })
   uiStore.getState().bumpCollapseEpoch()
 }
 

@@ -38,6 +38,8 @@ interface TurnState {
   queue: Draft[]
   /** How many actions are changing the chat just now. Meanwhile no message goes out. */
   holds: number
+  /** The user has changed the chat since the last turn. The queue waits until something is sent. */
+  isInterrupted: boolean
   sessionRules: SessionApprovalRule[]
 
   pendingTool?: ToolPendingEvent
@@ -60,6 +62,7 @@ interface TurnState {
 export const turnStore = makeStore<TurnState>(() => ({
   queue: [],
   holds: 0,
+  isInterrupted: false,
   sessionRules: [],
   isStalled: false,
 }))
