@@ -37,6 +37,7 @@ export function Conversation() {
 /** By itself, since it is drawn anew with every frame of a growing reply. */
 function Messages({ ref }: { ref: Ref<MessageListHandle> }) {
   const messages = aiStore((state) => state.chatMessages)
+  const canUndo = aiStore((state) => state.undoStack.length > 0)
   const liveReplyId = turnStore((state) => state.running?.replyId)
   const isStalled = turnStore((state) => state.isStalled)
   const review = turnStore((state) => state.review)
@@ -51,6 +52,7 @@ function Messages({ ref }: { ref: Ref<MessageListHandle> }) {
       {review && (
         <ChangesCard
           files={review}
+          canUndo={canUndo}
           onRejectHunk={rejectChangeHunk}
           onKeepAll={() => turnStore.setState({ review: undefined })}
           onOpenGit={() => uiStore.getState().setLeftPanelTab('git')}

@@ -13,13 +13,15 @@ import { baseName } from '../../editor/paths.ts'
 
 interface ChangesCardProps {
   files: ReviewFile[]
+  canUndo: boolean
   onRejectHunk(file: ReviewFile, hunk: ReviewHunk): Promise<void>
   onKeepAll(): void
   onOpenGit(): void
   onUndo(): void
 }
 
-export function ChangesCard({ files, onRejectHunk, onKeepAll, onOpenGit, onUndo }: ChangesCardProps) {
+export function ChangesCard(props: ChangesCardProps) {
+  const { files, canUndo, onRejectHunk, onKeepAll, onOpenGit, onUndo } = props
   const t = useText()
   // One at a time: the next rejection must start from the file as this one leaves it.
   const [isBusy, setBusy] = useState(false)
@@ -50,7 +52,7 @@ export function ChangesCard({ files, onRejectHunk, onKeepAll, onOpenGit, onUndo 
         <Button size="sm" variant="primary" onClick={onKeepAll}>
           {t('ai.changes.keepAll')}
         </Button>
-        <Button size="sm" onClick={onUndo}>
+        <Button size="sm" disabled={!canUndo} onClick={onUndo}>
           {t('ai.changes.undo')}
         </Button>
       </div>
