@@ -1,4 +1,5 @@
 /** The chat's turns: starting and stopping one, answering its questions, and taking back what it did to the files. */
+import { oneAtATime } from '@larkspan/core/async/oneAtATime.ts'
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
 import type { RevertResult } from '@larkspan/core/types/fileChanges.ts'
 import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
@@ -13,6 +14,8 @@ import { planDecisions, toolDecisions, userAnswers } from './decisions.ts'
 import { followMessages } from './followMessages.ts'
 import type { AgentTurnRequest } from './runChatTurn.ts'
 import { cancelPendingRun, withSessionTurn } from './withSessionTurn.ts'
+
+const inTurn = oneAtATime()
 
 export const chatHandlers = {
   'ai:agent': (request) => {
@@ -61,12 +64,15 @@ function startTurn(request: AgentTurnRequest, model: TurnModel): Promise<RunResu
 
 /**
  * The checkpoint of a turn that has just ended is taken first: it would else hold the files as they are afterwards. The
- * editor's tabs and the explorer follow the files.
+ * editor's tabs and the explorer follow the files. The second click of a double click finds nothing left to do, and
+ * without a queue its answer would come first.
  */
-async function moveFiles(move: () => RevertResult): Promise<RevertResult> {
-  const { untilCheckpointTaken } = await import('../../git/checkpoints/onAgentTurnEnd.ts')
-  await untilCheckpointTaken()
-  const result = move()
-  await announceRewritten(result.reverted.map(({ path }) => path))
-  return result
+function moveFiles(move: () => RevertResult): Promise<RevertResult> {
+  return inTurn(async () => {
+    const { untilCheckpointTaken } = await import('../../git/checkpoints/onAgentTurnEnd.ts')
+    await untilCheckpointTaken()
+    const result = move()
+    await announceRewritten(result.reverted.map(({ path }) => path))
+    return result
+  })
 }

@@ -192,11 +192,17 @@ test('a second try leads back to before the first, and an undone plan and readin
   expect([read(SKETCH), existsSync(at('Blink/new.h'))]).toEqual(['int led = 12;\n', false])
 })
 
-test("a turn's checkpoint holds its changes though they are undone at once", async () => {
+test("a turn's checkpoint holds its changes though a double click undoes them at once", async () => {
   const { send, read, at, sessionId } = chat()
   await ownModel(thenSay(EDIT, 'Done.'))
   await send('Use pin 13')
-  await ask('ai:undoLastTurn', { sessionId, applyFiles: true })
+  const answers: number[] = []
+  const click = async () => {
+    const { reverted } = await ask('ai:undoLastTurn', { sessionId, applyFiles: true })
+    answers.push(reverted.length)
+  }
+  await Promise.all([click(), click()])
+  expect(answers).toEqual([1, 0])
   const projectPath = at('Blink')
   const list = await ask('git:checkpoint:list', { projectPath })
   await ask('git:checkpoint:restore', { projectPath, id: (list.ok && list.records[0]?.id) || '' })
