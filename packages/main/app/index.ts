@@ -3,7 +3,7 @@ import { errorText } from '@larkspan/core/result.ts'
 import { openWindow } from '@larkspan/shell/openWindow.ts'
 import { claimSingleInstance } from '@larkspan/shell/singleInstance.ts'
 import { getUserDataPath } from '../base/folders.ts'
-import './lifecycle/rememberPackages.ts'
+import './lifecycle/resolveOwnImports.ts'
 
 const loadCore = () => import('./lifecycle/startCore.ts')
 
