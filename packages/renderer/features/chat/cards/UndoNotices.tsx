@@ -7,7 +7,10 @@ import { turnStore } from '../turn/turnStore.ts'
 import { redoTurn } from '../turn/undoTurn.ts'
 import { describeLeftOvers, skippedFilesDetail } from './describeFileResults.ts'
 
-/** What a rewind or an undo has done, with the way back, and what waits because of it. They show over an empty chat too, which either can leave. */
+/**
+ * What a rewind or an undo has done, with the way back, and what waits because of it. They show over an empty chat too,
+ * which either can leave.
+ */
 export function UndoNotices() {
   const t = useText()
   const rewound = aiStore((state) => state.rewindBarrier)
