@@ -381,6 +381,15 @@ test('an edited message replaces all that follows, unless the composer was empti
   expect(chat().join()).toBe('a,A,d,D')
 })
 
+test('what was being written comes back once an edited message has gone out', async () => {
+  await talk('a')
+  noteTypedText('half a thought')
+  await editAndResend(aiStore.getState().chatMessages[0]!)
+  expect(composerStore.getState().text).toBe('a')
+  sendMessage()
+  expect([composerStore.getState().text, chat()]).toEqual(['half a thought', ['a', '']])
+})
+
 test('a message that is edited or rewound comes back with its attachments and skills', async () => {
   skillsStore.setState({ skills: [{ id: 's', name: 'tidy', prompt: 'Tidy.' } as SkillEntry] })
   const attachments = [{ path: '/w/a.txt', name: 'a.txt', content: 'a', kind: 'text' as const }]

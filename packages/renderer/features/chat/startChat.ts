@@ -8,7 +8,7 @@ import { cancelDictation } from '../voice/voiceStore.ts'
 import { followAgentMode } from './agentModes.ts'
 import { aiStore, onConversationSwitch } from './aiStore.ts'
 import { autoSaveSession } from './autoSaveSession.ts'
-import { clearComposer, composerStore, endEditing } from './composer/composerStore.ts'
+import { composerStore, endEditing, forgetDraft } from './composer/composerStore.ts'
 import { followAgentFiles } from './followAgentFiles.ts'
 import { newChat } from './sessions.ts'
 import { notePlan } from './turn/decisions.ts'
@@ -28,7 +28,7 @@ export function startChat(): () => void {
     onUserSwitch(newChat),
     onConversationSwitch(resetTurnStore),
     // What is written before the first message belongs to no conversation yet, and outlasts a sign-in.
-    onConversationSwitch(({ currentSessionId }) => currentSessionId && clearComposer()),
+    onConversationSwitch(({ currentSessionId }) => currentSessionId && forgetDraft()),
     onConversationSwitch(cancelDictation),
     // A chat about a closed project would go on without its files.
     onProjectSwitch((project) => project === null && aiStore.getState().chatMessages.length > 0 && newChat()),

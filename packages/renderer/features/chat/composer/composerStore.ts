@@ -13,38 +13,49 @@ interface ComposerState extends Draft {
   fillCount: number
   /** The user message that the draft will replace, together with all that follows it. */
   editedMessageId?: string
+  /** There while the composer holds what was put there: what the user was writing before, which comes back after it. */
+  setAside?: Draft
 }
 
-export const composerStore = makeStore<ComposerState>(() => ({
-  text: '',
-  skillIds: [],
-  attachments: [],
-  fillCount: 0,
-}))
+const NOTHING: Draft = { text: '', skillIds: [], attachments: [] }
+
+export const composerStore = makeStore<ComposerState>(() => ({ ...NOTHING, fillCount: 0 }))
 
 /** Attachments alone are no message. */
 export const canSend = ({ text, skillIds }: Draft): boolean => text.trim() !== '' || skillIds.length > 0
 
+/** When the draft has gone out or is given up. */
 export function clearComposer(): void {
-  fill({ text: '', skillIds: [], attachments: [], editedMessageId: undefined })
+  const { setAside = NOTHING } = composerStore.getState()
+  fill({ ...setAside, editedMessageId: undefined, setAside: undefined })
 }
 
-/** Replaces the draft's text and attachments, and gives the composer the keyboard. */
+/** What is written belongs to the conversation that has left the screen. */
+export function forgetDraft(): void {
+  composerStore.setState({ setAside: undefined })
+  clearComposer()
+}
+
+/** Puts a request there for the user to send, with the skills that they have chosen. */
 export function setComposerText(text: string): void {
-  fill({ text, attachments: [], editedMessageId: undefined })
-  uiStore.getState().focusAI()
+  takeBackDraft({ text, skillIds: composerStore.getState().skillIds, attachments: [] })
 }
 
 /** For a message that is to be written anew: all that went with it comes back. */
 export function takeBackDraft(draft: Draft, editedMessageId?: string): void {
-  fill({ ...draft, editedMessageId })
+  const { text, skillIds, attachments, setAside } = composerStore.getState()
+  const isWritten = text.trim() !== '' || attachments.length > 0
+  const written = isWritten ? { text, skillIds, attachments } : NOTHING
+  fill({ ...draft, editedMessageId, setAside: setAside ?? written })
   uiStore.getState().focusAI()
 }
 
-/** Whoever empties the composer no longer means to replace a message. */
+/** Whoever empties the composer no longer means to replace a message, and writes one of their own. */
 export function noteTypedText(text: string): void {
   composerStore.setState({ text })
-  if (text === '') endEditing()
+  if (text !== '') return
+  endEditing()
+  if (composerStore.getState().setAside === NOTHING) composerStore.setState({ setAside: undefined })
 }
 
 export function endEditing(): void {
