@@ -45,9 +45,11 @@ export function followGit(): () => void {
     ),
     turnStore.subscribe((now, before) => before.running && now.running !== before.running && loadReview()),
     aiStore.subscribe((now, before) => {
-      if (now.currentSessionId === before.currentSessionId) return
-      gitStore.setState({ review: null, applyOutcome: null })
-      void loadReview()
+      const isOtherChat = now.currentSessionId !== before.currentSessionId
+      if (isOtherChat) gitStore.setState({ review: null, applyOutcome: null })
+      // A redo, or the end of a rewind, brings the last turn's changes back.
+      const hasMoved = now.undoStack !== before.undoStack || now.rewindBarrier !== before.rewindBarrier
+      if (isOtherChat || hasMoved) void loadReview()
     }),
   ]
   return () => {

@@ -10,6 +10,7 @@ import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { aiStore, showConversation } from '../chat/aiStore.ts'
 import { restoreRewind } from '../chat/turn/rewind.ts'
 import { turnStore } from '../chat/turn/turnStore.ts'
+import { redoTurn } from '../chat/turn/undoTurn.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { accessStore } from '../modelAccess/accessStore.ts'
 import { commit, generateCommitMessage, stage, toggleDiff, unstage } from './changes/changeActions.ts'
@@ -230,12 +231,26 @@ describe('the review', () => {
     expect(state().review).toBeNull()
   })
 
-  test('comes by itself when a turn ends', async () => {
+  test.each<[string, () => unknown]>([
+    [
+      'a turn ends',
+      () => {
+        turnStore.setState({ running: {} as never })
+        turnStore.setState({ running: undefined })
+      },
+    ],
+    ['a turn is redone', redoTurn],
+    ['a rewind is taken back', restoreRewind],
+  ])('comes by itself when %s', async (_, act) => {
+    aiStore.setState({
+      redoStack: [{ userMessageId: 'first', chatBefore: [], chatAfter: [], withFiles: false }],
+      rewindBarrier: { removedChat: [], keptIds: [], reverted: [], skipped: [] },
+    })
+    fakeCore.answer('ai:redoLastTurn', () => ({ ok: true, reverted: [], skipped: [] }))
     editorStore.setState({ project: { path: '/a' } as never })
     onTestFinished(followGit())
     coreReviews('first', 'x')
-    turnStore.setState({ running: {} as never })
-    turnStore.setState({ running: undefined })
+    await act()
     await vi.waitUntil(() => state().review)
   })
 })
