@@ -39,7 +39,11 @@ export function followGit(): () => void {
     roreruzOZI.project.onFsChanged(afterFilesChange),
     roreruzOZI.ai.onFileChanged(afterFilesChange),
     roreruzOZI.git.onChanged(afterRepoMoves),
-    roreruzOZI.git.onCheckpointRecorded(loadCheckpoints),
+    roreruzOZI.git.onCheckpointRecorded(() => {
+      // It may name the newest checkpoint as the way back from a restore.
+      gitStore.setState({ checkpointNotice: null })
+      void loadCheckpoints()
+    }),
     roreruzOZI.git.onCheckpointFailed(({ error }) =>
       showToast(t('git.checkpoint.failed', { detail: error })),
     ),

@@ -306,6 +306,14 @@ describe('a restore', () => {
     expect(state()).toMatchObject({ pendingRestore, checkpointBusy: false })
   })
 
+  test('is not said to be undone by the newest checkpoint once that is of a later turn', async () => {
+    onTestFinished(followGit())
+    await confirmRestore(record)
+    expect(state().checkpointNotice).not.toBeNull()
+    fakeCore.send('git:checkpoint:recorded', undefined)
+    expect(state().checkpointNotice).toBeNull()
+  })
+
   test.each([
     ['pre-restore', 'git.checkpoint.undoHint'],
     ['turn', 'git.checkpoint.undoHintNewest'],
