@@ -278,6 +278,15 @@ test('a rewind to a question takes the later files back, and can be restored beh
   ])
 })
 
+test('a rewind also counts the files of a turn that has left the chat without them', async () => {
+  await talk('a', 'b')
+  fakeCore.answer('ai:turnBatches', () => turns.map(({ id }) => ({ userMessageId: id })))
+  await openRewind(aiStore.getState().chatMessages[2]!)
+  await applyRewind(turnStore.getState().rewind!, 'conversation')
+  await openRewind(aiStore.getState().chatMessages[0]!)
+  expect(turnStore.getState().rewind?.batches).toHaveLength(2)
+})
+
 test('after a redo the card of changes speaks of the newest turn again, not of the one before it', async () => {
   await editorStore
     .getState()

@@ -21,7 +21,7 @@ const NO_FILES: FileResults = { reverted: [], skipped: [] }
 export function openRewind(target: DisplayMessage): Promise<void> {
   return whileStopped(async () => {
     const removed = messagesFrom(target)
-    const batches = (await batchesOf(idsOf(removed)).catch(ignoreFailure)) ?? []
+    const batches = (await batchesSince(idsOf(removed)).catch(ignoreFailure)) ?? []
     if (messagesFrom(target).length > 0)
       turnStore.setState({ rewind: { target, removedCount: removed.length, batches } })
   })
@@ -37,7 +37,7 @@ export function applyRewind({ target }: RewindRequest, scope: UndoScope): Promis
     const removed = messagesFrom(target)
     if (!currentSessionId || removed.length === 0) return
     // The target itself may have been a mere question.
-    const batches = scope === 'conversation' ? [] : await batchesOf(idsOf(removed))
+    const batches = scope === 'conversation' ? [] : await batchesSince(idsOf(removed))
     const [first] = batches
     if (first) await saveBeforeMovingFiles()
     const { reverted, skipped } = first
@@ -73,7 +73,7 @@ export function restoreRewind(): Promise<void> {
       const files = await roreruzOZI.ai.redoRewind(currentSessionId ?? '')
       if (files.reason !== 'no-range') reportIncompleteRedo(files)
       // A restored checkpoint may have brought them back.
-      else if ((await batchesOf(takenBackIds)).length === 0) showToast(t('ai.rewind.filesGone'))
+      else if ((await batchesSince(takenBackIds)).length === 0) showToast(t('ai.rewind.filesGone'))
     }
     if (rewindBarrier !== aiStore.getState().rewindBarrier) return
     const { chatMessages } = aiStore.getState()
@@ -99,10 +99,11 @@ function messagesFrom(target: DisplayMessage): DisplayMessage[] {
   return position < 0 ? [] : chatMessages.slice(position)
 }
 
-/** In the order of the messages. */
-async function batchesOf(messageIds: string[]) {
+/** From the first turn of these messages on, also those whose own have left the chat while their files stayed. */
+async function batchesSince(messageIds: string[]) {
   const batches = await roreruzOZI.ai.turnBatches(aiStore.getState().currentSessionId ?? '')
-  return messageIds.flatMap((id) => batches.filter((batch) => batch.userMessageId === id))
+  const first = batches.findIndex(({ userMessageId }) => messageIds.includes(userMessageId))
+  return first < 0 ? [] : batches.slice(first)
 }
 
 function reportFailure(error: unknown): void {
