@@ -25,7 +25,7 @@ export function GitReview() {
         <Outcome outcome={outcome} />
         <div className="ui-actions">
           <LinkButton isQuiet onClick={clearReview}>
-            {t('git.review.later')}
+            {t('common.close')}
           </LinkButton>
         </div>
       </GitSection>
