@@ -187,7 +187,7 @@ describe('the review', () => {
     expect(state()).toMatchObject({ error: t('git.review.stale'), review: { userMessageId: 'second' } })
   })
 
-  test('keeps its ticks through a reload, sends what is kept, and goes on showing what failed', async () => {
+  test('keeps its ticks through a reload, sends what is kept, and shows what failed until the turn is undone', async () => {
     const [dropped = '', kept] = coreReviews('first', 'x\n2\ny')
     const result = { files: [], hasSkipped: true }
     fakeCore.answer('git:applyAndStage', () => {
@@ -202,6 +202,10 @@ describe('the review', () => {
     await loadReview()
     expect(sentOn('git:applyAndStage')).toMatchObject([{ keepIds: [kept] }])
     expect(state()).toMatchObject({ review: null, applyOutcome: result })
+    const review = { userMessageId: '', repoRoot: null, files: [] }
+    fakeCore.answer('git:review', () => ({ ok: true, review }))
+    await loadReview()
+    expect(state().applyOutcome).toBeNull()
   })
 
   test('stays away once it is put away, also while it is being read again', async () => {

@@ -26,8 +26,8 @@ export interface GitState {
   reviewError: string
   /** The keys that the user has unticked; all others are kept. */
   dropped: ReadonlySet<string>
-  /** Of an apply that has left something undone. */
-  applyOutcome: ReviewApplyResult | null
+  /** Of an apply that has left something undone, and the turn whose changes it was about. */
+  applyOutcome: (ReviewApplyResult & { userMessageId: string }) | null
   /** The turn whose review was put off. */
   postponedTurn: string | null
 

@@ -17,12 +17,14 @@ export const loadReview = takingTurns(async (update) => {
 
 /** Within one turn, what the user has unticked stays unticked. */
 export function showing(review: TurnReview): Partial<GitState> {
-  const { review: shown, postponedTurn, queryDir } = gitStore.getState()
+  const { review: shown, postponedTurn, queryDir, applyOutcome: outcome } = gitStore.getState()
+  const applyOutcome = outcome?.userMessageId === review.userMessageId ? outcome : null
   // A chat goes on when another project is opened. Files outside the repository go by their full paths.
   const isOfThisProject = review.files.some(
     ({ relPath, absPath }) => relPath !== absPath || isInside(queryDir, absPath),
   )
-  if (!isOfThisProject || review.userMessageId === postponedTurn) return { review: null, reviewError: '' }
+  if (!isOfThisProject || review.userMessageId === postponedTurn)
+    return { review: null, reviewError: '', applyOutcome }
   const isSameTurn = review.userMessageId === shown?.userMessageId
-  return { review, reviewError: '', ...(!isSameTurn && { dropped: new Set(), applyOutcome: null }) }
+  return { review, reviewError: '', applyOutcome, ...(!isSameTurn && { dropped: new Set() }) }
 }

@@ -42,7 +42,8 @@ export async function applyAndStage(): Promise<void> {
     const keepIds = keysOf(review.files).filter((key) => !dropped.has(key))
     const answer = await saveEditsFirst(() => roreruzOZI.git.applyAndStage(sessionId, repoRoot, keepIds))
     if (!answer.ok) return answer.error
-    update({ applyOutcome: answer.result.hasSkipped ? answer.result : null })
+    const { userMessageId } = review
+    update({ applyOutcome: answer.result.hasSkipped ? { ...answer.result, userMessageId } : null })
   })
   await loadReview()
   await loadChangesReview()
