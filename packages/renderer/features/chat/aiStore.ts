@@ -3,6 +3,7 @@
  * in `preferences`.
  */
 import { isScheduledSessionId } from '@larkspan/core/agent/sessionIds.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ActivePlan, ChatSessionSummary, DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import type { RevertResult } from '@larkspan/core/types/fileChanges.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
@@ -11,6 +12,8 @@ import { makeStore } from '../../base/kit/makeStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { newSessionId } from './ids.ts'
 import { chatToProviderMessages } from './turn/chatToProviderMessages.ts'
+
+const MAX_TITLE_CHARS = 30
 
 export interface SessionProject {
   path: string
@@ -111,8 +114,13 @@ export function changeMessages(
   change: Partial<Conversation> = {},
   replacedBy?: string,
 ): void {
-  const { currentSessionId, chatMessages: before } = aiStore.getState()
-  aiStore.setState({ ...change, chatMessages })
+  const { currentSessionId, currentSessionTitle, chatMessages: before } = aiStore.getState()
+  const hasOwnTitle = currentSessionTitle !== titleOf(before)
+  aiStore.setState({
+    ...change,
+    chatMessages,
+    ...(!hasOwnTitle && { currentSessionTitle: titleOf(chatMessages) }),
+  })
   const left = missingFrom(chatMessages, before).map((message) => {
     // With its skills and attachments, as the search knows it.
     const [sent] = chatToProviderMessages([message])
@@ -122,6 +130,12 @@ export function changeMessages(
   if (!currentSessionId || left.length + returned.length === 0) return
   const plan = planOf(chatMessages)
   roreruzOZI.ai.followMessages(currentSessionId, left, returned, plan, replacedBy).catch(ignoreFailure)
+}
+
+/** The title of a conversation that the user has not named. */
+export function titleOf(chat: DisplayMessage[]): string {
+  const request = chat.find(isRequest)?.content ?? ''
+  return request.length > MAX_TITLE_CHARS ? `${cutText(request, MAX_TITLE_CHARS)}...` : request
 }
 
 /** What undo and redo cannot follow. */

@@ -1,14 +1,13 @@
 import { isScheduledSessionId } from '@larkspan/core/agent/sessionIds.ts'
 import { errorText } from '@larkspan/core/result.ts'
-import { cutText } from '@larkspan/core/text/cutText.ts'
-import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { preferences } from '../../base/state/preferences.ts'
-import { aiStore, currentProjectInfo, ensureSessionId, isRequest, planOf } from './aiStore.ts'
+import { aiStore, currentProjectInfo, ensureSessionId, planOf, titleOf } from './aiStore.ts'
 
-const MAX_TITLE_CHARS = 30
+/** How a conversation without a request is saved. */
+export const NO_TITLE = 'New Chat'
 const FAILURE_NOTICE_PAUSE_MS = 60_000
 
 let lastFailureNoticeAt = 0
@@ -27,7 +26,7 @@ export async function autoSaveSession({ allowEmpty = false } = {}): Promise<void
     await roreruzOZI.ai.saveSession(
       currentSessionId ?? ensureSessionId(),
       chatMessages,
-      title || 'New Chat',
+      title || NO_TITLE,
       agentMode,
       activeModelId,
       project?.path,
@@ -40,9 +39,4 @@ export async function autoSaveSession({ allowEmpty = false } = {}): Promise<void
     lastFailureNoticeAt = Date.now()
     showToast(t('ai.history.saveFailed', { msg: errorText(error) }))
   }
-}
-
-function titleOf(chat: DisplayMessage[]): string {
-  const request = chat.find(isRequest)?.content ?? ''
-  return request.length > MAX_TITLE_CHARS ? `${cutText(request, MAX_TITLE_CHARS)}...` : request
 }

@@ -379,6 +379,14 @@ test('the core process hears which messages have left and come back, and which a
   ])
 })
 
+test('the title of a chat goes with the request that it was taken from', async () => {
+  await send('My password is x')
+  await answer('Noted')
+  await undoTurn()
+  await talk('a')
+  expect(sent('ai:saveSession').map(({ title }) => title)).toEqual(['My password is x', 'New Chat', 'a'])
+})
+
 test('an edited message replaces all that follows, unless the composer was emptied first', async () => {
   await talk('a', 'b')
   await editAndResend(aiStore.getState().chatMessages[0]!)

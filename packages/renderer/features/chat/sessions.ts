@@ -12,7 +12,7 @@ import { uiStore } from '../../base/state/uiStore.ts'
 import { findModel } from '../modelAccess/models.ts'
 import { MODE_LOOKS, setAgentMode } from './agentModes.ts'
 import { aiStore, planOf, showConversation, withPlan } from './aiStore.ts'
-import { autoSaveSession } from './autoSaveSession.ts'
+import { autoSaveSession, NO_TITLE } from './autoSaveSession.ts'
 import { enterProjectAt } from './enterProjectAt.ts'
 import { abandonTurn, turnStore } from './turn/turnStore.ts'
 
@@ -49,7 +49,7 @@ export async function loadSession(id: string): Promise<boolean> {
   const messages = session.messages.map(interruptOpenSteps)
   showConversation({
     currentSessionId: session.id,
-    currentSessionTitle: session.title,
+    currentSessionTitle: session.title === NO_TITLE ? '' : session.title,
     sessionProject: projectPath ? { path: projectPath, type: projectType ?? 'generic' } : null,
     // Earlier versions and background runs keep the plan beside the messages.
     chatMessages: plan && !planOf(messages) ? withPlan(messages, plan) : messages,
