@@ -51,8 +51,10 @@ export async function transferToBackground(): Promise<void> {
       projectPath,
       mode: projectPath && preferences.getState().agentMode !== 'plan' ? 'write' : 'plan',
     })
-    if (turnStore.getState().running === running && abandonTurn()) void autoSaveSession()
-    showToast(t('ai.transfer.done'))
+    // The next request would else be taken for the second half of this one, and its work be done twice.
+    const done = t('ai.transfer.done')
+    if (turnStore.getState().running === running && abandonTurn(done)) void autoSaveSession()
+    showToast(done)
   } catch (error) {
     showToast(t('ai.transfer.failed', { msg: errorText(error) }))
   } finally {

@@ -1,6 +1,7 @@
 /** Turns, undo and conversations, against a core process that the test plays. */
 
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
+import type { ChatMessage } from '@larkspan/core/types/chat.ts'
 import type { PlanStep } from '@larkspan/core/types/plan.ts'
 import type { SkillEntry } from '@larkspan/core/types/skills.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -9,6 +10,7 @@ import { toastStore } from '../../base/kit/showToast.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
+import { transferToBackground } from '../agents/startAgent.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { login, logout } from '../modelAccess/account.ts'
 import { loadBuiltinModels } from '../modelAccess/models.ts'
@@ -377,6 +379,18 @@ test('the core process hears which messages have left and come back, and which a
     undefined,
     turns.at(-1)!.id,
   ])
+})
+
+test('a task that has moved to the background is not asked for again with the next message', async () => {
+  fakeCore.answer('agents:start', () => ({ ok: true, sessionId: 'bg_1' }))
+  await send('a')
+  await transferToBackground()
+  await send('b')
+  expect(
+    sent('ai:agent')
+      .at(-1)
+      .messages.map(({ role }: ChatMessage) => role),
+  ).toEqual(['user', 'assistant', 'user'])
 })
 
 test('the title of a chat goes with the request that it was taken from', async () => {

@@ -17,8 +17,8 @@ export interface RunningTurn {
   ended: Promise<void>
   /** Holds the request back if the core process has not got it yet. */
   cancel(): void
-  /** Ends the reply as it stands and stops listening, without waiting for the core process. */
-  close(): void
+  /** Ends the reply as it stands, or with these last words, and stops listening, without waiting for the core process. */
+  close(lastWords?: string): void
   notePlan(plan: ActivePlan): void
 }
 
@@ -92,10 +92,10 @@ export function stopTurnAndQueue(): void {
   cancelTurn()
 }
 
-/** For a conversation that leaves the screen. Answers whether a turn was running. */
-export function abandonTurn(): boolean {
+/** For a conversation or a task that leaves the chat. Answers whether a turn was running. */
+export function abandonTurn(lastWords?: string): boolean {
   const { running } = turnStore.getState()
   stopTurnAndQueue()
-  running?.close()
+  running?.close(lastWords)
   return running !== undefined
 }
