@@ -192,7 +192,9 @@ test('a write run is told where it works, and waits for consent to its plan and 
   const { start, requests } = await setUp([plan, { calls: [write('.git/hooks/pre-commit', 'x')] }])
   const id = await start({ mode: 'write' })
   expect((await until(id, 'needs_input')).pending).toMatchObject({ kind: 'plan', planText: '1. Add a hook' })
-  expect(JSON.stringify(requests[0]?.body.messages)).toContain('Blink/main.c')
+  expect(JSON.stringify(requests[0]?.body.messages)).toMatch(
+    /only those that the user has applied.*Blink\/main\.c/,
+  )
   await must(ask('agents:resolve', { ...id, action: 'approve-auto' }))
   expect((await until(id, 'needs_input')).pending).toMatchObject({ kind: 'tool', tool: 'write_file' })
   expect(await ask('agents:resolve', { ...id, action: 'approve-auto' })).toMatchObject({ ok: false })
