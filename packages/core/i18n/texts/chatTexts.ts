@@ -164,6 +164,7 @@ export const chatTexts = {
     '网络波动，{sec} 秒后自动重试（第 {i}/{max} 次）',
     'Network hiccup. Retrying in {sec}s ({i}/{max})',
   ],
+  'ai.turn.left': ['你离开了这个会话，回答已停止。', 'Stopped when you left this chat.'],
   'ai.turn.extended': [
     '任务仍在推进，工具轮次上限已自动延长到 {limit} 轮（第 {turn} 轮）',
     'Still making progress; tool limit extended to {limit} turns (turn {turn})',

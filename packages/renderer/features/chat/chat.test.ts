@@ -484,7 +484,7 @@ test('a compaction keeps what was said since its preview, and never lands in ano
   expect([chat(), shown()]).toEqual([[], undefined])
 })
 
-test('a conversation that is left in mid-turn is saved as it stands, and leaves nothing behind', async () => {
+test('a conversation that is left in mid-turn is saved as it stands and says so, and leaves nothing behind', async () => {
   fakeCore.answer('ai:loadSession', ({ sessionId }) => ({
     id: sessionId,
     title: 'B',
@@ -493,9 +493,11 @@ test('a conversation that is left in mid-turn is saved as it stands, and leaves 
   await send('a')
   await send('queued')
   fakeCore.send('ai:onAgentStream', { content: 'Half', done: false })
+  fakeCore.send('ai:plan', { decisionId: '1', plan: '1. Solder' })
   await loadSession('other')
   await answer('late')
-  expect(sent('ai:saveSession').at(-1)).toMatchObject({ title: 'a', messages: [{}, { content: 'Half' }] })
+  const content = `Half\n\n1. Solder\n\n${t('ai.turn.left')}`
+  expect(sent('ai:saveSession').at(-1)).toMatchObject({ title: 'a', messages: [{}, { content }] })
   expect([chat(), aiStore.getState().undoStack, turns.length, sent('ai:cancelAgent').length]).toEqual([
     ['b'],
     [],

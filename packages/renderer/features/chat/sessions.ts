@@ -42,7 +42,7 @@ export async function loadSession(id: string): Promise<boolean> {
   if (mine !== latestLoad) return true
 
   // A message may have been sent while the other conversation was read.
-  if (abandonTurn()) void autoSaveSession()
+  if (abandonTurn(t('ai.turn.left'))) void autoSaveSession()
   takeOverChoices(session)
   const { projectPath, projectType, plan } = session
   // After a crash the last save is from the middle of a turn.
@@ -94,7 +94,7 @@ export async function renameSession(id: string, wish: string): Promise<boolean> 
 
 /** Takes what it needs of the conversation at once. One that is left for good is searched for memories. */
 async function leaveConversation({ isForGood = true } = {}): Promise<void> {
-  abandonTurn()
+  abandonTurn(t('ai.turn.left'))
   const { currentSessionId, chatMessages } = aiStore.getState()
   await autoSaveSession()
   if (isForGood && currentSessionId && chatMessages.length > 0) {

@@ -120,7 +120,7 @@ function startTurn(request: DisplayMessage): void {
   const isRunning = () => turnStore.getState().running === turn
   const turn: RunningTurn = {
     replyId: reply.id,
-    close: (content) => isRunning() && followed.end(content ? { outcome: 'answered', content } : undefined),
+    close: (content) => isRunning() && followed.end(content ? { outcome: 'cut-off', content } : undefined),
     cancel: () => stop.abort(),
     notePlan: followed.notePlan,
     ended: askAgent([...chatBefore, request], meta, stop.signal).then((result) => {

@@ -92,10 +92,13 @@ export function stopTurnAndQueue(): void {
   cancelTurn()
 }
 
-/** For a conversation or a task that leaves the chat. Answers whether a turn was running. */
-export function abandonTurn(lastWords?: string): boolean {
-  const { running } = turnStore.getState()
+/**
+ * For a conversation or a task that leaves the chat. The reply ends with these words, after the plan that waits for the
+ * user: its card goes. Answers whether a turn was running.
+ */
+export function abandonTurn(lastWords = ''): boolean {
+  const { running, pendingPlan } = turnStore.getState()
   stopTurnAndQueue()
-  running?.close(lastWords)
+  running?.close([pendingPlan?.plan, lastWords].filter(Boolean).join('\n\n'))
   return running !== undefined
 }
