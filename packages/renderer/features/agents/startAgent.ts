@@ -1,4 +1,5 @@
 /** The roads on which a background run begins. */
+import { applyTurnEvent } from '@larkspan/core/agent/applyTurnEvent.ts'
 import type { AgentStartRequest } from '@larkspan/core/channels/agents.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
@@ -35,8 +36,14 @@ export async function startAgent(model: ChatModel, task: AgentStartRequest): Pro
 /** Hands the running conversation to a background agent. When that fails, the turn goes on where it is. */
 export async function transferToBackground(): Promise<void> {
   const { chatMessages, sessionProject } = aiStore.getState()
-  const { running } = turnStore.getState()
-  const history = chatToProviderMessages(chatMessages)
+  const { running, pendingPlan } = turnStore.getState()
+  // The plan that waits stands only on its card.
+  const chat = chatMessages.map((message) =>
+    pendingPlan && message.id === running?.replyId
+      ? applyTurnEvent(message, { kind: 'stream', content: pendingPlan.plan, done: true })
+      : message,
+  )
+  const history = chatToProviderMessages(chat)
   const model = activeModel()
   if (history.length === 0 || isTransferring) return
   if (!model) return showToast(t('ai.transfer.noModel'))
@@ -45,9 +52,9 @@ export async function transferToBackground(): Promise<void> {
   isTransferring = true
   try {
     await startAgent(model, {
-      prompt: chatMessages.findLast(isRequest)?.content || t('ai.transfer.task'),
+      prompt: chat.findLast(isRequest)?.content || t('ai.transfer.task'),
       messages: [...history, goOn],
-      displayMessages: [...chatMessages, { ...goOn, id: newMessageId() }],
+      displayMessages: [...chat, { ...goOn, id: newMessageId() }],
       projectPath,
       mode: projectPath && preferences.getState().agentMode !== 'plan' ? 'write' : 'plan',
     })

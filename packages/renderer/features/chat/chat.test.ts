@@ -381,10 +381,12 @@ test('the core process hears which messages have left and come back, and which a
   ])
 })
 
-test('a task that has moved to the background is not asked for again with the next message', async () => {
+test('a task moves to the background with its plan, and is not asked for again with the next message', async () => {
   fakeCore.answer('agents:start', () => ({ ok: true, sessionId: 'bg_1' }))
   await send('a')
+  fakeCore.send('ai:plan', { decisionId: '1', plan: '1. Solder' })
   await transferToBackground()
+  expect(sent('agents:start')).toMatchObject([{ messages: [{}, { content: '1. Solder' }, {}] }])
   await send('b')
   expect(
     sent('ai:agent')
