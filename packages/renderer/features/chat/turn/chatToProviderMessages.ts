@@ -8,6 +8,7 @@ const MAX_STEPS_PER_TURN = 12
 const MAX_RESULT_CHARS = 1500
 
 const UNFINISHED = '[这次工具调用没有完成（会话中断）]'
+const FILES_TAKEN_BACK = '[用户后来撤销了上面对文件的改动（全部或部分），以文件现状为准。]'
 const MISSING_RESULTS = {
   denied: '[用户拒绝了这次工具调用]',
   interrupted: '[工具调用被中断，没有产生结果]',
@@ -39,7 +40,7 @@ function describeAttachment({ kind, name, path, content }: ChatAttachment): stri
 }
 
 function replyOf(
-  { content, workLog = [] }: DisplayMessage,
+  { content, workLog = [], filesTakenBack }: DisplayMessage,
   position: number,
   withSteps: boolean,
 ): ChatMessage[] {
@@ -48,7 +49,8 @@ function replyOf(
     .filter((entry) => entry.type === 'tool')
     .filter((step) => !step.groupId)
     .slice(-MAX_STEPS_PER_TURN)
-  if (!withSteps || steps.length === 0) return [{ role: 'assistant', content: text }]
+  const news: ChatMessage[] = filesTakenBack ? [{ role: 'user', content: FILES_TAKEN_BACK }] : []
+  if (!withSteps || steps.length === 0) return [{ role: 'assistant', content: text }, ...news]
 
   const callId = (index: number) => `${RETOLD_CALL_PREFIX}${position}_${index}`
   return [
@@ -69,6 +71,7 @@ function replyOf(
         failed: step.status === 'done' ? step.failed : true,
       }),
     ),
+    ...news,
   ]
 }
 
