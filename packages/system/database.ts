@@ -8,7 +8,7 @@ export function openDatabase(path: string, schema: string): DatabaseSync {
   mkdirSync(dirname(path), { recursive: true })
   const database = new (process.getBuiltinModule('node:sqlite').DatabaseSync)(path)
   try {
-    database.exec('PRAGMA busy_timeout = 5000; PRAGMA journal_mode = WAL')
+    database.exec('PRAGMA busy_timeout = 5000; PRAGMA journal_mode = WAL; PRAGMA secure_delete = ON')
     inTransaction(database, () => database.exec(schema))
     return database
   } catch (error) {
