@@ -518,7 +518,10 @@ test('a conversation that is left in mid-turn is saved as it stands and says so,
   await loadSession('other')
   await answer('late')
   const content = `Half\n\n1. Solder\n\n${t('ai.turn.left')}`
-  expect(sent('ai:saveSession').at(-1)).toMatchObject({ title: 'a', messages: [{}, { content }] })
+  expect(sent('ai:saveSession').at(-1)).toMatchObject({
+    title: 'a',
+    messages: [{}, { content }, { content: 'queued' }],
+  })
   expect([chat(), aiStore.getState().undoStack, turns.length, sent('ai:cancelAgent').length]).toEqual([
     ['b'],
     [],

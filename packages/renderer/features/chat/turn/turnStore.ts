@@ -7,9 +7,10 @@ import type { ToolPendingEvent, UserQuestionEvent } from '@larkspan/core/types/t
 import { roreruzOZI } from '../../../base/bridge.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../../base/kit/makeStore.ts'
-import type { FileResults } from '../aiStore.ts'
+import { aiStore, type FileResults } from '../aiStore.ts'
 import type { Draft } from '../composer/composerStore.ts'
 import type { TurnError } from './turnError.ts'
+import { userMessageOf } from './userMessageOf.ts'
 
 export interface RunningTurn {
   replyId: string
@@ -94,11 +95,12 @@ export function stopTurnAndQueue(): void {
 
 /**
  * For a conversation or a task that leaves the chat. The reply ends with these words, after the plan that waits for the
- * user: its card goes. Answers whether a turn was running.
+ * user: its card goes. What was queued stays as unanswered requests. Answers whether a turn was running.
  */
 export function abandonTurn(lastWords = ''): boolean {
-  const { running, pendingPlan } = turnStore.getState()
+  const { running, pendingPlan, queue } = turnStore.getState()
   stopTurnAndQueue()
   running?.close([pendingPlan?.plan, lastWords].filter(Boolean).join('\n\n'))
+  aiStore.setState(({ chatMessages }) => ({ chatMessages: [...chatMessages, ...queue.map(userMessageOf)] }))
   return running !== undefined
 }
