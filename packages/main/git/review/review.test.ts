@@ -105,6 +105,14 @@ test('a file that the turn has made goes with its last line, unless the user has
   expect([project.read('shared'), project.git('status', '--short')]).toEqual(['mine\n', '?? shared'])
 })
 
+test('what the user had staged before the review leaves the index with the change', async () => {
+  const { project, root } = freshProject({ kept: '1', gone: '1' })
+  const { keys } = await turn(project.init().commit(), { kept: '2', gone: null, made: '1' })
+  project.git('add', '-A')
+  await must(git.applyAndStage('chat', root, keys.slice(0, 1)))
+  expect(project.git('status', '--short')).toBe('M  kept')
+})
+
 test('without a repository the files go by their full paths', async () => {
   const { project } = freshProject()
   const { review } = await turn(project, { a: '1\n' })
