@@ -183,6 +183,10 @@ export const chatCardTexts = {
     '文件未能恢复：回退之后已有新的一轮',
     'The files were not restored: a new turn has run since the rewind',
   ],
+  'ai.rewind.filesOfCheckpoint': [
+    '文件仍是检查点的内容；要找回，请撤销那次回退',
+    'The files are still as in the checkpoint; undo that restore to bring them back',
+  ],
   'ai.rewind.restore': ['恢复', 'Restore'],
   'ai.rewind.close': ['关闭', 'Close'],
 } satisfies Texts

@@ -41,6 +41,8 @@ export interface RewindBarrier extends FileResults {
   keptIds: string[]
   /** The requests of the turns whose files went back too. */
   takenBackIds?: string[]
+  /** A restored checkpoint took those back, and only undoing that brings them again. */
+  isOfCheckpoint?: boolean
 }
 
 interface Conversation {

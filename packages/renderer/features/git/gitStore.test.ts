@@ -5,6 +5,7 @@ import { emptyGitStatus, type GitStatusEntry } from '@larkspan/core/git/status.t
 import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { t } from '../../base/i18n/text.ts'
+import { toastStore } from '../../base/kit/showToast.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { aiStore, showConversation } from '../chat/aiStore.ts'
@@ -278,6 +279,7 @@ describe('a restore', () => {
       ok: true,
       result: { changed: 1, verifyFailed: [], preRestoreId: 'undo' },
     }))
+    fakeCore.answer('ai:turnBatches', () => [])
     aiStore.setState({ chatMessages: messages('u1', 'a1', 'summary', 'u2') })
   })
 
@@ -295,6 +297,18 @@ describe('a restore', () => {
     await restoreRewind()
     expect(shownIds()).toEqual(['u1', 'a1', 'summary', 'u2', 'a2'])
     expect(state().checkpointNotice?.text).toContain(t('git.checkpoint.convRolledBack', { n: 2 }))
+  })
+
+  test.each([
+    ['are told of when the messages come back alone', [], [t('ai.rewind.filesOfCheckpoint')]],
+    ['need no word once the restore is undone', [{ userMessageId: 'u2' }], []],
+  ])('takes files that %s', async (_, turnsNow, toasts) => {
+    fakeCore.answer('ai:turnBatches', () => [{ userMessageId: 'u1' }, { userMessageId: 'u2' }])
+    await confirmRestore(record)
+    fakeCore.answer('ai:turnBatches', () => turnsNow)
+    toastStore.setState({ toasts: [] })
+    await restoreRewind()
+    expect(toastStore.getState().toasts.map(({ text }) => text)).toEqual(toasts)
   })
 
   test('stays open to the user when the chat is left while its turn is being stopped', async () => {

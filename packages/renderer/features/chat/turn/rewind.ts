@@ -1,6 +1,7 @@
 /** Goes back to before one of the user's messages: in the conversation, in the files, or in both. */
 import { errorText } from '@larkspan/core/result.ts'
 import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
+import type { BatchSummary } from '@larkspan/core/types/fileChanges.ts'
 import { roreruzOZI } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
@@ -68,14 +69,16 @@ export function restoreRewind(): Promise<void> {
   return whileStopped(async () => {
     const { currentSessionId, rewindBarrier } = aiStore.getState()
     if (!rewindBarrier) return
-    const { removedChat, keptIds, takenBackIds = [], reverted } = rewindBarrier
-    // Without files of its own it would replay an earlier rewind's.
-    if (reverted.length > 0) {
+    const { removedChat, keptIds, takenBackIds = [], isOfCheckpoint, reverted } = rewindBarrier
+    if (isOfCheckpoint) {
+      if (!(await areOnDisk(takenBackIds))) showToast(t('ai.rewind.filesOfCheckpoint'))
+    } else if (reverted.length > 0) {
+      // Without files of its own it would replay an earlier rewind's.
       await saveBeforeMovingFiles()
       const files = await roreruzOZI.ai.redoRewind(currentSessionId ?? '')
       if (files.reason !== 'no-range') reportIncompleteRedo(files)
       // A restored checkpoint may have brought them back.
-      else if ((await batchesSince(takenBackIds)).length === 0) showToast(t('ai.rewind.filesGone'))
+      else if (!(await areOnDisk(takenBackIds))) showToast(t('ai.rewind.filesGone'))
     }
     if (rewindBarrier !== aiStore.getState().rewindBarrier) return
     const { chatMessages } = aiStore.getState()
@@ -102,9 +105,18 @@ function messagesFrom(target: DisplayMessage): DisplayMessage[] {
   return position < 0 ? [] : chatMessages.slice(position)
 }
 
+/** The turns of this conversation whose changes are on the disk. */
+export const standingTurns = (): Promise<BatchSummary[]> =>
+  roreruzOZI.ai.turnBatches(aiStore.getState().currentSessionId ?? '')
+
+async function areOnDisk(messageIds: string[]): Promise<boolean> {
+  const standing = (await standingTurns()).map(({ userMessageId }) => userMessageId)
+  return messageIds.every((id) => standing.includes(id))
+}
+
 /** From the first turn of these messages on, also those whose own have left the chat while their files stayed. */
 async function batchesSince(messageIds: string[]) {
-  const batches = await roreruzOZI.ai.turnBatches(aiStore.getState().currentSessionId ?? '')
+  const batches = await standingTurns()
   const first = batches.findIndex(({ userMessageId }) => messageIds.includes(userMessageId))
   return first < 0 ? [] : batches.slice(first)
 }
