@@ -103,6 +103,8 @@ test('a file that the turn has made goes with its last line, unless the user has
     true,
   ])
   expect([project.read('shared'), project.git('status', '--short')]).toEqual(['mine\n', '?? shared'])
+  // Nothing is left that an undo could skip.
+  expect(fileChangeTracker.undoLastTurn('chat').skipped).toEqual([])
 })
 
 test('what the user had staged before the review leaves the index with the change', async () => {

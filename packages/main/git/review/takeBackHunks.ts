@@ -41,6 +41,6 @@ export async function takeBackHunks(
   } catch (error) {
     throw new Error(say('git.review.writeFailed', { msg: errorText(error) }))
   }
-  fileChangeTracker.updateLastTurnChangeAfter(sessionId, view.absPath, isGone ? null : left)
+  fileChangeTracker.updateLastTurnChangeAfter(sessionId, view.absPath, isUnmade ? null : left)
   return { applied, skipped: [], isUnmade }
 }
