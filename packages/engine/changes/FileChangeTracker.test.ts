@@ -420,6 +420,13 @@ test('a turn that was reviewed is so after a restart', () => {
   expect(start('s').getLastTurnChanges('s')?.isReviewed).toBe(true)
 })
 
+test('a file of which the user has rejected everything is not counted among those to take back', () => {
+  const { tracker, turn, at } = setUp()
+  turn('1', { a: '1', b: '1' })
+  tracker.updateLastTurnChangeAfter('s', at('b'), null)
+  expect(tracker.getSessionBatches('s')).toMatchObject([{ paths: [at('a')] }])
+})
+
 test('a damaged turns file loses only its damaged entries, and an odd id never becomes a path', () => {
   const { tracker, turn, at } = setUp()
   const changes = [

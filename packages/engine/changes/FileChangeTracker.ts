@@ -125,7 +125,10 @@ export class FileChangeTracker {
   }
 
   getSessionBatches(sessionId: string): BatchSummary[] {
-    return wholeTurns(this.#batches.of(sessionId)).filter(isStanding).map(summarizeBatch)
+    return wholeTurns(this.#batches.of(sessionId))
+      .map((turn) => ({ ...turn, changes: standingChanges(turn.changes) }))
+      .filter(({ changes }) => changes.length > 0)
+      .map(summarizeBatch)
   }
 
   getLastTurnChanges(sessionId: string): TurnBatch | undefined {
