@@ -50,6 +50,8 @@ export const wholeTurns = (batches: TurnBatch[]): TurnBatch[] =>
   [...Map.groupBy(batches, turnOf).values()].map((parts) => ({
     ...parts[0]!,
     changes: parts.flatMap(({ changes }) => changes),
+    // A checkpoint from before the review brings back what that had taken out.
+    isReviewed: parts.every(({ isReviewed }) => isReviewed),
   }))
 
 /** A turn stands in several after a second try, or when a checkpoint has brought back only some of its changes. */

@@ -274,6 +274,7 @@ test('a rejection is taken back by a checkpoint from before it, and returns with
   passTime()
   rmSync(at('a'))
   tracker.updateLastTurnChangeAfter('s', at('a'), null)
+  tracker.markReviewed(tracker.getLastTurnChanges('s')!)
   passTime()
   const afterRejection = Date.now()
   passTime()
@@ -286,6 +287,7 @@ test('a rejection is taken back by a checkpoint from before it, and returns with
     [at('a'), '1'],
     [at('b'), '1'],
   ])
+  expect(tracker.getLastTurnChanges('s')?.isReviewed).toBe(false)
   start('s').rewindCode('s', '1')
   expect([read('a'), read('b')]).toEqual([null, '0'])
 
@@ -295,6 +297,7 @@ test('a rejection is taken back by a checkpoint from before it, and returns with
     [at('a'), null],
     [at('b'), '1'],
   ])
+  expect(tracker.getLastTurnChanges('s')?.isReviewed).toBe(true)
 })
 
 test("a file whose every change was rejected is the user's, and an undo says nothing of it", () => {
