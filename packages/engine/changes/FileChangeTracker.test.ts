@@ -300,6 +300,27 @@ test('a rejection is taken back by a checkpoint from before it, and returns with
   expect(tracker.getLastTurnChanges('s')?.isReviewed).toBe(true)
 })
 
+test('what the user has discarded is no part of its turn, and returns with a checkpoint from before that', () => {
+  const passTime = stopClock()
+  const { tracker, at, turn, turnsOf } = setUp({ a: '0' })
+  for (const id of '123') {
+    passTime()
+    turn(id, { a: id })
+  }
+  passTime()
+  const beforeDiscard = Date.now()
+  passTime()
+  writeFileSync(at('a'), '1')
+  tracker.followDiscard(at('a'))
+  expect(turnsOf()).toEqual(['1'])
+  writeFileSync(at('a'), '0')
+  tracker.followDiscard(at('a'))
+  expect(turnsOf()).toEqual([])
+  passTime()
+  tracker.followRestore([at('a')], beforeDiscard)
+  expect(turnsOf()).toEqual(['1', '2', '3'])
+})
+
 test("a file whose every change was rejected is the user's, and an undo says nothing of it", () => {
   const { tracker, change, at, read } = setUp({ a: '0' })
   tracker.startTurn({ sessionId: 's' })

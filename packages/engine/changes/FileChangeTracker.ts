@@ -13,13 +13,14 @@ import { within } from '@larkspan/system/pathGuard.ts'
 import { BatchList, wholeTurns } from './BatchList.ts'
 import {
   type FileChange,
+  type FileEdit,
   linesChangedBy,
   standingChanges,
   summarizeBatch,
   type TurnBatch,
 } from './FileChange.ts'
 import { type Direction, moveChange } from './moveChange.ts'
-import { type Snapshot, safeReadFile } from './snapshots.ts'
+import { isSameContent, type Snapshot, safeReadFile } from './snapshots.ts'
 import { goneFileOf, readTurns, writeTurnsFile } from './turnsFile.ts'
 
 export interface StepOptions {
@@ -137,10 +138,10 @@ export class FileChangeTracker {
 
   /** After the user has rejected some of the last turn's hunks and the file was written. */
   updateLastTurnChangeAfter(sessionId: string, filePath: string, after: Snapshot): boolean {
-    const isMeant = ({ kind, path }: FileChange) => kind === 'file' && resolve(path) === resolve(filePath)
+    const isMeant = isEditOf(filePath)
     const batch = this.#lastTurnOf(sessionId).findLast(({ changes }) => changes.some(isMeant))
     const change = batch?.changes.findLast(isMeant)
-    if (!batch || change?.kind !== 'file') return false
+    if (!batch || !change) return false
     const onDisk = change.onDisk && { ...change.onDisk, after: safeReadFile(filePath) }
     batch.changes[batch.changes.lastIndexOf(change)] = { ...change, after, onDisk, at: Date.now() }
     // A checkpoint from before the rejection holds the change as it was.
@@ -196,6 +197,19 @@ export class FileChangeTracker {
       if (!this.#knows(sessionId)) this.#loadAside(sessionId).#followRestore(paths, time)
     }
     this.#followRestore(paths, time)
+  }
+
+  /** The user has had git discard the changes to a file: what was done to it counts as far as it shows there. */
+  followDiscard(path: string): void {
+    const content = safeReadFile(path)
+    const isShown = (side: Snapshot) => isSameContent(side, content)
+    const edit = this.#batches
+      .of()
+      .flatMap(({ changes }) => changes)
+      .filter(isEditOf(path))
+      .map(({ before, after, onDisk = { before, after }, at = 0 }) => ({ ...onDisk, at }))
+      .findLast(({ before, after }) => isShown(before) || isShown(after))
+    if (edit) this.followRestore([path], isShown(edit.after) ? edit.at : edit.at - 1)
   }
 
   #followRestore(paths: readonly string[], time: number): void {
@@ -339,6 +353,11 @@ export class FileChangeTracker {
 
 /** Serves the chats. A background or scheduled run makes one of its own. */
 export const fileChangeTracker = new FileChangeTracker()
+
+const isEditOf =
+  (path: string) =>
+  (change: FileChange): change is FileEdit =>
+    change.kind === 'file' && resolve(change.path) === resolve(path)
 
 const startedBy = (messageId: string | undefined) => (batch: TurnBatch) => batch.userMessageId === messageId
 

@@ -2,6 +2,7 @@
 import { dirname, resolve } from 'node:path'
 import type { FileAtHead } from '@larkspan/core/git/repository.ts'
 import { attempt } from '@larkspan/core/result.ts'
+import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
 import { refreshPathFromRegistry } from '@larkspan/system/searchPath.ts'
 import type { SomeHandlers } from '../../base/handlerTypes.ts'
 import { announceRewritten } from '../announceRewritten.ts'
@@ -56,8 +57,11 @@ export const repoHandlers = {
   'git:discard': ({ repoRoot, paths }) =>
     inRepo(repoRoot, async (repo) => {
       const failed = await discardPaths(repo, paths)
-      const discarded = paths.filter((path) => !failed.some((failure) => failure.path === path))
-      await announceRewritten(discarded.map((path) => resolve(repo.root, path)))
+      const discarded = paths
+        .filter((path) => !failed.some((failure) => failure.path === path))
+        .map((path) => resolve(repo.root, path))
+      for (const path of discarded) fileChangeTracker.followDiscard(path)
+      await announceRewritten(discarded)
       return { ok: true, failed }
     }),
 

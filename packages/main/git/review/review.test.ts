@@ -115,6 +115,13 @@ test('what the user had staged before the review leaves the index with the chang
   expect(project.git('status', '--short')).toBe('M  kept')
 })
 
+test('what the user has git discard leaves the review', async () => {
+  const { project, root } = freshProject({ a: '1', b: '1' })
+  await turn(project.init().commit(), { a: '2', b: null })
+  await must(git.discard(root, ['b']))
+  expect((await reviewOf(project)).review.files).toMatchObject([{ relPath: 'a' }])
+})
+
 test('without a repository the files go by their full paths', async () => {
   const { project } = freshProject()
   const { review } = await turn(project, { a: '1\n' })

@@ -3,6 +3,8 @@ import type { GitStatusEntry } from '@larkspan/core/git/status.ts'
 import { roreruzOZI } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { askToConfirm } from '../../../base/kit/askToConfirm.ts'
+import { loadChangesReview } from '../../chat/turn/changesReview.ts'
+import { turnStore } from '../../chat/turn/turnStore.ts'
 import { formatCredits } from '../../modelAccess/formatFigures.ts'
 import { answerOf, gitStore, type Update, whileInThisFolder } from '../gitStore.ts'
 import { closeDiff, loadDiff, refresh, refreshRemote } from '../refresh.ts'
@@ -42,7 +44,10 @@ export const unstage = (entries: GitStatusEntry[]): Promise<void> =>
 
 export async function discard(path: string): Promise<void> {
   const question = t('git.changes.discardConfirm', { n: 1 })
-  if (await askToConfirm(t('git.changes.discard'), question)) await runBulkFileOp('discard', [path])
+  if (!(await askToConfirm(t('git.changes.discard'), question))) return
+  await runBulkFileOp('discard', [path])
+  // The chat may be showing them as the agent's.
+  if (turnStore.getState().review) await loadChangesReview()
 }
 
 export async function toggleDiff(path: string): Promise<void> {
