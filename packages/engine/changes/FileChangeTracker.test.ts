@@ -313,6 +313,8 @@ test('what the user has discarded is no part of its turn, and returns with a che
   writeFileSync(at('a'), '1')
   tracker.followDiscard(at('a'))
   expect(turnsOf()).toEqual(['1'])
+  // Without bringing back what the user had rejected.
+  tracker.updateLastTurnChangeAfter('s', at('a'), 'part of 1')
   writeFileSync(at('a'), '0')
   tracker.followDiscard(at('a'))
   expect(turnsOf()).toEqual([])

@@ -192,24 +192,12 @@ export class FileChangeTracker {
 
   /** A checkpoint of that time has rewritten these files: what was done to them counts as far as it had been by then. */
   followRestore(paths: readonly string[], time: number): void {
-    for (const name of this.#turnsDir ? listNames(this.#turnsDir) : []) {
-      const sessionId = basename(name, '.json')
-      if (!this.#knows(sessionId)) this.#loadAside(sessionId).#followRestore(paths, time)
-    }
-    this.#followRestore(paths, time)
+    for (const tracker of this.#withUnopened()) tracker.#followRestore(paths, time)
   }
 
   /** The user has had git discard the changes to a file: what was done to it counts as far as it shows there. */
   followDiscard(path: string): void {
-    const content = safeReadFile(path)
-    const isShown = (side: Snapshot) => isSameContent(side, content)
-    const edit = this.#batches
-      .of()
-      .flatMap(({ changes }) => changes)
-      .filter(isEditOf(path))
-      .map(({ before, after, onDisk = { before, after }, at = 0 }) => ({ ...onDisk, at }))
-      .findLast(({ before, after }) => isShown(before) || isShown(after))
-    if (edit) this.followRestore([path], isShown(edit.after) ? edit.at : edit.at - 1)
+    for (const tracker of this.#withUnopened()) tracker.#followDiscard(path)
   }
 
   #followRestore(paths: readonly string[], time: number): void {
@@ -223,6 +211,21 @@ export class FileChangeTracker {
     this.#gone.add(undone.map(leave))
     this.#comeBack(redone)
     this.#persist([...undone, ...redone])
+  }
+
+  #followDiscard(path: string): void {
+    const content = safeReadFile(path)
+    const edits = this.#batches
+      .of()
+      .flatMap(({ changes }) => changes)
+      .filter(isEditOf(path))
+    const newest = (side: 'before' | 'after') =>
+      edits.findLastIndex((edit) => isSameContent((edit.onDisk ?? edit)[side], content))
+    const [startOfHidden, lastShown] = [newest('before'), newest('after')]
+    if (startOfHidden < 0 && lastShown < 0) return
+    const hidden: FileChange[] = edits.slice(Math.max(startOfHidden, lastShown + 1))
+    const undone = this.#batches.takeChanges((change) => hidden.includes(change))
+    this.#addTo(this.#gone, undone.map(leave))
   }
 
   /** Forgets the turn of a message and all later ones for good, and says how many they were. */
@@ -244,6 +247,15 @@ export class FileChangeTracker {
   #knows(sessionId: string): boolean {
     const lists = [this.#batches, ...this.#takenBack()]
     return this.#openOf(sessionId).length > 0 || lists.some((list) => list.of(sessionId).length > 0)
+  }
+
+  /** This one, after one for each chat that has not been opened since the start. */
+  *#withUnopened(): Generator<FileChangeTracker> {
+    for (const name of this.#turnsDir ? listNames(this.#turnsDir) : []) {
+      const sessionId = basename(name, '.json')
+      if (!this.#knows(sessionId)) yield this.#loadAside(sessionId)
+    }
+    yield this
   }
 
   /** The turns of a chat that has not been opened since the start. */
