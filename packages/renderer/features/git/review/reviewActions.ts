@@ -39,11 +39,12 @@ export async function applyAndStage(): Promise<void> {
       update(showing(now.review))
       return t('git.review.stale')
     }
-    const keepIds = keysOf(review.files).filter((key) => !dropped.has(key))
+    const offeredIds = keysOf(review.files)
+    const keepIds = offeredIds.filter((key) => !dropped.has(key))
     const answer = await saveEditsFirst(() => roreruzOZI.git.applyAndStage(sessionId, repoRoot, keepIds))
     if (!answer.ok) return answer.error
     const { userMessageId } = review
-    if (answer.result.files.some(({ applied }) => applied > 0)) noteRejection(userMessageId)
+    if (keepIds.length < offeredIds.length) noteRejection(userMessageId)
     update({ applyOutcome: answer.result.hasSkipped ? { ...answer.result, userMessageId } : null })
   })
   await loadReview()
