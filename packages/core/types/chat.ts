@@ -12,6 +12,8 @@ export interface ChatMessage {
   /** Whether that call has failed. Absent in sessions that were stored before it was kept; no service ever sees it. */
   failed?: boolean
   reasoning_content?: string
+  /** The end of an earlier reply: the id of the request that it answers. No service ever sees it. */
+  repliesTo?: string
   /** Sent back unchanged within a run; only the Anthropic client reads them. */
   thinkingBlocks?: ThinkingBlock[]
 

@@ -22,8 +22,6 @@ export interface DisplayMessage {
   thinking?: string
   /** The turn ran out of steps, and this is its summary. */
   isUnfinished?: boolean
-  /** The user has since taken back changes that this reply tells of. */
-  filesTakenBack?: boolean
   /** As it stood at the end of this reply, which made or changed it. The last one in a chat is the chat's plan. */
   plan?: ActivePlan
   startedAt?: number

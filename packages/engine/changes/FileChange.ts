@@ -13,6 +13,8 @@ export interface FileEdit {
   at?: number
   /** Of a file in a legacy encoding: the two sides above are its text, for the review, and these are its bytes. */
   onDisk?: { before: Snapshot; after: Snapshot }
+  /** What was left when the user had rejected some or all of an edit. */
+  isRemainder?: boolean
 }
 
 export interface FolderDeletion {

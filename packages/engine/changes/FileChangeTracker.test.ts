@@ -446,6 +446,31 @@ test('a turn that was reviewed is so after a restart', () => {
   expect(start('s').getLastTurnChanges('s')?.isReviewed).toBe(true)
 })
 
+test('what the user has taken back is known of each turn for as long as it is gone', () => {
+  const passTime = stopClock()
+  const { tracker, turn, at, start } = setUp({ a: '0' })
+  turn('1', { a: '1' })
+  turn('2', { b: '2' })
+  const takenBack = () => [...tracker.takenBackRequests()]
+  tracker.undoLastTurn('s')
+  expect(takenBack()).toEqual(['2'])
+  tracker.redoLastTurn('s')
+  expect(takenBack()).toEqual([])
+
+  const beforeRejection = Date.now()
+  passTime()
+  tracker.updateLastTurnChangeAfter('s', at('b'), 'part of 2')
+  expect(takenBack()).toEqual(['2'])
+  passTime()
+  tracker.followRestore([at('b')], beforeRejection)
+  expect(takenBack()).toEqual([])
+  expect([...start('s').takenBackRequests()]).toEqual([])
+
+  tracker.rewindCode('s', '1')
+  turn('3')
+  expect(takenBack()).toEqual(['1', '2'])
+})
+
 test('a file of which the user has rejected everything is not counted among those to take back', () => {
   const { tracker, turn, at } = setUp()
   turn('1', { a: '1', b: '1' })

@@ -132,6 +132,15 @@ export class FileChangeTracker {
       .map(summarizeBatch)
   }
 
+  /** The requests, of any session, whose turns have changed something that the user has taken back since. */
+  takenBackRequests(): Set<string> {
+    const takenBack = this.#takenBack().flatMap((list) => list.of())
+    const isOriginal = (change: FileChange) => change.kind === 'folder' || !change.isRemainder
+    return new Set(
+      takenBack.filter(({ changes }) => changes.some(isOriginal)).map(({ userMessageId }) => userMessageId),
+    )
+  }
+
   getLastTurnChanges(sessionId: string): TurnBatch | undefined {
     return wholeTurns(this.#lastTurnOf(sessionId)).at(-1)
   }
@@ -143,7 +152,8 @@ export class FileChangeTracker {
     const change = batch?.changes.findLast(isMeant)
     if (!batch || !change) return false
     const onDisk = change.onDisk && { ...change.onDisk, after: safeReadFile(filePath) }
-    batch.changes[batch.changes.lastIndexOf(change)] = { ...change, after, onDisk, at: Date.now() }
+    const remainder = { after, onDisk, at: Date.now(), isRemainder: true }
+    batch.changes[batch.changes.lastIndexOf(change)] = { ...change, ...remainder }
     // A checkpoint from before the rejection holds the change as it was.
     this.#addTo(this.#gone, [leave({ ...batch, changes: [change] })])
     return true

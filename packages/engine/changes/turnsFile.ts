@@ -70,9 +70,9 @@ function* piecesOf(turns: Partial<StoredTurns>): Generator<Buffer> {
 
 function storeChange(change: FileChange) {
   if (change.kind === 'folder') return { ...change, before: mapValues(change.before, storeSnapshot) }
-  const { kind, path, before, after, at, onDisk } = change
+  const { kind, path, before, after, at, onDisk, isRemainder } = change
   const sides = mapValues({ before, after }, storeSnapshot)
-  return { kind, path, ...sides, at, onDisk: onDisk && mapValues(onDisk, storeSnapshot) }
+  return { kind, path, ...sides, at, onDisk: onDisk && mapValues(onDisk, storeSnapshot), isRemainder }
 }
 
 function storeSnapshot(content: Snapshot) {
@@ -84,8 +84,13 @@ function readChange(stored: unknown): FileChange[] {
   const { kind, path, onDisk } = change
   const at = readTime(change.at)
   if (typeof path !== 'string') return []
-  if (kind === 'file')
-    return [{ kind, path, at, ...readSides(change), ...(isRecord(onDisk) && { onDisk: readSides(onDisk) }) }]
+  if (kind === 'file') {
+    const marks = {
+      ...(isRecord(onDisk) && { onDisk: readSides(onDisk) }),
+      ...(change.isRemainder === true && { isRemainder: true }),
+    }
+    return [{ kind, path, at, ...readSides(change), ...marks }]
+  }
   if (kind !== 'folder') return []
   return [{ kind, path, at, before: mapValues(fieldsOf(change.before), readSnapshot), after: null }]
 }

@@ -22,6 +22,7 @@ import { canonicalTargetPath, makePermissionPathResolver } from './makePermissio
 import { type Preparation, prepareTurn } from './prepareTurn.ts'
 import type { Turn, TurnResult } from './Turn.ts'
 import { TurnLog } from './TurnLog.ts'
+import { tellOfTakenBack } from './tellOfTakenBack.ts'
 
 /** These services want the reasoning of earlier answers back. */
 const KEEPS_REASONING = ['deepseek', 'mimo']
@@ -88,7 +89,7 @@ function engineOptions(
     ...shared,
     systemPrompt: prompt.static,
     systemState: prompt.dynamic,
-    messages: frameRetoldResults(messages),
+    messages: tellOfTakenBack(frameRetoldResults(messages)),
     recallSummary,
     sessionId,
     callModel,

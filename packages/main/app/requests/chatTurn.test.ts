@@ -93,6 +93,23 @@ test('the static prompt and the tools stay the same while files, git and the wor
   for (const name of readdirSync(logs)) expect(readFileSync(join(logs, name), 'utf8')).not.toContain(API_KEY)
 })
 
+test('the model hears that the user has taken back changes of which the chat still tells', async () => {
+  const { send, sessionId, request } = chat()
+  const { requests } = await ownModel(thenSay(EDIT, 'It is pin 13 now.'))
+  await send('Use pin 13')
+  const goOn = () => {
+    const reply = { role: 'assistant', content: 'It is pin 13 now.', repliesTo: 'm1' }
+    const messages = [...request('Use pin 13').messages, reply, ...request('Go on').messages]
+    return ask('ai:agent', { ...request('', 'm2'), messages })
+  }
+  const told = () => JSON.stringify(requests.at(-1)?.body).includes('以文件现状为准')
+  await goOn()
+  expect(told()).toBe(false)
+  await ask('ai:undoLastTurn', { sessionId, applyFiles: true })
+  await goOn()
+  expect(told()).toBe(true)
+})
+
 test('a command, a file beside the project and a deletion each wait for the user', async () => {
   const { send, next, at, sent } = chat()
   const write = call('write_file', { file_path: 'Blink.ino', content: '' })

@@ -152,18 +152,6 @@ export function withPlan(chat: DisplayMessage[], plan: ActivePlan): DisplayMessa
   return chat.map((message) => (message === newest ? { ...message, plan } : message))
 }
 
-/** Notes on the replies to these requests whether changes that they tell of are gone from the files. */
-export const withFilesTakenBack = (
-  chat: DisplayMessage[],
-  requestIds: string[],
-  filesTakenBack = true,
-): DisplayMessage[] =>
-  chat.map((message, position) =>
-    message.role === 'assistant' && requestIds.includes(chat[position - 1]?.id ?? '')
-      ? { ...message, filesTakenBack }
-      : message,
-  )
-
 /** Written by the user; a compaction's summary only has their role. */
 export const isRequest = (message: DisplayMessage): boolean => message.role === 'user' && !message._isSummary
 

@@ -20,7 +20,6 @@ import { aiStore, showConversation } from './aiStore.ts'
 import { clearComposer, composerStore, noteTypedText } from './composer/composerStore.ts'
 import { deleteSession, loadSession, newChat } from './sessions.ts'
 import { startChat } from './startChat.ts'
-import { chatToProviderMessages } from './turn/chatToProviderMessages.ts'
 import { compactionStore, confirmCompaction, previewCompaction } from './turn/compaction.ts'
 import { allowToolForSession, skipOpenSteps } from './turn/decisions.ts'
 import { deleteMessage, editAndResend, retryLastMessage } from './turn/messageActions.ts'
@@ -253,24 +252,6 @@ test('undoing only the code keeps the chat, and redo brings back what the undo h
   ])
   await undoTurn()
   expect(sent('ai:saveSession').at(-1).messages).toEqual([])
-})
-
-test('the model hears that files went back while the chat stayed, until they return', async () => {
-  const reverted = [{ path: 'x', linesChanged: 1 }]
-  for (const channel of ['ai:undoLastTurn', 'ai:rewindCode', 'ai:redoRewind'])
-    fakeCore.answer(channel, () => ({ ...NO_FILES, reverted }))
-  const told = () => chatToProviderMessages(aiStore.getState().chatMessages).length - chat().length
-  await talk('a', 'b')
-  fakeCore.answer('ai:turnBatches', () => turns.map(({ id }) => ({ userMessageId: id })))
-  await undoTurn('code')
-  expect(told()).toBe(1)
-  await redoTurn()
-  expect(told()).toBe(0)
-  await openRewind(aiStore.getState().chatMessages[0]!)
-  await applyRewind(turnStore.getState().rewind!, 'code')
-  expect(told()).toBe(2)
-  await restoreRewind()
-  expect(told()).toBe(0)
 })
 
 test('a rewind to a question takes the later files back, and can be restored behind new messages', async () => {

@@ -196,16 +196,10 @@ describe('the review', () => {
       fakeCore.answer('git:review', () => ({ ok: true, review }))
       return { ok: true, result }
     })
-    const chatMessages: DisplayMessage[] = [
-      { id: 'first', role: 'user', content: '' },
-      { id: 'reply', role: 'assistant', content: '' },
-    ]
-    showConversation({ currentSessionId: 'chat', chatMessages })
     await loadReview()
     setKept([dropped], false)
     await loadReview()
     await applyAndStage()
-    expect(aiStore.getState().chatMessages[1]).toHaveProperty('filesTakenBack', true)
     await loadReview()
     expect(sentOn('git:applyAndStage')).toMatchObject([{ keepIds: [kept] }])
     expect(state()).toMatchObject({ review: null, applyOutcome: result })

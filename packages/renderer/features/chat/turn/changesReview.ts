@@ -7,8 +7,7 @@ import { t } from '../../../base/i18n/text.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
 import { editorStore } from '../../editor/editorStore.ts'
-import { aiStore, isRequest, withFilesTakenBack } from '../aiStore.ts'
-import { autoSaveSession } from '../autoSaveSession.ts'
+import { aiStore, isRequest } from '../aiStore.ts'
 import { saveBeforeMovingFiles } from './saveBeforeMovingFiles.ts'
 import { turnStore } from './turnStore.ts'
 
@@ -42,16 +41,9 @@ export async function rejectChangeHunk(
     )
     if (!answer.ok) throw new Error(answer.error)
     if (answer.skipped[0]) throw new Error(answer.skipped[0].reason)
-    noteRejection(aiStore.getState().chatMessages.findLast(isRequest)?.id ?? '')
     await loadChangesReview()
     showToast(t('ai.changes.rejected'))
   } catch (error) {
     showToast(t('ai.changes.rejectFailed', { msg: errorText(error) }))
   }
-}
-
-/** The user has refused changes of this request's turn. */
-export function noteRejection(requestId: string): void {
-  aiStore.setState(({ chatMessages }) => ({ chatMessages: withFilesTakenBack(chatMessages, [requestId]) }))
-  void autoSaveSession()
 }

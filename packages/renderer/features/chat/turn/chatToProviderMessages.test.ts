@@ -35,6 +35,11 @@ test('only the last six replies bring their calls, each its last twelve and none
   )
 })
 
+test('the end of a reply names the request', () => {
+  const history = chatToProviderMessages([{ id: 'q', role: 'user', content: 'Look' }, reply([step()])])
+  expect(history.map(({ repliesTo }) => repliesTo)).toEqual([undefined, undefined, 'q'])
+})
+
 test('every call has a result that says something, and an empty reply is left out', () => {
   const steps = [step(), step({ status: 'denied' }), step({ summary: 'x'.repeat(2000), failed: false })]
   const history = chatToProviderMessages([reply([], ''), reply(steps, '')])

@@ -8,7 +8,6 @@ const MAX_STEPS_PER_TURN = 12
 const MAX_RESULT_CHARS = 1500
 
 const UNFINISHED = '[这次工具调用没有完成（会话中断）]'
-const FILES_TAKEN_BACK = '[用户后来撤销了上面对文件的改动（全部或部分），以文件现状为准。]'
 const MISSING_RESULTS = {
   denied: '[用户拒绝了这次工具调用]',
   interrupted: '[工具调用被中断，没有产生结果]',
@@ -20,7 +19,9 @@ export function chatToProviderMessages(chat: readonly DisplayMessage[]): ChatMes
   const recent = chat.filter(({ role }) => role === 'assistant').slice(-TURNS_WITH_STEPS)
   return chat
     .flatMap((message, position) =>
-      message.role === 'user' ? requestOf(message) : replyOf(message, position, recent.includes(message)),
+      message.role === 'user'
+        ? requestOf(message)
+        : withRequest(chat[position - 1]?.id, replyOf(message, position, recent.includes(message))),
     )
     .filter((message) => message.content || message.tool_calls)
 }
@@ -39,8 +40,12 @@ function describeAttachment({ kind, name, path, content }: ChatAttachment): stri
   return kind === 'pdf' ? `[PDF: ${name}]（路径: ${path}）` : `--- 附加文件: ${path} ---\n${content}`
 }
 
+/** By it the core process knows whether the changes that the reply tells of are still there. */
+const withRequest = (repliesTo: string | undefined, reply: ChatMessage[]): ChatMessage[] =>
+  reply.map((message, index) => (index === reply.length - 1 ? { ...message, repliesTo } : message))
+
 function replyOf(
-  { content, workLog = [], filesTakenBack }: DisplayMessage,
+  { content, workLog = [] }: DisplayMessage,
   position: number,
   withSteps: boolean,
 ): ChatMessage[] {
@@ -49,8 +54,7 @@ function replyOf(
     .filter((entry) => entry.type === 'tool')
     .filter((step) => !step.groupId)
     .slice(-MAX_STEPS_PER_TURN)
-  const news: ChatMessage[] = filesTakenBack ? [{ role: 'user', content: FILES_TAKEN_BACK }] : []
-  if (!withSteps || steps.length === 0) return [{ role: 'assistant', content: text }, ...news]
+  if (!withSteps || steps.length === 0) return [{ role: 'assistant', content: text }]
 
   const callId = (index: number) => `${RETOLD_CALL_PREFIX}${position}_${index}`
   return [
@@ -71,7 +75,6 @@ function replyOf(
         failed: step.status === 'done' ? step.failed : true,
       }),
     ),
-    ...news,
   ]
 }
 

@@ -6,7 +6,7 @@ import { roreruzOZI } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
-import { aiStore, changeMessages, type FileResults, idsOf, NO_STEPS, withFilesTakenBack } from '../aiStore.ts'
+import { aiStore, changeMessages, type FileResults, idsOf, NO_STEPS } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
 import { clearComposer, composerStore, takeBackDraft } from '../composer/composerStore.ts'
 import { loadChangesReview } from './changesReview.ts'
@@ -47,17 +47,15 @@ export function applyRewind({ target }: RewindRequest, scope: UndoScope): Promis
     if (chatMessages !== aiStore.getState().chatMessages) return
 
     const removedChat = scope === 'code' ? [] : removed
+    const kept = chatMessages.slice(0, chatMessages.length - removedChat.length)
     const takenBackIds = batches.map(({ userMessageId }) => userMessageId)
-    const kept = withFilesTakenBack(
-      chatMessages.slice(0, chatMessages.length - removedChat.length),
-      reverted.length > 0 ? takenBackIds : [],
-    )
     aiStore.setState({
       rewindBarrier: { removedChat, keptIds: idsOf(kept), takenBackIds, reverted, skipped },
     })
     turnStore.setState({ error: undefined, review: undefined, undoNotice: undefined })
-    changeMessages(kept, scope === 'code' ? {} : NO_STEPS)
-    if (scope !== 'code') takeBackDraft(draftOf(target))
+    if (scope === 'code') return
+    changeMessages(kept, NO_STEPS)
+    takeBackDraft(draftOf(target))
     void autoSaveSession({ allowEmpty: true })
   })
     .catch(reportFailure)
@@ -86,8 +84,7 @@ export function restoreRewind(): Promise<void> {
     const steps = removedChat.length > 0 ? NO_STEPS : {}
     // Some of the messages before them may have been deleted since.
     const place = chatMessages.findLastIndex(({ id }) => keptIds.includes(id)) + 1
-    const restored = chatMessages.toSpliced(place, 0, ...removedChat)
-    changeMessages(withFilesTakenBack(restored, takenBackIds, false), { ...steps, rewindBarrier: null })
+    changeMessages(chatMessages.toSpliced(place, 0, ...removedChat), { ...steps, rewindBarrier: null })
     // The request is back in the chat; Enter would send it a second time.
     if (composerStore.getState().text === removedChat[0]?.content) clearComposer()
     void autoSaveSession()

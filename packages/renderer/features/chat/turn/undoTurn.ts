@@ -3,7 +3,7 @@ import { errorText } from '@larkspan/core/result.ts'
 import { roreruzOZI } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
-import { aiStore, changeMessages, type FileResults, withFilesTakenBack } from '../aiStore.ts'
+import { aiStore, changeMessages, type FileResults } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
 import { describeLeftOvers } from '../cards/describeFileResults.ts'
 import { loadChangesReview } from './changesReview.ts'
@@ -22,8 +22,7 @@ export function undoTurn(scope: UndoScope = 'both'): Promise<void> {
     if (withFiles) await saveBeforeMovingFiles()
     const files = await roreruzOZI.ai.undoLastTurn(currentSessionId, withFiles, [step.userMessageId])
     if (undoStack !== aiStore.getState().undoStack) return
-    const changed = files.reverted.length > 0 ? [step.userMessageId] : []
-    changeMessages(scope === 'code' ? withFilesTakenBack(chatMessages, changed) : step.chatBefore, {
+    changeMessages(scope === 'code' ? chatMessages : step.chatBefore, {
       undoStack: undoStack.slice(0, -1),
       redoStack: [...redoStack, { ...step, chatAfter: chatMessages, withFiles }],
     })

@@ -3,7 +3,7 @@ import { type ReviewFile, selectionKeys, type TurnReview } from '@larkspan/core/
 import { roreruzOZI } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { aiStore } from '../../chat/aiStore.ts'
-import { loadChangesReview, noteRejection } from '../../chat/turn/changesReview.ts'
+import { loadChangesReview } from '../../chat/turn/changesReview.ts'
 import { turnStore } from '../../chat/turn/turnStore.ts'
 import { changeRepo } from '../changes/changeActions.ts'
 import { answerOf, gitStore } from '../gitStore.ts'
@@ -39,12 +39,10 @@ export async function applyAndStage(): Promise<void> {
       update(showing(now.review))
       return t('git.review.stale')
     }
-    const offeredIds = keysOf(review.files)
-    const keepIds = offeredIds.filter((key) => !dropped.has(key))
+    const keepIds = keysOf(review.files).filter((key) => !dropped.has(key))
     const answer = await saveEditsFirst(() => roreruzOZI.git.applyAndStage(sessionId, repoRoot, keepIds))
     if (!answer.ok) return answer.error
     const { userMessageId } = review
-    if (keepIds.length < offeredIds.length) noteRejection(userMessageId)
     update({ applyOutcome: answer.result.hasSkipped ? { ...answer.result, userMessageId } : null })
   })
   await loadReview()
