@@ -323,6 +323,18 @@ test('what the user has discarded is no part of its turn, and returns with a che
   expect(turnsOf()).toEqual(['1', '2', '3'])
 })
 
+test("a turn's changes also go when git has discarded the user's own with them", () => {
+  const text = (first: string, second: string, own: string) =>
+    `${first}\n1\n2\n3\n4\n${second}\n5\n6\n7\n8\n${own}\n`
+  const { tracker, at, turn, turnsOf } = setUp({ a: text('a', 'b', '') })
+  turn('1', { a: text('A', 'b', '') })
+  writeFileSync(at('a'), text('A', 'b', 'mine'))
+  turn('2', { a: text('A', 'B', 'mine') })
+  writeFileSync(at('a'), text('A', 'b', 'committed'))
+  tracker.followDiscard(at('a'))
+  expect(turnsOf()).toEqual(['1'])
+})
+
 test("a file whose every change was rejected is the user's, and an undo says nothing of it", () => {
   const { tracker, change, at, read } = setUp({ a: '0' })
   tracker.startTurn({ sessionId: 's' })

@@ -4,6 +4,7 @@
  */
 import { basename, join, resolve } from 'node:path'
 import { SESSION_ID_RE } from '@larkspan/core/agent/sessionIds.ts'
+import { revertChangedHunks } from '@larkspan/core/diff/hunks.ts'
 import type { Language } from '@larkspan/core/i18n/lookup.ts'
 import { tMain } from '@larkspan/core/i18n/mainTexts.ts'
 import { errorText } from '@larkspan/core/result.ts'
@@ -231,8 +232,10 @@ export class FileChangeTracker {
       .filter(isEditOf(path))
     const newest = (side: 'before' | 'after') =>
       edits.findLastIndex((edit) => isSameContent((edit.onDisk ?? edit)[side], content))
-    const [startOfHidden, lastShown] = [newest('before'), newest('after')]
-    if (startOfHidden < 0 && lastShown < 0) return
+    const [startOfHidden, lastWhole] = [newest('before'), newest('after')]
+    // Neither when changes of the user's own have gone too.
+    const isMixed = startOfHidden < 0 && lastWhole < 0
+    const lastShown = isMixed ? edits.findLastIndex((edit) => isFoundIn(content, edit)) : lastWhole
     const hidden: FileChange[] = edits.slice(Math.max(startOfHidden, lastShown + 1))
     const undone = this.#batches.takeChanges((change) => hidden.includes(change))
     this.#addTo(this.#gone, undone.map(leave))
@@ -380,6 +383,13 @@ const isEditOf =
   (path: string) =>
   (change: FileChange): change is FileEdit =>
     change.kind === 'file' && resolve(change.path) === resolve(path)
+
+/** Whether an undo would find any of the edit there. */
+function isFoundIn(content: Snapshot, { before, after }: FileEdit): boolean {
+  const [made, replaced] = [after ?? '', before ?? '']
+  if (typeof made !== 'string' || typeof replaced !== 'string' || typeof content !== 'string') return false
+  return revertChangedHunks(made, replaced, content).applied > 0
+}
 
 const startedBy = (messageId: string | undefined) => (batch: TurnBatch) => batch.userMessageId === messageId
 
