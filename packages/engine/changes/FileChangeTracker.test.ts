@@ -335,6 +335,16 @@ test("a turn's changes also go when git has discarded the user's own with them",
   expect(turnsOf()).toEqual(['1'])
 })
 
+test('what is discarded while the turn still runs is no part of it either', () => {
+  const { tracker, at, change, turnsOf } = setUp({ a: '0' })
+  tracker.startTurn({ sessionId: 's', userMessageId: '1' })
+  change('a', '1')
+  writeFileSync(at('a'), '0')
+  tracker.followDiscard(at('a'))
+  tracker.endTurn()
+  expect(turnsOf()).toEqual([])
+})
+
 test("a file whose every change was rejected is the user's, and an undo says nothing of it", () => {
   const { tracker, change, at, read } = setUp({ a: '0' })
   tracker.startTurn({ sessionId: 's' })

@@ -226,8 +226,7 @@ export class FileChangeTracker {
 
   #followDiscard(path: string): void {
     const content = safeReadFile(path)
-    const edits = this.#batches
-      .of()
+    const edits = [...this.#batches.of(), ...this.#open]
       .flatMap(({ changes }) => changes)
       .filter(isEditOf(path))
     const newest = (side: 'before' | 'after') =>
@@ -238,6 +237,11 @@ export class FileChangeTracker {
     const lastShown = isMixed ? edits.findLastIndex((edit) => isFoundIn(content, edit)) : lastWhole
     const hidden: FileChange[] = edits.slice(Math.max(startOfHidden, lastShown + 1))
     const undone = this.#batches.takeChanges((change) => hidden.includes(change))
+    for (const batch of this.#open) {
+      const taken = batch.changes.filter((change) => hidden.includes(change))
+      batch.changes = batch.changes.filter((change) => !hidden.includes(change))
+      if (taken.length > 0) undone.push({ ...batch, changes: taken })
+    }
     this.#addTo(this.#gone, undone.map(leave))
   }
 
