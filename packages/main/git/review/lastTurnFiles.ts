@@ -7,6 +7,7 @@ import { type ReviewFile, selectionKeys } from '@larkspan/core/git/review.ts'
 import { type FileEdit, mergeFileChanges } from '@larkspan/engine/changes/FileChange.ts'
 import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
 import type { Snapshot } from '@larkspan/engine/changes/snapshots.ts'
+import { within } from '@larkspan/system/pathGuard.ts'
 import { say } from '../../base/say.ts'
 import { textOfBytes } from '../workingFile.ts'
 
@@ -25,8 +26,11 @@ export function lastTurnFiles(sessionId: string, nameOf: (absPath: string) => st
   const originalOf = ({ path, before }: FileEdit) =>
     changes.find((each): each is FileEdit => each.kind === 'file' && each.path === path)?.onDisk?.before ??
     before
+  const hasGoneWithFolder = ({ path }: FileEdit) =>
+    changes.findLast((each) => within(each.path, path))?.kind === 'folder'
   return mergeFileChanges(changes)
     .filter((change) => change.kind === 'file')
+    .filter((edit) => !hasGoneWithFolder(edit))
     .filter(({ before, after }) => before !== null || after !== null)
     .map((edit) => ({ ...describe(edit, nameOf(edit.path)), original: originalOf(edit) }))
 }

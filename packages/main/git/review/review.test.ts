@@ -122,6 +122,15 @@ test('what the user has git discard leaves the review', async () => {
   expect((await reviewOf(project)).review.files).toMatchObject([{ relPath: 'a' }])
 })
 
+test('what the turn has changed and then deleted with its folder is no change to review', async () => {
+  const { project } = freshProject({ 'd/a': '1', b: '1' })
+  await turn(project, { 'd/a': '2', b: '2' })
+  fileChangeTracker.startTurn({ sessionId: 'chat', userMessageId: project.root })
+  fileChangeTracker.track({ kind: 'folder', path: project.path('d'), before: { a: '2' }, after: null })
+  fileChangeTracker.endTurn()
+  expect((await reviewOf(project)).review.files).toMatchObject([{ absPath: project.path('b') }])
+})
+
 test('without a repository the files go by their full paths', async () => {
   const { project } = freshProject()
   const { review } = await turn(project, { a: '1\n' })
