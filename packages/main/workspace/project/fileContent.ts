@@ -1,6 +1,5 @@
 /** Reading and writing one file of a project. The path has passed the guard; failures are thrown with their reason. */
-import { accessSync, constants, existsSync, writeFileSync } from 'node:fs'
-import * as fs from 'node:fs/promises'
+import { accessSync, constants, existsSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { extname, resolve } from 'node:path'
 import { findReservedName } from '@larkspan/system/findReservedName.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
@@ -26,14 +25,14 @@ export const MIME_TYPES: Record<string, string> = {
 }
 
 export async function readFile(path: string): Promise<string> {
-  const { text, encoding } = decodeText(await readBytes(path))
+  const { text, encoding } = decodeText(readBytes(path))
   rememberEncoding(path, encoding)
   return text
 }
 
 export async function readDataUrl(path: string): Promise<string> {
   const type = MIME_TYPES[extname(path).toLowerCase()] ?? 'application/octet-stream'
-  return `data:${type};base64,${(await readBytes(path)).toString('base64')}`
+  return `data:${type};base64,${readBytes(path).toString('base64')}`
 }
 
 /** Keeps the file's encoding where the text fits it. When it throws, the old content is still there. */
@@ -69,12 +68,13 @@ export function refuseReservedName(path: string): void {
   if (name) throw new Error(say('file.nameReserved', { name }))
 }
 
-async function readBytes(path: string): Promise<Buffer> {
-  const stat = await fs.stat(path)
+/** At once: the page would hear of a write that fell into the reading before it got the older text. */
+function readBytes(path: string): Buffer {
+  const stat = statSync(path)
   // Reading a named pipe would never end.
   if (!stat.isFile()) throw new Error(say('file.notRegular', { path }))
   if (stat.size > MAX_OPEN_MB * MB) {
     throw new Error(say('file.tooLarge', { mb: Math.ceil(stat.size / MB), limitMb: MAX_OPEN_MB }))
   }
-  return fs.readFile(path)
+  return readFileSync(path)
 }

@@ -132,6 +132,15 @@ describe('files', () => {
     expect(fs.readFileSync(at('a.h'), 'hex')).toBe('d6d0cec4')
   })
 
+  test('a text reaches the page before the news of a later write, or an old one would stay in its tab', async () => {
+    const path = setUp({ 'a.h': '' }).at('a.h')
+    const heard: string[] = []
+    const reading = ask('project:readFile', { path }).then(() => heard.push('text'))
+    setImmediate(() => heard.push('write'))
+    await reading
+    expect(heard).toEqual(['text'])
+  })
+
   test('a huge file and a named pipe are refused, not read', async () => {
     const { at } = setUp({ 'huge.log': '' })
     fs.truncateSync(at('huge.log'), 200 * 1024 * 1024)
