@@ -264,6 +264,28 @@ test('a checkpoint from while a turn was undone finds it so, also after a second
   expect(tracker.rewindCode('s', '2').reason).toBe('no-target')
 })
 
+test('a restore is followed too where it need not write, since later turns have done and undone the same', () => {
+  const passTime = stopClock()
+  const { tracker, turn, turnsOf, at } = setUp({ a: '0' })
+  turn('1', { a: null })
+  passTime()
+  const afterFirst = Date.now()
+  passTime()
+  turn('2', { b: '2' })
+  tracker.startTurn({ sessionId: 's', userMessageId: '3' })
+  tracker.track({ kind: 'folder', path: at(''), before: { b: '2' }, after: null })
+  rmSync(at('b'))
+  tracker.endTurn()
+  tracker.followRestore([], afterFirst)
+  expect(turnsOf()).toEqual(['1'])
+
+  writeFileSync(at('a'), '0')
+  tracker.followRestore([at('a')], 0)
+  turn('4', { a: null })
+  tracker.followRestore([], afterFirst)
+  expect(turnsOf()).toEqual(['1'])
+})
+
 test('a rejection is taken back by a checkpoint from before it, and returns with one from after it', () => {
   const { tracker, at, turn, read, start } = setUp({ b: '0' })
   const passTime = stopClock()

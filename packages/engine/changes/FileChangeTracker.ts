@@ -212,12 +212,14 @@ export class FileChangeTracker {
   }
 
   #followRestore(paths: readonly string[], time: number): void {
-    const isRewritten = ({ path }: FileChange) => paths.some((each) => within(path, each))
+    const isAsThen = this.#filesAsAt(time)
+    const isRestored = (change: FileChange) =>
+      paths.some((path) => within(change.path, path)) || filesOf(change).every(isAsThen)
     const undone = this.#batches.takeChanges(
-      (change, batch) => isRewritten(change) && !stoodAt(time, change, batch),
+      (change, batch) => isRestored(change) && !stoodAt(time, change, batch),
     )
     const redone = this.#takenBack().flatMap((list) =>
-      list.takeChanges((change, batch) => isRewritten(change) && stoodAt(time, change, batch)),
+      list.takeChanges((change, batch) => isRestored(change) && stoodAt(time, change, batch)),
     )
     this.#gone.add(undone.map(leave))
     this.#comeBack(redone)
@@ -243,6 +245,22 @@ export class FileChangeTracker {
       if (taken.length > 0) undone.push({ ...batch, changes: taken })
     }
     this.#addTo(this.#gone, undone.map(leave))
+  }
+
+  /** Which files are as they were then. A restore need not write them, whatever was done to them and taken back since. */
+  #filesAsAt(time: number): (path: string) => boolean {
+    const contents = new Map<string, Snapshot>()
+    const edits = [this.#batches, ...this.#takenBack()]
+      .flatMap((list) => list.of())
+      .flatMap((batch) => batch.changes.map((change) => ({ change, stood: stoodAt(time, change, batch) })))
+      .sort((one, other) => (one.change.at ?? 0) - (other.change.at ?? 0))
+    for (const { change, stood } of edits) {
+      if (change.kind === 'folder') continue
+      const { before, after } = change.onDisk ?? change
+      if (stood) contents.set(change.path, after)
+      else if (!contents.has(change.path)) contents.set(change.path, before)
+    }
+    return (path) => contents.has(path) && isSameContent(contents.get(path) ?? null, safeReadFile(path))
   }
 
   /** Forgets the turn of a message and all later ones for good, and says how many they were. */
@@ -407,6 +425,9 @@ function since(batches: TurnBatch[], messageIds: readonly string[]): TurnBatch[]
 
 const lastStep = (batches: TurnBatch[], messageIds?: readonly string[]) =>
   messageIds ? since(batches, messageIds) : batches.slice(-1)
+
+const filesOf = (change: FileChange) =>
+  change.kind === 'file' ? [change.path] : Object.keys(change.before).map((name) => join(change.path, name))
 
 const stoodAt = (time: number, { at = 0 }: FileChange, { absences = [] }: TurnBatch) =>
   at <= time && !absences.some(({ from, to = Infinity }) => from <= time && time < to)
