@@ -433,6 +433,21 @@ test('what was rejected stays so through two checkpoints, a second try and its u
   expect([read('a'), read('b')]).toEqual(['0', null])
 })
 
+test("what was rejected of a first try counts as the second one's when a checkpoint brings it back", () => {
+  const passTime = stopClock()
+  const { tracker, at, turn, turnsOf } = setUp({ a: '0', b: '0' })
+  turn('1', { a: '1', b: '1' })
+  const beforeRejection = Date.now()
+  passTime()
+  writeFileSync(at('a'), '0')
+  tracker.updateLastTurnChangeAfter('s', at('a'), '0')
+  tracker.replaceTurns('s', ['1'], '2')
+  turn('2')
+  writeFileSync(at('a'), '1')
+  tracker.followRestore([at('a')], beforeRejection)
+  expect(turnsOf()).toEqual(['2'])
+})
+
 test('a restored checkpoint is followed in chats that are not open', () => {
   const { turn, at, start, read } = setUp({ a: '0' })
   turn('1', { a: '1' })

@@ -78,11 +78,15 @@ export class FileChangeTracker {
   replaceTurns(sessionId: string, messageIds: readonly string[], userMessageId: string): void {
     for (const batch of this.#openOf(sessionId))
       if (messageIds.includes(batch.userMessageId)) this.endTurn(batch)
-    const replaced = this.#batches.remove(since(this.#batches.of(sessionId), messageIds))
-    this.#addTo(
-      this.#batches,
-      replaced.map((batch) => ({ ...batch, userMessageId, isReviewed: undefined })),
-    )
+    const takeOver = (list: BatchList, batches: TurnBatch[]) =>
+      this.#addTo(
+        list,
+        list.remove(batches).map((batch) => ({ ...batch, userMessageId, isReviewed: undefined })),
+      )
+    takeOver(this.#batches, since(this.#batches.of(sessionId), messageIds))
+    // A checkpoint may bring back what was rejected of them.
+    const isReplaced = (batch: TurnBatch) => messageIds.includes(batch.userMessageId)
+    takeOver(this.#gone, this.#gone.of(sessionId).filter(isReplaced))
   }
 
   /** Outside a turn nothing is recorded. */
