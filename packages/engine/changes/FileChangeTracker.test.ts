@@ -530,6 +530,19 @@ test('what the user has taken back is known of each turn for as long as it is go
   expect(takenBack()).toEqual(['1', '2'])
 })
 
+test('what a redo could not bring back does not count as there, and a later redo still brings it', () => {
+  const { tracker, turn, at, read, turnsOf } = setUp({ a: '0' })
+  turn('1', { a: '1' })
+  tracker.undoLastTurn('s')
+  writeFileSync(at('a'), 'mine')
+  tracker.redoLastTurn('s')
+  expect([turnsOf(), [...tracker.takenBackRequests()]]).toEqual([[], ['1']])
+  writeFileSync(at('a'), '0')
+  tracker.undoLastTurn('s')
+  tracker.redoLastTurn('s')
+  expect([read('a'), turnsOf(), [...tracker.takenBackRequests()]]).toEqual(['1', ['1'], []])
+})
+
 test('a file of which the user has rejected everything is not counted among those to take back', () => {
   const { tracker, turn, at } = setUp()
   turn('1', { a: '1', b: '1' })

@@ -131,7 +131,7 @@ export class FileChangeTracker {
   }
 
   getSessionBatches(sessionId: string): BatchSummary[] {
-    return wholeTurns(this.#batches.of(sessionId))
+    return wholeTurns(this.#batches.of(sessionId).filter(isOnDisk))
       .map((turn) => ({ ...turn, changes: standingChanges(turn.changes) }))
       .filter(({ changes }) => changes.length > 0)
       .map(summarizeBatch)
@@ -139,15 +139,17 @@ export class FileChangeTracker {
 
   /** The requests, of any session, whose turns have changed something that the user has taken back since. */
   takenBackRequests(): Set<string> {
-    const takenBack = this.#takenBack().flatMap((list) => list.of())
+    const missing = [this.#batches, ...this.#takenBack()].flatMap((list) =>
+      list.of().filter((batch) => !isOnDisk(batch)),
+    )
     const isOriginal = (change: FileChange) => change.kind === 'folder' || !change.isRemainder
     return new Set(
-      takenBack.filter(({ changes }) => changes.some(isOriginal)).map(({ userMessageId }) => userMessageId),
+      missing.filter(({ changes }) => changes.some(isOriginal)).map(({ userMessageId }) => userMessageId),
     )
   }
 
   getLastTurnChanges(sessionId: string): TurnBatch | undefined {
-    return wholeTurns(this.#lastTurnOf(sessionId)).at(-1)
+    return wholeTurns(this.#lastTurnOf(sessionId).filter(isOnDisk)).at(-1)
   }
 
   /** After the user has rejected some of the last turn's hunks and the file was written. */
@@ -222,11 +224,11 @@ export class FileChangeTracker {
     const undone = this.#batches.takeChanges(
       (change, batch) => isRestored(change) && !stoodAt(time, change, batch),
     )
-    const redone = this.#takenBack().flatMap((list) =>
+    const redone = [this.#batches, ...this.#takenBack()].flatMap((list) =>
       list.takeChanges((change, batch) => isRestored(change) && stoodAt(time, change, batch)),
     )
     this.#gone.add(undone.map(leave))
-    this.#comeBack(redone)
+    this.#stand(redone.map(comeBack))
     this.#persist([...undone, ...redone])
   }
 
@@ -331,25 +333,26 @@ export class FileChangeTracker {
   }
 
   #takeBack(batches: TurnBatch[], to: BatchList): RevertResult {
-    const result = this.#moveFiles('undo', this.#batches.remove(batches))
-    this.#addTo(to, batches.map(leave))
+    const { result, refused } = this.#moveFiles('undo', this.#batches.remove(batches))
+    this.#addTo(to, moveAllBut(refused, batches, leave))
     return result
   }
 
   #bringBack(batches: TurnBatch[]): RevertResult {
-    const result = this.#moveFiles('redo', batches)
-    this.#comeBack(batches)
+    const { result, refused } = this.#moveFiles('redo', batches)
+    this.#stand(moveAllBut(refused, batches, comeBack))
     this.#persist(batches)
     return result
   }
 
   /** Each to its place in the order of the turns: later ones may have come back before it. */
-  #comeBack(batches: TurnBatch[]): void {
-    const standing = [...this.#batches.clear(), ...batches.map(comeBack)]
+  #stand(batches: TurnBatch[]): void {
+    const standing = [...this.#batches.clear(), ...batches]
     this.#batches.add(standing.sort((one, other) => (one.startedAt ?? 0) - (other.startedAt ?? 0)))
   }
 
-  #moveFiles(direction: Direction, batches: TurnBatch[]): RevertResult {
+  #moveFiles(direction: Direction, batches: TurnBatch[]) {
+    const refused = new Set<FileChange>()
     const result: RevertResult = { ok: true, reverted: [], skipped: [] }
     const standing = new Set(wholeTurns(batches).flatMap((turn) => standingChanges(turn.changes)))
     const changes = batches.flatMap((batch) => batch.changes).filter((change) => standing.has(change))
@@ -357,6 +360,7 @@ export class FileChangeTracker {
       const { path } = change
       const outcome = moveChange(change, direction)
       if (outcome.refusal) {
+        refused.add(change)
         result.skipped.push({
           path,
           reason: tMain(outcome.refusal, this.language(), { error: outcome.error ?? '' }),
@@ -367,7 +371,7 @@ export class FileChangeTracker {
         result.reverted.push({ path, linesChanged: linesChangedBy(change), ...byHunks })
       }
     }
-    return result
+    return { result, refused }
   }
 
   #addTo(list: BatchList, batches: TurnBatch[]): void {
@@ -447,6 +451,19 @@ const comeBack = ({ absences = [], ...batch }: TurnBatch): TurnBatch => ({
   ...batch,
   absences: absences.map((absence) => ({ to: Date.now(), ...absence })),
 })
+
+/** One that an undo or redo could not move keeps its place on the disk, though not in the lists. */
+function moveAllBut(
+  refused: ReadonlySet<FileChange>,
+  batches: TurnBatch[],
+  move: (batch: TurnBatch) => TurnBatch,
+): TurnBatch[] {
+  if (refused.size === 0) return batches.map(move)
+  const parts = batches.flatMap((batch) => batch.changes.map((change) => ({ ...batch, changes: [change] })))
+  return parts.map((part) => (part.changes.some((change) => refused.has(change)) ? part : move(part)))
+}
+
+const isOnDisk = ({ absences = [] }: TurnBatch) => absences.every(({ to }) => to !== undefined)
 
 const untouched = (reason: RevertResult['reason']): RevertResult => ({
   ok: true,
