@@ -31,6 +31,8 @@ export interface TurnBatch {
   sessionId: string
   /** Of the message that started the turn. */
   userMessageId: string
+  /** The request whose reply tells of the changes, when a second try has taken them over. */
+  toldBy?: string
   /** Turns that come back take their places by it. Records of earlier versions lack it. */
   startedAt?: number
   /** In the order in which they were made; a path may stand several times. */

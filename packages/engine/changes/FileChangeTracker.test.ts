@@ -536,11 +536,13 @@ test('what a redo could not bring back does not count as there, and a later redo
   tracker.undoLastTurn('s')
   writeFileSync(at('a'), 'mine')
   tracker.redoLastTurn('s')
+  // The reply of a second try does not tell of it.
+  tracker.replaceTurns('s', ['1'], '2')
   expect([turnsOf(), [...tracker.takenBackRequests()]]).toEqual([[], ['1']])
   writeFileSync(at('a'), '0')
   tracker.undoLastTurn('s')
   tracker.redoLastTurn('s')
-  expect([read('a'), turnsOf(), [...tracker.takenBackRequests()]]).toEqual(['1', ['1'], []])
+  expect([read('a'), turnsOf(), [...tracker.takenBackRequests()]]).toEqual(['1', ['2'], []])
 })
 
 test('a file of which the user has rejected everything is not counted among those to take back', () => {

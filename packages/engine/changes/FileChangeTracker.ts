@@ -41,7 +41,7 @@ export class FileChangeTracker {
   /** Hears of each change to a running turn. */
   onChange: (batch: TurnBatch) => void = () => {}
 
-  /** What the disk holds of the turns' changes, whether or not their messages are still in the chat. */
+  /** What stands of the turns' changes, whether or not their messages are still in the chat. */
   readonly #batches = new BatchList()
   readonly #redoBatches = new BatchList()
   /** What the last rewind has taken back. */
@@ -81,7 +81,10 @@ export class FileChangeTracker {
     const takeOver = (list: BatchList, batches: TurnBatch[]) =>
       this.#addTo(
         list,
-        list.remove(batches).map((batch) => ({ ...batch, userMessageId, isReviewed: undefined })),
+        list.remove(batches).map((batch) => ({
+          ...batch,
+          ...{ userMessageId, toldBy: batch.toldBy ?? batch.userMessageId, isReviewed: undefined },
+        })),
       )
     takeOver(this.#batches, since(this.#batches.of(sessionId), messageIds))
     // A checkpoint may bring back what was rejected of them.
@@ -144,7 +147,9 @@ export class FileChangeTracker {
     )
     const isOriginal = (change: FileChange) => change.kind === 'folder' || !change.isRemainder
     return new Set(
-      missing.filter(({ changes }) => changes.some(isOriginal)).map(({ userMessageId }) => userMessageId),
+      missing
+        .filter(({ changes }) => changes.some(isOriginal))
+        .map(({ userMessageId, toldBy = userMessageId }) => toldBy),
     )
   }
 

@@ -32,9 +32,10 @@ export function readTurns(document: unknown, sessionId: string): StoredTurns {
     listOf(list)
       .map(fieldsOf)
       .filter((batch) => batch.sessionId === sessionId)
-      .map(({ userMessageId, startedAt, changes, isReviewed, absences }) => ({
+      .map(({ userMessageId, toldBy, startedAt, changes, isReviewed, absences }) => ({
         sessionId,
         userMessageId: firstText(userMessageId),
+        ...(typeof toldBy === 'string' && { toldBy }),
         startedAt: readTime(startedAt),
         changes: listOf(changes).flatMap(readChange),
         ...(isReviewed === true && { isReviewed }),
