@@ -4,7 +4,6 @@
  */
 import { basename, join, resolve } from 'node:path'
 import { SESSION_ID_RE } from '@larkspan/core/agent/sessionIds.ts'
-import { revertChangedHunks } from '@larkspan/core/diff/hunks.ts'
 import type { Language } from '@larkspan/core/i18n/lookup.ts'
 import { tMain } from '@larkspan/core/i18n/mainTexts.ts'
 import { errorText } from '@larkspan/core/result.ts'
@@ -21,7 +20,8 @@ import {
   type TurnBatch,
 } from './FileChange.ts'
 import { type Direction, moveChange } from './moveChange.ts'
-import { isSameContent, type Snapshot, safeReadFile } from './snapshots.ts'
+import { comeBack, editsMissingIn, isAsAt, isOnDisk, leave, moveAllBut, stoodAt } from './presence.ts'
+import { type Snapshot, safeReadFile } from './snapshots.ts'
 import { goneFileOf, readTurns, writeTurnsFile } from './turnsFile.ts'
 
 export interface StepOptions {
@@ -118,7 +118,7 @@ export class FileChangeTracker {
   /** Replaces what is known of a session by the content of its turns file; without one, by nothing. */
   loadSessionTurns(sessionId: string, document?: unknown): void {
     if (!SESSION_ID_RE.test(sessionId)) return
-    for (const list of [this.#batches, ...this.#takenBack()]) list.clear(sessionId)
+    for (const list of this.#lists()) list.clear(sessionId)
     const { batches, redo, redoRange, gone } = readTurns(document, sessionId)
     // A turn that is still open joins them when it ends.
     const open = this.#openOf(sessionId)
@@ -142,9 +142,7 @@ export class FileChangeTracker {
 
   /** The requests, of any session, whose turns have changed something that the user has taken back since. */
   takenBackRequests(): Set<string> {
-    const missing = [this.#batches, ...this.#takenBack()].flatMap((list) =>
-      list.of().filter((batch) => !isOnDisk(batch)),
-    )
+    const missing = this.#lists().flatMap((list) => list.of().filter((batch) => !isOnDisk(batch)))
     const isOriginal = (change: FileChange) => change.kind === 'folder' || !change.isRemainder
     return new Set(
       missing
@@ -223,13 +221,14 @@ export class FileChangeTracker {
   }
 
   #followRestore(paths: readonly string[], time: number): void {
-    const isAsThen = this.#filesAsAt(time)
+    const all = this.#lists().flatMap((list) => list.of())
+    const isAsThen = isAsAt(time, all)
     const isRestored = (change: FileChange) =>
-      paths.some((path) => within(change.path, path)) || filesOf(change).every(isAsThen)
+      paths.some((path) => within(change.path, path)) || isAsThen(change)
     const undone = this.#batches.takeChanges(
       (change, batch) => isRestored(change) && !stoodAt(time, change, batch),
     )
-    const redone = [this.#batches, ...this.#takenBack()].flatMap((list) =>
+    const redone = this.#lists().flatMap((list) =>
       list.takeChanges((change, batch) => isRestored(change) && stoodAt(time, change, batch)),
     )
     this.#gone.add(undone.map(leave))
@@ -238,17 +237,10 @@ export class FileChangeTracker {
   }
 
   #followDiscard(path: string): void {
-    const content = safeReadFile(path)
     const edits = [...this.#batches.of(), ...this.#open]
       .flatMap(({ changes }) => changes)
       .filter(isEditOf(path))
-    const newest = (side: 'before' | 'after') =>
-      edits.findLastIndex((edit) => isSameContent((edit.onDisk ?? edit)[side], content))
-    const [startOfHidden, lastWhole] = [newest('before'), newest('after')]
-    // Neither when changes of the user's own have gone too.
-    const isMixed = startOfHidden < 0 && lastWhole < 0
-    const lastShown = isMixed ? edits.findLastIndex((edit) => isFoundIn(content, edit)) : lastWhole
-    const hidden: FileChange[] = edits.slice(Math.max(startOfHidden, lastShown + 1))
+    const hidden: FileChange[] = editsMissingIn(safeReadFile(path), edits)
     const undone = this.#batches.takeChanges((change) => hidden.includes(change))
     for (const batch of this.#open) {
       const taken = batch.changes.filter((change) => hidden.includes(change))
@@ -256,22 +248,6 @@ export class FileChangeTracker {
       if (taken.length > 0) undone.push({ ...batch, changes: taken })
     }
     this.#addTo(this.#gone, undone.map(leave))
-  }
-
-  /** Which files are as they were then. A restore need not write them, whatever was done to them and taken back since. */
-  #filesAsAt(time: number): (path: string) => boolean {
-    const contents = new Map<string, Snapshot>()
-    const edits = [this.#batches, ...this.#takenBack()]
-      .flatMap((list) => list.of())
-      .flatMap((batch) => batch.changes.map((change) => ({ change, stood: stoodAt(time, change, batch) })))
-      .sort((one, other) => (one.change.at ?? 0) - (other.change.at ?? 0))
-    for (const { change, stood } of edits) {
-      if (change.kind === 'folder') continue
-      const { before, after } = change.onDisk ?? change
-      if (stood) contents.set(change.path, after)
-      else if (!contents.has(change.path)) contents.set(change.path, before)
-    }
-    return (path) => contents.has(path) && isSameContent(contents.get(path) ?? null, safeReadFile(path))
   }
 
   /** Forgets the turn of a message and all later ones for good, and says how many they were. */
@@ -291,8 +267,7 @@ export class FileChangeTracker {
   }
 
   #knows(sessionId: string): boolean {
-    const lists = [this.#batches, ...this.#takenBack()]
-    return this.#openOf(sessionId).length > 0 || lists.some((list) => list.of(sessionId).length > 0)
+    return this.#openOf(sessionId).length > 0 || this.#lists().some((list) => list.of(sessionId).length > 0)
   }
 
   /** This one, after one for each chat that has not been opened since the start. */
@@ -333,8 +308,8 @@ export class FileChangeTracker {
     return [...this.#open].filter((batch) => batch.sessionId === sessionId && batch.changes.length > 0)
   }
 
-  #takenBack(): BatchList[] {
-    return [this.#redoBatches, this.#redoRange, this.#gone]
+  #lists(): BatchList[] {
+    return [this.#batches, this.#redoBatches, this.#redoRange, this.#gone]
   }
 
   #takeBack(batches: TurnBatch[], to: BatchList): RevertResult {
@@ -419,13 +394,6 @@ const isEditOf =
   (change: FileChange): change is FileEdit =>
     change.kind === 'file' && resolve(change.path) === resolve(path)
 
-/** Whether an undo would find any of the edit there. */
-function isFoundIn(content: Snapshot, { before, after }: FileEdit): boolean {
-  const [made, replaced] = [after ?? '', before ?? '']
-  if (typeof made !== 'string' || typeof replaced !== 'string' || typeof content !== 'string') return false
-  return revertChangedHunks(made, replaced, content).applied > 0
-}
-
 const startedBy = (messageId: string | undefined) => (batch: TurnBatch) => batch.userMessageId === messageId
 
 /** From the first that one of these messages has started, and of which something is left. */
@@ -439,36 +407,7 @@ function since(batches: TurnBatch[], messageIds: readonly string[]): TurnBatch[]
 const lastStep = (batches: TurnBatch[], messageIds?: readonly string[]) =>
   messageIds ? since(batches, messageIds) : batches.slice(-1)
 
-const filesOf = (change: FileChange) =>
-  change.kind === 'file' ? [change.path] : Object.keys(change.before).map((name) => join(change.path, name))
-
-const stoodAt = (time: number, { at = 0 }: FileChange, { absences = [] }: TurnBatch) =>
-  at <= time && !absences.some(({ from, to = Infinity }) => from <= time && time < to)
-
 const isStanding = ({ changes }: TurnBatch) => standingChanges(changes).length > 0
-
-const leave = (batch: TurnBatch): TurnBatch => ({
-  ...batch,
-  absences: [...(batch.absences ?? []), { from: Date.now() }],
-})
-
-const comeBack = ({ absences = [], ...batch }: TurnBatch): TurnBatch => ({
-  ...batch,
-  absences: absences.map((absence) => ({ to: Date.now(), ...absence })),
-})
-
-/** One that an undo or redo could not move keeps its place on the disk, though not in the lists. */
-function moveAllBut(
-  refused: ReadonlySet<FileChange>,
-  batches: TurnBatch[],
-  move: (batch: TurnBatch) => TurnBatch,
-): TurnBatch[] {
-  if (refused.size === 0) return batches.map(move)
-  const parts = batches.flatMap((batch) => batch.changes.map((change) => ({ ...batch, changes: [change] })))
-  return parts.map((part) => (part.changes.some((change) => refused.has(change)) ? part : move(part)))
-}
-
-const isOnDisk = ({ absences = [] }: TurnBatch) => absences.every(({ to }) => to !== undefined)
 
 const untouched = (reason: RevertResult['reason']): RevertResult => ({
   ok: true,
