@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { appendFileSync, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { tMain } from '@larkspan/core/i18n/mainTexts.ts'
 import { jsonOf } from '@larkspan/system/lookAround.ts'
@@ -234,6 +234,28 @@ test('what a restored checkpoint has taken back is not undone again, until anoth
   restore('3', beforeRestore, restarted)
   expect(restarted.rewindCode('s', '1').skipped).toEqual([])
   expect([read('a'), read('ignored')]).toEqual(['0', '0'])
+})
+
+test('what only a checkpoint can bring back outlives a restart, and a power cut while it was saved', () => {
+  const { tracker, at, turn, start } = setUp({ a: '0' })
+  const passTime = stopClock()
+  const times = ['1', '2', '3'].map((id) => {
+    if (id === '3') appendFileSync(at('turns/gone/s.json'), '\n{"gone":[')
+    turn(id, { a: id })
+    passTime()
+    const time = Date.now()
+    passTime()
+    tracker.undoLastTurn('s')
+    return time
+  })
+  turn('4')
+  const turnsAt = times.map((time, index) => {
+    const restarted = start('s')
+    writeFileSync(at('a'), `${index + 1}`)
+    restarted.followRestore([at('a')], time)
+    return restarted.getSessionBatches('s').map(({ userMessageId }) => userMessageId)
+  })
+  expect(turnsAt).toEqual([['1'], ['2'], ['3']])
 })
 
 test('what a first try has done stays on record when the chat is loaded during the second', () => {

@@ -22,7 +22,7 @@ import {
 import { type Direction, moveChange } from './moveChange.ts'
 import { comeBack, editsMissingIn, isAsAt, isOnDisk, leave, moveAllBut, stoodAt } from './presence.ts'
 import { type Snapshot, safeReadFile } from './snapshots.ts'
-import { goneFileOf, readTurns, writeTurnsFile } from './turnsFile.ts'
+import { goneFileOf, readGoneFile, readTurns, writeGoneFile, writeTurnsFile } from './turnsFile.ts'
 
 export interface StepOptions {
   /** False moves the turn and leaves the files as they are. */
@@ -128,8 +128,8 @@ export class FileChangeTracker {
     this.#redoBatches.add(redo)
     this.#redoRange.add(redoRange)
     // Earlier versions kept it in the same file.
-    const apart = this.#turnsDir && jsonOf(goneFileOf(this.#fileOf(sessionId)), Infinity)
-    this.#gone.add([...gone, ...readTurns(apart, sessionId).gone])
+    const apart = this.#turnsDir ? readGoneFile(goneFileOf(this.#fileOf(sessionId)), sessionId) : []
+    this.#gone.add([...gone, ...apart])
     this.#savedGone.delete(sessionId)
   }
 
@@ -373,11 +373,9 @@ export class FileChangeTracker {
         redo: this.#redoBatches.of(id),
       }
       const gone = this.#gone.of(id)
-      const savedGone = this.#savedGone.get(id) ?? []
       try {
         writeTurnsFile(this.#fileOf(id), turns)
-        if (gone.length === savedGone.length && gone.every((batch) => savedGone.includes(batch))) continue
-        writeTurnsFile(goneFileOf(this.#fileOf(id)), { gone })
+        writeGoneFile(goneFileOf(this.#fileOf(id)), gone, this.#savedGone.get(id) ?? [])
         this.#savedGone.set(id, gone)
       } catch (error) {
         console.warn('[FileChangeTracker] persistSession 失败:', errorText(error))

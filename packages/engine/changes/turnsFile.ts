@@ -1,9 +1,10 @@
 /** The files in which one session's recorded turns survive a restart. */
-import { rmSync } from 'node:fs'
+import { appendFileSync, rmSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { fields, list, maybe, number, orElse } from '@larkspan/core/json/checks.ts'
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
-import { fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
+import { fieldsOf, firstText, listOf, parseJson } from '@larkspan/core/json/jsonFields.ts'
+import { textOf } from '@larkspan/system/lookAround.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import type { FileChange, TurnBatch } from './FileChange.ts'
 import type { Snapshot } from './snapshots.ts'
@@ -24,6 +25,23 @@ export function writeTurnsFile(path: string, turns: Partial<StoredTurns>): void 
   if (Object.values(turns).every((list) => list.length === 0)) rmSync(path, { force: true })
   else writeStoredFile(path, Buffer.concat([...piecesOf(turns)]), { mode: 0o600 })
 }
+
+/** Adds what is new at the end if nothing else differs from what is saved: the file can be long, and a message waits. */
+export function writeGoneFile(path: string, gone: TurnBatch[], saved: TurnBatch[]): void {
+  const isMore = saved.every((batch, index) => batch === gone[index])
+  const added = gone.slice(saved.length)
+  if (!isMore || (saved.length === 0 && added.length > 0)) {
+    writeTurnsFile(path, { gone })
+  } else if (added.length > 0) {
+    // The break comes first, so that a line which a power cut has left half written spoils no other.
+    const line = Buffer.concat([Buffer.from('\n'), ...piecesOf({ gone: added })])
+    appendFileSync(path, line, { flush: true })
+  }
+}
+
+/** Each line is a document of its own. */
+export const readGoneFile = (path: string, sessionId: string): TurnBatch[] =>
+  (textOf(path, Infinity) ?? '').split('\n').flatMap((line) => readTurns(parseJson(line), sessionId).gone)
 
 /** What is malformed, or another session's, is dropped piece by piece. A plain list is the undo list alone. */
 export function readTurns(document: unknown, sessionId: string): StoredTurns {
