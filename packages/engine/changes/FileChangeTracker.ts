@@ -78,18 +78,17 @@ export class FileChangeTracker {
   replaceTurns(sessionId: string, messageIds: readonly string[], userMessageId: string): void {
     for (const batch of this.#openOf(sessionId))
       if (messageIds.includes(batch.userMessageId)) this.endTurn(batch)
-    const takeOver = (list: BatchList, batches: TurnBatch[]) =>
-      this.#addTo(
-        list,
-        list.remove(batches).map((batch) => ({
-          ...batch,
-          ...{ userMessageId, toldBy: batch.toldBy ?? batch.userMessageId, isReviewed: undefined },
-        })),
-      )
-    takeOver(this.#batches, since(this.#batches.of(sessionId), messageIds))
+    const takeOver = (batch: TurnBatch): TurnBatch => ({
+      ...batch,
+      userMessageId,
+      toldBy: batch.toldBy ?? batch.userMessageId,
+      isReviewed: undefined,
+    })
+    const replaced = since(this.#batches.of(sessionId), messageIds)
+    this.#addTo(this.#batches, this.#batches.remove(replaced).map(takeOver))
     // A checkpoint may bring back what was rejected of them.
-    const isReplaced = (batch: TurnBatch) => messageIds.includes(batch.userMessageId)
-    takeOver(this.#gone, this.#gone.of(sessionId).filter(isReplaced))
+    const rejected = this.#gone.of(sessionId).filter((batch) => messageIds.includes(batch.userMessageId))
+    this.#addTo(this.#gone, this.#gone.remove(rejected).map(takeOver))
   }
 
   /** Outside a turn nothing is recorded. */

@@ -14,6 +14,8 @@ import { newSessionId } from './ids.ts'
 import { chatToProviderMessages } from './turn/chatToProviderMessages.ts'
 
 const MAX_TITLE_CHARS = 30
+/** How a conversation without a request is saved. */
+export const NO_TITLE = 'New Chat'
 
 export interface SessionProject {
   path: string

@@ -4,10 +4,8 @@ import { roreruzOZI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { preferences } from '../../base/state/preferences.ts'
-import { aiStore, currentProjectInfo, ensureSessionId, planOf, titleOf } from './aiStore.ts'
+import { aiStore, currentProjectInfo, ensureSessionId, NO_TITLE, planOf, titleOf } from './aiStore.ts'
 
-/** How a conversation without a request is saved. */
-export const NO_TITLE = 'New Chat'
 const FAILURE_NOTICE_PAUSE_MS = 60_000
 
 let lastFailureNoticeAt = 0
