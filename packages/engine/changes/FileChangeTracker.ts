@@ -2,13 +2,11 @@
  * Records what each turn does to the files, so that it can be undone, redone and rewound. Every operation is
  * synchronous, saves what it has changed, and never throws.
  */
-import { basename, join, resolve } from 'node:path'
+import { resolve } from 'node:path'
 import { SESSION_ID_RE } from '@larkspan/core/agent/sessionIds.ts'
 import type { Language } from '@larkspan/core/i18n/lookup.ts'
 import { tMain } from '@larkspan/core/i18n/mainTexts.ts'
-import { errorText } from '@larkspan/core/result.ts'
 import type { BatchSummary, RevertResult } from '@larkspan/core/types/fileChanges.ts'
-import { jsonOf, listNames } from '@larkspan/system/lookAround.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
 import { BatchList, wholeTurns } from './BatchList.ts'
 import {
@@ -22,7 +20,7 @@ import {
 import { type Direction, moveChange } from './moveChange.ts'
 import { comeBack, editsMissingIn, isAsAt, isOnDisk, leave, moveAllBut, stoodAt } from './presence.ts'
 import { type Snapshot, safeReadFile } from './snapshots.ts'
-import { goneFileOf, readGoneFile, readTurns, writeGoneFile, writeTurnsFile } from './turnsFile.ts'
+import { TurnsFolder } from './TurnsFolder.ts'
 
 export interface StepOptions {
   /** False moves the turn and leaves the files as they are. */
@@ -48,17 +46,15 @@ export class FileChangeTracker {
   readonly #redoRange = new BatchList()
   /** What was taken back and can return only with a checkpoint. */
   readonly #gone = new BatchList()
-  /** What the disk has of that, by session. */
-  readonly #savedGone = new Map<string, TurnBatch[]>()
   /** A turn that was stopped may end after the next has begun, so several can be open. */
   readonly #open = new Set<TurnBatch>()
   readonly #justPersisted = new Set<TurnBatch>()
   #current: TurnBatch | undefined
-  #turnsDir = ''
+  readonly #folder = new TurnsFolder()
 
   /** Without it nothing is saved. */
   setTurnsDir(folder: string): void {
-    this.#turnsDir = folder
+    this.#folder.path = folder
   }
 
   /** What was undone or rewound cannot be brought back after this. */
@@ -118,7 +114,7 @@ export class FileChangeTracker {
   loadSessionTurns(sessionId: string, document?: unknown): void {
     if (!SESSION_ID_RE.test(sessionId)) return
     for (const list of this.#lists()) list.clear(sessionId)
-    const { batches, redo, redoRange, gone } = readTurns(document, sessionId)
+    const { batches, redo, redoRange, gone } = this.#folder.read(sessionId, document)
     // A turn that is still open joins them when it ends.
     const open = this.#openOf(sessionId)
     const isOpen = (batch: TurnBatch) =>
@@ -126,10 +122,7 @@ export class FileChangeTracker {
     this.#batches.add(batches.filter((batch) => !isOpen(batch)))
     this.#redoBatches.add(redo)
     this.#redoRange.add(redoRange)
-    // Earlier versions kept it in the same file.
-    const apart = this.#turnsDir ? readGoneFile(goneFileOf(this.#fileOf(sessionId)), sessionId) : []
-    this.#gone.add([...gone, ...apart])
-    this.#savedGone.delete(sessionId)
+    this.#gone.add(gone)
   }
 
   getSessionBatches(sessionId: string): BatchSummary[] {
@@ -271,19 +264,14 @@ export class FileChangeTracker {
 
   /** This one, after one for each chat that has not been opened since the start. */
   *#withUnopened(): Generator<FileChangeTracker> {
-    for (const name of this.#turnsDir ? listNames(this.#turnsDir) : []) {
-      const sessionId = basename(name, '.json')
-      if (!this.#knows(sessionId)) yield this.#loadAside(sessionId)
+    for (const sessionId of this.#folder.sessionIds()) {
+      if (this.#knows(sessionId)) continue
+      const aside = new FileChangeTracker()
+      aside.setTurnsDir(this.#folder.path)
+      aside.loadSessionTurns(sessionId, this.#folder.documentOf(sessionId))
+      yield aside
     }
     yield this
-  }
-
-  /** The turns of a chat that has not been opened since the start. */
-  #loadAside(sessionId: string): FileChangeTracker {
-    const aside = new FileChangeTracker()
-    aside.setTurnsDir(this.#turnsDir)
-    aside.loadSessionTurns(sessionId, jsonOf(this.#fileOf(sessionId), Infinity))
-    return aside
   }
 
   /** So that a turn which a crash cuts short can be rewound too. A burst of changes is written at its start and after it. */
@@ -358,28 +346,15 @@ export class FileChangeTracker {
     this.#persist(batches)
   }
 
-  #fileOf(sessionId: string): string {
-    return join(this.#turnsDir, `${sessionId}.json`)
-  }
-
   /** Saves the sessions to which these batches belong. */
   #persist(batches: TurnBatch[]): void {
-    for (const id of new Set(batches.map(({ sessionId }) => sessionId))) {
-      if (!this.#turnsDir || !SESSION_ID_RE.test(id)) continue
-      const turns = {
+    for (const id of new Set(batches.map(({ sessionId }) => sessionId)))
+      this.#folder.write(id, {
         batches: [...this.#batches.of(id), ...this.#openOf(id)],
         redoRange: this.#redoRange.of(id),
         redo: this.#redoBatches.of(id),
-      }
-      const gone = this.#gone.of(id)
-      try {
-        writeTurnsFile(this.#fileOf(id), turns)
-        writeGoneFile(goneFileOf(this.#fileOf(id)), gone, this.#savedGone.get(id) ?? [])
-        this.#savedGone.set(id, gone)
-      } catch (error) {
-        console.warn('[FileChangeTracker] persistSession 失败:', errorText(error))
-      }
-    }
+        gone: this.#gone.of(id),
+      })
   }
 }
 
