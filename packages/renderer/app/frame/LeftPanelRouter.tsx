@@ -22,7 +22,8 @@ export function LeftPanelRouter() {
   if (tab === 'product') return <ProductFactoryNav />
   if (tab === 'git') return <GitPanel />
   if (tab === 'plugins') return <PluginManagerPanel />
-  const [kind, pluginId] = tab.split(':')
-  if (kind === 'plugin' && pluginId) return <PluginPanel pluginId={pluginId} />
-  return null
+  return <PluginPanel pluginId={pluginIdOf(tab)} />
 }
+
+/** A tab that the router has forgotten does not compile here. */
+const pluginIdOf = (tab: `plugin:${string}`) => tab.slice('plugin:'.length)
