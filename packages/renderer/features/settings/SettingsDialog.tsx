@@ -16,7 +16,10 @@ import {
   useDraftText,
 } from './settingsDraft.ts'
 
-export type SettingsPages = Partial<Record<SectionKey, ComponentType>>
+/** The account's section alone may have none. */
+export type SettingsPages = Record<Exclude<SectionKey, 'account'>, ComponentType> & {
+  account?: ComponentType
+}
 
 const close = () => uiStore.getState().setSettingsOpen(false)
 
