@@ -22,8 +22,6 @@ const HEADER = `// When the soil is dry, water it.
 const int PUMP = 9;
 bool isDry() { return analogRead(A0) > 600; }
 `
-const PANELS: AppTextKey[] = ['sidebar.agents', 'sidebar.git', 'sidebar.plugins', 'sidebar.product']
-const BOTTOM_TABS: AppTextKey[] = ['panel.problems', 'panel.monitor', 'panel.plotter', 'panel.terminal']
 const DIALOGS: AppTextKey[] = ['menu.newProject', 'menu.cloneProject', 'ai.symbolSearch.title', 'menu.about']
 
 /** The app's model must answer every request with a text. */
@@ -41,13 +39,9 @@ export async function visitScreens(app: App, look: (screen: string) => Promise<v
   await lookAt('device')
   await build(page, 'Compile')
   await lookAt('failed compile')
-  for (const panel of PANELS) {
-    await page.getByRole('tab', { name: tApp(panel) }).click()
-    await lookAt(panel)
-  }
-  for (const tab of BOTTOM_TABS) {
-    await page.getByRole('tab', { name: tApp(tab) }).click()
-    await lookAt(tab)
+  for (const tab of await page.locator('.activity-bar, .bottom-panel__header').getByRole('tab').all()) {
+    await tab.click()
+    await lookAt(await tab.ariaSnapshot())
   }
   await say(page, 'Why does it not compile?')
   await untilAnswered(page, '')
