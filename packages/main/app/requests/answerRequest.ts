@@ -5,7 +5,7 @@ import { coreOnly, roreruzOZI, toolchainAPI } from '@larkspan/core/channels/inde
 import { errorText } from '@larkspan/core/result.ts'
 import { handlers } from './handlers.ts'
 
-const requestLines = new Map<string, RequestChannel>()
+export const requestLines = new Map<string, RequestChannel>()
 for (const table of [roreruzOZI, toolchainAPI, coreOnly] as Table[]) {
   for (const line of Object.values(table).flatMap((namespace) => Object.values(namespace))) {
     if (line.kind === 'request') requestLines.set(line.channel, line)
