@@ -1,3 +1,4 @@
+import { isSensitiveSettingKey } from '@larkspan/core/plugins/isSensitiveSettingKey.ts'
 import type { PageSettingKey, PageSettings } from '@larkspan/core/settings/settings.ts'
 import { useId } from 'react'
 import { preferences, setPreference } from '../state/preferences.ts'
@@ -10,18 +11,17 @@ interface PreferenceFieldProps {
   setting: TextSetting
   label: string
   placeholder: string
-  isSecret?: boolean
 }
 
-/** A text setting that is stored as it is typed. */
-export function PreferenceField({ setting, label, placeholder, isSecret }: PreferenceFieldProps) {
+/** A text setting that is stored as it is typed. It hides what is also kept out of a file that cannot be encrypted. */
+export function PreferenceField({ setting, label, placeholder }: PreferenceFieldProps) {
   const id = useId()
   const value = preferences((state) => state[setting])
   return (
     <Field label={label} htmlFor={id}>
       <Input
         id={id}
-        type={isSecret ? 'password' : 'text'}
+        type={isSensitiveSettingKey(setting) ? 'password' : 'text'}
         value={value}
         placeholder={placeholder}
         onChange={(event) => setPreference(setting, event.target.value)}

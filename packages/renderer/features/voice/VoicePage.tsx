@@ -31,7 +31,6 @@ export function VoicePage() {
       </Field>
       {needsKey && (
         <PreferenceField
-          isSecret
           setting="sttApiKey"
           label={t('voice.key')}
           placeholder={t('voice.key.placeholder')}

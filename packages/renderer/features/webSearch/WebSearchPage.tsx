@@ -36,7 +36,6 @@ export function WebSearchPage() {
           />
         </Field>
         <PreferenceField
-          isSecret
           setting="webSearchApiKey"
           label={t('webSearch.key')}
           placeholder={t('webSearch.key.placeholder')}
