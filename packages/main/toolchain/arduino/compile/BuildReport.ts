@@ -46,7 +46,7 @@ export class BuildReport {
     this.step = operation
     this.#build = build
     this.#isSilent = silent
-    if (!silent) sendToolProgress(operation, 'running', say(OPERATIONS[operation].running))
+    if (!silent) sendToolProgress(operation, 'running', say(OPERATIONS[operation].running), build)
   }
 
   /** Tells the page at once that the work begins: the first progress is what clears an earlier build's output. */
@@ -98,7 +98,8 @@ export class BuildReport {
       outputLines,
       ...(operation === 'upload' && { operation }),
     })
-    sendToolProgress(operation, 'done', say(OPERATIONS[operation][result.success ? 'done' : 'failed']))
+    const ending = say(OPERATIONS[operation][result.success ? 'done' : 'failed'])
+    sendToolProgress(operation, 'done', ending, this.#build)
   }
 
   #flushSoon() {
