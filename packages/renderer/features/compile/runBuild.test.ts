@@ -325,6 +325,17 @@ describe('a build that somebody else starts', () => {
     expect(uiStore.getState().bottomPanelTab).toBe('problems')
   })
 
+  test.each([
+    [PROJECT.path, ['Upload successful']],
+    ['/p/Pump', []],
+  ])('in %s tells of the upload in Blink whose fresh verdict it replaces: %j', async (path, told) => {
+    fakeCore.answer('capability:run', () => complete({ success: true }))
+    await uploadSketch()
+    if (path !== PROJECT.path) await editorStore.getState().openProject({ ...PROJECT, path })
+    fakeCore.send('compile:onProgress', { percent: 10, buildId: 'x', projectPath: path })
+    expect(toasts()).toEqual(told)
+  })
+
   test('is shown, and keeps its newest output', () => {
     fakeCore.send('compile:onProgress', { percent: 10, ...named() })
     expect(build()).toMatchObject({ state: 'compiling', confirmed: true, progress: 10 })

@@ -56,7 +56,9 @@ export const hasOwnBuild = (): boolean => current !== null
 
 /** The agent's next build may take the place of a verdict at once; that of an upload is then told in a toast. */
 export function giveWayToBuild(): void {
-  if (performance.now() - uploadedAt < UNSEEN_MS) showToast(t('compile.uploaded'))
+  const { state, lastOp } = compileStore.getState()
+  const isShown = state === 'success' && lastOp === 'upload'
+  if (isShown && performance.now() - uploadedAt < UNSEEN_MS) showToast(t('compile.uploaded'))
   uploadedAt = -Infinity
 }
 
