@@ -101,7 +101,7 @@ test('a cancelled build leaves no compiler behind and starts no repair', async (
   expect(await page.locator('.toast, .compile__notice').count()).toBe(0)
 })
 
-test('a press that comes just too late for Cancel starts no new build', async () => {
+test('a press just too late for Cancel starts no new build, and a double click on Compile cancels none', async () => {
   const app = await testApp()
   const { page } = app
   await openForUno(app, 'Late', { 'Late.ino': sketch('delay(1)') })
@@ -121,6 +121,9 @@ test('a press that comes just too late for Cancel starts no new build', async ()
     },
   )
   expect(afterLatePress).toBe(tApp('toolbar.compile'))
+
+  await toolbarButton(page, tApp('toolbar.compile')).dblclick()
+  expect(await verdict(page)).toBe('Compilation failed')
 })
 
 test('each board is built with its own options', async () => {

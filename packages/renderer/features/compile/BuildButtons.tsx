@@ -1,5 +1,6 @@
 /** The toolbar's Compile (Cancel while a build or a repair runs) and Upload. The one that is the next step is filled. */
 import { ArrowRight, Check, Square } from 'lucide-react'
+import type { MouseEvent } from 'react'
 import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { asksUser, turnStore } from '../chat/turn/turnStore.ts'
@@ -14,6 +15,8 @@ import './build.css'
 
 /** A build can end while the user is pressing Cancel: for this long the press is not one of Compile. */
 const REACTION_MS = 400
+/** Its second press comes when Compile has become Cancel already. */
+const DOUBLE_CLICK = 2
 
 export function BuildButtons() {
   const t = useText()
@@ -35,7 +38,7 @@ export function BuildButtons() {
     ? {
         icon: <Square />,
         title: t('toolbar.cancelBuild'),
-        onClick: cancelBuild,
+        onClick: ({ detail }: MouseEvent) => void (detail !== DOUBLE_CLICK && cancelBuild()),
         children: t('toolbar.cancel'),
       }
     : {
