@@ -24,6 +24,8 @@ interface CompileStore {
   result: CompileResult | null
   progress: number
   lastOp: BuildOperation | null
+  /** The verdict and the output of the one before it stay until this one shows its progress or its result. */
+  showBuild(buildId: string, isOwn: boolean): void
   setState(state: BuildState, confirmed?: boolean): void
   /** The entry shows with the next batch, at the latest when the state changes. */
   addOutput(entry: Omit<OutputEntry, 'id'>): void
@@ -40,6 +42,8 @@ const NAMED_BY_PAGE = 'build_'
 
 let waiting: OutputEntry[] = []
 let lastId = 0
+/** Of the build that is shown. */
+let firstId = 0
 let buildCount = 0
 
 export const compileStore = makeStore<CompileStore>((set, get) => {
@@ -60,6 +64,10 @@ export const compileStore = makeStore<CompileStore>((set, get) => {
     result: null,
     progress: 0,
     lastOp: null,
+    showBuild(buildId, isOwn) {
+      firstId = lastId + 1
+      set({ buildId, isOwn })
+    },
     setState(state, confirmed = isUnderWay(state)) {
       set({ ...takeWaiting(), state, confirmed, progress: state === 'idle' ? 0 : get().progress })
     },
@@ -68,7 +76,8 @@ export const compileStore = makeStore<CompileStore>((set, get) => {
     },
     setProgress: (progress) => set({ progress }),
     setResult(result) {
-      set({ ...takeWaiting(), result, state: result.success ? 'success' : 'error', confirmed: false })
+      const outputLines = takeWaiting().outputLines.filter(({ id }) => id >= firstId)
+      set({ outputLines, result, state: result.success ? 'success' : 'error', confirmed: false })
     },
     setLastOp: (lastOp) => set({ lastOp }),
     clear() {

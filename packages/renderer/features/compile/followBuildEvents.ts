@@ -38,11 +38,11 @@ function onSwitch(project: ProjectInfo | null): void {
 /** A build that the page has not named is known by its project, and shown when no other is under way. */
 function ofShownBuild<Event>(handle: (event: Event) => void): (event: OfBuild<Event>) => void {
   return (event) => {
-    const { buildId, confirmed } = compileStore.getState()
+    const { buildId, confirmed, showBuild } = compileStore.getState()
     if (event.buildId !== buildId) {
       if (confirmed || !isOpen(event.projectPath)) return
       giveWayToBuild()
-      compileStore.setState({ buildId: event.buildId, isOwn: false })
+      showBuild(event.buildId, false)
     }
     handle(event)
   }
@@ -82,7 +82,10 @@ function onComplete(result: CompileResult): void {
   if (result.operation === 'upload') {
     setLastOp('upload')
     finishBuild(withUploadReason(result))
-  } else if (state !== 'uploading' && !(state === 'idle' && result.cancelled)) finishBuild(result)
+  } else if (state !== 'uploading' && !(state === 'idle' && result.cancelled)) {
+    setLastOp('compile')
+    finishBuild(result)
+  }
 }
 
 /** The uploader reports its failure as a progress of 0. */

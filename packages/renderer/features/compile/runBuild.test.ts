@@ -346,6 +346,15 @@ describe('a build that somebody else starts', () => {
     expect([build().state, output().length, output().at(-1)]).toEqual(['success', 501, '600'])
   })
 
+  test('ends with its own output and headline, though no progress has announced it', () => {
+    for (const operation of ['upload', 'compile'] as const) {
+      const build = { buildId: operation, projectPath: PROJECT.path }
+      fakeCore.send('compile:onOutput', { type: 'stdout', line: operation, ...build })
+      complete({ success: true, operation }, '', build)
+    }
+    expect([build().lastOp, output()]).toEqual(['compile', ['compile']])
+  })
+
   test('blocks nothing and ends by itself when only a stray line suggested it', () => {
     vi.useFakeTimers()
     fakeCore.send('compile:onOutput', { type: 'stdout', line: 'Installing Servo', ...named() })
