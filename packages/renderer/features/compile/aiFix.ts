@@ -48,18 +48,19 @@ export async function runAiFix(): Promise<void> {
   const failed = compileStore.getState().result
   const buildId = newBuildId()
   aiFixStore.setState({ fixing: buildId, fixNotice: neutral(t('aiFix.working')) })
-  const fixNotice =
-    (await saveAllDirty()).failed > 0
-      ? neutral(whyNotSaved(t('aiFix.notSaved')))
-      : await roreruzOZI.compile
-          .aiFix({ projectPath: project.path, fqbn, errors: failed?.errors ?? [], buildId })
-          .then(noticeOf, (error) => noticeOf({ error: errorText(error) }))
+  const isSaved = (await saveAllDirty()).failed === 0
+  const ending: AiFixResult = isSaved
+    ? await roreruzOZI.compile
+        .aiFix({ projectPath: project.path, fqbn, errors: failed?.errors ?? [], buildId })
+        .catch((error) => ({ error: errorText(error) }))
+    : {}
 
   if (aiFixStore.getState().fixing !== buildId) return
-  // A repair that gives up after compiling again sends no completion.
-  const { state, buildId: shownId, setResult } = compileStore.getState()
-  if (failed && state === 'compiling' && shownId === buildId) setResult(failed)
+  const { buildId: shownId, setResult } = compileStore.getState()
+  // The files are as they were, so the errors of what was tried in vain are in none of them.
+  if (failed && shownId === buildId && !ending.fixed && !ending.cancelled) setResult(failed)
   lastAutoFixSignature = signatureOf(compileStore.getState().result)
+  const fixNotice = isSaved ? noticeOf(ending) : neutral(whyNotSaved(t('aiFix.notSaved')))
   aiFixStore.setState({ fixing: null, fixNotice })
 }
 

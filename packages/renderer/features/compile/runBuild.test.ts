@@ -379,7 +379,7 @@ describe('the automatic repair', () => {
   test.each([
     ['with other errors', () => complete({ errors: [{ ...MISTAKE, line: 9 }] })],
     ['without a completion', () => {}],
-  ])('runs once for each compile of the user, though its own compile ends %s', async (_how, ending) => {
+  ])('runs once for each compile, whose errors stand when its own ends %s', async (_how, ending) => {
     fakeCore.answer('capability:run', () => complete({ errors: [MISTAKE] }))
     fakeCore.answer('compile:aiFix', () => {
       fakeCore.send('compile:onProgress', { percent: 5, ...named() })
@@ -387,7 +387,7 @@ describe('the automatic repair', () => {
       return { fixed: false, rounds: 3 }
     })
     await afterRepair(compileSketch)
-    expect([repairs(), build().state]).toEqual([1, 'error'])
+    expect([repairs(), build().result?.errors]).toEqual([1, [MISTAKE]])
     await afterRepair(compileSketch)
     expect(repairs()).toBe(2)
   })
