@@ -41,7 +41,7 @@ const compileError = fields({
 export const compile = {
   /** Without an id, every build ends. */
   cancel: request('compile:cancel', ['buildId', maybe(text)]).gives<void>(),
-  /** The text of a core's or a library's source that the last build complained of; null for any other file. */
+  /** The text of a core's or a library's source that a build has complained of; null for any other file. */
   readSource: request('compile:readSource', ['path', text]).gives<string | null>(),
   aiFix: requestWith(
     'compile:aiFix',

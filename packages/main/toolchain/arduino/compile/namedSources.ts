@@ -1,12 +1,12 @@
-/** The sources that the last build's messages name. The page may read these although they lie outside the workspace. */
+/** The sources that builds have complained of. The page may read these although they lie outside the workspace. */
 import type { CompileError } from '@larkspan/core/types/build.ts'
 import { textOf } from '@larkspan/system/lookAround.ts'
 import { isSource } from '../isSource.ts'
 
-let named = new Set<string>()
+const named = new Set<string>()
 
 export function noteNamedSources(errors: CompileError[]): void {
-  named = new Set(errors.map(({ file }) => file))
+  for (const { file } of errors) named.add(file)
 }
 
 export const readNamedSource = (path: string): string | null =>
