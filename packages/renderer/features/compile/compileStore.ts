@@ -7,6 +7,8 @@ export type BuildOperation = 'compile' | 'upload'
 
 export interface OutputEntry {
   id: number
+  /** Until a build shows its progress or its result, its output stands below that of the one before it. */
+  buildId: string | null
   type: 'stdout' | 'stderr'
   /** As the tool wrote it: it may hold many lines. */
   line: string
@@ -24,11 +26,9 @@ interface CompileStore {
   result: CompileResult | null
   progress: number
   lastOp: BuildOperation | null
-  /** The verdict and the output of the one before it stay until this one shows its progress or its result. */
-  showBuild(buildId: string, isOwn: boolean): void
   setState(state: BuildState, confirmed?: boolean): void
   /** The entry shows with the next batch, at the latest when the state changes. */
-  addOutput(entry: Omit<OutputEntry, 'id'>): void
+  addOutput(entry: Omit<OutputEntry, 'id' | 'buildId'>): void
   setProgress(progress: number): void
   setResult(result: CompileResult): void
   setLastOp(lastOp: BuildOperation): void
@@ -42,8 +42,6 @@ const NAMED_BY_PAGE = 'build_'
 
 let waiting: OutputEntry[] = []
 let lastId = 0
-/** Of the build that is shown. */
-let firstId = 0
 let buildCount = 0
 
 export const compileStore = makeStore<CompileStore>((set, get) => {
@@ -64,19 +62,17 @@ export const compileStore = makeStore<CompileStore>((set, get) => {
     result: null,
     progress: 0,
     lastOp: null,
-    showBuild(buildId, isOwn) {
-      firstId = lastId + 1
-      set({ buildId, isOwn })
-    },
     setState(state, confirmed = isUnderWay(state)) {
       set({ ...takeWaiting(), state, confirmed, progress: state === 'idle' ? 0 : get().progress })
     },
     addOutput({ type, line }) {
-      if (waiting.push({ id: ++lastId, type, line }) === 1) setTimeout(() => set(takeWaiting()), BATCH_MS)
+      const { buildId } = get()
+      if (waiting.push({ id: ++lastId, buildId, type, line }) === 1)
+        setTimeout(() => set(takeWaiting()), BATCH_MS)
     },
     setProgress: (progress) => set({ progress }),
     setResult(result) {
-      const outputLines = takeWaiting().outputLines.filter(({ id }) => id >= firstId)
+      const outputLines = takeWaiting().outputLines.filter(({ buildId }) => buildId === get().buildId)
       set({ outputLines, result, state: result.success ? 'success' : 'error', confirmed: false })
     },
     setLastOp: (lastOp) => set({ lastOp }),

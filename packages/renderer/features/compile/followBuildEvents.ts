@@ -38,11 +38,11 @@ function onSwitch(project: ProjectInfo | null): void {
 /** A build that the page has not named is known by its project, and shown when no other is under way. */
 function ofShownBuild<Event>(handle: (event: Event) => void): (event: OfBuild<Event>) => void {
   return (event) => {
-    const { buildId, confirmed, showBuild } = compileStore.getState()
+    const { buildId, confirmed } = compileStore.getState()
     if (event.buildId !== buildId) {
       if (confirmed || !isOpen(event.projectPath)) return
       giveWayToBuild()
-      showBuild(event.buildId, false)
+      compileStore.setState({ buildId: event.buildId, isOwn: false })
     }
     handle(event)
   }

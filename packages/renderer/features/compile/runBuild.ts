@@ -93,7 +93,7 @@ export function finishBuild(result: CompileResult): void {
 
 async function runBuild(operation: BuildOperation): Promise<void> {
   const { project, saveAllDirty } = editorStore.getState()
-  const { clear, showBuild, setState, setLastOp } = compileStore.getState()
+  const { clear, setState, setLastOp } = compileStore.getState()
   if (!project || isBuildBusy()) return
   clear()
   ensureEditorVisible()
@@ -106,7 +106,7 @@ async function runBuild(operation: BuildOperation): Promise<void> {
 
   const run: OwnRun = { buildId: newBuildId(), project, operation }
   current = run
-  showBuild(run.buildId, true)
+  compileStore.setState({ buildId: run.buildId, isOwn: true })
   setState('compiling')
   setLastOp(operation)
   const params = {
