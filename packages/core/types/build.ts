@@ -12,7 +12,7 @@ export interface CompileError {
 export interface CompileResult {
   success: boolean
   cancelled?: boolean
-  /** It could not begin, as without the board's core: the code is not at fault. */
+  /** It could not begin, as without the board's core, or its compiler was lost: the code is not at fault. */
   refused?: boolean
   /** It has only begun: how it ends is seen in the terminal. */
   inTerminal?: boolean

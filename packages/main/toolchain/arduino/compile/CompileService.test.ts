@@ -133,7 +133,10 @@ test('a build that stands still fails, and does not count as cancelled', async (
 })
 
 test('a daemon that is gone is no verdict on the sketch', async () => {
-  const { compile, server } = await setUp((call) => call.end())
+  const { compile, heard, server } = await setUp((call) => call.write({ err_stream: Buffer.from(WARNING) }))
+  const build = compile()
+  await vi.waitUntil(() => heard.length > 0)
   server.forceShutdown()
+  expect(await build).toMatchObject({ success: false, refused: true })
   await expect(compile()).rejects.toThrow('守护进程未连接')
 })

@@ -82,7 +82,8 @@ export class CompileService {
         return { ...failedBuild(say('build.timedOut'), log.chunks), cancelled: false }
       if (log.chunks.length === 0 && (!(error instanceof DaemonError) || error.isDaemonGone))
         throw new DaemonError(say('build.notConnected'), true)
-      return log.failure(errorText(error))
+      const refused = error instanceof DaemonError && error.isDaemonGone
+      return { ...log.failure(errorText(error)), refused }
     }
 
     const errors = log.end()
