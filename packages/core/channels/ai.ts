@@ -6,7 +6,6 @@ import { thinkingLevel } from '../models/modelChecks.ts'
 import type { Result } from '../result.ts'
 import type { HostedProvider } from '../types/account.ts'
 import type { PlanEvent, RunResult, ToolStepEvent } from '../types/agentRun.ts'
-import type { BuildName } from '../types/build.ts'
 import type {
   ChatSessionRecord,
   ChatSessionSummary,
@@ -127,10 +126,7 @@ const turns = {
   onToolStep: event<OfTurn<ToolStepEvent>>()('ai:toolStep'),
   onToolPending: event<OfTurn<ToolPendingEvent>>()('ai:toolPending'),
   onToolDetail: event<OfTurn<ToolDetailEvent>>()('ai:toolDetail'),
-  /** A build also tells its name: the user's own builds are not the agent's work. */
-  onToolProgress: event<{ tool: string; status: 'running' | 'done'; message: string } & Partial<BuildName>>()(
-    'ai:toolProgress',
-  ),
+  onToolProgress: event<{ tool: string; status: 'running' | 'done'; message: string }>()('ai:toolProgress'),
   onPlan: event<OfTurn<PlanEvent>>()('ai:plan'),
   onPlanUpdate: event<AgentPlan & { sessionId: string }>()('ai:planUpdate'),
   onUserQuestion: event<OfTurn<UserQuestionEvent>>()('ai:userQuestion'),

@@ -25,6 +25,8 @@ export interface CompileResult {
 export interface BuildName {
   buildId: string
   projectPath: string
+  /** A turn of the agent's has begun it, before the user's eyes. */
+  isAgents?: boolean
 }
 
 export type OfBuild<Event> = Event & BuildName

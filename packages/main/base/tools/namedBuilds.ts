@@ -11,10 +11,10 @@ const running = new Set<NamedBuild>()
 
 /** Runs the work under the id that the page gave it, or else under a new one. A cancel of that name aborts the signal. */
 export async function asBuild<T>(
-  { projectPath, buildId = randomUUID() }: { projectPath: string; buildId?: string },
+  { buildId = randomUUID(), ...rest }: Omit<BuildName, 'buildId'> & { buildId?: string },
   work: (name: BuildName, cancelled: AbortSignal) => Promise<T>,
 ): Promise<T> {
-  const build = { name: { buildId, projectPath }, cancel: new AbortController() }
+  const build = { name: { buildId, ...rest }, cancel: new AbortController() }
   running.add(build)
   try {
     return await work(build.name, build.cancel.signal)

@@ -1,12 +1,12 @@
-/** The line in the chat that says what a long tool is doing. */
+/** The line in the chat that says what a long tool is doing. What the user has begun is none of the agent's work. */
 import type { BuildName } from '@larkspan/core/types/build.ts'
 import { sendToPage } from '../events.ts'
 
 export function sendToolProgress(
+  { isAgents }: BuildName,
   tool: string,
   status: 'running' | 'done',
   message: string,
-  build?: BuildName,
 ): void {
-  sendToPage('ai:toolProgress', { tool, status, message, ...build })
+  if (isAgents) sendToPage('ai:toolProgress', { tool, status, message })
 }

@@ -100,6 +100,20 @@ test(
   },
 )
 
+test(
+  'the chat tells what the agent does in it, and nothing that the user does meanwhile',
+  PATIENT,
+  async () => {
+    const { call, sent } = await agentTurn()
+    await pluginToolHandlers['capability:run']({ cap: 'compile', buildId: 'mine', params: undefined })
+    await call('compile', {}, { announceChanges: false })
+    expect(sent('compile:onComplete')).toMatchObject([{ buildId: 'mine' }])
+    expect(sent('ai:toolProgress')).toEqual([])
+    await call('compile')
+    expect(sent('ai:toolProgress')).toMatchObject([{ status: 'running' }, { status: 'done' }])
+  },
+)
+
 test('the device panel says which core a board lacks', PATIENT, async () => {
   await agentTurn()
   const search = { selectorId: 'board', query: 'mkr', projectPath: undefined, pluginId: ARDUINO_PLUGIN_ID }

@@ -68,7 +68,7 @@ test('a streamed tool reports as a build, and only a success refreshes the explo
   const { call, scope, sent } = turnWithPlugins()
   await call('plugin_esp-idf_flash')
   const [{ buildId }] = sent('compile:onOutput')
-  const build = { buildId, projectPath: scope.projectPath }
+  const build = { buildId, projectPath: scope.projectPath, isAgents: true }
   expect(buildId).toBeTruthy()
   expect(sent('compile:onOutput')).toEqual([
     { type: 'stdout', line: 'writing\n', ...build },

@@ -25,13 +25,15 @@ export async function execute(
   const { pluginId = '', toolName = '', tool } = findPluginTool(name) ?? {}
   if (!tool) return toolError(whyNoPluginTool(name) ?? name)
 
-  const { ok, text } = await asBuild({ projectPath: scope.projectPath }, (build, cancelled) => {
+  const unattended = announceChanges === false
+  const caller = { projectPath: scope.projectPath, isAgents: !unattended }
+  const { ok, text } = await asBuild(caller, (build, cancelled) => {
     const context = {
       scope,
       signal: AbortSignal.any([signal, cancelled]),
       build,
       trusted: false,
-      unattended: announceChanges === false,
+      unattended,
       realProjectPath,
     }
     return dispatchTool(tool, { pluginId, name: toolName, agentName: name, args, context })

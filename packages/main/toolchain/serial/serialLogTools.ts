@@ -18,7 +18,8 @@ export const serialLogTools = {
     const port = portOf(args, context)
     if (!port) return `Error: ${say('serialLog.noPortToOpen')}`
     const reply = await serialLogService.open(port, Number(args.baud) || 115200)
-    if (reply.ok) sendToolProgress('serial_log_open', 'done', say('ai.progress.serialLogOpened', { port }))
+    if (reply.ok)
+      sendToolProgress(context.build, 'serial_log_open', 'done', say('ai.progress.serialLogOpened', { port }))
     return textOf(reply)
   },
 

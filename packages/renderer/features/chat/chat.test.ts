@@ -11,7 +11,6 @@ import { preferences } from '../../base/state/preferences.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { transferToBackground } from '../agents/startAgent.ts'
-import { newBuildId } from '../compile/compileStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { login, logout } from '../modelAccess/account.ts'
 import { loadBuiltinModels } from '../modelAccess/models.ts'
@@ -116,17 +115,6 @@ test.each([
   await send('a')
   await answer('text', { outcome })
   expect(vi.mocked(playCompletionSound).mock.calls).toEqual(played)
-})
-
-test('the chat tells what the agent builds, and not what the user does meanwhile', async () => {
-  const tell = (message: string, buildId: string, status: 'running' | 'done' = 'running') =>
-    fakeCore.send('ai:toolProgress', { tool: 'compile', status, message, buildId, projectPath: '/p' })
-  await send('a')
-  tell('Compiling the users', newBuildId())
-  expect(turnStore.getState().progress).toBeUndefined()
-  tell('Compiling the agents', 'named by the core')
-  tell('Compiled', newBuildId(), 'done')
-  expect(turnStore.getState().progress).toBe('Compiling the agents')
 })
 
 test('the request leaves at once, before any Stop or save, and the growing reply is saved too', async () => {

@@ -1,7 +1,6 @@
 /** What the chat does for as long as the page lives, whether or not its column has been drawn. */
 
 import { roreruzOZI } from '../../base/bridge.ts'
-import { isAgentsBuild } from '../compile/compileStore.ts'
 import { onProjectSwitch } from '../editor/editorStore.ts'
 import { followAccountService, onUserSwitch, refreshProfile, restoreSignIn } from '../modelAccess/account.ts'
 import { loadProviders } from '../modelAccess/models.ts'
@@ -36,10 +35,9 @@ export function startChat(): () => void {
     aiStore.subscribe((now, before) => now.chatMessages !== before.chatMessages && endEditing()),
     composerStore.subscribe((now, before) => now.text && now.text !== before.text && expectTurn()),
     roreruzOZI.ai.onAgentStream(({ credits }) => credits && void refreshProfile()),
-    roreruzOZI.ai.onToolProgress(({ status, message, buildId }) => {
-      if (!buildId || isAgentsBuild(buildId))
-        turnStore.setState({ progress: status === 'done' ? undefined : message })
-    }),
+    roreruzOZI.ai.onToolProgress(({ status, message }) =>
+      turnStore.setState({ progress: status === 'done' ? undefined : message }),
+    ),
     roreruzOZI.ai.onPlanUpdate(({ sessionId, ...plan }) => {
       if (sessionId === aiStore.getState().currentSessionId) notePlan(plan)
     }),

@@ -38,7 +38,6 @@ interface CompileStore {
 const MAX_ENTRIES = 501
 /** A compiler can write ten thousand lines a second; the page draws them this often. */
 const BATCH_MS = 50
-const NAMED_BY_PAGE = 'build_'
 
 let waiting: OutputEntry[] = []
 let lastId = 0
@@ -84,9 +83,6 @@ export const compileStore = makeStore<CompileStore>((set, get) => {
 })
 
 /** Another page may talk to the same core process, and this one can be loaded anew. */
-export const newBuildId = (): string => `${NAMED_BY_PAGE}${Date.now().toString(36)}_${++buildCount}`
-
-/** The agent's builds are named by the core process; those of the user and the repairs by a page. */
-export const isAgentsBuild = (buildId: string): boolean => !buildId.startsWith(NAMED_BY_PAGE)
+export const newBuildId = (): string => `build_${Date.now().toString(36)}_${++buildCount}`
 
 export const isUnderWay = (state: BuildState): boolean => state === 'compiling' || state === 'uploading'

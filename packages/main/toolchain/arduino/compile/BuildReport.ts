@@ -46,7 +46,7 @@ export class BuildReport {
     this.step = operation
     this.#build = build
     this.#isSilent = silent
-    if (!silent) sendToolProgress(operation, 'running', say(OPERATIONS[operation].running), build)
+    if (!silent) sendToolProgress(build, operation, 'running', say(OPERATIONS[operation].running))
   }
 
   /** Tells the page at once that the work begins: the first progress is what clears an earlier build's output. */
@@ -99,7 +99,7 @@ export class BuildReport {
       ...(operation === 'upload' && { operation }),
     })
     const ending = say(OPERATIONS[operation][result.success ? 'done' : 'failed'])
-    sendToolProgress(operation, 'done', ending, this.#build)
+    sendToolProgress(this.#build, operation, 'done', ending)
   }
 
   #flushSoon() {

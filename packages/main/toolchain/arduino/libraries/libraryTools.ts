@@ -20,7 +20,7 @@ export const libraryTools = {
     const name = textArg(args.name)
     const refusal = await refuseLosses(name)
     if (refusal) return refusal
-    sendToolProgress('install_library', 'running', say('ai.progress.installingLibrary', { name }))
+    sendToolProgress(build, 'install_library', 'running', say('ai.progress.installingLibrary', { name }))
     const line = `>>> Installing library: ${name}... <<<`
     sendToPage('compile:onOutput', { type: 'stdout', line, ...build })
     try {
@@ -28,15 +28,15 @@ export const libraryTools = {
       await installLibraryAnyhow(library, (progress) => sendToPage('lib:onInstallProgress', progress), signal)
     } catch (error) {
       sendToPage('lib:onInstallProgress', { name, stage: 'error', percent: 0, error: errorText(error) })
-      sendToolProgress('install_library', 'done', say('ai.progress.installFailed'))
+      sendToolProgress(build, 'install_library', 'done', say('ai.progress.installFailed'))
       return signal.aborted ? 'Cancelled.' : `Error installing library: ${errorText(error)}`
     }
     sendToPage('lib:onInstallProgress', { name, stage: 'complete', percent: 100 })
-    sendToolProgress('install_library', 'done', say('ai.progress.libraryInstalled', { name }))
+    sendToolProgress(build, 'install_library', 'done', say('ai.progress.libraryInstalled', { name }))
     return `Library "${name}" installed successfully.${await tellFolder(name, scope.workspacePath)}`
   },
 
-  'library.uninstall': async (args, { signal }) => {
+  'library.uninstall': async (args, { signal, build }) => {
     const name = textArg(args.name).trim()
     if (!name) return 'Error: library name required. Use list_installed_libraries to see installed libraries.'
     if (!(await isDaemonConnected(signal))) return notConnected()
@@ -51,7 +51,7 @@ export const libraryTools = {
       return `Error uninstalling library: ${errorText(error)}`
     }
     sendToPage('lib:onInstallProgress', { name, stage: 'complete', percent: 100 })
-    sendToolProgress('uninstall_library', 'done', say('ai.progress.libraryUninstalled', { name }))
+    sendToolProgress(build, 'uninstall_library', 'done', say('ai.progress.libraryUninstalled', { name }))
     sendToPage('ai:fileChanged', { path: '', content: '', deleted: true })
     return `Library "${name}" uninstalled successfully.`
   },

@@ -49,14 +49,14 @@ export const platformTools = {
 function changePlatform(command: keyof typeof CHANGES): InternalMethod {
   const { limit, unnamed, changed, refused, running, ended, broken } = CHANGES[command]
   const tool = `${command}_platform`
-  return async (args, { signal }) => {
+  return async (args, { signal, build }) => {
     const id = textArg(args.platform || args.id).trim()
     if (!id) return `Error: ${say(unnamed)}`
     const commandLine = ['core', command, withVersion(id)]
-    sendToolProgress(tool, 'running', say(running, { name: id }))
+    sendToolProgress(build, tool, 'running', say(running, { name: id }))
     const run = await oneInstallAtATime(() => runCli(commandLine, { ...limit, signal }), signal)
     if (run.ok && run.code === 0) await refreshDaemon()
-    sendToolProgress(tool, 'done', say(run.ok ? ended : broken))
+    sendToolProgress(build, tool, 'done', say(run.ok ? ended : broken))
     if (!run.ok) return `Error: ${run.error}`
     if (run.code === 0) return say(changed, { id })
     const tail = cutTextFromEnd(run.stdout + run.stderr, SHOWN_OUTPUT_CHARS)
