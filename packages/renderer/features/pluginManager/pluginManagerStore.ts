@@ -26,13 +26,19 @@ const { config, plugins } = roreruzOZI
 export const pluginManagerStore = makeStore<PluginManagerStore>(() => ({ busy: [], error: '' }))
 const { setState } = pluginManagerStore
 
-/** Loads both lists, and keeps the installed one current until the returned function is called. */
+/**
+ * Loads both lists, and keeps the installed one current until the returned function is called. An error that was shown
+ * goes with the view; one that comes later waits for the next.
+ */
 export function followPlugins(): () => void {
   const loadInstalled = () => void plugins.list().then((installed) => setState({ installed }), ignoreFailure)
-  setState({ error: '' })
   loadInstalled()
   loadMarket()
-  return plugins.onChanged(loadInstalled)
+  const stopListening = plugins.onChanged(loadInstalled)
+  return () => {
+    stopListening()
+    setState({ error: '' })
+  }
 }
 
 const loadMarket = () => void plugins.marketList().then((market) => setState({ market }), ignoreFailure)
