@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { tApp } from '@larkspan/core/i18n/appTexts.ts'
 import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
 import { appRoot } from '@larkspan/main/base/folders.ts'
+import { digestOf, serve } from '@larkspan/main/toolchain/plugins/testing/packages.ts'
 import { findProgram } from '@larkspan/system/findProgram.ts'
 import { expect, test } from 'vitest'
 import {
@@ -165,4 +166,20 @@ test('a toolchain that is switched off is switched on and bound with the Enter k
   }
   await dialog.waitFor({ state: 'detached' })
   expect(readFileSync(join(project, '.pelorand.json'), 'utf8')).toContain('arduino-cli-toolchain')
+})
+
+test("a toolchain's installation is still shown when the user comes back to the panel", async () => {
+  const app = await testApp()
+  const { page } = app
+  const url = `${await serve({ 'sdk.zip': '…' })}/sdk.zip`
+  await installPlugin(app, {
+    ...PLUGIN,
+    detection: { validateFile: 'tiny-tool' },
+    installer: { url, unzip: true, fileName: 'sdk.zip', sha256: digestOf('') },
+  })
+  await showPluginPanel(page, 'Tiny Chips')
+  await page.getByRole('button', { name: tApp('toolchain.install') }).click()
+  await page.getByRole('tab', { name: tApp('sidebar.files') }).click()
+  await showPluginPanel(page, 'Tiny Chips')
+  await page.getByText(tApp('toolchain.downloading')).waitFor()
 })

@@ -8,6 +8,7 @@ import { roreruzOZI, toolchainAPI } from '../../base/bridge.ts'
 import { t, useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
+import { makeStore } from '../../base/kit/makeStore.ts'
 import { Progress } from '../../base/kit/Progress.tsx'
 import { showToast } from '../../base/kit/showToast.ts'
 import { useFocusRefresh } from '../../base/kit/useFocusRefresh.ts'
@@ -16,11 +17,14 @@ type InstallProgress = Omit<ToolchainInstallProgress, 'pluginId'>
 
 const SHOWN_PHASES = ['resolve', 'download', 'extract']
 
+/** What is being installed, by plugin: it goes on while the panel shows something else. */
+const installs = makeStore<Record<string, InstallProgress | undefined>>(() => ({}))
+
 export function ToolchainRow({ manifest }: { manifest: PluginManifest }) {
   const { id: pluginId, installer, detection } = manifest
   const t = useText()
   const [status, setStatus] = useState<ToolchainStatus>()
-  const [progress, setProgress] = useState<InstallProgress | null>(null)
+  const progress = installs((all) => all[pluginId])
 
   const loadStatus = useCallback(
     () =>
@@ -38,28 +42,6 @@ export function ToolchainRow({ manifest }: { manifest: PluginManifest }) {
       if (event.pluginId === pluginId) setStatus(event)
     })
   }, [pluginId, loadStatus])
-
-  useEffect(() => {
-    return toolchainAPI.toolchain.onInstallProgress((event) => {
-      if (event.pluginId === pluginId && SHOWN_PHASES.includes(event.phase))
-        setProgress((old) => old && event)
-    })
-  }, [pluginId])
-
-  async function install() {
-    setProgress({ phase: 'resolve' })
-    try {
-      const installed = await toolchainAPI.toolchain.install(pluginId)
-      const found = await toolchainAPI.toolchain.status(pluginId)
-      const isReady = found.ok && found.detected
-      if (found.ok) setStatus(found)
-      const pending = installer?.unzip ? 'toolchain.installIncomplete' : 'toolchain.installerStarted'
-      showToast(isReady ? t('toolchain.ready') : installed.error || t(pending))
-    } catch (error) {
-      showToast(t('toolchain.installFailed', { msg: errorText(error) }))
-    }
-    setProgress(null)
-  }
 
   async function choose() {
     const folder = await roreruzOZI.config.pickDirectory(null).catch(ignoreFailure)
@@ -85,7 +67,12 @@ export function ToolchainRow({ manifest }: { manifest: PluginManifest }) {
       <TriangleAlert size={14} />
       {t('toolchain.notFound')}
       {installer && (
-        <Button size="sm" title={t('toolchain.installHint')} loading={!!progress} onClick={install}>
+        <Button
+          size="sm"
+          title={t('toolchain.installHint')}
+          loading={!!progress}
+          onClick={() => install(manifest)}
+        >
           {progress ? progressText(progress) : t('toolchain.install')}
         </Button>
       )}
@@ -98,6 +85,27 @@ export function ToolchainRow({ manifest }: { manifest: PluginManifest }) {
       {progress && <Progress sm value={percentOf(progress)} />}
     </div>
   )
+}
+
+async function install({ id, installer }: PluginManifest): Promise<void> {
+  const { toolchain } = toolchainAPI
+  const show = (progress?: InstallProgress) => installs.setState({ [id]: progress })
+  show({ phase: 'resolve' })
+  const stopListening = toolchain.onInstallProgress((event) => {
+    if (event.pluginId === id && SHOWN_PHASES.includes(event.phase)) show(event)
+  })
+  try {
+    const installed = await toolchain.install(id)
+    // Tells every view of the plugin what it finds.
+    const found = await toolchain.detect(id)
+    const isReady = found.ok && found.detected
+    const pending = installer?.unzip ? 'toolchain.installIncomplete' : 'toolchain.installerStarted'
+    showToast(isReady ? t('toolchain.ready') : installed.error || t(pending))
+  } catch (error) {
+    showToast(t('toolchain.installFailed', { msg: errorText(error) }))
+  }
+  stopListening()
+  show()
 }
 
 function percentOf({ phase, received = 0, total }: InstallProgress): number {
