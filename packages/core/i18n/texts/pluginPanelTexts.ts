@@ -38,6 +38,7 @@ export const pluginPanelTexts = {
   'command.rightFile': ['正确', 'right'],
 
   'plugin.settings': ['设置', 'Settings'],
+  'plugin.installFailed': ['{name} 安装失败: {msg}', '{name} could not be installed: {msg}'],
   'plugin.nothing': ['该插件未提供可配置区块', 'This plugin has nothing to set up'],
   'pluginSettings.none': ['该插件未声明设置项', 'This plugin has no settings'],
   'pluginSettings.loadFailed': ['加载设置失败', 'The settings could not be loaded'],

@@ -1,7 +1,6 @@
 /** The entry of the Arduino plugin's `ui/platforms.html`. */
 
 import { fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
-import { errorText } from '@larkspan/core/result.ts'
 import type { PlatformInstallProgress, PlatformRelease } from '@larkspan/core/types/arduino.ts'
 import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
 import { Cpu } from 'lucide-react'
@@ -9,8 +8,8 @@ import type { CatalogItem } from './Catalog.ts'
 import { invoke, onEvent } from './host.ts'
 import { showCatalog } from './showCatalog.tsx'
 
-/** How far each install has come, and the installer's last complaint: its failure itself tells only an exit code. */
-const installs = new Map<string, { percent?: number; complaint?: string }>()
+/** How far each install has come. */
+const percents = new Map<string, number>()
 
 void showCatalog({
   kind: 'platforms',
@@ -22,11 +21,9 @@ void showCatalog({
   renewIndex: () => invoke('core:updateIndex'),
   fetchIndexes: () => invoke('core:fetchIndexes'),
 
-  async install(id, version) {
-    installs.delete(id)
-    await invoke('core:installWithProgress', { id, version }).catch((error) => {
-      throw new Error(installs.get(id)?.complaint ?? errorText(error))
-    })
+  install(id, version) {
+    percents.delete(id)
+    return invoke('core:installWithProgress', { id, version })
   },
 
   async remove(platform) {
@@ -37,14 +34,11 @@ void showCatalog({
 
   watchInstalls: (report) =>
     onEvent<PlatformInstallProgress>('core:installProgress', ({ id, line, type, percent }) => {
-      const install = installs.get(id) ?? {}
-      installs.set(id, install)
-      install.percent = percent ?? install.percent
-      if (type === 'stderr') install.complaint = line
+      if (percent !== undefined) percents.set(id, percent)
       if (percent === 100 && line === 'Done') report(id)
       // No event says that an install has failed, and only the page that asked for it gets the answer.
       else if (type === 'stderr' && line.startsWith('Error')) report(id, { kind: 'failed', error: line })
-      else report(id, { kind: 'installing', percent: install.percent, line })
+      else report(id, { kind: 'installing', percent: percents.get(id), line })
     }),
 })
 

@@ -1,4 +1,6 @@
+import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { toastStore } from '../../base/kit/showToast.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
 import type { HostMessage } from './messages.ts'
@@ -40,6 +42,35 @@ test('a failure of the core comes back under the id of its call', async () => {
   await expect
     .poll(() => posted)
     .toEqual([{ type: 'host.invoke.result', id: 'a', ok: false, error: 'no disk' }])
+})
+
+test('an install that fails once its view was left is told in a toast, with the installer’s reason', async () => {
+  const left = Promise.withResolvers<void>()
+  fakeCore.answer('core:installWithProgress', async ({ id }) => {
+    await left.promise
+    fakeCore.send('core:installProgress', { id, type: 'stderr', line: 'no network' })
+    throw new Error('exit 1')
+  })
+  fakeCore.answer('lib:install', async ({ name }) => {
+    await left.promise
+    fakeCore.send('lib:onInstallProgress', { name, stage: 'error', percent: 0, error: 'no disk' })
+  })
+  const session = new ViewSession({ pluginId: ARDUINO_PLUGIN_ID, viewId: 'x' }, () => {})
+  const leave = session.watch([])
+  const invoke = (method: string, args: object) =>
+    session.receive({ type: 'host.invoke', id: method, method, args })
+  invoke('core:installWithProgress', { id: 'a:avr' })
+  invoke('library:install', { name: 'Servo' })
+  leave()
+  left.resolve()
+  await expect
+    .poll(() =>
+      toastStore
+        .getState()
+        .toasts.map(({ text }) => text)
+        .sort(),
+    )
+    .toEqual(['Servo could not be installed: no disk', 'a:avr could not be installed: no network'])
 })
 
 test('a view hears only its own plugin’s events', () => {

@@ -3,18 +3,23 @@
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
+import { t } from '../../base/i18n/text.ts'
+import { showToast } from '../../base/kit/showToast.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { choicesFor, deviceSelectionStore, fullFqbnOf } from '../device/deviceSelectionStore.ts'
 import type { PluginViewEntry } from '../plugins/pluginContributionStore.ts'
 import { eventSourcesFor } from './forwardedEvents.ts'
-import { callHostMethod, isHostMethodAllowed, parseHostInvoke } from './hostMethods.ts'
+import { callHostMethod, type HostMethod, isHostMethodAllowed, parseHostInvoke } from './hostMethods.ts'
 import type { HostMessage } from './messages.ts'
+
+const INSTALLS: HostMethod[] = ['core:installWithProgress', 'library:install']
 
 export class ViewSession {
   readonly #pluginId: string
   readonly #viewId: string
   readonly #post: (message: HostMessage) => void
   #wantsDevice = false
+  #isShown = true
 
   constructor(
     { pluginId, viewId }: Pick<PluginViewEntry, 'pluginId' | 'viewId'>,
@@ -46,6 +51,7 @@ export class ViewSession {
 
   /** Tells the view of changes of look and device and of the named events, until the returned function is called. */
   watch(events: string[]): () => void {
+    this.#isShown = true
     const sources = eventSourcesFor(this.#pluginId)
     const stops = [
       preferences.subscribe(({ theme, language }, before) => {
@@ -63,6 +69,7 @@ export class ViewSession {
       ...events.map((key) => sources.get(key)?.((value) => this.#post({ type: 'state.push', key, value }))),
     ]
     return () => {
+      this.#isShown = false
       for (const stop of stops) stop?.()
     }
   }
@@ -73,7 +80,14 @@ export class ViewSession {
     const answer = { type: 'host.invoke.result', id: call.id } as const
     callHostMethod(call.method, call.args).then(
       (data) => this.#post({ ...answer, ok: true, data }),
-      (error) => this.#post({ ...answer, ok: false, error: errorText(error) }),
+      (error) => {
+        const reason = errorText(error)
+        this.#post({ ...answer, ok: false, error: reason })
+        // It takes minutes, and nobody else would tell the user who has left the view.
+        const { id, name = id } = call.args
+        if (!this.#isShown && INSTALLS.includes(call.method))
+          showToast(t('plugin.installFailed', { name: String(name), msg: reason }))
+      },
     )
   }
 

@@ -3,6 +3,7 @@
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
 import { roreruzOZI, toolchainAPI } from '../../base/bridge.ts'
+import { installLibrary, installPlatform } from './installs.ts'
 
 /** Passed on as they came: the core checks each against its channel. */
 type Args = Record<string, any>
@@ -57,13 +58,13 @@ export const PLUGIN_HOST_METHODS = {
   'core:fetchIndexes': [arduinoOnly, () => core.fetchIndexes()],
   'core:updateIndex': [arduinoOnly, () => core.updateIndex()],
   'core:list': [arduinoOnly, () => core.list()],
-  'core:installWithProgress': [arduinoOnly, (args) => core.installWithProgress(args.id, args.version)],
+  'core:installWithProgress': [arduinoOnly, (args) => installPlatform(args.id, args.version)],
   'library:search': [arduinoOnly, (args) => library.search(args.query)],
   'library:updateIndex': [arduinoOnly, () => library.updateIndex()],
   'library:refresh': [arduinoOnly, () => library.refresh()],
   'library:findLosses': [arduinoOnly, (args) => library.findLosses(args.name)],
   'library:list': [arduinoOnly, () => library.list()],
-  'library:install': [arduinoOnly, (args) => library.install(args.name, args.version)],
+  'library:install': [arduinoOnly, (args) => installLibrary(args.name, args.version)],
   'library:uninstall': [arduinoOnly, (args) => library.uninstall(args.name)],
 } satisfies Record<string, [Permission, (args: Args) => Promise<unknown>]>
 
