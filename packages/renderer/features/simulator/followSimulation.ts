@@ -2,6 +2,7 @@
 import { roreruzOZI } from '../../base/bridge.ts'
 import { coverStore } from '../editor/coverStore.ts'
 import { editorStore, onProjectSwitch } from '../editor/editorStore.ts'
+import { isInside } from '../editor/paths.ts'
 import { onDiagramChanged } from './diagramFile.ts'
 import { SIMULATOR_COVER, simulationStore } from './simulationStore.ts'
 
@@ -11,6 +12,7 @@ export function followSimulation(): () => void {
   const isInUse = () =>
     coverStore.getState().coverId === SIMULATOR_COVER ||
     simulationStore.getState().circuit?.firmware !== undefined
+  const openFolder = () => editorStore.getState().project?.path ?? ''
   const refreshIfInUse = () => isInUse() && void refresh()
 
   const stops = [
@@ -20,8 +22,11 @@ export function followSimulation(): () => void {
       else if (before.coverId === SIMULATOR_COVER) pause()
     }),
     onProjectSwitch(dispose),
-    roreruzOZI.compile.onComplete(refreshIfInUse),
-    onDiagramChanged(() => editorStore.getState().project?.path ?? '', refreshIfInUse),
+    // Loading ends a running simulation, which a build of another project must not do.
+    roreruzOZI.compile.onComplete(
+      ({ projectPath }) => isInside(openFolder(), projectPath) && refreshIfInUse(),
+    ),
+    onDiagramChanged(openFolder, refreshIfInUse),
   ]
   return () => {
     for (const stop of stops) stop()

@@ -86,6 +86,18 @@ test('a circuit that is saved in its tab is read anew for the serial monitor, wh
   await expect.poll(() => state().circuit?.diagram?.parts).toHaveLength(1)
 })
 
+test('only a build of the open project takes the place of what is loaded', async () => {
+  onTestFinished(followSimulation())
+  await state().refresh()
+  workerSays({ type: 'loaded' })
+  const isReadyAfterBuildOf = (projectPath: string) => {
+    const build = { buildId: 'b', projectPath }
+    fakeCore.send('compile:onComplete', { ...build, success: true, errors: [], outputLines: [] })
+    return state().ready
+  }
+  expect(['/q', '/p/firmware'].map(isReadyAfterBuildOf)).toEqual([true, false])
+})
+
 test.each([
   ['is missing', () => Promise.reject(new Error('ENOENT')), undefined],
   ['cannot be read', () => Promise.reject(new Error('EACCES')), t('sim.readFailed', { message: 'EACCES' })],
