@@ -69,14 +69,19 @@ test('its project is matched, and its selector, action and compiler work togethe
   await page.getByText(tApp('toolchain.ready')).waitFor()
   await pickDevice(page, 'Chip', 't85')
   await pickDevice(page, 'Clock', '1 MHz')
+  const switchTo = async (name: string) => {
+    await page.getByRole('button', { name: tApp('toolchain.named', 'en', { name: 'Tiny Chips' }) }).click()
+    await page.getByRole('menuitem', { name }).click()
+  }
+  await switchTo('Tiny Chips')
   await page.getByRole('button', { name: 'Erase' }).click()
   await page.getByText('erased t85 at 1 MHz').waitFor()
   expect(await build(page, 'Compile')).toBe('Compilation successful')
   expect(await verboseOutput(page)).toContain('building for t85 at 1 MHz')
 
-  await page.getByRole('button', { name: tApp('toolchain.named', 'en', { name: 'Tiny Chips' }) }).click()
-  await page.getByRole('menuitem', { name: 'Arduino CLI' }).click()
+  await switchTo('Arduino CLI')
   await page.getByText(tApp('status.noBoard')).waitFor()
+  await page.getByRole('combobox', { name: 'Chip' }).waitFor()
 })
 
 test("what is chosen in another plugin's panel changes nothing of the project's board", async () => {

@@ -6,6 +6,7 @@ import { t, useText } from '../../base/i18n/text.ts'
 import { Menu } from '../../base/kit/Menu.tsx'
 import { StatusItem } from '../../base/kit/StatusItem.tsx'
 import { showToast } from '../../base/kit/showToast.ts'
+import { uiStore } from '../../base/state/uiStore.ts'
 import { devicePanelStore } from '../device/devicePanelStore.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
@@ -57,8 +58,12 @@ export function ToolchainPicker() {
 }
 
 async function switchToolchain(projectPath: string, pluginId: string): Promise<void> {
-  const { ok, error } = await toolchainStore.getState().switchTo(projectPath, pluginId)
+  const { info, switchTo } = toolchainStore.getState()
+  const { ok, error } = await switchTo(projectPath, pluginId)
   if (!ok) return showToast(t('toolchain.switchFailed', { msg: error || t('terminal.unknownError') }))
+  if (pluginId === info?.pluginId) return
   deviceSelectionStore.getState().clearDeviceSelection()
-  await devicePanelStore.getState().refresh()
+  // The panel that is open keeps its device tab, whichever plugin's it is.
+  const [, openPanel] = uiStore.getState().leftPanelTab.split('plugin:')
+  await devicePanelStore.getState().refresh(openPanel)
 }
