@@ -67,6 +67,9 @@ test('a failure without a compiler error still tells its reason', async () => {
     expect(result).toMatchObject({ success: false, errors: [{ message: expect.stringContaining(reason) }] })
   }
   expect(existsSync(join(projectPath, 'build'))).toBe(false)
+
+  const moved = await run(app.page, 'compile', { projectPath: join(app.home.workspace, 'Moved'), fqbn: UNO })
+  expect(moved.answer.error).toMatch(/^The project’s folder is gone: .*Moved$/)
 })
 
 test('a newer compile ends the compiler of the running one, and builds in the same folder', async () => {

@@ -3,6 +3,7 @@
 import { capabilityBinding } from '@larkspan/core/plugins/capabilities.ts'
 import type { CapabilityParams, CapabilityResult } from '@larkspan/core/types/build.ts'
 import type { CapabilityBinding, CapabilityId, PluginManifest } from '@larkspan/core/types/plugin.ts'
+import { isFolder } from '@larkspan/system/lookAround.ts'
 import { say } from '../../base/say.ts'
 import { type ToolContext, textArg } from '../../base/tools/toolContext.ts'
 import { resolveActiveToolchainId } from '../detection/resolve.ts'
@@ -25,9 +26,13 @@ export async function runCapability(
   params: CapabilityParams,
   context: ToolContext,
 ): Promise<CapabilityResult> {
-  const pluginId = await resolveActiveToolchainId(textArg(params.projectPath))
+  const path = textArg(params.projectPath)
+  const pluginId = await resolveActiveToolchainId(path)
   const manifest = pluginId && pluginManager.getManifest(pluginId)
-  if (!manifest) return refusal('capability.noToolchain')
+  if (!manifest)
+    return path && !isFolder(path)
+      ? refusal('project.folderGone', { path })
+      : refusal('capability.noToolchain')
   const binding = capabilityBinding(manifest, cap) ?? fallbackBinding(manifest, cap)
   if (!binding) return refusal('capability.undeclared', { pluginId, cap })
 
