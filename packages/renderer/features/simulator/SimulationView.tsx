@@ -117,7 +117,7 @@ function Cycles() {
 function Banners() {
   const t = useText()
   const circuit = simulationStore((state) => state.circuit)
-  const error = simulationStore((state) => state.circuit?.error || state.runError)
+  const error = simulationStore((state) => state.circuit?.error || state.runError?.())
   const evidence = simulationStore((state) => state.evidence)
   const warnings = circuit?.warnings?.slice(0, WARNINGS_SHOWN).join(' · ')
   return (

@@ -1,5 +1,6 @@
 /** Keeps the simulation in step with its view, its project, each compile and each change of the circuit. */
 import { roreruzOZI } from '../../base/bridge.ts'
+import { preferences } from '../../base/state/preferences.ts'
 import { coverStore } from '../editor/coverStore.ts'
 import { editorStore, onProjectSwitch } from '../editor/editorStore.ts'
 import { isInside } from '../editor/paths.ts'
@@ -7,7 +8,7 @@ import { onDiagramChanged } from './diagramFile.ts'
 import { SIMULATOR_COVER, simulationStore } from './simulationStore.ts'
 
 export function followSimulation(): () => void {
-  const { refresh, pause, dispose } = simulationStore.getState()
+  const { refresh, translate, pause, dispose } = simulationStore.getState()
   // The serial monitor can run a loaded firmware while the view is closed.
   const isInUse = () =>
     coverStore.getState().coverId === SIMULATOR_COVER ||
@@ -22,6 +23,9 @@ export function followSimulation(): () => void {
       else if (before.coverId === SIMULATOR_COVER) pause()
     }),
     onProjectSwitch(dispose),
+    preferences.subscribe(({ language }, before) => {
+      if (language !== before.language) void translate()
+    }),
     // Loading ends a running simulation, which a build of another project must not do.
     roreruzOZI.compile.onComplete(
       ({ projectPath }) => isInside(openFolder(), projectPath) && refreshIfInUse(),

@@ -2,6 +2,7 @@ import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import type { SimWorkerMessage } from '@larkspan/emulator/messages.ts'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { t } from '../../base/i18n/text.ts'
+import { preferences } from '../../base/state/preferences.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { appendSerialText } from './appendSerialText.ts'
@@ -84,6 +85,15 @@ test('a circuit that is saved in its tab is read anew for the serial monitor, wh
   updateFileContent('/p/diagram.json', '{"parts":[{"id":"a","type":"wokwi-led"}]}')
   await saveCurrentFile()
   await expect.poll(() => state().circuit?.diagram?.parts).toHaveLength(1)
+})
+
+test('what is wrong with the circuit is said in the language that the user switches to', async () => {
+  onTestFinished(followSimulation())
+  preferences.setState({ language: 'zh-CN' })
+  fakeCore.answer('project:readFile', () => '{')
+  await state().refresh()
+  preferences.setState({ language: 'en' })
+  await expect.poll(() => state().circuit?.error).toMatch(/not valid JSON/)
 })
 
 test('only a build of the open project takes the place of what is loaded', async () => {

@@ -23,8 +23,8 @@ interface SimulationFields {
   circuit: Circuit | undefined
   /** The worker holds the circuit's firmware. */
   ready: boolean
-  /** Why it has stopped, or would not start. */
-  runError: string
+  /** Why it has stopped, or would not start, in the language of the moment. */
+  runError?: () => string
   running: boolean
   cycles: number
   speed: number
@@ -37,6 +37,8 @@ interface SimulationActions {
   openView(): void
   /** Reads circuit and firmware again and loads them, paused. The newest call wins. */
   refresh(): Promise<void>
+  /** Says in the user's present language what it has to say of the circuit. What runs goes on. */
+  translate(): Promise<void>
   run(): void
   pause(): void
   reset(): void
@@ -50,7 +52,7 @@ interface SimulationActions {
 }
 
 const AT_START = { running: false, cycles: 0, partStates: new Map<string, PartState>() }
-const UNLOADED = { ...AT_START, ready: false, runError: '', evidence: { state: 'idle' } as Evidence }
+const UNLOADED = { ...AT_START, ready: false, runError: undefined, evidence: { state: 'idle' } as Evidence }
 
 let worker: SimulationWorker | undefined
 let latestRefresh = 0
@@ -72,14 +74,20 @@ export const simulationStore = makeStore<SimulationFields & SimulationActions>((
     mayReport = false
     // A Run pressed now would start the old firmware, and be ended without a word when the new one arrives.
     set({ ready: false })
-    const circuit = await import('./readCircuit.ts')
-      .then(({ readCircuit }) => readCircuit(projectPath))
-      .catch((error): Circuit => ({ error: errorText(error) }))
+    const circuit = await read(projectPath)
     if (mine !== latestRefresh) return
     set({ ...UNLOADED, circuit })
     if (circuit.firmware) return load(circuit.firmware)
     stopWorker()
     get().clearSerial()
+  },
+
+  async translate() {
+    const { circuit } = get()
+    const projectPath = editorStore.getState().project?.path
+    if (!circuit || !projectPath) return
+    const { error, warnings, firmwareError } = await read(projectPath)
+    if (get().circuit === circuit) set({ circuit: { ...circuit, error, warnings, firmwareError } })
   },
 
   run() {
@@ -127,16 +135,21 @@ export const simulationStore = makeStore<SimulationFields & SimulationActions>((
 
 const { getState: get, setState: set } = simulationStore
 
+const read = (projectPath: string): Promise<Circuit> =>
+  import('./readCircuit.ts')
+    .then(({ readCircuit }) => readCircuit(projectPath))
+    .catch((error) => ({ error: errorText(error) }))
+
 function load({ hex, circuit }: NonNullable<Circuit['firmware']>): void {
   try {
     worker ??= new SimulationWorker({
       onMessage: hear,
       onSerial: (text) => set({ serial: appendSerialText(get().serial, text) }),
-      onFailure: (message) => fail(t('sim.workerFailed', { message })),
+      onFailure: (message) => fail(() => t('sim.workerFailed', { message })),
     })
     worker.post({ type: 'load', hex, circuit })
   } catch (error) {
-    fail(t('sim.workerNotStarted', { message: errorText(error) }))
+    fail(() => t('sim.workerNotStarted', { message: errorText(error) }))
   }
 }
 
@@ -145,15 +158,17 @@ function stopWorker(): void {
   worker = undefined
 }
 
-function fail(runError: string): void {
+function fail(runError: () => string): void {
   stopWorker()
   set({ runError, ready: false, running: false })
 }
 
 function hear(message: SimWorkerMessage): void {
-  if (message.type === 'loaded')
-    set({ ready: !message.refusal, runError: message.refusal ? t(`sim.${message.refusal}`) : '' })
-  if (message.type === 'error') fail(t('sim.runFailed', { message: message.message }))
+  if (message.type === 'loaded') {
+    const { refusal } = message
+    set({ ready: !refusal, runError: refusal && (() => t(`sim.${refusal}`)) })
+  }
+  if (message.type === 'error') fail(() => t('sim.runFailed', { message: message.message }))
   if (message.type === 'partState') set({ partStates: new Map([...get().partStates, ...message.states]) })
   if (message.type !== 'status') return
 
@@ -183,5 +198,5 @@ async function reportRun(cycles: number, activity: Activity): Promise<void> {
       },
       (error): Evidence => ({ state: 'error', message: errorText(error) }),
     )
-  if (get().circuit === circuit) set({ evidence })
+  if (get().circuit?.firmware === circuit.firmware) set({ evidence })
 }
