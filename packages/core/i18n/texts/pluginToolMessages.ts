@@ -44,6 +44,10 @@ export const pluginToolMessages = {
     '插件 {pluginId} 未声明能力 {cap}',
     'The plugin {pluginId} does not declare the capability {cap}',
   ],
+  'capability.notBuilt': [
+    '终端中的编译失败（退出码 {code}），没有上传',
+    'The compile in the terminal failed (exit code {code}), so nothing was uploaded',
+  ],
   'capability.notChosen': ['请先在设备面板选择「{title}」', 'Choose “{title}” in the device panel first'],
   'capability.unresolved': [
     '能力命令占位符未解析（缺少上下文变量）: {element}',

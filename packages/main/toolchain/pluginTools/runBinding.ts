@@ -8,6 +8,7 @@ import { cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
 import type { CapabilityResult, CompileError } from '@larkspan/core/types/build.ts'
 import { type CapabilityBinding, type CliBlock, TOOL_TRANSPORTS } from '@larkspan/core/types/plugin.ts'
 import { isFile } from '@larkspan/system/lookAround.ts'
+import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import { sendToPage } from '../../base/events.ts'
 import { say } from '../../base/say.ts'
 import { type ToolArgs, type ToolContext, textArg } from '../../base/tools/toolContext.ts'
@@ -104,6 +105,14 @@ function errorsOf({ output, cwd }: FinishedCommand): CompileError[] {
   })
 }
 
+/** What a build has started in the terminal last. */
+let inTerminal: { buildId: string; exitCode: Promise<number> } | undefined
+
+/** How the step ends that this build has started in the terminal; 0 without one. Rejects once the call is aborted. */
+export async function untilTerminalEnds({ build, signal }: ToolContext): Promise<number> {
+  return inTerminal?.buildId === build.buildId ? unlessAborted(inTerminal.exitCode, signal) : 0
+}
+
 /** Answers at once; what the program prints is for the user to read. */
 async function runInTerminal(
   block: CliBlock,
@@ -116,8 +125,10 @@ async function runInTerminal(
   })
   if ('error' in command) return { ok: false, text: command.error }
   const argv = [command.program, ...command.args]
-  const opened = await openPty(argv, command)
+  const { promise: exitCode, resolve: onExit } = Promise.withResolvers<number>()
+  const opened = await openPty(argv, { ...command, onExit })
   if (!opened.ok) return refusal('pluginTools.terminalFailed', { error: opened.error })
+  inTerminal = { buildId: context.build.buildId, exitCode }
   sendToPage('pty:onToolStarted')
   return { ok: true, inTerminal: true, text: say('cli.inTerminal', { command: argv.join(' ') }) }
 }

@@ -8,7 +8,7 @@ import { say } from '../../base/say.ts'
 import { type ToolContext, textArg } from '../../base/tools/toolContext.ts'
 import { resolveActiveToolchainId } from '../detection/resolve.ts'
 import { pluginManager } from '../plugins/manager.ts'
-import { refusal, runFlatBinding } from './runBinding.ts'
+import { refusal, runFlatBinding, untilTerminalEnds } from './runBinding.ts'
 import { withSelectorKeys } from './withSelectorKeys.ts'
 
 /** The tool that serves a capability without a binding of its own, if that tool is an internal one. */
@@ -35,6 +35,13 @@ export async function runCapability(
       : refusal('capability.noToolchain')
   const binding = capabilityBinding(manifest, cap) ?? fallbackBinding(manifest, cap)
   if (!binding) return refusal('capability.undeclared', { pluginId, cap })
+
+  // An upload follows its compile, which is answered when it has only begun in the terminal.
+  if (cap === 'upload' || cap === 'flash') {
+    const code = await untilTerminalEnds(context).catch(() => undefined)
+    if (code === undefined) return { ok: false, cancelled: true }
+    if (code !== 0) return refusal('capability.notBuilt', { code })
+  }
 
   const label = say('capability.label', { cap })
   const { stdout: _, ...result } = await runFlatBinding(

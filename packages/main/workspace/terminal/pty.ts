@@ -23,13 +23,15 @@ export interface PtyOpenOptions {
   env?: NodeJS.ProcessEnv
   /** Typed into the program once it has started. */
   initCommand?: string
+  /** Hears how the program has ended; anything but 0 is a failure. */
+  onExit?(code: number): void
 }
 
 let current: IPty | undefined
 
 /** When the program cannot be started, the terminal that was open stays. */
 export async function openPty([name, ...args]: readonly string[], options: PtyOpenOptions): Promise<Result> {
-  const { cwd, env = process.env, initCommand = '' } = options
+  const { cwd, env = process.env, initCommand = '', onExit } = options
   if (!name) return { ok: false, error: say('terminal.noCommand') }
   // The pseudo-terminal itself would report a missing program only as an exit code.
   const program = findProgram(name.includes('/') || name.includes(sep) ? resolve(cwd, name) : name, env.PATH)
@@ -46,6 +48,7 @@ export async function openPty([name, ...args]: readonly string[], options: PtyOp
     current = terminal
     recordProcess(terminal.pid, { leadsGroup: true })
     forwardEvents(terminal)
+    terminal.onExit(({ exitCode, signal = 0 }) => onExit?.(exitCode || signal))
     if (initCommand.trim())
       setTimeout(() => current === terminal && ptyWrite(`${initCommand}\r`), FIRST_COMMAND_MS)
     return { ok: true }
