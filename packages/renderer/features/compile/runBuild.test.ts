@@ -66,8 +66,9 @@ beforeEach(() => {
   deviceSelectionStore.getState().select('board', 'arduino:avr:uno')
   deviceSelectionStore.getState().select('port', 'COM3')
   const needs = { needsBoard: true, needsPort: true, compileOutput: 'avr-gcc' }
+  const capabilities = ['compile', 'upload']
   toolchainStore.setState({
-    info: { pluginId: 'cli', name: 'CLI', capabilities: [], source: 'descriptor', ...needs },
+    info: { pluginId: 'cli', name: 'CLI', capabilities, source: 'descriptor', ...needs },
   })
   return followBuildEvents()
 })
@@ -162,12 +163,15 @@ describe('a build that the user starts', () => {
     expect(build()).toMatchObject({ state: 'success', lastOp: 'upload' })
   })
 
-  test('uploads through a toolchain that only knows how to flash', async () => {
-    toolchainStore.setState(({ info }) => ({ info: { ...info!, capabilities: ['compile', 'flash'] } }))
-    fakeCore.answer('capability:run', () => complete({ success: true }))
-    await uploadSketch()
-    expect(asked()).toEqual(['compile', 'flash'])
-  })
+  test.each([[['compile', 'flash']], [['upload']]])(
+    'uploads through a toolchain that can only %j',
+    async (capabilities) => {
+      toolchainStore.setState(({ info }) => ({ info: { ...info!, capabilities } }))
+      fakeCore.answer('capability:run', () => complete({ success: true }))
+      await uploadSketch()
+      expect(asked()).toEqual(capabilities)
+    },
+  )
 
   test('does not upload after a cancel that the compile came too late to see', async () => {
     fakeCore.answer('capability:run', () => cancelBuild().then(() => complete({ success: true })))

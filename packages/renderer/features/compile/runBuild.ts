@@ -133,15 +133,16 @@ function missingChoice(operation: BuildOperation): string | null {
 }
 
 async function compileAndUpload(run: OwnRun, params: CapabilityParams): Promise<CompileResult> {
-  const compiled = await request(run, 'compile', params)
-  if (!compiled.success) return compiled
+  // A toolchain that only uploads has nothing to compile, or does so by itself.
+  const compiled = offers('compile') ? await request(run, 'compile', params) : undefined
+  if (compiled && !compiled.success) return compiled
   if (run.isCancelled) return { ...CANCELLED_RESULT, operation: 'upload' }
   const { setState, setProgress } = compileStore.getState()
   setProgress(0)
   setState('uploading')
   const { port } = deviceSelectionStore.getState().getCompileInfo()
   const result = await request(run, 'upload', { ...params, verify: true })
-  if (result.success) return { ...result, errors: compiled.errors }
+  if (result.success) return { ...result, errors: compiled?.errors ?? result.errors }
   if (result.cancelled || !(await isPortMissing(port, run.project.path)) || run !== current) return result
   showToolchainTab('device')
   return withHeadline(result, t('compile.portMissing', { port }))
@@ -170,10 +171,11 @@ async function request(run: OwnRun, step: BuildOperation, params: CapabilityPara
 }
 
 /** Some toolchains call their upload "flash". */
-function capabilityFor(step: BuildOperation): string {
-  const offered = toolchainStore.getState().info?.capabilities ?? []
-  return step === 'upload' && !offered.includes('upload') && offered.includes('flash') ? 'flash' : step
-}
+const capabilityFor = (step: BuildOperation): string =>
+  step === 'upload' && !offers('upload') && offers('flash') ? 'flash' : step
+
+const offers = (capability: string): boolean =>
+  !!toolchainStore.getState().info?.capabilities.includes(capability)
 
 function end(run: OwnRun, result: CompileResult): void {
   const [headline] = firstError(result)?.message.split('\n') ?? []
