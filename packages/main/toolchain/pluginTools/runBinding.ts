@@ -3,6 +3,7 @@
 import { resolve } from 'node:path'
 import { isFailedToolResultText } from '@larkspan/core/agent/toolResultFailure.ts'
 import { devicePanelOf } from '@larkspan/core/plugins/devicePanelOf.ts'
+import type { Result } from '@larkspan/core/result.ts'
 import { parseCompileErrors } from '@larkspan/core/sketch/errorParser.ts'
 import { cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
 import type { CapabilityResult, CompileError } from '@larkspan/core/types/build.ts'
@@ -12,12 +13,13 @@ import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import { sendToPage } from '../../base/events.ts'
 import { say } from '../../base/say.ts'
 import { type ToolArgs, type ToolContext, textArg } from '../../base/tools/toolContext.ts'
-import { openPty } from '../../workspace/terminal/pty.ts'
+import { openPty, ptyKill } from '../../workspace/terminal/pty.ts'
 import { REPEATED_OUTPUT_LENGTH } from '../arduino/compile/BuildReport.ts'
 import { noteNamedSources } from '../arduino/compile/namedSources.ts'
 import { findUnresolved } from '../plugins/expandPlaceholders.ts'
 import { pluginManager } from '../plugins/manager.ts'
 import { placeholderValues } from '../plugins/placeholderValues.ts'
+import { isLent } from '../serial/portLoans.ts'
 import { withSerialPause } from '../serial/withSerialPause.ts'
 import { callTransport } from './callTransport.ts'
 import { type FinishedCommand, prepareCommand, runCliSteps } from './cliDriver.ts'
@@ -89,7 +91,7 @@ async function runCommandLines(block: CliBlock, call: BindingCall): Promise<Bind
       cancelled: context.signal.aborted,
       errors,
       outputLines: cutTextFromEnd(output, REPEATED_OUTPUT_LENGTH).split('\n'),
-      operation: name === 'upload' || name === 'flash' ? 'upload' : 'compile',
+      operation: isUpload(name) ? 'upload' : 'compile',
     })
   }
   if ('error' in run) return result
@@ -105,18 +107,19 @@ function errorsOf({ output, cwd }: FinishedCommand): CompileError[] {
   })
 }
 
-/** What a build has started in the terminal last. */
-let inTerminal: { buildId: string; exitCode: Promise<number> } | undefined
+/** The last one; there is only one terminal. */
+let compileInTerminal: { buildId: string; exitCode: Promise<number> } | undefined
 
-/** How the step ends that this build has started in the terminal; 0 without one. Rejects once the call is aborted. */
-export async function untilTerminalEnds({ build, signal }: ToolContext): Promise<number> {
-  return inTerminal?.buildId === build.buildId ? unlessAborted(inTerminal.exitCode, signal) : 0
+/** The exit code of this build's compile, if that runs in the terminal, else 0. Rejects once the call is aborted. */
+export async function untilCompiled({ build, signal }: ToolContext): Promise<number> {
+  const isMine = compileInTerminal?.buildId === build.buildId
+  return isMine ? unlessAborted(compileInTerminal!.exitCode, signal) : 0
 }
 
 /** Answers at once; what the program prints is for the user to read. */
 async function runInTerminal(
   block: CliBlock,
-  { pluginId, args, context }: BindingCall,
+  { pluginId, name, args, context }: BindingCall,
 ): Promise<BindingResult> {
   const { workspacePath } = context.scope
   const command = prepareCommand(block, {
@@ -126,12 +129,33 @@ async function runInTerminal(
   if ('error' in command) return { ok: false, text: command.error }
   const argv = [command.program, ...command.args]
   const { promise: exitCode, resolve: onExit } = Promise.withResolvers<number>()
-  const opened = await openPty(argv, { ...command, onExit })
+  const open = () => openPty(argv, { ...command, onExit })
+  const port = isUpload(name) || block.pauseSerialPort ? textArg(args.port) || context.scope.port : ''
+  const opened = await (port ? whileHolding(port, open, exitCode) : open())
   if (!opened.ok) return refusal('pluginTools.terminalFailed', { error: opened.error })
-  inTerminal = { buildId: context.build.buildId, exitCode }
+  if (name === 'compile') compileInTerminal = { buildId: context.build.buildId, exitCode }
   sendToPage('pty:onToolStarted')
   return { ok: true, inTerminal: true, text: say('cli.inTerminal', { command: argv.join(' ') }) }
 }
+
+/** Answers once the program has begun, and gives the port back when it has ended. */
+async function whileHolding(
+  port: string,
+  open: () => Promise<Result>,
+  end: Promise<unknown>,
+): Promise<Result> {
+  // The program that has the port may be the one in the terminal, which this one replaces.
+  if (isLent(port)) await ptyKill()
+  return new Promise((resolve, reject) => {
+    withSerialPause(port, async () => {
+      const opened = await open()
+      resolve(opened)
+      if (opened.ok) await end
+    }).catch(reject)
+  })
+}
+
+const isUpload = (name: string): boolean => name === 'upload' || name === 'flash'
 
 function judge(text: string, { name, agentName = name, context }: BindingCall): CapabilityResult {
   if (context.signal.aborted) return { ok: false, text, cancelled: true }

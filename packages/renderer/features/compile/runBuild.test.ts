@@ -261,6 +261,13 @@ describe('a build that the user starts', () => {
     expect(fakeCore.requests.at(-1)?.input).toEqual({ port: 'COM7', baudRate: 9600 })
     expect(serialMonitorStore.getState().connected).toBe(true)
   })
+
+  test('leaves the port to an upload that goes on in the terminal', async () => {
+    serialMonitorStore.setState({ connected: true, port: 'COM3' })
+    fakeCore.answer('capability:run', () => ({ ok: true, inTerminal: true }))
+    await uploadSketch()
+    expect(asked()).toEqual(['monitor:close', 'compile', 'upload'])
+  })
 })
 
 describe('an upload whose project is left', () => {

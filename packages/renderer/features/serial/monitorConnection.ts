@@ -58,16 +58,24 @@ export async function toggleSerialMonitor(): Promise<void> {
   }
 }
 
-/** Frees the port for an upload, and afterwards listens again where the monitor listened before. */
-export async function withMonitorClosed<Outcome>(work: () => Promise<Outcome>): Promise<Outcome> {
+/**
+ * Frees the port for an upload, and afterwards listens again where the monitor listened before. One that goes on in the
+ * terminal still has the port; when it ends, the core process listens again.
+ */
+export async function withMonitorClosed<Outcome extends { inTerminal?: boolean }>(
+  work: () => Promise<Outcome>,
+): Promise<Outcome> {
   const { connected, port } = serialMonitorStore.getState()
   if (!connected) return work()
-  const reopenOn = port || selectedPort()
+  const uploadsTo = selectedPort()
+  const reopenOn = port || uploadsTo
   await closeMonitor(true)
+  let outcome: Outcome | undefined
   try {
-    return await work()
+    outcome = await work()
+    return outcome
   } finally {
-    await reopenMonitor(reopenOn)
+    if (!outcome?.inTerminal || reopenOn !== uploadsTo) await reopenMonitor(reopenOn)
   }
 }
 
