@@ -188,3 +188,16 @@ test("a toolchain's installation is still shown when the user comes back to the 
   await showPluginPanel(page, 'Tiny Chips')
   await page.getByText(tApp('toolchain.downloading')).waitFor()
 })
+
+test('a list of devices that is still being fetched is not said to be empty', async () => {
+  const app = await testApp()
+  const { page } = app
+  const source = { transport: 'cli' as const, command: ['tail', '-f', '/dev/null'] }
+  await installPlugin(app, {
+    id: 'slow',
+    devicePanel: { id: 'chips', selectors: [{ id: 'chip', title: 'Chip', source }] },
+  })
+  await showPluginPanel(page, 'slow')
+  await page.getByRole('combobox', { name: 'Chip' }).click()
+  await page.getByText(tApp('device.loading')).waitFor()
+})

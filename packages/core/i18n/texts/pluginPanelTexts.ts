@@ -8,6 +8,7 @@ export const pluginPanelTexts = {
   'device.search': ['搜索…', 'Search…'],
   'device.choose': ['选择{title}', 'Choose: {title}'],
   'device.typeToSearch': ['输入至少 2 字符搜索', 'Type at least 2 characters to search'],
+  'device.loading': ['正在获取列表…', 'Fetching the list…'],
   'device.fetchingList': [
     '正在获取列表…首次启动可能需要几分钟',
     'Fetching the list… the first time can take minutes',

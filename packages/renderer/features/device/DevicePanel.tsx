@@ -90,7 +90,7 @@ function DeviceSelector({ pluginId, selector, onPicked }: DeviceSelectorProps) {
 
   function whyEmpty(): string {
     if (searchable && query.trim().length < MIN_QUERY_LENGTH) return t('device.typeToSearch')
-    if (searchable && loading) return t('device.fetchingList')
+    if (loading) return t(searchable ? 'device.fetchingList' : 'device.loading')
     return error?.replace(/^Error: /, '') ?? t(searchable ? 'device.noMatch' : 'device.noDevices')
   }
 
