@@ -154,6 +154,8 @@ test('its settings are checked and stored', async () => {
   await mirror.fill('https://mirror.test')
   await save.click()
   await page.getByText(tApp('pluginSettings.saved'), { exact: true }).waitFor()
+  await page.getByRole('button', { name: 'English', exact: true }).click()
+  await page.getByText(tApp('pluginSettings.saved', 'zh-CN'), { exact: true }).waitFor()
   const stored = await page.evaluate(() => roreruzOZI.plugins.getSettings('tiny'))
   expect(stored).toEqual({ net: { mirrors: ['https://mirror.test'] } })
 })

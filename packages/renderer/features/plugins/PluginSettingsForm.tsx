@@ -3,7 +3,7 @@ import { errorText } from '@larkspan/core/result.ts'
 import type { PluginSettingsGroup } from '@larkspan/core/types/plugin.ts'
 import { useEffect, useMemo, useState } from 'react'
 import { roreruzOZI } from '../../base/bridge.ts'
-import { useText } from '../../base/i18n/text.ts'
+import { type Translate, useText } from '../../base/i18n/text.ts'
 import { Badge } from '../../base/kit/Badge.tsx'
 import { Button } from '../../base/kit/Button.tsx'
 import { EmptyPanel } from '../../base/kit/EmptyPanel.tsx'
@@ -31,7 +31,7 @@ export function PluginSettingsForm({
   /** What stands in the lists' fields for new entries. */
   const [typed, setTyped] = useState<Record<string, string>>({})
   const [isSaving, setSaving] = useState(false)
-  const [message, setMessage] = useState<{ ok: boolean; text: string } | null>(null)
+  const [message, setMessage] = useState<{ ok: boolean; say(t: Translate): string } | null>(null)
 
   useEffect(() => {
     roreruzOZI.plugins.getSettings(pluginId).then(
@@ -45,7 +45,8 @@ export function PluginSettingsForm({
     for (const [key, text] of Object.entries(typed))
       if (text.trim()) values[key] = withEntry(values[key], text)
     const bad = findBadAddress(settings, values)
-    if (bad) return setMessage({ ok: false, text: t('pluginSettings.badAddress', { title: bad.title }) })
+    if (bad)
+      return setMessage({ ok: false, say: (t) => t('pluginSettings.badAddress', { title: bad.title }) })
     setValues(values)
     setTyped({})
     setSaving(true)
@@ -56,7 +57,10 @@ export function PluginSettingsForm({
     const saved = settings.some((setting) => setting.restartRequired)
       ? 'pluginSettings.applying'
       : 'pluginSettings.saved'
-    setMessage({ ok: answer.ok, text: answer.ok ? t(saved) : answer.error || t('pluginSettings.saveFailed') })
+    setMessage({
+      ok: answer.ok,
+      say: (t) => (answer.ok ? t(saved) : answer.error || t('pluginSettings.saveFailed')),
+    })
     setSaving(false)
   }
 
@@ -99,7 +103,7 @@ export function PluginSettingsForm({
         <Button size="sm" onClick={restoreDefaults}>
           {t('pluginSettings.restore')}
         </Button>
-        <output className={message?.ok ? 'is-success' : 'is-error'}>{message?.text}</output>
+        <output className={message?.ok ? 'is-success' : 'is-error'}>{message?.say(t)}</output>
       </footer>
     </div>
   )
