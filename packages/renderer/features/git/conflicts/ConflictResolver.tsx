@@ -28,10 +28,16 @@ interface ResolverProps {
   relPath: string
 }
 
+interface Message {
+  text: string
+  tone: Tone
+}
+
 /** Reads the file with every new status, so that it follows what is resolved by hand in the editor. */
 export function ConflictResolver({ repo, relPath }: ResolverProps) {
   const t = useText()
   const [file, setFile] = useState<Result<{ content: string; binary: boolean }>>()
+  const [message, setMessage] = useState<Message>()
   useEffect(() => {
     let isCurrent = true
     void answerOf(roreruzOZI.git.conflictRead(repo.repoRoot, relPath)).then(
@@ -47,18 +53,27 @@ export function ConflictResolver({ repo, relPath }: ResolverProps) {
     return <Note tone="error">{file.ok ? t('git.conflict.binary') : file.error}</Note>
   if (parseConflictMarkers(file.content).malformed)
     return <Note tone="warning">{t('git.conflict.malformed')}</Note>
-  // Choices that were made for another text do not carry over.
-  return <Resolution key={file.content} repo={repo} relPath={relPath} text={file.content} />
+  return (
+    <>
+      {/* Choices that were made for another text do not carry over; why it could not be saved does. */}
+      <Resolution key={file.content} {...{ repo, relPath, setMessage }} text={file.content} />
+      {message && <VisibleNote {...message} />}
+    </>
+  )
 }
 
-function Resolution({ repo: { repoRoot, pendingOp }, relPath, text }: ResolverProps & { text: string }) {
+interface ResolutionProps extends ResolverProps {
+  text: string
+  setMessage(message?: Message): void
+}
+
+function Resolution({ repo: { repoRoot, pendingOp }, relPath, text, setMessage }: ResolutionProps) {
   const t = useText()
   const options = { swapSides: pendingOp?.swapped }
   const { regions } = parseConflictMarkers(text, options)
   const [choices, setChoices] = useState(() => regions.map((): ConflictChoice => 'ours'))
   const [aiResult, setAiResult] = useState<string>()
   const [working, setWorking] = useState<'saving' | 'merging'>()
-  const [message, setMessage] = useState<{ text: string; tone: Tone }>()
   const result = aiResult ?? resolveConflicts(text, choices, options)
   const isStillMarked = hasConflictMarkers(result, text)
 
@@ -155,7 +170,6 @@ function Resolution({ repo: { repoRoot, pendingOp }, relPath, text }: ResolverPr
         )}
         {isStillMarked ? <Note tone="error">{t('git.conflict.stillMarked')}</Note> : <Note>{lineCount}</Note>}
       </div>
-      {message && <VisibleNote {...message} />}
     </>
   )
 }
