@@ -67,7 +67,7 @@ test('a rejected hunk leaves the file and the review, and the ids from before it
     applied: 1,
   })
   expect(sent('ai:fileChanged')).toEqual([
-    { path: project.path('a'), content: `// 中文\n${sketch('a', 'Z')}` },
+    { path: project.path('a'), content: `// 中文\n${sketch('a', 'Z')}`, withoutTab: true },
   ])
   expect((await reviewOf(project)).keys).toHaveLength(1)
 

@@ -35,9 +35,10 @@ export async function rejectHunks(sessionId: string, filePath: string, relPath: 
   assertCurrentSelection([file], keepIds)
   const result = await takeBackHunks(sessionId, file, new Set(keepIds))
   if (result.applied === 0) throw new Error(result.skipped[0]?.reason ?? say('git.review.applyFailed'))
-  // Without a source, so that a tab keeps what is typed in it and not yet saved.
+  // Without a source, so that a tab keeps what is typed in it and not yet saved. The file may be another project's.
   const path = file.view.absPath
-  if (existsSync(path)) sendToPage('ai:fileChanged', { path, content: await readFile(path) })
+  if (existsSync(path))
+    sendToPage('ai:fileChanged', { path, content: await readFile(path), withoutTab: true })
   else sendToPage('ai:fileChanged', { path, content: '', deleted: true })
   return result
 }
