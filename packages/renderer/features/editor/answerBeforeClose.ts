@@ -5,8 +5,8 @@ import { t } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { saveBeside } from './drafts.ts'
+import { whyNotSaved } from './editorStore.ts'
 import { saveEverything, saveForClosing, unsavedFiles } from './saveForClosing.ts'
-import { whyNotSaved } from './whyNotSaved.ts'
 
 /** `saveOthers` saves what else must outlive the window, and never fails. */
 export function answerBeforeClose(saveOthers: () => Promise<void>): () => void {

@@ -107,6 +107,12 @@ for (const [what, leave] of leavings) {
   })
 }
 
+test('that another program has changed a file, not the disk, is why no other project opens', async () => {
+  editor().updateFileContent(A, 'mine')
+  disk[A] = 'theirs'
+  await expect(editor().openProject(projectOf('/two/q', OTHER))).rejects.toThrow('a.ino')
+})
+
 test('what is typed after the workspace has moved on is saved in the old one', async () => {
   during.read = () => editor().updateFileContent(A, 'late')
   await editor().openProject(projectOf('/two/q', OTHER))

@@ -78,7 +78,7 @@ export const editorStore = makeStore<EditorState>((set, get) => ({
       let text: string | undefined
       // What is typed while the new project is read must be saved too, and that takes the old workspace.
       do {
-        if (!(await saveBeforeLeaving())) throw new Error(whyFileNotSaved(t('editor.switchAborted')))
+        if (!(await saveBeforeLeaving())) throw new Error(whyNotSaved(t('editor.switchAborted')))
         await enterProject(project)
         text = path === undefined ? undefined : await readForTab(path)
       } while (hasEdits())
@@ -219,6 +219,17 @@ export function whyFileNotSaved(diskTrouble: string): string {
   return project && isProjectGone ? t('editor.projectGone', { path: project.path }) : diskTrouble
 }
 
+/** What to tell after `saveAllDirty` has failed: a stale tab is no trouble with the disk. */
+export function whyNotSaved(diskTrouble: string): string {
+  const { openFiles, staleFiles } = editorStore.getState()
+  const stale = [
+    ...openFiles.filter(({ id }) => id in staleFiles),
+    ...unsavedDrafts().filter(({ isStale }) => isStale),
+  ]
+  const names = stale.map(({ fileName }) => fileName).join(t('common.listSeparator'))
+  return names ? t('editor.staleNotSaved', { names }) : whyFileNotSaved(diskTrouble)
+}
+
 /** Tells of each project that opens, and with null of a closing; not of a new listing of the same one. */
 export function onProjectSwitch(listener: (project: ProjectInfo | null) => void): () => void {
   switchListeners.add(listener)
@@ -268,7 +279,7 @@ async function saveDrafts(): Promise<void> {
   if (!project || unsavedDrafts().length === 0) return
   await inTurn(() => enterProject(project))
   for (const draft of drafts) await draft.save()
-  if (unsavedDrafts().length > 0) throw new Error(whyFileNotSaved(t('editor.switchAborted')))
+  if (unsavedDrafts().length > 0) throw new Error(whyNotSaved(t('editor.switchAborted')))
 }
 
 /** The core may already look at another project; after a failure it looks at the one that stays open. */

@@ -2,9 +2,8 @@ import { roreruzOZI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../base/kit/showToast.ts'
-import { editorStore } from '../editor/editorStore.ts'
+import { editorStore, whyNotSaved } from '../editor/editorStore.ts'
 import { saveForClosing, unsavedFiles } from '../editor/saveForClosing.ts'
-import { whyNotSaved } from '../editor/whyNotSaved.ts'
 
 let isClosing = false
 

@@ -3,8 +3,7 @@ import { roreruzOZI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { inTurn } from '../editor/disk.ts'
-import { editorStore } from '../editor/editorStore.ts'
-import { whyNotSaved } from '../editor/whyNotSaved.ts'
+import { editorStore, whyNotSaved } from '../editor/editorStore.ts'
 import { moveTabs } from './moveTabs.ts'
 
 /** Copies the project, with its edits, into a folder that the user names, and goes on in the copy. Never throws. */
