@@ -85,6 +85,16 @@ test('linking, the first push, and unlinking', async () => {
   expect(await git.remoteStatus(root)).toMatchObject({ branch: 'main', remote: { hasRemote: false } })
 })
 
+test('a project that is linked to a repository with commits of its own pulls them, and can push then', async () => {
+  const { project, root, bare } = hosted()
+  project.init().commit({ b: 'mine\n' })
+  await must(git.setRemoteUrl(root, bare))
+  expect(await git.push(root)).toMatchObject({ kind: 'non-fast-forward' })
+  await must(git.pullRebase(root))
+  await must(git.push(root))
+  expect(project.git('ls-tree', '--name-only', 'origin/main')).toBe('a\nb')
+})
+
 test('a pull gives its reason for failing, and one that meets a conflict stays pending', async () => {
   const { bare, colleaguePushes } = hosted()
   const clone = new Folder((await must(git.clone(bare))).dir).withIdentity().write({ a: 'mine\n' })

@@ -1,5 +1,5 @@
 /** Fetch, pull and push. */
-import type { PullResult, PushResult } from '@larkspan/core/git/remote.ts'
+import type { BranchState, PullResult, PushResult, RemoteStatus } from '@larkspan/core/git/remote.ts'
 import type { Result } from '@larkspan/core/result.ts'
 import { say } from '../../base/say.ts'
 import {
@@ -26,7 +26,8 @@ export async function fetchRemote(repo: Repo): Promise<Result> {
 export async function pullRebase(repo: Repo): Promise<PullResult> {
   const unfinished = await detectPendingOp(repo)
   if (unfinished) return { ok: false, error: say('git.err.pullDuringOp', { label: unfinished.label }) }
-  const run = await runLocked(repo, ['pull', '--rebase'])
+  const state = await readRemoteStatus(repo)
+  const run = await runLocked(repo, ['pull', '--rebase', ...(state.ok ? namesakeOf(state) : [])])
   if (run.ok) return { ok: true, summary: stashNotice(run) ?? firstLine(run.stdout) ?? say('git.pull.done') }
   const stopped = await detectPendingOp(repo)
   if (!stopped) return failureWithAuthHint(run)
@@ -38,14 +39,16 @@ export async function pullRebase(repo: Repo): Promise<PullResult> {
 export async function pushBranch(repo: Repo): Promise<PushResult> {
   const state = await readRemoteStatus(repo)
   if (!state.ok) return { ok: false, kind: 'error', error: say('git.err.statusRead') }
-  const { branch, upstream, remote } = state
-  if (!branch) return { ok: false, kind: 'detached', error: say('git.push.detached') }
-  const target = upstream ? [] : ['-u', '--', remote.name ?? 'origin', `refs/heads/${branch}`]
-  const run = await runLocked(repo, ['push', ...target])
+  if (!state.branch) return { ok: false, kind: 'detached', error: say('git.push.detached') }
+  const run = await runLocked(repo, ['push', ...(state.upstream ? [] : ['-u']), ...namesakeOf(state)])
   if (!run.ok) return { ok: false, kind: classifyPushFailure(run.stderr), error: failureLine(run) }
   const summary = firstLine(run.stderr) ?? say('git.push.done')
   return { ok: true, summary, nothingToPush: NOTHING_TO_PUSH.test(bothStreams(run)) }
 }
+
+/** Until a branch has an upstream, it goes with the remote's branch of the same name. */
+const namesakeOf = ({ branch, upstream, remote }: BranchState & { remote: RemoteStatus }): string[] =>
+  upstream || !branch ? [] : ['--', remote.name ?? 'origin', `refs/heads/${branch}`]
 
 const runLocked = (repo: Repo, args: string[]) => withRepoLock(repo.root, () => runOnRemote(repo, args))
 
