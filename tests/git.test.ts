@@ -40,6 +40,17 @@ test('a first repository: commit, see an edit beside the text and in the panel, 
   await button(page.getByRole('dialog'), 'git.changes.discard').click()
   await expect.poll(() => shownText(page)).toBe('int a;\n')
   await page.locator('.git-gutter-added').waitFor({ state: 'detached' })
+
+  // What is typed for a pull request stays while the user looks at the files.
+  project.git('remote', 'add', 'origin', 'https://github.com/team/blink.git')
+  await button(page, 'git.panel.refresh').click()
+  const openForm = () => button(page, 'git.remote.createPr').click()
+  await openForm()
+  await page.getByLabel(tApp('git.remote.pr.body')).fill('Blinks faster')
+  await page.getByRole('tab', { name: tApp('sidebar.files') }).click()
+  await showPanel(page)
+  await openForm()
+  expect(await page.getByLabel(tApp('git.remote.pr.body')).inputValue()).toBe('Blinks faster')
   expect(pageErrors).toEqual([])
 })
 

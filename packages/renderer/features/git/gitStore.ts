@@ -1,6 +1,6 @@
 /** Git's state for the open project. All of it is of one folder: an answer that comes for an earlier one is dropped. */
 import type { CheckpointPreview, CheckpointView } from '@larkspan/core/git/checkpoint.ts'
-import type { HostingIssue, PublicCredential, RemoteStatus } from '@larkspan/core/git/remote.ts'
+import type { HostingIssue, PrForm, PublicCredential, RemoteStatus } from '@larkspan/core/git/remote.ts'
 import type { FileDiff, GitQueryFailure, RepoView } from '@larkspan/core/git/repository.ts'
 import type { ReviewApplyResult, TurnReview } from '@larkspan/core/git/review.ts'
 import { errorText } from '@larkspan/core/result.ts'
@@ -35,6 +35,8 @@ export interface GitState {
   credentials: PublicCredential[]
   remoteBusy: boolean
   remoteNotice: { text: string; tone?: 'warning' | 'error' } | null
+  /** As typed so far: whoever looks into another panel meanwhile finds it again. */
+  pullRequest: Required<Omit<PrForm, 'head'>>
   issues: HostingIssue[]
   issuesBusy: boolean
   issuesError: string
@@ -64,6 +66,7 @@ export const gitStore = makeStore<GitState>(() => ({
   credentials: [],
   remoteBusy: false,
   remoteNotice: null,
+  pullRequest: { base: 'main', title: '', body: '', draft: false },
   issues: [],
   issuesBusy: false,
   issuesError: '',

@@ -1,5 +1,4 @@
 import type { HostingIssue } from '@larkspan/core/git/remote.ts'
-import { useState } from 'react'
 import { useText } from '../../../base/i18n/text.ts'
 import { Button } from '../../../base/kit/Button.tsx'
 import { LinkButton } from '../../../base/kit/LinkButton.tsx'
@@ -8,29 +7,19 @@ import { Row } from '../../../base/kit/Row.tsx'
 import { gitStore } from '../gitStore.ts'
 import { appendFixesLine } from './appendFixesLine.ts'
 import { RemoteField } from './RemoteForm.tsx'
-import { createPr, loadIssues } from './remoteActions.ts'
+import { createPr, editPr, loadIssues } from './remoteActions.ts'
 
 /** `head` is the branch to merge; there is none while HEAD is detached. */
 export function PullRequestForm({ head }: { head: string | null }) {
   const t = useText()
-  const [base, setBase] = useState('main')
-  const [title, setTitle] = useState('')
-  const [body, setBody] = useState('')
-  const [draft, setDraft] = useState(false)
+  const { base, title, body, draft } = gitStore((state) => state.pullRequest)
   const busy = gitStore((state) => state.remoteBusy)
-
-  async function create() {
-    if (!head || !(await createPr({ title, body, base, head, draft }))) return
-    setTitle('')
-    setBody('')
-  }
-
   return (
     // No form: Enter after the title would publish a request that is half written.
     <div className="remote-form ui-stack">
       <Note>{head ? t('git.remote.pr.into', { head }) : t('git.remote.pr.detached')}</Note>
-      <RemoteField name={t('git.remote.pr.base')} value={base} onChange={setBase} />
-      <RemoteField name={t('git.remote.pr.title')} value={title} onChange={setTitle} />
+      <RemoteField name={t('git.remote.pr.base')} value={base} onChange={(base) => editPr({ base })} />
+      <RemoteField name={t('git.remote.pr.title')} value={title} onChange={(title) => editPr({ title })} />
       <textarea
         className="ui-input"
         rows={3}
@@ -38,19 +27,24 @@ export function PullRequestForm({ head }: { head: string | null }) {
         placeholder={t('git.remote.pr.body')}
         aria-label={t('git.remote.pr.body')}
         value={body}
-        onChange={(event) => setBody(event.target.value)}
+        onChange={(event) => editPr({ body: event.target.value })}
       />
       <label className="ui-check-label">
-        <input type="checkbox" className="ui-check" checked={draft} onChange={() => setDraft(!draft)} />
+        <input
+          type="checkbox"
+          className="ui-check"
+          checked={draft}
+          onChange={() => editPr({ draft: !draft })}
+        />
         {t('git.remote.pr.draft')}
       </label>
-      <IssuePicker onPick={({ number }) => setBody(appendFixesLine(body, number))} />
+      <IssuePicker onPick={({ number }) => editPr({ body: appendFixesLine(body, number) })} />
       <div className="ui-actions">
         <Button
           variant="primary"
           size="sm"
           disabled={busy || !head || !title.trim() || !base.trim()}
-          onClick={create}
+          onClick={() => head && createPr(head)}
         >
           {t('git.remote.pr.create')}
         </Button>

@@ -1,5 +1,5 @@
 /** What talks to the remote or its host, one at a time. Every outcome becomes the notice under the remote's buttons. */
-import type { PrForm, PushFailureKind } from '@larkspan/core/git/remote.ts'
+import type { PushFailureKind } from '@larkspan/core/git/remote.ts'
 import type { RepoView } from '@larkspan/core/git/repository.ts'
 import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
 import { errorText } from '@larkspan/core/result.ts'
@@ -91,10 +91,15 @@ export const disconnectAccount = (host: string) =>
     return answer.ok ? { text: t('git.remote.disconnected', { host }) } : failed(answer.error)
   })
 
-export const createPr = (form: PrForm) =>
+export const editPr = (fields: Partial<GitState['pullRequest']>): void =>
+  gitStore.setState(({ pullRequest }) => ({ pullRequest: { ...pullRequest, ...fields } }))
+
+export const createPr = (head: string) =>
   onRemote(async ({ repoRoot }) => {
-    const answer = await git.prCreate(repoRoot, form)
+    const update = whileInThisFolder()
+    const answer = await git.prCreate(repoRoot, { ...gitStore.getState().pullRequest, head })
     if (!answer.ok) return failed(answer.error)
+    update({ pullRequest: { ...gitStore.getState().pullRequest, title: '', body: '' } })
     return {
       text: t('git.remote.prCreated', { url: answer.url }) + t('git.remote.prVia', { via: answer.via }),
     }
