@@ -1,4 +1,4 @@
-import { appendFileSync, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { appendFileSync, existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { tMain } from '@larkspan/core/i18n/mainTexts.ts'
 import { jsonOf } from '@larkspan/system/lookAround.ts'
@@ -565,6 +565,16 @@ test('what a redo could not bring back does not count as there, and a later redo
   tracker.undoLastTurn('s')
   tracker.redoLastTurn('s')
   expect([read('a'), turnsOf(), [...tracker.takenBackRequests()]]).toEqual(['1', ['2'], []])
+})
+
+test('a redo does not make a file again that the user had renamed before the undo', () => {
+  const { tracker, turn, at } = setUp()
+  turn('1', { a: '1', b: '1' })
+  renameSync(at('a'), at('mine'))
+  tracker.undoLastTurn('s')
+  const result = tracker.redoLastTurn('s', { userMessageIds: ['1'] })
+  expect(result).toMatchObject({ reverted: [{ path: at('b') }], skipped: [] })
+  expect([existsSync(at('a')), existsSync(at('b'))]).toEqual([false, true])
 })
 
 test('a file of which the user has rejected everything is not counted among those to take back', () => {

@@ -306,7 +306,9 @@ export class FileChangeTracker {
   }
 
   #bringBack(batches: TurnBatch[]): RevertResult {
-    const { result, refused } = this.#moveFiles('redo', batches)
+    // What an undo had to leave in place is there already, perhaps under a name that the user has given it since.
+    const missing = batches.filter((batch) => !isOnDisk(batch))
+    const { result, refused } = this.#moveFiles('redo', missing)
     this.#stand(moveAllBut(refused, batches, comeBack))
     this.#persist(batches)
     return result
