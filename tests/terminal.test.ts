@@ -3,6 +3,7 @@ import { tApp as t } from '@larkspan/core/i18n/appTexts.ts'
 import type { Page } from 'playwright-core'
 import { test } from 'vitest'
 import { untilReady } from './support/App.ts'
+import { composerOf } from './support/chatActions.ts'
 import { testApp } from './support/testApp.ts'
 import { openProject, typeAtEnd } from './support/userActions.ts'
 
@@ -43,6 +44,19 @@ test('an editor that loads late leaves the keyboard to the terminal', async () =
   await page.locator('.monaco-editor').first().waitFor()
   await page.keyboard.type('echo $((20 + 22))\n')
   await shows(page, '42')
+})
+
+test('a terminal that loads late leaves the keyboard to the chat', async () => {
+  const { page } = await testApp()
+  const arrival = Promise.withResolvers<void>()
+  await page.route('**/createTerminal-*.js', (route) => arrival.promise.then(() => route.continue()))
+  await page.getByRole('button', { name: t('panel.terminal'), exact: true }).click()
+  await composerOf(page).click()
+  await page.keyboard.type('Is it ')
+  arrival.resolve()
+  await page.locator('.xterm').waitFor()
+  await page.keyboard.type('there?')
+  await composerOf(page).getByText('Is it there?').waitFor()
 })
 
 test('a shell that does not exist is named, and Enter tries again', async () => {

@@ -27,7 +27,8 @@ const { pty } = roreruzOZI
 let screen: Screen | undefined
 let waitingForScreen = ''
 let isRunning = false
-let wantsFocus = false
+/** The user has asked for the terminal before there is a screen. */
+let isAwaited = false
 let undrawn = 0
 let isPaused = false
 
@@ -54,10 +55,13 @@ export function followTerminal(): () => void {
 /** Shows the terminal's tab and gives it the keyboard. */
 export function showTerminal(): void {
   showBottomTab('terminal')
-  wantsFocus = true
-  // Until the screen is there, what is typed must not land in the open file.
-  if (!screen && document.activeElement instanceof HTMLElement) document.activeElement.blur()
-  requestAnimationFrame(takeFocus)
+  // By then a menu that was open has given the keyboard back.
+  requestAnimationFrame(() => {
+    if (screen) return screen.focus()
+    isAwaited = true
+    // What is typed meanwhile must not land in the open file.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+  })
 }
 
 /** Starts the shell unless a tool's program runs already. Answers the function that ends it. */
@@ -67,7 +71,9 @@ export function attachScreen(attached: Screen): () => void {
   waitingForScreen = ''
   if (isRunning && !uiStore.getState().pendingTerminalCommand) resizeShell()
   else void openShell()
-  takeFocus()
+  // Whoever has begun to write elsewhere meanwhile goes on there.
+  if (isAwaited && !document.activeElement?.matches('input, textarea, [contenteditable]')) screen.focus()
+  isAwaited = false
   return () => {
     screen = undefined
     pty.kill().catch(ignoreFailure)
@@ -119,12 +125,6 @@ function countUndrawn(change: number): void {
   const shouldPause = undrawn > (isPaused ? MAX_UNDRAWN / 4 : MAX_UNDRAWN)
   if (shouldPause !== isPaused) pty.pause(shouldPause).catch(ignoreFailure)
   isPaused = shouldPause
-}
-
-function takeFocus(): void {
-  if (!screen || !wantsFocus) return
-  wantsFocus = false
-  screen.focus()
 }
 
 const note = (colour: number, text: string) => show(`\r\n\x1b[${colour}m${text}\x1b[0m\r\n`)

@@ -41,7 +41,7 @@ export function showActiveTab(editor: Editor): () => void {
 
   /** The editor may arrive late, and the agent opens projects too: neither may catch what is typed elsewhere. */
   function offerKeyboard() {
-    if (!document.activeElement?.closest('.ai-column, .bottom-panel')) takeKeyboard()
+    if (!document.activeElement?.closest('.ai-column, .bottom-panel, input, textarea')) takeKeyboard()
   }
 
   /** Once more after the next drawing: until then the widget may be covered, or a closing dialog may hold the keys. */
