@@ -133,7 +133,9 @@ function missingChoice(operation: BuildOperation): string | null {
 
 async function compileAndUpload(run: OwnRun, params: CapabilityParams): Promise<CompileResult> {
   // A toolchain that only uploads has nothing to compile, or does so by itself.
-  const compiled = offers('compile') ? await request(run, 'compile', params) : undefined
+  const compiled = offers('compile')
+    ? await request(run, 'compile', { ...params, forUpload: true })
+    : undefined
   if (compiled && !compiled.success) return compiled
   if (run.isCancelled) return { ...CANCELLED_RESULT, operation: 'upload' }
   const { setState, setProgress } = compileStore.getState()

@@ -69,7 +69,7 @@ async function buildUndisturbed(request: BuildRequest, report: BuildReport): Pro
 
 async function buildNow(request: BuildRequest, report: BuildReport): Promise<CompileResult> {
   const { projectPath, fqbn, signal } = request
-  await requireDaemon(signal)
+  if (!grpcConnection.isConnected()) await requireDaemon(signal)
   report.begin(0, say('build.started', { folder: projectPath, fqbn }))
   const build = () =>
     compileService.compile({

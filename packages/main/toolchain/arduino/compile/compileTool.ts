@@ -40,8 +40,8 @@ export async function compileReporting(
   const boardId = await prepareBoard(board, report, signal)
   if (!boardId) throw new Error(say('build.invalidBoard', { fqbn: board }))
 
-  // The user's upload is a second request, and others may build the same sketch between the two.
-  const exportDir = trusted ? newFirmwareFolder() : undefined
+  // The upload is a second request of the page, and others may build the same sketch between the two.
+  const exportDir = trusted && args.forUpload ? newFirmwareFolder() : undefined
   const validateRoot = (path: string) => validateWithin(scope.workspacePath, path)
   const owner = ownerOf(context)
   const { result, fqbn } = await buildInTurn(
@@ -56,7 +56,7 @@ export async function compileReporting(
     },
     report,
   )
-  if (result.success && exportDir) await setAside(build.buildId, { fqbn, projectPath, folder: exportDir })
+  if (result.success && exportDir) setAside(build.buildId, { fqbn, projectPath, folder: exportDir })
   if (result.success && !unattended) afterCompile(findProjectRoot(projectPath), { fqbn })
   return result
 }

@@ -19,12 +19,12 @@ const shelf = new Map<string, Firmware>()
 /** A folder that the build makes. What a killed program leaves there, the next start removes. */
 export const newFirmwareFolder = (): string => join(compilerTemp(), `firmware-${randomUUID()}`)
 
-export async function setAside(buildId: string, firmware: Firmware): Promise<void> {
+export function setAside(buildId: string, firmware: Firmware): void {
   shelf.set(buildId, firmware)
   const [oldest] = shelf.size > MAX_BUILDS ? shelf : []
   if (!oldest) return
   shelf.delete(oldest[0])
-  await discard(oldest[1].folder)
+  void discard(oldest[1].folder)
 }
 
 /** The firmware of a build, for whoever removes it. Nothing when it is for another board or project. */
