@@ -33,7 +33,7 @@ test('an upload writes what its own build has compiled, whatever was compiled si
   const run = (step: string, buildId: string) =>
     page.evaluate(([step, params, id]) => toolchainAPI.capability.run(step, params, id), [
       step,
-      { projectPath, fqbn: UNO, port: board.port },
+      { projectPath, fqbn: UNO, port: board.port, forUpload: true },
       buildId,
     ] as const)
 

@@ -8,9 +8,10 @@ import { requestsGoDirectly } from '../../base/requestsGoDirectly.ts'
 import { say } from '../../base/say.ts'
 import { getExtra, getProviders } from '../../base/settings/store.ts'
 import type { AgentTool } from '../../base/tools/AgentTool.ts'
+import { boundedArg } from '../../base/tools/boundedArg.ts'
 import { schema } from '../../base/tools/schema.ts'
 import type { ToolRun } from '../../base/tools/ToolRun.ts'
-import { boundedArg, missingArgError, trimmedArg } from '../../base/tools/toolArgs.ts'
+import { missingArgError, trimmedArg } from '../../base/tools/toolArgs.ts'
 import { textArg } from '../../base/tools/toolContext.ts'
 
 const webOfRun = new WeakMap<ToolRun, ReturnType<typeof createWebTools>>()

@@ -6,11 +6,6 @@ import { type ToolArgs, textArg } from './toolContext.ts'
 /** A record or a list counts as missing: no file is to be called "[object Object]". */
 export const trimmedArg = (value: unknown): string => (typeof value === 'object' ? '' : textArg(value).trim())
 
-/** A whole number held between two bounds; one that is missing, zero or no number counts as `usual`. */
-export function boundedArg(value: unknown, usual: number, min: number, max: number): number {
-  return Math.min(max, Math.max(min, Math.trunc(Number(value)) || usual))
-}
-
 /** The trimmed text. Throws the refusal of an empty one, which the executor turns into the answer. */
 export function requiredArg(tool: string, args: ToolArgs, key: string, hint: string): string {
   const text = trimmedArg(args[key])

@@ -5,7 +5,7 @@ import type { DatabaseSync, SQLInputValue } from 'node:sqlite'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { SessionSearchHit } from '@larkspan/core/types/indexer.ts'
 import { inTransaction } from '@larkspan/system/database.ts'
-import { boundedArg } from '../../../base/tools/toolArgs.ts'
+import { boundedArg } from '../../../base/tools/boundedArg.ts'
 import type { IndexedMessage, LeftMessage, SessionSearchOptions } from '../protocol.ts'
 import { buildSnippet } from './buildSnippet.ts'
 import {
@@ -44,10 +44,6 @@ export class ChatIndex {
     const columns = this.#db.prepare('PRAGMA table_info(messages)').all()
     if (!columns.some(({ name }) => name === 'message_id'))
       this.#db.exec(`ALTER TABLE messages ADD COLUMN message_id TEXT NOT NULL DEFAULT ''`)
-    // Of what has left a chat, nothing is to stay on the disk.
-    this.#db.exec(`
-      PRAGMA temp_store = MEMORY;
-      CREATE TEMP TABLE left_messages AS SELECT * FROM messages WHERE FALSE`)
   }
 
   /** Blank texts are left out, and so is one that the chat already has at the same time. */
@@ -69,6 +65,10 @@ export class ChatIndex {
 
   /** Takes out what belongs to messages that have left the chat. It can be put back until the program ends. */
   moveMessages(sessionId: string, left: LeftMessage[], returned: string[]): void {
+    // Of what has left a chat, nothing is to stay on the disk.
+    this.#db.exec(`
+      PRAGMA temp_store = MEMORY;
+      CREATE TEMP TABLE IF NOT EXISTS left_messages AS SELECT * FROM messages WHERE FALSE`)
     const move = (from: string, to: string, id: string) => {
       const rows = `FROM ${from} WHERE session_id = ? AND message_id = ?`
       this.#db.prepare(`INSERT INTO ${to} SELECT * ${rows}`).run(sessionId, id)

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { DatabaseSync, StatementSync } from 'node:sqlite'
 import type { SymbolHit } from '@larkspan/core/types/indexer.ts'
 import { inTransaction } from '@larkspan/system/database.ts'
-import { boundedArg } from '../../../base/tools/toolArgs.ts'
+import { boundedArg } from '../../../base/tools/boundedArg.ts'
 import type { SymbolSearchOptions } from '../protocol.ts'
 import { containing, firstOfEach, fullTextSchema, matchExpression, openIndex, tokensOf } from './fullText.ts'
 

@@ -10,8 +10,9 @@ import { findProgram } from '@larkspan/system/findProgram.ts'
 import { isFolder } from '@larkspan/system/lookAround.ts'
 import { say } from '../../../base/say.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
+import { boundedArg } from '../../../base/tools/boundedArg.ts'
 import { schema } from '../../../base/tools/schema.ts'
-import { boundedArg, trimmedArg } from '../../../base/tools/toolArgs.ts'
+import { trimmedArg } from '../../../base/tools/toolArgs.ts'
 import { runCommand } from './runCommand.ts'
 
 const PARSED_CHARS = 20_000

@@ -4,8 +4,9 @@ import { statOf } from '@larkspan/system/lookAround.ts'
 import { paced } from '@larkspan/system/paced.ts'
 import { say } from '../../../base/say.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
+import { boundedArg } from '../../../base/tools/boundedArg.ts'
 import { schema } from '../../../base/tools/schema.ts'
-import { boundedArg, requiredArg, trimmedArg } from '../../../base/tools/toolArgs.ts'
+import { requiredArg, trimmedArg } from '../../../base/tools/toolArgs.ts'
 import { newestFirst, walkWorkspace } from './walkWorkspace.ts'
 
 export const findFilesTool: AgentTool = {

@@ -2,8 +2,9 @@
 import { writeToolOutput } from '@larkspan/engine/results/toolOutput.ts'
 import { say } from '../../../../base/say.ts'
 import type { AgentTool } from '../../../../base/tools/AgentTool.ts'
+import { boundedArg } from '../../../../base/tools/boundedArg.ts'
 import { schema } from '../../../../base/tools/schema.ts'
-import { boundedArg, missingArgError } from '../../../../base/tools/toolArgs.ts'
+import { missingArgError } from '../../../../base/tools/toolArgs.ts'
 import { textArg } from '../../../../base/tools/toolContext.ts'
 import { searchInThread } from './searchInThread.ts'
 
