@@ -5,7 +5,11 @@ import { isScheduledSessionId } from '@larkspan/core/agent/sessionIds.ts'
 import { fieldsOf, firstText, listOf, parseJson } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { listNames } from '@larkspan/system/lookAround.ts'
+import type { IndexedMessage } from '../protocol.ts'
 import type { ChatIndex } from './ChatIndex.ts'
+
+/** Each transaction leaves the full-text table one more part to merge. */
+const CHATS_AT_ONCE = 50
 
 /** What fails is logged, and tried again at the next start. */
 export function importOldChats(index: ChatIndex, dataFolder: string): void {
@@ -17,13 +21,18 @@ export function importOldChats(index: ChatIndex, dataFolder: string): void {
   // The chats of scheduled runs would bury what a search is for. Earlier versions took them in.
   for (const id of index.sessionIds().filter(isScheduledSessionId)) index.deleteSession(id)
   const folder = join(dataFolder, 'chat-sessions')
-  const names = listNames(folder).filter((name) => /(?<!\.tmp)\.json$/.test(name))
-  for (const name of names.filter((name) => !isScheduledSessionId(name))) {
+  const isMissing = (name: string) =>
+    /(?<!\.tmp)\.json$/.test(name) &&
+    !isScheduledSessionId(name) &&
+    // A file is named after its chat, so most need not be read.
+    !index.hasSession(basename(name, '.json'))
+  const missing = listNames(folder).filter(isMissing)
+  for (let start = 0; start < missing.length; start += CHATS_AT_ONCE) {
+    const names = missing.slice(start, start + CHATS_AT_ONCE)
     try {
-      // A file is named after its chat, so most need not be read.
-      if (!index.hasSession(basename(name, '.json'))) backfill(index, join(folder, name))
+      index.add(names.flatMap((name) => messagesIn(folder, name, index)))
     } catch (error) {
-      console.warn('[session-query] 历史会话回填失败:', name, errorText(error))
+      console.warn('[session-query] 历史会话回填失败:', errorText(error))
     }
   }
 }
@@ -42,13 +51,14 @@ function migrateFromJsonl(index: ChatIndex, path: string): void {
   )
 }
 
-function backfill(index: ChatIndex, path: string): void {
-  const chat = fieldsOf(JSON.parse(readFileSync(path, 'utf8')))
-  const [sessionId, projectPath] = [firstText(chat.id), firstText(chat.projectPath)]
-  if (!sessionId || index.hasSession(sessionId)) return
-  const savedAt = Number(chat.timestamp) || Date.now()
-  index.add(
-    listOf(chat.messages)
+/** None for a chat that the index has under another name, and for a file that cannot be read. */
+function messagesIn(folder: string, name: string, index: ChatIndex): IndexedMessage[] {
+  try {
+    const chat = fieldsOf(JSON.parse(readFileSync(join(folder, name), 'utf8')))
+    const [sessionId, projectPath] = [firstText(chat.id), firstText(chat.projectPath)]
+    if (!sessionId || index.hasSession(sessionId)) return []
+    const savedAt = Number(chat.timestamp) || Date.now()
+    return listOf(chat.messages)
       .map(fieldsOf)
       .flatMap(({ id, role, content }, place) =>
         role === 'user' || role === 'assistant'
@@ -61,6 +71,9 @@ function backfill(index: ChatIndex, path: string): void {
               messageId: firstText(id),
             }
           : [],
-      ),
-  )
+      )
+  } catch (error) {
+    console.warn('[session-query] 历史会话回填失败:', name, errorText(error))
+    return []
+  }
 }
