@@ -1,5 +1,5 @@
 /** Running an outside program to its end, without a shell between. */
-import { agentLanguage } from '@larkspan/core/i18n/agentTexts.ts'
+import { agentLanguage } from '@larkspan/core/i18n/agentLanguage.ts'
 import { type TextValues, textLookup } from '@larkspan/core/i18n/lookup.ts'
 import { processTexts } from '@larkspan/core/i18n/texts/processTexts.ts'
 import { errorText } from '@larkspan/core/result.ts'

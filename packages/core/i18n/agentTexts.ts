@@ -1,6 +1,7 @@
 /** The texts that the model clients and the agent's engine write for the user. */
 import { joinTables } from '../json/joinTables.ts'
-import { type Language, type Texts, type TextValues, textLookup } from './lookup.ts'
+import { agentLanguage } from './agentLanguage.ts'
+import { type Texts, type TextValues, textLookup } from './lookup.ts'
 import { agentRunTexts } from './texts/agentRunTexts.ts'
 import { modelCallTexts } from './texts/modelCallTexts.ts'
 import { planTexts } from './texts/planTexts.ts'
@@ -21,18 +22,8 @@ export type AgentTextKey = keyof typeof agentTexts
 
 const lookUp = textLookup(agentTexts)
 
-let userLanguage = (): Language => 'zh-CN'
-
-/** Neither package knows the user's language: their host says where to ask for it. */
-export function setAgentLanguage(source: () => Language): void {
-  userLanguage = source
-}
-
-/** For what speaks in other tables, such as the checks of an address. */
-export const agentLanguage = (): Language => userLanguage()
-
 /** What instructions to a model that are written in Chinese call the user's language. */
-export const languageInChinese = (): string => (userLanguage() === 'en' ? '英文' : '中文')
+export const languageInChinese = (): string => (agentLanguage() === 'en' ? '英文' : '中文')
 
 export const agentText = (key: AgentTextKey, values?: TextValues): string =>
-  lookUp(key, userLanguage(), values)
+  lookUp(key, agentLanguage(), values)

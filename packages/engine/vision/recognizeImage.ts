@@ -1,5 +1,6 @@
 /** What a vision model says about a picture: through the account when signed in, else through the user's own key. */
-import { agentLanguage, agentText } from '@larkspan/core/i18n/agentTexts.ts'
+import { agentLanguage } from '@larkspan/core/i18n/agentLanguage.ts'
+import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { type Fields, fieldsOf, firstText, listOf, parseJson } from '@larkspan/core/json/jsonFields.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { CreditsUpdate } from '@larkspan/core/types/account.ts'

@@ -1,6 +1,7 @@
 /** One public page as text for the model. Every host on the way is checked, and only checked addresses are called. */
 import { type FailedCall, toolError } from '@larkspan/core/agent/toolError.ts'
-import { agentLanguage, agentText } from '@larkspan/core/i18n/agentTexts.ts'
+import { agentLanguage } from '@larkspan/core/i18n/agentLanguage.ts'
+import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { tShared } from '@larkspan/core/i18n/texts/sharedTexts.ts'
 import { errorText, type Result } from '@larkspan/core/result.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'

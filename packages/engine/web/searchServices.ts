@@ -1,5 +1,6 @@
 /** The search services, each as one function. They throw a message that tells the model what can be done. */
-import { agentLanguage, agentText } from '@larkspan/core/i18n/agentTexts.ts'
+import { agentLanguage } from '@larkspan/core/i18n/agentLanguage.ts'
+import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { fieldsOf, firstText, listOf, parseJson } from '@larkspan/core/json/jsonFields.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import { assertHttpsOrLocal } from '@larkspan/system/net/baseUrls.ts'

@@ -1,6 +1,6 @@
 /** Where a lower floor needs a higher one it offers a seam. Here each gets its other end, a line for each. */
 
-import { setAgentLanguage } from '@larkspan/core/i18n/agentTexts.ts'
+import { setAgentLanguage } from '@larkspan/core/i18n/agentLanguage.ts'
 import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
 import { setHooksConfigSource } from '@larkspan/engine/hooks/toolHooks.ts'
 import { ensureProjectIndexed } from '../../agent/indexer/indexer.ts'
