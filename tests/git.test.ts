@@ -5,6 +5,7 @@ import { Folder } from '@larkspan/main/git/testing/Folder.ts'
 import { startModelServer } from '@larkspan/model-server/startModelServer.ts'
 import type { Locator, Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
+import { untilReady } from './support/App.ts'
 import { chatOf, modelSettings, say, untilAnswered } from './support/chatActions.ts'
 import { shownText } from './support/editorActions.ts'
 import { testApp } from './support/testApp.ts'
@@ -52,6 +53,23 @@ test('a first repository: commit, see an edit beside the text and in the panel, 
   await openForm()
   expect(await page.getByLabel(tApp('git.remote.pr.body')).inputValue()).toBe('Blinks faster')
   expect(pageErrors).toEqual([])
+})
+
+test('an editor that loads late leaves the keyboard to a commit message', async () => {
+  const { page, home } = await testApp()
+  const arrival = Promise.withResolvers<void>()
+  await page.route('**/createEditor-*.js', (route) => arrival.promise.then(() => route.continue()))
+  await page.reload()
+  await untilReady(page)
+  const project = new Folder(home.makeSketch('Blink', { 'Blink.ino': 'int a;\n' })).init()
+  await openProject(page, project.root)
+  await showPanel(page)
+  await page.getByLabel(tApp('git.commit.placeholder')).click()
+  await page.keyboard.type('Blink ')
+  arrival.resolve()
+  await page.locator('.view-line', { hasText: 'int a;' }).waitFor()
+  await page.keyboard.type('faster')
+  await expect.poll(() => page.getByLabel(tApp('git.commit.placeholder')).inputValue()).toBe('Blink faster')
 })
 
 test('a clone meets a conflict when it pulls, looks at a merge by a model, keeps its own side, and pushes', async () => {

@@ -155,7 +155,7 @@ async function whileHolding(
   })
 }
 
-const isUpload = (name: string): boolean => name === 'upload' || name === 'flash'
+export const isUpload = (name: string): boolean => name === 'upload' || name === 'flash'
 
 function judge(text: string, { name, agentName = name, context }: BindingCall): CapabilityResult {
   if (context.signal.aborted) return { ok: false, text, cancelled: true }

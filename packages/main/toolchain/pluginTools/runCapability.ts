@@ -8,7 +8,7 @@ import { say } from '../../base/say.ts'
 import { type ToolContext, textArg } from '../../base/tools/toolContext.ts'
 import { resolveActiveToolchainId } from '../detection/resolve.ts'
 import { pluginManager } from '../plugins/manager.ts'
-import { refusal, runFlatBinding, untilCompiled } from './runBinding.ts'
+import { isUpload, refusal, runFlatBinding, untilCompiled } from './runBinding.ts'
 import { withSelectorKeys } from './withSelectorKeys.ts'
 
 /** The tool that serves a capability without a binding of its own, if that tool is an internal one. */
@@ -37,7 +37,7 @@ export async function runCapability(
   if (!binding) return refusal('capability.undeclared', { pluginId, cap })
 
   // An upload follows its compile, which is answered when it has only begun in the terminal.
-  if (cap === 'upload' || cap === 'flash') {
+  if (isUpload(cap)) {
     const code = await untilCompiled(context).catch(() => undefined)
     if (code === undefined) return { ok: false, cancelled: true }
     if (code !== 0) return refusal('capability.notBuilt', { code })

@@ -69,7 +69,7 @@ import { canRunProject, runProjectCommand } from '../../features/run/runProject.
 import { toggleSerialMonitor } from '../../features/serial/monitorConnection.ts'
 import { showTerminal } from '../../features/terminal/shellSession.ts'
 import { showToolchainTab } from '../../features/toolchain/showToolchainTab.ts'
-import { toolchainStore } from '../../features/toolchain/toolchainStore.ts'
+import { canUpload, toolchainCan, toolchainStore } from '../../features/toolchain/toolchainStore.ts'
 import { checkForUpdates } from '../../features/updates/updateStore.ts'
 import { saveAndReload } from '../saveAndReload.ts'
 import { AI_COMMANDS } from './aiCommands.ts'
@@ -170,7 +170,7 @@ export const COMMANDS: Command[] = [
     keywords: 'upload flash 上传 烧录',
     menu: 'project/build',
     keys: 'Mod+U',
-    isEnabled: () => (toolchainCan('upload') || toolchainCan('flash')) && !isBuildBusy(),
+    isEnabled: () => canUpload() && !isBuildBusy(),
     run: uploadSketch,
   },
   {
@@ -435,12 +435,6 @@ export const COMMANDS: Command[] = [
     run: checkForUpdates,
   },
 ]
-
-/** As the toolbar asks it, so that a key does nothing where its button is absent. */
-function toolchainCan(capability: string): boolean {
-  const { needsToolchain, info } = toolchainStore.getState()
-  return needsToolchain && (info?.capabilities.includes(capability) ?? false)
-}
 
 function editorCommand(
   title: AppTextKey,

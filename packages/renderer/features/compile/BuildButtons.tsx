@@ -6,7 +6,7 @@ import { Button } from '../../base/kit/Button.tsx'
 import { asksUser, turnStore } from '../chat/turn/turnStore.ts'
 import { coverStore } from '../editor/coverStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
-import { toolchainStore } from '../toolchain/toolchainStore.ts'
+import { canUpload, toolchainCan, toolchainStore } from '../toolchain/toolchainStore.ts'
 import { type BuildOperation, compileStore } from './compileStore.ts'
 import { useIsBuildBusy } from './isBuildBusy.ts'
 import { cancelBuild, compileSketch, uploadSketch } from './runBuild.ts'
@@ -20,8 +20,8 @@ const DOUBLE_CLICK = 2
 
 export function BuildButtons() {
   const t = useText()
-  const capabilities =
-    toolchainStore((state) => (state.needsToolchain ? state.info?.capabilities : undefined)) ?? []
+  const canCompile = toolchainStore((state) => toolchainCan('compile', state))
+  const hasUpload = toolchainStore(canUpload)
   const isBusy = useIsBuildBusy()
   const isBuilding = compileStore((state) => state.confirmed)
   const canCancel = isBusy || isBuilding
@@ -29,9 +29,7 @@ export function BuildButtons() {
   const nextForFiles = useNextStep()
   // A view that covers the files has a next step of its own.
   const next = coverStore((state) => state.coverId) ? null : nextForFiles
-  const canCompile = capabilities.includes('compile')
-  const canUpload = capabilities.includes('upload') || capabilities.includes('flash')
-  if (!canCompile && !canUpload) return null
+  if (!canCompile && !hasUpload) return null
 
   // One button for both, so that the keyboard's focus stays on it.
   const compileOrCancel = canCancel
@@ -51,7 +49,7 @@ export function BuildButtons() {
   return (
     <div className="toolbar__build">
       {canCompile && <Button variant={next === 'compile' ? 'primary' : 'secondary'} {...compileOrCancel} />}
-      {canUpload && (
+      {hasUpload && (
         <Button
           variant={next === 'upload' ? 'primary' : 'secondary'}
           icon={<ArrowRight />}

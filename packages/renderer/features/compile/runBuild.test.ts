@@ -68,6 +68,7 @@ beforeEach(() => {
   const needs = { needsBoard: true, needsPort: true, compileOutput: 'avr-gcc' }
   const capabilities = ['compile', 'upload']
   toolchainStore.setState({
+    needsToolchain: true,
     info: { pluginId: 'cli', name: 'CLI', capabilities, source: 'descriptor', ...needs },
   })
   return followBuildEvents()

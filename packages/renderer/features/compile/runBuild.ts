@@ -15,7 +15,7 @@ import { isPortMissing } from '../device/isPortMissing.ts'
 import { editorStore, whyNotSaved } from '../editor/editorStore.ts'
 import { withMonitorClosed } from '../serial/monitorConnection.ts'
 import { showToolchainTab } from '../toolchain/showToolchainTab.ts'
-import { toolchainStore } from '../toolchain/toolchainStore.ts'
+import { toolchainCan, toolchainStore } from '../toolchain/toolchainStore.ts'
 import { aiFixStore } from './aiFix.ts'
 import {
   CANCELLED_RESULT,
@@ -133,7 +133,7 @@ function missingChoice(operation: BuildOperation): string | null {
 
 async function compileAndUpload(run: OwnRun, params: CapabilityParams): Promise<CompileResult> {
   // A toolchain that only uploads has nothing to compile, or does so by itself.
-  const compiled = offers('compile')
+  const compiled = toolchainCan('compile')
     ? await request(run, 'compile', { ...params, forUpload: true })
     : undefined
   if (compiled && !compiled.success) return compiled
@@ -171,12 +171,8 @@ async function request(run: OwnRun, step: BuildOperation, params: CapabilityPara
   return step === 'compile' ? result : withUploadReason(result, completion?.outputLines)
 }
 
-/** Some toolchains call their upload "flash". */
 const capabilityFor = (step: BuildOperation): string =>
-  step === 'upload' && !offers('upload') && offers('flash') ? 'flash' : step
-
-const offers = (capability: string): boolean =>
-  !!toolchainStore.getState().info?.capabilities.includes(capability)
+  step === 'upload' && !toolchainCan('upload') && toolchainCan('flash') ? 'flash' : step
 
 function end(run: OwnRun, result: CompileResult): void {
   const [headline] = firstError(result)?.message.split('\n') ?? []

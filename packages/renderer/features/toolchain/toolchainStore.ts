@@ -141,6 +141,14 @@ export const toolchainStore = makeStore<ToolchainStore>((set, get) => {
 /** Only such a toolchain writes the size report and the messages that the rings and the AI's repair read. */
 export const isAvrGcc = ({ info }: Pick<ToolchainStore, 'info'>): boolean => info?.compileOutput === 'avr-gcc'
 
+/** Whether the open project is one to build, with a toolchain that offers this. A key asks it as its button does. */
+export const toolchainCan = (capability: string, state = toolchainStore.getState()): boolean =>
+  state.needsToolchain && !!state.info?.capabilities.includes(capability)
+
+/** Some toolchains call their upload "flash". */
+export const canUpload = (state = toolchainStore.getState()): boolean =>
+  toolchainCan('upload', state) || toolchainCan('flash', state)
+
 /** The active plugins that have one of the capabilities; none when the core cannot be asked. */
 export async function listToolchainCandidates(
   wanted: readonly string[] = TOOLCHAIN_CANDIDATE_CAPABILITIES,

@@ -14,7 +14,10 @@ import { cancelledBuild } from './buildResults.ts'
 import { newFirmwareFolder, setAside } from './firmwareShelf.ts'
 import { nameOfBuild, prepareBoard, resolveProjectDir, withBoardOptions } from './resolveTarget.ts'
 
-/** Takes `sketch_path` and `fqbn` (an id or a board's name); without them, the open project and the chosen board. */
+/**
+ * Takes `sketch_path` and `fqbn` (an id or a board's name); without them, the open project and the chosen board. The
+ * page adds `forUpload` where its upload of just this firmware follows.
+ */
 export async function compileTool(args: ToolArgs, context: ToolContext): Promise<string> {
   if (context.signal.aborted) return 'Cancelled.'
   const report = new BuildReport('compile', nameOfBuild(args, context), { silent: context.unattended })
