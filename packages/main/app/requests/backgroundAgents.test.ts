@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { AgentStartRequest } from '@larkspan/core/channels/agents.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
@@ -46,6 +46,8 @@ const QUESTION = {
 async function setUp(script: Script) {
   const temp = tempFolder()
   const page = pageAt({ 'Blink/Blink.ino': 'one', 'Blink/notes.txt': 'notes' })
+  // A file of the run's own first millisecond counts as newer than the run, and is never overwritten.
+  utimesSync(page.at('Blink/notes.txt'), 1, 1)
   const { url, requests } = await ownModel(
     Array.isArray(script) ? (_, index) => script[index] ?? DONE : script,
   )
