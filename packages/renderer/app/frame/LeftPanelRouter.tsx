@@ -1,7 +1,7 @@
 import { lazyView } from '../../base/kit/lazyView.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { FilesPanel } from '../../features/explorer/FilesPanel.tsx'
-import { PluginPanel } from '../../features/plugins/PluginPanel.tsx'
+import { PluginPanel } from '../../features/pluginPanel/PluginPanel.tsx'
 
 const AgentsPanel = lazyView(() => import('../../features/agents/AgentsPanel.tsx'), 'AgentsPanel')
 const ProductFactoryNav = lazyView(

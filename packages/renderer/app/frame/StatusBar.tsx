@@ -8,10 +8,10 @@ import { preferences, switchLanguage, switchTheme } from '../../base/state/prefe
 import { AgentsStatusItem } from '../../features/agents/AgentsStatusItem.tsx'
 import { AiStatusItems } from '../../features/chat/AiStatusItems.tsx'
 import { BoardStatusItem } from '../../features/device/BoardStatusItem.tsx'
+import { ToolchainPicker } from '../../features/device/ToolchainPicker.tsx'
 import { editorStore } from '../../features/editor/editorStore.ts'
 import { GitStatusItem } from '../../features/git/GitStatusItem.tsx'
 import { BackendsStatusItem } from '../../features/plugins/BackendsStatusItem.tsx'
-import { ToolchainPicker } from '../../features/toolchain/ToolchainPicker.tsx'
 
 export function StatusBar() {
   return (

@@ -5,9 +5,9 @@ import { Input } from '../../base/kit/Input.tsx'
 import { Select } from '../../base/kit/Select.tsx'
 import { Spinner } from '../../base/kit/Spinner.tsx'
 import { Toggle } from '../../base/kit/Toggle.tsx'
-import { devicePanelStore } from './devicePanelStore.ts'
-import { choicesFor, deviceSelectionStore } from './deviceSelectionStore.ts'
-import { normalizeSelectorOptions } from './normalizeSelectorOptions.ts'
+import { devicePanelStore } from '../device/devicePanelStore.ts'
+import { choicesFor, deviceSelectionStore } from '../device/deviceSelectionStore.ts'
+import { normalizeSelectorOptions } from '../device/normalizeSelectorOptions.ts'
 
 export function DeviceOptions({ pluginId }: { pluginId: string }) {
   const t = useText()

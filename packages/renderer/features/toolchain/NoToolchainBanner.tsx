@@ -2,8 +2,8 @@
 import { TriangleAlert } from 'lucide-react'
 import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
-import { toolchainStore } from '../toolchain/toolchainStore.ts'
-import { editorStore } from './editorStore.ts'
+import { editorStore } from '../editor/editorStore.ts'
+import { toolchainStore } from './toolchainStore.ts'
 
 export function NoToolchainBanner() {
   const t = useText()

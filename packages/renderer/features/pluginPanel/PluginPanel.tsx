@@ -10,24 +10,24 @@ import { PluginIcon } from '../../base/kit/PluginIcon.tsx'
 import { Tabs } from '../../base/kit/Tabs.tsx'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { useWorkspace } from '../../base/state/useWorkspace.ts'
-import { DevicePanel } from '../device/DevicePanel.tsx'
 import { devicePanelStore } from '../device/devicePanelStore.ts'
 import { deviceArgs } from '../device/deviceSelectionStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
-import { PluginViewFrame } from '../pluginViews/PluginViewFrame.tsx'
-import { toolchainStore } from '../toolchain/toolchainStore.ts'
-import { CommandButton } from './CommandButton.tsx'
-import { manifestText } from './manifestText.ts'
-import { PluginSettingsForm } from './PluginSettingsForm.tsx'
-import { activeFileArgs, fileRefusal } from './pluginCommands.ts'
+import { manifestText } from '../plugins/manifestText.ts'
+import { activeFileArgs, fileRefusal } from '../plugins/pluginCommands.ts'
 import {
   commandsForPlacement,
   type PluginCommandEntry,
   pluginContributionStore,
   usePluginName,
-} from './pluginContributionStore.ts'
+} from '../plugins/pluginContributionStore.ts'
+import { PluginViewFrame } from '../pluginViews/PluginViewFrame.tsx'
+import { toolchainStore } from '../toolchain/toolchainStore.ts'
+import { CommandButton } from './CommandButton.tsx'
+import { DevicePanel } from './DevicePanel.tsx'
+import { PluginSettingsForm } from './PluginSettingsForm.tsx'
 import { ToolchainRow } from './ToolchainRow.tsx'
-import './plugins.css'
+import './pluginPanel.css'
 
 interface PluginTab {
   id: string

@@ -6,9 +6,9 @@ import { IconButton } from '../../base/kit/IconButton.tsx'
 import { Menu } from '../../base/kit/Menu.tsx'
 import { PluginIcon } from '../../base/kit/PluginIcon.tsx'
 import { showToast } from '../../base/kit/showToast.ts'
-import { type CommandArgs, runPluginCommand } from './pluginCommands.ts'
-import type { PluginCommandEntry } from './pluginContributionStore.ts'
-import './plugins.css'
+import { type CommandArgs, runPluginCommand } from '../plugins/pluginCommands.ts'
+import type { PluginCommandEntry } from '../plugins/pluginContributionStore.ts'
+import './pluginPanel.css'
 
 interface Props {
   entry: PluginCommandEntry

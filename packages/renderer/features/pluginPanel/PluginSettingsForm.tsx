@@ -7,7 +7,7 @@ import { type Translate, useText } from '../../base/i18n/text.ts'
 import { Badge } from '../../base/kit/Badge.tsx'
 import { Button } from '../../base/kit/Button.tsx'
 import { EmptyPanel } from '../../base/kit/EmptyPanel.tsx'
-import { manifestText } from './manifestText.ts'
+import { manifestText } from '../plugins/manifestText.ts'
 import { SettingControl } from './SettingControl.tsx'
 import {
   defaultsOf,

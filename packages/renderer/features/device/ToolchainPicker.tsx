@@ -7,10 +7,10 @@ import { Menu } from '../../base/kit/Menu.tsx'
 import { StatusItem } from '../../base/kit/StatusItem.tsx'
 import { showToast } from '../../base/kit/showToast.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
-import { devicePanelStore } from '../device/devicePanelStore.ts'
-import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
-import { listToolchainCandidates, type ToolchainName, toolchainStore } from './toolchainStore.ts'
+import { listToolchainCandidates, type ToolchainName, toolchainStore } from '../toolchain/toolchainStore.ts'
+import { devicePanelStore } from './devicePanelStore.ts'
+import { deviceSelectionStore } from './deviceSelectionStore.ts'
 
 export function ToolchainPicker() {
   const t = useText()
