@@ -12,7 +12,7 @@ import { inTurn } from '../editor/disk.ts'
 import { drafts, saveBeside, type UnsavedFile } from '../editor/drafts.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { baseName } from '../editor/paths.ts'
-import { diagramPathOf, onDiagramChanged, readDiagramText } from '../simulator/diagramFile.ts'
+import { diagramPathOf, onDiagramChanged, readDiagramText } from './diagramFile.ts'
 
 const AUTOSAVE_MS = 500
 const RETRY_AFTER_MS = [1000, 2000, 3000]

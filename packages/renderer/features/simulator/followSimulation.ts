@@ -1,10 +1,10 @@
 /** Keeps the simulation in step with its view, its project, each compile and each change of the circuit. */
 import { roreruzOZI } from '../../base/bridge.ts'
 import { preferences } from '../../base/state/preferences.ts'
+import { onDiagramChanged } from '../circuitEditor/diagramFile.ts'
 import { coverStore } from '../editor/coverStore.ts'
 import { editorStore, onProjectSwitch } from '../editor/editorStore.ts'
 import { isInside } from '../editor/paths.ts'
-import { onDiagramChanged } from './diagramFile.ts'
 import { SIMULATOR_COVER, simulationStore } from './simulationStore.ts'
 
 export function followSimulation(): () => void {

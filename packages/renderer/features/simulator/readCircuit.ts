@@ -7,7 +7,7 @@ import { attempt, errorText } from '@larkspan/core/result.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { preferences } from '../../base/state/preferences.ts'
-import { readDiagramText } from './diagramFile.ts'
+import { readDiagramText } from '../circuitEditor/diagramFile.ts'
 
 export interface Circuit {
   diagram?: Diagram
