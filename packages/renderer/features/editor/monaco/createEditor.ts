@@ -1,9 +1,9 @@
 /** Makes the editor widget. All that it does beyond editing is an attachment; a new feature adds its line. */
 
+import { attachLanguageHelp } from '../../languageHelp/attachLanguageHelp.ts'
 import { followSettings } from './followSettings.ts'
 import { attachGitGutter } from './gitGutter.ts'
 import { registerAiInlineCompletion } from './inlineCompletion.ts'
-import { attachLanguageHelp } from './lsp/attachLanguageHelp.ts'
 import { type Editor, monaco } from './monaco.ts'
 import { offerActions } from './offerActions.ts'
 import { showActiveTab } from './showActiveTab.ts'

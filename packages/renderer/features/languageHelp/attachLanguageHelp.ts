@@ -1,9 +1,9 @@
 /** Joins the editor to clangd for sketches, C and C++, and for nothing else. */
 import { errorText } from '@larkspan/core/result.ts'
-import { onConnect, roreruzOZI } from '../../../../base/bridge.ts'
-import { deviceSelectionStore } from '../../../device/deviceSelectionStore.ts'
-import { editorStore } from '../../editorStore.ts'
-import { type Editor, type Model, monaco } from '../monaco.ts'
+import { onConnect, roreruzOZI } from '../../base/bridge.ts'
+import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
+import { editorStore } from '../editor/editorStore.ts'
+import { type Editor, type Model, monaco } from '../editor/monaco/monaco.ts'
 import { LspClient } from './LspClient.ts'
 import { registerDefinitions } from './registerDefinitions.ts'
 import { LSP_LANGUAGES, registerLspProviders } from './registerLspProviders.ts'

@@ -5,7 +5,7 @@ import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { parseJson } from '@larkspan/core/json/jsonFields.ts'
 import type { Diagnostic, RpcMessage } from '@larkspan/core/types/lsp.ts'
 import { openGuardedSocket } from '@larkspan/page-bridge/guardedSocket.ts'
-import { type Model, monaco } from '../monaco.ts'
+import { type Model, monaco } from '../editor/monaco/monaco.ts'
 import { toMarker } from './convert.ts'
 
 const ANSWER_TIMEOUT_MS = 15_000

@@ -1,9 +1,9 @@
 /** Go to definition: into the project's files, and read-only into those of the board's core and the libraries. */
 import { type Location, READ_SOURCE } from '@larkspan/core/types/lsp.ts'
-import { editorStore } from '../../editorStore.ts'
-import { jumpTo, openPath } from '../../openPath.ts'
-import { isInside } from '../../paths.ts'
-import { type Model, monaco } from '../monaco.ts'
+import { editorStore } from '../editor/editorStore.ts'
+import { type Model, monaco } from '../editor/monaco/monaco.ts'
+import { jumpTo, openPath } from '../editor/openPath.ts'
+import { isInside } from '../editor/paths.ts'
 import { toEditorRange } from './convert.ts'
 import type { LspClient } from './LspClient.ts'
 import { LSP_LANGUAGES, placeIn } from './registerLspProviders.ts'

@@ -1,6 +1,6 @@
 /** Hover, completion and formatting from the language server. */
 import { COMPLETION_TRIGGERS, type TextEdit } from '@larkspan/core/types/lsp.ts'
-import { type Model, monaco } from '../monaco.ts'
+import { type Model, monaco } from '../editor/monaco/monaco.ts'
 import {
   type CompletionItem,
   type Markup,

@@ -1,6 +1,6 @@
 /** The protocol's records as Monaco's. The protocol counts lines and columns from 0, Monaco from 1. */
 import type { Diagnostic, Position, Range, TextEdit } from '@larkspan/core/types/lsp.ts'
-import { monaco } from '../monaco.ts'
+import { monaco } from '../editor/monaco/monaco.ts'
 
 export type Markup = string | { value: string }
 
