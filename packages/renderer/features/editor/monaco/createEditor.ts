@@ -1,8 +1,8 @@
 /** Makes the editor widget. All that it does beyond editing is an attachment; a new feature adds its line. */
 
+import { attachGitGutter } from '../../git/gitGutter.ts'
 import { attachLanguageHelp } from '../../languageHelp/attachLanguageHelp.ts'
 import { followSettings } from './followSettings.ts'
-import { attachGitGutter } from './gitGutter.ts'
 import { registerAiInlineCompletion } from './inlineCompletion.ts'
 import { type Editor, monaco } from './monaco.ts'
 import { offerActions } from './offerActions.ts'

@@ -2,12 +2,12 @@
 import './gitGutter.css'
 import { MAX_DIFF_LINES } from '@larkspan/core/diff/diffLines.ts'
 import { computeGutterMarks, type GutterMark } from '@larkspan/core/git/gutterMarks.ts'
-import { roreruzOZI } from '../../../base/bridge.ts'
-import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
-import { preferences } from '../../../base/state/preferences.ts'
-import { gitStore } from '../../git/gitStore.ts'
-import { activeFileOf, editorStore } from '../editorStore.ts'
-import { type Editor, monaco } from './monaco.ts'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
+import { preferences } from '../../base/state/preferences.ts'
+import { activeFileOf, editorStore } from '../editor/editorStore.ts'
+import { type Editor, monaco } from '../editor/monaco/monaco.ts'
+import { gitStore } from './gitStore.ts'
 
 const QUIET_MS = 700
 const FOCUS_PAUSE_MS = 5000
