@@ -7,7 +7,7 @@ import { LazySimulationView } from '../../features/simulator/LazySimulationView.
 import { SIMULATOR_COVER } from '../../features/simulator/simulationStore.ts'
 
 const ProductFactoryBoard = lazyView(
-  () => import('../../features/product/board/ProductFactoryBoard.tsx'),
+  () => import('../../features/productBoard/ProductFactoryBoard.tsx'),
   'ProductFactoryBoard',
 )
 

@@ -2,12 +2,12 @@
 import type { StageId } from '@larkspan/core/product/evidence.ts'
 import { Activity, Box, CodeXml, Cpu, Lightbulb, Sparkles } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { useText, useUiLanguage } from '../../../base/i18n/text.ts'
-import { Button } from '../../../base/kit/Button.tsx'
-import { EmptyPanel } from '../../../base/kit/EmptyPanel.tsx'
-import { joinClasses } from '../../../base/kit/joinClasses.ts'
-import { Note } from '../../../base/kit/Note.tsx'
-import { ConfirmButton } from '../ConfirmButton.tsx'
+import { useText, useUiLanguage } from '../../base/i18n/text.ts'
+import { Button } from '../../base/kit/Button.tsx'
+import { EmptyPanel } from '../../base/kit/EmptyPanel.tsx'
+import { joinClasses } from '../../base/kit/joinClasses.ts'
+import { Note } from '../../base/kit/Note.tsx'
+import { ConfirmButton } from '../product/ConfirmButton.tsx'
 import { composeInAi } from './boardActions.ts'
 
 export const STAGE_ICONS: Record<StageId, ReactNode> = {

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { roreruzOZI } from '../../../base/bridge.ts'
 import { resolvePath } from '../../editor/paths.ts'
-import { productStore } from '../productStore.ts'
+import { productStore } from '../../product/productStore.ts'
 
 /**
  * A file of the product as a data URL, read again with every refresh: undefined before the first answer, null when

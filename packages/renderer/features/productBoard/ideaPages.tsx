@@ -1,15 +1,15 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: lines hold no state, and a file may name a thing twice
 import type { Product } from '@larkspan/core/product/Product.ts'
-import { useText } from '../../../base/i18n/text.ts'
-import { Badge } from '../../../base/kit/Badge.tsx'
-import { Button } from '../../../base/kit/Button.tsx'
-import { lazyView } from '../../../base/kit/lazyView.ts'
-import { Note } from '../../../base/kit/Note.tsx'
-import { confirmSpec } from '../confirmations.ts'
+import { useText } from '../../base/i18n/text.ts'
+import { Badge } from '../../base/kit/Badge.tsx'
+import { Button } from '../../base/kit/Button.tsx'
+import { lazyView } from '../../base/kit/lazyView.ts'
+import { Note } from '../../base/kit/Note.tsx'
+import { confirmSpec } from '../product/confirmations.ts'
 import { composeInAi, openProjectFile } from './boardActions.ts'
 import { Confirmation, Datum, EmptyStage, LedgerLine } from './boardParts.tsx'
 
-const MarkdownView = lazyView(() => import('../../../base/markdown/MarkdownView.tsx'), 'MarkdownView')
+const MarkdownView = lazyView(() => import('../../base/markdown/MarkdownView.tsx'), 'MarkdownView')
 const EXAMPLES = ['product.idea.example.1', 'product.idea.example.2', 'product.idea.example.3'] as const
 
 export function CriteriaPage({ spec }: Product) {

@@ -1,13 +1,13 @@
 /** What leads from the board to the editor, the file manager, the browser and the agent. Paths are relative to the project. */
 import { errorText } from '@larkspan/core/result.ts'
-import { roreruzOZI } from '../../../base/bridge.ts'
-import { showToast } from '../../../base/kit/showToast.ts'
-import { uiStore } from '../../../base/state/uiStore.ts'
-import { setComposerText } from '../../chat/composer/composerStore.ts'
-import { openPath } from '../../editor/openPath.ts'
-import { resolvePath } from '../../editor/paths.ts'
-import { productStore } from '../productStore.ts'
-import { showFiles } from '../showBoard.ts'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { showToast } from '../../base/kit/showToast.ts'
+import { uiStore } from '../../base/state/uiStore.ts'
+import { setComposerText } from '../chat/composer/composerStore.ts'
+import { openPath } from '../editor/openPath.ts'
+import { resolvePath } from '../editor/paths.ts'
+import { productStore } from '../product/productStore.ts'
+import { showFiles } from '../product/showBoard.ts'
 
 const pathOf = (file: string) => resolvePath(productStore.getState().folder, file)
 

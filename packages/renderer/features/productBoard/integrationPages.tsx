@@ -2,11 +2,11 @@
 import { type EvidenceEntry, standingEvidence, unprovenItems } from '@larkspan/core/product/evidence.ts'
 import type { Product } from '@larkspan/core/product/Product.ts'
 import { ListChecks } from 'lucide-react'
-import { useText } from '../../../base/i18n/text.ts'
-import { Badge } from '../../../base/kit/Badge.tsx'
-import { EmptyPanel } from '../../../base/kit/EmptyPanel.tsx'
-import { joinClasses } from '../../../base/kit/joinClasses.ts'
-import { Note } from '../../../base/kit/Note.tsx'
+import { useText } from '../../base/i18n/text.ts'
+import { Badge } from '../../base/kit/Badge.tsx'
+import { EmptyPanel } from '../../base/kit/EmptyPanel.tsx'
+import { joinClasses } from '../../base/kit/joinClasses.ts'
+import { Note } from '../../base/kit/Note.tsx'
 import { Datum, EmptyStage, EvidenceTime, LedgerLine, Verdict } from './boardParts.tsx'
 
 const MATRIX_COLUMNS = 10
