@@ -12,10 +12,10 @@ import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { Note } from '../../base/kit/Note.tsx'
 import { Select, type SelectOption } from '../../base/kit/Select.tsx'
 import { preferences } from '../../base/state/preferences.ts'
+import { startAgent } from '../chat/turn/startAgent.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { accessStore } from '../modelAccess/accessStore.ts'
 import { type ChatModel, isCustomModel, loadBuiltinModels, useActiveModel } from '../modelAccess/models.ts'
-import { startAgent } from './startAgent.ts'
 
 const MODES = ['default', 'plan', 'write'] as const
 const MAX_MODELS_WITHOUT_SEARCH = 8

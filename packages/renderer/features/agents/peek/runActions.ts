@@ -11,10 +11,10 @@ import { isRequest } from '../../chat/aiStore.ts'
 import { loadSessions } from '../../chat/sessions.ts'
 import { chatToProviderMessages } from '../../chat/turn/chatToProviderMessages.ts'
 import { saveBeforeMovingFiles } from '../../chat/turn/saveBeforeMovingFiles.ts'
+import { startAgent } from '../../chat/turn/startAgent.ts'
 import { editorStore } from '../../editor/editorStore.ts'
 import { leaveWorktree } from '../../editor/leaveWorktree.ts'
 import { findModel } from '../../modelAccess/models.ts'
-import { startAgent } from '../startAgent.ts'
 import { granted } from '../useRun.ts'
 
 export async function openCopy(sessionId: string): Promise<void> {
