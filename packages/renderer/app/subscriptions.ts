@@ -11,7 +11,6 @@ import { followBuildEvents } from '../features/compile/followBuildEvents.ts'
 import { followDevices } from '../features/device/followDevices.ts'
 import { answerBeforeClose } from '../features/editor/answerBeforeClose.ts'
 import { followDisk } from '../features/editor/followDisk.ts'
-import { preloadMonaco } from '../features/editor/loadMonaco.ts'
 import { followAgentEdits, resetExplorerOnSwitch } from '../features/explorer/explorerStore.ts'
 import { followGit } from '../features/git/followGit.ts'
 import { followBackends } from '../features/plugins/backendStatusStore.ts'
@@ -25,6 +24,7 @@ import { subscribeUpdateStatus } from '../features/updates/updateStore.ts'
 import { listenForShortcuts } from './commands/listenForShortcuts.ts'
 import { followAppearance } from './followAppearance.ts'
 import { followPresence } from './followPresence.ts'
+import { preloadEditor } from './loadEditor.ts'
 import { reportSettingsFailures } from './loadSettings.ts'
 import { logUnhandledRejections } from './logUnhandledRejections.ts'
 
@@ -56,5 +56,5 @@ export const subscriptions: (() => () => void)[] = [
   startChat,
   followGit,
   followAgents,
-  preloadMonaco,
+  preloadEditor,
 ]

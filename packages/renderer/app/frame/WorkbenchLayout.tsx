@@ -8,6 +8,7 @@ import { uiStore } from '../../base/state/uiStore.ts'
 import { EditorArea } from '../../features/editor/EditorArea.tsx'
 import { WorktreeBanner } from '../../features/editor/WorktreeBanner.tsx'
 import { NoToolchainBanner } from '../../features/toolchain/NoToolchainBanner.tsx'
+import { loadEditor } from '../loadEditor.ts'
 import { ActivityBar } from './ActivityBar.tsx'
 import { AiColumn } from './AiColumn.tsx'
 import { BottomPanel } from './BottomPanel.tsx'
@@ -28,7 +29,7 @@ export function WorkbenchLayout() {
           <LeftPanelRouter />
         </LeftColumn>
         <EditorColumn>
-          <EditorArea covers={editorCovers} />
+          <EditorArea covers={editorCovers} loadEditor={loadEditor} />
           <BottomPanel />
         </EditorColumn>
         <div className="column column--ai">

@@ -2,9 +2,14 @@
 import { errorText } from '@larkspan/core/result.ts'
 import { useEffect, useRef, useState } from 'react'
 import { useText } from '../../base/i18n/text.ts'
-import { loadMonaco } from './loadMonaco.ts'
 
-export function CodeEditor({ hidden }: { hidden: boolean }) {
+export interface CodeEditorProps {
+  hidden: boolean
+  /** Answers what makes the editor in a container, and that answers how to take it down again. */
+  loadEditor(): Promise<(container: HTMLElement) => () => void>
+}
+
+export function CodeEditor({ hidden, loadEditor }: CodeEditorProps) {
   const t = useText()
   const container = useRef<HTMLDivElement>(null)
   const [loading, setLoading] = useState<{ error?: string } | 'done'>({})
@@ -12,8 +17,8 @@ export function CodeEditor({ hidden }: { hidden: boolean }) {
   useEffect(() => {
     let isMounted = true
     let dispose: (() => void) | undefined
-    loadMonaco()
-      .then(({ createEditor }) => {
+    loadEditor()
+      .then((createEditor) => {
         if (!isMounted) return
         dispose = createEditor(container.current!)
         setLoading('done')
@@ -23,7 +28,7 @@ export function CodeEditor({ hidden }: { hidden: boolean }) {
       isMounted = false
       dispose?.()
     }
-  }, [])
+  }, [loadEditor])
 
   return (
     <div className="code-editor" inert={hidden}>

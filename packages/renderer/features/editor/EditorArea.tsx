@@ -2,7 +2,7 @@
 import { lazy, Suspense, useEffect } from 'react'
 import { useText } from '../../base/i18n/text.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
-import { CodeEditor } from './CodeEditor.tsx'
+import { CodeEditor, type CodeEditorProps } from './CodeEditor.tsx'
 import { coverStore, type EditorCover } from './coverStore.ts'
 import { EditorHeader } from './EditorHeader.tsx'
 import './editor.css'
@@ -12,7 +12,11 @@ import { StaleFileBanner } from './StaleFileBanner.tsx'
 
 const MarkdownFilePreview = lazy(() => import('./MarkdownFilePreview.tsx'))
 
-export function EditorArea({ covers }: { covers: EditorCover[] }) {
+interface EditorAreaProps extends Pick<CodeEditorProps, 'loadEditor'> {
+  covers: EditorCover[]
+}
+
+export function EditorArea({ covers, loadEditor }: EditorAreaProps) {
   const projectType = editorStore((state) => state.project?.projectType)
   const coverId = coverStore((state) => state.coverId)
   const offered = covers.filter((cover) => cover.projectType === projectType)
@@ -27,7 +31,11 @@ export function EditorArea({ covers }: { covers: EditorCover[] }) {
       <EditorHeader covers={offered} shownCover={cover} />
       <StaleFileBanner />
       <div className="editor-content">
-        {fileId === null ? !cover && <NoFile /> : <CodeEditor hidden={view !== 'text'} />}
+        {fileId === null ? (
+          !cover && <NoFile />
+        ) : (
+          <CodeEditor hidden={view !== 'text'} loadEditor={loadEditor} />
+        )}
         {cover && (
           <div key={cover.id} className="editor-project-view">
             {cover.view}

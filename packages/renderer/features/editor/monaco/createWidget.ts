@@ -1,29 +1,11 @@
-/** Makes the editor widget. All that it does beyond editing is an attachment; a new feature adds its line. */
-
-import { attachGitGutter } from '../../git/gitGutter.ts'
-import { attachLanguageHelp } from '../../languageHelp/attachLanguageHelp.ts'
-import { followSettings } from './followSettings.ts'
-import { registerAiInlineCompletion } from './inlineCompletion.ts'
+/** Makes the editor widget and starts on it what is attached. */
 import { type Editor, monaco } from './monaco.ts'
-import { offerActions } from './offerActions.ts'
-import { showActiveTab } from './showActiveTab.ts'
-import { keepTabModels } from './tabModels.ts'
 
 /** Starts something on the widget and answers how to stop it. */
-type Attachment = (editor: Editor) => () => void
-
-const ATTACHMENTS: Attachment[] = [
-  followSettings,
-  keepTabModels,
-  showActiveTab,
-  offerActions,
-  attachLanguageHelp,
-  attachGitGutter,
-  registerAiInlineCompletion,
-]
+export type Attachment = (editor: Editor) => () => void
 
 /** Answers the function that takes the widget down again. */
-export function createEditor(container: HTMLElement): () => void {
+export function createWidget(container: HTMLElement, attachments: Attachment[]): () => void {
   const editor = monaco.editor.create(container, {
     model: null,
     automaticLayout: true,
@@ -54,7 +36,7 @@ export function createEditor(container: HTMLElement): () => void {
     unicodeHighlight: { ambiguousCharacters: false, nonBasicASCII: false },
     unusualLineTerminators: 'off',
   })
-  const stops = ATTACHMENTS.map((attach) => attach(editor))
+  const stops = attachments.map((attach) => attach(editor))
   return () => {
     for (const stop of stops.toReversed()) stop()
     editor.dispose()

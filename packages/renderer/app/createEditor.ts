@@ -1,0 +1,22 @@
+/** Makes the editor with all that it does beyond editing. A feature that adds to the editor adds its line. */
+
+import { type Attachment, createWidget } from '../features/editor/monaco/createWidget.ts'
+import { followSettings } from '../features/editor/monaco/followSettings.ts'
+import { registerAiInlineCompletion } from '../features/editor/monaco/inlineCompletion.ts'
+import { offerActions } from '../features/editor/monaco/offerActions.ts'
+import { showActiveTab } from '../features/editor/monaco/showActiveTab.ts'
+import { keepTabModels } from '../features/editor/monaco/tabModels.ts'
+import { attachGitGutter } from '../features/git/gitGutter.ts'
+import { attachLanguageHelp } from '../features/languageHelp/attachLanguageHelp.ts'
+
+const ATTACHMENTS: Attachment[] = [
+  followSettings,
+  keepTabModels,
+  showActiveTab,
+  offerActions,
+  attachLanguageHelp,
+  attachGitGutter,
+  registerAiInlineCompletion,
+]
+
+export const createEditor = (container: HTMLElement) => createWidget(container, ATTACHMENTS)
