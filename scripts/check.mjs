@@ -1,10 +1,14 @@
-/** The checks that need no run: formatting, lint, and the types of every package against the world it may use. */
+/** The checks that need no run: formatting, lint, floors, and every package's types against the world it may use. */
 import { spawn } from 'node:child_process'
 import { globSync } from 'node:fs'
 import { availableParallelism } from 'node:os'
 
 const projects = globSync(['packages/*/tsconfig.json', 'tools/*/tsconfig.json', 'tests/tsconfig.json'])
-const jobs = [['biome', 'check', '.'], ...projects.map((project) => ['tsc', '-p', project])]
+const jobs = [
+  ['biome', 'check', '.'],
+  ['node', 'scripts/checkFloors.mjs'],
+  ...projects.map((project) => ['tsc', '-p', project]),
+]
 let failures = 0
 
 await Promise.all(Array.from({ length: availableParallelism() }, runJobs))
