@@ -3,6 +3,7 @@ import {
   ARDUINO_PLUGIN_ID,
   type CapabilityBinding,
   type DevicePanel,
+  type DeviceSelector,
   type PluginManifest,
 } from '../types/plugin.ts'
 
@@ -36,3 +37,11 @@ export function devicePanelOf(manifest: PluginManifest | null | undefined): Devi
     manifest?.devicePanel ?? (manifest?.id === ARDUINO_PLUGIN_ID ? DEFAULT_ARDUINO_DEVICE_PANEL : undefined)
   )
 }
+
+/** Under which a choice is passed on. It also tells the board's selector and the port's from all others. */
+const keyOf = ({ id, key = id }: DeviceSelector) => key
+
+export const isBoardSelector = (selector: DeviceSelector): boolean =>
+  ['fqbn', 'board'].includes(keyOf(selector))
+
+export const isPortSelector = (selector: DeviceSelector): boolean => keyOf(selector) === 'port'

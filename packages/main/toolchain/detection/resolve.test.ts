@@ -56,6 +56,22 @@ test('a project is built when the plugin that it names or that recognises it bui
   expect(await isBuilt({ 'a.ioc': 'Mcu' })).toBe(true)
 })
 
+test.each<[id: string, key: string | undefined, needs: string[]]>([
+  ['chip', 'fqbn', ['needsBoard']],
+  ['board', undefined, ['needsBoard']],
+  ['com', 'port', ['needsPort']],
+  ['port', undefined, ['needsPort']],
+  ['port', 'probe', []],
+])('a toolchain whose panel has the selector "%s" with the key %s: %j', async (id, key, needs) => {
+  const source = { transport: 'cli' as const }
+  addPlugin('cube', { devicePanel: { id: 'panel', selectors: [{ id, key, title: id, source }] } })
+  const { toolchain } = await resolveActiveToolchainInfo(tempFolder(descriptor({ toolchain: 'cube' })))
+  expect(toolchain).toMatchObject({
+    needsBoard: needs.includes('needsBoard'),
+    needsPort: needs.includes('needsPort'),
+  })
+})
+
 async function bind(files: Record<string, string>, pluginId: string) {
   const projectPath = tempFolder(files)
   setWorkspacePath(projectPath)

@@ -1,6 +1,7 @@
 /** Which toolchain plugin serves a project: the one its descriptor names, else the one its files call for. Nothing is cached. */
 import { existsSync } from 'node:fs'
 import { capabilityBinding, impliedCapabilities } from '@larkspan/core/plugins/capabilities.ts'
+import { devicePanelOf, isBoardSelector, isPortSelector } from '@larkspan/core/plugins/devicePanelOf.ts'
 import { detectProjectType } from '@larkspan/core/project/detectProjectType.ts'
 import { ARDUINO_PLUGIN_ID, type PluginManifest } from '@larkspan/core/types/plugin.ts'
 import type { ToolchainInfo } from '@larkspan/core/types/plugin-runtime.ts'
@@ -89,14 +90,14 @@ async function projectNeedsToolchain(projectPath: string): Promise<boolean> {
 }
 
 function describeToolchain(manifest: PluginManifest, source: Toolchain['source']): Toolchain {
-  const keys = manifest.devicePanel?.selectors.map(({ key }) => key) ?? []
+  const selectors = devicePanelOf(manifest)?.selectors ?? []
   return {
     pluginId: manifest.id,
     name: manifest.name,
     capabilities: impliedCapabilities(manifest),
     compileOutput: resolveCompileOutput(manifest),
-    needsBoard: keys.includes('fqbn') || keys.includes('board'),
-    needsPort: keys.includes('port'),
+    needsBoard: selectors.some(isBoardSelector),
+    needsPort: selectors.some(isPortSelector),
     source,
   }
 }

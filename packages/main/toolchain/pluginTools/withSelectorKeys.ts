@@ -1,4 +1,4 @@
-import { devicePanelOf } from '@larkspan/core/plugins/devicePanelOf.ts'
+import { devicePanelOf, isPortSelector } from '@larkspan/core/plugins/devicePanelOf.ts'
 import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
 import type { ToolArgs } from '../../base/tools/toolContext.ts'
 
@@ -16,5 +16,7 @@ export function withSelectorKeys<Args extends ToolArgs>(manifest: PluginManifest
       ? [[key, args[id]]]
       : [],
   )
-  return { ...args, ...Object.fromEntries(byKey) }
+  // Whoever else chooses the port does not know the selector's id.
+  const ports = selectors.filter(isPortSelector).flatMap(({ id }) => (args.port ? [[id, args.port]] : []))
+  return { ...args, ...Object.fromEntries([...byKey, ...ports]) }
 }

@@ -1,9 +1,10 @@
 /** The chosen board and port in the status bar. */
+import { isBoardSelector, isPortSelector } from '@larkspan/core/plugins/devicePanelOf.ts'
 import { Usb } from 'lucide-react'
 import { useText } from '../../base/i18n/text.ts'
 import { StatusItem } from '../../base/kit/StatusItem.tsx'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
-import { devicePanelStore, isBoardSelector, isPortSelector } from './devicePanelStore.ts'
+import { devicePanelStore } from './devicePanelStore.ts'
 import { deviceSelectionStore } from './deviceSelectionStore.ts'
 
 export function BoardStatusItem() {

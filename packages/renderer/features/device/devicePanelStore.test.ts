@@ -66,6 +66,17 @@ test("a board's options join its id, and go with it", async () => {
   expect([selection().getFullFQBN(), panel().options]).toEqual(['a:b:uno', []])
 })
 
+test("a port that the agent chose reaches the plugin's own list of ports", async () => {
+  const selectors = [{ id: 'com', key: 'port' }]
+  fakeCore.answer('plugins:getManifest', () => ({ devicePanel: { selectors, optionLoader: {} } }))
+  fakeCore.answer('devicePanel:loadOptions', () => ({ ok: false }))
+  await panel().refresh('own')
+  selection().select('com', 'COM3')
+  selection().select('port', 'COM4')
+  await panel().loadOptions()
+  expect(fakeCore.requests.at(-1)?.input).toMatchObject({ context: { port: 'COM4' } })
+})
+
 test('a capability gets each choice under its selector', () => {
   selection().select('board', 'a:b:c', 'Board C')
   selection().select('programmer', 'usbasp')

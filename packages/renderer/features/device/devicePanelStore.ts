@@ -1,15 +1,15 @@
 /** The device panel that a toolchain plugin declares, with the lists and board options that it has delivered. */
 
-import { devicePanelOf } from '@larkspan/core/plugins/devicePanelOf.ts'
+import { devicePanelOf, isBoardSelector } from '@larkspan/core/plugins/devicePanelOf.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { DeviceItem, DeviceOption } from '@larkspan/core/types/build.ts'
-import type { DevicePanel, DeviceSelector } from '@larkspan/core/types/plugin.ts'
+import type { DevicePanel } from '@larkspan/core/types/plugin.ts'
 import { roreruzOZI, toolchainAPI } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
-import { choicesFor, deviceSelectionStore } from './deviceSelectionStore.ts'
+import { choicesFor, chosenIn, deviceSelectionStore } from './deviceSelectionStore.ts'
 
 const TYPING_PAUSE_MS = 250
 
@@ -127,9 +127,6 @@ export const devicePanelStore = makeStore<DevicePanelStore>((set, get) => {
   }
 })
 
-export const isBoardSelector = ({ key }: DeviceSelector): boolean => key === 'fqbn' || key === 'board'
-export const isPortSelector = ({ id, key = id }: DeviceSelector): boolean => key === 'port'
-
 /** Whether an answer to the former words can pass for one to these, which may be minutes away. */
 function matches({ label, value }: DeviceItem, query = ''): boolean {
   const text = `${label} ${value}`.toLowerCase()
@@ -141,14 +138,17 @@ function matches({ label, value }: DeviceItem, query = ''): boolean {
 
 function lacksBoard(pluginId: string, { selectors }: DevicePanel): boolean {
   const board = selectors.find(isBoardSelector)
-  return !!board && !choicesFor(pluginId).selected[board.id]
+  return !!board && !chosenIn(board, choicesFor(pluginId))
 }
 
 /** The choices are kept under their selector's id, but a plugin asks for them under its key. */
 function contextOf(pluginId: string, { selectors }: DevicePanel): Record<string, string> {
-  const { selected } = choicesFor(pluginId)
+  const choices = choicesFor(pluginId)
   return Object.fromEntries(
-    selectors.flatMap(({ id, key = id }) => (selected[id] ? [[key, selected[id].value]] : [])),
+    selectors.flatMap((selector) => {
+      const chosen = chosenIn(selector, choices)
+      return chosen ? [[selector.key ?? selector.id, chosen.value]] : []
+    }),
   )
 }
 

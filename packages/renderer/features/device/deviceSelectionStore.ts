@@ -1,5 +1,7 @@
 /** What the user has picked in the device panel: every compile, upload and agent turn reads it. It is never stored. */
+import { isPortSelector } from '@larkspan/core/plugins/devicePanelOf.ts'
 import type { CapabilityParams, DeviceItem } from '@larkspan/core/types/build.ts'
+import type { DeviceSelector } from '@larkspan/core/types/plugin.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
 
@@ -72,6 +74,10 @@ export function choicesFor(pluginId: string, state = deviceSelectionStore.getSta
   const own = isElsewhere(pluginId) ? state.elsewhere[pluginId] : undefined
   return own ? { ...own, selected: { ...state.selected, ...own.selected } } : state
 }
+
+/** The port is chosen by the agent and the project too, who do not know what its selector is called. */
+export const chosenIn = (selector: DeviceSelector, { selected }: Choices): DeviceItem | undefined =>
+  selected[isPortSelector(selector) ? 'port' : selector.id]
 
 /** The arguments of a plugin's actions. */
 export function deviceArgs(pluginId: string): Record<string, unknown> {

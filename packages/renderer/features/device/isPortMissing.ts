@@ -1,7 +1,6 @@
-import { devicePanelOf } from '@larkspan/core/plugins/devicePanelOf.ts'
+import { devicePanelOf, isPortSelector } from '@larkspan/core/plugins/devicePanelOf.ts'
 import { roreruzOZI, toolchainAPI } from '../../base/bridge.ts'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
-import { isPortSelector } from './devicePanelStore.ts'
 
 /**
  * Whether the project's toolchain lists the ports of this machine without this one. That explains a failure, but

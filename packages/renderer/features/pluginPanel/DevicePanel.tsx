@@ -1,5 +1,6 @@
 /** A toolchain plugin's device screen: its selectors, the chosen board's options, and its actions. */
 
+import { isBoardSelector, isPortSelector } from '@larkspan/core/plugins/devicePanelOf.ts'
 import type { DevicePanel as Description, DeviceSelector as Selector } from '@larkspan/core/types/plugin.ts'
 import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
 import { Plug } from 'lucide-react'
@@ -10,8 +11,8 @@ import { Field } from '../../base/kit/Field.tsx'
 import { Select } from '../../base/kit/Select.tsx'
 import { Spinner } from '../../base/kit/Spinner.tsx'
 import { uiStore } from '../../base/state/uiStore.ts'
-import { devicePanelStore, isBoardSelector, isPortSelector } from '../device/devicePanelStore.ts'
-import { choicesFor, deviceArgs, deviceSelectionStore } from '../device/deviceSelectionStore.ts'
+import { devicePanelStore } from '../device/devicePanelStore.ts'
+import { choicesFor, chosenIn, deviceArgs, deviceSelectionStore } from '../device/deviceSelectionStore.ts'
 import { rememberDevice } from '../device/rememberDevice.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { manifestText } from '../plugins/manifestText.ts'
@@ -86,7 +87,7 @@ function DeviceSelector({ pluginId, selector, onPicked }: DeviceSelectorProps) {
   const title = manifestText(pluginId, selector.title)
   const placeholder = selector.placeholder && manifestText(pluginId, selector.placeholder)
   const { items = [], loading, error, query = '' } = devicePanelStore((state) => state.selectors[id]) ?? {}
-  const chosen = deviceSelectionStore((state) => choicesFor(pluginId, state).selected[id])
+  const chosen = deviceSelectionStore((state) => chosenIn(selector, choicesFor(pluginId, state)))
 
   function whyEmpty(): string {
     if (searchable && query.trim().length < MIN_QUERY_LENGTH) return t('device.typeToSearch')
