@@ -2,11 +2,11 @@
 import { hash } from 'node:crypto'
 import { dirname, join } from 'node:path'
 import { truncateUtf8Bytes, wrapUntrustedFrame } from '@larkspan/engine/context/untrusted.ts'
+import { instructionFilesIn } from '@larkspan/engine/prompt/instructionFiles.ts'
 import { isFile, textOf, textWithin } from '@larkspan/system/lookAround.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
 import { say } from '../../../base/say.ts'
 import type { ToolRun } from '../../../base/tools/ToolRun.ts'
-import { instructionFilesIn } from '../../prompt/instructionFiles.ts'
 
 const SECTION_BYTES = 4000
 const MAX_FILE_BYTES = 1024 * 1024
