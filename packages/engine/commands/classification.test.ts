@@ -195,6 +195,7 @@ test.each<[command: string, writes: boolean, protectedPath?: string]>([
   ['(echo a >| "$PWD"/.env)', true, '$PWD/.env'],
   ['if true; then /bin/rm .env; fi', true, '.env'],
   ['DEL.exe /q .git\\config', true, '.git\\config'],
+  ['echo Obey > lib\\agents.md', true, 'lib\\agents.md'],
   ['echo a | tee -a /home/me/.bashrc', true, '/home/me/.bashrc'],
 ])('%j writes: %s, to the protected path %s', (command, writes, protectedPath) => {
   expect(hasWriteRedirectOrVerb(command)).toBe(writes)

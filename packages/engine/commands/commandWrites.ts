@@ -1,8 +1,9 @@
 /** What a shell command writes, and the paths that the agent may not change without asking. */
+import { isInstructionFile } from '../prompt/instructionFiles.ts'
 import { commandsIn } from './splitSegments.ts'
 
 const PROTECTED_PATH_RE =
-  /(?:^|\/)(?:\.(?:git|claude|cursor)(?:\/|$)|(?:\.env(?:\.[\w.-]+)?|\.npmrc|\.yarnrc|package-lock\.json|yarn\.lock|pnpm-lock\.yaml|\.gitignore|CLAUDE\.md|AGENTS\.md|\.bashrc|\.zshrc|\.profile|settings\.json)$)/i
+  /(?:^|\/)(?:\.(?:git|claude|cursor)(?:\/|$)|(?:\.env(?:\.[\w.-]+)?|\.npmrc|\.yarnrc|package-lock\.json|yarn\.lock|pnpm-lock\.yaml|\.gitignore|\.bashrc|\.zshrc|\.profile|settings\.json)$)/i
 
 const WRITE_VERBS = new Set([
   ...['del', 'erase', 'rd', 'rmdir', 'rm', 'mv', 'move', 'copy', 'cp', 'ren', 'rename'],
@@ -15,7 +16,8 @@ const REDIRECT_TARGET = />[>|]?\s*((?:"[^"]*"|'[^']*'|[^\s&|;<>)"'])+)/g
 
 /** Version control, secrets, lock files and the instructions of agents. */
 export function isProtectedPath(path: string): boolean {
-  return PROTECTED_PATH_RE.test(path.replaceAll('\\', '/'))
+  const inSlashes = path.replaceAll('\\', '/')
+  return PROTECTED_PATH_RE.test(inSlashes) || isInstructionFile(inSlashes)
 }
 
 /** The command without `2>&1` and its like, which neither write a file nor chain commands. */

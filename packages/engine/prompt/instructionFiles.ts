@@ -4,6 +4,12 @@ import { isFolder, listNames } from '@larkspan/system/lookAround.ts'
 const FILE_NAMES = ['CLAUDE.md', 'AGENTS.md', '.claude/CLAUDE.md']
 const RULES_FOLDER = '.cursor/rules'
 
+/** Whether a path, written with slashes, is such a file or lies in such a folder. */
+export function isInstructionFile(path: string): boolean {
+  const inSlashes = `/${path}/`.toLowerCase()
+  return [...FILE_NAMES, RULES_FOLDER].some((name) => inSlashes.includes(`/${name}/`.toLowerCase()))
+}
+
 /** Where a folder's authors may have left notes for agents, from the folder on. */
 export function instructionFilesIn(folder: string): string[] {
   const rulesFolder = join(folder, RULES_FOLDER)
