@@ -17,7 +17,8 @@ export function connectBridge() {
     showChooserFrame(address, () => transport.ask(SHELL_CHANNELS.cancelChooser)),
   )
   const bridge = buildBridge(transport)
-  Object.assign(window, bridge)
+  const { roreruzOZI, toolchainAPI } = bridge
+  Object.assign(window, { roreruzOZI, toolchainAPI })
   return {
     ...bridge,
     /** Hears that the core is in reach, and again after each loss of the connection. */

@@ -60,6 +60,8 @@ const writeLastTurn = (sessionId: string, applyFiles: boolean = true, userMessag
   applyFiles,
   ...(userMessageIds && { userMessageIds }),
 })
+const ifFilesMove = ({ applyFiles }: { applyFiles: boolean }) =>
+  applyFiles ? 'needs-saved-files' : undefined
 
 const models = {
   getProviders: request('ai:getProviders').gives<ProviderEntry[]>(),
@@ -141,11 +143,13 @@ const turns = {
 }
 
 const undoing = {
-  undoLastTurn: requestBy('ai:undoLastTurn', lastTurn, writeLastTurn).gives<RevertResult>(),
-  redoLastTurn: requestBy('ai:redoLastTurn', lastTurn, writeLastTurn).gives<RevertResult>(),
+  undoLastTurn: requestBy('ai:undoLastTurn', lastTurn, writeLastTurn).gives<RevertResult>(ifFilesMove),
+  redoLastTurn: requestBy('ai:redoLastTurn', lastTurn, writeLastTurn).gives<RevertResult>(ifFilesMove),
   turnBatches: request('ai:turnBatches', sessionId).gives<BatchSummary[]>(),
-  rewindCode: request('ai:rewindCode', sessionId, targetUserMessageId).gives<RevertResult>(),
-  redoRewind: request('ai:redoRewind', sessionId).gives<RevertResult>(),
+  rewindCode: request('ai:rewindCode', sessionId, targetUserMessageId).gives<RevertResult>(
+    'needs-saved-files',
+  ),
+  redoRewind: request('ai:redoRewind', sessionId).gives<RevertResult>('needs-saved-files'),
   truncateBatches: request('ai:truncateBatches', sessionId, targetUserMessageId).gives<{ dropped: number }>(),
   /**
    * Messages have left the chat, or those with the `returned` ids have come back: its plan and its place in the search

@@ -8,6 +8,13 @@ import { named, type Read } from '../json/checks.ts'
 /** A key of a request record with its check; a bare name is a key that reaches the handler as `unknown`. */
 export type Field = string | readonly [name: string, read: Read<unknown>]
 
+/**
+ * For a request that works on the user's files: the page saves its edits before it asks. What rewrites files needs
+ * that, and does not go out while an edit cannot be saved. What only starts work goes out all the same.
+ */
+export type SavedFiles = 'needs-saved-files' | 'prefers-saved-files'
+type SavedFilesFor<Input> = SavedFiles | ((input: Input) => SavedFiles | undefined)
+
 /** A request channel. `args`, `input` and `answer` exist only as types. */
 export interface RequestChannel<
   Channel extends string = string,
@@ -21,6 +28,7 @@ export interface RequestChannel<
   write: (...args: any[]) => unknown
   /** Checks what arrives; throws a message that names the key. */
   read: Read<any>
+  savedFiles?: SavedFilesFor<any>
   args?: Args
   input?: Input
   answer?: Answer
@@ -39,9 +47,12 @@ export const request = <const Channel extends string, const Fields extends reado
   channel: Channel,
   ...fields: Fields
 ) => ({
-  gives: <Answer>(): RequestChannel<Channel, Shorter<Values<Fields>>, InputRecord<Fields>, Answer> => ({
+  gives: <Answer>(
+    savedFiles?: SavedFilesFor<InputRecord<Fields>>,
+  ): RequestChannel<Channel, Shorter<Values<Fields>>, InputRecord<Fields>, Answer> => ({
     kind: 'request',
     channel,
+    savedFiles,
     write: (...args) => {
       const given = fields
         .map((field, index) => [nameOf(field), args[index]])
@@ -57,9 +68,12 @@ export const request = <const Channel extends string, const Fields extends reado
 
 /** A request whose method sends its single argument as it is. */
 export const requestWith = <const Channel extends string, Input>(channel: Channel, read: Read<Input>) => ({
-  gives: <Answer>(): RequestChannel<Channel, Shorter<[Input]>, Input, Answer> => ({
+  gives: <Answer>(
+    savedFiles?: SavedFilesFor<Input>,
+  ): RequestChannel<Channel, Shorter<[Input]>, Input, Answer> => ({
     kind: 'request',
     channel,
+    savedFiles,
     write: (value) => value,
     read,
   }),
@@ -71,9 +85,10 @@ export const requestBy = <const Channel extends string, Args extends unknown[], 
   read: Read<Input>,
   write: (...args: Args) => NoInfer<Input>,
 ) => ({
-  gives: <Answer>(): RequestChannel<Channel, Args, Input, Answer> => ({
+  gives: <Answer>(savedFiles?: SavedFilesFor<Input>): RequestChannel<Channel, Args, Input, Answer> => ({
     kind: 'request',
     channel,
+    savedFiles,
     write,
     read,
   }),

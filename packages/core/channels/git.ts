@@ -46,10 +46,10 @@ export const git = {
   onChanged: signal('git:changed'),
 
   init: request('git:init', dir).gives<Result>(),
-  stage: request('git:stage', repoRoot, paths).gives<PathsAnswer>(),
+  stage: request('git:stage', repoRoot, paths).gives<PathsAnswer>('needs-saved-files'),
   unstage: request('git:unstage', repoRoot, paths).gives<PathsAnswer>(),
   discard: request('git:discard', repoRoot, paths).gives<PathsAnswer>(),
-  commit: request('git:commit', repoRoot, ['message', text]).gives<Summary>(),
+  commit: request('git:commit', repoRoot, ['message', text]).gives<Summary>('needs-saved-files'),
   generateCommitMessage: request('git:commitMessage:generate', repoRoot, modelRef).gives<
     Result<{ message: string; credits?: number }>
   >(),
@@ -67,18 +67,18 @@ export const git = {
     relPath,
     ['content', text],
     ['base', text],
-  ).gives<Result>(),
-  opContinue: request('git:op:continue', repoRoot).gives<Summary>(),
+  ).gives<Result>('needs-saved-files'),
+  opContinue: request('git:op:continue', repoRoot).gives<Summary>('needs-saved-files'),
   opAbort: request('git:op:abort', repoRoot).gives<Summary>(),
 
   review: request('git:review', sessionId, dir).gives<Result<{ review: TurnReview }>>(),
   /** Every hunk of the last turn that is not among `keepIds` is taken back. */
   applyAndStage: request('git:applyAndStage', sessionId, repoRoot, keepIds).gives<
     Result<{ result: ReviewApplyResult }>
-  >(),
+  >('needs-saved-files'),
   reviewRejectHunk: request('git:reviewRejectHunk', sessionId, ['filePath', text], relPath, keepIds).gives<
     Result<{ applied: number; skipped: SkippedReviewHunk[] }>
-  >(),
+  >('needs-saved-files'),
 
   clone: request(
     'git:clone',
@@ -92,7 +92,7 @@ export const git = {
   setRemoteUrl: request('git:remote:setUrl', repoRoot, ['url', text]).gives<Result<AcceptedRemoteUrl>>(),
   removeRemote: request('git:remote:remove', repoRoot).gives<Result>(),
   fetchRemote: request('git:fetch', repoRoot).gives<Result>(),
-  pullRebase: request('git:pullRebase', repoRoot).gives<PullResult>(),
+  pullRebase: request('git:pullRebase', repoRoot).gives<PullResult>('needs-saved-files'),
   push: request('git:push', repoRoot).gives<PushResult>(),
 
   credentialList: request('git:credential:list').gives<PublicCredential[]>(),
@@ -127,10 +127,10 @@ export const git = {
   >(),
   checkpointPreview: request('git:checkpoint:preview', projectPath, ['id', text]).gives<
     Result<{ preview: CheckpointPreview }>
-  >(),
+  >('needs-saved-files'),
   checkpointRestore: request('git:checkpoint:restore', projectPath, ['id', text]).gives<
     Result<{ result: CheckpointRestoreResult }>
-  >(),
+  >('needs-saved-files'),
   /** A turn's checkpoint is taken after the turn has ended; now it is in the list. */
   onCheckpointRecorded: signal('git:checkpoint:recorded'),
   /** Sent once, until a checkpoint succeeds again. */

@@ -57,6 +57,6 @@ export const schedule = {
   archiveInbox: request('schedule:archiveInbox', id).gives<Result>(),
 
   getPatch: request('schedule:getPatch', runId).gives<Result<PatchView>>(),
-  applyPatch: request('schedule:applyPatch', runId).gives<Result<AppliedPatch>>(),
+  applyPatch: request('schedule:applyPatch', runId).gives<Result<AppliedPatch>>('needs-saved-files'),
   discardPatch: request('schedule:discardPatch', runId).gives<Result>(),
 }

@@ -1,4 +1,5 @@
 /** The two objects through which the page reaches the core process. Tests put `testing/fakeBridge.ts` in its place. */
 import { connectBridge } from '@larkspan/page-bridge/connect.ts'
 
-export const { roreruzOZI, toolchainAPI, toServedAddress, onConnect, onDisconnect } = connectBridge()
+export const { roreruzOZI, toolchainAPI, saveEditsWith, toServedAddress, onConnect, onDisconnect } =
+  connectBridge()

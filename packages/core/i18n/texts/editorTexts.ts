@@ -31,6 +31,10 @@ export const editorTexts = {
     '{names} 已被别的程序改动，你的编辑还没有保存。请先在编辑器上方选择保留哪一份，再重试。',
     'Another program has changed {names}, so your edits are not saved. Choose above the editor which version to keep, then try again.',
   ],
+  'editor.unsavedFirst': [
+    '有未保存的编辑没能保存，所以没有改动任何文件。请先保存或关闭那些标签页。',
+    'Some edits could not be saved, so no file was changed. Save or close those tabs first.',
+  ],
   'editor.closeUnsaved': ['不保存并关闭', 'Close without saving'],
   'editor.closeUnsavedQuestion': [
     '这些文件无法保存：{names}。仍要关闭并丢弃其中的修改吗？',

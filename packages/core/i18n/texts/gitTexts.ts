@@ -8,10 +8,6 @@ export const gitTexts = {
     'Source Control ({n} AI-edited file(s) to review)',
   ],
 
-  'git.panel.unsaved': [
-    '有未保存的编辑没能保存，所以没有改动任何文件。请先保存或关闭那些标签页。',
-    'Some edits could not be saved, so no file was changed. Save or close those tabs first.',
-  ],
   'git.panel.waiting': [
     '另一个 git 操作（例如获取）还在进行，等它结束后会自动继续。',
     'Another git operation, such as a fetch, is still running. This goes on by itself when it has ended.',

@@ -215,10 +215,6 @@ export const scheduleTexts = {
     '这份改动已于 {time} 处理过（已应用或已丢弃），不再提供操作。',
     'These changes were handled on {time} (applied or discarded); no actions remain.',
   ],
-  'schedules.review.unsaved': [
-    '有未保存的编辑没能保存，所以没有应用任何改动。请先保存或关闭那些标签页。',
-    'Some edits could not be saved, so nothing was applied. Save or close those tabs first.',
-  ],
   'schedules.review.apply': ['应用到工作区', 'Apply to workspace'],
   'schedules.review.discard': ['丢弃', 'Discard'],
   'schedules.review.confirmDiscard': [

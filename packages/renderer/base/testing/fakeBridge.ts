@@ -30,7 +30,7 @@ export const fakeCore = {
   },
 }
 
-export const { roreruzOZI, toolchainAPI } = buildBridge({
+export const { roreruzOZI, toolchainAPI, saveEditsWith } = buildBridge({
   async ask(channel, input) {
     fakeCore.requests.push({ channel, input })
     return handlers.get(channel)?.(input)

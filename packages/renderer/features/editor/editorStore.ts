@@ -1,6 +1,6 @@
 /** The open project and its tabs. No action drops a text that is not on disk, unless the user asked for just that. */
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { roreruzOZI, saveEditsWith } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 import { ensureEditorVisible } from '../../base/state/uiStore.ts'
@@ -54,6 +54,9 @@ export interface EditorState {
   setPreview(id: string, isOn: boolean): void
   setCursorPosition(line: number, column: number): void
 }
+
+/** A request that is made within a turn would else wait for that turn's end, which waits for the request. */
+const SAVE_LIMIT_MS = 30_000
 
 const switchListeners = new Set<(project: ProjectInfo | null) => void>()
 let latestSwitch = 0
@@ -195,6 +198,12 @@ export const editorStore = makeStore<EditorState>((set, get) => ({
 
   setCursorPosition: (cursorLine, cursorColumn) => set({ cursorLine, cursorColumn }),
 }))
+
+saveEditsWith(async () => {
+  const limit = new Promise((resolve) => setTimeout(resolve, SAVE_LIMIT_MS))
+  await Promise.race([editorStore.getState().saveAllDirty(), limit])
+  if (hasEdits()) throw new Error(whyNotSaved(t('editor.unsavedFirst')))
+})
 
 /** Selects the active tab. */
 export const activeFileOf = (state: EditorState): OpenFile | undefined =>

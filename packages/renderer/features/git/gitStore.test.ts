@@ -44,6 +44,14 @@ function held(channel: string): (answer: unknown) => void {
   return resolve
 }
 
+/** Opens a tab with an edit that the disk does not take. */
+function typeInVain(): void {
+  fakeCore.answer('project:readFile', () => 'old')
+  fakeCore.answer('project:save', () => Promise.reject(new Error('ENOSPC')))
+  editorStore.getState().openFile('/a/new', 'old')
+  editorStore.getState().updateFileContent('/a/new', 'typed')
+}
+
 beforeEach(async () => {
   fakeCore.reset()
   fakeCore.answer('git:status', ({ dir }) => ({
@@ -152,10 +160,10 @@ test.each([
   ['git:pullRebase', pullRebaseNow],
   ['git:op:continue', continueOp],
 ])('%s waits until the tabs are saved: git knows nothing of what was only typed', async (channel, action) => {
-  editorStore.setState({ saveAllDirty: async () => ({ saved: 0, failed: 1 }) })
+  typeInVain()
   await action()
   const { error, remoteNotice } = state()
-  expect([sentOn(channel), error || remoteNotice?.text]).toEqual([[], t('git.panel.unsaved')])
+  expect([sentOn(channel), error || remoteNotice?.text]).toEqual([[], t('editor.unsavedFirst')])
 })
 
 test('a remote that was added in a terminal shows', async () => {
@@ -348,11 +356,11 @@ describe('a restore', () => {
   })
 
   test('does not begin while a tab has edits that cannot be saved', async () => {
-    editorStore.setState({ saveAllDirty: async () => ({ saved: 0, failed: 1 }) })
+    typeInVain()
     await confirmRestore(record)
     expect([sentOn('git:checkpoint:restore'), state().checkpointNotice?.text]).toEqual([
       [],
-      t('git.panel.unsaved'),
+      t('editor.unsavedFirst'),
     ])
   })
 })

@@ -10,7 +10,6 @@ import { uiStore } from '../../../base/state/uiStore.ts'
 import { isRequest } from '../../chat/aiStore.ts'
 import { loadSessions } from '../../chat/sessions.ts'
 import { chatToProviderMessages } from '../../chat/turn/chatToProviderMessages.ts'
-import { saveBeforeMovingFiles } from '../../chat/turn/saveBeforeMovingFiles.ts'
 import { startAgent } from '../../chat/turn/startAgent.ts'
 import { editorStore } from '../../editor/editorStore.ts'
 import { leaveWorktree } from '../../editor/leaveWorktree.ts'
@@ -30,7 +29,6 @@ export async function openCopy(sessionId: string): Promise<void> {
 
 export async function applyChanges(sessionId: string, paths: string[]) {
   await leaveCopyOf(sessionId)
-  await saveBeforeMovingFiles()
   const result = await granted(roreruzOZI.agents.apply(sessionId, { paths }))
   const detail = result.skipped.map(({ path, reason }) => `${path}: ${reason}`).join('; ')
   const counts = t('agents.peek.applyResult', { n: result.applied, skipped: result.skipped.length })

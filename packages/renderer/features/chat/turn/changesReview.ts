@@ -8,7 +8,6 @@ import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
 import { editorStore } from '../../editor/editorStore.ts'
 import { aiStore, isRequest } from '../aiStore.ts'
-import { saveBeforeMovingFiles } from './saveBeforeMovingFiles.ts'
 import { turnStore } from './turnStore.ts'
 
 /** Never fails: without an answer about the newest turn there is no review. */
@@ -31,8 +30,6 @@ export async function rejectChangeHunk(
 ): Promise<void> {
   const keepIds = hunks.map(({ id }) => id).filter((id) => id !== rejected.id)
   try {
-    // What is only typed would meet the shorter file, and one of the two would be lost.
-    await saveBeforeMovingFiles()
     const answer = await roreruzOZI.git.reviewRejectHunk(
       aiStore.getState().currentSessionId ?? '',
       absPath,

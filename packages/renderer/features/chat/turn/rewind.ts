@@ -10,7 +10,6 @@ import { aiStore, changeMessages, type FileResults, idsOf, NO_STEPS } from '../a
 import { autoSaveSession } from '../autoSaveSession.ts'
 import { clearComposer, composerStore, takeBackDraft } from '../composer/composerStore.ts'
 import { loadChangesReview } from './changesReview.ts'
-import { saveBeforeMovingFiles } from './saveBeforeMovingFiles.ts'
 import { whileStopped } from './sendMessage.ts'
 import { type RewindRequest, turnStore } from './turnStore.ts'
 import { reportIncompleteRedo, type UndoScope } from './undoTurn.ts'
@@ -40,7 +39,6 @@ export function applyRewind({ target }: RewindRequest, scope: UndoScope): Promis
     // The target itself may have been a mere question.
     const batches = scope === 'conversation' ? [] : await batchesSince(idsOf(removed))
     const [first] = batches
-    if (first) await saveBeforeMovingFiles()
     const { reverted, skipped } = first
       ? await roreruzOZI.ai.rewindCode(currentSessionId, first.userMessageId)
       : NO_FILES
@@ -72,7 +70,6 @@ export function restoreRewind(): Promise<void> {
       if (!(await areOnDisk(takenBackIds))) showToast(t('ai.rewind.filesOfCheckpoint'))
     } else if (reverted.length > 0) {
       // Without files of its own it would replay an earlier rewind's.
-      await saveBeforeMovingFiles()
       const files = await roreruzOZI.ai.redoRewind(currentSessionId ?? '')
       if (files.reason !== 'no-range') reportIncompleteRedo(files)
       // A restored checkpoint may have brought them back.

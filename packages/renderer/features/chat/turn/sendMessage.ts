@@ -165,7 +165,8 @@ async function askAgent(
   const { ai } = roreruzOZI
   const model = activeModel()
   if (!model) return { outcome: 'failed', content: t('ai.model.none') }
-  // The agent sees the files as the user does, and no later save writes over its work.
+  // The agent sees the files as the user does, and no later save writes over its work. It is not left to the bridge:
+  // a Stop that comes meanwhile must hold the request back.
   if (hasEdits()) await editorStore.getState().saveAllDirty().catch(ignoreFailure)
   if (stop.aborted) return { outcome: 'stopped', content: '' }
   const { projectPath, fqbn, port, activeFile } = workContext()

@@ -7,7 +7,6 @@ import { aiStore, changeMessages, type FileResults } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
 import { describeLeftOvers } from '../cards/describeFileResults.ts'
 import { loadChangesReview } from './changesReview.ts'
-import { saveBeforeMovingFiles } from './saveBeforeMovingFiles.ts'
 import { whileStopped } from './sendMessage.ts'
 import { turnStore } from './turnStore.ts'
 
@@ -19,7 +18,6 @@ export function undoTurn(scope: UndoScope = 'both'): Promise<void> {
     const step = undoStack.at(-1)
     if (!step || !currentSessionId) return
     const withFiles = scope !== 'conversation'
-    if (withFiles) await saveBeforeMovingFiles()
     const files = await roreruzOZI.ai.undoLastTurn(currentSessionId, withFiles, [step.userMessageId])
     if (undoStack !== aiStore.getState().undoStack) return
     changeMessages(scope === 'code' ? chatMessages : step.chatBefore, {
@@ -37,7 +35,6 @@ export function redoTurn(): Promise<void> {
     const step = redoStack.at(-1)
     if (!step || !currentSessionId) return
     const { userMessageId, withFiles } = step
-    if (withFiles) await saveBeforeMovingFiles()
     reportIncompleteRedo(await roreruzOZI.ai.redoLastTurn(currentSessionId, withFiles, [userMessageId]))
     if (redoStack !== aiStore.getState().redoStack) return
     changeMessages(step.chatAfter, {

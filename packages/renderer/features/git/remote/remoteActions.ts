@@ -8,7 +8,6 @@ import { t } from '../../../base/i18n/text.ts'
 import { askToConfirm } from '../../../base/kit/askToConfirm.ts'
 import { answerOf, type GitState, gitStore, whileInThisFolder } from '../gitStore.ts'
 import { refresh, refreshRemote } from '../refresh.ts'
-import { saveEditsFirst } from '../saveEditsFirst.ts'
 
 type Notice = GitState['remoteNotice']
 
@@ -35,7 +34,7 @@ export const fetchNow = () =>
 
 export const pullRebaseNow = () =>
   onRemote(async ({ repoRoot }) => {
-    const answer = await saveEditsFirst(() => git.pullRebase(repoRoot))
+    const answer = await git.pullRebase(repoRoot)
     return answer.ok ? { text: answer.summary } : failed(answer.error)
   })
 
@@ -57,7 +56,7 @@ export const pushNow = () =>
     return failed(hint ? `${answer.error}\n${t(hint)}` : answer.error)
   })
 
-export const continueOp = () => finishOp((repoRoot) => saveEditsFirst(() => git.opContinue(repoRoot)))
+export const continueOp = () => finishOp(git.opContinue)
 
 /** Tabs are not saved first: the abort would throw away what was typed in them. */
 export async function abortOp(label: string): Promise<void> {

@@ -9,7 +9,6 @@ import { askToConfirm } from '../../../base/kit/askToConfirm.ts'
 import { Button } from '../../../base/kit/Button.tsx'
 import { Note } from '../../../base/kit/Note.tsx'
 import { PathLabel } from '../../../base/kit/PathLabel.tsx'
-import { editorStore } from '../../editor/editorStore.ts'
 import { formatDateTime } from '../formatTimes.ts'
 import { resultOf } from '../scheduleStore.ts'
 
@@ -32,9 +31,6 @@ export function ChangeReview({ runId, view, onSettled }: ChangeReviewProps) {
 
   async function apply() {
     setBusy('apply')
-    // An edit that is still only in a tab must count as the user's change too.
-    const { failed } = await editorStore.getState().saveAllDirty()
-    if (failed > 0) return finish({ error: t('schedules.review.unsaved') })
     const answer = await resultOf(roreruzOZI.schedule.applyPatch(runId))
     finish(answer.ok ? { applied: answer } : answer)
   }
