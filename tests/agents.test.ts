@@ -50,6 +50,7 @@ test('what an agent wrote waits over a kill, is edited in its copy, and is appli
     { calls: [{ name: 'read_file', args: { file_path: 'Pump.ino' } }] },
     { calls: [write('Pump.ino', sketch), write('pins.h', '#define PUMP 7\n')] },
   ])
+  await typeAtEnd(page, '// typed')
   await showInbox(page)
   await press(page, 'agents.background.new')
   await page.getByRole('textbox', { name: tApp('agents.background.prompt') }).fill('Give the pump a pin')
@@ -57,7 +58,7 @@ test('what an agent wrote waits over a kill, is edited in its copy, and is appli
   await page.getByRole('option', { name: tApp('agents.background.mode.write') }).click()
   await press(page, 'agents.background.start')
   await page.getByRole('checkbox', { name: 'pins.h' }).waitFor(PATIENCE)
-  expect(read('Pump.ino')).toBe(SKETCH)
+  expect(read('Pump.ino')).toBe(`${SKETCH}// typed`)
 
   program.process.kill('SIGKILL')
   const { page: again, pageErrors } = await testApp({ home, env })

@@ -46,6 +46,14 @@ test('parameters become the keys of one record, and what is left out is absent',
   ])
 })
 
+test('what rewrites files does not go out while the edits cannot be saved', async () => {
+  const { roreruzOZI: page, asked, saveEditsWith } = startCore()
+  saveEditsWith(() => Promise.reject(new Error('disk full')))
+  await expect(page.ai.undoLastTurn('s1')).rejects.toThrow('disk full')
+  await page.ai.undoLastTurn('s1', false) // of the conversation alone
+  expect(asked).toEqual([['ai:undoLastTurn', { sessionId: 's1', applyFiles: false }]])
+})
+
 test('each event reaches its callbacks in its own form, until they unsubscribe', () => {
   const { roreruzOZI: page, send } = startCore()
   const heard: unknown[][] = []

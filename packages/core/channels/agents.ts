@@ -48,8 +48,10 @@ export const agents = {
   list: request('agents:list').gives<AgentRunRecord[]>(),
   peek: request('agents:peek', sessionId).gives<Result<AgentPeek>>(),
   messages: request('agents:messages', sessionId).gives<Result<{ messages: DisplayMessage[] }>>(),
-  send: request('agents:send', sessionId, ['text', text]).gives<Result>(),
-  start: requestWith('agents:start', startRequest).gives<Result<{ runId: string; sessionId: string }>>(),
+  send: request('agents:send', sessionId, ['text', text]).gives<Result>('prefers-saved-files'),
+  start: requestWith('agents:start', startRequest).gives<Result<{ runId: string; sessionId: string }>>(
+    'prefers-saved-files',
+  ),
   stop: request('agents:stop', sessionId).gives<Result>(),
   resolve: requestWith('agents:resolve', decision).gives<Result>(),
   getPatch: request('agents:getPatch', sessionId).gives<Result<RunPatch & { patch: string }>>(),

@@ -116,13 +116,13 @@ const turns = {
     ['action', oneOf('approve', 'approve-auto', 'reject', 'feedback')],
     optional('feedback'),
     ['decisionId', text],
-  ).gives<void>(),
+  ).gives<void>('prefers-saved-files'),
   /** Without answers the choice is the model's. */
   answerUserQuestion: request(
     'ai:userQuestionDecision',
     ['decisionId', text],
     ['answers', maybe(list(maybe(userAnswer)))],
-  ).gives<void>(),
+  ).gives<void>('prefers-saved-files'),
 
   onAgentStream: event<OfTurn<TurnStreamEvent>>()('ai:onAgentStream'),
   onToolStep: event<OfTurn<ToolStepEvent>>()('ai:toolStep'),

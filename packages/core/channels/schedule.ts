@@ -47,7 +47,7 @@ export const schedule = {
     ['count', positiveWhole],
   ).gives<{ slots: number[]; error: string }>(),
 
-  runNow: request('schedule:runNow', id).gives<Result<{ runId: string }>>(),
+  runNow: request('schedule:runNow', id).gives<Result<{ runId: string }>>('prefers-saved-files'),
   /** Not `ok` when nothing runs. */
   stopRun: request('schedule:stopRun').gives<{ ok: boolean }>(),
   listRuns: request('schedule:listRuns', ['taskId', text], ['limit', positiveWhole]).gives<ScheduledRun[]>(),

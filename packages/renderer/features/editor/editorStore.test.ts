@@ -1,5 +1,6 @@
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { t } from '../../base/i18n/text.ts'
 import { confirmStore } from '../../base/kit/askToConfirm.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { fakeCore, roreruzOZI } from '../../base/testing/fakeBridge.ts'
@@ -240,4 +241,33 @@ test('when nobody can be asked, a stale tab is saved beside its file', async () 
   expect(Object.entries(disk).filter(([, text]) => text === 'mine')).toEqual([
     [expect.stringMatching(/a\.ino\.\d+\.unsaved$/), 'mine'],
   ])
+})
+
+test.each([
+  ['agents:start', () => roreruzOZI.agents.start({ prompt: 'Tidy up' })],
+  ['agents:send', () => roreruzOZI.agents.send('run', 'And the rest')],
+  ['schedule:runNow', () => roreruzOZI.schedule.runNow('task')],
+  ['ai:planDecision', () => roreruzOZI.ai.planDecision('approve', undefined, 'plan')],
+  ['ai:userQuestionDecision', () => roreruzOZI.ai.answerUserQuestion('question')],
+] as const)('%s finds what was typed, and does not wait for a disk that is full', async (channel, start) => {
+  const found: unknown[] = []
+  fakeCore.answer(channel, () => void found.push(disk[A]))
+  editor().updateFileContent(A, 'typed')
+  await start()
+  isDiskFull = true
+  editor().updateFileContent(A, 'more')
+  await start()
+  expect(found).toEqual(['typed', 'typed'])
+})
+
+test('a request from within a turn of work on files is refused in the end, and the turns go on', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  editor().updateFileContent(A, 'typed')
+  const commit = inTurn(() => roreruzOZI.git.commit('/one/p', 'Wire it'))
+  const refused = expect(commit).rejects.toThrow(t('editor.unsavedFirst'))
+  await vi.runAllTimersAsync()
+  await refused
+  await allDone()
+  expect(disk[A]).toBe('typed')
 })

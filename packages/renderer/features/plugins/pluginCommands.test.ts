@@ -1,8 +1,9 @@
 import type { PluginCommand } from '@larkspan/core/types/plugin.ts'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { toastStore } from '../../base/kit/showToast.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
+import { editorStore } from '../editor/editorStore.ts'
 import { activeFileArgs, fileRefusal, runPluginCommand } from './pluginCommands.ts'
 import {
   commandEntry,
@@ -50,6 +51,19 @@ test.each([
   fakeCore.answer('command:invoke', () => answer)
   await runPluginCommand(ENTRY, {})
   expect(toastStore.getState().toasts.map(({ text }) => text)).toEqual(shown)
+})
+
+test('the program behind a button finds what was typed', async () => {
+  vi.stubGlobal('window', new EventTarget())
+  onTestFinished(() => void vi.unstubAllGlobals())
+  fakeCore.answer('project:readFile', () => 'cube(1);')
+  editorStore.getState().openFile('/w/case.scad', 'cube(1);')
+  editorStore.getState().updateFileContent('/w/case.scad', 'cube(2);')
+  await runPluginCommand(ENTRY, {})
+  expect(fakeCore.requests.slice(-2)).toMatchObject([
+    { channel: 'project:save', input: { content: 'cube(2);' } },
+    { channel: 'command:invoke' },
+  ])
 })
 
 test('a command can open a view of its plugin', async () => {

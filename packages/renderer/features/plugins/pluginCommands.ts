@@ -6,6 +6,7 @@ import { toolchainAPI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { ensureEditorVisible, uiStore } from '../../base/state/uiStore.ts'
+import { editorStore } from '../editor/editorStore.ts'
 import { relativePath } from '../editor/paths.ts'
 import type { PluginCommandEntry } from './pluginContributionStore.ts'
 
@@ -27,6 +28,8 @@ export async function runPluginCommand(
     setBottomPanelTab('output')
   }
   try {
+    // Not the request does it: a plugin's view sends that by itself, while the user may be typing.
+    await editorStore.getState().saveAllDirty()
     const answer = await toolchainAPI.command.invoke(qualifiedId, args)
     const { ok, error, text, output, openView, cancelled } = answer
     if (cancelled) return
