@@ -86,10 +86,11 @@ export function linesChangedBy(change: FileChange): number {
 }
 
 /** The added and removed lines are left out unless they are exact for every change. */
-export function summarizeBatch({ userMessageId, changes }: TurnBatch): BatchSummary {
+export function summarizeBatch({ userMessageId, startedAt, changes }: TurnBatch): BatchSummary {
   const stats = changes.flatMap(({ before, after }) => hunkStat(before, after) ?? [])
   return {
     userMessageId,
+    startedAt,
     fileCount: changes.length,
     linesChanged: sum(changes.map(linesChangedBy)),
     paths: [...new Set(changes.map(({ path }) => path))],

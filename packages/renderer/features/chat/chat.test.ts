@@ -289,6 +289,43 @@ test('a rewind also counts the files of a turn that has left the chat without th
   expect(turnStore.getState().rewind?.batches).toHaveLength(2)
 })
 
+test.each([
+  ['takes the changes of a deleted request along', 21, 1],
+  ['leaves those from before it', 9, 0],
+])('a rewind to a question %s', async (_, startedAt, count) => {
+  const reply = { role: 'assistant', content: '' } as const
+  showConversation({
+    chatMessages: [
+      { id: 'q', role: 'user', content: 'question' },
+      { ...reply, id: 'Q', startedAt: 10 },
+      { ...reply, id: 'E', startedAt: 20 },
+    ],
+  })
+  fakeCore.answer('ai:turnBatches', () => [{ userMessageId: 'deleted', startedAt }])
+  await openRewind(aiStore.getState().chatMessages[0]!)
+  expect(turnStore.getState().rewind?.batches).toHaveLength(count)
+})
+
+test('a request that is deleted does not take the way back with it, nor the way forward', async () => {
+  await talk('a', 'b', 'c')
+  await undoTurn()
+  await deleteMessage(aiStore.getState().chatMessages[2]!)
+  await deleteMessage(aiStore.getState().chatMessages[0]!)
+  await undoTurn()
+  expect([chat(), sent('ai:undoLastTurn').at(-1)]).toMatchObject([['A'], { userMessageIds: [turns[1]!.id] }])
+  await redoTurn()
+  await redoTurn()
+  expect(chat().join()).toBe('A,B,c,C')
+})
+
+test('an undo passes over a question that was deleted with its answer', async () => {
+  fakeCore.answer('ai:undoLastTurn', () => ({ ...NO_FILES, reason: 'no-batch' }))
+  await talk('a', 'b', 'question')
+  for (const message of aiStore.getState().chatMessages.slice(4)) await deleteMessage(message)
+  await undoTurn()
+  expect(chat()).toEqual(['a', 'A'])
+})
+
 test('after a redo the card of changes speaks of the newest turn again, not of the one before it', async () => {
   await editorStore
     .getState()

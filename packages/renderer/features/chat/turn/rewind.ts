@@ -21,7 +21,7 @@ const NO_FILES: FileResults = { reverted: [], skipped: [] }
 export function openRewind(target: DisplayMessage): Promise<void> {
   return whileStopped(async () => {
     const removed = messagesFrom(target)
-    const batches = (await batchesSince(idsOf(removed)).catch(ignoreFailure)) ?? []
+    const batches = (await batchesSince(removed).catch(ignoreFailure)) ?? []
     if (messagesFrom(target).length > 0)
       turnStore.setState({ rewind: { target, removedCount: removed.length, batches } })
   })
@@ -37,7 +37,7 @@ export function applyRewind({ target }: RewindRequest, scope: UndoScope): Promis
     const removed = messagesFrom(target)
     if (!currentSessionId || removed.length === 0) return
     // The target itself may have been a mere question.
-    const batches = scope === 'conversation' ? [] : await batchesSince(idsOf(removed))
+    const batches = scope === 'conversation' ? [] : await batchesSince(removed)
     const [first] = batches
     const { reverted, skipped } = first
       ? await roreruzOZI.ai.rewindCode(currentSessionId, first.userMessageId)
@@ -109,9 +109,13 @@ async function areOnDisk(messageIds: string[]): Promise<boolean> {
 }
 
 /** From the first turn of these messages on, also those whose own have left the chat while their files stayed. */
-async function batchesSince(messageIds: string[]) {
+async function batchesSince(messages: DisplayMessage[]) {
+  const ids = idsOf(messages)
+  const sentAt = messages.find((message) => message.startedAt)?.startedAt ?? Number.POSITIVE_INFINITY
   const batches = await standingTurns()
-  const first = batches.findIndex(({ userMessageId }) => messageIds.includes(userMessageId))
+  const first = batches.findIndex(
+    ({ userMessageId, startedAt = 0 }) => ids.includes(userMessageId) || startedAt >= sentAt,
+  )
   return first < 0 ? [] : batches.slice(first)
 }
 

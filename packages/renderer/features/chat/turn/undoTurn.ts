@@ -20,6 +20,11 @@ export function undoTurn(scope: UndoScope = 'both'): Promise<void> {
     const withFiles = scope !== 'conversation'
     const files = await roreruzOZI.ai.undoLastTurn(currentSessionId, withFiles, [step.userMessageId])
     if (undoStack !== aiStore.getState().undoStack) return
+    // The user has deleted its messages, and it had changed no file.
+    if (files.reason === 'no-batch' && step.chatBefore.length === chatMessages.length) {
+      aiStore.setState({ undoStack: undoStack.slice(0, -1) })
+      return undoTurn(scope)
+    }
     changeMessages(scope === 'code' ? chatMessages : step.chatBefore, {
       undoStack: undoStack.slice(0, -1),
       redoStack: [...redoStack, { ...step, chatAfter: chatMessages, withFiles }],
