@@ -567,7 +567,7 @@ test('a sign-in and a sign-out each begin a new conversation', async () => {
   }
 })
 
-test('a conversation whose last turn ended with the program says so', async () => {
+test('a conversation whose last turn ended with the program says so, and can undo it', async () => {
   const reply = { id: '2', role: 'assistant', content: 'Half', startedAt: 1 }
   fakeCore.answer('ai:loadSession', ({ sessionId }) => ({
     id: sessionId,
@@ -579,6 +579,8 @@ test('a conversation whose last turn ended with the program says so', async () =
   }))
   await loadSession('cut')
   expect(turnStore.getState().error?.message).toBe(t('ai.error.brokeOff'))
+  await undoTurn()
+  expect([sent('ai:undoLastTurn'), chat()]).toMatchObject([[{ userMessageIds: ['1'] }], []])
   await loadSession('whole')
   expect(turnStore.getState().error).toBeUndefined()
 })

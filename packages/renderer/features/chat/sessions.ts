@@ -11,7 +11,7 @@ import { preferences } from '../../base/state/preferences.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { findModel } from '../modelAccess/models.ts'
 import { MODE_LOOKS, setAgentMode } from './agentModes.ts'
-import { aiStore, NO_TITLE, planOf, showConversation, withPlan } from './aiStore.ts'
+import { aiStore, isRequest, NO_TITLE, planOf, showConversation, type UndoStep, withPlan } from './aiStore.ts'
 import { autoSaveSession } from './autoSaveSession.ts'
 import { enterProjectAt } from './enterProjectAt.ts'
 import { abandonTurn, turnStore } from './turn/turnStore.ts'
@@ -47,21 +47,28 @@ export async function loadSession(id: string): Promise<boolean> {
   const { projectPath, projectType, plan } = session
   // After a crash the last save is from the middle of a turn.
   const messages = session.messages.map(interruptOpenSteps)
+  const undoStack = cutOffTurn(messages)
   showConversation({
     currentSessionId: session.id,
     currentSessionTitle: session.title === NO_TITLE ? '' : session.title,
     sessionProject: projectPath ? { path: projectPath, type: projectType ?? 'generic' } : null,
     // Earlier versions and background runs keep the plan beside the messages.
     chatMessages: plan && !planOf(messages) ? withPlan(messages, plan) : messages,
+    undoStack,
   })
-  if (isCutOff(session.messages.at(-1)))
+  if (undoStack.length > 0)
     turnStore.setState({ error: { kind: 'unknown', message: t('ai.error.brokeOff') } })
   return true
 }
 
-/** Its turn never ended: the program did first. */
-const isCutOff = (message?: DisplayMessage) =>
-  message?.startedAt !== undefined && message.durationMs === undefined
+/** A last turn that never ended, since the program did first: the user can still undo it. */
+function cutOffTurn(chat: DisplayMessage[]): UndoStep[] {
+  const [request, reply] = [chat.at(-2), chat.at(-1)]
+  const isCutOff = reply?.startedAt !== undefined && reply.durationMs === undefined
+  return isCutOff && request && isRequest(request)
+    ? [{ userMessageId: request.id, chatBefore: chat.slice(0, -2) }]
+    : []
+}
 
 export async function loadSessions(): Promise<boolean> {
   const sessions = await roreruzOZI.ai.loadSessions().catch(ignoreFailure)
