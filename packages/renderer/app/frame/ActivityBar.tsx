@@ -7,7 +7,7 @@ import { moveFocus } from '../../base/kit/moveFocus.ts'
 import { PluginIcon } from '../../base/kit/PluginIcon.tsx'
 import { type LeftTab, uiStore } from '../../base/state/uiStore.ts'
 import { useAgentCounters } from '../../features/agents/agentsStore.ts'
-import { gitStore } from '../../features/git/gitStore.ts'
+import { useOfferedReview } from '../../features/git/review/offeredReview.ts'
 import { pluginContributionStore } from '../../features/plugins/pluginContributionStore.ts'
 import { showFiles, showProductFactory } from '../../features/product/showBoard.ts'
 
@@ -46,7 +46,7 @@ function AgentsItem() {
 
 function GitItem() {
   const t = useText()
-  const n = gitStore((state) => state.review?.files.length ?? 0)
+  const n = useOfferedReview()?.files.length ?? 0
   return (
     <ActivityItem
       id="git"

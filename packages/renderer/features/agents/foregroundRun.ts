@@ -2,6 +2,7 @@
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import { type AgentPendingDecision, describeCall } from '@larkspan/core/unattended/agentRun.ts'
 import { aiStore } from '../chat/aiStore.ts'
+import { changesOnCard } from '../chat/turn/changesReview.ts'
 import { turnStore } from '../chat/turn/turnStore.ts'
 
 const MAX_DETAIL_CHARS = 200
@@ -38,21 +39,15 @@ export const isForegroundBusy = (run?: ForegroundRun): boolean =>
   run?.phase === 'working' || run?.phase === 'needs_input'
 
 function currentPhase(): Pick<ForegroundRun, 'phase' | 'waiting' | 'detail' | 'fileCount'> | undefined {
-  const {
-    pendingTool,
-    pendingPlan,
-    pendingQuestion,
-    running,
-    progress = '',
-    review,
-    error,
-  } = turnStore.getState()
+  const turn = turnStore.getState()
+  const { pendingTool, pendingPlan, pendingQuestion, running, progress = '', error } = turn
   const phase = 'needs_input'
   if (pendingTool) return { phase, waiting: 'tool', detail: describeCall(pendingTool.tool, pendingTool.args) }
   if (pendingPlan) return { phase, waiting: 'plan', detail: pendingPlan.plan }
   if (pendingQuestion)
     return { phase, waiting: 'question', detail: pendingQuestion.questions[0]?.question ?? '' }
   if (running) return { phase: 'working', detail: progress }
-  if (review) return { phase: 'review', detail: '', fileCount: review.length }
+  const fileCount = changesOnCard(turn, aiStore.getState().chatMessages).length
+  if (fileCount > 0) return { phase: 'review', detail: '', fileCount }
   return error && { phase: 'done', detail: error.message }
 }

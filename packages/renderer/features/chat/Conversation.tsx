@@ -8,7 +8,7 @@ import { FindBar } from './messages/FindBar.tsx'
 import { findStore } from './messages/findStore.ts'
 import { MessageList, type MessageListHandle } from './messages/MessageList.tsx'
 import type { MessageActions } from './messages/MessageRow.tsx'
-import { rejectChangeHunk } from './turn/changesReview.ts'
+import { changesOnCard, putCardAway, rejectChangeHunk } from './turn/changesReview.ts'
 import { deleteMessage, editAndResend, retryLastMessage } from './turn/messageActions.ts'
 import { openRewind } from './turn/rewind.ts'
 import { turnStore } from './turn/turnStore.ts'
@@ -37,10 +37,8 @@ export function Conversation() {
 /** By itself, since it is drawn anew with every frame of a growing reply. */
 function Messages({ ref }: { ref: Ref<MessageListHandle> }) {
   const messages = aiStore((state) => state.chatMessages)
-  const canUndo = aiStore((state) => state.undoStack.length > 0)
   const liveReplyId = turnStore((state) => state.running?.replyId)
   const isStalled = turnStore((state) => state.isStalled)
-  const review = turnStore((state) => state.review)
   return (
     <MessageList
       ref={ref}
@@ -49,16 +47,25 @@ function Messages({ ref }: { ref: Ref<MessageListHandle> }) {
       isStalled={isStalled}
       actions={ACTIONS}
     >
-      {review && (
-        <ChangesCard
-          files={review}
-          canUndo={canUndo}
-          onRejectHunk={rejectChangeHunk}
-          onKeepAll={() => turnStore.setState({ review: undefined })}
-          onOpenGit={() => uiStore.getState().setLeftPanelTab('git')}
-          onUndo={() => undoTurn()}
-        />
-      )}
+      <Changes />
     </MessageList>
+  )
+}
+
+function Changes() {
+  const canUndo = aiStore((state) => state.undoStack.length > 0)
+  const messages = aiStore((state) => state.chatMessages)
+  const files = changesOnCard(turnStore(), messages)
+  return (
+    files.length > 0 && (
+      <ChangesCard
+        files={files}
+        canUndo={canUndo}
+        onRejectHunk={rejectChangeHunk}
+        onKeepAll={putCardAway}
+        onOpenGit={() => uiStore.getState().setLeftPanelTab('git')}
+        onUndo={() => undoTurn()}
+      />
+    )
   )
 }

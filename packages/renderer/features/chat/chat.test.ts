@@ -4,7 +4,7 @@ import type { RunResult } from '@larkspan/core/types/agentRun.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
 import type { PlanStep } from '@larkspan/core/types/plan.ts'
 import type { SkillEntry } from '@larkspan/core/types/skills.ts'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { t } from '../../base/i18n/text.ts'
 import { toastStore } from '../../base/kit/showToast.ts'
 import { preferences } from '../../base/state/preferences.ts'
@@ -19,6 +19,7 @@ import { aiStore, showConversation } from './aiStore.ts'
 import { clearComposer, composerStore, noteTypedText } from './composer/composerStore.ts'
 import { deleteSession, loadSession, newChat } from './sessions.ts'
 import { startChat } from './startChat.ts'
+import { changesOnCard } from './turn/changesReview.ts'
 import { compactionStore, confirmCompaction, previewCompaction } from './turn/compaction.ts'
 import { allowToolForSession, skipOpenSteps } from './turn/decisions.ts'
 import { deleteMessage, editAndResend, retryLastMessage } from './turn/messageActions.ts'
@@ -326,30 +327,51 @@ test('an undo passes over a question that was deleted with its answer', async ()
   expect(chat()).toEqual(['a', 'A'])
 })
 
-test('after a redo the card of changes speaks of the newest turn again, not of the one before it', async () => {
-  await editorStore
-    .getState()
-    .openProject({ path: '/w', name: 'w', mainFile: '', files: [], projectType: 'generic' })
-  const answered = Promise.withResolvers<void>()
-  let changedBy = 0
-  fakeCore.answer('git:review', async () => {
-    await answered.promise
-    return { ok: true, review: { userMessageId: turns[changedBy]!.id, files: [{ deleted: true }] } }
-  })
-  await talk('a', 'b')
-  await undoTurn()
-  answered.resolve()
-  await settle()
-  const hasCard = () => turnStore.getState().review !== undefined
-  const seen = [hasCard()]
-  for (changedBy of [0, 1]) {
-    await redoTurn()
+describe('the card of changes', () => {
+  const hasCard = () => changesOnCard(turnStore.getState(), aiStore.getState().chatMessages).length > 0
+
+  beforeEach(() =>
+    editorStore
+      .getState()
+      .openProject({ path: '/w', name: 'w', mainFile: '', files: [], projectType: 'generic' }),
+  )
+
+  afterEach(() => editorStore.getState().closeSketch())
+
+  test('stays when an older message is deleted, but not when the chat is opened again', async () => {
+    const files = [{ deleted: true }]
+    fakeCore.answer('git:review', () => ({ ok: true, review: { userMessageId: turns[1]!.id, files } }))
+    await talk('a', 'b')
+    const { currentSessionId, chatMessages } = aiStore.getState()
+    await deleteMessage(chatMessages[0]!)
     await settle()
-    seen.push(hasCard())
+    const wasThere = hasCard()
+    fakeCore.answer('ai:loadSession', () => ({ id: currentSessionId, title: '', messages: chatMessages }))
+    await loadSession(currentSessionId!)
+    await settle()
+    expect([wasThere, turnStore.getState().lastChanges?.ok, hasCard()]).toEqual([true, true, false])
+  })
+
+  test('speaks of the newest turn again after a redo, and never of the one before it', async () => {
+    const answered = Promise.withResolvers<void>()
+    let changedBy = 0
+    fakeCore.answer('git:review', async () => {
+      await answered.promise
+      return { ok: true, review: { userMessageId: turns[changedBy]!.id, files: [{ deleted: true }] } }
+    })
+    await talk('a', 'b')
     await undoTurn()
-  }
-  expect(seen).toEqual([true, false, true])
-  await editorStore.getState().closeSketch()
+    answered.resolve()
+    await settle()
+    const seen = [hasCard()]
+    for (changedBy of [0, 1]) {
+      await redoTurn()
+      await settle()
+      seen.push(hasCard())
+      await undoTurn()
+    }
+    expect(seen).toEqual([false, false, true])
+  })
 })
 
 test('with the request of a failed turn its error leaves too: Retry would mean the one before', async () => {

@@ -13,6 +13,7 @@ import { followAgentFiles } from './followAgentFiles.ts'
 import { newChat } from './sessions.ts'
 import { notePlan } from './turn/decisions.ts'
 import { expectTurn } from './turn/expectTurn.ts'
+import { followLastChanges } from './turn/lastChanges.ts'
 import { resetTurnStore, turnStore } from './turn/turnStore.ts'
 
 export function startChat(): () => void {
@@ -25,6 +26,7 @@ export function startChat(): () => void {
     followAgentMode(),
     followAgentFiles(),
     followAccountService(),
+    followLastChanges(),
     onUserSwitch(newChat),
     onConversationSwitch(resetTurnStore),
     // What is written before the first message belongs to no conversation yet, and outlasts a sign-in.

@@ -7,6 +7,8 @@ import { Button } from '../../base/kit/Button.tsx'
 import { Note } from '../../base/kit/Note.tsx'
 import { PanelHeader } from '../../base/kit/PanelHeader.tsx'
 import { useFocusRefresh } from '../../base/kit/useFocusRefresh.ts'
+import { readLastChanges } from '../chat/turn/lastChanges.ts'
+import { turnStore } from '../chat/turn/turnStore.ts'
 import { baseName } from '../editor/paths.ts'
 import { GitChanges } from './changes/GitChanges.tsx'
 import { GitCommitBox } from './changes/GitCommitBox.tsx'
@@ -18,14 +20,14 @@ import { refreshAll } from './refresh.ts'
 import { GitRemoteBar } from './remote/GitRemoteBar.tsx'
 import { abortOp, continueOp } from './remote/remoteActions.ts'
 import { GitReview } from './review/GitReview.tsx'
-import { loadReview } from './review/loadReview.ts'
 import { branchName, statusCounts, statusTooltip } from './statusTexts.ts'
 
 export function GitPanel() {
   const t = useText()
   const folder = gitStore((state) => state.queryDir)
   const repo = gitStore((state) => state.repo)
-  const error = gitStore((state) => state.error || state.reviewError)
+  const reviewError = turnStore(({ lastChanges }) => (lastChanges?.ok === false ? lastChanges.error : ''))
+  const error = gitStore((state) => state.error || reviewError)
   // The core lets one operation at a time at a repository, and a remote may take minutes to answer.
   const isWaiting = gitStore((state) => state.busy && state.remoteBusy)
   useEffect(() => {
@@ -65,7 +67,7 @@ export function GitPanel() {
 function showAfresh(): void {
   gitStore.setState({ postponedTurn: null })
   void refreshAll()
-  void loadReview()
+  void readLastChanges()
 }
 
 function Repository({ repo }: { repo: RepoView }) {

@@ -2,12 +2,10 @@
 import { roreruzOZI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { showToast } from '../../base/kit/showToast.ts'
-import { aiStore } from '../chat/aiStore.ts'
-import { turnStore } from '../chat/turn/turnStore.ts'
+import { type TurnState, turnStore } from '../chat/turn/turnStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { gitStore, switchFolder } from './gitStore.ts'
 import { loadCheckpoints, refresh, refreshAll, refreshRemote } from './refresh.ts'
-import { loadReview } from './review/loadReview.ts'
 
 const QUIET_MS = 500
 const FILE_SAVED = 'pelorand:file-saved'
@@ -20,8 +18,6 @@ export function followGit(): () => void {
     timer = setTimeout(() => {
       void refresh().then(hasRepoMoved ? refreshRemote : undefined)
       hasRepoMoved = false
-      // A hunk may have been taken back in the chat.
-      if (gitStore.getState().review) void loadReview()
     }, QUIET_MS)
   }
 
@@ -47,19 +43,17 @@ export function followGit(): () => void {
     roreruzOZI.git.onCheckpointFailed(({ error }) =>
       showToast(t('git.checkpoint.failed', { detail: error })),
     ),
-    turnStore.subscribe((now, before) => before.running && now.running !== before.running && loadReview()),
-    aiStore.subscribe((now, before) => {
-      const isOtherChat = now.currentSessionId !== before.currentSessionId
-      if (isOtherChat) gitStore.setState({ review: null, applyOutcome: null })
-      // A redo, or the end of a rewind, brings the last turn's changes back.
-      const hasMoved = now.undoStack !== before.undoStack || now.rewindBarrier !== before.rewindBarrier
-      if (isOtherChat || hasMoved) void loadReview()
+    turnStore.subscribe((now, before) => {
+      // What the user has made of one turn's changes says nothing about another's.
+      if (turnOf(now) !== turnOf(before)) gitStore.setState({ dropped: new Set(), applyOutcome: null })
     }),
   ]
   return () => {
     for (const stop of stops) stop()
   }
 }
+
+const turnOf = ({ lastChanges }: TurnState) => lastChanges?.ok && lastChanges.review.userMessageId
 
 function followProject(): void {
   const folder = editorStore.getState().project?.path ?? ''

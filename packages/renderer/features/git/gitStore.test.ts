@@ -9,6 +9,7 @@ import { toastStore } from '../../base/kit/showToast.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { aiStore, showConversation } from '../chat/aiStore.ts'
+import { followLastChanges, readLastChanges } from '../chat/turn/lastChanges.ts'
 import { restoreRewind } from '../chat/turn/rewind.ts'
 import { turnStore } from '../chat/turn/turnStore.ts'
 import { redoTurn } from '../chat/turn/undoTurn.ts'
@@ -20,7 +21,7 @@ import { followGit } from './followGit.ts'
 import { gitStore, switchFolder } from './gitStore.ts'
 import { refresh } from './refresh.ts'
 import { connectAccount, continueOp, fetchNow, pullRebaseNow, pushNow } from './remote/remoteActions.ts'
-import { loadReview } from './review/loadReview.ts'
+import { offeredReview } from './review/offeredReview.ts'
 import { applyAndStage, clearReview, keysOf, setKept } from './review/reviewActions.ts'
 
 vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
@@ -187,13 +188,18 @@ describe('the review', () => {
     return keysOf(review.files)
   }
 
+  beforeEach(() => {
+    editorStore.setState({ project: { path: '/a' } as never })
+    onTestFinished(followGit())
+  })
+
   test('is not applied when the turn has changed under it', async () => {
     coreReviews('first', 'x\n2\n3')
-    await loadReview()
+    await readLastChanges()
     coreReviews('second', 'y\n2\n3')
     await applyAndStage()
     expect(sentOn('git:applyAndStage')).toEqual([])
-    expect(state()).toMatchObject({ error: t('git.review.stale'), review: { userMessageId: 'second' } })
+    expect([state().error, offeredReview()?.userMessageId]).toEqual([t('git.review.stale'), 'second'])
   })
 
   test('keeps its ticks through a reload, sends what is kept, and shows what failed until the turn is undone', async () => {
@@ -204,51 +210,50 @@ describe('the review', () => {
       fakeCore.answer('git:review', () => ({ ok: true, review }))
       return { ok: true, result }
     })
-    await loadReview()
+    await readLastChanges()
     setKept([dropped], false)
-    await loadReview()
+    await readLastChanges()
     await applyAndStage()
-    await loadReview()
     expect(sentOn('git:applyAndStage')).toMatchObject([{ keepIds: [kept] }])
-    expect(state()).toMatchObject({ review: null, applyOutcome: result })
+    expect([offeredReview(), state().applyOutcome]).toEqual([undefined, result])
     const review = { userMessageId: '', repoRoot: null, files: [] }
     fakeCore.answer('git:review', () => ({ ok: true, review }))
-    await loadReview()
+    await readLastChanges()
     expect(state().applyOutcome).toBeNull()
   })
 
-  test('stays away once it is put away, also while it is being read again', async () => {
-    const files = [{ relPath: 'a', absPath: '/a/a', hunks: [] }]
-    const answers: (() => void)[] = []
-    fakeCore.answer('git:review', () => {
-      const { promise, resolve } = Promise.withResolvers()
-      answers.push(() => resolve({ ok: true, review: { userMessageId: 'first', repoRoot: '/a', files } }))
-      return promise
-    })
-    const [first, second] = [loadReview(), loadReview()]
-    answers[0]?.()
-    await first
+  test('stays away once it is put away, also when it is read again', async () => {
+    coreReviews('first', 'x')
+    await readLastChanges()
     clearReview()
-    await vi.waitUntil(() => answers[1])
-    answers[1]?.()
-    await second
-    expect(state().review).toBeNull()
+    await readLastChanges()
+    clearReview()
+    expect(offeredReview()).toBeUndefined()
+  })
+
+  test('is the newest that was asked for, whichever answer comes first', async () => {
+    const answerLate = held('git:review')
+    const overtaken = readLastChanges()
+    coreReviews('second', 'x')
+    await readLastChanges()
+    answerLate({ ok: false, error: 'late' })
+    await overtaken
+    expect(offeredReview()?.userMessageId).toBe('second')
   })
 
   test('shows only in the project whose files the turn has changed', async () => {
     coreReviews('first', 'x', '/a/a')
-    await loadReview()
-    expect(state().review).not.toBeNull()
+    await readLastChanges()
+    expect(offeredReview()).toBeDefined()
     switchFolder('/b')
-    await loadReview()
-    expect(state().review).toBeNull()
+    expect(offeredReview()).toBeUndefined()
   })
 
   test.each<[string, () => unknown]>([
     [
       'a turn ends',
       () => {
-        turnStore.setState({ running: {} as never })
+        turnStore.setState({ running: { ended: Promise.resolve() } as never })
         turnStore.setState({ running: undefined })
       },
     ],
@@ -260,11 +265,10 @@ describe('the review', () => {
       rewindBarrier: { removedChat: [], keptIds: [], reverted: [], skipped: [] },
     })
     fakeCore.answer('ai:redoLastTurn', () => ({ ok: true, reverted: [], skipped: [] }))
-    editorStore.setState({ project: { path: '/a' } as never })
-    onTestFinished(followGit())
+    onTestFinished(followLastChanges())
     coreReviews('first', 'x')
     await act()
-    await vi.waitUntil(() => state().review)
+    await vi.waitUntil(offeredReview)
   })
 })
 

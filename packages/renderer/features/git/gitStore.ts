@@ -2,7 +2,7 @@
 import type { CheckpointPreview, CheckpointView } from '@larkspan/core/git/checkpoint.ts'
 import type { HostingIssue, PrForm, PublicCredential, RemoteStatus } from '@larkspan/core/git/remote.ts'
 import type { FileDiff, GitQueryFailure, RepoView } from '@larkspan/core/git/repository.ts'
-import type { ReviewApplyResult, TurnReview } from '@larkspan/core/git/review.ts'
+import type { ReviewApplyResult } from '@larkspan/core/git/review.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 
@@ -22,12 +22,10 @@ export interface GitState {
   commitMessage: string
   genBusy: boolean
 
-  review: TurnReview | null
-  reviewError: string
-  /** The keys that the user has unticked; all others are kept. */
+  /** The keys that the user has unticked among the last turn's changes; all others are kept. */
   dropped: ReadonlySet<string>
-  /** Of an apply that has left something undone, and the turn whose changes it was about. */
-  applyOutcome: (ReviewApplyResult & { userMessageId: string }) | null
+  /** Of an apply that has left something of them undone. */
+  applyOutcome: ReviewApplyResult | null
   /** The turn whose review was put off. */
   postponedTurn: string | null
 
@@ -57,8 +55,6 @@ export const gitStore = makeStore<GitState>(() => ({
   diffLoading: false,
   commitMessage: '',
   genBusy: false,
-  review: null,
-  reviewError: '',
   dropped: new Set(),
   applyOutcome: null,
   postponedTurn: null,

@@ -1,28 +1,27 @@
-/** The changes of the newest turn, which the user may take back one by one. */
+/** The card of what the newest turn has changed, which the user may take back one by one. */
 import type { ReviewHunk } from '@larkspan/core/diff/hunks.ts'
 import type { ReviewFile } from '@larkspan/core/git/review.ts'
 import { errorText } from '@larkspan/core/result.ts'
+import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import { roreruzOZI } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
-import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
-import { editorStore } from '../../editor/editorStore.ts'
 import { aiStore, isRequest } from '../aiStore.ts'
-import { turnStore } from './turnStore.ts'
+import { readLastChanges } from './lastChanges.ts'
+import { type TurnState, turnStore } from './turnStore.ts'
 
-/** Never fails: without an answer about the newest turn there is no review. */
-export async function loadChangesReview(): Promise<void> {
-  const { currentSessionId } = aiStore.getState()
-  const projectPath = editorStore.getState().project?.path
-  if (!currentSessionId || !projectPath) return
-  const answer = await roreruzOZI.git.review(currentSessionId, projectPath).catch(ignoreFailure)
-  const review = answer?.ok ? answer.review : undefined
-  const isNewest = review?.userMessageId === aiStore.getState().chatMessages.findLast(isRequest)?.id
-  const files = isNewest
-    ? review?.files.filter((file) => file.deleted || file.binary || file.hunks.length > 0)
-    : []
-  turnStore.setState({ review: files?.length ? files : undefined })
+/** Nothing while a turn runs, nor once the newest request is another one. */
+export function changesOnCard(
+  { running, cardOf, lastChanges }: TurnState,
+  chat: DisplayMessage[],
+): ReviewFile[] {
+  if (running || !lastChanges?.ok) return []
+  const { userMessageId, files } = lastChanges.review
+  const isOnCard = userMessageId === cardOf && userMessageId === chat.findLast(isRequest)?.id
+  return isOnCard ? files.filter((file) => file.deleted || file.binary || file.hunks.length > 0) : []
 }
+
+export const putCardAway = (): void => turnStore.setState({ cardOf: undefined })
 
 export async function rejectChangeHunk(
   { absPath, relPath, hunks }: ReviewFile,
@@ -38,7 +37,7 @@ export async function rejectChangeHunk(
     )
     if (!answer.ok) throw new Error(answer.error)
     if (answer.skipped[0]) throw new Error(answer.skipped[0].reason)
-    await loadChangesReview()
+    await readLastChanges()
     showToast(t('ai.changes.rejected'))
   } catch (error) {
     showToast(t('ai.changes.rejectFailed', { msg: errorText(error) }))

@@ -33,7 +33,6 @@ export function deleteMessage({ id }: DisplayMessage): Promise<void> {
         chatAfter: withoutIt(step.chatAfter),
       })),
     })
-    turnStore.setState({ review: undefined })
     void autoSaveSession({ allowEmpty: true })
   })
 }

@@ -6,10 +6,9 @@ import { roreruzOZI } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
-import { aiStore, changeMessages, type FileResults, idsOf, NO_STEPS } from '../aiStore.ts'
+import { aiStore, changeMessages, type FileResults, idsOf, isRequest, NO_STEPS } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
 import { clearComposer, composerStore, takeBackDraft } from '../composer/composerStore.ts'
-import { loadChangesReview } from './changesReview.ts'
 import { whileStopped } from './sendMessage.ts'
 import { type RewindRequest, turnStore } from './turnStore.ts'
 import { reportIncompleteRedo, type UndoScope } from './undoTurn.ts'
@@ -50,7 +49,7 @@ export function applyRewind({ target }: RewindRequest, scope: UndoScope): Promis
     aiStore.setState({
       rewindBarrier: { removedChat, keptIds: idsOf(kept), takenBackIds, reverted, skipped },
     })
-    turnStore.setState({ error: undefined, review: undefined, undoNotice: undefined })
+    turnStore.setState({ error: undefined, undoNotice: undefined })
     if (scope === 'code') return
     changeMessages(kept, NO_STEPS)
     takeBackDraft(draftOf(target))
@@ -85,7 +84,7 @@ export function restoreRewind(): Promise<void> {
     // The request is back in the chat; Enter would send it a second time.
     if (composerStore.getState().text === removedChat[0]?.content) clearComposer()
     void autoSaveSession()
-    void loadChangesReview()
+    turnStore.setState({ cardOf: aiStore.getState().chatMessages.findLast(isRequest)?.id })
   }).catch(reportFailure)
 }
 

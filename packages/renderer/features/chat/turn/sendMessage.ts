@@ -19,7 +19,6 @@ import { aiStore, changeMessages, ensureSessionId, NO_STEPS } from '../aiStore.t
 import { autoSaveSession } from '../autoSaveSession.ts'
 import { canSend, clearComposer, composerStore } from '../composer/composerStore.ts'
 import { newMessageId } from '../ids.ts'
-import { loadChangesReview } from './changesReview.ts'
 import { chatToProviderMessages } from './chatToProviderMessages.ts'
 import { followTurn } from './followTurn.ts'
 import { turnErrorOf } from './turnError.ts'
@@ -130,7 +129,6 @@ function startTurn(request: DisplayMessage): void {
       turnStore.setState({ error: turnErrorOf(result) })
       announceEnd(result)
       void autoSaveSession()
-      void loadChangesReview()
       sendNextQueued()
     }),
   }
@@ -144,7 +142,7 @@ function startTurn(request: DisplayMessage): void {
     running: turn,
     isInterrupted: false,
     error: undefined,
-    review: undefined,
+    cardOf: request.id,
     undoNotice: undefined,
   })
   uiStore.getState().bumpCollapseEpoch()

@@ -1,5 +1,6 @@
 /** The running turn and all that stands between the messages and the composer. It lasts as long as the conversation. */
-import type { ReviewFile } from '@larkspan/core/git/review.ts'
+import type { TurnReview } from '@larkspan/core/git/review.ts'
+import type { Result } from '@larkspan/core/result.ts'
 import type { PlanEvent } from '@larkspan/core/types/agentRun.ts'
 import type { ActivePlan, DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import type { BatchSummary } from '@larkspan/core/types/fileChanges.ts'
@@ -34,7 +35,7 @@ export interface RewindRequest {
   batches: BatchSummary[]
 }
 
-interface TurnState {
+export interface TurnState {
   running?: RunningTurn
   queue: Draft[]
   /** How many actions are changing the chat just now. Meanwhile no message goes out. */
@@ -54,8 +55,10 @@ interface TurnState {
   isStalled: boolean
 
   error?: TurnError
-  /** The files that the newest turn changed. */
-  review?: ReviewFile[]
+  /** What the last turn with changes did to the files. Only `lastChanges.ts` sets it. */
+  lastChanges?: Result<{ review: TurnReview }>
+  /** The request whose changes stand on a card, unless the user has put it away. A chat that is opened again has none. */
+  cardOf?: string
   undoNotice?: FileResults
   rewind?: RewindRequest
 }

@@ -6,7 +6,6 @@ import { showToast } from '../../../base/kit/showToast.ts'
 import { aiStore, changeMessages, type FileResults } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
 import { describeLeftOvers } from '../cards/describeFileResults.ts'
-import { loadChangesReview } from './changesReview.ts'
 import { whileStopped } from './sendMessage.ts'
 import { turnStore } from './turnStore.ts'
 
@@ -29,7 +28,7 @@ export function undoTurn(scope: UndoScope = 'both'): Promise<void> {
       undoStack: undoStack.slice(0, -1),
       redoStack: [...redoStack, { ...step, chatAfter: chatMessages, withFiles }],
     })
-    turnStore.setState({ undoNotice: files, error: undefined, review: undefined })
+    turnStore.setState({ undoNotice: files, error: undefined })
     void autoSaveSession({ allowEmpty: true })
   }).catch((error) => showToast(t('ai.undo.failed', { msg: errorText(error) })))
 }
@@ -46,9 +45,8 @@ export function redoTurn(): Promise<void> {
       undoStack: [...undoStack, step],
       redoStack: redoStack.slice(0, -1),
     })
-    turnStore.setState({ undoNotice: undefined })
+    turnStore.setState({ undoNotice: undefined, cardOf: userMessageId })
     void autoSaveSession()
-    void loadChangesReview()
   }).catch((error) => showToast(t('ai.redo.failed', { msg: errorText(error) })))
 }
 

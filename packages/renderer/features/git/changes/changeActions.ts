@@ -3,13 +3,11 @@ import type { GitStatusEntry } from '@larkspan/core/git/status.ts'
 import { roreruzOZI } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { askToConfirm } from '../../../base/kit/askToConfirm.ts'
-import { loadChangesReview } from '../../chat/turn/changesReview.ts'
-import { turnStore } from '../../chat/turn/turnStore.ts'
+import { readLastChanges } from '../../chat/turn/lastChanges.ts'
 import { formatCredits } from '../../modelAccess/formatFigures.ts'
 import { answerOf, gitStore, type Update, whileInThisFolder } from '../gitStore.ts'
 import { closeDiff, loadDiff, refresh, refreshRemote } from '../refresh.ts'
 import { resolveCommitModel } from '../resolveCommitModel.ts'
-import { loadReview } from '../review/loadReview.ts'
 
 /** `work` answers why it has failed, if it has. */
 export async function changeRepo(work: (update: Update) => Promise<string | undefined>): Promise<void> {
@@ -17,7 +15,7 @@ export async function changeRepo(work: (update: Update) => Promise<string | unde
   const update = whileInThisFolder()
   update({ busy: true, error: '' })
   const error = (await work(update)) ?? ''
-  await refresh()
+  await Promise.all([refresh(), readLastChanges()])
   update({ busy: false, error })
 }
 
@@ -26,7 +24,7 @@ export async function initRepo(): Promise<void> {
     const answer = await answerOf(roreruzOZI.git.init(gitStore.getState().queryDir))
     return answer.ok ? undefined : answer.error
   })
-  await Promise.all([refreshRemote(), loadReview()])
+  await refreshRemote()
 }
 
 export const stage = (entries: GitStatusEntry[]): Promise<void> =>
@@ -45,8 +43,6 @@ export async function discard(path: string): Promise<void> {
   const question = t('git.changes.discardConfirm', { n: 1 })
   if (!(await askToConfirm(t('git.changes.discard'), question))) return
   await runBulkFileOp('discard', [path])
-  // The chat may be showing them as the agent's.
-  if (turnStore.getState().review) await loadChangesReview()
 }
 
 export async function toggleDiff(path: string): Promise<void> {

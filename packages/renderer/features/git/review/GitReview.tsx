@@ -8,6 +8,7 @@ import { Note } from '../../../base/kit/Note.tsx'
 import { turnStore } from '../../chat/turn/turnStore.ts'
 import { GitSection } from '../GitSection.tsx'
 import { gitStore } from '../gitStore.ts'
+import { useOfferedReview } from './offeredReview.ts'
 import { ReviewFileCard } from './ReviewFileCard.tsx'
 import { applyAndStage, clearReview, keysOf, setKept } from './reviewActions.ts'
 
@@ -15,7 +16,7 @@ const MARK = <Sparkles className="ui-tone--accent" />
 
 /** What the agent's last turn changed; after an apply, what of it could not be done. */
 export function GitReview() {
-  const review = gitStore((state) => state.review)
+  const review = useOfferedReview()
   const outcome = gitStore((state) => state.applyOutcome)
   const t = useText()
   if (review) return <Choice review={review} outcome={outcome} />
