@@ -18,8 +18,8 @@ export async function measure(): Promise<Figure[]> {
     await mcpManager.connectAll([{ name: 'reference', ...server }])
     const { signal } = new AbortController()
     const call = async () => {
-      const answer = await callMcpTool('mcp__reference__echo', args, signal)
-      if (answer.startsWith('Error')) throw new Error(answer)
+      const { failed, text } = await callMcpTool('mcp__reference__echo', args, signal)
+      if (failed) throw new Error(text)
     }
     const times: number[] = []
     const floorTimes: number[] = []

@@ -1,6 +1,7 @@
 /**
- * Judges a tool's result by its words, where nothing else is known of it: the results of plugins and MCP servers, and
- * the steps of sessions that were stored without it. Our own tools say themselves whether they have failed.
+ * Judges a tool's result by its words, where nothing else is known of it: the results of plugins that give only a text,
+ * and the steps of sessions that were stored without it. Our own tools and MCP servers say themselves whether they have
+ * failed.
  */
 
 import { COMMAND_TOOLS, toolsThat } from './toolFacts.ts'

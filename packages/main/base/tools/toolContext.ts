@@ -34,8 +34,17 @@ export interface ToolContext {
   pluginId?: string
 }
 
-/** A method of an internal service. It fails by answering a text that begins "Error:", or by throwing. */
-export type InternalMethod = (args: ToolArgs, context: ToolContext) => string | Promise<string>
+/** Of whoever knows how the call has ended. */
+export interface JudgedAnswer {
+  text: string
+  failed: boolean
+}
+
+/** A bare text is judged by its words. */
+export type MethodAnswer = string | JudgedAnswer
+
+/** A method of an internal service. It also fails by answering a text that begins "Error:", or by throwing. */
+export type InternalMethod = (args: ToolArgs, context: ToolContext) => MethodAnswer | Promise<MethodAnswer>
 
 /** An argument as text; one that was not given is empty. */
 export const textArg = (value: unknown): string => String(value ?? '')

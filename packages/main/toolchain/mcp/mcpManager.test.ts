@@ -19,8 +19,9 @@ import { REFERENCE_SERVER } from './testing/referenceServer.ts'
 const until = <T>(holds: () => T) => vi.waitUntil(holds, 25_000)
 const statusOf = (name: string) => mcpManager.getStatus()[name]
 const namesOf = () => listMcpTools().map(({ name }) => name)
+const answerOf = async (...call: Parameters<typeof callMcpTool>) => (await callMcpTool(...call)).text
 const longCall = (server: string, signal?: AbortSignal) =>
-  callMcpTool(`mcp__${server}__trigger-long-running-operation`, { duration: 50, steps: 1 }, signal)
+  answerOf(`mcp__${server}__trigger-long-running-operation`, { duration: 50, steps: 1 }, signal)
 
 /** `launched` is an entry that runs a shell's script; `pid` is what the script has written to "$0". */
 function setUp() {
@@ -46,9 +47,16 @@ test('tools are offered and called as the rules say, which change without a new 
   const named = (tool: string) => `mcp__my_server_809ef0ee__${tool}`
   await mcpManager.connectAll([entry, { name: 'bad', type: 'http' }])
   expect([statusOf('my server')?.state, statusOf('bad')?.state]).toEqual(['connected', 'failed'])
-  const environment = JSON.parse(await callMcpTool(named('get-env'), {}))
+  const environment = JSON.parse(await answerOf(named('get-env'), {}))
   expect(environment).toMatchObject({ KEPT: 'yes', HTTPS_PROXY: 'http://proxy.test', PWD: workspace })
-  expect(await callMcpTool(named('echo'), {})).toMatch(/^Error: /)
+  expect(await callMcpTool(named('echo'), {})).toEqual({
+    text: expect.stringMatching(/^Error: /),
+    failed: true,
+  })
+  expect(await callMcpTool(named('get-annotated-message'), { messageType: 'error' })).toEqual({
+    text: 'Error: Operation failed',
+    failed: false,
+  })
   expect(getMcpCategory(named('echo'))).toBe('modify')
 
   const before = await pid()
@@ -61,7 +69,7 @@ test('tools are offered and called as the rules say, which change without a new 
   expect(namesOf()).toEqual([named('echo'), named('get-sum')])
   expect(namesOf().map(getMcpCategory)).toEqual(['query', 'modify'])
   expect(namesOf().map(isMcpAskRule)).toEqual([false, true])
-  expect(await callMcpTool(named('get-env'), {})).toContain('deny')
+  expect(await answerOf(named('get-env'), {})).toContain('deny')
   expect(await pid()).toBe(before)
 })
 
@@ -75,7 +83,7 @@ test('a server that dies with a full pipe ends its calls, and is tried again aft
   expect(await cancelled).toContain('取消')
 
   process.kill(await pid(), 'SIGSTOP')
-  const stuck = callMcpTool('mcp__a__echo', { message: 'x'.repeat(2_000_000) })
+  const stuck = answerOf('mcp__a__echo', { message: 'x'.repeat(2_000_000) })
   process.kill(await pid(), 'SIGKILL')
   expect(await stuck).toMatch(/^Error: MCP 工具 echo 调用失败/)
   await mcpManager.connectAll(entries)
@@ -115,7 +123,7 @@ test.each([
   await until(() => tcpProbe(port, 1_000))
   await mcpManager.connectAll([{ name: 'far', type, url: `http://127.0.0.1:${port}/${path}` }])
   const waiting = longCall('far')
-  expect(await callMcpTool('mcp__far__echo', { message: 'hi' })).toBe('Echo: hi')
+  expect(await answerOf('mcp__far__echo', { message: 'hi' })).toBe('Echo: hi')
 
   server.kill('SIGKILL')
   expect(await waiting).toMatch(/^Error: .*调用失败/)

@@ -92,7 +92,7 @@ test('the browser opens only when asked for; tokens are kept, refreshed and forg
     { ok: true },
   ])
   valid.access = 'expired'
-  expect(await callMcpTool('mcp__a__whoami', {})).toBe('you')
+  expect(await callMcpTool('mcp__a__whoami', {})).toEqual({ text: 'you', failed: false })
   expect(browser).toHaveBeenCalledOnce()
 
   // As after a restart: the browser's way back has another port than the one that was registered.
@@ -111,7 +111,7 @@ test('a server of the older transport takes a sign-in too', async () => {
   await startGuardedServer({ type: 'sse' })
   expect(status()?.state).toBe('needs-auth')
   expect(await mcpManager.authorize('a')).toEqual({ ok: true })
-  expect(await callMcpTool('mcp__a__whoami', {})).toBe('you')
+  expect(await callMcpTool('mcp__a__whoami', {})).toEqual({ text: 'you', failed: false })
 })
 
 test('a stranger cannot end a sign-in; the user and the switch can', async () => {

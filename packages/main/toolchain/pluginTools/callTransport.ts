@@ -1,10 +1,11 @@
-/** The transports that send a call to something that runs elsewhere, and answer its text. */
+/** The transports that send a call to something that runs elsewhere, and pass on its answer. */
+import { toolError } from '@larkspan/core/agent/toolError.ts'
 import { firstText } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { CapabilityBinding } from '@larkspan/core/types/plugin.ts'
 import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import { say } from '../../base/say.ts'
-import type { ToolArgs, ToolContext } from '../../base/tools/toolContext.ts'
+import type { MethodAnswer, ToolArgs, ToolContext } from '../../base/tools/toolContext.ts'
 import { callToolByPlugin } from '../mcp/mcpTools.ts'
 import { callMqttTool } from '../mqtt/callMqttTool.ts'
 import { stdioBridge } from '../stdioBackends/stdioBridge.ts'
@@ -18,12 +19,12 @@ export async function callTransport(
   binding: RemoteBinding,
   args: ToolArgs,
   context: ToolContext,
-): Promise<string> {
+): Promise<MethodAnswer> {
   try {
     context.signal.throwIfAborted()
     return await call(pluginId, binding, args, context)
   } catch (error) {
-    return context.signal.aborted ? say('call.cancelled') : `Error: ${errorText(error)}`
+    return context.signal.aborted ? say('call.cancelled') : toolError(errorText(error))
   }
 }
 
@@ -32,7 +33,7 @@ async function call(
   binding: RemoteBinding,
   args: ToolArgs,
   { scope, signal }: ToolContext,
-): Promise<string> {
+): Promise<MethodAnswer> {
   switch (binding.transport) {
     case 'http':
       return callHttp(pluginId, binding, args, signal)

@@ -1,5 +1,6 @@
 /** The services that the core process itself offers to plugins, by the names that an `internal` binding uses. */
 
+import { toolError } from '@larkspan/core/agent/toolError.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { InternalMethod } from '../../base/tools/toolContext.ts'
 import { skillTools } from '../../workspace/skills/skillTools.ts'
@@ -35,7 +36,7 @@ export function findInternalMethod(serviceName: string, methodName: string): Int
     try {
       return await method(args, context)
     } catch (error) {
-      return `Error: ${errorText(error)}`
+      return toolError(errorText(error))
     }
   }
 }

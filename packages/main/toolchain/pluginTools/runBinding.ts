@@ -12,7 +12,7 @@ import { isFile } from '@larkspan/system/lookAround.ts'
 import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import { sendToPage } from '../../base/events.ts'
 import { say } from '../../base/say.ts'
-import { type ToolArgs, type ToolContext, textArg } from '../../base/tools/toolContext.ts'
+import { type MethodAnswer, type ToolArgs, type ToolContext, textArg } from '../../base/tools/toolContext.ts'
 import { openPty, ptyKill } from '../../workspace/terminal/pty.ts'
 import { REPEATED_OUTPUT_LENGTH } from '../arduino/compile/BuildReport.ts'
 import { noteNamedSources } from '../arduino/compile/namedSources.ts'
@@ -157,9 +157,11 @@ async function whileHolding(
 
 export const isUpload = (name: string): boolean => name === 'upload' || name === 'flash'
 
-function judge(text: string, { name, agentName = name, context }: BindingCall): CapabilityResult {
+/** Who did the work says how it ended; else its words tell. */
+function judge(answer: MethodAnswer, { name, agentName = name, context }: BindingCall): CapabilityResult {
+  const { text, failed } = typeof answer === 'string' ? { text: answer } : answer
   if (context.signal.aborted) return { ok: false, text, cancelled: true }
-  return { ok: !isFailedToolResultText(text, agentName), text }
+  return { ok: !(failed ?? isFailedToolResultText(text, agentName)), text }
 }
 
 /** For a binding in the flat form, whose single command is refused before it runs when a value is missing. */
