@@ -30,10 +30,10 @@ async function pidWhenReady({ page }: App, pluginId: string): Promise<number> {
 
 test('a compile waits for a daemon that is starting, and for one that was killed a moment ago', async () => {
   const app = await testApp()
-  expect(await compile(app)).toEqual(COMPILED)
+  expect(await compile(app)).toMatchObject(COMPILED)
   for (let round = 0; round < 3; round++) {
     process.kill(await pidWhenReady(app, ARDUINO_PLUGIN_ID), 'SIGKILL')
-    expect(await compile(app)).toEqual(COMPILED)
+    expect(await compile(app)).toMatchObject(COMPILED)
   }
 })
 
@@ -43,15 +43,15 @@ test('a second plugin with a gRPC server neither disturbs the daemon nor is dist
   const backend = { type: 'grpc' as const, command: '{nodeBin}', args: ['{pluginDir}/server.mjs'], port: 0 }
   await installPlugin(app, { id: 'other', backends: [backend] }, { 'server.mjs': OTHER_SERVER })
   await pidWhenReady(app, 'other')
-  expect(await compile(app)).toEqual(COMPILED)
+  expect(await compile(app)).toMatchObject(COMPILED)
 
   expect(await app.page.evaluate(() => roreruzOZI.backend.restart('other'))).toEqual({ ok: true })
   const other = await pidWhenReady(app, 'other')
-  expect(await compile(app)).toEqual(COMPILED)
+  expect(await compile(app)).toMatchObject(COMPILED)
   expect(await pidWhenReady(app, ARDUINO_PLUGIN_ID)).toBe(daemon)
 
   process.kill(daemon, 'SIGKILL')
-  expect(await compile(app)).toEqual(COMPILED)
+  expect(await compile(app)).toMatchObject(COMPILED)
   expect(await pidWhenReady(app, 'other')).toBe(other)
 
   const running = [other, await pidWhenReady(app, ARDUINO_PLUGIN_ID)]

@@ -82,7 +82,7 @@ test('a newer compile ends the compiler of the running one, and builds in the sa
   writeFileSync(join(projectPath, 'Slow.ino'), sketch())
   const second = run(app.page, 'compile', { projectPath, fqbn: UNO })
   expect((await first).result).toMatchObject({ success: false, cancelled: true, errors: [] })
-  expect((await second).answer).toEqual({ ok: true, text: 'COMPILE OK.' })
+  expect((await second).answer).toMatchObject({ ok: true, text: 'COMPILE OK.' })
   expect(countCompilers()).toBe(0)
 })
 
@@ -115,7 +115,7 @@ test("a sketch in the project's firmware folder is uploaded and exported with th
 
   await setProcessor(page, projectPath, 'atmega328old')
   const upload = await run(page, 'upload', { ...params, fqbn: NANO })
-  expect(upload.answer).toEqual({ ok: true, text: 'UPLOAD OK.' })
+  expect(upload.answer).toMatchObject({ ok: true, text: 'UPLOAD OK.' })
   expect(upload.result).toMatchObject({
     operation: 'upload',
     outputLines: expect.arrayContaining([expect.stringContaining('-b57600')]),

@@ -40,7 +40,7 @@ test('an upload writes what its own build has compiled, whatever was compiled si
   expect(await run('compile', 'first')).toMatchObject({ ok: true })
   writeFileSync(join(projectPath, 'Lamp.ino'), saying('theirs'))
   expect(await run('compile', 'second')).toMatchObject({ ok: true })
-  expect(await run('upload', 'first')).toEqual({ ok: true, text: 'UPLOAD OK.' })
+  expect(await run('upload', 'first')).toMatchObject({ ok: true, text: 'UPLOAD OK.' })
   await boardSays(board.port, 'mine')
 })
 

@@ -114,7 +114,7 @@ test.runIf(findProgram('make') && findProgram('cc'))(
     await page.locator('.view-line').getByText('puts').waitFor()
 
     expect(await build(page, 'Compile'), 'a choice is missing, and its panel opens').toBe(
-      'Compilation failed',
+      tApp('compile.refused'),
     )
     expect(await page.getByText(tApp('status.noBoard')).count()).toBe(0)
     await pickDevice(page, 'Build for', '-O2')

@@ -3,6 +3,7 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { tMain } from '@larkspan/core/i18n/mainTexts.ts'
+import type { CompileResult } from '@larkspan/core/types/build.ts'
 import type { PluginCommand } from '@larkspan/core/types/plugin.ts'
 import { isAlive } from '@larkspan/system/processes.ts'
 import { expect, test } from 'vitest'
@@ -69,11 +70,13 @@ test('bindings run, and what cannot run is refused with its reason', async () =>
     page.evaluate(([id, path]) => toolchainAPI.devicePanel.listItems(id, '', path), [selector, projectPath])
   const ran = (output: string) => ({ ok: true, text: `OK (exit 0):\n${output}`, output })
   const refused = (error: string) => ({ ok: false, error: expect.stringContaining(error) })
+  const built = (build: Partial<CompileResult>) => expect.objectContaining({ ...build, operation: 'upload' })
+  const notBuilt = (error: string) => ({ ...refused(error), build: built({ obstacle: 'refused' }) })
   const answers: [answer: Promise<unknown>, expected: unknown][] = [
-    [run('upload', { port: 'COM3' }), ran('COM3')],
-    [run('upload'), refused(tMain('capability.unresolved', 'en', { element: '{defaultPort}' }))],
+    [run('upload', { port: 'COM3' }), { ...ran('COM3'), build: built({ success: true }) }],
+    [run('upload'), notBuilt(tMain('capability.unresolved', 'en', { element: '{defaultPort}' }))],
     [run('platform-install'), { ok: true, text: expect.stringMatching(/^1\. Arduino AVR Boards.* v\d/) }],
-    [run('flash'), refused(tMain('capability.undeclared', 'en', { pluginId: 'demo', cap: 'flash' }))],
+    [run('flash'), notBuilt(tMain('capability.undeclared', 'en', { pluginId: 'demo', cap: 'flash' }))],
     [run('build'), refused(tMain('capability.unknown', 'en', { cap: 'build' }))],
     [run('debug'), { ok: false, text: expect.stringContaining('private or reserved address') }],
     [

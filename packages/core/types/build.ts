@@ -9,11 +9,19 @@ export interface CompileError {
   category: 'error' | 'warning' | 'note'
 }
 
+/** What kept a build from its verdict: the code is not at fault then. */
+export type BuildObstacle =
+  | 'refused'
+  /** Nobody knows it, or its core is missing. */
+  | 'noBoard'
+  | 'timedOut'
+  /** From the compiler. */
+  | 'disconnected'
+
 export interface CompileResult {
   success: boolean
   cancelled?: boolean
-  /** It could not begin, as without the board's core, or its compiler was lost: the code is not at fault. */
-  refused?: boolean
+  obstacle?: BuildObstacle
   /** It has only begun: how it ends is seen in the terminal. */
   inTerminal?: boolean
   errors: CompileError[]
@@ -61,8 +69,8 @@ export interface CapabilityResult {
   inTerminal?: boolean
   /** Of a command line that has not streamed: all that it wrote, whole and bare, where `text` begins with its verdict. */
   output?: string
-  /** What a compiler among its programs has complained of. */
-  errors?: CompileError[]
+  /** How a compile or an upload has ended. Its output holds only what the page has not heard as it came. */
+  build?: CompileResult
 }
 
 export interface CommandResult extends CapabilityResult {

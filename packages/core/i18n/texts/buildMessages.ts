@@ -32,6 +32,10 @@ export const buildMessages = {
     'arduino-cli 守护进程未连接（请检查插件后端状态）。',
     'The arduino-cli daemon is not connected (check the plugin’s backend).',
   ],
+  'build.connectionLost': [
+    '编译途中与 arduino-cli 的连接断开，请重新编译。',
+    'The connection to arduino-cli was lost during the compilation. Compile again.',
+  ],
   'build.cancelled': ['编译已取消', 'Compilation cancelled'],
   'build.timedOut': ['编译超时（120s），已终止', 'The compilation timed out after 120 s and was stopped'],
   'firmware.noPathCheck': [

@@ -37,6 +37,10 @@ export const buildTexts = {
   'compile.uploaded': ['上传成功', 'Upload successful'],
   'compile.inTerminal': ['已在终端中启动', 'Started in the terminal'],
   'compile.failed': ['编译失败', 'Compilation failed'],
+  'compile.refused': ['未能开始编译', 'The compilation could not start'],
+  'compile.noBoard': ['没有可用于编译的开发板', 'The board is not available'],
+  'compile.timedOut': ['编译超时', 'The compilation timed out'],
+  'compile.disconnected': ['与编译器的连接已断开', 'The connection to the compiler was lost'],
   'compile.missingHeader': [
     '如果 {header} 属于某个库，请先安装它。',
     'If {header} belongs to a library, install that first.',
@@ -51,7 +55,6 @@ export const buildTexts = {
   'compile.uploadCancelled': ['上传已取消', 'Upload Cancelled'],
   'compile.elsewhere': ['{project}：{text}', '{project}: {text}'],
   'compile.cancelledLine': ['编译已取消', 'Compilation cancelled'],
-  'compile.operationFailed': ['操作失败', 'The operation failed'],
   'compile.flash': ['程序存储', 'Program Storage'],
   'compile.ram': ['动态内存', 'Dynamic Memory'],
   'compile.verbose': ['详细输出', 'Verbose output'],

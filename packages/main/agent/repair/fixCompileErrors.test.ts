@@ -87,6 +87,19 @@ test('Cancel ends the wait for the model, and the file is as it was', async () =
   expect(bytes()).toEqual(sketchWith('int a = 1'))
 })
 
+test('a compile that gets no verdict is nothing for the model, and the file is as it was', async () => {
+  const errors: CompileError[] = [
+    { file: '', line: 0, column: 0, message: 'Silent for 120 s', category: 'error' },
+  ]
+  const answers = [edit('1', '2'), edit('2', '2;')]
+  const { done, bytes } = repairOf(answers, undefined, {
+    recompile: async () => ({ success: false, obstacle: 'timedOut', errors, outputLines: [] }),
+  })
+  await expect(done).rejects.toThrow('Silent for 120 s')
+  expect(answers).toHaveLength(1)
+  expect(bytes()).toEqual(sketchWith('int a = 1'))
+})
+
 test('a project outside the workspace is repaired too', async () => {
   const { done } = repairOf([edit('1', '1;')], undefined, { workspacePath: tempFolder({}) })
   expect(await done).toMatchObject({ fixed: true })

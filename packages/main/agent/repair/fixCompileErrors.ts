@@ -39,6 +39,8 @@ export async function fixCompileErrors(repair: Repair): Promise<CompileFixResult
   async function compileAgain(status: string) {
     onStatus(status)
     const compiled = await recompile()
+    // No edit of the sketch removes it.
+    if (compiled.obstacle) throw new Error(ofCategory(compiled.errors, 'error')[0]?.message)
     result.fixed = compiled.success
     // A compile that the user has cancelled has no errors, which ends the repair.
     errors = ofCategory(compiled.errors, 'error')

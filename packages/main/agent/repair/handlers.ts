@@ -1,6 +1,5 @@
 /** The "AI fix" of the compile output. To the page the whole repair is one build, however often it compiles. */
 import { dirname } from 'node:path'
-import { errorText } from '@larkspan/core/result.ts'
 import type { AiFixResult, BuildName, CompileResult } from '@larkspan/core/types/build.ts'
 import { isFolder } from '@larkspan/system/lookAround.ts'
 import { sendToPage } from '../../base/events.ts'
@@ -8,7 +7,7 @@ import type { SomeHandlers } from '../../base/handlerTypes.ts'
 import { say } from '../../base/say.ts'
 import { asBuild } from '../../base/tools/namedBuilds.ts'
 import { BuildReport } from '../../toolchain/arduino/compile/BuildReport.ts'
-import { cancelledBuild, refusedBuild } from '../../toolchain/arduino/compile/buildResults.ts'
+import { cancelledBuild } from '../../toolchain/arduino/compile/buildResults.ts'
 import { compileReporting } from '../../toolchain/arduino/compile/compileTool.ts'
 import { getCurrentWorkspacePath, validateProjectPath } from '../../workspace/project/trust.ts'
 import { getCurrentProvider } from '../models/currentProvider.ts'
@@ -40,13 +39,8 @@ async function repair(
   let latest: CompileResult | undefined
   async function recompile() {
     report ??= new BuildReport('compile', build)
-    try {
-      latest = await compileReporting({}, context, report)
-      return latest
-    } catch (error) {
-      latest = refusedBuild(errorText(error))
-      throw error
-    }
+    latest = await compileReporting({}, context, report)
+    return latest
   }
   function onStatus(line: string) {
     if (report) report.output({ type: 'stdout', line })

@@ -1,6 +1,6 @@
 /** What a plugin tool is called with, and the shape of the services that the core process itself offers to tools. */
 
-import type { BuildName } from '@larkspan/core/types/build.ts'
+import type { BuildName, CompileResult } from '@larkspan/core/types/build.ts'
 
 /** The arguments of a call, as the page or a model sent them. */
 export type ToolArgs = Record<string, unknown>
@@ -38,6 +38,8 @@ export interface ToolContext {
 export interface JudgedAnswer {
   text: string
   failed: boolean
+  /** What the page shows of a compile or an upload. */
+  build?: CompileResult
 }
 
 /** A bare text is judged by its words. */

@@ -13,12 +13,15 @@ const DEFAULT_MAX_LINES = 100
 
 export function describeCliRun(run: CliRun, { parse, maxOutput }: CliBlock, pluginId: string): string {
   if ('error' in run) return run.error
-  const verdict = `${run.succeeded ? 'OK' : 'FAILED'} (exit ${run.code ?? '?'}):`
+  const verdict = verdictOf(run)
   const text = parseOutput(run, parse)
   const limit = maxOutput || DEFAULT_MAX_OUTPUT
   if (text.length <= limit) return `${verdict}\n${text}`
   return `${verdict}\n${cutText(text, limit)}\n... (${say('output.cut', { where: saveWhole(`cli_${pluginId}`, run.output) })})`
 }
+
+export const verdictOf = ({ succeeded, code }: FinishedCommand): string =>
+  `${succeeded ? 'OK' : 'FAILED'} (exit ${code ?? '?'}):`
 
 /** Saves an output that the answer cuts, and says where it is. */
 export function saveWhole(label: string, output: string): string {

@@ -7,7 +7,7 @@ import { SERVICE_NAMES } from './internalServices.ts'
 import { type BindingCall, runBinding } from './runBinding.ts'
 
 /** A model may be the reader, so the reason why nothing ran is a text like any other failure. */
-export type ToolAnswer = Omit<CapabilityResult, 'error'> & { text: string }
+export type ToolAnswer = Omit<CapabilityResult, 'error' | 'build'> & { text: string }
 
 /** Never throws. */
 export async function dispatchTool(
@@ -23,7 +23,8 @@ export async function dispatchTool(
   const {
     error,
     text = '',
-    stdout: _,
+    stdout: _stdout,
+    build: _build,
     ...verdict
   } = await runBinding(binding, {
     ...call,

@@ -24,6 +24,7 @@ function turnWithPlugins() {
   addPlugin('esp-idf', {
     tools: [
       cli('build_app', 'echo {target} {defaultPort}'),
+      cli('run_test', 'echo 9 passed, 1 failed as expected'),
       cli('flash', 'echo writing; exit 2', { stream: true }),
       cli('draw', 'printf "{pixels}" > {file}; exit {code}', { imageOutput: '{file}' }),
       cli('console', 'true', { pty: true }),
@@ -43,6 +44,7 @@ function turnWithPlugins() {
 
 test.each([
   ['plugin_esp-idf_build_app', 'OK (exit 0):\nc3 COM3'],
+  ['plugin_esp-idf_run_test', 'OK (exit 0):\n9 passed, 1 failed as expected'],
   ['plugin_x', 'Error: 无法解析插件工具名 plugin_x'],
   ['plugin_off_run', 'Error: 插件 off 未声明工具 run'],
   ['plugin_esp-idf_bare', 'Error: 插件 esp-idf 的工具 bare 声明 transport http 但缺少 http 字段'],

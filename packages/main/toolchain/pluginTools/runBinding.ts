@@ -1,14 +1,11 @@
 /** Runs what a plugin has bound to a capability, a command or a device panel, whatever its transport. */
 
-import { resolve } from 'node:path'
 import { isFailedToolResultText } from '@larkspan/core/agent/toolResultFailure.ts'
 import { devicePanelOf } from '@larkspan/core/plugins/devicePanelOf.ts'
 import type { Result } from '@larkspan/core/result.ts'
-import { parseCompileErrors } from '@larkspan/core/sketch/errorParser.ts'
 import { cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
-import type { CapabilityResult, CompileError } from '@larkspan/core/types/build.ts'
+import type { CapabilityResult, CompileResult } from '@larkspan/core/types/build.ts'
 import { type CapabilityBinding, type CliBlock, TOOL_TRANSPORTS } from '@larkspan/core/types/plugin.ts'
-import { isFile } from '@larkspan/system/lookAround.ts'
 import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import { sendToPage } from '../../base/events.ts'
 import { say } from '../../base/say.ts'
@@ -22,9 +19,10 @@ import { placeholderValues } from '../plugins/placeholderValues.ts'
 import { isLent } from '../serial/portLoans.ts'
 import { withSerialPause } from '../serial/withSerialPause.ts'
 import { callTransport } from './callTransport.ts'
-import { type FinishedCommand, prepareCommand, runCliSteps } from './cliDriver.ts'
+import { prepareCommand, runCliSteps } from './cliDriver.ts'
 import { describeCliRun } from './describeCliRun.ts'
 import { findInternalMethod } from './internalServices.ts'
+import { isUpload, judgeRun, operationOf } from './judgeBuild.ts'
 import { BUILD_OUTPUT_CHANNEL, streamLines } from './streamLines.ts'
 
 export interface BindingCall {
@@ -79,32 +77,17 @@ async function runCommandLines(block: CliBlock, call: BindingCall): Promise<Bind
   const port = textArg(args.port) || context.scope.port
   const run = await (block.pauseSerialPort ? withSerialPause(port, runSteps) : runSteps())
   const text = describeCliRun(run, block, pluginId)
-  const result = judge(text, call)
-  const errors = 'error' in run ? [] : errorsOf(run)
-  if (errors.length > 0) noteNamedSources(errors)
+  const build = judgeRun(run, operationOf(name), context.signal.aborted)
+  noteNamedSources(build.errors)
   if (stream) {
-    const output = 'error' in run ? run.error : run.output
-    stream.end(result.ok)
-    sendToPage('compile:onComplete', {
-      ...context.build,
-      success: result.ok,
-      cancelled: context.signal.aborted,
-      errors,
-      outputLines: cutTextFromEnd(output, REPEATED_OUTPUT_LENGTH).split('\n'),
-      operation: isUpload(name) ? 'upload' : 'compile',
-    })
+    const output = cutTextFromEnd(build.outputLines.join('\n'), REPEATED_OUTPUT_LENGTH)
+    stream.end(build.success)
+    sendToPage('compile:onComplete', { ...context.build, ...build, outputLines: output.split('\n') })
   }
+  const result = answerOf(text, stream ? { ...build, outputLines: [] } : build)
   if ('error' in run) return result
   const { stdout, output } = run
-  return stream ? { ...result, stdout } : { ...result, stdout, output, ...(errors.length > 0 && { errors }) }
-}
-
-/** A compiler names its files as seen from where it runs, which need not be the project's folder. */
-function errorsOf({ output, cwd }: FinishedCommand): CompileError[] {
-  return parseCompileErrors(output).map((error) => {
-    const file = resolve(cwd, error.file)
-    return isFile(file) ? { ...error, file } : error
-  })
+  return stream ? { ...result, stdout } : { ...result, stdout, output }
 }
 
 /** The last one; there is only one terminal. */
@@ -155,14 +138,20 @@ async function whileHolding(
   })
 }
 
-export const isUpload = (name: string): boolean => name === 'upload' || name === 'flash'
-
 /** Who did the work says how it ended; else its words tell. */
 function judge(answer: MethodAnswer, { name, agentName = name, context }: BindingCall): CapabilityResult {
-  const { text, failed } = typeof answer === 'string' ? { text: answer } : answer
+  const { text, failed, build } = typeof answer === 'string' ? { text: answer } : answer
+  if (build) return answerOf(text, build)
   if (context.signal.aborted) return { ok: false, text, cancelled: true }
   return { ok: !(failed ?? isFailedToolResultText(text, agentName)), text }
 }
+
+const answerOf = (text: string, build: CompileResult): CapabilityResult => ({
+  ok: build.success,
+  text,
+  build,
+  ...(build.cancelled && { cancelled: true }),
+})
 
 /** For a binding in the flat form, whose single command is refused before it runs when a value is missing. */
 export async function runFlatBinding(binding: CapabilityBinding, call: BindingCall): Promise<BindingResult> {

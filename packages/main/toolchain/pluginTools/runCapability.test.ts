@@ -1,6 +1,7 @@
-import type { CapabilityId, PluginManifest } from '@larkspan/core/types/plugin.ts'
+import type { CapabilityBinding, CapabilityId, PluginManifest } from '@larkspan/core/types/plugin.ts'
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
 import { expect, onTestFinished, test } from 'vitest'
+import { say } from '../../base/say.ts'
 import { ptyKill, ptyWrite } from '../../workspace/terminal/pty.ts'
 import { addPlugin, freshProfile } from '../plugins/testing/freshProfile.ts'
 import { isLent } from '../serial/portLoans.ts'
@@ -40,6 +41,67 @@ test.each([
   const upload = run('upload')
   ptyWrite(`${typed}\r`)
   expect(await upload).toMatchObject(answer)
+})
+
+const because = (message: string) => ({ success: false, errors: [{ file: '', message }] })
+const uploader = (complaint: string) =>
+  cli(`echo 'avr-g++ -c -Wno-error=narrowing a.cpp
+avrdude: Version 7.1
+${complaint}
+Error during Upload: Failed uploading: uploading error: exit status 1'; exit 1`)
+
+test.each<[what: string, step: CapabilityId, binding: CapabilityBinding, build: object]>([
+  ['its exit code', 'compile', cli('echo "1 failed, error: none"'), { success: true, errors: [] }],
+  [
+    "the compiler's errors",
+    'compile',
+    cli('echo "main.c:2:40: error: no such pin"; exit 2'),
+    { success: false, errors: [{ file: 'main.c', line: 2, message: 'no such pin' }] },
+  ],
+  [
+    'its last line, where it has streamed its output',
+    'compile',
+    { ...cli('echo make; echo no rule; exit 2'), stream: true },
+    { ...because('FAILED (exit 2): no rule'), outputLines: [] },
+  ],
+  [
+    'its time limit',
+    'compile',
+    { ...cli('exec sleep 60'), timeoutMs: 1 },
+    { success: false, obstacle: 'timedOut' },
+  ],
+  [
+    'a program that is missing',
+    'compile',
+    { transport: 'cli', command: ['/no/compiler'] },
+    { success: false, obstacle: 'refused' },
+  ],
+  [
+    'a board that is missing',
+    'compile',
+    { transport: 'internal', service: 'arduinoCli', method: 'compile' },
+    { success: false, obstacle: 'noBoard' },
+  ],
+  [
+    'its words, as the last resort',
+    'compile',
+    { transport: 'http', url: 'ftp://files' },
+    because(say('http.scheme')),
+  ],
+  [
+    'what avrdude has complained of',
+    'upload',
+    uploader('avrdude error: cannot open port COM3'),
+    because('avrdude error: cannot open port COM3'),
+  ],
+  [
+    'what dfu-util has complained of',
+    'flash',
+    uploader('dfu-util: No DFU capable USB device available'),
+    { ...because('dfu-util: No DFU capable USB device available'), operation: 'upload' },
+  ],
+])('the end of a build is known by %s', async (_what, step, binding, build) => {
+  expect((await buildWith({ [step]: binding })(step)).build).toMatchObject(build)
 })
 
 test('an upload in the terminal has its port to itself until it ends, or the next one begins', async () => {

@@ -8,7 +8,8 @@ import { say } from '../../base/say.ts'
 import { type ToolContext, textArg } from '../../base/tools/toolContext.ts'
 import { resolveActiveToolchainId } from '../detection/resolve.ts'
 import { pluginManager } from '../plugins/manager.ts'
-import { isUpload, refusal, runFlatBinding, untilCompiled } from './runBinding.ts'
+import { isUpload, judgeAnswer, operationOf } from './judgeBuild.ts'
+import { type BindingResult, refusal, runFlatBinding, untilCompiled } from './runBinding.ts'
 import { withSelectorKeys } from './withSelectorKeys.ts'
 
 /** The tool that serves a capability without a binding of its own, if that tool is an internal one. */
@@ -26,6 +27,16 @@ export async function runCapability(
   params: CapabilityParams,
   context: ToolContext,
 ): Promise<CapabilityResult> {
+  const { stdout: _, build, ...answer } = await run(cap, params, context)
+  const isBuild = cap === 'compile' || isUpload(cap)
+  return isBuild ? { ...answer, build: build ?? judgeAnswer(answer, operationOf(cap)) } : answer
+}
+
+async function run(
+  cap: CapabilityId,
+  params: CapabilityParams,
+  context: ToolContext,
+): Promise<BindingResult> {
   const path = textArg(params.projectPath)
   const pluginId = await resolveActiveToolchainId(path)
   const manifest = pluginId && pluginManager.getManifest(pluginId)
@@ -44,11 +55,10 @@ export async function runCapability(
   }
 
   const label = say('capability.label', { cap })
-  const { stdout: _, ...result } = await runFlatBinding(
+  return runFlatBinding(
     binding.transport === 'cli' && !binding.stream ? { ...binding, streamChannel: undefined } : binding,
     { pluginId, name: cap, label, args: withSelectorKeys(manifest, params), context },
   )
-  return result
 }
 
 function fallbackBinding({ tools }: PluginManifest, cap: CapabilityId): CapabilityBinding | undefined {

@@ -16,7 +16,7 @@ import { uiStore } from '../../base/state/uiStore.ts'
 import { showToolchainTab } from '../toolchain/showToolchainTab.ts'
 import { isAvrGcc, toolchainStore } from '../toolchain/toolchainStore.ts'
 import { aiFixStore, isRepairable, runAiFix } from './aiFix.ts'
-import { successKey } from './buildResults.ts'
+import { headlineKey } from './buildResults.ts'
 import { compileStore } from './compileStore.ts'
 import { MemoryCards } from './MemoryCards.tsx'
 import { goToProblem, placeText } from './problemPlace.ts'
@@ -28,13 +28,13 @@ const MISSING_HEADER = /([^\s/]+\.h\w*): No such file or directory/
 
 export function BuildSuccess() {
   const t = useText()
-  const success = compileStore(({ lastOp, result }) => successKey(lastOp, result))
+  const headline = compileStore(({ result }) => headlineKey(result))
   const reportsSizes = toolchainStore(isAvrGcc)
   return (
     <>
       <div className="compile__state is-success" role="status">
         <CircleCheck size={16} />
-        <span>{t(success)}</span>
+        <span>{t(headline)}</span>
       </div>
       <FixNotice />
       {reportsSizes && <MemoryCards />}
@@ -47,14 +47,11 @@ export function BuildFailure() {
   const t = useText()
   const result = compileStore((state) => state.result)
   const offersFix = toolchainStore(isAvrGcc) && isRepairable(result)
-  const isUpload = result?.operation === 'upload'
-  const failed = isUpload ? 'compile.uploadFailed' : 'compile.failed'
-  const cancelled = isUpload ? 'compile.uploadCancelled' : 'compile.cancelled'
   return (
     <>
       <div className={`compile__state ${result?.cancelled ? 'is-cancelled' : 'is-error'}`}>
         <CircleX size={16} />
-        <span role="status">{t(result?.cancelled ? cancelled : failed)}</span>
+        <span role="status">{t(headlineKey(result))}</span>
         {offersFix && <FixControls />}
       </div>
       <FixNotice />

@@ -32,9 +32,9 @@ export const aiFixStore = makeStore<AiFixState>(() => AT_REST)
 /** The errors that a repair has already been tried on; each try is a paid call of a model. */
 let lastAutoFixSignature = ''
 
-/** A build that was cancelled or could not begin and a failed upload are not the code's fault. */
+/** A build that was cancelled or kept from its verdict and a failed upload are not the code's fault. */
 export const isRepairable = (result: CompileResult | null): boolean =>
-  !!result && !result.success && !result.cancelled && !result.refused && result.operation !== 'upload'
+  !!result && !result.success && !result.cancelled && !result.obstacle && result.operation !== 'upload'
 
 export async function runAiFix(): Promise<void> {
   const { project, saveAllDirty } = editorStore.getState()

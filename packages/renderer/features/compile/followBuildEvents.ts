@@ -7,7 +7,6 @@ import { uiStore } from '../../base/state/uiStore.ts'
 import { editorStore, onProjectSwitch } from '../editor/editorStore.ts'
 import { isInside } from '../editor/paths.ts'
 import { leaveRepair } from './aiFix.ts'
-import { withUploadReason } from './buildResults.ts'
 import { compileStore, isUnderWay } from './compileStore.ts'
 import { finishBuild, giveWayToBuild, hasOwnBuild, leaveBuild } from './runBuild.ts'
 
@@ -81,7 +80,7 @@ function onComplete(result: CompileResult): void {
   if (hasOwnBuild()) return
   if (result.operation === 'upload') {
     setLastOp('upload')
-    finishBuild(withUploadReason(result))
+    finishBuild(result)
   } else if (state !== 'uploading' && !(state === 'idle' && result.cancelled)) {
     setLastOp('compile')
     finishBuild(result)

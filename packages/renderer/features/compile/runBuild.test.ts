@@ -1,4 +1,10 @@
-import type { BuildName, CapabilityResult, CompileError, CompileResult } from '@larkspan/core/types/build.ts'
+import type {
+  BuildName,
+  BuildObstacle,
+  CapabilityResult,
+  CompileError,
+  CompileResult,
+} from '@larkspan/core/types/build.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { t } from '../../base/i18n/text.ts'
@@ -12,6 +18,7 @@ import { editorStore, findTab } from '../editor/editorStore.ts'
 import { serialMonitorStore } from '../serial/serialMonitorStore.ts'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
 import { aiFixStore, runAiFix, startAutomaticAiFix } from './aiFix.ts'
+import { headlineKey } from './buildResults.ts'
 import { compileStore } from './compileStore.ts'
 import { followBuildEvents } from './followBuildEvents.ts'
 import { cancelBuild, compileSketch, uploadSketch } from './runBuild.ts'
@@ -49,9 +56,12 @@ function named({ path } = PROJECT): BuildName {
 }
 
 /** Ends a request as the core does: the completion event first, then the answer. */
-function complete(result: Partial<CompileResult>, text = '', build = named()): CapabilityResult {
-  fakeCore.send('compile:onComplete', { success: false, errors: [], outputLines: [], ...result, ...build })
-  return { ok: !!result.success, text }
+function complete(result: Partial<CompileResult>, build = named()): CapabilityResult {
+  const cap = fakeCore.requests.findLast(({ channel }) => channel === 'capability:run')?.input.cap
+  const operation = cap === 'compile' ? 'compile' : 'upload'
+  const ended: CompileResult = { success: false, errors: [], outputLines: [], operation, ...result }
+  fakeCore.send('compile:onComplete', { ...ended, ...build })
+  return { ok: ended.success, build: ended }
 }
 
 beforeEach(() => {
@@ -76,44 +86,36 @@ beforeEach(() => {
 afterEach(() => vi.useRealTimers())
 
 describe('a build that the user starts', () => {
-  const endings: [what: string, core: () => CapabilityResult, error: string | undefined][] = [
+  const failed = (message: string, obstacle?: BuildObstacle) => () =>
+    complete({ errors: [{ ...MISTAKE, message }], obstacle })
+  const endings: [headline: string, core: () => CapabilityResult, told: string | undefined][] = [
+    ['Compilation successful', () => complete({ success: true }), undefined],
+    ['Compilation failed', failed('no such pin'), 'Compile failed: no such pin'],
+    ['The compilation could not start', failed('No toolchain', 'refused'), 'No toolchain'],
+    ['The board is not available', failed('No such board', 'noBoard'), 'No such board'],
+    ['The compilation timed out', failed('Silent for 120 s', 'timedOut'), 'Silent for 120 s'],
+    ['The connection to the compiler was lost', failed('Compile again', 'disconnected'), 'Compile again'],
     [
-      'keeps the errors of its completion',
-      () => complete({ errors: [MISTAKE] }, 'COMPILE FAILED:\n…'),
-      'no such pin',
-    ],
-    ['shows a refusal', () => ({ ok: false, error: 'no toolchain' }), 'no toolchain'],
-    [
-      'shows the headline when no error was parsed',
-      () => complete({}, 'FAILED (exit 2):\nmake\nno rule'),
-      'FAILED (exit 2): no rule',
-    ],
-    [
-      'finds the errors of a compiler that was not followed while it ran',
-      () => ({
-        ok: false,
-        text: 'FAILED (exit 2):\n…',
-        output: 'cc main.c\nmain.c:2:40: error: no such pin',
-      }),
-      'no such pin',
-    ],
-    ['sees the failure in an answer with ok', () => ({ ok: true, text: 'compile failed' }), 'compile failed'],
-    [
-      'survives a request that throws',
+      'The connection to the compiler was lost',
       () => {
         throw new Error('socket closed')
       },
       'socket closed',
     ],
-    ['succeeds without a completion', () => ({ ok: true, text: 'done\nError: none' }), undefined],
   ]
 
-  test.each(endings)('%s', async (_what, core, error) => {
+  test.each(endings)('ends with "%s"', async (headline, core, told) => {
     fakeCore.answer('capability:run', core)
     await compileSketch()
-    expect(build()).toMatchObject({ state: error ? 'error' : 'success', confirmed: false })
-    expect(build().result?.errors[0]?.message).toBe(error)
-    expect(toasts()).toEqual(error ? [`Compile failed: ${error}`] : [])
+    expect(build()).toMatchObject({ state: told ? 'error' : 'success', confirmed: false })
+    expect(t(headlineKey(build().result))).toBe(headline)
+    expect(toasts()).toEqual(told ? [told] : [])
+  })
+
+  test('shows the output that it has not heard while the build ran', async () => {
+    fakeCore.answer('capability:run', () => complete({ success: true, outputLines: ['cc main.c', 'done'] }))
+    await compileSketch()
+    expect(output()).toEqual(['cc main.c\ndone'])
   })
 
   test('sends nothing without a board, a port, or a saved file', async () => {
@@ -139,7 +141,8 @@ describe('a build that the user starts', () => {
     fakeCore.answer('plugins:getManifest', () => ({
       devicePanel: { selectors: [{ id: 'com', key: 'port' }] },
     }))
-    fakeCore.answer('capability:run', ({ cap }) => complete({ success: cap === 'compile' }, 'exit status 1'))
+    const errors = [{ ...MISTAKE, message: 'exit status 1' }]
+    fakeCore.answer('capability:run', ({ cap }) => complete({ success: cap === 'compile', errors }))
     const uploadWith = async (...ports: string[]) => {
       fakeCore.answer('devicePanel:listItems', () => ({ ok: true, items: ports.map((value) => ({ value })) }))
       uiStore.setState({ leftPanelTab: 'files' })
@@ -214,25 +217,6 @@ describe('a build that the user starts', () => {
     expect(build()).toMatchObject({ state: 'success', progress: 0 })
   })
 
-  test.each(['avrdude error: cannot open port COM3', 'dfu-util: No DFU capable USB device available'])(
-    'names the reason of the uploader: %s',
-    async (reason) => {
-      const outputLines = [
-        'avr-g++ -c -Wno-error=narrowing a.cpp',
-        'avrdude: Version 7.1',
-        reason,
-        'Error during Upload: Failed uploading: uploading error: exit status 1',
-      ]
-      fakeCore.answer('capability:run', ({ cap }) =>
-        cap === 'compile'
-          ? complete({ success: true })
-          : complete({ outputLines, operation: 'upload' }, 'UPLOAD FAILED:\navrdude done.'),
-      )
-      await uploadSketch()
-      expect(toasts()).toEqual([`Upload failed: ${reason}`])
-    },
-  )
-
   test('stops at a tab whose file another program has changed, and says that', async () => {
     editorStore.getState().openFile('/p/Blink/config.h', '30')
     editorStore.getState().updateFileContent('/p/Blink/config.h', '55')
@@ -265,7 +249,7 @@ describe('a build that the user starts', () => {
 
   test('leaves the port to an upload that goes on in the terminal', async () => {
     serialMonitorStore.setState({ connected: true, port: 'COM3' })
-    fakeCore.answer('capability:run', () => ({ ok: true, inTerminal: true }))
+    fakeCore.answer('capability:run', () => complete({ success: true, inTerminal: true }))
     await uploadSketch()
     expect(asked()).toEqual(['monitor:close', 'compile', 'upload'])
   })
@@ -279,7 +263,7 @@ describe('an upload whose project is left', () => {
     const uploading = Promise.withResolvers<BuildName>()
     const written = Promise.withResolvers<void>()
     fakeCore.answer('capability:run', async ({ cap, params }) => {
-      if (params.projectPath === OTHER.path) return complete({ errors: [MISTAKE] }, '', named(OTHER))
+      if (params.projectPath === OTHER.path) return complete({ errors: [MISTAKE] }, named(OTHER))
       if (cap === 'compile') return complete({ success: true })
       const upload = named()
       uploading.resolve(upload)
@@ -302,9 +286,9 @@ describe('an upload whose project is left', () => {
 
   test.each([
     ['Upload successful', { success: true }],
-    ['Upload failed: avrdude error: no device', { outputLines: ['avrdude error: no device'] }],
+    ['Upload failed: no such pin', { errors: [MISTAKE] }],
   ])('leaves the other build alone, and one notice names it: %s', async (ending, result) => {
-    await compileAnother((upload) => complete({ ...result, operation: 'upload' }, '', upload))
+    await compileAnother((upload) => complete({ ...result, operation: 'upload' }, upload))
     expect(toasts()).toEqual(['Compile failed: no such pin', `Blink: ${ending}`])
   })
 
@@ -332,7 +316,7 @@ describe('a build that somebody else starts', () => {
     const elsewhere = { buildId: 'x', projectPath: '/p/Blink2' }
     fakeCore.send('compile:onProgress', { percent: 10, ...elsewhere })
     fakeCore.send('compile:onOutput', { type: 'stdout', line: 'avr-g++', ...elsewhere })
-    complete({ errors: [MISTAKE] }, '', elsewhere)
+    complete({ errors: [MISTAKE] }, elsewhere)
     expect(build()).toMatchObject({ state: 'idle', result: null })
     expect(uiStore.getState().bottomPanelTab).toBe('problems')
   })
@@ -362,7 +346,7 @@ describe('a build that somebody else starts', () => {
     for (const operation of ['upload', 'compile'] as const) {
       const build = { buildId: operation, projectPath: PROJECT.path }
       fakeCore.send('compile:onOutput', { type: 'stdout', line: operation, ...build })
-      complete({ success: true, operation }, '', build)
+      complete({ success: true, operation }, build)
     }
     expect([build().lastOp, output()]).toEqual(['compile', ['compile']])
   })
@@ -433,12 +417,14 @@ describe('the automatic repair', () => {
     expect([repairs(), aiFixStore.getState().fixNotice?.text]).toEqual([1, t('aiFix.agentWorks')])
   })
 
-  test('starts neither after a cancel nor after a failed upload, nor when the build could not begin', async () => {
-    fakeCore.answer('capability:run', () => complete({ refused: true, errors: [{ ...MISTAKE, file: '' }] }))
-    await afterRepair(compileSketch)
-    fakeCore.answer('capability:run', () => complete({ cancelled: true }, 'COMPILE FAILED:'))
-    await afterRepair(compileSketch)
-    fakeCore.answer('capability:run', ({ cap }) => complete({ success: cap === 'compile' }, 'error: no port'))
+  test('starts neither after a cancel nor after a failed upload, nor when the code is not at fault', async () => {
+    for (const ending of [{ cancelled: true }, { obstacle: 'timedOut' as const }]) {
+      fakeCore.answer('capability:run', () => complete({ ...ending, errors: [{ ...MISTAKE, file: '' }] }))
+      await afterRepair(compileSketch)
+    }
+    fakeCore.answer('capability:run', ({ cap }) =>
+      complete({ success: cap === 'compile', errors: [MISTAKE] }),
+    )
     await afterRepair(uploadSketch)
     expect([repairs(), build().state]).toEqual([0, 'error'])
   })

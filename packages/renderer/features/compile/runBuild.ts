@@ -4,7 +4,7 @@
  */
 
 import { errorText } from '@larkspan/core/result.ts'
-import type { CapabilityParams, CapabilityResult, CompileResult } from '@larkspan/core/types/build.ts'
+import type { CapabilityParams, CompileResult } from '@larkspan/core/types/build.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { roreruzOZI, toolchainAPI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
@@ -17,14 +17,7 @@ import { withMonitorClosed } from '../serial/monitorConnection.ts'
 import { showToolchainTab } from '../toolchain/showToolchainTab.ts'
 import { toolchainCan, toolchainStore } from '../toolchain/toolchainStore.ts'
 import { aiFixStore } from './aiFix.ts'
-import {
-  CANCELLED_RESULT,
-  firstError,
-  resultOf,
-  successKey,
-  withHeadline,
-  withUploadReason,
-} from './buildResults.ts'
+import { CANCELLED_RESULT, firstError, headlineKey, LOST_RESULT, withError } from './buildResults.ts'
 import { type BuildOperation, compileStore, newBuildId } from './compileStore.ts'
 import { isBuildBusy } from './isBuildBusy.ts'
 
@@ -120,7 +113,7 @@ async function runBuild(operation: BuildOperation): Promise<void> {
     } else if (operation === 'compile') end(run, await request(run, 'compile', params))
     else end(run, await withMonitorClosed(() => compileAndUpload(run, params)))
   } catch (error) {
-    end(run, { ...resultOf(refusal(error), undefined), operation })
+    end(run, withError({ ...LOST_RESULT, operation }, errorText(error)))
   }
 }
 
@@ -146,49 +139,40 @@ async function compileAndUpload(run: OwnRun, params: CapabilityParams): Promise<
   if (result.success) return { ...result, errors: compiled?.errors ?? result.errors }
   if (result.cancelled || !(await isPortMissing(port, run.project.path)) || run !== current) return result
   showToolchainTab('device')
-  return withHeadline(result, t('compile.portMissing', { port }))
+  const reason = [t('compile.portMissing', { port }), firstError(result)?.message]
+  return withError(result, reason.filter(Boolean).join('\n'))
 }
 
+/** Throws when the core does not say how the build has ended. */
 async function request(run: OwnRun, step: BuildOperation, params: CapabilityParams): Promise<CompileResult> {
   if (run.isCancelled) return CANCELLED_RESULT
   run.step = step
-  // It comes before the answer, also when the project has been left meanwhile.
-  let completion: CompileResult | undefined
-  const stopListening = roreruzOZI.compile.onComplete((event) => {
-    if (event.buildId === run.buildId) completion = event
-  })
-  const answer = await toolchainAPI.capability
-    .run(capabilityFor(step), params, run.buildId)
-    .catch(refusal)
-    .finally(stopListening)
+  const answer = await toolchainAPI.capability.run(capabilityFor(step), params, run.buildId)
   run.step = undefined
-  if (answer.needsChoice && run === current) showToolchainTab('device')
-  const result = resultOf(answer, completion)
-  // A toolchain that sends no events tells its output only in the answer.
-  const line = result.outputLines.join('\n')
-  if (!completion && line && run === current)
-    compileStore.getState().addOutput({ type: result.success ? 'stdout' : 'stderr', line })
-  return step === 'compile' ? result : withUploadReason(result, completion?.outputLines)
+  const { build, error, needsChoice } = answer
+  if (!build) throw new Error(error)
+  if (run !== current) return build
+  if (needsChoice) showToolchainTab('device')
+  const line = build.outputLines.join('\n')
+  if (line) compileStore.getState().addOutput({ type: build.success ? 'stdout' : 'stderr', line })
+  return build
 }
 
 const capabilityFor = (step: BuildOperation): string =>
   step === 'upload' && !toolchainCan('upload') && toolchainCan('flash') ? 'flash' : step
 
 function end(run: OwnRun, result: CompileResult): void {
-  const [headline] = firstError(result)?.message.split('\n') ?? []
-  const failure = t(TEXTS[result.operation ?? 'compile'].failed, {
-    msg: headline || t('terminal.unknownError'),
-  })
+  const { operation = 'compile', obstacle } = result
+  const [line] = firstError(result)?.message.split('\n') ?? []
+  const msg = line || t('terminal.unknownError')
+  const failure = obstacle && operation === 'compile' ? msg : t(TEXTS[operation].failed, { msg })
   if (run === current) {
     current = null
     finishBuild(result)
     if (result.success && run.operation === 'upload' && !result.inTerminal) uploadedAt = performance.now()
     if (!result.success && !result.cancelled) showToast(failure)
   } else if (run.operation === 'upload') {
-    const ending = result.cancelled ? t('compile.uploadCancelled') : failure
-    const text = result.success ? t(successKey('upload', result)) : ending
+    const text = result.success || result.cancelled ? t(headlineKey(result)) : failure
     showToast(t('compile.elsewhere', { project: run.project.name, text }))
   }
 }
-
-const refusal = (error: unknown): CapabilityResult => ({ ok: false, error: errorText(error) })

@@ -1,6 +1,6 @@
 /** A build's output, kept and passed on in whole lines, wherever the daemon's messages happen to end. */
 import { parseCompileErrors } from '@larkspan/core/sketch/errorParser.ts'
-import type { CompileError, CompileResult } from '@larkspan/core/types/build.ts'
+import type { BuildObstacle, CompileError, CompileResult } from '@larkspan/core/types/build.ts'
 import { decodeOutput } from '@larkspan/system/decodeOutput.ts'
 import { generalError, isError } from './buildResults.ts'
 
@@ -41,15 +41,18 @@ export class BuildLog {
     return parseCompileErrors(this.chunks.join(''))
   }
 
-  /** The result of a build that failed. Where the compiler has named no error, the linker's or the daemon's reason is one. */
-  failure(reason: string): CompileResult {
+  /**
+   * The result of a build that failed. Where the compiler has named no error, the linker's or the daemon's reason is
+   * one, and only there can an obstacle be to blame.
+   */
+  failure(reason: string, obstacle?: BuildObstacle): CompileResult {
     const errors = this.end()
-    if (!errors.some(isError)) {
-      const output = this.chunks.join('')
-      // After the linker has refused a sketch that does not fit, the daemon only says "exit status 1".
-      errors.push(generalError(output.match(LINKER_COMPLAINT)?.at(-1) ?? reason))
-      if (!output.includes(reason)) this.add('stderr', reason)
-    }
-    return { success: false, errors, outputLines: this.chunks }
+    const result = { success: false, errors, outputLines: this.chunks }
+    if (errors.some(isError)) return result
+    const output = this.chunks.join('')
+    // After the linker has refused a sketch that does not fit, the daemon only says "exit status 1".
+    errors.push(generalError(output.match(LINKER_COMPLAINT)?.at(-1) ?? reason))
+    if (!output.includes(reason)) this.add('stderr', reason)
+    return { ...result, obstacle }
   }
 }

@@ -16,7 +16,7 @@ const finish = (errors: CompileError[], outputLines: string[], success = false) 
     success,
     errors,
     outputLines,
-  })
+  }).text
 
 test('the answer names the first errors, whatever the build has printed after them', () => {
   const errors = Array.from({ length: 12 }, (_, index) => errorAt(index + 1))

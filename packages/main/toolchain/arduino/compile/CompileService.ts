@@ -61,7 +61,7 @@ export class CompileService {
     const log = new BuildLog(params.onOutput)
     const sketchDir = resolveSketchDir(params.projectPath)
     const namingError = sketchNamingError(sketchDir, appLanguage())
-    if (namingError) return log.failure(namingError)
+    if (namingError) return log.failure(namingError, 'refused')
 
     const startedAt = Date.now()
     let buildPath = ''
@@ -79,11 +79,14 @@ export class CompileService {
     } catch (error) {
       if (signal.aborted) return cancelledBuild(log.chunks)
       if (error instanceof DOMException && error.name === 'TimeoutError')
-        return { ...failedBuild(say('build.timedOut'), log.chunks), cancelled: false }
-      if (log.chunks.length === 0 && (!(error instanceof DaemonError) || error.isDaemonGone))
+        return { ...failedBuild(say('build.timedOut'), log.chunks), cancelled: false, obstacle: 'timedOut' }
+      const hasBegun = log.chunks.length > 0
+      const isCutOff = error instanceof DaemonError && error.isDaemonGone
+      if (!hasBegun && (isCutOff || !(error instanceof DaemonError)))
         throw new DaemonError(say('build.notConnected'), true)
-      const refused = error instanceof DaemonError && error.isDaemonGone
-      return { ...log.failure(errorText(error)), refused }
+      if (isCutOff) return log.failure(say('build.connectionLost'), 'disconnected')
+      // Before its first output the daemon only looks for the board, its core and its options.
+      return log.failure(errorText(error), hasBegun ? undefined : 'noBoard')
     }
 
     const errors = log.end()

@@ -1,5 +1,7 @@
 /** The results of builds that did not get as far as a compiler's verdict. */
+import { errorText } from '@larkspan/core/result.ts'
 import type { CompileError, CompileResult } from '@larkspan/core/types/build.ts'
+import { DaemonError } from '@larkspan/grpc/DaemonError.ts'
 import { say } from '../../../base/say.ts'
 
 /** Unless told a level, the CLI silences the compiler. All builds say the same, or each would undo the other's work. */
@@ -18,7 +20,15 @@ export const failedBuild = (message: string, output: string[] = []): CompileResu
   outputLines: [...output, message],
 })
 
-export const refusedBuild = (message: string): CompileResult => ({ ...failedBuild(message), refused: true })
+/** Thrown where the board is not known, or its core cannot be had. */
+export class MissingBoard extends Error {}
+
+/** What was thrown has kept it from beginning. */
+export function refusedBuild(reason: unknown): CompileResult {
+  const isCutOff = reason instanceof DaemonError && reason.isDaemonGone
+  const obstacle = reason instanceof MissingBoard ? 'noBoard' : isCutOff ? 'disconnected' : 'refused'
+  return { ...failedBuild(errorText(reason)), obstacle }
+}
 
 export const generalError = (message: string): CompileError => ({
   file: '',

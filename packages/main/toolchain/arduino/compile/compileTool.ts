@@ -1,16 +1,20 @@
 /** The internal service `compile`: readies the board's core, builds, and reports to the page. */
 import { join, relative } from 'node:path'
-import { errorText } from '@larkspan/core/result.ts'
 import type { CompileResult } from '@larkspan/core/types/build.ts'
 import { findProjectRoot } from '@larkspan/engine/sketch/sketchPaths.ts'
 import { validateWithin } from '@larkspan/system/pathGuard.ts'
 import { say } from '../../../base/say.ts'
-import { type ToolArgs, type ToolContext, textArg } from '../../../base/tools/toolContext.ts'
+import {
+  type MethodAnswer,
+  type ToolArgs,
+  type ToolContext,
+  textArg,
+} from '../../../base/tools/toolContext.ts'
 import { isCliOnItsWay } from '../daemon/ensureArduinoBackend.ts'
 import { afterCompile } from './afterCompile.ts'
 import { BuildReport } from './BuildReport.ts'
 import { buildInTurn, ownerOf, requireDaemon } from './buildInTurn.ts'
-import { cancelledBuild } from './buildResults.ts'
+import { cancelledBuild, MissingBoard, refusedBuild } from './buildResults.ts'
 import { newFirmwareFolder, setAside } from './firmwareShelf.ts'
 import { nameOfBuild, prepareBoard, resolveProjectDir, withBoardOptions } from './resolveTarget.ts'
 
@@ -18,30 +22,31 @@ import { nameOfBuild, prepareBoard, resolveProjectDir, withBoardOptions } from '
  * Takes `sketch_path` and `fqbn` (an id or a board's name); without them, the open project and the chosen board. The
  * page adds `forUpload` where its upload of just this firmware follows.
  */
-export async function compileTool(args: ToolArgs, context: ToolContext): Promise<string> {
+export async function compileTool(args: ToolArgs, context: ToolContext): Promise<MethodAnswer> {
   if (context.signal.aborted) return 'Cancelled.'
   const report = new BuildReport('compile', nameOfBuild(args, context), { silent: context.unattended })
-  try {
-    return report.finish(await compileReporting(args, context, report))
-  } catch (error) {
-    return context.signal.aborted ? report.finish(cancelledBuild()) : report.refuse(errorText(error))
-  }
+  return report.finish(await compileReporting(args, context, report))
 }
 
-/** One build within a report that the caller ends. Throws when it cannot begin. */
-export async function compileReporting(
+/** One build within a report that the caller ends. Never throws. */
+export const compileReporting = (
   args: ToolArgs,
   context: ToolContext,
   report: BuildReport,
-): Promise<CompileResult> {
+): Promise<CompileResult> =>
+  compile(args, context, report).catch((error) =>
+    context.signal.aborted ? cancelledBuild() : refusedBuild(error),
+  )
+
+async function compile(args: ToolArgs, context: ToolContext, report: BuildReport): Promise<CompileResult> {
   const { signal, unattended, scope, trusted, build, realProjectPath } = context
   const board = textArg(args.fqbn) || scope.fqbn
-  if (!board) throw new Error(say('build.noBoard'))
+  if (!board) throw new MissingBoard(say('build.noBoard'))
   const projectPath = resolveProjectDir(textArg(args.sketch_path), context)
   if (isCliOnItsWay()) report.output({ type: 'stdout', line: say('arduinoCli.awaited') })
   await requireDaemon(signal)
   const boardId = await prepareBoard(board, report, signal)
-  if (!boardId) throw new Error(say('build.invalidBoard', { fqbn: board }))
+  if (!boardId) throw new MissingBoard(say('build.invalidBoard', { fqbn: board }))
 
   // The upload is a second request of the page, and others may build the same sketch between the two.
   const exportDir = trusted && args.forUpload ? newFirmwareFolder() : undefined

@@ -15,6 +15,7 @@ import { searchBoards } from '../boards/boardService.ts'
 import { ensurePlatformForFQBN } from '../boards/ensurePlatformForFQBN.ts'
 import type { BuildReport } from './BuildReport.ts'
 import { effectiveFQBN } from './boardOptions.ts'
+import { MissingBoard } from './buildResults.ts'
 import { lookupBoardFqbn } from './lookupBoardFqbn.ts'
 
 /** Hears how the installation of a platform goes. */
@@ -71,7 +72,7 @@ export async function prepareBoard(
   }
   const install = async (id: string) => {
     const installed = await ensurePlatformForFQBN(id, show, signal)
-    if (!installed.ok) throw new Error(say('build.coreMissing', { reason: installed.error }))
+    if (!installed.ok) throw new MissingBoard(say('build.coreMissing', { reason: installed.error }))
   }
   const platformId = board.includes(':') ? undefined : (await findByName(board))?.platformId
   if (platformId) await install(`${platformId}:`)

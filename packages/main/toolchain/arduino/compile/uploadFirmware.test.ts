@@ -35,8 +35,8 @@ test('a sketch that names a programmer is written with it', async () => {
     { fqbn: 'a:b:c', port: 'COM3', projectPath: join(folder, 'S'), folder },
     { signal: new AbortController().signal, onProgress() {}, onLine() {} },
   )
-  expect(written).toEqual({
+  expect(written).toMatchObject({
     success: true,
-    output: `upload -b a:b:c -p COM3 -t -v --input-dir ${folder} -P usbasp\n`,
+    outputLines: [`upload -b a:b:c -p COM3 -t -v --input-dir ${folder} -P usbasp`, ''],
   })
 })

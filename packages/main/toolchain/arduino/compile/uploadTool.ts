@@ -1,15 +1,19 @@
 /** The internal service `upload`: writes what the same build has compiled, or else compiles first. */
 
-import { errorText } from '@larkspan/core/result.ts'
 import type { CompileResult } from '@larkspan/core/types/build.ts'
 import { say } from '../../../base/say.ts'
-import { type ToolArgs, type ToolContext, textArg } from '../../../base/tools/toolContext.ts'
+import {
+  type MethodAnswer,
+  type ToolArgs,
+  type ToolContext,
+  textArg,
+} from '../../../base/tools/toolContext.ts'
 import { discard } from '../../plugins/replaceWhole.ts'
 import { withSerialPause } from '../../serial/withSerialPause.ts'
 import { BuildReport } from './BuildReport.ts'
 import { buildInTurn, ownerOf } from './buildInTurn.ts'
 import { inTurn } from './buildQueue.ts'
-import { cancelledBuild } from './buildResults.ts'
+import { cancelledBuild, MissingBoard, refusedBuild } from './buildResults.ts'
 import { newFirmwareFolder, takeFirmware } from './firmwareShelf.ts'
 import { nameOfBuild, prepareBoard, resolveProjectDir, withBoardOptions } from './resolveTarget.ts'
 import { uploadFirmware } from './uploadFirmware.ts'
@@ -22,14 +26,13 @@ interface UploadTarget {
 }
 
 /** Takes `sketch_path`, `fqbn` and `port`; without them, the open project and the chosen board and port. */
-export async function uploadTool(args: ToolArgs, context: ToolContext): Promise<string> {
+export async function uploadTool(args: ToolArgs, context: ToolContext): Promise<MethodAnswer> {
   if (context.signal.aborted) return 'Cancelled.'
   const report = new BuildReport('upload', nameOfBuild(args, context))
-  try {
-    return report.finish(await upload(args, context, report))
-  } catch (error) {
-    return context.signal.aborted ? report.finish(cancelledBuild()) : report.refuse(errorText(error))
-  }
+  const result = await upload(args, context, report).catch((error) =>
+    context.signal.aborted ? cancelledBuild() : refusedBuild(error),
+  )
+  return report.finish(result)
 }
 
 async function upload(args: ToolArgs, context: ToolContext, report: BuildReport): Promise<CompileResult> {
@@ -65,21 +68,20 @@ async function writeToBoard(
     onProgress: (percent: number) => report.progress(percent),
     onLine: (line: string) => report.output({ type: 'stdout', line: `${line}\n` }),
   }
-  const { success, output } = await withSerialPause(
+  const result = await withSerialPause(
     port,
     () => uploadFirmware({ fqbn, port, projectPath, folder }, watcher),
     (line) => report.output({ type: 'stdout', line }),
   )
-  if (!success && signal.aborted) return cancelledBuild()
-  report.progress(100)
-  return { success, errors: [], outputLines: output.split('\n') }
+  if (!result.cancelled) report.progress(100)
+  return result
 }
 
 async function readTarget(args: ToolArgs, context: ToolContext, report: BuildReport): Promise<UploadTarget> {
   const board = textArg(args.fqbn) || context.scope.fqbn
-  if (!board) throw new Error(say('upload.noBoard'))
+  if (!board) throw new MissingBoard(say('upload.noBoard'))
   const boardId = await prepareBoard(board, report, context.signal)
-  if (!boardId) throw new Error(say('upload.invalidBoard', { fqbn: board }))
+  if (!boardId) throw new MissingBoard(say('upload.invalidBoard', { fqbn: board }))
   const port = textArg(args.port) || context.scope.port
   if (!port) throw new Error(say('upload.noPort'))
   const projectPath = resolveProjectDir(textArg(args.sketch_path), context)
