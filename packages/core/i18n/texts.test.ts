@@ -28,7 +28,20 @@ test('no English text is Chinese', () => {
   expect(TEXTS.filter(([, [, english = '']]) => CHINESE.test(english))).toEqual([])
 })
 
+test('English nouns after a number are written as "{n} file(s)", which the lookup then makes agree', () => {
+  const wrongForOne = /\{(n|m|count)\} ([a-z-]+ )?[a-z-]+s\b/
+  expect(TEXTS.filter(([, [, english = '']]) => wrongForOne.test(english))).toEqual([])
+})
+
 test('values are filled in once, and a placeholder without one stays', () => {
   const lookUp = textLookup({ moved: ['{a}到{b}', '{a} to {b} {toString}'] })
   expect(lookUp('moved', 'en', { a: '{b} $&', b: 0 })).toBe('{b} $& to 0 {toString}')
+})
+
+test('nouns agree with the number before them', () => {
+  const lookUp = textLookup({ changed: ['', '{n} file(s), {m} new line(s) in {at}, not http(s)://'] })
+  expect(lookUp('changed', 'en', { n: 1, m: '20', at: 'a' })).toBe(
+    '1 file, 20 new lines in a, not http(s)://',
+  )
+  expect(lookUp('changed', 'en', { n: 0, m: '1', at: 'b' })).toBe('0 files, 1 new line in b, not http(s)://')
 })

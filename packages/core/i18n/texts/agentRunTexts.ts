@@ -54,7 +54,7 @@ export const agentRunTexts = {
   ],
   'budget.wallTime': [
     '任务已运行 {minutes} 分钟，达到时长上限，已停止。',
-    'Stopped: this task has run for {minutes} minutes, which is its limit.',
+    'Stopped: this task has run for {minutes} minute(s), which is its limit.',
   ],
   'budget.sterile': [
     '检测到工具调用陷入循环（{reason}），已停止。',
@@ -62,7 +62,7 @@ export const agentRunTexts = {
   ],
   'budget.repeats': [
     '工具 "{tool}" 重复调用 {count} 次（≥ {limit}）',
-    '"{tool}" was called {count} times; the limit is {limit}',
+    '"{tool}" was called {count} time(s); the limit is {limit}',
   ],
   'budget.resume': [
     '这一轮的操作与输出都在上面的工具记录里，改动也已落盘；直接回复「继续」或「收尾」我就接着做——**不必重新提问**。',
@@ -88,7 +88,7 @@ export const agentRunTexts = {
     '这一轮的工作没有丢：上面的工具记录里有完整操作与输出{progress}，文件改动也已经落盘。直接回复「收尾」我就基于它们给出总结——**不必重新提问**。',
     'No work is lost: every step and its output is listed above{progress}, and the changes to files are saved. Reply “wrap up” and I will summarise them; **there is no need to ask again**.',
   ],
-  'wrapUp.progress': ['，任务清单 {done}/{total} 项已完成', ', {done} of {total} tasks are done'],
+  'wrapUp.progress': ['，任务清单 {done}/{total} 项已完成', ', {done} of {total} task(s) done'],
 
   'memory.noName': ['记忆名称不能为空', 'The memory needs a name'],
   'memory.noText': ['记忆内容不能为空', 'The memory needs a text'],

@@ -31,7 +31,7 @@ export const arduinoCliMessages = {
     'arduino-cli 后端未就绪，请稍后重试，或前往 设置 → 插件 查看后端状态。',
     'The arduino-cli backend is not ready. Try again in a moment, or look at its state in Settings → Plugins.',
   ],
-  'board.moreMatch': ['共 {count} 个匹配，请输入更多字符', '{count} boards match: type more of the name'],
+  'board.moreMatch': ['共 {count} 个匹配，请输入更多字符', '{count} board(s) found: type more of the name'],
   'arduinoCli.core.missing': [
     '{name} 需要核心 {id}，请先在「开发板管理器」中安装',
     '{name} needs the core {id}. Install it under Boards first.',

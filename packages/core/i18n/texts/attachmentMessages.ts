@@ -65,6 +65,6 @@ export const attachmentMessages = {
   'readPdf.failedPage': ['[第 {page} 页 识别失败] {text}', '[Page {page} could not be read] {text}'],
   'readPdf.morePages': [
     '（扫描件共 {count} 页，仅识别前 {max} 页；如需更多请分段处理）',
-    '({count} scanned pages; only the first {max} were read. For more, split the document)',
+    '({count} scanned page(s); only the first {max} were read. For more, split the document)',
   ],
 } satisfies Texts

@@ -105,10 +105,10 @@ export const backgroundMessages = {
   'background.notice.files': ['{n} 个文件待审阅', '{n} file(s) to review'],
   'tray.agents': [
     '智能体：{needsInput} 待处理 · {working} 运行中 · {review} 待审',
-    'Agents: {needsInput} need input · {working} working · {review} to review',
+    'Agents: {needsInput} awaiting input · {working} working · {review} to review',
   ],
   'tray.agentsSuffix': [
     ' · 智能体 {needsInput} 待处理 / {working} 运行中 / {review} 待审',
-    ' · Agents: {needsInput} need input / {working} working / {review} to review',
+    ' · Agents: {needsInput} awaiting input / {working} working / {review} to review',
   ],
 } as const satisfies Texts

@@ -62,7 +62,7 @@ export const buildMessages = {
     '构建目录已经是项目 build/，无需复制',
     'the build folder is the project’s build/ already',
   ],
-  'firmware.skip.tooMany': ['固件文件超过上限（{count} 个）', 'more than {count} firmware files'],
+  'firmware.skip.tooMany': ['固件文件超过上限（{count} 个）', 'more than {count} firmware file(s)'],
   'firmware.skip.tooBig': ['单文件超过上限（{megabytes}MB）', 'larger than {megabytes} MB'],
   'firmware.skip.tooMuch': ['总大小超过上限（{megabytes}MB）', 'more than {megabytes} MB in all'],
   'firmware.skip.failed': ['复制失败：{reason}', 'could not be copied: {reason}'],

@@ -77,7 +77,7 @@ export const buildTexts = {
   'aiFix.fixed': ['AI 修复完成，编译通过', 'The AI has fixed it: the sketch compiles'],
   'aiFix.stillFailing': [
     'AI 修复 {rounds} 轮后仍失败，请手动检查',
-    'It still does not compile after {rounds} rounds of fixes. Please check the errors yourself.',
+    'It still does not compile after {rounds} round(s) of fixes. Please check the errors yourself.',
   ],
   'aiFix.cannot': ['无法自动修复该错误', 'This error cannot be fixed automatically'],
   'aiFix.failed': ['修复失败：{msg}', 'The fix failed: {msg}'],

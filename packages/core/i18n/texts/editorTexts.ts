@@ -50,7 +50,7 @@ export const editorTexts = {
   ],
   'ai.file.saveFailedClose': [
     '有 {n} 个文件保存失败，窗口未关闭：请检查磁盘空间/文件权限后重试保存',
-    '{n} files could not be saved. The window is still open — check disk space/permissions and save again.',
+    '{n} file(s) could not be saved. The window is still open — check disk space/permissions and save again.',
   ],
   'editor.noToolchain': [
     '此项目未绑定工具链，编译 / 板卡功能不可用',

@@ -11,7 +11,7 @@ export const fileToolMessages = {
 
   'editFile.done': [
     'OK. 已编辑 {path}：第 {span} 行有变化（{before} → {after} 行）。后续修改请基于当前文件内容操作（可 read_file 确认）。',
-    'OK. Edited {path}: lines {span} changed ({before} → {after} lines). Go by the file as it is now (read_file shows it).',
+    'OK. Edited {path}: lines {span} changed ({before} → {after} line(s)). Go by the file as it is now (read_file shows it).',
   ],
   'editFile.whichFile': [
     '提供要编辑的完整文件路径（相对工作区，如 "myproj/main.py"）。',
@@ -28,7 +28,7 @@ export const fileToolMessages = {
   ],
   'editFile.ambiguous': [
     '{quoted} 在文件中出现 {count} 次，匹配不唯一。请扩大 oldText 使其唯一。',
-    '{quoted} occurs {count} times in the file. Make oldText longer, so that it occurs once.',
+    '{quoted} occurs {count} time(s) in the file. Make oldText longer, so that it occurs once.',
   ],
   'editFile.noMatch': [
     '第 {number} 个编辑项未找到 {quoted} 的匹配（已尝试精确/模糊/空白折叠匹配）。本次 edits 原子应用、尚未写盘——请先用 read_file 确认文件当前内容，修正 oldText 后重试（可一次提交全部 edits）。',
@@ -48,7 +48,7 @@ export const fileToolMessages = {
   ],
   'editFile.outOfRange': [
     '行范围无效 ({first}-{last}，文件共 {count} 行)',
-    'The file has no such range of lines ({first}-{last}; it has {count} lines)',
+    'The file has no such range of lines ({first}-{last}; it has {count} line(s))',
   ],
 
   'writeFile.whichFile': [
@@ -91,7 +91,7 @@ export const fileToolMessages = {
   ],
   'readFile.beyondEnd': [
     '（offset {offset} 超出文件末尾：{path} 共 {count} 行）',
-    '(offset {offset} lies beyond the end: {path} has {count} lines)',
+    '(offset {offset} lies beyond the end: {path} has {count} line(s))',
   ],
   'readFile.longPage': [
     '[... 本页仍超 {limit} 字符上限，请用更小的 limit 继续（当前 offset={offset}）]',

@@ -151,7 +151,7 @@ export const gitMessages = {
     '[输出过大] 超过 {mb}MB 上限，已中止（请缩小查询范围）。',
     '[output too large] the {mb}MB limit was exceeded, so it was aborted (narrow the query).',
   ],
-  'git.run.clipTrimmed': ['…（中间省略 {n} 字符）…', '…({n} characters omitted from the middle)…'],
+  'git.run.clipTrimmed': ['…（中间省略 {n} 字符）…', '…({n} character(s) omitted from the middle)…'],
 
   'git.review.applyFailed': ['应用并暂存失败', 'Failed to apply and stage'],
   'git.review.noSession': ['缺少会话 id', 'Missing session id'],

@@ -16,7 +16,7 @@ export const managementToolMessages = {
   'mcpTool.server': ['- {name}（{type}）：{target}', '- {name} ({type}): {target}'],
   'mcpTool.noTarget': ['(无)', '(none)'],
   'mcpTool.ofPlugin': ['[插件托管]', '[plugin]'],
-  'mcpTool.state.connected': ['已连接（{count} 工具）', 'connected ({count} tools)'],
+  'mcpTool.state.connected': ['已连接（{count} 工具）', 'connected ({count} tool(s))'],
   'mcpTool.state.failed': ['连接失败', 'could not connect'],
   'mcpTool.state.failedFor': ['连接失败：{error}', 'could not connect: {error}'],
   'mcpTool.state.needs-auth': ['需授权', 'needs sign-in'],

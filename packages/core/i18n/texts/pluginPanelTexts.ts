@@ -59,7 +59,7 @@ export const pluginPanelTexts = {
 
   'backend.failed': ['{failed} 后端失败', '{failed} backend(s) failed'],
   'backend.starting': ['后端启动中', 'Backend starting'],
-  'backend.ready': ['{ready}/{total} 后端就绪', '{ready}/{total} backends ready'],
+  'backend.ready': ['{ready}/{total} 后端就绪', '{ready}/{total} backend(s) ready'],
   'backend.crashed': [
     '插件 {pluginId} 后端已停止，可前往 设置 → 插件 查看并重启',
     'Plugin backend {pluginId} stopped. See Settings → Plugins.',

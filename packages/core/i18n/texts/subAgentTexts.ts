@@ -15,7 +15,7 @@ export const subAgentTexts = {
 
   'report.received': [
     'OK. 结构化报告已接收（{count} 条发现，置信度 {confidence}）。不要继续调用工具，直接结束回合。',
-    'OK. The report has arrived ({count} findings, confidence: {confidence}). Call no more tools; end your turn.',
+    'OK. The report has arrived ({count} finding(s), confidence: {confidence}). Call no more tools; end your turn.',
   ],
   'report.refused': [
     'structured_output 校验失败：\n- {errors}\n请修正字段后重新调用。',

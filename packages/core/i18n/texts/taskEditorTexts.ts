@@ -119,7 +119,7 @@ export const taskEditorTexts = {
   'schedules.form.budget': ['运行预算', 'Budget'],
   'schedules.form.credits': ['每次运行预算（积分）', 'Per-run credit budget'],
   'schedules.form.credits.unit': ['积分 / 次', 'credits / run'],
-  'schedules.form.credits.estimate': ['（约 {n} 次典型对话）', ' (≈ {n} typical turns)'],
+  'schedules.form.credits.estimate': ['（约 {n} 次典型对话）', ' (≈ {n} typical turn(s))'],
   'schedules.form.wall': ['单次墙钟上限', 'Wall-clock cap'],
   'schedules.form.wall.field': ['单次墙钟上限（分钟）', 'Wall-clock cap (minutes)'],
   'schedules.form.wall.unit': ['分钟 / 次', 'min / run'],

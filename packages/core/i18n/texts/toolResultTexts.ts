@@ -63,7 +63,7 @@ export const toolResultTexts = {
   ],
   'advice.keepsFailing': [
     '[系统提示] 工具 {tool} 已连续失败 {count} 次：{advice}请停止重复尝试：先诊断根因（重读完整错误 / 查文档 / 缩小范围），换一种实现方式，或直接向用户说明失败原因并询问如何继续。',
-    '[System] {tool} has failed {count} times in a row. {advice} Do not repeat it: do it another way, or tell the user why it fails and ask how to go on.',
+    '[System] {tool} has failed {count} time(s) in a row. {advice} Do not repeat it: do it another way, or tell the user why it fails and ask how to go on.',
   ],
   'advice.triedBefore': [
     '（此前你用相同方式试过并失败：{failure}）',

@@ -9,7 +9,7 @@ export const workbenchTexts = {
   'app.reload': ['重新加载', 'Reload'],
   'app.reloadUnsaved': [
     '有 {n} 个文件保存失败，重新加载会丢失这些编辑。仍要重新加载吗？',
-    '{n} file(s) could not be saved, and reloading loses their edits. Reload anyway?',
+    '{n} file(s) could not be saved, and reloading loses the edits. Reload anyway?',
   ],
   'common.close': ['关闭', 'Close'],
   'dialog.cancel': ['取消', 'Cancel'],
@@ -19,7 +19,7 @@ export const workbenchTexts = {
   'select.search': ['搜索…', 'Search…'],
   'ai.diff.truncated': [
     '内容过长，已截断（前 {n} 行）',
-    'Content is too long; truncated to the first {n} lines',
+    'Content is too long; truncated to the first {n} line(s)',
   ],
   'sidebar.files': ['文件', 'Files'],
   'sidebar.resize': ['调整侧边栏宽度', 'Resize the side panel'],

@@ -1,6 +1,7 @@
 /** `create_project` and `open_project`. Either makes its project the one that the rest of the run works on. */
 import { join, win32 } from 'node:path'
 import { toolError } from '@larkspan/core/agent/toolError.ts'
+import { fillText } from '@larkspan/core/i18n/lookup.ts'
 import type { MainTextKey } from '@larkspan/core/i18n/mainTexts.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { safeReadFile } from '@larkspan/engine/changes/snapshots.ts'
@@ -77,7 +78,11 @@ export const openProjectTool: AgentTool = {
     const project = await loadProject(folder)
     run.signal.throwIfAborted()
     enter(project, run)
-    return `Opened project "${project.name}" (${filesOf(project).length} files: ${fileNamesOf(project)})`
+    return fillText('Opened project "{name}" ({n} file(s): {files})', {
+      name: project.name,
+      n: filesOf(project).length,
+      files: fileNamesOf(project),
+    })
   },
 }
 

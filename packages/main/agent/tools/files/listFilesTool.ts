@@ -1,6 +1,7 @@
 /** `list_files`: the top of the workspace, or the tree of one folder. Links are never listed or followed. */
 import { type Dirent, readdirSync } from 'node:fs'
 import { basename, join } from 'node:path'
+import { fillText } from '@larkspan/core/i18n/lookup.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { listFolder, statOf } from '@larkspan/system/lookAround.ts'
 import { paced } from '@larkspan/system/paced.ts'
@@ -41,9 +42,7 @@ async function summarize(workspace: string, signal: AbortSignal): Promise<string
   const lines = [`[dir] ${basename(workspace)}/`]
   for await (const entry of paced(entries.slice(0, MAX_LINES), signal)) {
     const count = entry.isDirectory() ? await countFiles(pathOf(entry), signal) : undefined
-    lines.push(
-      `  ${describe(entry)}${count === undefined ? '' : ` (${count} ${count === 1 ? 'file' : 'files'})`}`,
-    )
+    lines.push(`  ${describe(entry)}${count === undefined ? '' : fillText(' ({count} file(s))', { count })}`)
   }
   if (entries.length === 0) lines.push('  (empty)')
   if (entries.length > MAX_LINES) lines.push(say('listFiles.more', { count: entries.length - MAX_LINES }))

@@ -158,7 +158,7 @@ test('a project that is made or opened becomes the current one, and undo takes i
   expect(await call('create_sketch', { name: 'new', folder: 'sub' })).toContain('(type: arduino)')
   expect(options.scope.projectPath).toBe(at('sub/new'))
   expect(await call('create_project', { name: 'box', type: 'openscad' })).toContain('Files: README.md')
-  expect(await call('open_project', { name: 'old' })).toBe('Opened project "old" (1 files: old.ino)')
+  expect(await call('open_project', { name: 'old' })).toBe('Opened project "old" (1 file: old.ino)')
   expect(sent('ai:projectCreated').at(-1)).toEqual({ name: 'old', path: at('ArduinoProjects/old') })
   expect(getRecentProjects().map(({ name }) => name)).toEqual(['old', 'box', 'new'])
   tracker.undoLastTurn()

@@ -1,5 +1,6 @@
 /** The library methods of the internal service `arduinoCli`. Their answers are written for a model. */
 import { relative, sep } from 'node:path'
+import { fillText } from '@larkspan/core/i18n/lookup.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { nameDistance } from '@larkspan/core/text/nameDistance.ts'
 import { sendToPage } from '../../../base/events.ts'
@@ -80,7 +81,8 @@ export const libraryTools = {
         ({ name, latestVersion }, i) =>
           `${i + 1}. ${name || 'Unknown'}${latestVersion && ` v${latestVersion}`}`,
       )
-    return [`Found ${found.length} results for "${query}":`, '', ...lines].join('\n')
+    const heading = fillText('Found {n} result(s) for "{query}":', { n: found.length, query })
+    return [heading, '', ...lines].join('\n')
   },
 } satisfies Record<string, InternalMethod>
 
