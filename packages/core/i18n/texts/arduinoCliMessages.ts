@@ -11,7 +11,7 @@ export const arduinoCliMessages = {
   ],
   'arduinoCli.indexesMissing': [
     '没有匹配项。以下地址没有提供开发板列表：{urls}',
-    'Nothing matches. These addresses gave no list of boards: {urls}',
+    'Nothing matches, and no list of boards came from: {urls}',
   ],
   'arduinoCli.failed': ['arduino-cli 执行失败：{reason}', 'arduino-cli failed: {reason}'],
   'arduinoCli.failedSilently': [
