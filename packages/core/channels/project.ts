@@ -63,6 +63,7 @@ export const project = {
 }
 
 export const product = {
+  isBuildOld: request('product:isBuildOld', ['projectPath', text]).gives<boolean>(),
   packageDigest: request('product:packageDigest', ['projectPath', text]).gives<Result<PackageDigest>>(),
 }
 

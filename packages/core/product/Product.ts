@@ -32,11 +32,14 @@ export interface Product {
   /** Of the hardware package; its hidden files are not counted. */
   packageFileCount: number
   hasManifest: boolean
+  /** A source has changed since the firmware in `build` was made. */
+  isBuildOld: boolean
 }
 
 export function parseProduct(
   textOf: (file: ProductFile) => string,
   listing: ProjectFileEntry[] = [],
+  isBuildOld = false,
 ): Product {
   const entries = listing
     .filter(({ isDir }) => !isDir)
@@ -55,5 +58,6 @@ export function parseProduct(
       .sort((one, other) => one.path.localeCompare(other.path)),
     packageFileCount: packageFiles.filter((path) => !path.startsWith(`${PACKAGE_FOLDER}/.`)).length,
     hasManifest: packageFiles.includes(`${PACKAGE_FOLDER}/${PACKAGE_MANIFEST}`),
+    isBuildOld,
   }
 }

@@ -75,6 +75,15 @@ export const coveredCriteria = (entries: EvidenceEntry[]): Set<string> =>
 export const evidenceStageOf = ({ stage }: EvidenceEntry): StageId | undefined =>
   STAGE_IDS.find((id) => id === stage?.toLowerCase())
 
+/** Whether any build has passed, and whether the newest compile has failed, whatever passed before it. */
+export function judgeBuilds(entries: EvidenceEntry[]): { hasPassed: boolean; hasFailedSince: boolean } {
+  const builds = effectiveEvidence(entries).filter((entry) => evidenceStageOf(entry) === 'software')
+  return {
+    hasPassed: builds.some(({ result }) => result === 'pass'),
+    hasFailedSince: builds.findLast(({ source }) => source === 'compile')?.result === 'fail',
+  }
+}
+
 /** How many of the criteria are proven. */
 export function evidenceMeter({ criteria }: ProductSpec, entries: EvidenceEntry[]) {
   const covered = coveredCriteria(entries)

@@ -14,6 +14,8 @@ const part = { part: 'DHT22', qty: 1, status: 'confirmed', source: { url: 'https
 const softwareFiles = [{ path: 'firmware/a.ino', size: 1 }]
 const proven = (...evidence: EvidenceEntry[]) => ({ spec, softwareFiles, evidence })
 const built = { id: 'ev-1', stage: 'Software', result: 'pass' }
+const compiled = { ...built, id: 'ev-3', by: 'system', source: 'compile' }
+const brokenBuild = { ...compiled, id: 'ev-4', result: 'fail' }
 const failed = { id: 'ev-2', stage: 'L5', result: 'fail' }
 const both = { result: 'pass', covers: ['c1', 'c2', 'gone'] }
 
@@ -39,6 +41,9 @@ const cases: [what: string, Partial<Product>, StageId, state: string, note?: str
   ['one part pending', { bom: [part, { ...part, status: undefined }] }, 'hardware', 'in_progress'],
   ['a compile', proven(built), 'software', 'done'],
   ['a withdrawn compile', proven(built, { invalidates: 'ev-1' }), 'software', 'in_progress'],
+  ['a later compile that failed', proven(built, brokenBuild), 'software', 'in_progress', '未通过'],
+  ['one that passed again', proven(built, brokenBuild, compiled), 'software', 'done'],
+  ['a source changed since', { ...proven(built), isBuildOld: true }, 'software', 'in_progress', '改动后'],
   ['a compile is no bring-up', proven({ ...built, covers: ['c1'] }), 'integration', 'not_started'],
   [
     'a simulated run',

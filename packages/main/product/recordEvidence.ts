@@ -1,7 +1,12 @@
-/** The evidence that the program writes by itself: a compile that passed, a simulated run that did something. */
+/** The evidence that the program writes by itself: how compiles ended, and a simulated run that did something. */
 import { createHash } from 'node:crypto'
-import { join } from 'node:path'
-import { EVIDENCE_FILE, effectiveEvidence, parseEvidence } from '@larkspan/core/product/evidence.ts'
+import { basename } from 'node:path'
+import {
+  EVIDENCE_FILE,
+  effectiveEvidence,
+  judgeBuilds,
+  parseEvidence,
+} from '@larkspan/core/product/evidence.ts'
 import {
   SIM_PASS_MIN_CYCLES,
   type SimRecordResult,
@@ -9,9 +14,8 @@ import {
   simulationInput,
 } from '@larkspan/core/product/simRun.ts'
 import { errorText } from '@larkspan/core/result.ts'
-import { statOf } from '@larkspan/system/lookAround.ts'
 import { say } from '../base/say.ts'
-import { FRESH_WITHIN_MS, firmwareFingerprint, newestFirmwareSourceMtime } from './firmwareFiles.ts'
+import { firmwareFingerprint, staleFirmware } from './firmwareFiles.ts'
 import { appendEvidence, isProductProject, readProductFile } from './productFiles.ts'
 
 const CYCLES_PER_MS = 16_000
@@ -19,22 +23,30 @@ const DAY_MS = 86_400_000
 const MAX_PARTS = 12
 const PARTS_NAMED = 3
 
-/** Answers whether a line was added: not for other projects, nor twice for the same sources. Never throws. */
-export function recordCompileEvidence(root: string, { fqbn }: { fqbn?: string } = {}): boolean {
+/**
+ * Answers whether a line was added: not for other projects, nor twice for the same sources, and a failure only where it
+ * ends what an earlier pass has proven. Never throws.
+ */
+export function recordCompileEvidence(
+  root: string,
+  { fqbn, success }: { fqbn: string; success: boolean },
+): boolean {
   try {
     if (!isProductProject(root)) return false
     const fingerprint = firmwareFingerprint(root) || undefined
-    if (fingerprint && findRecorded(root, 'compile', fingerprint)) return false
+    const { hasPassed, hasFailedSince } = judgeBuilds(readEvidence(root))
+    const isKnown = success
+      ? !hasFailedSince && fingerprint && findRecorded(root, 'compile', fingerprint)
+      : !hasPassed || hasFailedSince
+    if (isKnown) return false
     appendEvidence(root, {
       stage: 'software',
-      claim: fqbn ? say('evidence.compiledFor', { fqbn }) : say('evidence.compiled'),
-      result: 'pass',
+      claim: say(success ? 'evidence.compiled' : 'evidence.notCompiled', { fqbn }),
+      result: success ? 'pass' : 'fail',
       covers: [],
-      does_not_cover: [
-        say('evidence.not.behaviour'),
-        say('evidence.not.electrical'),
-        say('evidence.not.assembly'),
-      ],
+      does_not_cover: success
+        ? [say('evidence.not.behaviour'), say('evidence.not.electrical'), say('evidence.not.assembly')]
+        : [],
       by: 'system',
       source: 'compile',
       fingerprint,
@@ -88,9 +100,11 @@ export const simulationInputHash = (firmware: string, diagram: string): string =
 
 const refusal = (error: string): SimRecordResult => ({ ok: false, recorded: false, error })
 
+const readEvidence = (root: string) => parseEvidence(readProductFile(root, EVIDENCE_FILE))
+
 /** What was withdrawn may be proven again. */
 function findRecorded(root: string, source: string, fingerprint: string) {
-  return effectiveEvidence(parseEvidence(readProductFile(root, EVIDENCE_FILE))).find(
+  return effectiveEvidence(readEvidence(root)).find(
     (entry) => entry.by === 'system' && entry.source === source && entry.fingerprint === fingerprint,
   )
 }
@@ -101,8 +115,7 @@ function objectionTo(root: string, firmware: string, inputHash: string): string 
   if (!firmware.startsWith('build/')) return say('sim.record.outsideBuild')
   const firmwareText = readProductFile(root, firmware)
   if (!firmwareText.trim()) return say('sim.record.noFirmware')
-  const builtAt = statOf(join(root, firmware))?.mtimeMs ?? Infinity
-  if (newestFirmwareSourceMtime(root) - builtAt > FRESH_WITHIN_MS) return say('sim.record.stale')
+  if (staleFirmware(root, [basename(firmware)]).length > 0) return say('sim.record.stale')
   if (!inputHash) return say('sim.record.noHash')
   const hashOnDisk = simulationInputHash(firmwareText, readProductFile(root, 'diagram.json'))
   return inputHash === hashOnDisk ? undefined : say('sim.record.changed')

@@ -11,8 +11,8 @@ export const productMessages = {
     '// Product Factory: an example that runs.\n// The circuit is in diagram.json: pin 13 → 220 Ω resistor → LED → GND.\n// Press Run in the Simulation tab: the LED blinks once a second.\n// Change this file and compile, and the simulation runs the new firmware.\n',
   ],
 
-  'evidence.compiled': ['编译通过', 'Compiles'],
-  'evidence.compiledFor': ['编译通过（{fqbn}）', 'Compiles ({fqbn})'],
+  'evidence.compiled': ['编译通过（{fqbn}）', 'Compiles ({fqbn})'],
+  'evidence.notCompiled': ['编译未通过（{fqbn}）', 'Does not compile ({fqbn})'],
   'evidence.not.behaviour': ['运行时行为', 'Behavior at run time'],
   'evidence.not.electrical': ['电气特性', 'Electrical properties'],
   'evidence.not.assembly': ['实物装配', 'The assembled device'],

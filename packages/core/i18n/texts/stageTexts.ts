@@ -17,6 +17,8 @@ export const stageTexts = {
   'hardware.done': ['{n} 个器件已确认', '{n} confirmed'],
   'software.none': ['还没有固件', 'No firmware yet'],
   'software.waiting': ['{n} 个文件，还没有编译证据', 'Not built yet (files:\u00a0{n})'],
+  'software.failed': ['{n} 个文件，最近一次编译未通过', 'The last build failed (files:\u00a0{n})'],
+  'software.changed': ['{n} 个文件，改动后还没有编译', 'Changed since the last build (files:\u00a0{n})'],
   'software.done': ['{n} 个文件，编译通过', 'Build passed (files:\u00a0{n})'],
   'integration.none': ['还没有联调记录', 'No bring-up records yet'],
   'integration.failed': ['有联调项未通过', 'A bring-up check failed'],

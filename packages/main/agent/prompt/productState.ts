@@ -56,9 +56,10 @@ function hardwareLine({ bom }: Product): string {
   return `硬件：${bom.length} 个器件 · ${unsourced ? `缺来源 ${unsourced}` : '来源齐全'}`
 }
 
-function softwareLine({ softwareFiles, evidence }: Product): string {
+function softwareLine({ softwareFiles, evidence, isBuildOld }: Product): string {
   const last = evidence.findLast((entry) => evidenceStageOf(entry) === 'software')
-  return `软件：${softwareFiles.length} 个固件文件 · ${last ? `${last.result || '?'} 编译证据` : '无编译证据'}`
+  const changed = isBuildOld ? '（之后源码改过，还没有重新编译）' : ''
+  return `软件：${softwareFiles.length} 个固件文件 · ${last ? `${last.result || '?'} 编译证据${changed}` : '无编译证据'}`
 }
 
 function simulationLine({ evidence }: Product): string {

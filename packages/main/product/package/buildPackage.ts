@@ -6,10 +6,10 @@ import { PACKAGE_MANIFEST, type PackageManifest } from '@larkspan/core/product/h
 import { type Product, parseProduct } from '@larkspan/core/product/Product.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { oneLine } from '@larkspan/core/text/oneLine.ts'
-import { statOf, textWithin } from '@larkspan/system/lookAround.ts'
+import { textWithin } from '@larkspan/system/lookAround.ts'
 import { appLanguage, say } from '../../base/say.ts'
 import type { ToolArgs } from '../../base/tools/toolContext.ts'
-import { FRESH_WITHIN_MS, newestFirmwareSourceMtime } from '../firmwareFiles.ts'
+import { staleFirmware } from '../firmwareFiles.ts'
 import { asStoredJson, readProductFile } from '../productFiles.ts'
 import { computePackageDigest } from './computePackageDigest.ts'
 import { PackageFolder } from './PackageFolder.ts'
@@ -83,9 +83,7 @@ function addArtifacts(folder: PackageFolder): void {
   if (!names) return void notes.push(say('package.noBuild'))
   if (names.length === 0) return void notes.push(say('package.noFirmware'))
 
-  const editedAt = newestFirmwareSourceMtime(root)
-  const builtAt = (name: string) => statOf(join(root, 'build', name))?.mtimeMs || Infinity
-  const stale = names.filter((name) => editedAt - builtAt(name) > FRESH_WITHIN_MS)
+  const stale = staleFirmware(root, names)
   for (const name of names) {
     if (stale.includes(name)) folder.skip(`artifacts/${name}`, say('package.staleFile'))
     else folder.copy(`build/${name}`, `artifacts/${name}`)

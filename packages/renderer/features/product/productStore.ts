@@ -44,9 +44,10 @@ export async function refreshProduct(): Promise<void> {
   if (!folder) return
   productStore.setState({ loading: true })
   const orNothing = (error: unknown) => void console.warn('[Product] could not be read:', error)
-  const [listing, digest] = await Promise.all([
+  const [listing, digest, isBuildOld] = await Promise.all([
     roreruzOZI.project.listFiles(folder).catch(orNothing),
     roreruzOZI.product.packageDigest(folder).catch(orNothing),
+    roreruzOZI.product.isBuildOld(folder).catch(orNothing),
   ])
   const listed = new Set(listing?.files.map(({ relativePath }) => relativePath.replaceAll('\\', '/')))
   // A product may lack any of them, and each read that fails would be logged.
@@ -57,7 +58,11 @@ export async function refreshProduct(): Promise<void> {
   )
   if (mine !== latestRefresh) return
   productStore.setState(({ rev }) => ({
-    product: parseProduct((file) => texts[PRODUCT_FILES.indexOf(file)] ?? '', listing?.files),
+    product: parseProduct(
+      (file) => texts[PRODUCT_FILES.indexOf(file)] ?? '',
+      listing?.files,
+      isBuildOld ?? false,
+    ),
     packageStale: isPackageStale(manifest, digest?.ok ? digest : undefined),
     loading: false,
     rev: rev + 1,

@@ -9,6 +9,7 @@ import { validateProjectPath } from '../../../workspace/project/trust.ts'
 import { grpcConnection } from '../../backends/grpcConnection.ts'
 import { ensureArduinoBackend } from '../daemon/ensureArduinoBackend.ts'
 import { restartDaemon } from '../daemon/restartDaemon.ts'
+import { afterCompile } from './afterCompile.ts'
 import type { BuildReport } from './BuildReport.ts'
 import { dropBoardOption, withoutOption } from './boardOptions.ts'
 import { type BuildOwner, holdQueue, inTurn } from './buildQueue.ts'
@@ -47,7 +48,12 @@ export async function buildInTurn(request: BuildRequest, report: BuildReport): P
   const name = REFUSED_OPTION.exec(result.errors[0]?.message ?? '')?.[1]
   const projectRoot = findProjectRoot(projectPath)
   const dropped = [projectPath, projectRoot].filter((folder) => name && dropBoardOption(folder, fqbn, name))
-  if (!name || dropped.length === 0) return { result, fqbn }
+  if (!name || dropped.length === 0) {
+    const hasVerdict = !result.cancelled && !result.obstacle
+    if (hasVerdict && request.owner !== 'unattended')
+      afterCompile(projectRoot, { fqbn, success: result.success })
+    return { result, fqbn }
+  }
   sendToPage('ai:boardOptionChanged', { name, value: '', projectPath: projectRoot })
   report.output({ type: 'stdout', line: say('build.optionDropped', { name }) })
   return buildInTurn({ ...request, fqbn: withoutOption(fqbn, name) }, report)

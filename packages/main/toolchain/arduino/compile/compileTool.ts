@@ -1,7 +1,6 @@
 /** The internal service `compile`: readies the board's core, builds, and reports to the page. */
 import { join, relative } from 'node:path'
 import type { CompileResult } from '@larkspan/core/types/build.ts'
-import { findProjectRoot } from '@larkspan/engine/sketch/sketchPaths.ts'
 import { validateWithin } from '@larkspan/system/pathGuard.ts'
 import { say } from '../../../base/say.ts'
 import {
@@ -11,7 +10,6 @@ import {
   textArg,
 } from '../../../base/tools/toolContext.ts'
 import { isCliOnItsWay } from '../daemon/ensureArduinoBackend.ts'
-import { afterCompile } from './afterCompile.ts'
 import { BuildReport } from './BuildReport.ts'
 import { buildInTurn, ownerOf, requireDaemon } from './buildInTurn.ts'
 import { cancelledBuild, MissingBoard, refusedBuild } from './buildResults.ts'
@@ -65,6 +63,5 @@ async function compile(args: ToolArgs, context: ToolContext, report: BuildReport
     report,
   )
   if (result.success && exportDir) setAside(build.buildId, { fqbn, projectPath, folder: exportDir })
-  if (result.success && !unattended) afterCompile(findProjectRoot(projectPath), { fqbn })
   return result
 }
