@@ -8,6 +8,9 @@ import type { Product } from '@larkspan/core/product/Product.ts'
 import { oneLine } from '@larkspan/core/text/oneLine.ts'
 import { say } from '../../base/say.ts'
 
+/** Without it Excel takes a file for the system's own encoding. */
+const BYTE_ORDER_MARK = '\ufeff'
+
 /** Each is listed when the package holds a path that begins with the first text. */
 const CONTENTS: [beginning: string, line: MainTextKey][] = [
   ['requirements.md', 'package.requirements'],
@@ -44,7 +47,7 @@ export function bomDocument({ bom }: Product): string {
       .map(csvCell)
       .join(',')
   })
-  return `role,part,qty,status,source_type,source_url\n${rows.join('\n')}\n`
+  return `${BYTE_ORDER_MARK}role,part,qty,status,source_type,source_url\n${rows.join('\n')}\n`
 }
 
 /** The whole ledger, with what was withdrawn. */

@@ -133,7 +133,7 @@ test('a package says what it lacks, goes stale, and drops what the project no lo
     isPackageStale(read('hardware-package/.manifest.json'), computePackageDigest(workspace))
   const packaged = (file: string) => fs.existsSync(at(`hardware-package/${file}`))
   expect(await call('build_package')).toMatch(/8 个文件.*huge.stl（12 MB.*\n注意：没有 diagram.json/)
-  expect(read('hardware-package/bom.csv')).toContain(',"LED, ""red""",1,pending,,https://')
+  expect(read('hardware-package/bom.csv')).toMatch(/^\ufeffrole,.*,"LED, ""red""",1,pending,,https:/s)
   expect(read('hardware-package/requirements.md')).toContain('| c1 | on\\|off | manual | 未覆盖 |')
   expect([isStale(), packaged('artifacts/firmware.ino.hex')]).toEqual([false, true])
 
