@@ -62,7 +62,11 @@ test('buttons and sliders reach the firmware, and a hostile diagram runs no scri
   const { page } = app
   const circuit = (led = '') =>
     JSON.stringify(
-      breadboard({ pushbutton: '1.l>2 2.l>GND', potentiometer: 'SIG>A0', led: `A>13 C>GND ${led}` }),
+      breadboard({
+        pushbutton: '1.l>2 2.l>GND',
+        potentiometer: 'SIG>A0 VCC>5V GND>GND',
+        led: `A>13 C>GND ${led}`,
+      }),
     )
   const hex =
     await compileSketch(`void setup() { Serial.begin(9600); pinMode(2, INPUT_PULLUP); pinMode(13, OUTPUT); }

@@ -6,6 +6,9 @@ import type { Chip } from './Chip.ts'
 /** `byChip`: the pin is an output. No record is made for an edge, since there can be millions in a second. */
 export type EdgeListener = (isHigh: boolean, byChip: boolean) => void
 
+/** Some 0.1 mA, where an output gives an LED 15. */
+const PULL_UP_STRENGTH = 1 / 150
+
 /** Pins are named as `BOARD_PIN_DEFS` names them. */
 export class PinMonitor {
   readonly #pins = new Map<string, { port: Port; bit: number }>()
@@ -29,6 +32,21 @@ export class PinMonitor {
     port.listeners[bit]!.push(listener)
   }
 
+  /**
+   * What the pin can do for a light: 1 when it is held high, -1 when it is held low, and next to nothing when only the
+   * chip's pull-up lifts it. An open input reads low and is 0.
+   */
+  strength(pin: string): number {
+    const { port, bit } = this.#pins.get(pin)!
+    if (port.held & (1 << bit)) return this.level(pin) ? 1 : -1
+    return this.level(pin) ? PULL_UP_STRENGTH : 0
+  }
+
+  onStrength(pin: string, listener: () => void): void {
+    const { port, bit } = this.#pins.get(pin)!
+    port.strengthListeners[bit]!.push(listener)
+  }
+
   /** Holds an input from outside; of several drivers a low one wins. An output keeps the firmware's level. */
   drive(pin: string, isHigh: boolean, driver: string): void {
     const { port, bit } = this.#pins.get(pin)!
@@ -46,8 +64,11 @@ export class PinMonitor {
 /** Eight pins; each number holds a bit for each. */
 class Port {
   readonly listeners = Array.from({ length: 8 }, (): EdgeListener[] => [])
+  readonly strengthListeners = Array.from({ length: 8 }, (): (() => void)[] => [])
   readonly drivers = Array.from({ length: 8 }, () => new Map<string, boolean>())
   levels = 0
+  /** By an output or from outside. */
+  held = 0
   readonly #port: AVRIOPort
   readonly #memory: Uint8Array
   /** An output's level, which a timer may have set, or an input's pull-up. */
@@ -81,10 +102,14 @@ class Port {
     const untold = (levels ^ this.#toldToChip) & ~outputs
     const changed = levels ^ this.levels
     this.#toldToChip ^= untold
+    const held = outputs | this.#heldHigh | this.#heldLow
+    const changedStrength = changed | (held ^ this.held)
     this.levels = levels
-    for (let bit = 0, left = untold | changed; left !== 0; bit++, left >>= 1) {
+    this.held = held
+    for (let bit = 0, left = untold | changedStrength; left !== 0; bit++, left >>= 1) {
       const mask = 1 << bit
       if (untold & mask) this.#port.setPin(bit, (levels & mask) !== 0)
+      if (changedStrength & mask) for (const listener of this.strengthListeners[bit]!) listener()
       if (!(changed & mask)) continue
       for (const listener of this.listeners[bit]!) listener((levels & mask) !== 0, (outputs & mask) !== 0)
     }

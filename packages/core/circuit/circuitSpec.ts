@@ -13,12 +13,17 @@ const I2C_LINES = [
   { line: 'SCL', otherName: 'CLK', fixed: 'A5' },
 ]
 
+export interface PartPin extends TraceResult {
+  /** To anything at all, also to what the simulation does not know. */
+  isWired: boolean
+}
+
 export interface CircuitPart {
   id: string
   type: string
   /** The catalogue's defaults, overlaid by the diagram's. */
   attrs: Record<string, string>
-  pins: Record<string, TraceResult>
+  pins: Record<string, PartPin>
   /** For a part on the I2C bus: it is wired to the board's I2C pins. */
   i2cReady?: boolean
 }
@@ -59,12 +64,18 @@ function unknownWarnings({ parts }: Netlist, language?: Language): string[] {
 }
 
 function bindPart({ id, type, attrs }: DiagramPart, entry: PartCatalogEntry, netlist: Netlist): CircuitPart {
-  const pins = Object.fromEntries(entry.pins.map((name) => [name, traceToBoard(netlist, `${id}:${name}`)]))
+  const pins = Object.fromEntries(
+    entry.pins.map((name) => {
+      const endpoint = `${id}:${name}`
+      return [name, { ...traceToBoard(netlist, endpoint), isWired: netlist.netOfPin.has(endpoint) }]
+    }),
+  )
   for (const members of entry.pinGroups?.map((group) => group.map((name) => pins[name]!)) ?? []) {
     for (const pin of members) {
       pin.boardPin ??= members.find(({ boardPin }) => boardPin)?.boardPin
       pin.ground = members.some(({ ground }) => ground)
       pin.power = members.some(({ power }) => power)
+      pin.isWired = members.some(({ isWired }) => isWired)
     }
   }
   const part: CircuitPart = { id, type, attrs: withDefaultAttrs(type, attrs), pins }

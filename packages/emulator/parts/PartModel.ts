@@ -46,9 +46,10 @@ export function i2cAddressOf(part: CircuitPart): number {
 
 export const isCommonCathode = ({ attrs }: CircuitPart): boolean => attrs.common?.toLowerCase() === 'cathode'
 
-/** The level of one of the part's pins: a rail's, or a board pin's. Nothing when it reaches neither. */
+/** The level that one of the part's pins is held at, by a rail or a board pin. Nothing when it hangs in the air. */
 export function levelAt({ part, pin }: ModelContext, name: string): boolean | undefined {
   const { power, ground, boardPin } = part.pins[name]!
-  if (boardPin) return pin.level(boardPin)
-  return power || ground ? power : undefined
+  if (!boardPin) return power || ground ? power : undefined
+  const strength = pin.strength(boardPin)
+  return Math.abs(strength) === 1 ? strength > 0 : undefined
 }

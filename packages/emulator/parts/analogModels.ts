@@ -1,4 +1,5 @@
 /** The parts that give a voltage. */
+import type { CircuitPart } from '@larkspan/core/circuit/circuitSpec.ts'
 import {
   ADC_FULL_SCALE,
   inRangeOf,
@@ -8,6 +9,19 @@ import {
   SUPPLY_VOLTS,
 } from './PartModel.ts'
 
+/**
+ * What the tap between a part's supply pins gives. The ends can be swapped, and one to which nothing is wired leaves the
+ * tap to the other.
+ */
+function tapOf({ pins }: CircuitPart, value: number): number {
+  const [top, bottom] = [pins.VCC!, pins.GND!]
+  const atTop = top.ground ? 0 : ADC_FULL_SCALE
+  const atBottom = bottom.power ? ADC_FULL_SCALE : 0
+  if (!top.isWired) return atBottom
+  if (!bottom.isWired) return atTop
+  return Math.round(atBottom + (atTop - atBottom) * (value / ADC_FULL_SCALE))
+}
+
 /** The light module's fixed resistor, which divides the supply with its photoresistor. */
 const DIVIDER_KOHM = 10
 
@@ -16,7 +30,7 @@ export const potentiometerModel: PartModel = ({ part, setAnalog, publish }) => {
   const turn: OnInput = (input) => {
     if (input.value === undefined) return
     const value = Math.round(inRangeOf(part, 'value', input.value))
-    if (boardPin) setAnalog(boardPin, value)
+    if (boardPin) setAnalog(boardPin, tapOf(part, value))
     publish({ kind: 'pot', value })
   }
   turn({ value: numberAttr(part, 'value') })
@@ -29,7 +43,7 @@ export const photoresistorModel: PartModel = ({ part, pin, setAnalog, publish })
     if (input.lux === undefined) return
     const lux = inRangeOf(part, 'lux', input.lux)
     const kiloOhms = numberAttr(part, 'rl10') * (10 / lux) ** numberAttr(part, 'gamma')
-    const analog = Math.round(ADC_FULL_SCALE / (1 + DIVIDER_KOHM / kiloOhms))
+    const analog = tapOf(part, ADC_FULL_SCALE / (1 + DIVIDER_KOHM / kiloOhms))
     const digital = analog > (numberAttr(part, 'threshold') / SUPPLY_VOLTS) * ADC_FULL_SCALE
     if (analogPin) setAnalog(analogPin, analog)
     if (digitalPin) pin.drive(digitalPin, digital, part.id)

@@ -4,10 +4,11 @@ import type { PartModel } from './PartModel.ts'
 const [LOWEST_HZ, HIGHEST_HZ] = [20, 20_000]
 const SILENT_AFTER_US = 200_000
 
-/** Sounds while its pin swings at a pitch that can be heard. */
+/** Sounds while the firmware swings its pin at a pitch that can be heard. */
 export const buzzerModel: PartModel = ({ part, pin, scheduler, publish }) => {
-  const boardPin = part.pins['2']!.boardPin ?? part.pins['1']!.boardPin
-  if (!boardPin) return
+  const legs = [part.pins['2']!, part.pins['1']!]
+  const boardPin = legs.find((leg) => leg.boardPin)?.boardPin
+  if (!boardPin || !legs.every(({ isWired }) => isWired)) return
   let roseAtUs = -Infinity
   let shown = { signal: false, freq: 0 }
 
@@ -18,8 +19,8 @@ export const buzzerModel: PartModel = ({ part, pin, scheduler, publish }) => {
     publish({ kind: 'buzzer', ...shown })
   }
 
-  pin.onEdge(boardPin, (isHigh) => {
-    if (!isHigh) return
+  pin.onEdge(boardPin, (isHigh, byChip) => {
+    if (!isHigh || !byChip) return
     const periodUs = scheduler.nowUs - roseAtUs
     roseAtUs = scheduler.nowUs
     hear(periodUs > 0 ? 1e6 / periodUs : 0)

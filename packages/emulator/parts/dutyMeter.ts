@@ -2,26 +2,31 @@ import type { ModelContext } from './PartModel.ts'
 
 export const SAMPLE_US = 50_000
 
+/** How strongly a pin has been high and low, on the average: 1 when it was held there all the time. */
+interface Duty {
+  high: number
+  low: number
+}
+
 /**
- * Answers a function to be called now and every `SAMPLE_US`: it tells for which share of the last `windowUs` the pin
- * was high. It keeps a running total and no edges, so a pin that toggles without pause costs no memory.
+ * Answers a function to be called now and every `SAMPLE_US`, which tells the pin's duty over the last `windowUs`. It
+ * keeps running totals and no edges, so a pin that toggles without pause costs no memory.
  */
-export function dutyMeter(
-  { pin, scheduler }: ModelContext,
-  boardPin: string,
-  windowUs: number,
-): () => number {
-  const total = { highUs: 0, untilUs: scheduler.nowUs }
-  function addUp(wasHigh: boolean) {
-    const { nowUs } = scheduler
-    if (wasHigh) total.highUs += nowUs - total.untilUs
-    total.untilUs = nowUs
+export function dutyMeter({ pin, scheduler }: ModelContext, boardPin: string, windowUs: number): () => Duty {
+  const total = { high: 0, low: 0, untilUs: scheduler.nowUs }
+  let strength = pin.strength(boardPin)
+  function addUp() {
+    const spanUs = scheduler.nowUs - total.untilUs
+    if (strength > 0) total.high += strength * spanUs
+    else total.low -= strength * spanUs
+    total.untilUs += spanUs
+    strength = pin.strength(boardPin)
   }
   function totalNow() {
-    addUp(pin.level(boardPin))
+    addUp()
     return { ...total }
   }
-  pin.onEdge(boardPin, (isHigh) => addUp(!isHigh))
+  pin.onStrength(boardPin, addUp)
 
   // The totals at which the windows of the coming samples begin.
   const samplesAhead = Math.ceil(windowUs / SAMPLE_US)
@@ -30,6 +35,7 @@ export function dutyMeter(
     const [start, end] = [starts.shift()!, totalNow()]
     scheduler.afterUs(samplesAhead * SAMPLE_US - windowUs, () => starts.push(totalNow()))
     const spanUs = end.untilUs - start.untilUs
-    return spanUs > 0 ? (end.highUs - start.highUs) / spanUs : Number(pin.level(boardPin))
+    if (spanUs === 0) return { high: Math.max(0, strength), low: Math.max(0, -strength) }
+    return { high: (end.high - start.high) / spanUs, low: (end.low - start.low) / spanUs }
   }
 }

@@ -1,4 +1,5 @@
 /** LEDs as the eye sees them: as bright as the share of the last moment in which they were on. */
+import type { PartPin } from '@larkspan/core/circuit/circuitSpec.ts'
 import { dutyMeter, SAMPLE_US } from './dutyMeter.ts'
 import { isCommonCathode, levelAt, numberAttr, type PartModel } from './PartModel.ts'
 
@@ -11,15 +12,13 @@ export const ledModel: PartModel = (context) => {
   const { part, scheduler, publish } = context
   const windowUs = (FRAMES_AVERAGED * 1e6) / numberAttr(part, 'fps')
   const gamma = numberAttr(part, 'gamma')
-  const [anode, cathode] = [part.pins.A!, part.pins.C!]
-  const anodeHigh = anode.boardPin ? dutyMeter(context, anode.boardPin, windowUs) : () => Number(anode.power)
-  const cathodeHigh = cathode.boardPin
-    ? dutyMeter(context, cathode.boardPin, windowUs)
-    : () => Number(!cathode.ground)
+  const dutyOf = ({ boardPin, power, ground }: PartPin) =>
+    boardPin ? dutyMeter(context, boardPin, windowUs) : () => ({ high: Number(power), low: Number(ground) })
+  const [anodeDuty, cathodeDuty] = [dutyOf(part.pins.A!), dutyOf(part.pins.C!)]
 
   let shown: { value: boolean; brightness: number } | undefined
   scheduler.everyUs(SAMPLE_US, () => {
-    const brightness = (anodeHigh() * (1 - cathodeHigh())) ** (1 / gamma)
+    const brightness = (anodeDuty().high * cathodeDuty().low) ** (1 / gamma)
     const value = brightness > FAINTEST
     if (shown?.value === value && Math.abs(brightness - shown.brightness) <= VISIBLE_CHANGE) return
     shown = { value, brightness }
@@ -29,6 +28,9 @@ export const ledModel: PartModel = (context) => {
 
 export const rgbLedModel: PartModel = (context) => {
   const { part, scheduler, publish } = context
+  const common = part.pins.COM!
+  // A wire to what the simulation does not know, as to a breadboard's rail, leads where the attribute says.
+  const presumed = common.isWired && !common.boardPin ? !isCommonCathode(part) : undefined
   const meters = ['R', 'G', 'B'].map((name) => {
     const { boardPin } = part.pins[name]!
     return boardPin ? dutyMeter(context, boardPin, RGB_WINDOW_US) : undefined
@@ -36,8 +38,11 @@ export const rgbLedModel: PartModel = (context) => {
 
   let shown: number[] | undefined
   scheduler.everyUs(SAMPLE_US, () => {
-    const isLitWhenLow = levelAt(context, 'COM') ?? !isCommonCathode(part)
-    const channels = meters.map((duty) => (!duty ? 0 : isLitWhenLow ? 1 - duty() : duty()))
+    const isCommonHigh = levelAt(context, 'COM') ?? presumed
+    const channels = meters.map((meter) => {
+      const duty = meter?.()
+      return !duty || isCommonHigh === undefined ? 0 : isCommonHigh ? duty.low : duty.high
+    })
     if (shown?.every((before, index) => Math.abs(channels[index]! - before) <= VISIBLE_CHANGE)) return
     shown = channels
     const [r = 0, g = 0, b = 0] = channels

@@ -43,12 +43,37 @@ test('LEDs follow PWM, however they are wired', async () => {
   runFor(300)
   expect(states).toMatchObject({
     led_half: { value: true, brightness: near(0.78) },
-    led_sunk: { brightness: 1 },
+    led_sunk: { brightness: near(1) },
     led_open: { value: false },
     led_fixed: { brightness: 1 },
     'rgb-led': { r: 1, g: near(0.25), b: 0 },
   })
   expect(simulation.activity.parts).toEqual(['led_half', 'led_open', 'rgb-led'])
+})
+
+test('an output lights an LED, and so does a pin that is held from outside; a pull-up hardly does', async () => {
+  const { simulation, states, runFor } = await powerUp(
+    {
+      led_pulled: 'A>8 C>GND',
+      led_open: 'A>5V C>9',
+      led_held: 'A>2 C>GND',
+      pushbutton: '1.l>2 2.l>5V bounce=0',
+      'rgb-led': 'COM>10 R>8',
+      '7segment': 'A>8 COM.1>GND common=cathode',
+    },
+    'digitalWrite(8, HIGH);',
+  )
+  runFor(150)
+  expect(states).toMatchObject({
+    led_pulled: { value: true, brightness: near(0.17) },
+    led_open: { value: false },
+    led_held: { value: false },
+    'rgb-led': { r: 0 },
+    '7segment': { values: Array(8).fill(0) },
+  })
+  simulation.input('pushbutton', { pressed: true })
+  runFor(150)
+  expect(states.led_held).toMatchObject({ brightness: near(1) })
 })
 
 test('buttons work with each kind of pull, also on shared rails, and bounce unless told not to', async () => {
@@ -72,9 +97,38 @@ test('buttons work with each kind of pull, also on shared rails, and bounce unle
   expect([false, true, false].map(afterPressing)).toEqual(['1100', '00131', '11051'])
 })
 
-test('knob and light sensor reach the ADC', async () => {
+test('a button with nothing at its other side closes nothing', async () => {
   const { simulation, runFor } = await powerUp(
-    { potentiometer: 'SIG>A0 value=512', 'photoresistor-sensor': 'AO>A1 DO>2 lux=x' },
+    { pushbutton_open: '1.l>2', pushbutton_rail: '2.l>3 1.l>breadboard:tn.1', breadboard: 'tn.2>GND' },
+    'pinMode(2, INPUT_PULLUP); pinMode(3, INPUT_PULLUP);',
+    'delay(5); Serial.print(digitalRead(2)); Serial.println(digitalRead(3));',
+  )
+  for (const tag of ['open', 'rail']) simulation.input(`pushbutton_${tag}`, { pressed: true })
+  expect(runFor(20).at(-1)).toBe('10')
+})
+
+test.each([
+  ['', 0],
+  ['VCC>5V', 1023],
+  ['GND>GND', 0],
+  ['VCC>GND GND>5V', 723],
+  ['VCC>breadboard:tp.1 GND>breadboard:tn.1', 300],
+])('a knob at 300 that is wired "%s" reads %i', async (supply, reading) => {
+  const { runFor } = await powerUp(
+    { potentiometer: `SIG>A0 value=300 ${supply}`, breadboard: '' },
+    '',
+    'delay(5); Serial.println(analogRead(A0));',
+  )
+  expect(runFor(20).at(-1)).toBe(`${reading}`)
+})
+
+test('knob and light sensor reach the ADC', async () => {
+  const supply = 'VCC>5V GND>GND'
+  const { simulation, runFor } = await powerUp(
+    {
+      potentiometer: `SIG>A0 value=512 ${supply}`,
+      'photoresistor-sensor': `AO>A1 DO>2 lux=x ${supply}`,
+    },
     '',
     'delay(5); Serial.println(String(analogRead(A0)) + " " + analogRead(A1) + " " + digitalRead(2));',
   )

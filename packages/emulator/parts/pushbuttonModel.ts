@@ -17,7 +17,7 @@ export const pushbuttonModel: PartModel = ({ part, pin, scheduler, publish }) =>
     if (pressed === undefined || pressed === isDown) return
     isDown = pressed
     publish({ kind: 'button', pressed })
-    if (!boardPin) return
+    if (!boardPin || !other!.isWired) return
     const settle = () =>
       pressed ? pin.drive(boardPin, pressedLevel, part.id) : pin.release(boardPin, part.id)
     if (!bounces) return settle()
