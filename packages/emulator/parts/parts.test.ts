@@ -162,7 +162,7 @@ test.each([
   const { states, runFor } = await powerUp(
     { '7segment': 'A>A0 B>A1 C>A2 DIG1>8 DIG2>9 digits=2 common=cathode' },
     'DDRC = 7; DDRB = 3;',
-    loop,
+    `${loop} delay(10);`,
   )
   runFor(60)
   expect(states['7segment']).toMatchObject({ values: [...'0110000011100000'].map(Number) })

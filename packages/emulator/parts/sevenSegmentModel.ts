@@ -4,7 +4,7 @@ import { isCommonCathode, levelAt, numberAttr, type PartModel } from './PartMode
 const SEGMENTS = ['A', 'B', 'C', 'D', 'E', 'F', 'G', 'DP']
 
 /** Sketches light one digit or one segment at a time. The eye adds that up, and does not see what is lit in passing. */
-const VISIBLE_SHARE = 1 / 4
+const VISIBLE_SHARE = 1 / 10
 
 export const sevenSegmentModel: PartModel = (context) => {
   const { part, pin, scheduler, publish } = context
