@@ -37,6 +37,8 @@ export class Clangd {
       // A project's `.clangd` may add any flag, also one that writes over a file of the user's.
       '--enable-config=false',
       '--header-insertion=never',
+      // Otherwise each of a function's overloads is an entry, and the first one often takes nothing.
+      '--completion-style=bundled',
       '--log=error',
       // On disk they would stay in the temporary folder when clangd is killed.
       '--pch-storage=memory',

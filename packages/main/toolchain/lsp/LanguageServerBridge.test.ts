@@ -188,6 +188,15 @@ test("an outline has its own tab's functions once each, and no prototype counts 
   expect((result as Location[]).map(({ range }) => range.start.line)).toEqual([0, 2])
 })
 
+test('a function of many overloads is one suggestion, with the cursor between its brackets', async () => {
+  const text = 'void setup() { Serial.println }\nvoid loop() {}'
+  const editor = await edit(makeProject({ [MAIN]: text }))
+  editor.open(MAIN, text)
+  await editor.errorsOf(MAIN).toHaveLength(2)
+  const { items } = await editor.ask<{ items: object[] }>('completion', MAIN, 0, 29)
+  expect(items).toMatchObject([{ textEdit: { newText: 'println($0)' } }])
+})
+
 test("formatting follows the editor's tab size and keeps the order of includes", async () => {
   const editor = await edit(makeProject({ [MAIN]: EMPTY }))
   const lines = ['#include <Wire.h>', '#include <SPI.h>', 'void setup() {', 'delay(1);', '}', '']
