@@ -260,6 +260,17 @@ test("a project's own flags say how its code is read, and write nothing", async 
   expect(['../../one', '../../two', '.cache'].filter((name) => existsSync(join(project, name)))).toEqual([])
 })
 
+test('a build that writes down its flags clears what was underlined for want of them', async () => {
+  const text = '#include "poly.h"'
+  const project = makeProject({ 'main.cpp': text, 'lib/poly.h': '', 'build/': '' })
+  const editor = await edit(project, '')
+  editor.open('main.cpp', text)
+  await editor.errorsOf('main.cpp').toEqual(["0: 'poly.h' file not found"])
+  const entry = { directory: project, file: 'main.cpp', command: 'g++ -Ilib -c main.cpp' }
+  writeFileSync(join(project, 'build', 'compile_commands.json'), JSON.stringify([entry]))
+  await editor.errorsOf('main.cpp').toEqual([])
+})
+
 test('the flags that a core or the sketch keeps in a file are read as GCC reads them', async () => {
   const text = `int size = sizeof(NAME) + FROM_OPTIONS;\n${EMPTY}`
   const project = makeProject({ [MAIN]: text, 'build_opt.h': '' })

@@ -161,6 +161,9 @@ export class LanguageServerBridge {
   }
 }
 
+// The user's CMake then writes down how it compiles each file, which `ownDatabase.ts` reads.
+process.env.CMAKE_EXPORT_COMPILE_COMMANDS ??= 'ON'
+
 export const languageServer = new LanguageServerBridge()
 
 const send = (socket: RelaySocket, message: RpcMessage): void =>

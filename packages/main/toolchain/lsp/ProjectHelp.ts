@@ -4,6 +4,7 @@ import { type Fields, fieldsOf } from '@larkspan/core/json/jsonFields.ts'
 import type { Diagnostic, RpcMessage } from '@larkspan/core/types/lsp.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
 import { formatText } from './formatText.ts'
+import { watchOwnDatabase } from './ownDatabase.ts'
 import type { ProjectDatabase } from './ProjectDatabase.ts'
 import { Session } from './Session.ts'
 
@@ -21,6 +22,7 @@ export class ProjectHelp {
   readonly #texts: ReadonlyMap<string, string>
   readonly #publish: Publish
   readonly #stopped = new AbortController()
+  readonly #stopWatching: () => void
   /** The libraries of these headers have been looked for. */
   readonly #soughtHeaders = new Set<string>()
   /** What clangd said last about the files that include a header which it cannot find. */
@@ -47,6 +49,7 @@ export class ProjectHelp {
       this.#searches = this.#hasSpoken.promise
       setTimeout(this.#hasSpoken.resolve, FIRST_ERRORS_MS).unref()
     }
+    this.#stopWatching = watchOwnDatabase(database.projectDir, () => this.recheck())
     const renewed = this.#search((signal) => database.renew(signal))
     this.started = this.#session ? Promise.resolve() : renewed
   }
@@ -63,7 +66,7 @@ export class ProjectHelp {
 
   /** Something may have changed on disk: a header saved, a tab added, a library or a board's core installed. */
   recheck(): void {
-    if (this.#session && this.database.hasNewOptions) this.#restart()
+    if (this.#session && this.database.isOutdated) this.#restart()
     this.sync()
     this.#session?.clangd.recheck()
     if (this.#searchCount > 0) return
@@ -84,6 +87,7 @@ export class ProjectHelp {
 
   async stop(): Promise<void> {
     this.#stopped.abort()
+    this.#stopWatching()
     this.#hasSpoken.resolve()
     this.#session?.clangd.stop()
     await Promise.all([this.#session?.clangd.ended, this.#searches])

@@ -1,14 +1,35 @@
 /** The `compile_commands.json` that a project brings, with nothing left in it that could do harm. */
+import { unwatchFile, watchFile } from 'node:fs'
 import { join, resolve, win32 } from 'node:path'
 import { fieldsOf, firstText, listOf, parseJson } from '@larkspan/core/json/jsonFields.ts'
-import { textWithin } from '@larkspan/system/lookAround.ts'
+import { statOf, textWithin } from '@larkspan/system/lookAround.ts'
 import { allowedFlags, splitFlags } from './allowedFlags.ts'
 import type { CompileCommand } from './askArduinoCli.ts'
 
+const LOOK_MS = 1_000
+
+const placesIn = (projectDir: string): string[] =>
+  ['', 'build'].map((folder) => join(projectDir, folder, 'compile_commands.json'))
+
+/** Another text after each build that has changed the file. */
+export const ownDatabaseAge = (projectDir: string): string =>
+  placesIn(projectDir)
+    .map((path) => statOf(path)?.mtimeMs)
+    .join()
+
+/** The project's watcher hears of no build's files. Answers the function that stops it. */
+export function watchOwnDatabase(projectDir: string, onChange: () => void): () => void {
+  const places = placesIn(projectDir)
+  for (const path of places) watchFile(path, { interval: LOOK_MS, persistent: false }, onChange)
+  return () => {
+    for (const path of places) unwatchFile(path, onChange)
+  }
+}
+
 /** Nothing for a project without one. */
 export function readOwnDatabase(projectDir: string): CompileCommand[] | undefined {
-  const text = ['', 'build']
-    .map((folder) => textWithin(projectDir, join(projectDir, folder, 'compile_commands.json')))
+  const text = placesIn(projectDir)
+    .map((path) => textWithin(projectDir, path))
     .find((found) => found !== undefined)
   if (text === undefined) return undefined
   return listOf(parseJson(text))
