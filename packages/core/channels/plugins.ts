@@ -9,6 +9,7 @@ import type {
   DeviceItem,
   DeviceOption,
 } from '../types/build.ts'
+import type { ClangdStatus } from '../types/lsp.ts'
 import type { McpStatuses, McpTestResult } from '../types/mcp.ts'
 import type { PluginManifest } from '../types/plugin.ts'
 import type {
@@ -131,4 +132,7 @@ export const mcp = {
 export const lsp = {
   getPort: request('lsp:getPort').gives<number>(),
   initProject: request('lsp:initProject', ['projectPath', text], ['fqbn', maybe(text)]).gives<Done>(),
+  fetchClangd: request('lsp:fetchClangd').gives<void>(),
+  cancelClangd: request('lsp:cancelClangd').gives<void>(),
+  onClangd: event<ClangdStatus>()('lsp:clangd'),
 }

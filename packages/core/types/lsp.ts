@@ -42,3 +42,9 @@ export interface RpcMessage {
 export const READ_SOURCE = 'larkspan/readSource'
 
 export const COMPLETION_TRIGGERS = ['.', ':', '<', '"', '/', '#']
+
+/** Whether there is a clangd for the editor, or how it comes. `total` is 0 while the size is not known. */
+export type ClangdStatus =
+  | { state: 'there' }
+  | { state: 'coming'; received: number; total: number }
+  | { state: 'missing'; reason: string }

@@ -13,6 +13,7 @@ import { answerBeforeClose } from '../features/editor/answerBeforeClose.ts'
 import { followDisk } from '../features/editor/followDisk.ts'
 import { followAgentEdits, resetExplorerOnSwitch } from '../features/explorer/explorerStore.ts'
 import { followGit } from '../features/git/followGit.ts'
+import { followClangd } from '../features/languageHelp/clangdStore.ts'
 import { followBackends } from '../features/plugins/backendStatusStore.ts'
 import { followProduct } from '../features/product/followProduct.ts'
 import { followMonitor } from '../features/serial/followMonitor.ts'
@@ -40,6 +41,7 @@ export const subscriptions: (() => () => void)[] = [
   listenForShortcuts,
   () => answerBeforeClose(() => autoSaveSession()),
   followDisk,
+  followClangd,
   followAgentEdits,
   resetExplorerOnSwitch,
   followToolchain,

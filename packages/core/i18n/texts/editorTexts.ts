@@ -16,6 +16,11 @@ export const editorTexts = {
     'The editor could not be loaded. Restart Larkspan: {msg}',
   ],
   'editor.emptyFile': ['（空文件）', '(empty file)'],
+  'editor.helpIsComing': [
+    '正在下载代码提示（clangd）：{done} / {total} MB',
+    'Language help is on its way: {done} of {total} MB (clangd)',
+  ],
+  'editor.fetchHelp': ['重试', 'Try again'],
   'editor.readOnly': [
     '此文件在项目之外，只能阅读',
     'This file lies outside the project and can only be read',

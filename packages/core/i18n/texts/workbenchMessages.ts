@@ -1,6 +1,6 @@
 import type { Texts } from '../lookup.ts'
 
-/** What the core process says of skills, the proxy, the terminal, interpreters, the tray and updates. */
+/** What the core process says of skills, the proxy, the terminal, interpreters, clangd, the tray and updates. */
 export const workbenchMessages = {
   'skills.noName': ['技能名必填', 'A skill needs a name'],
   'skills.incomplete': ['技能 description 与 prompt 必填', 'A skill needs a description and an instruction'],
@@ -105,4 +105,17 @@ export const workbenchMessages = {
   'skillTools.removed': ['已删除用户技能「{name}」', 'Deleted the skill "{name}"'],
   'skillTools.on': ['用户技能「{name}」已启用', 'The skill "{name}" is on'],
   'skillTools.off': ['用户技能「{name}」已停用', 'The skill "{name}" is off'],
+
+  'clangd.failed': [
+    '代码提示需要 clangd，但没有下载成功：{reason}',
+    'Language help needs clangd, which could not be downloaded: {reason}',
+  ],
+  'clangd.cancelled': [
+    '没有 clangd，就没有代码补全和错误标记。',
+    'Without clangd there are no suggestions and no underlined errors.',
+  ],
+  'clangd.installYourself': [
+    '代码提示需要 clangd，请用系统的软件包安装，例如：sudo apt install clangd',
+    'Language help needs clangd. Install your system’s package, for example with: sudo apt install clangd',
+  ],
 } satisfies Texts

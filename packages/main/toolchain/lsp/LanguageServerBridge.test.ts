@@ -9,6 +9,8 @@ import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { appRoot } from '../../base/folders.ts'
 import { setCurrentWorkspacePath } from '../../workspace/project/trust.ts'
+import { digestOf, serve, zipOf } from '../plugins/testing/packages.ts'
+import { findClangd } from './findClangd.ts'
 import { LanguageServerBridge } from './LanguageServerBridge.ts'
 import { pathToUri, uriToPath } from './uris.ts'
 
@@ -30,8 +32,8 @@ function makeProject(files: Record<string, string>): string {
 }
 
 /** Plays the editor on a new bridge. */
-async function edit(project: string, fqbn = UNO) {
-  const bridge = new LanguageServerBridge()
+async function edit(project: string, fqbn = UNO, downloads = {}) {
+  const bridge = new LanguageServerBridge(downloads)
   onTestFinished(() => bridge.stop())
   const published: { path: string; errors: string[] }[] = []
   let toBridge = (_json: string) => {}
@@ -316,4 +318,19 @@ test("the CLI is never given the project's folder, and still finds the libraries
   // A library that was missed would be found by a second question, so the first one's answer is looked at.
   const [, firstBuild = ''] = /--build-path (.*?\/build) /.exec(runs) ?? []
   expect(readFileSync(join(firstBuild, 'compile_commands.json'), 'utf8')).toMatch(/libraries\/SPI/)
+})
+
+test('a clangd that is missing is fetched, also when only the second try succeeds, and marks what is open', async () => {
+  const text = 'int main() { return oops; }'
+  const project = makeProject({ 'main.cpp': text })
+  const program = `#!/bin/sh\nexec ${findClangd()} "$@"\n`
+  vi.stubEnv('PATH', '')
+  const archive = await zipOf({ 'clangd_22.1.6/bin/clangd': program })
+  const served: Record<string, Buffer> = {}
+  const download = { url: `${await serve(served)}/clangd.zip`, sha256: digestOf(archive) }
+  const editor = await edit(project, '', { [`${process.platform}-${process.arch}`]: download })
+  editor.open('main.cpp', text)
+  served['clangd.zip'] = archive
+  await editor.bridge.fetchClangd()
+  await editor.errorsOf('main.cpp').toEqual(["0: Use of undeclared identifier 'oops'"])
 })

@@ -13,8 +13,10 @@ import {
 } from '@larkspan/core/types/lsp.ts'
 import type { RelaySocket } from '@larkspan/shell/types.ts'
 import { isFolder, textOf } from '@larkspan/system/lookAround.ts'
+import { sendToPage } from '../../base/events.ts'
 import { validateProjectPath } from '../../workspace/project/trust.ts'
 import { isSource } from '../arduino/isSource.ts'
+import { CLANGD_DOWNLOADS, ClangdDownload } from './ClangdDownload.ts'
 import { findClangd } from './findClangd.ts'
 import { ProjectDatabase } from './ProjectDatabase.ts'
 import { ProjectHelp } from './ProjectHelp.ts'
@@ -35,8 +37,16 @@ export class LanguageServerBridge {
   readonly #diagnostics = new Map<string, Diagnostic[]>()
   /** Sources outside the workspace to which a definition has led; the editor may read these and no others. */
   readonly #reachedSources = new Set<string>()
+  readonly #download: ClangdDownload
   #help: ProjectHelp | undefined
+  /** What the editor has asked for while there was no clangd. It asks only once. */
+  #waiting: [projectPath: string, fqbn: string] | undefined
   #editor: RelaySocket | undefined
+
+  /** Where a user has no clangd, it comes from `downloads`. */
+  constructor(downloads = {}) {
+    this.#download = new ClangdDownload(downloads)
+  }
 
   /** Serves an editor. There is one page, so a new connection takes over. */
   connect(socket: RelaySocket): void {
@@ -49,15 +59,15 @@ export class LanguageServerBridge {
     })
   }
 
-  /** Resolves when clangd works for this project and board, or has been found missing. */
+  /** Resolves when clangd works for this project and board, or has been found missing; then it is fetched. */
   async initProject(projectPath: string, fqbn = ''): Promise<void> {
     const projectDir = normalPath(isFolder(projectPath) ? projectPath : dirname(projectPath))
     const current = this.#help?.database
     if (current?.projectDir !== projectDir || current.fqbn !== fqbn) {
-      void this.stop()
+      void this.#endHelp()
       const program = findClangd()
-      if (!program)
-        return console.warn('[LS Bridge] clangd not found — LSP disabled. Install clangd for language help.')
+      if (!program) return this.#helpOnceFetched([projectPath, fqbn])
+      sendToPage('lsp:clangd', { state: 'there' })
       const database = new ProjectDatabase(projectDir, fqbn)
       this.#help = new ProjectHelp(program, database, this.#texts, (path, list) => this.#publish(path, list))
       console.log('[LS Bridge] Starting clangd for', basename(projectDir), fqbn)
@@ -86,12 +96,35 @@ export class LanguageServerBridge {
     return answer ?? null
   }
 
-  /** Ends clangd and what the CLI is doing for it. */
+  /** Looks for clangd again, which the user may have installed meanwhile, and else begins its download anew. */
+  async fetchClangd(): Promise<void> {
+    const waiting = this.#waiting
+    await this.#download.forget()
+    if (waiting) await this.initProject(...waiting)
+  }
+
+  cancelClangd(): Promise<void> {
+    return this.#download.cancel()
+  }
+
+  /** Ends clangd, what the CLI is doing for it, and its download. */
   async stop(): Promise<void> {
+    await Promise.all([this.#endHelp(), this.#download.cancel()])
+  }
+
+  async #endHelp(): Promise<void> {
     const help = this.#help
     this.#help = undefined
+    this.#waiting = undefined
     this.#diagnostics.clear()
     await help?.stop()
+  }
+
+  #helpOnceFetched(waiting: [projectPath: string, fqbn: string]): void {
+    this.#waiting = waiting
+    void this.#download.fetch().then((hasCome) => {
+      if (hasCome && this.#waiting === waiting) void this.initProject(...waiting)
+    })
   }
 
   async #serve(socket: RelaySocket, { id, method = '', params }: RpcMessage): Promise<void> {
@@ -164,7 +197,10 @@ export class LanguageServerBridge {
 // The user's CMake then writes down how it compiles each file, which `ownDatabase.ts` reads.
 process.env.CMAKE_EXPORT_COMPILE_COMMANDS ??= 'ON'
 
-export const languageServer = new LanguageServerBridge()
+/** `LARKSPAN_KEEP_STAND_IN` is for tests, which must find the same tools on every machine. */
+export const languageServer = new LanguageServerBridge(
+  process.env.LARKSPAN_KEEP_STAND_IN ? undefined : CLANGD_DOWNLOADS,
+)
 
 const send = (socket: RelaySocket, message: RpcMessage): void =>
   socket.send(JSON.stringify({ ...message, jsonrpc: '2.0' }))

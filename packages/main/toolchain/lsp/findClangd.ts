@@ -1,8 +1,13 @@
-/** Where clangd is: beside the program, where LLVM's installers put it, or on the search path. */
+/** Where clangd is: beside the program, where LLVM's installers put it, on the search path, or fetched by ourselves. */
+import { spawnSync } from 'node:child_process'
 import { join } from 'node:path'
 import { findProgram } from '@larkspan/system/findProgram.ts'
 import { isFile } from '@larkspan/system/lookAround.ts'
+import { refreshPathFromRegistry } from '@larkspan/system/searchPath.ts'
 import { resourcesFolder } from '../../base/folders.ts'
+import { fetchedClangdFolder } from './ClangdDownload.ts'
+
+const APPLES_PROGRAMS = '/usr/bin'
 
 export function findClangd(): string | undefined {
   const { LOCALAPPDATA } = process.env
@@ -11,5 +16,16 @@ export function findClangd(): string | undefined {
   if (LOCALAPPDATA)
     homes.push(join(LOCALAPPDATA, 'Programs', 'LLVM'), join(LOCALAPPDATA, 'Programs', 'clangd'))
   const executable = process.platform === 'win32' ? 'clangd.exe' : 'clangd'
-  return homes.map((home) => join(home, 'bin', executable)).find(isFile) ?? findProgram('clangd')
+  const inHomes = (folders: string[]) => folders.map((home) => join(home, 'bin', executable)).find(isFile)
+  return inHomes(homes) ?? findOnSearchPath() ?? inHomes([fetchedClangdFolder()])
+}
+
+/** Every Mac has a clangd; where Apple's developer tools are not installed, it is an empty stub. */
+function findOnSearchPath(): string | undefined {
+  refreshPathFromRegistry()
+  const found = findProgram('clangd')
+  if (process.platform !== 'darwin' || found !== join(APPLES_PROGRAMS, 'clangd')) return found
+  if (spawnSync('xcode-select', ['-p']).status === 0) return found
+  const others = (process.env.PATH ?? '').split(':').filter((folder) => folder !== APPLES_PROGRAMS)
+  return findProgram('clangd', others.join(':'))
 }

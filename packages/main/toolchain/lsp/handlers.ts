@@ -12,4 +12,6 @@ export const lspHandlers = {
       await languageServer.initProject(validateProjectPath(projectPath), fqbn)
       return {}
     }),
+  'lsp:fetchClangd': () => languageServer.fetchClangd(),
+  'lsp:cancelClangd': () => languageServer.cancelClangd(),
 } satisfies SomeHandlers

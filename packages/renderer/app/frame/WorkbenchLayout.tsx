@@ -7,6 +7,7 @@ import { DEFAULT_LEFT_PANEL_WIDTH } from '../../base/state/columnWidths.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { EditorArea } from '../../features/editor/EditorArea.tsx'
 import { WorktreeBanner } from '../../features/editor/WorktreeBanner.tsx'
+import { ClangdNote } from '../../features/languageHelp/ClangdNote.tsx'
 import { NoToolchainBanner } from '../../features/toolchain/NoToolchainBanner.tsx'
 import { loadEditor } from '../loadEditor.ts'
 import { ActivityBar } from './ActivityBar.tsx'
@@ -29,7 +30,7 @@ export function WorkbenchLayout() {
           <LeftPanelRouter />
         </LeftColumn>
         <EditorColumn>
-          <EditorArea covers={editorCovers} loadEditor={loadEditor} />
+          <EditorArea covers={editorCovers} loadEditor={loadEditor} foot={<ClangdNote />} />
           <BottomPanel />
         </EditorColumn>
         <div className="column column--ai">

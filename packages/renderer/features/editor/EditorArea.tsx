@@ -1,5 +1,5 @@
 /** The editor's sheet: the tabs and, below them, the active file as text, picture or preview. */
-import { lazy, Suspense, useEffect } from 'react'
+import { lazy, type ReactNode, Suspense, useEffect } from 'react'
 import { useText } from '../../base/i18n/text.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { CodeEditor, type CodeEditorProps } from './CodeEditor.tsx'
@@ -14,9 +14,11 @@ const MarkdownFilePreview = lazy(() => import('./MarkdownFilePreview.tsx'))
 
 interface EditorAreaProps extends Pick<CodeEditorProps, 'loadEditor'> {
   covers: EditorCover[]
+  /** The line below the text. */
+  foot: ReactNode
 }
 
-export function EditorArea({ covers, loadEditor }: EditorAreaProps) {
+export function EditorArea({ covers, loadEditor, foot }: EditorAreaProps) {
   const projectType = editorStore((state) => state.project?.projectType)
   const coverId = coverStore((state) => state.coverId)
   const offered = covers.filter((cover) => cover.projectType === projectType)
@@ -48,6 +50,7 @@ export function EditorArea({ covers, loadEditor }: EditorAreaProps) {
           </Suspense>
         )}
       </div>
+      {foot}
     </section>
   )
 }

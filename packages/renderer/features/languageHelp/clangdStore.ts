@@ -1,0 +1,13 @@
+/** Whether clangd is there, as the core last said. */
+import type { ClangdStatus } from '@larkspan/core/types/lsp.ts'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { makeStore } from '../../base/kit/makeStore.ts'
+
+export const clangdStore = makeStore<{
+  status: ClangdStatus
+  /** What the user has read and put away; each project that is opened brings it again. */
+  dismissed?: string
+}>(() => ({ status: { state: 'there' } }))
+
+export const followClangd = (): (() => void) =>
+  roreruzOZI.lsp.onClangd((status) => clangdStore.setState({ status }))
