@@ -27,9 +27,7 @@ const ARDUINO_VIEWS = {
 
 /** In development the workbench is served from its sources. Throws when a build fails; Vite has then said why. */
 export function buildPage({ isDevelopment = false } = {}) {
-  const fingerprint = createHash('sha256')
-    .update(SOURCES.flatMap((source) => describe(join(root, source))).join('\n'))
-    .digest('hex')
+  const fingerprint = fingerprintOf(SOURCES)
   // A test run sets NODE_ENV, and would otherwise leave React's slow development build behind.
   const env = { ...process.env, NODE_ENV: 'production' }
 
@@ -41,6 +39,12 @@ export function buildPage({ isDevelopment = false } = {}) {
     writeFileSync(stamp, fingerprint)
   }
 }
+
+/** Changes with each of these files and folders, but not with what is built from them. */
+export const fingerprintOf = (sources) =>
+  createHash('sha256')
+    .update(sources.flatMap((source) => describe(join(root, source))).join('\n'))
+    .digest('hex')
 
 function describe(path) {
   const found = statSync(path, { throwIfNoEntry: false })

@@ -3,10 +3,10 @@
  * `--headless` serves the workbench without a window; `--dev` serves the page from its sources; `--prepare` starts nothing.
  */
 
-import { realpathSync } from 'node:fs'
+import { existsSync, realpathSync } from 'node:fs'
 import module from 'node:module'
 import { delimiter, join } from 'node:path'
-import { buildPage } from './buildPage.mjs'
+import { buildPage, fingerprintOf } from './buildPage.mjs'
 import { ownPrograms, projectNode, root, setUp } from './setup.mjs'
 import { runNodeToEnd, startUpdate } from './startUpdate.mjs'
 
@@ -27,14 +27,18 @@ const updateExitCode =
   args.includes('--dev') || args.includes('--prepare') ? undefined : await startUpdate(args)
 if (updateExitCode !== undefined) process.exit(updateExitCode)
 
+const hasPackages = [projectNode, join(root, 'node_modules', '.package-lock.json')].every(existsSync)
+const runsOwnNode = hasPackages && realpathSync(process.execPath) === realpathSync(projectNode)
+if (runsOwnNode && !args.includes('--prepare')) {
+  module.enableCompileCache(join(root, '.cache', 'node'))
+  process.env.LARKSPAN_VERSION = fingerprintOf(['package-lock.json', 'packages'])
+  await import('../packages/main/app/claim.ts')
+}
+
 setUp('start')
 buildPage({ isDevelopment: args.includes('--dev') })
 if (args.includes('--prepare')) process.exit(0)
 
-if (realpathSync(process.execPath) === realpathSync(projectNode)) {
-  module.enableCompileCache(join(root, '.cache', 'node'))
-  await import('../packages/main/app/index.ts')
-} else {
-  // In a fresh clone npm could find only the machine's own Node.js.
-  process.exit((await runNodeToEnd(projectNode, process.argv.slice(1))) ?? 1)
-}
+if (runsOwnNode) await import('../packages/main/app/index.ts')
+// In a fresh clone npm could find only the machine's own Node.js.
+else process.exit((await runNodeToEnd(projectNode, process.argv.slice(1))) ?? 1)

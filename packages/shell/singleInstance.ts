@@ -15,17 +15,18 @@ export type Claim = { isFirst: true } | { isFirst: false; answer: string }
 
 /**
  * Claims the data folder until this process ends; what a crashed run left is taken over. A later start gets the text
- * that the first one's `onLaterStart` answers to its arguments. If the first ends without answering, the later one takes
+ * that the first one's `onLaterStart` answers to its `args`. If the first ends without answering, the later one takes
  * its place. Throws when the folder cannot be written, as after a start with `sudo`.
  */
 export async function claimSingleInstance(
   dataFolder: string,
+  args: string[],
   onLaterStart: (args: string[]) => Promise<string>,
 ): Promise<Claim> {
   const path = socketPath(dataFolder)
   for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
     if (await listen(path, onLaterStart)) return { isFirst: true }
-    const answer = await ask(path)
+    const answer = await ask(path, args)
     if (answer !== undefined) return { isFirst: false, answer }
   }
   throw new Error(`Another Larkspan holds ${path} and does not answer`)
@@ -50,12 +51,10 @@ async function listen(path: string, onLaterStart: (args: string[]) => Promise<st
   }
 }
 
-function ask(path: string): Promise<string | undefined> {
+function ask(path: string, args: string[]): Promise<string | undefined> {
   return new Promise((resolve, reject) => {
     let answer = ''
-    const first = connect(path, () => first.write(`${JSON.stringify(process.argv.slice(2))}\n`)).setEncoding(
-      'utf8',
-    )
+    const first = connect(path, () => first.write(`${JSON.stringify(args)}\n`)).setEncoding('utf8')
     first.setTimeout(ANSWER_MS, () => reject(new Error('Larkspan is running already and does not answer')))
     first.on('data', (text) => (answer += text))
     first.on('error', (error: NodeJS.ErrnoException) => {

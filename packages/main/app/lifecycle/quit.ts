@@ -6,28 +6,35 @@ const SAVE_ON_SIGNAL_MS = 10_000
 const STARTER_CHECK_MS = 1_000
 
 let hasBegun = false
+let wasTold = false
 
-export const isQuitting = (): boolean => hasBegun
+export const isQuitting = (): boolean => hasBegun || wasTold
 
 /** Closes the window without asking the page, runs the shutdown and exits. Further calls change nothing. */
 export async function quit(): Promise<void> {
   if (hasBegun) return
   hasBegun = true
   // The window goes first: what was typed into it from now on would not be saved.
-  await Promise.allSettled([hasDesktop() && desktop().stop(), shutDownServices()])
+  await Promise.allSettled([
+    hasDesktop() && desktop().stop(),
+    loadShutdown().then(({ cleanup }) => cleanup()),
+  ])
   process.exit(0)
 }
 
-/** From now on a signal, or the end of the process that `LARKSPAN_STARTER` names, lets the page save and quits. */
+/** Lets the page save, without asking anybody, and quits. */
+export async function saveAndEnd(): Promise<void> {
+  if (wasTold) return
+  wasTold = true
+  await savePage()
+  await quit()
+}
+
+const savePage = async () => hasDesktop() && letPageSave(SAVE_ON_SIGNAL_MS, { mustGo: true })
+
+/** From now on a signal, or the end of the process that `LARKSPAN_STARTER` names, saves and quits. */
 export function quitWhenTold(): void {
-  let wasTold = false
-  const saveAndQuit = async () => {
-    if (wasTold) return
-    wasTold = true
-    if (hasDesktop()) await letPageSave(SAVE_ON_SIGNAL_MS, { mustGo: true })
-    await quit()
-  }
-  for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP']) process.on(signal, saveAndQuit)
+  for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP']) process.on(signal, saveAndEnd)
 
   // npm hands a signal only to the shell that it started, so all that arrives here is that the shell is gone.
   const starter = Number(process.env.LARKSPAN_STARTER)
@@ -35,16 +42,16 @@ export function quitWhenTold(): void {
   const parent = process.ppid
   if (starter)
     setInterval(
-      () => (process.ppid !== parent || !isRunning(starter)) && saveAndQuit(),
+      () => (process.ppid !== parent || !isRunning(starter)) && saveAndEnd(),
       STARTER_CHECK_MS,
     ).unref()
 }
 
-/** Loaded late, because the table names every service and this file is needed before the window is asked for. */
-async function shutDownServices(): Promise<void> {
-  const { cleanup } = await import('./shutdownSteps.ts')
-  await cleanup()
-}
+/**
+ * Loaded late, because the table names every service and this file is needed before the window is asked for; but well
+ * before the end, by when an update may have replaced the files.
+ */
+export const loadShutdown = () => import('./shutdownSteps.ts')
 
 function isRunning(pid: number): boolean {
   try {

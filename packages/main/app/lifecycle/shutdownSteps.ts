@@ -1,8 +1,9 @@
-/** What stops, and in which order, after the page has saved. */
+/** What stops, and in which order, after the page has saved; and whether that would interrupt an agent. */
 
+import { isActive } from '@larkspan/core/unattended/agentRun.ts'
 import { killAllBackgroundProcesses } from '@larkspan/engine/commands/backgroundProcesses.ts'
 import { closeSessionStore } from '@larkspan/engine/sessions/sessionStore.ts'
-import { cancelPendingRun } from '../../agent/chat/withSessionTurn.ts'
+import { cancelPendingRun, isUserTurnRunning } from '../../agent/chat/withSessionTurn.ts'
 import { stopIndexer } from '../../agent/indexer/indexer.ts'
 import { flushConfigSave } from '../../base/settings/store.ts'
 import { stopGitService } from '../../git/gitService.ts'
@@ -17,8 +18,8 @@ import { endAllCalls } from '../../toolchain/pluginTools/workbenchCalls.ts'
 import { monitorService } from '../../toolchain/serial/MonitorService.ts'
 import { serialLogService } from '../../toolchain/serial/SerialLogService.ts'
 import { stdioBridge } from '../../toolchain/stdioBackends/stdioBridge.ts'
-import { interruptBackgroundRuns } from '../../unattended/background/backgroundRuns.ts'
-import { stopScheduledTasks } from '../../unattended/schedule/scheduleService.ts'
+import { interruptBackgroundRuns, listAgentRuns } from '../../unattended/background/backgroundRuns.ts'
+import { currentScheduler, stopScheduledTasks } from '../../unattended/schedule/scheduleService.ts'
 import { stopWatchingSkills } from '../../workspace/skills/watchUserSkills.ts'
 import { ptyKill } from '../../workspace/terminal/pty.ts'
 import { updater } from '../updates/Updater.ts'
@@ -62,6 +63,9 @@ const stores: Step[] = [
   ['indexer worker', stopIndexer],
   ['配置 flush', flushConfigSave],
 ]
+
+export const isAgentAtWork = (): boolean =>
+  isUserTurnRunning() || listAgentRuns().some(isActive) || !!currentScheduler()?.running
 
 let running: Promise<void> | undefined
 

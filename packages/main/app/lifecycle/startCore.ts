@@ -7,7 +7,8 @@ import { desktop, setDesktop } from '../../base/desktop.ts'
 import { appRoot } from '../../base/folders.ts'
 import { appLanguage } from '../../base/say.ts'
 import { flushConfigSave, getTheme, initConfig } from '../../base/settings/store.ts'
-import { isQuitting, quitWhenTold } from './quit.ts'
+import { AGENT_AT_WORK, MAY_STOP_AGENT, ownVersion, VERSION_FLAG } from '../ownVersion.ts'
+import { isQuitting, loadShutdown, quitWhenTold, saveAndEnd } from './quit.ts'
 
 const desktopIsUp = Promise.withResolvers<typeof import('../window/mainWindow.ts')>()
 
@@ -41,11 +42,26 @@ export async function startCore(opened: OpenedWindow): Promise<void> {
   await initialize()
 }
 
-/** Does here what a later start was told to do, and answers what that prints. */
+/**
+ * Does here what a later start was told to do, and answers what that prints, below a line with this version. For another
+ * version it makes room, unless that would end an agent's work unasked.
+ */
 export async function answerLaterStart(args: string[]): Promise<string> {
-  const { showOrCreateMainWindow, whereToOpen } = await desktopIsUp.promise
+  const version = args.find((arg) => arg.startsWith(VERSION_FLAG))?.slice(VERSION_FLAG.length)
+  await desktopIsUp.promise
+  if (version && ownVersion && version !== ownVersion) {
+    const { isAgentAtWork } = await loadShutdown()
+    if (isAgentAtWork() && !args.includes(MAY_STOP_AGENT)) return AGENT_AT_WORK
+    void saveAndEnd()
+  }
   // Left unanswered, the later start waits for this process to end and takes its place.
   if (isQuitting()) return new Promise<never>(() => {})
+  const text = await obeyLaterStart(args)
+  return version ? `${ownVersion}\n${text}` : text
+}
+
+async function obeyLaterStart(args: string[]): Promise<string> {
+  const { showOrCreateMainWindow, whereToOpen } = await desktopIsUp.promise
   const { storeAddressFlags } = await import('../settings/storeAddressFlags.ts')
   storeAddressFlags(args)
   if (args.includes('--headless')) return whereToOpen(desktop().newAddress())
