@@ -3,8 +3,8 @@
  * packages. It runs on whatever Node.js the machine has; the program itself runs on the project's own.
  */
 import { execFileSync, spawnSync } from 'node:child_process'
-import { existsSync, readFileSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
+import { delimiter, dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 export const root = fileURLToPath(new URL('..', import.meta.url))
@@ -68,11 +68,29 @@ export function runNode(args, options = {}) {
 export function installPackages() {
   if (areInstalled()) return
   console.log('Installing the packages this version needs…')
-  execFileSync('npm', ['ci', '--loglevel=error'], {
-    cwd: root,
-    stdio: 'inherit',
-    shell: process.platform === 'win32',
-  })
+  const putBack = moveRunningNode()
+  try {
+    execFileSync('npm', ['ci', '--loglevel=error'], {
+      cwd: root,
+      stdio: 'inherit',
+      shell: process.platform === 'win32',
+    })
+  } catch (error) {
+    putBack()
+    throw error
+  }
+}
+
+/** Windows lets a program that runs be moved but not deleted, and npm would give up halfway. */
+function moveRunningNode() {
+  if (process.platform !== 'win32' || process.execPath.toLowerCase() !== projectNode.toLowerCase())
+    return () => {}
+  const cache = join(root, '.cache')
+  const moved = join(cache, 'node-before-update.exe')
+  mkdirSync(cache, { recursive: true })
+  rmSync(moved, { force: true, maxRetries: 10 }) // the version before may be ending just now
+  renameSync(projectNode, moved)
+  return () => !existsSync(projectNode) && existsSync(dirname(projectNode)) && renameSync(moved, projectNode)
 }
 
 /** Whoever has installed them: npm notes at the end what it has put in. */
