@@ -47,6 +47,13 @@ export function quitWhenTold(): void {
     ).unref()
 }
 
+/** No signal tells Node.js that the user signs out of Windows or that the machine restarts. */
+export async function quitWithSession(): Promise<void> {
+  if (process.platform !== 'win32') return
+  const { followSessionEnd } = await import('@larkspan/shell/native/sessionEnd.ts')
+  followSessionEnd({ save: savePage, end: saveAndEnd })
+}
+
 /**
  * Loaded late, because the table names every service and this file is needed before the window is asked for; but well
  * before the end, by when an update may have replaced the files.

@@ -44,7 +44,7 @@ import { storeAddressFlags } from '../settings/storeAddressFlags.ts'
 import { updater } from '../updates/Updater.ts'
 import { startTray } from '../window/mainWindow.ts'
 import { connectFloors } from './connectFloors.ts'
-import { loadShutdown } from './quit.ts'
+import { loadShutdown, quitWithSession } from './quit.ts'
 import { runSteps, type Step } from './runSteps.ts'
 
 const STEP_LIMIT_MS = 30_000
@@ -84,6 +84,7 @@ const startupSteps: Step[] = [
   ['chat turns', () => desktop().page.onDisconnect(cancelPendingRun)],
   ['page requests', () => desktop().page.onRequest(answerRequest)],
   ['first screen', firstScreen],
+  ["the system's shutdown", quitWithSession],
   ['own shutdown', loadShutdown],
   ['pasted pictures', sortPastedImages],
   ['tray', () => void startTray()],
