@@ -8,7 +8,9 @@ import { chooserTexts } from '@larkspan/core/i18n/texts/chooserTexts.ts'
 import { list, record, text } from '@larkspan/core/json/checks.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { findReservedName } from '@larkspan/system/findReservedName.ts'
+import { isOnNetwork } from '@larkspan/system/networkPaths.ts'
 import { userFolder } from '@larkspan/system/userFolder.ts'
+import { withBudget } from '@larkspan/system/withBudget.ts'
 import type { FileFilter } from '../types.ts'
 import { examine, type Listing, listFolder, listRoots, nearestFolder } from './listFolder.ts'
 
@@ -26,6 +28,9 @@ type TextKey = keyof typeof chooserTexts
 type Step = { listing?: Listing; problem?: string; replaces?: string }
 
 const lookUp = textLookup(chooserTexts)
+
+/** A folder on the network may be out of reach. */
+const LOOK_MS = 1_000
 
 const PROBLEMS: Record<string, TextKey> = {
   ENOENT: 'chooser.notFound',
@@ -85,7 +90,8 @@ export class Choice {
     const home = homedir()
     const wanted = isAbsolute(defaultPath) ? resolve(defaultPath) : join(home, defaultPath)
     const isNaming = kind === 'save' && defaultPath !== ''
-    const start = await nearestFolder(isNaming ? dirname(wanted) : wanted)
+    const nearest = nearestFolder(isNaming ? dirname(wanted) : wanted)
+    const start = (await withBudget(nearest, LOOK_MS)) ?? home
     const places = [
       { name: this.#text('chooser.home'), path: home, icon: 'home' },
       { name: this.#text('chooser.desktop'), path: userFolder('Desktop'), icon: 'folder' },
@@ -108,7 +114,7 @@ export class Choice {
       texts: Object.fromEntries(
         (Object.keys(chooserTexts) as TextKey[]).map((key) => [key, this.#text(key)]),
       ),
-      places: places.filter(({ path }) => existsSync(path)),
+      places: places.filter(({ path }) => isOnNetwork(path) || existsSync(path)),
       listing: await listFolder(start).catch(() => listFolder(listRoots()[0]!)),
     }
   }

@@ -2,6 +2,7 @@
 import { existsSync, lstatSync, realpathSync } from 'node:fs'
 import { join } from 'node:path'
 import type { FileFilter } from '@larkspan/core/channels/settings.ts'
+import { isOnNetwork } from '@larkspan/system/networkPaths.ts'
 import { desktop } from '../../base/desktop.ts'
 import { say } from '../../base/say.ts'
 import {
@@ -67,5 +68,6 @@ export function chooseExportPlace(name: string): Promise<string | null> {
 }
 
 function firstExisting(start: StartPath, ...others: string[]): string | undefined {
-  return start === null ? undefined : [start, ...others].find((path) => path && existsSync(path))
+  const mayExist = (path?: string) => path && (isOnNetwork(path) || existsSync(path))
+  return start === null ? undefined : [start, ...others].find(mayExist)
 }
