@@ -34,7 +34,7 @@ export async function startBackgroundProcess(
   cwd: string,
   env?: Record<string, string>,
 ): Promise<BackgroundProcess> {
-  const shell = startShell(cmd, cwd, env)
+  const shell = await startShell(cmd, cwd, env)
   await new Promise((resolve, reject) => shell.on('spawn', resolve).on('error', reject))
   const started = { pid: shell.pid!, cmd, outFile: createToolOutput('terminal_bg') }
   const entry = { ...started, shell, isClosed: false }
@@ -45,7 +45,7 @@ export async function startBackgroundProcess(
   for (const stream of [shell.stdout, shell.stderr]) {
     const decoder = new OutputDecoder()
     stream.on('data', (piece: Buffer) => {
-      if (room > 0) append(entry.outFile, decoder.write(piece.subarray(0, room)))
+      if (room > 0) append(entry.outFile, shell.withLastingPaths(decoder.write(piece.subarray(0, room))))
       room -= piece.length
     })
     stream.on('end', () => append(entry.outFile, decoder.end()))

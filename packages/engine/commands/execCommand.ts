@@ -44,7 +44,7 @@ export async function execCommand(command: string, options: ExecOptions): Promis
 }
 
 async function runShell(command: string, options: ExecOptions): Promise<Omit<ExecResult, 'success'>> {
-  const shell = startShell(command, options.cwd, options.env)
+  const shell = await startShell(command, options.cwd, options.env)
   runningShells.add(shell)
 
   const ending = Promise.withResolvers<number | null | 'cancelled' | 'time' | 'output'>()
@@ -62,7 +62,9 @@ async function runShell(command: string, options: ExecOptions): Promise<Omit<Exe
 
   if (typeof end === 'string') endShell(shell)
   if (end === 'cancelled') return { output: agentText('command.cancelled'), code: null }
-  const output = streams.map((pieces) => decodeOutput(Buffer.concat(pieces))).join('\n')
+  const output = shell.withLastingPaths(
+    streams.map((pieces) => decodeOutput(Buffer.concat(pieces))).join('\n'),
+  )
   return {
     output: truncateToolOutput(output.trim(), options.maxOutput || DEFAULT_MAX_OUTPUT, 'terminal'),
     ...(typeof end === 'string' ? { code: null, overran: end } : { code: end }),

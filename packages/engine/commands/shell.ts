@@ -1,19 +1,26 @@
 /** The system's shell for one command line, started so that all that it starts can be ended. */
 import { type ChildProcess, type ChildProcessByStdio, spawn } from 'node:child_process'
 import type { Readable } from 'node:stream'
+import { lendDrive } from '@larkspan/system/lendDrive.ts'
+import { isSharePath } from '@larkspan/system/networkPaths.ts'
 import { forgetProcess, recordProcess } from '@larkspan/system/pidfiles.ts'
 import { endProcessTree, signalGroup } from '@larkspan/system/processTree.ts'
 import { codePages } from '@larkspan/system/windows.ts'
 
-export type Shell = ChildProcessByStdio<null, Readable, Readable>
+export type Shell = ChildProcessByStdio<null, Readable, Readable> & {
+  /** The paths that its output names lead to the same place when it has ended. */
+  withLastingPaths(output: string): string
+}
 
 /** Without these, Python writes the system's code page into a pipe. */
 const UTF8_CHILD_ENV = { PYTHONUTF8: '1', PYTHONIOENCODING: 'utf-8' }
 
-export function startShell(command: string, cwd: string, env?: Record<string, string>): Shell {
+/** Rejects when its folder lies on the network and cannot be reached. */
+export async function startShell(command: string, cwd: string, env?: Record<string, string>): Promise<Shell> {
+  const drive = isSharePath(cwd) ? await lendDrive(cwd) : undefined
   const shell = spawn(speakingUtf8(command), {
     shell: true,
-    cwd,
+    cwd: drive?.folder ?? cwd,
     env: { ...process.env, ...UTF8_CHILD_ENV, ...env },
     // Nobody could answer a program that asks for input.
     stdio: ['ignore', 'pipe', 'pipe'],
@@ -23,7 +30,8 @@ export function startShell(command: string, cwd: string, env?: Record<string, st
   })
   recordProcess(shell.pid, { leadsGroup: true })
   shell.on('close', () => hasJobs(shell) || forgetProcess(shell.pid))
-  return shell
+  for (const event of ['close', 'error']) shell.on(event, () => drive?.giveBack())
+  return Object.assign(shell, { withLastingPaths: drive?.withoutLetter ?? ((output: string) => output) })
 }
 
 /**

@@ -68,7 +68,7 @@ export async function runTaskCommand(command: string, options: CommandOptions): 
   let shell: Shell | undefined
   try {
     stop.throwIfAborted()
-    shell = startShell(command.trim(), options.cwd)
+    shell = await startShell(command.trim(), options.cwd)
     shell.stdout.on('data', (chunk: Buffer) => stdout.add(chunk))
     shell.stderr.on('data', (chunk: Buffer) => stderr.add(chunk))
     const [exitCode = null]: (number | null)[] = await once(shell, 'close', { signal: stop })
