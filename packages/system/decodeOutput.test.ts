@@ -3,7 +3,10 @@ import { syncBuiltinESMExports } from 'node:module'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { codePages } from './windows.ts'
 
-vi.mock('./windows.ts', () => ({ codePages: vi.fn() }))
+vi.mock('./windows.ts', () => ({
+  codePages: vi.fn(),
+  decodeInPage: (page: number, bytes: Buffer) => new TextDecoder(`ibm${page}`).decode(bytes),
+}))
 
 beforeEach(() => void vi.resetModules())
 afterEach(() => {
@@ -37,4 +40,12 @@ test.each(cases)('Windows: %s', async (_what, ansi, written, text) => {
   syncBuiltinESMExports()
   const { decodeOutput } = await import('./decodeOutput.ts')
   expect(decodeOutput(bytesOf(written))).toBe(text)
+})
+
+test("Windows: a batch file's words are read as `cmd` writes them, or else as they were saved", async () => {
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')
+  vi.mocked(codePages).mockReturnValue({ ansi: 1251, console: 866 })
+  const { decodeOutput } = await import('./decodeOutput.ts')
+  const written = bytesOf('<adaea2a0ef> <edeee2e0ff> новая')
+  expect(decodeOutput(written, 'cmd')).toBe('новая новая новая')
 })

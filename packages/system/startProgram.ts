@@ -1,6 +1,7 @@
 /** Starting a program that is named by the user, a plugin or a project, without a shell that reads its arguments. */
-import { type SpawnOptions, spawn } from 'node:child_process'
+import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process'
 import { createRequire } from 'node:module'
+import type { Writer } from './decodeOutput.ts'
 
 interface Launch {
   /** Absent when there is no such program. */
@@ -16,6 +17,11 @@ interface Launch {
  */
 export const startProgram: typeof spawn =
   process.platform === 'win32' ? (startOnWindows as typeof spawn) : spawn
+
+/** A batch file's program is not `cmd` itself, but its child. */
+export const runsBatchFile = ({ spawnfile }: ChildProcess): boolean => /\bcmd\.exe$/i.test(spawnfile)
+
+export const writerOf = (child: ChildProcess): Writer => (runsBatchFile(child) ? 'cmd' : 'program')
 
 function startOnWindows(program: string, args: string[], options: SpawnOptions) {
   const { _parse: parse } = createRequire(import.meta.url)('cross-spawn')

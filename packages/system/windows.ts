@@ -36,6 +36,13 @@ export function listDrives(): string[] {
 export const isNetworkDrive = (root: string): boolean =>
   (native ??= loadNative()).readDriveType(root) === NETWORK_DRIVE
 
+/** For the code pages of consoles, most of which `TextDecoder` does not know. */
+export function decodeInPage(page: number, bytes: Buffer): string {
+  const text = Buffer.alloc(bytes.length * 2)
+  const length = (native ??= loadNative()).decode(page, 0, bytes, bytes.length, text, bytes.length)
+  return text.toString('utf16le', 0, length * 2)
+}
+
 /** Native code, which nobody should wait for who does not need it. */
 function loadNative() {
   const koffi: typeof koffiTypes = createRequire(import.meta.url)('koffi')
@@ -45,6 +52,7 @@ function loadNative() {
     readDriveType: kernel.func('uint32_t __stdcall GetDriveTypeW(str16)'),
     readAnsiPage: kernel.func('uint32_t __stdcall GetACP()'),
     readConsolePage: kernel.func('uint32_t __stdcall GetOEMCP()'),
+    decode: kernel.func('int __stdcall MultiByteToWideChar(uint32_t, uint32_t, void *, int, void *, int)'),
     readRegistry: registry.func(
       'long __stdcall RegGetValueW(intptr_t, str16, str16, uint32_t, void *, void *, _Inout_ uint32_t *)',
     ),

@@ -1,12 +1,12 @@
 /** One run of a hook's program: a JSON document goes in, one comes out. Nothing that the program does throws here. */
 import type { ChildProcessWithoutNullStreams } from 'node:child_process'
-import type { Readable } from 'node:stream'
 import { type Fields, fieldsOf, parseJson } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ToolHookConfig } from '@larkspan/core/types/hooks.ts'
+import { OutputDecoder } from '@larkspan/system/decodeOutput.ts'
 import { endProcessTree } from '@larkspan/system/processTree.ts'
-import { startProgram } from '@larkspan/system/startProgram.ts'
+import { runsBatchFile, startProgram, writerOf } from '@larkspan/system/startProgram.ts'
 
 export const DEFAULT_HOOK_TIMEOUT_MS = 10_000
 const MAX_HOOK_OUTPUT = 512 * 1024
@@ -32,7 +32,7 @@ export async function runHook(
     const child = startProgram(hook.command.trim(), hook.args ?? [], { windowsHide: true })
     child.stdin.on('error', () => {}) // the program may end without reading its input
     child.stdin.end(JSON.stringify(input))
-    const [stdout, stderr] = [collect(child.stdout), collect(child.stderr)]
+    const [stdout, stderr] = [collect(child, 'stdout'), collect(child, 'stderr')]
     const code = await waitForExit(child, hook, isCancelled)
     if (code === 'killed') return FAILED
 
@@ -55,8 +55,7 @@ async function waitForExit(
   const ending = Promise.withResolvers<number | null | 'killed'>()
   child.on('error', ending.reject).on('close', ending.resolve)
   const kill = () => {
-    // A batch file's program is not `cmd` itself, but its child.
-    if (child.pid && /\bcmd\.exe$/i.test(child.spawnfile)) endProcessTree(child.pid)
+    if (child.pid && runsBatchFile(child)) endProcessTree(child.pid)
     else child.kill('SIGKILL')
     for (const stream of [child.stdin, child.stdout, child.stderr]) stream.destroy()
     ending.resolve('killed')
@@ -75,10 +74,12 @@ async function waitForExit(
   }
 }
 
-function collect(stream: Readable): { text: string } {
+function collect(child: ChildProcessWithoutNullStreams, stream: 'stdout' | 'stderr'): { text: string } {
   const output = { text: '' }
-  stream.setEncoding('utf8').on('data', (piece: string) => {
+  const decoder = new OutputDecoder(writerOf(child))
+  const add = (piece: string) => {
     if (output.text.length < MAX_HOOK_OUTPUT) output.text += piece
-  })
+  }
+  child[stream].on('data', (piece: Buffer) => add(decoder.write(piece))).on('end', () => add(decoder.end()))
   return output
 }

@@ -5,7 +5,7 @@ import { compilerEnv } from '@larkspan/system/compilerTemp.ts'
 import { OutputDecoder } from '@larkspan/system/decodeOutput.ts'
 import { removePidfile, writePidfile } from '@larkspan/system/pidfiles.ts'
 import { closeProcessTree, signalGroup } from '@larkspan/system/processTree.ts'
-import { startProgram } from '@larkspan/system/startProgram.ts'
+import { startProgram, writerOf } from '@larkspan/system/startProgram.ts'
 import { say } from '../../base/say.ts'
 import { getListeningPid, tcpProbe } from './ports.ts'
 
@@ -58,7 +58,7 @@ export class Launch {
     this.#child = child
     if (child.pid) writePidfile(plan.pidfilePath, child.pid)
     for (const stream of [child.stdout, child.stderr]) {
-      const decoder = new OutputDecoder()
+      const decoder = new OutputDecoder(writerOf(child))
       stream.on('data', (chunk: Buffer) => log(decoder.write(chunk).trim()))
     }
     child.on('error', (error) => (this.#spawnError = error))

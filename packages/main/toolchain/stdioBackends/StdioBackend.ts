@@ -8,7 +8,7 @@ import type { PluginBackend } from '@larkspan/core/types/plugin.ts'
 import { OutputDecoder } from '@larkspan/system/decodeOutput.ts'
 import { forgetProcess, recordProcess } from '@larkspan/system/pidfiles.ts'
 import { closeWithInput } from '@larkspan/system/processTree.ts'
-import { startProgram } from '@larkspan/system/startProgram.ts'
+import { startProgram, writerOf } from '@larkspan/system/startProgram.ts'
 import { say } from '../../base/say.ts'
 import { appendLog } from '../plugins/appendLog.ts'
 import { jsonRpcProtocol } from './jsonRpcProtocol.ts'
@@ -43,7 +43,7 @@ export class StdioBackend {
       const message = parseJson(line)
       if (isRecord(message)) this.protocol.receive(message)
     })
-    const decoder = new OutputDecoder()
+    const decoder = new OutputDecoder(writerOf(child))
     child.stderr.on('data', (chunk: Buffer) => appendLog(pluginId, decoder.write(chunk).trim()))
     child.stdin.on('error', () => {}) // it has just ended, and `close` says so
     child.on('error', (error) => this.protocol.failAll(say('stdio.failed', { error: error.message })))
