@@ -1,4 +1,5 @@
 /** clangd for users who have none: its official release, fetched once for each start, and whole or not at all. */
+import { chmod } from 'node:fs/promises'
 import { join } from 'node:path'
 import { errorText } from '@larkspan/core/result.ts'
 import type { ClangdStatus } from '@larkspan/core/types/lsp.ts'
@@ -29,8 +30,10 @@ export const CLANGD_DOWNLOADS: Downloads = {
   'linux-x64': linux,
 }
 
-/** Where the archive's own folder ends up. clangd finds its headers beside it. */
-export const fetchedClangdFolder = (): string => join(dependencyPath('clangd'), `clangd_${VERSION}`)
+export const CLANGD = process.platform === 'win32' ? 'clangd.exe' : 'clangd'
+
+/** It finds its headers beside it, so the archive's folder stays whole. */
+export const fetchedClangd = (): string => join(dependencyPath('clangd'), `clangd_${VERSION}`, 'bin', CLANGD)
 
 export class ClangdDownload {
   readonly #downloads: Downloads
@@ -79,6 +82,7 @@ export class ClangdDownload {
           onProgress: (_percent, received, total) => this.#tell({ state: 'coming', received, total }),
         },
       )
+      await chmod(fetchedClangd(), 0o755)
       return true
     } catch (error) {
       const reason = signal.aborted

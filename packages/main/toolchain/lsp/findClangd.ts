@@ -5,7 +5,7 @@ import { findProgram } from '@larkspan/system/findProgram.ts'
 import { isFile } from '@larkspan/system/lookAround.ts'
 import { refreshPathFromRegistry } from '@larkspan/system/searchPath.ts'
 import { resourcesFolder } from '../../base/folders.ts'
-import { fetchedClangdFolder } from './ClangdDownload.ts'
+import { CLANGD, fetchedClangd } from './ClangdDownload.ts'
 
 const APPLES_PROGRAMS = '/usr/bin'
 
@@ -15,9 +15,8 @@ export function findClangd(): string | undefined {
   if (process.platform === 'win32') homes.push('C:/Program Files/LLVM')
   if (LOCALAPPDATA)
     homes.push(join(LOCALAPPDATA, 'Programs', 'LLVM'), join(LOCALAPPDATA, 'Programs', 'clangd'))
-  const executable = process.platform === 'win32' ? 'clangd.exe' : 'clangd'
-  const inHomes = (folders: string[]) => folders.map((home) => join(home, 'bin', executable)).find(isFile)
-  return inHomes(homes) ?? findOnSearchPath() ?? inHomes([fetchedClangdFolder()])
+  const inHomes = homes.map((home) => join(home, 'bin', CLANGD)).find(isFile)
+  return inHomes ?? findOnSearchPath() ?? [fetchedClangd()].find(isFile)
 }
 
 /** Every Mac has a clangd; where Apple's developer tools are not installed, it is an empty stub. */
