@@ -91,7 +91,7 @@ export class Choice {
     const wanted = isAbsolute(defaultPath) ? resolve(defaultPath) : join(home, defaultPath)
     const isNaming = kind === 'save' && defaultPath !== ''
     const nearest = nearestFolder(isNaming ? dirname(wanted) : wanted)
-    const start = (await withBudget(nearest, LOOK_MS)) ?? home
+    const start = isOnNetwork(wanted) ? ((await withBudget(nearest, LOOK_MS)) ?? home) : await nearest
     const places = [
       { name: this.#text('chooser.home'), path: home, icon: 'home' },
       { name: this.#text('chooser.desktop'), path: userFolder('Desktop'), icon: 'folder' },
