@@ -9,12 +9,10 @@ import { openProject, typeAtEnd } from './support/userActions.ts'
 
 const shows = (page: Page, text: string) => page.locator('.xterm-rows', { hasText: text }).waitFor()
 
-test('Run saves the edits and runs the project in the terminal, which then takes the keys', async () => {
+test('Run saves the edits and runs the project in the terminal, which takes the keys and stays there', async () => {
   const { page, home } = await testApp()
-  await openProject(
-    page,
-    home.makeProject('Script', { 'package.json': '{}', 'index.js': 'let answer = 1\n' }),
-  )
+  const folder = home.makeProject('Script', { 'package.json': '{}', 'index.js': 'let answer = 1\n' })
+  await openProject(page, folder)
   await page.getByRole('treeitem', { name: 'index.js' }).click()
   await page.getByText('answer').waitFor()
   await typeAtEnd(page, 'console.log("is", 6 * 7); setInterval(Object, 1000)')
@@ -29,6 +27,10 @@ test('Run saves the edits and runs the project in the terminal, which then takes
   await page.keyboard.insertText('个')
   await page.keyboard.press('Enter')
   await shows(page, '2个')
+
+  await page.getByRole('treeitem', { name: 'index.js' }).click()
+  await openProject(page, home.makeProject('Other', { 'index.js': '' }))
+  await page.getByText(t('terminal.elsewhere', 'en', { folder })).waitFor()
 })
 
 test('an editor that loads late leaves the keyboard to the terminal', async () => {

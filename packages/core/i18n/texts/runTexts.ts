@@ -4,6 +4,10 @@ import type { Texts } from '../lookup.ts'
 export const runTexts = {
   'panel.terminal': ['终端', 'Terminal'],
   'terminal.startFailed': ['终端启动失败', 'Terminal failed to start'],
+  'terminal.elsewhere': [
+    '此终端是在 {folder} 中打开的。要在当前项目中打开终端，请输入 exit，然后再按一次 Enter。',
+    'This terminal was opened in {folder}. For one in the open project, enter “exit”, then press Enter again.',
+  ],
   'terminal.ended': ['[会话已结束 code {code}]', '[Session ended, code {code}]'],
 
   'run.label': ['运行', 'Run'],

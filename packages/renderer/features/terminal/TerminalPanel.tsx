@@ -1,5 +1,8 @@
 import './terminal.css'
 import { useEffect, useRef } from 'react'
+import { useText } from '../../base/i18n/text.ts'
+import { editorStore } from '../editor/editorStore.ts'
+import { programStore } from './shellSession.ts'
 
 /** Loads the emulator and starts the shell when it is first seen: while hidden it has no size. */
 export function TerminalPanel() {
@@ -22,7 +25,16 @@ export function TerminalPanel() {
   }, [])
   return (
     <div className="terminal-panel">
+      <Whereabouts />
       <div ref={screen} />
     </div>
   )
+}
+
+/** Names the folder of a terminal that has stayed behind in another project. */
+function Whereabouts() {
+  const t = useText()
+  const project = editorStore((state) => state.project?.path)
+  const folder = programStore((state) => state.program?.folder)
+  return project && folder && folder !== project ? <p>{t('terminal.elsewhere', { folder })}</p> : null
 }

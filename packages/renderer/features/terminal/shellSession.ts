@@ -3,6 +3,7 @@ import { errorText } from '@larkspan/core/result.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
+import { makeStore } from '../../base/kit/makeStore.ts'
 import { showBottomTab } from '../../base/state/toggleBottomTab.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
@@ -14,6 +15,9 @@ const MAX_WRITE = 16_384
 /** Leaves a full-screen program's picture, mouse and keys behind, without moving the cursor. */
 const RESET_MODES = '\x1b[?1047l\x1b[?1000l\x1b[!p'
 const [RED, GREY] = [31, 90]
+const ESCAPE = '\x1b'
+/** What the screen itself answers when a program asks for its kind, colours or cursor, or to be told of its focus. */
+const REPLY = /^(?:\[[?>]?[\d;]*[cnRIO]|[\]P].+)$/s
 
 export interface Screen {
   readonly cols: number
@@ -22,11 +26,20 @@ export interface Screen {
   focus(): void
 }
 
+interface Program {
+  /** Where it was started. */
+  folder: string
+  /** A job, an activated environment or half a command may live in it. */
+  isInUse: boolean
+}
+
 const { pty } = roreruzOZI
+
+/** What runs on the pseudo-terminal, if anything does. */
+export const programStore = makeStore<{ program?: Program }>(() => ({}))
 
 let screen: Screen | undefined
 let waitingForScreen = ''
-let isRunning = false
 /** The user has asked for the terminal before there is a screen. */
 let isAwaited = false
 let undrawn = 0
@@ -37,15 +50,16 @@ export function followTerminal(): () => void {
     pty.onData(({ data }) => show(data)),
     pty.onExit(({ code, wasReplaced }) => {
       if (wasReplaced) return
-      isRunning = false
+      programStore.setState({ program: undefined })
       note(GREY, t('terminal.ended', { code }))
     }),
     pty.onToolStarted(() => {
-      isRunning = true
+      programStore.setState({ program: { folder: projectFolder(), isInUse: true } })
       showBottomTab('terminal')
       resizeShell()
     }),
     uiStore.subscribe(({ pendingTerminalCommand }) => pendingTerminalCommand && screen && void openShell()),
+    editorStore.subscribe((now, before) => now.project?.path !== before.project?.path && moveAlong()),
   ]
   return () => {
     for (const stop of stops) stop()
@@ -69,7 +83,7 @@ export function attachScreen(attached: Screen): () => void {
   screen = attached
   show(waitingForScreen)
   waitingForScreen = ''
-  if (isRunning && !uiStore.getState().pendingTerminalCommand) resizeShell()
+  if (programStore.getState().program && !uiStore.getState().pendingTerminalCommand) resizeShell()
   else void openShell()
   // Whoever has begun to write elsewhere meanwhile goes on there.
   if (isAwaited && !document.activeElement?.matches('input, textarea, [contenteditable]')) screen.focus()
@@ -82,29 +96,40 @@ export function attachScreen(attached: Screen): () => void {
 
 /** After the shell has ended, Enter starts a new one. */
 export function typeIntoShell(data: string): void {
-  if (isRunning) pty.write(data).catch(ignoreFailure)
-  else if (data === '\r') void openShell()
+  const { program } = programStore.getState()
+  if (!program) return void (data === '\r' && openShell())
+  const isReply = data.startsWith(ESCAPE) && REPLY.test(data.slice(1))
+  if (!program.isInUse && !isReply) programStore.setState({ program: { ...program, isInUse: true } })
+  pty.write(data).catch(ignoreFailure)
 }
 
 export function resizeShell(): void {
   if (screen) pty.resize(screen.cols, screen.rows).catch(ignoreFailure)
 }
 
+const projectFolder = () => editorStore.getState().project?.path ?? uiStore.getState().currentWorkspace
+
+/** The user goes on in another project. */
+function moveAlong(): void {
+  if (programStore.getState().program?.isInUse === false) void openShell()
+}
+
 async function openShell(): Promise<void> {
-  const { pendingTerminalCommand, setPendingTerminalCommand, currentWorkspace } = uiStore.getState()
+  const { pendingTerminalCommand, setPendingTerminalCommand } = uiStore.getState()
   setPendingTerminalCommand(null)
-  const wasRunning = isRunning
-  isRunning = true
+  const { program: former } = programStore.getState()
+  const folder = projectFolder()
+  programStore.setState({ program: { folder, isInUse: pendingTerminalCommand !== null } })
   const refusal = await pty
     .open({
-      cwd: editorStore.getState().project?.path ?? currentWorkspace,
+      cwd: folder,
       cols: screen?.cols,
       rows: screen?.rows,
       initCommand: pendingTerminalCommand ?? undefined,
     })
     .then((answer) => (answer.ok ? undefined : answer.error), errorText)
-  if (refusal === undefined) return show(RESET_MODES + (wasRunning ? '\r\n' : ''))
-  isRunning = wasRunning
+  if (refusal === undefined) return show(RESET_MODES + (former ? '\r\n' : ''))
+  programStore.setState({ program: former })
   note(RED, `[${t('terminal.startFailed')}] ${refusal || t('terminal.unknownError')}`)
 }
 

@@ -1,0 +1,38 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { uiStore } from '../../base/state/uiStore.ts'
+import { fakeCore } from '../../base/testing/fakeBridge.ts'
+import { editorStore } from '../editor/editorStore.ts'
+import { attachScreen, followTerminal, programStore, typeIntoShell } from './shellSession.ts'
+
+vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
+
+const enter = (path: string) =>
+  editorStore.setState({ project: { name: '', path, mainFile: '', files: [], projectType: 'node' } })
+const opened = () =>
+  fakeCore.requests.filter(({ channel }) => channel === 'pty:open').map(({ input }) => input.cwd)
+
+beforeEach(() => {
+  fakeCore.reset()
+  fakeCore.answer('pty:open', () => ({ ok: true }))
+  fakeCore.answer('pty:kill', () => fakeCore.send('pty:onExit', { code: 0, wasReplaced: false }))
+  onTestFinished(followTerminal())
+  enter('/old')
+  onTestFinished(attachScreen({ cols: 80, rows: 24, write: (_, onDrawn) => onDrawn(), focus() {} }))
+})
+
+test.each([
+  ['nothing was typed', () => {}, ['/old', '/new']],
+  [
+    'the screen has answered',
+    () => ['\x1b[?1;2c', '\x1b[4;1R', '\x1b[O'].map(typeIntoShell),
+    ['/old', '/new'],
+  ],
+  ['half a command stands', () => typeIntoShell('make'), ['/old']],
+  ['an earlier command was fetched', () => typeIntoShell('\x1b[A'), ['/old']],
+  ['a project runs', () => uiStore.getState().setPendingTerminalCommand('node .'), ['/old', '/old']],
+  ['a tool has started its program', () => fakeCore.send('pty:onToolStarted', undefined), ['/old']],
+])('where %s, opening another project leaves the shells %j', (_, use, folders) => {
+  use()
+  enter('/new')
+  expect([opened(), programStore.getState().program?.folder]).toEqual([folders, folders.at(-1)])
+})
