@@ -8,7 +8,7 @@ import './Toolbar.css'
 import { Activity, Columns2, PanelLeft, SearchCode, Settings } from 'lucide-react'
 import { useText } from '../../base/i18n/text.ts'
 import { IconButton } from '../../base/kit/IconButton.tsx'
-import { toggleBottomTab } from '../../base/state/toggleBottomTab.ts'
+import { toggleBottomTab, useIsShowing } from '../../base/state/toggleBottomTab.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { BuildButtons } from '../../features/compile/BuildButtons.tsx'
 
@@ -16,6 +16,7 @@ export function Toolbar() {
   const t = useText()
   const isLeftPanelVisible = uiStore((state) => state.leftPanelVisible)
   const isEditorVisible = uiStore((state) => state.editorWidth > 0)
+  const isMonitorShowing = useIsShowing('monitor')
   const isSymbolSearchOpen = uiStore((state) => state.symbolSearchOpen)
   const { setSymbolSearchOpen, toggleLeftPanel, toggleEditor, setSettingsOpen } = uiStore.getState()
   return (
@@ -44,7 +45,12 @@ export function Toolbar() {
       <span className="toolbar__separator" />
       <RunButtons />
       <BuildButtons />
-      <IconButton label={t('panel.monitor')} icon={<Activity />} onClick={() => toggleBottomTab('monitor')} />
+      <IconButton
+        label={t('panel.monitor')}
+        icon={<Activity />}
+        aria-pressed={isMonitorShowing}
+        onClick={() => toggleBottomTab('monitor')}
+      />
       <TerminalButton />
       <IconButton
         label={t('toolbar.searchSymbols')}

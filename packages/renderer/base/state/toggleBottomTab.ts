@@ -9,7 +9,11 @@ export function showBottomTab(tab: BottomTab): void {
 
 /** Shows a tab of the bottom panel, or hides the panel when it shows that tab already. */
 export function toggleBottomTab(tab: BottomTab): void {
-  const { editorWidth, bottomPanelVisible, bottomPanelTab, setBottomPanelVisible } = uiStore.getState()
-  if (editorWidth > 0 && bottomPanelVisible && bottomPanelTab === tab) setBottomPanelVisible(false)
+  if (isShowing(tab)) uiStore.getState().setBottomPanelVisible(false)
   else showBottomTab(tab)
 }
+
+export const useIsShowing = (tab: BottomTab): boolean => uiStore((state) => isShowing(tab, state))
+
+const isShowing = (tab: BottomTab, state = uiStore.getState()) =>
+  state.editorWidth > 0 && state.bottomPanelVisible && state.bottomPanelTab === tab

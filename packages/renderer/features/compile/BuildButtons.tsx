@@ -1,6 +1,5 @@
 /** The toolbar's Compile (Cancel while a build or a repair runs) and Upload. The one that is the next step is filled. */
 import { ArrowRight, Check, Square } from 'lucide-react'
-import type { MouseEvent } from 'react'
 import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { asksUser, turnStore } from '../chat/turn/turnStore.ts'
@@ -15,8 +14,6 @@ import './build.css'
 
 /** A build can end while the user is pressing Cancel: for this long the press is not one of Compile. */
 const REACTION_MS = 400
-/** Its second press comes when Compile has become Cancel already. */
-const DOUBLE_CLICK = 2
 
 export function BuildButtons() {
   const t = useText()
@@ -36,7 +33,7 @@ export function BuildButtons() {
     ? {
         icon: <Square />,
         title: t('toolbar.cancelBuild'),
-        onClick: ({ detail }: MouseEvent) => void (detail !== DOUBLE_CLICK && cancelBuild()),
+        onClick: cancelBuild,
         children: t('toolbar.cancel'),
       }
     : {

@@ -109,7 +109,7 @@ function EditorTab({ id, isCovered }: { id: string; isCovered: boolean }) {
       {isReadOnly && <Lock aria-label={t('editor.readOnly')} />}
       <span className="row__name">{baseName(id)}</span>
       {isDirty && <span className="editor-tab__dot"> •</span>}
-      <span className="editor-tab__close" title={t('editor.closeTab')} aria-hidden="true">
+      <span className="editor-tab__close" title={t('editor.closeTab')} aria-hidden="true" data-moves-up>
         <X />
       </span>
     </div>
