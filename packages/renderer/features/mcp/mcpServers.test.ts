@@ -32,6 +32,9 @@ test.each([
   ['  -y  server ', ['-y', 'server']],
   ['server "/My Projects" --log="C:\\a b\\c.log" ""', ['server', '/My Projects', '--log=C:\\a b\\c.log', '']],
   ['a 5" disk', ['a', '5"', 'disk']],
+  ['"C:\\My Tools\\" --x "y"', ['C:\\My Tools\\', '--x', 'y']],
+  ['--c {"a": [1, "}\\" b"]} [x]*.js', ['--c', '{"a": [1, "}\\" b"]}', '[x]*.js']],
+  ['{a b', ['{a', 'b']],
   [' ', []],
 ])('the arguments %j', (line, words) => {
   expect(splitArguments(line)).toEqual(words)

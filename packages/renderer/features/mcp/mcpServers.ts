@@ -28,15 +28,33 @@ export function summarize(stored: unknown) {
   }
 }
 
-/** The words of a command line. What stands in double quotes stays together. */
+/** The words of a command line. What stands in double quotes stays together, and JSON is kept as it is. */
 export function splitArguments(line: string): string[] {
-  const words = line.match(/("[^"]*"|\S)+/g) ?? []
-  return words.map((word) => word.replace(/"([^"]*)"/g, '$1'))
+  const words: string[] = []
+  for (let rest = line.trimStart(); rest; ) {
+    const json = jsonAtStartOf(rest)
+    const [more] = /^(?:"[^"]*"|\S)*/.exec(rest.slice(json.length))!
+    words.push(json + more.replace(/"([^"]*)"/g, '$1'))
+    rest = rest.slice(json.length + more.length).trimStart()
+  }
+  return words
+}
+
+/** From the bracket with which the text begins to the one that closes it; empty when there is none. */
+function jsonAtStartOf(text: string): string {
+  if (!/^[{[]/.test(text)) return ''
+  let depth = 0
+  for (const { 0: token, index } of text.matchAll(/"(?:\\.|[^"\\])*"|[^"]/gs)) {
+    if ('{['.includes(token)) depth++
+    if ('}]'.includes(token)) depth--
+    if (depth === 0) return text.slice(0, index + 1)
+  }
+  return ''
 }
 
 /** The command line that `splitArguments` takes apart into these words. */
 const joinArguments = (words: unknown[]): string =>
-  words.map((word) => (/^$|\s/.test(String(word)) ? `"${word}"` : word)).join(' ')
+  words.map((word) => (splitArguments(String(word)).length === 1 ? word : `"${word}"`)).join(' ')
 
 export function addServer(server: NewServer): Promise<Result> {
   return inTurn(async () => {
