@@ -37,6 +37,7 @@ function runShortcut(event: KeyboardEvent): void {
 
 /** The browser's menu offers Back and Reload; it stays where it serves for copying and pasting. */
 function hideBrowserMenu(event: MouseEvent): void {
-  const isOnText = event.target instanceof Element && event.target.matches('input, textarea')
+  const isOnText =
+    event.target instanceof Element && event.target.closest('input, textarea, [contenteditable]')
   if (!isOnText && !getSelection()?.toString()) event.preventDefault()
 }
