@@ -22,6 +22,7 @@ export const AUTH_FAILURE =
   /authentication failed|could not read (?:username|password)|terminal prompts disabled|permission denied|access denied|invalid username or password|\b40[13]\b/i
 
 const STATES_A_REASON = /^(?:error:|fatal:|remote:|! \[)/
+const ADVISES = /^(?:error: )?please commit /i
 const SAYS_NOTHING =
   /^(?:hint:|From |To |remote:$|Cloning into |Warning: Permanently added |fatal: Could not read from remote)|\d+% \(\d+\/\d+\)|, done\.$|^Rebasing \(/
 
@@ -49,17 +50,21 @@ export const classifyPushFailure = (stderr: string): PushFailureKind =>
 export const classifyCloneFailure = (stderr: string) =>
   CLONE_FAILURES.find(([, pattern]) => pattern.test(stderr))?.[0] ?? 'error'
 
-/** The one line that says why a command failed. git seldom prints it first, and not always as an error. */
+/**
+ * The one line that says why a command failed, and the next when that says what to do. git seldom prints them first, and
+ * not always as an error.
+ */
 export function failureLine({ code, stdout, stderr }: Output, fallback = `exit ${code}`): string {
   // The run did not end by itself: the last line is ours, and says why.
   if (code < 0) return linesOf(stderr).at(-1) ?? fallback
   const [errors, others] = [tellingLines(stderr), tellingLines(stdout)]
-  return (
-    [...errors, ...others].find((line) => STATES_A_REASON.test(line)) ??
-    others.at(-1) ??
-    errors[0] ??
-    fallback
-  )
+  const lines = [...errors, ...others]
+  const reason = lines.findIndex((line) => STATES_A_REASON.test(line))
+  if (reason < 0) return others.at(-1) ?? errors[0] ?? fallback
+  return lines
+    .slice(reason, reason + 2)
+    .filter((line, index) => index === 0 || ADVISES.test(line))
+    .join('\n')
 }
 
 /** The beginning of a failed command's error output. */

@@ -100,7 +100,7 @@ test('a pull gives its reason for failing, and one that meets a conflict stays p
   const clone = new Folder((await must(git.clone(bare))).dir).withIdentity().write({ a: 'mine\n' })
   colleaguePushes('theirs\n')
   expect(await git.pullRebase(clone.root)).toMatchObject({
-    error: expect.stringContaining('unstaged changes'),
+    error: expect.stringMatching(/unstaged changes\.\n.*please commit or stash them/),
   })
   clone.git('rm', '-q', '--cached', 'a')
   clone.git('commit', '-q', '-m', 'Forget')
