@@ -155,6 +155,15 @@ test('a refused push explains itself and fetches; the next success is no longer 
   expect(state().remoteNotice).toEqual({ text: t('git.remote.connected', { host: 'github.com' }) })
 })
 
+test('what was said of a detached HEAD goes when a branch is checked out', async () => {
+  fakeCore.answer('git:push', () => ({ ok: false, kind: 'detached', error: 'HEAD is detached' }))
+  await pushNow()
+  expect(state().remoteNotice?.text).toContain('HEAD is detached')
+  fakeCore.answer('git:status', () => ({ ok: true, status: { ...emptyGitStatus(), branch: 'main' } }))
+  await refresh()
+  expect(state().remoteNotice).toBeNull()
+})
+
 test.each([
   ['git:stage', () => stage([renamed])],
   ['git:commit', commit],

@@ -15,7 +15,7 @@ export interface GitState {
 
   /** Something that the user has asked for is changing the repository. A refresh does not count: it comes unasked. */
   busy: boolean
-  /** Why the last of those failed. It stays until the next one, since refreshes follow by themselves. */
+  /** Why the last of those failed. It stays until the next one, or until the repository has moved on. */
   error: string
   diff: FileDiff | null
   diffLoading: boolean

@@ -1,4 +1,5 @@
 /** Reading git's state anew. None of these rejects. */
+import type { RepoView } from '@larkspan/core/git/repository.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { answerOf, gitStore, newestOnly, takingTurns } from './gitStore.ts'
@@ -10,6 +11,10 @@ export const refresh = takingTurns(async (update) => {
   const { queryDir } = gitStore.getState()
   if (!queryDir) return
   const answer = await answerOf(roreruzOZI.git.status(queryDir))
+  const { repo: before } = gitStore.getState()
+  // What the notices say was true of that situation.
+  if (answer.ok && before && situationOf(answer) !== situationOf(before))
+    update({ error: '', remoteNotice: null })
   update(answer.ok ? { repo: answer, failure: null } : { repo: null, failure: answer })
 
   const { repo, diff, diffLoading } = gitStore.getState()
@@ -17,6 +22,9 @@ export const refresh = takingTurns(async (update) => {
   if (repo?.status.entries.some(({ path }) => path === diff.path)) await loadDiff(diff.path)
   else closeDiff()
 })
+
+const situationOf = ({ status: { branch, oid, entries }, pendingOp }: RepoView): string =>
+  [branch, oid, pendingOp?.kind, entries.length > 0].join()
 
 export const refreshRemote = takingTurns(async (update) => {
   const { repo } = gitStore.getState()
