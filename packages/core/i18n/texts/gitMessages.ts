@@ -368,11 +368,11 @@ export const gitMessages = {
     '恢复文件失败（可能已部分完成，请检查工作区）：{detail}',
     'Failed to restore the files (it may be partly done — check your working tree): {detail}',
   ],
-  'git.checkpoint.label.turn': ['AI 改动 · {n} 个文件', 'AI edits · {n} file(s)'],
+  'git.checkpoint.label.turn': ['AI 改动之后 · {n} 个文件', 'After AI edits · {n} file(s)'],
   'git.checkpoint.label.preRestore': ['回退前自动保存', 'Auto-saved before restore'],
   'git.checkpoint.undoPointFailed': [
     '没能为你保存"回退前"的撤销点（{detail}）—— 已中止这次回退，你的文件没有任何改动。撤销点是回退唯一的反悔入口，没有它这次回退就不可撤销，所以宁可不做。',
     'Could not save the "before restore" undo point ({detail}) — the restore was cancelled and none of your files were touched. The undo point is the only way back from a restore, so an irreversible restore is worse than no restore.',
   ],
-  'git.checkpoint.label.aiEdit': ['AI 改动', 'AI edits'],
+  'git.checkpoint.label.aiEdit': ['AI 改动之后', 'After AI edits'],
 } satisfies Texts
