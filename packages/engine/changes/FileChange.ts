@@ -9,7 +9,7 @@ export interface FileEdit {
   path: string
   before: Snapshot
   after: Snapshot
-  /** When it was made. Records of earlier versions lack it. */
+  /** When it was made. In records of earlier versions, when its turn began. */
   at?: number
   /** Of a file in a legacy encoding: the two sides above are its text, for the review, and these are its bytes. */
   onDisk?: { before: Snapshot; after: Snapshot }
@@ -33,7 +33,7 @@ export interface TurnBatch {
   userMessageId: string
   /** The request whose reply tells of the changes, when a second try has taken them over. */
   toldBy?: string
-  /** Turns that come back take their places by it. Records of earlier versions lack it. */
+  /** Turns that come back take their places by it. */
   startedAt?: number
   /** In the order in which they were made; a path may stand several times. */
   changes: FileChange[]
