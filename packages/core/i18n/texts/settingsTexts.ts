@@ -67,8 +67,8 @@ export const settingsTexts = {
   'settings.workspace.name': ['默认工作空间', 'Default workspace'],
   'settings.workspace.browse': ['浏览...', 'Browse...'],
   'settings.workspace.desc': [
-    '未打开项目或工作空间时使用的位置（项目、库、构建产物；立即生效）',
-    'Fallback location when no project or workspace is open (projects, libraries, build artifacts; applies immediately)',
+    '未打开项目或工作空间时使用的位置（项目、库、构建产物；立即生效，新建项目的位置则在关闭当前项目后生效）',
+    'Fallback location when no project or workspace is open (projects, libraries, build artifacts; applies immediately, to new projects once the open one is closed)',
   ],
   'settings.workspace.staysBehind': [
     '项目和已安装的库仍留在 {folder}。请把其中的 libraries 文件夹复制到新位置，否则使用这些库的项目将无法编译。',
