@@ -31,12 +31,21 @@ const MARKER_FILES: [ProjectType, string[]][] = [
   ['cpp', ['CMakeLists.txt', 'Makefile']],
 ]
 
+const SOURCES: [ProjectType, RegExp][] = [
+  ['python', /\.py$/i],
+  ['node', /\.[cm]?[jt]s$/i],
+  ['rust', /\.rs$/i],
+  ['cpp', /\.(c|cc|cpp|cxx)$/i],
+  // Its scripts run in a browser.
+  ['generic', /\.html?$/i],
+]
+
 /** From bare file names; the first rule that matches decides. A product is never guessed. */
 export function detectProjectType(fileNames: readonly string[]): ProjectType {
   const has = (ending: RegExp) => fileNames.some((name) => ending.test(name))
   if (has(/\.(ino|pde)$/i)) return 'arduino'
   const marked = MARKER_FILES.find(([, markers]) => markers.some((name) => fileNames.includes(name)))
   if (marked) return marked[0]
-  // Scripts are often accompanied by a little C.
-  return has(/\.(c|cc|cpp|cxx)$/i) && !has(/\.(py|js|ts)$/i) ? 'cpp' : 'generic'
+  const [type = 'generic', ...others] = SOURCES.flatMap(([type, ending]) => (has(ending) ? type : []))
+  return others.length > 0 ? 'generic' : type
 }
