@@ -100,9 +100,9 @@ test('after sleep one run makes up for all slots, once the network has had time;
   expect(listRuns(id)[0]).toMatchObject({ state: 'skipped', skipReason: 'missed_too_long' })
 })
 
-test('a run that makes up for a missed slot says so, also when the system tells its power late', async () => {
+test('each run that makes up for a missed slot says so, also when the system tells its power late', async () => {
   const world = worldAt('2026-05-01T00:10Z')
-  planned({ cronExpr: '0 * * * *' })
+  for (const _ of 'ab') planned({ cronExpr: '0 * * * *' })
   const scheduler = world.start()
   await pass(MINUTE)
   await scheduler.stop()
@@ -113,7 +113,8 @@ test('a run that makes up for a missed slot says so, also when the system tells 
   expect(world.runs).toEqual([])
   world.isBusy = false
   await pass(2 * MINUTE)
-  expect(world.runs).toMatchObject([{ makeup: { scheduledAtMs: Date.parse('2026-05-01T01:00Z') } }])
+  const makeup = { scheduledAtMs: Date.parse('2026-05-01T01:00Z') }
+  expect(world.runs).toMatchObject([{ makeup }, { makeup }])
 })
 
 test('a slot that has run does not run again when the clock is set back, and the next one is not lost', async () => {

@@ -14,6 +14,7 @@ import {
   sweepRunningToInterrupted,
 } from '../store/runs.ts'
 import { getTask, switchOff } from '../store/tasks.ts'
+import { makeupFor } from './claimDueRun.ts'
 import type { ClaimedRun } from './RunRequest.ts'
 
 /** After so many, the run itself is suspected of bringing the program down. */
@@ -46,7 +47,8 @@ export function recoverInterrupted(): ClaimedRun | undefined {
     else if (tries >= MAX_TRIES) report('crashing')
     else if (task.enabled) {
       const claimed = claimTaskRun(task.id, run.slotUtcMs)
-      if (claimed.ok) again = { task, runId: claimed.runId }
+      const makeup = run.slotUtcMs === null ? undefined : makeupFor(run.slotUtcMs, Date.now())
+      if (claimed.ok) again = { task, runId: claimed.runId, makeup }
       log(`任务「${task.name}」readonly 重入（第 ${tries + 1} 次）`)
     }
   }
