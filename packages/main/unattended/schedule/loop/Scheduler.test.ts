@@ -117,6 +117,16 @@ test('each run that makes up for a missed slot says so, also when the system tel
   expect(world.runs).toMatchObject([{ makeup }, { makeup }])
 })
 
+test('what was planned while the clock was ahead is planned anew when it is set right', async () => {
+  const world = worldAt('2031-05-01T00:10Z')
+  const ids = [planned({ cronExpr: '0 * * * *' }), planned({ backoffMinutes: [30] })]
+  world.start()
+  await pass(2 * MINUTE)
+  vi.setSystemTime('2026-05-01T00:10Z')
+  await pass(HOUR)
+  expect(ids.map(slotsOf)).toEqual(['01:00', '00:41'])
+})
+
 test('a slot that has run does not run again when the clock is set back, and the next one is not lost', async () => {
   const world = worldAt('2026-05-01T00:50Z')
   const id = planned({ cronExpr: '0 * * * *' })

@@ -15,7 +15,7 @@ import { claimDueRun } from './claimDueRun.ts'
 import { EventQueue } from './EventQueue.ts'
 import type { ClaimedRun, RunRequest, StopReason } from './RunRequest.ts'
 import { recoverInterrupted } from './recoverInterrupted.ts'
-import { realNextRunAtMs } from './slots.ts'
+import { planAnew, realNextRunAtMs } from './slots.ts'
 
 const TICK_MS = 60_000
 /** So long without a tick means that the machine slept or the program was closed. */
@@ -110,6 +110,7 @@ export class Scheduler {
     if (now < last - CLOCK_BACK_JUMP_MS) {
       setMeta('last_clock_jump_back_ms', now)
       this.#awakeAtMs = undefined
+      planAnew(now)
       log(`检测到时钟回拨（last_tick=${last} now=${now}）→ 本轮不触发任何任务`)
       return
     }

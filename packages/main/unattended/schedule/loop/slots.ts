@@ -4,6 +4,7 @@ import { nextBackoffDelayMs, parseBackoffSteps } from '@larkspan/core/schedule/b
 import { applyJitter, nextCronSlot } from '@larkspan/core/schedule/cronSlots.ts'
 import type { ScheduledTask } from '@larkspan/core/schedule/records.ts'
 import { log } from '../log.ts'
+import { listTasks, updateTask } from '../store/tasks.ts'
 
 const RETRY_MS = 60_000
 const MAX_PERIODS_KEPT = 1000
@@ -20,6 +21,14 @@ export function nextSlotAfter(task: ScheduledTask, fromMs: number, runCount = ta
   } catch (error) {
     log(`任务「${task.name}」算不出下一个槽位（${errorText(error)}）→ 1 分钟后再试`)
     return fromMs + RETRY_MS
+  }
+}
+
+/** After the clock was set back: what was planned while it was ahead would stay there, perhaps for years. */
+export function planAnew(now: number): void {
+  for (const task of listTasks()) {
+    const next = nextSlotAfter(task, now)
+    if (next !== null && next < (task.nextRunAtMs ?? 0)) updateTask(task.id, { nextRunAtMs: next })
   }
 }
 
