@@ -144,8 +144,12 @@ export interface ScheduleInboxItem {
   createdAtMs: number
 }
 
-/** With what its run has cost, while that run is stored. */
-export type ListedInboxItem = ScheduleInboxItem & { creditsUsed: number | null }
+export interface ListedInboxItem extends ScheduleInboxItem {
+  /** What its run has cost, while that run is stored. */
+  creditsUsed: number | null
+  /** What the user has done with the changes that it reports; null while they wait, and where there are none. */
+  settledAs: 'applied' | 'discarded' | null
+}
 
 export interface ScheduleStatus {
   ready: boolean

@@ -172,6 +172,8 @@ export const scheduleTexts = {
   'schedules.outcome.interrupted': ['被中断', 'Interrupted'],
   'schedules.outcome.failed': ['失败', 'Failed'],
   'schedules.outcome.pending_change': ['待审改动', 'Changes to review'],
+  'schedules.outcome.applied': ['已应用', 'Applied'],
+  'schedules.outcome.discarded': ['已丢弃', 'Discarded'],
   'schedules.outcome.budget_warning': ['预算预警', 'Budget notice'],
 
   'schedules.inbox': ['收件箱', 'Inbox'],

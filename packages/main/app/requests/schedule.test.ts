@@ -96,6 +96,10 @@ test('a writing run changes only its copy; applying writes what the user has not
   })
   expect([read('Blink/Blink.ino'), read('Blink/notes.md')]).toEqual(['int pin = 3;\n', 'mine\n'])
   expect(await ask('schedule:discardPatch', { runId })).toMatchObject({ ok: false })
+  expect(await inbox()).toMatchObject([
+    { kind: 'found', settledAs: null },
+    { kind: 'pending_change', settledAs: 'applied' },
+  ])
 })
 
 test.each<[string, (home: string) => unknown]>([

@@ -9,7 +9,7 @@ import { changeTask, createUserTask, planOf, removeTask, switchTask } from './ed
 import { realNextRunAtMs } from './loop/slots.ts'
 import { applyPatch, archiveItem, discardPatch, readPatch } from './reviewPatch.ts'
 import { currentScheduler, scheduleStatus, whyTaskWaits } from './scheduleService.ts'
-import { listInbox, markInboxRead } from './store/inbox.ts'
+import { listInbox, markInboxRead, settledAs } from './store/inbox.ts'
 import { getRun, lastRunOf, listRuns } from './store/runs.ts'
 import { listTasks } from './store/tasks.ts'
 
@@ -50,6 +50,7 @@ export const scheduleHandlers = {
     listInbox(includeArchived).map((item) => ({
       ...item,
       creditsUsed: getRun(item.runId)?.creditsUsed ?? null,
+      settledAs: settledAs(item),
     })),
   'schedule:markInboxRead': ({ id }) => changing(() => markInboxRead(id)),
   'schedule:archiveInbox': ({ id }) => changing(() => archiveItem(id)),

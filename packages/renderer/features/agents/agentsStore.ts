@@ -12,7 +12,7 @@ export interface AgentsState {
   currentRun?: ForegroundRun
   backgroundRuns: AgentRunRecord[]
   scheduleStatus?: ScheduleStatus
-  /** Absent until the scheduler has been asked. */
+  /** Without those whose changes the user has dealt with. Absent until the scheduler has been asked. */
   notices?: ScheduleInboxItem[]
 }
 
@@ -30,11 +30,12 @@ export async function refreshBackgroundRuns(): Promise<void> {
 export async function refreshScheduleSummary(): Promise<void> {
   const mine = ++latestSchedule
   const { schedule } = roreruzOZI
-  const [scheduleStatus, notices] = await Promise.all([
+  const [scheduleStatus, notices = []] = await Promise.all([
     schedule.status().catch(ignoreFailure),
     schedule.listInbox().catch(ignoreFailure),
   ])
-  if (mine === latestSchedule) agentsStore.setState({ scheduleStatus, notices: notices ?? [] })
+  if (mine === latestSchedule)
+    agentsStore.setState({ scheduleStatus, notices: notices.filter(({ settledAs }) => !settledAs) })
 }
 
 export function agentCounters({

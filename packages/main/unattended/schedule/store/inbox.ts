@@ -1,5 +1,5 @@
 /** What runs report to the user. An item whose patch waits is the only way to that patch: it is never dropped. */
-import type { ScheduleInboxItem } from '@larkspan/core/schedule/records.ts'
+import type { ListedInboxItem, ScheduleInboxItem } from '@larkspan/core/schedule/records.ts'
 import { change, insert, rows, scalar, update } from './database.ts'
 import { selectFrom } from './schema.ts'
 
@@ -32,6 +32,13 @@ export function markInboxRead(id: string): void {
 
 export const isWayToPatch = (id: string): boolean =>
   scalar(`SELECT 1 FROM schedule_inbox WHERE id = ? AND ${PATCH_WAITS}`, id) !== undefined
+
+/** Whatever is settled leaves a notice of its own behind, by whose kind the two are told apart. */
+export function settledAs({ id, runId, kind }: ScheduleInboxItem): ListedInboxItem['settledAs'] {
+  if (kind !== 'pending_change' || isWayToPatch(id)) return null
+  const isDiscarded = scalar("SELECT 1 FROM schedule_inbox WHERE run_id = ? AND kind = 'no_finding'", runId)
+  return isDiscarded ? 'discarded' : 'applied'
+}
 
 export function archiveInbox(id: string): void {
   update('schedule_inbox', id, { archivedAtMs: Date.now() })

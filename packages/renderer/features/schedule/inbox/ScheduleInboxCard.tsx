@@ -14,7 +14,10 @@ import { archiveItem, openSessionOf } from '../scheduleActions.ts'
 import { resultOf, scheduleStore } from '../scheduleStore.ts'
 import { ChangeReview } from './ChangeReview.tsx'
 
-const OUTCOMES: Record<InboxKind, { tone?: Tone; needsAction?: true }> = {
+const OUTCOMES: Record<
+  InboxKind | NonNullable<ListedInboxItem['settledAs']>,
+  { tone?: Tone; needsAction?: true }
+> = {
   found: { tone: 'success' },
   no_finding: {},
   blocked_needs_approval: { tone: 'error', needsAction: true },
@@ -23,6 +26,8 @@ const OUTCOMES: Record<InboxKind, { tone?: Tone; needsAction?: true }> = {
   interrupted: { tone: 'warning', needsAction: true },
   failed: { tone: 'error', needsAction: true },
   pending_change: { tone: 'warning' },
+  applied: { tone: 'success' },
+  discarded: {},
   budget_warning: {},
 }
 
@@ -39,8 +44,9 @@ export const ScheduleInboxCard = memo((props: CardProps) => {
   const taskName = scheduleStore(
     ({ tasks }) => tasks?.find(({ id }) => id === item.taskId)?.name ?? item.taskId,
   )
-  const isKnown = item.kind in OUTCOMES
-  const { tone, needsAction } = isKnown ? OUTCOMES[item.kind] : OUTCOMES.no_finding
+  const outcome = item.settledAs ?? item.kind
+  const isKnown = outcome in OUTCOMES
+  const { tone, needsAction } = isKnown ? OUTCOMES[outcome] : OUTCOMES.no_finding
   const hasChanges = item.kind === 'pending_change'
 
   return (
@@ -49,11 +55,11 @@ export const ScheduleInboxCard = memo((props: CardProps) => {
         'ui-card inbox-card ui-stack',
         !item.readAtMs && 'is-unread',
         needsAction && 'needs-action',
-        hasChanges && 'has-changes',
+        hasChanges && !item.settledAs && 'has-changes',
       )}
     >
       <div className="inbox-card__head">
-        <Badge tone={tone}>{isKnown ? t(`schedules.outcome.${item.kind}`) : item.kind}</Badge>
+        <Badge tone={tone}>{isKnown ? t(`schedules.outcome.${outcome}`) : outcome}</Badge>
         {needsAction && <b className="ui-note ui-tone--error">{t('schedules.inbox.needsAction')}</b>}
         {item.stale === 1 && <Badge tone="warning">{t('schedules.inbox.catchUp')}</Badge>}
         {!item.readAtMs && <span className="ui-dot ui-tone--accent" />}
