@@ -1,7 +1,7 @@
-import { readFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { openDatabase } from './database.ts'
+import { openDatabase, openOrBeginAnew } from './database.ts'
 import { tempFolder } from './testing/tempFolder.ts'
 
 test('nothing of a deleted text stays on the disk', () => {
@@ -11,4 +11,16 @@ test('nothing of a deleted text stays on the disk', () => {
   database.exec('DELETE FROM chats')
   database.close()
   expect(readFileSync(path, 'latin1')).not.toContain('password')
+})
+
+test('damage inside a file is found before anything is looked up there', () => {
+  const path = join(tempFolder(), 'tasks.db')
+  const schema = 'CREATE TABLE IF NOT EXISTS tasks (prompt TEXT)'
+  openDatabase(path, schema).close()
+  expect(openOrBeginAnew(path, schema).backup).toBeUndefined()
+  const firstPage = readFileSync(path).subarray(0, 4096)
+  writeFileSync(path, Buffer.concat([firstPage, Buffer.alloc(4096, 'n')]))
+  const { database, backup } = openOrBeginAnew(path, schema)
+  database.exec("INSERT INTO tasks VALUES ('Look.')")
+  expect(readFileSync(backup!).subarray(0, 4096)).toEqual(firstPage)
 })

@@ -5,6 +5,7 @@ import { withBudget } from '@larkspan/system/withBudget.ts'
 import { isUserTurnRunning } from '../../agent/chat/withSessionTurn.ts'
 import { desktop } from '../../base/desktop.ts'
 import { sendToPage } from '../../base/events.ts'
+import { say } from '../../base/say.ts'
 import { getExtra, setExtra } from '../../base/settings/store.ts'
 import { onEditorSave } from '../../workspace/project/onEditorSave.ts'
 import { addProjectWatcherListener } from '../../workspace/project/watcher.ts'
@@ -21,7 +22,7 @@ import {
   scheduleStoreNotReadyReason,
   scheduleStoreReady,
 } from './store/database.ts'
-import { pruneInbox, unreadInboxCount } from './store/inbox.ts'
+import { addInbox, pruneInbox, unreadInboxCount } from './store/inbox.ts'
 import { countPendingPatches, pruneRuns } from './store/runs.ts'
 import { countEnabledTasks } from './store/tasks.ts'
 
@@ -38,7 +39,8 @@ export const currentScheduler = (): Scheduler | undefined => service?.scheduler
 
 /** With a store that does not open, the rest of the program goes on without. */
 export function initScheduledTasks(userDataDir: string): void {
-  initScheduleStore(userDataDir)
+  const backup = initScheduleStore(userDataDir)
+  if (backup) reportLostTasks(backup)
   if (service || !scheduleStoreReady()) return
   deleteRunSessions(pruneRuns(Date.now() - KEPT_MS))
   pruneInbox(Date.now() - KEPT_MS)
@@ -66,6 +68,11 @@ export function initScheduledTasks(userDataDir: string): void {
     ],
   }
   refresh()
+}
+
+function reportLostTasks(backup: string): void {
+  const [title, body] = [say('schedule.inbox.tasksLost'), say('schedule.inbox.tasksLostBody', { backup })]
+  addInbox({ runId: '', taskId: '', kind: 'failed', title, body })
 }
 
 /** Gives the run in flight a moment to hand in its changes and to remove its copy. */

@@ -1,8 +1,7 @@
 /** What the two indexes share: a file that can be built again, and the words of a search as SQL takes them. */
-import { existsSync, renameSync } from 'node:fs'
 import type { DatabaseSync } from 'node:sqlite'
 import { errorText } from '@larkspan/core/result.ts'
-import { openDatabase } from '@larkspan/system/database.ts'
+import { openDatabase, setDatabaseAside } from '@larkspan/system/database.ts'
 
 /** The full-text tables know sequences of three characters, and nothing shorter. */
 const TRIGRAM = 3
@@ -14,9 +13,7 @@ export function openIndex(path: string, schema: string): DatabaseSync {
     database = openDatabase(path, schema)
   } catch (error) {
     console.warn(`[indexer] ${path} 无法打开，重建:`, errorText(error))
-    for (const suffix of ['', '-wal', '-shm']) {
-      if (existsSync(path + suffix)) renameSync(path + suffix, `${path}.corrupt${suffix}`)
-    }
+    setDatabaseAside(path, `${path}.corrupt`)
     database = openDatabase(path, schema)
   }
   // No wait for the disk after each file: a power cut may cost the last rows, but never the database.

@@ -1,12 +1,12 @@
 /**
  * The one connection to `schedule.db`. While it is closed, and when a statement fails, reads find nothing and writes
- * change nothing; only a transaction throws. A damaged file is neither repaired nor set aside: it holds the user's tasks.
+ * change nothing; only a transaction throws.
  */
 
 import { join } from 'node:path'
 import type { DatabaseSync, SQLInputValue, StatementSync } from 'node:sqlite'
 import { errorText } from '@larkspan/core/result.ts'
-import { inTransaction, openDatabase } from '@larkspan/system/database.ts'
+import { inTransaction, openOrBeginAnew } from '@larkspan/system/database.ts'
 import { say } from '../../../base/say.ts'
 import { timeId } from '../../timeId.ts'
 import { addLaterColumns, columnOf, findSchemaFault, SCHEMA, type Table } from './schema.ts'
@@ -21,18 +21,22 @@ const statements = new Map<string, StatementSync>()
 export const scheduleStoreReady = (): boolean => database !== undefined
 export const scheduleStoreNotReadyReason = (): string => notReadyReason ?? say('scheduleStore.notStarted')
 
-export function initScheduleStore(userDataDir: string): void {
-  if (database) return
+/** Answers where the tasks lie that were lost to a damaged file, if there was one. */
+export function initScheduleStore(userDataDir: string): string | undefined {
+  if (database) return undefined
   try {
-    database = openDatabase(join(userDataDir, 'schedule.db'), SCHEMA)
+    const opened = openOrBeginAnew(join(userDataDir, 'schedule.db'), SCHEMA)
+    database = opened.database
     addLaterColumns(database)
     const fault = findSchemaFault(database)
     if (fault) throw new Error(say('scheduleStore.faulty', { fault }))
     notReadyReason = ''
+    return opened.backup
   } catch (error) {
     closeScheduleStore()
     notReadyReason = errorText(error)
     console.error('[schedule-store] 打开失败（定时任务禁用）:', notReadyReason)
+    return undefined
   }
 }
 

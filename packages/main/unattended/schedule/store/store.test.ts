@@ -40,12 +40,12 @@ test('a file whose index would hold the slot of a suspended run stays closed', (
   expect(listTasks()).toEqual([])
 })
 
-test('a damaged file is left as it is, and takes no task', () => {
+test('a damaged file is set aside, and a new one takes tasks', () => {
   const garbage = 'no database '.repeat(100)
-  const folder = tempFolder({ 'schedule.db': garbage })
-  initScheduleStore(folder)
-  expect(addTask).toThrow('not a database')
-  expect(readFileSync(join(folder, 'schedule.db'), 'utf8')).toBe(garbage)
+  const backup = initScheduleStore(tempFolder({ 'schedule.db': garbage }))
+  addTask()
+  expect(listTasks()).toHaveLength(1)
+  expect(readFileSync(backup!, 'utf8')).toBe(garbage)
 })
 
 test('age and surplus remove runs and items, but never the way to a patch that waits', () => {
