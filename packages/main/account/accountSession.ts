@@ -13,7 +13,7 @@ const SESSION_ENDED = ['UNAUTHORIZED', 'SESSION_EXPIRED']
 type ProfileAnswer = { user: AccountProfile } | AccountFailure
 
 /** The question to the service whether it still knows the saved token. */
-let sessionCheck: Promise<void> | undefined
+let sessionCheck: Promise<unknown> | undefined
 
 /** Empty when nobody is signed in, or no service is set. */
 export const getAccountToken = (): string => (accountBase() ? getExtra('accountToken') : '')
@@ -37,10 +37,7 @@ export function takeSignIn(answer: AccountApiResult): SignInAnswer {
 export function restoreSession(): SignInAnswer {
   const token = getAccountToken()
   if (!token) return { error: say('account.noSavedSession'), code: 'SIGNED_OUT' }
-  sessionCheck = fetchProfile().then((answer) => {
-    const hasEnded = 'error' in answer && SESSION_ENDED.includes(answer.code ?? '')
-    if (hasEnded && getAccountToken() === token) store('', undefined)
-  })
+  sessionCheck = fetchProfile()
   return { ok: true, user: getExtra('accountUser') ?? {} }
 }
 
@@ -50,16 +47,24 @@ export async function refreshProfile(): Promise<ProfileAnswer> {
   return fetchProfile()
 }
 
+/** Gives up a session that the service has ended. */
 async function fetchProfile(): Promise<ProfileAnswer> {
   const token = getAccountToken()
-  if (!token) return { error: say('account.signedOut'), code: 'SIGNED_OUT' }
+  if (!token) return signedOut()
   const answer = await accountApi('/user/profile', { token })
-  if (!answer.ok) return failureOf(answer)
-  const user = profileIn(answer.data)
   // Meanwhile the user may have signed out, or in as somebody else.
-  if (getAccountToken() === token) setExtra('accountUser', user)
-  return { user }
+  const isCurrent = getAccountToken() === token
+  if (answer.ok) {
+    const user = profileIn(answer.data)
+    if (isCurrent) setExtra('accountUser', user)
+    return { user }
+  }
+  if (!isCurrent || !SESSION_ENDED.includes(answer.code ?? '')) return failureOf(answer)
+  store('', undefined)
+  return signedOut()
 }
+
+const signedOut = (): AccountFailure => ({ error: say('account.signedOut'), code: 'SIGNED_OUT' })
 
 /** Takes effect at once, whether or not the service can be told. */
 export function signOut(): void {

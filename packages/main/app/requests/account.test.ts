@@ -42,6 +42,16 @@ test('a saved session outlasts a service that is away, and ends when the service
   expect(getAccountToken()).toBe('')
 })
 
+test('a session that the service ends while the program runs is given up', async () => {
+  pageAt()
+  const { signIn, users } = await accountService()
+  signIn()
+  expect(await ask('auth:getProfile')).toMatchObject({ user: { email } })
+  users.endSession(getAccountToken())
+  expect(await ask('auth:getProfile')).toMatchObject({ code: 'SIGNED_OUT' })
+  expect(getAccountToken()).toBe('')
+})
+
 test.each(['', 'http://example.com/api'])(
   'with the address "%s" nothing is offered or requested',
   async (base) => {
