@@ -4,6 +4,7 @@ import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { startChat } from '../chat/startChat.ts'
 import { accessStore } from '../modelAccess/accessStore.ts'
 import { login, logout, refreshProfile, restoreSignIn } from '../modelAccess/account.ts'
+import { loadBuiltinModels } from '../modelAccess/models.ts'
 import { creditsOf } from './creditsOf.ts'
 import { sendCode, submitAuthForm } from './loginActions.ts'
 import { forgetLogin, loginStore, showForm } from './loginStore.ts'
@@ -83,6 +84,27 @@ test('a saved sign-in that has ended is noticed at the start', async () => {
   fakeCore.answer('auth:getProfile', () => ({ error: 'gone', code: 'SIGNED_OUT' }))
   await restoreSignIn()
   expect(accessStore.getState()).toMatchObject({ hasAccountService: true, accountUser: null })
+})
+
+test('the hosted models are asked for again until they come, and not brought by a late answer to who has left', async () => {
+  const offers = [[], [], [{ provider: 'a', defaultModel: '1' }]]
+  const hosted = () => accessStore.getState().builtInModels.length
+  fakeCore.answer('auth:login', () => ({ ok: true, user: { username: 'ada' } }))
+  fakeCore.answer('auth:getProfile', () => ({ user: { username: 'ada' } }))
+  fakeCore.answer('ai:getBuiltinModels', () => offers.shift())
+  await login('ada', 'p')
+  await refreshProfile()
+  expect(hosted()).toBe(0)
+  await refreshProfile()
+  expect([hosted(), offers]).toEqual([1, []])
+
+  const late = Promise.withResolvers()
+  fakeCore.answer('ai:getBuiltinModels', () => late.promise)
+  const loaded = loadBuiltinModels()
+  await logout()
+  late.resolve([{ provider: 'a', defaultModel: '1' }])
+  await loaded
+  expect(hosted()).toBe(0)
 })
 
 test('credits that are spent outside a turn show too', async () => {

@@ -15,7 +15,7 @@ import { preferences } from '../../base/state/preferences.ts'
 import { startAgent } from '../chat/turn/startAgent.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { accessStore } from '../modelAccess/accessStore.ts'
-import { type ChatModel, isCustomModel, loadBuiltinModels, useActiveModel } from '../modelAccess/models.ts'
+import { type ChatModel, isCustomModel, loadMissingModels, useActiveModel } from '../modelAccess/models.ts'
 
 const MODES = ['default', 'plan', 'write'] as const
 const MAX_MODELS_WITHOUT_SEARCH = 8
@@ -53,7 +53,7 @@ export function StartBackgroundAgentDialog({ open, onClose, onStarted }: StartDi
     if (!open) return
     setError('')
     chooseProject(undefined)
-    if (accessStore.getState().builtInModels.length === 0) void loadBuiltinModels()
+    void loadMissingModels()
     roreruzOZI.project.getRecent().then(setRecent, ignoreFailure)
   }, [open])
 

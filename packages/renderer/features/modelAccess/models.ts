@@ -58,9 +58,11 @@ export async function loadProviders(): Promise<void> {
 
 /** Never fails. A chosen model that is no longer offered gives way to its provider's default. */
 export async function loadBuiltinModels(): Promise<void> {
+  const wasSignedIn = accessStore.getState().accountUser !== null
   const offers = (await roreruzOZI.ai.getBuiltinModels().catch(ignoreFailure)) ?? []
   const builtInModels = offers.flatMap(modelsOf)
-  if (builtInModels.length === 0) return
+  const hasLeft = wasSignedIn && accessStore.getState().accountUser === null
+  if (builtInModels.length === 0 || hasLeft) return
   accessStore.setState({ builtInModels })
   if (activeModel()) return
 
@@ -69,6 +71,11 @@ export async function loadBuiltinModels(): Promise<void> {
   )
   const successor = former && findModel(`${former.provider}-${former.defaultModel}`)
   setActiveModelId((successor ?? findModel(DEFAULT_MODEL_ID) ?? builtInModels[0]!).id)
+}
+
+/** Asks again for a list that has never come. */
+export async function loadMissingModels(): Promise<void> {
+  if (accessStore.getState().builtInModels.length === 0) await loadBuiltinModels()
 }
 
 function modelsOf({

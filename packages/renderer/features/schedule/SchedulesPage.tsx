@@ -6,8 +6,7 @@ import { Button } from '../../base/kit/Button.tsx'
 import { Card } from '../../base/kit/Card.tsx'
 import { LinkButton } from '../../base/kit/LinkButton.tsx'
 import { Note } from '../../base/kit/Note.tsx'
-import { accessStore } from '../modelAccess/accessStore.ts'
-import { loadBuiltinModels } from '../modelAccess/models.ts'
+import { loadMissingModels } from '../modelAccess/models.ts'
 import { EgressCard } from './EgressCard.tsx'
 import { ScheduleTaskEditor } from './editor/ScheduleTaskEditor.tsx'
 import { openEditor } from './editor/saveTask.ts'
@@ -31,9 +30,7 @@ export function SchedulesPage() {
   const inboxHeading = useRef<HTMLElement>(null)
 
   useEffect(followSchedules, [])
-  useEffect(() => {
-    if (accessStore.getState().builtInModels.length === 0) void loadBuiltinModels()
-  }, [])
+  useEffect(() => void loadMissingModels(), [])
 
   function showInbox() {
     setInboxOpen(true)

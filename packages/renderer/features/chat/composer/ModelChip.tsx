@@ -6,7 +6,12 @@ import { preferences } from '../../../base/state/preferences.ts'
 import { uiStore } from '../../../base/state/uiStore.ts'
 import { accessStore } from '../../modelAccess/accessStore.ts'
 import { formatCreditsPrecise } from '../../modelAccess/formatFigures.ts'
-import { type ChatModel, setActiveModelId, useActiveModel } from '../../modelAccess/models.ts'
+import {
+  type ChatModel,
+  loadMissingModels,
+  setActiveModelId,
+  useActiveModel,
+} from '../../modelAccess/models.ts'
 import { ProviderAvatar } from '../../modelAccess/ProviderAvatar.tsx'
 import { Choice, Popover } from './Popover.tsx'
 
@@ -32,6 +37,7 @@ export function ModelChip({ children }: { children?: ReactNode }) {
   return (
     <Popover
       label={t('ai.model.select')}
+      onOpen={loadMissingModels}
       button={{
         title: t('ai.model.select'),
         icon: active && <ProviderAvatar provider={active.provider} />,
