@@ -589,6 +589,21 @@ test('a sign-in and a sign-out each begin a new conversation', async () => {
   }
 })
 
+test('the chat and what is typed wait for who signs in to go on, and for nobody else', async () => {
+  fakeCore.answer('auth:login', ({ username }) => ({ ok: true, user: { username } }))
+  fakeCore.answer('auth:getProfile', () => ({ error: 'expired', code: 'SIGNED_OUT' }))
+  for (const [who, typed, found] of [
+    ['ada', 'half', ['a', 'A', 'half']],
+    ['ada', '', ['a', 'A', 'a', 'A', '']],
+    ['bob', 'half', ['']],
+  ] as const) {
+    await talk('a')
+    noteTypedText(typed)
+    await login(who, 'p')
+    expect([...chat(), composerStore.getState().text]).toEqual(found)
+  }
+})
+
 test('a conversation whose last turn ended with the program says so, and can undo it', async () => {
   const reply = { id: '2', role: 'assistant', content: 'Half', startedAt: 1 }
   fakeCore.answer('ai:loadSession', ({ sessionId }) => ({

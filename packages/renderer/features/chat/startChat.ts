@@ -8,7 +8,7 @@ import { cancelDictation } from '../voice/voiceStore.ts'
 import { followAgentMode } from './agentModes.ts'
 import { aiStore, onConversationSwitch } from './aiStore.ts'
 import { autoSaveSession } from './autoSaveSession.ts'
-import { composerStore, endEditing, forgetDraft } from './composer/composerStore.ts'
+import { canSend, composerStore, endEditing, forgetDraft } from './composer/composerStore.ts'
 import { followAgentFiles } from './followAgentFiles.ts'
 import { newChat } from './sessions.ts'
 import { notePlan } from './turn/decisions.ts'
@@ -27,7 +27,10 @@ export function startChat(): () => void {
     followAgentFiles(),
     followAccountService(),
     followLastChanges(),
-    onUserSwitch(newChat),
+    // Who signs in to send what they have written finds it, and the chat that it is for.
+    onUserSwitch((isSomebodyElse) => {
+      if (isSomebodyElse || !canSend(composerStore.getState())) newChat()
+    }),
     onConversationSwitch(resetTurnStore),
     // What is written before the first message belongs to no conversation yet, and outlasts a sign-in.
     onConversationSwitch(({ currentSessionId }) => currentSessionId && forgetDraft()),
