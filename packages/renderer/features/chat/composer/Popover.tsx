@@ -52,7 +52,8 @@ function Floating({
   useLayoutEffect(() => {
     const { style, offsetWidth, offsetHeight } = box.current!
     style.left = `${clamp(anchor.right - offsetWidth, MARGIN, innerWidth - offsetWidth - MARGIN)}px`
-    style.top = `${Math.max(MARGIN, anchor.top - offsetHeight - MARGIN)}px`
+    // Held at its foot, since it may grow while it is open.
+    style.bottom = `${innerHeight - Math.max(anchor.top, offsetHeight + 2 * MARGIN) + MARGIN}px`
   }, [anchor])
   return createPortal(
     <>
