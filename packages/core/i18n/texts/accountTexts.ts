@@ -63,6 +63,7 @@ export const accountTexts = {
   'ai.auth.newPassword': ['新密码', 'New password'],
   'ai.auth.newPasswordPlaceholder': ['至少6位', 'At least 6 characters'],
   'ai.auth.next': ['下一步', 'Next'],
+  'ai.auth.ownKey': ['改用自带 Key 的模型', 'Use a model with a key of your own'],
   'ai.auth.password': ['密码', 'Password'],
   'ai.auth.passwordPlaceholder': ['输入密码', 'Enter your password'],
   'ai.auth.privacy': ['《隐私政策》', 'Privacy Policy'],

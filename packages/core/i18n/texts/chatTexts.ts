@@ -56,6 +56,11 @@ export const chatTexts = {
     '请先添加一个模型，你的消息已保留在输入框中',
     'Add a model first. Your message stays in the composer.',
   ],
+  'ai.model.signInFirst': ['请先登录账号，你写的内容会保留', 'Sign in first. What you have written stays.'],
+  'ai.model.notLoaded': [
+    '账号的模型列表还没有取到，正在重新获取。请稍后再发送，你写的内容会保留。',
+    'Your account’s models have not arrived yet and are being asked for again. Send once more in a moment: what you have written stays.',
+  ],
   'ai.model.account': ['账号', 'Account'],
 
   'ai.thinking.fast': ['快速', 'Fast'],

@@ -9,9 +9,9 @@ import { Menu, type MenuItem } from '../../base/kit/Menu.tsx'
 import { Progress } from '../../base/kit/Progress.tsx'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { accessStore } from '../modelAccess/accessStore.ts'
-import { refreshProfile } from '../modelAccess/account.ts'
+import { openSignIn, refreshProfile } from '../modelAccess/account.ts'
 import { formatCredits } from '../modelAccess/formatFigures.ts'
-import { openAccountPage, openSignIn, signOut } from './accountActions.ts'
+import { openAccountPage, signOut } from './accountActions.ts'
 import { creditsOf } from './creditsOf.ts'
 
 const REFRESH_MS = 60_000

@@ -26,6 +26,11 @@ const FORMS: Record<LoginForm, ComponentType> = {
 
 const close = () => accessStore.setState({ signInOpen: false })
 
+function toOwnKey(): void {
+  close()
+  uiStore.getState().openSettings('models')
+}
+
 export function LoginScreen() {
   const t = useText()
   const form = loginStore((state) => state.form)
@@ -58,6 +63,7 @@ export function LoginScreen() {
           />
         )}
         <Form />
+        {form === 'login' && <LinkButton onClick={toOwnKey}>{t('ai.auth.ownKey')}</LinkButton>}
         {isResetting && <LinkButton onClick={() => showForm('login')}>{t('ai.auth.backToLogin')}</LinkButton>}
       </form>
       <IconButton size="sm" label={t('common.close')} icon={<X />} onClick={close} />

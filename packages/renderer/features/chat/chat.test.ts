@@ -11,6 +11,7 @@ import { preferences } from '../../base/state/preferences.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { editorStore } from '../editor/editorStore.ts'
+import { accessStore } from '../modelAccess/accessStore.ts'
 import { login, logout } from '../modelAccess/account.ts'
 import { loadBuiltinModels } from '../modelAccess/models.ts'
 import { skillsStore } from '../skills/skillsStore.ts'
@@ -85,15 +86,30 @@ async function talk(...requests: string[]) {
   }
 }
 
-test('without a model the text stays, and the settings open', async () => {
-  preferences.setState({ customModels: [] })
-  await send('a')
-  expect([composerStore.getState().text, uiStore.getState().settingsInitialTab, chat()]).toEqual([
-    'a',
-    'models',
-    [],
-  ])
-})
+test.each<[where: string, access: object, led: object]>([
+  ['without an account service', {}, { settings: 'models' }],
+  ['signed out', { hasAccountService: true }, { signInOpen: true }],
+  ['without an answer of the service', { hasAccountService: true, accountUser: {} }, { asked: 1 }],
+])(
+  '%s and without a model the text and the last answer stay, and the user is led to one',
+  async (_, access, led) => {
+    await talk('old')
+    preferences.setState({ customModels: [] })
+    uiStore.setState({ settingsOpen: false, settingsInitialTab: '' })
+    accessStore.setState({ ...accessStore.getInitialState(), ...access })
+    for (const leave of [() => send('a'), retryLastMessage]) {
+      fakeCore.requests.length = 0
+      await leave()
+      expect({
+        settings: uiStore.getState().settingsInitialTab,
+        signInOpen: accessStore.getState().signInOpen,
+        asked: sent('ai:getBuiltinModels').length,
+      }).toEqual({ settings: '', signInOpen: false, asked: 0, ...led })
+    }
+    expect([composerStore.getState().text, chat()]).toEqual(['a', ['old', 'OLD']])
+    accessStore.setState(accessStore.getInitialState())
+  },
+)
 
 test('ten messages wait their turn, the eleventh stays in the composer, and Stop drops them', async () => {
   for (let n = 0; n <= 11; n++) await send(`m${n}`)

@@ -2,6 +2,7 @@
 import type { AccountProfile, CodeRequest, SignInAnswer } from '@larkspan/core/types/account.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
+import { uiStore } from '../../base/state/uiStore.ts'
 import { accessStore } from './accessStore.ts'
 import { loadBuiltinModels, loadMissingModels } from './models.ts'
 
@@ -30,6 +31,12 @@ export const login: typeof auth.login = (...given) => auth.login(...given).then(
 export const verifyLogin: typeof auth.verifyLogin = (...given) =>
   auth.verifyLogin(...given).then(enterIfSignedIn)
 export const register: typeof auth.register = (...given) => auth.register(...given).then(enterIfSignedIn)
+
+/** The screen stands in the chat's place, and gives it back by itself. */
+export function openSignIn(): void {
+  uiStore.getState().setSettingsOpen(false)
+  accessStore.setState({ signInOpen: true })
+}
 
 /** When the core process fails, this does too and nothing changes. */
 export async function logout(): Promise<void> {

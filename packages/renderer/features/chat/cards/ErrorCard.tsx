@@ -9,13 +9,23 @@ import { DecisionCard } from './DecisionCard.tsx'
 interface ErrorCardProps {
   error: TurnError
   canUndo: boolean
+  /** Until then a retry would fail again. */
+  needsSignIn: boolean
   onRetry(): void
   onReview(): void
   onUndo(): void
   onDismiss(): void
 }
 
-export function ErrorCard({ error, canUndo, onRetry, onReview, onUndo, onDismiss }: ErrorCardProps) {
+export function ErrorCard({
+  error,
+  canUndo,
+  needsSignIn,
+  onRetry,
+  onReview,
+  onUndo,
+  onDismiss,
+}: ErrorCardProps) {
   const t = useText()
   return (
     <DecisionCard
@@ -31,7 +41,7 @@ export function ErrorCard({ error, canUndo, onRetry, onReview, onUndo, onDismiss
       footer={
         <div className="decision__buttons">
           <Button variant="primary" onClick={onRetry}>
-            {t('ai.error.retry')}
+            {t(needsSignIn ? 'ai.user.signIn' : 'ai.error.retry')}
           </Button>
           <Button onClick={onReview}>{t('ai.error.review')}</Button>
           <Button disabled={!canUndo} onClick={onUndo}>

@@ -2,6 +2,7 @@
 import { useText } from '../../../base/i18n/text.ts'
 import { useNow } from '../../../base/kit/useNow.ts'
 import { uiStore } from '../../../base/state/uiStore.ts'
+import { useNeedsSignIn } from '../../modelAccess/requireModel.ts'
 import { aiStore } from '../aiStore.ts'
 import { ChatLine } from '../ChatLine.tsx'
 import {
@@ -37,6 +38,7 @@ export function TurnCards() {
     running,
   } = turnStore()
   const sessionId = aiStore((state) => state.currentSessionId)
+  const needsSignIn = useNeedsSignIn()
   const canUndo = aiStore((state) => state.undoStack.length > 0)
   return (
     <div className="chat__column turn-cards">
@@ -71,6 +73,7 @@ export function TurnCards() {
         <ErrorCard
           error={error}
           canUndo={canUndo}
+          needsSignIn={needsSignIn}
           onRetry={retryLastMessage}
           onReview={() => uiStore.getState().setLeftPanelTab('git')}
           onUndo={() => undoTurn()}

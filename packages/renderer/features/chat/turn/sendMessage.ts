@@ -13,6 +13,7 @@ import { uiStore } from '../../../base/state/uiStore.ts'
 import { editorStore, hasEdits } from '../../editor/editorStore.ts'
 import { refreshProfile } from '../../modelAccess/account.ts'
 import { activeModel, isCustomModel } from '../../modelAccess/models.ts'
+import { requireModel } from '../../modelAccess/requireModel.ts'
 import { activeStage } from '../../product/productStore.ts'
 import { playCompletionSound } from '../../sound/playCompletionSound.ts'
 import { aiStore, changeMessages, ensureSessionId, NO_STEPS } from '../aiStore.ts'
@@ -37,10 +38,8 @@ export function sendMessage(): void {
   const draft = { text, skillIds, attachments }
   const { queue, isInterrupted } = turnStore.getState()
   if (!canSend(draft)) return
-  if (!activeModel()) {
-    showToast(t('ai.model.setUpFirst'))
-    uiStore.getState().openSettings('models')
-  } else if (editedMessageId) {
+  if (!requireModel()) return
+  if (editedMessageId) {
     clearComposer()
     void sendInPlaceOf(editedMessageId, userMessageOf(draft))
   } else if (queue.length < MAX_QUEUED) {
