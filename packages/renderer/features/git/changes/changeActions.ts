@@ -5,9 +5,9 @@ import { t } from '../../../base/i18n/text.ts'
 import { askToConfirm } from '../../../base/kit/askToConfirm.ts'
 import { readLastChanges } from '../../chat/turn/lastChanges.ts'
 import { formatCredits } from '../../modelAccess/formatFigures.ts'
+import { resolveCommitModel } from '../../modelAccess/resolveCommitModel.ts'
 import { answerOf, gitStore, type Update, whileInThisFolder } from '../gitStore.ts'
 import { closeDiff, loadDiff, refresh, refreshRemote } from '../refresh.ts'
-import { resolveCommitModel } from '../resolveCommitModel.ts'
 
 /** `work` answers why it has failed, if it has. */
 export async function changeRepo(work: (update: Update) => Promise<string | undefined>): Promise<void> {

@@ -3,7 +3,7 @@ import { errorText, type Result } from '@larkspan/core/result.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { preferences } from '../../base/state/preferences.ts'
-import { activeModel, isCustomModel } from '../modelAccess/models.ts'
+import { activeModel, isCustomModel } from './models.ts'
 
 /** The chat's model, for a commit message or a merge. One on the user's own key becomes the core's provider instead. */
 export async function resolveCommitModel(): Promise<Result<{ ref?: ModelRef }>> {
