@@ -3,6 +3,7 @@ import { accountProfile } from '@larkspan/core/account/accountChecks.ts'
 import { fieldsOf, firstText } from '@larkspan/core/json/jsonFields.ts'
 import type { AccountFailure, AccountProfile, SignInAnswer } from '@larkspan/core/types/account.ts'
 import { accountBase } from '../base/accountBase.ts'
+import { sendToPage } from '../base/events.ts'
 import { say } from '../base/say.ts'
 import { getExtra, setExtra } from '../base/settings/store.ts'
 import { type AccountApiResult, accountApi } from './accountApi.ts'
@@ -41,7 +42,10 @@ export function restoreSession(): SignInAnswer {
   return { ok: true, user: getExtra('accountUser') ?? {} }
 }
 
-/** Waits for the check of a restored session: this answer is how the page learns that the session has ended. */
+/**
+ * Waits for the check of a restored session: this answer is how the page learns that the session has ended. Also for
+ * whoever the service has refused: only this answer tells whether that is why.
+ */
 export async function refreshProfile(): Promise<ProfileAnswer> {
   await sessionCheck
   return fetchProfile()
@@ -61,6 +65,7 @@ async function fetchProfile(): Promise<ProfileAnswer> {
   }
   if (!isCurrent || !SESSION_ENDED.includes(answer.code ?? '')) return failureOf(answer)
   store('', undefined)
+  sendToPage('config:changed', { key: 'accountToken' })
   return signedOut()
 }
 

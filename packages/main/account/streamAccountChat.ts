@@ -12,7 +12,7 @@ import type { AIToolChatResponse, ChatMessage, StreamChunk, ToolDef } from '@lar
 import type { ThinkingLevel } from '@larkspan/core/types/provider.ts'
 import { accountBase } from '../base/accountBase.ts'
 import { say } from '../base/say.ts'
-import { getAccountToken } from './accountSession.ts'
+import { getAccountToken, refreshProfile } from './accountSession.ts'
 
 export interface AccountChat {
   providerName: string
@@ -55,6 +55,7 @@ async function send(chat: AccountChat, signal: AbortSignal): Promise<Response> {
   // With this status the engine neither repeats the call nor tries it without tools.
   if (remaining === 0) throw annotateError(say('account.noCredits'), 403)
   const { status } = response
+  if (status === 401) void refreshProfile()
   throw annotateError(firstText(error, `Server error ${status}`), status, parseRetryAfter(response))
 }
 

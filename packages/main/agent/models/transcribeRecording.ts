@@ -1,7 +1,7 @@
 /** Speech to text, by the account service or the user's own. One recording at a time: a new one ends the last. */
 import type { Transcription } from '@larkspan/core/types/speech.ts'
 import { transcribeAudio } from '@larkspan/engine/speech/transcribeAudio.ts'
-import { getAccountToken } from '../../account/accountSession.ts'
+import { getAccountToken, refreshProfile } from '../../account/accountSession.ts'
 import { accountBase } from '../../base/accountBase.ts'
 import { appLanguage, say } from '../../base/say.ts'
 import { getExtra } from '../../base/settings/store.ts'
@@ -35,6 +35,7 @@ export async function transcribeRecording(
     messageLanguage: appLanguage(),
     signal: running.signal,
   })
+  if (!result.ok && result.code === 'STT_UNAUTHORIZED' && provider === 'account') void refreshProfile()
   const outcome = result.ok ? 'ok=true' : `ok=false code=${result.code}`
   console.log(`[STT] provider=${provider} bytes=${wav.length} ms=${Date.now() - startedAt} ${outcome}`)
   return result

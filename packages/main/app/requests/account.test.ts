@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { getAccountToken } from '../../account/accountSession.ts'
+import { gitModelCompleter } from '../../agent/models/gitModelCompleter.ts'
 import { setExtra } from '../../base/settings/store.ts'
 import { accountService, ask, pageAt } from './testing/pageAt.ts'
 
@@ -42,15 +43,23 @@ test('a saved session outlasts a service that is away, and ends when the service
   expect(getAccountToken()).toBe('')
 })
 
-test('a session that the service ends while the program runs is given up', async () => {
-  pageAt()
-  const { signIn, users } = await accountService()
-  signIn()
-  expect(await ask('auth:getProfile')).toMatchObject({ user: { email } })
-  users.endSession(getAccountToken())
-  expect(await ask('auth:getProfile')).toMatchObject({ code: 'SIGNED_OUT' })
-  expect(getAccountToken()).toBe('')
-})
+test.each<[what: string, ask: () => unknown]>([
+  ['the profile', () => ask('auth:getProfile')],
+  ['a transcription', () => ask('ai:transcribe', { wav: Buffer.from('RIFF') })],
+  ['an answer', () => gitModelCompleter('', 'Hi', { provider: 'deepseek', model: 'deepseek-flash' })],
+])(
+  'a session that the service ends is given up once it refuses %s, and the page hears of it',
+  async (_, refused) => {
+    const { sent } = pageAt()
+    const { signIn, users } = await accountService()
+    signIn()
+    expect(await ask('auth:getProfile')).toMatchObject({ user: { email } })
+    users.endSession(getAccountToken())
+    await refused()
+    await vi.waitUntil(() => sent('config:changed').length > 0)
+    expect([sent('config:changed'), getAccountToken()]).toEqual([[{ key: 'accountToken' }], ''])
+  },
+)
 
 test.each(['', 'http://example.com/api'])(
   'with the address "%s" nothing is offered or requested',

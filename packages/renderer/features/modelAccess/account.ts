@@ -57,9 +57,10 @@ export async function restoreSignIn(): Promise<void> {
   await refreshProfile()
 }
 
-/** Another service knows nobody of the former one. */
+/** Another service knows nobody of the former one, and one that ends a sign-in tells only the core process. */
 export function followAccountService(): () => void {
   return roreruzOZI.config.onChanged(({ key }) => {
+    if (key === 'accountToken') void refreshProfile()
     if (key !== 'accountApiBase') return
     forgetUser()
     void restoreSignIn()
