@@ -94,3 +94,14 @@ test('a recording goes to the account’s speech service, for who is signed in',
   account.signIn()
   expect(await transcribe('RIFF')).toEqual({ ok: true, text: 'Words in en' })
 })
+
+test('a hosted model repairs a sketch', async () => {
+  const { at } = pageAt({ 'Blink/Blink.ino': 'int a = 1\n' })
+  const { signIn, models } = await accountService([{ say: '{}' }])
+  signIn()
+  const mistake = { file: 'Blink.ino', line: 1, column: 9, message: "expected ';'", category: 'error' }
+  const modelRef = { provider: 'deepseek', model: 'deepseek-flash' }
+  const fix = ask('compile:aiFix', { projectPath: at('Blink'), fqbn: 'a:b:c', errors: [mistake], modelRef })
+  expect(await fix).toMatchObject({ fixed: false, rounds: 1 })
+  expect(JSON.stringify(models.requests)).toContain("expected ';'")
+})

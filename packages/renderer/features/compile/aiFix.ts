@@ -11,6 +11,7 @@ import { preferences } from '../../base/state/preferences.ts'
 import { turnStore } from '../chat/turn/turnStore.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
 import { editorStore, whyNotSaved } from '../editor/editorStore.ts'
+import { resolveCommitModel } from '../modelAccess/resolveCommitModel.ts'
 import { isAvrGcc, toolchainStore } from '../toolchain/toolchainStore.ts'
 import { compileStore, newBuildId } from './compileStore.ts'
 
@@ -48,10 +49,8 @@ export async function runAiFix(): Promise<void> {
   const buildId = newBuildId()
   aiFixStore.setState({ fixing: buildId, fixNotice: neutral(t('aiFix.working')) })
   const isSaved = (await saveAllDirty()).failed === 0
-  const ending: AiFixResult = isSaved
-    ? await roreruzOZI.compile
-        .aiFix({ projectPath: project.path, fqbn, errors: failed?.errors ?? [], buildId })
-        .catch((error) => ({ error: errorText(error) }))
+  const ending = isSaved
+    ? await repair({ projectPath: project.path, fqbn, errors: failed?.errors ?? [], buildId })
     : {}
 
   if (aiFixStore.getState().fixing !== buildId) return
@@ -61,6 +60,14 @@ export async function runAiFix(): Promise<void> {
   lastAutoFixSignature = signatureOf(compileStore.getState().result)
   const fixNotice = isSaved ? noticeOf(ending) : neutral(whyNotSaved(t('aiFix.notSaved')))
   aiFixStore.setState({ fixing: null, fixNotice })
+}
+
+/** Never rejects. */
+async function repair(request: Parameters<typeof roreruzOZI.compile.aiFix>[0]): Promise<AiFixResult> {
+  const model = await resolveCommitModel()
+  if (!model.ok) return model
+  const answer = roreruzOZI.compile.aiFix({ ...request, modelRef: model.ref })
+  return answer.catch((error) => ({ error: errorText(error) }))
 }
 
 /** Ends the repair of a project that is left, or it would go on changing files that nobody looks at. */

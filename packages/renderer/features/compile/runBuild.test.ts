@@ -15,6 +15,7 @@ import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { type RunningTurn, turnStore } from '../chat/turn/turnStore.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
 import { editorStore, findTab } from '../editor/editorStore.ts'
+import { accessStore } from '../modelAccess/accessStore.ts'
 import { serialMonitorStore } from '../serial/serialMonitorStore.ts'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
 import { aiFixStore, runAiFix, startAutomaticAiFix } from './aiFix.ts'
@@ -40,6 +41,8 @@ const MISTAKE: CompileError = {
   message: 'no such pin',
   category: 'error',
 }
+
+const HOSTED = { id: 'deepseek-flash', provider: 'deepseek', model: 'flash', label: 'Flash' }
 
 const build = () => compileStore.getState()
 const output = () => build().outputLines.map(({ line }) => line)
@@ -368,7 +371,8 @@ describe('the automatic repair', () => {
   }
 
   beforeEach(() => {
-    preferences.setState({ autoAiFix: true })
+    preferences.setState({ autoAiFix: true, activeModelId: HOSTED.id })
+    accessStore.setState({ builtInModels: [HOSTED] })
     onTestFinished(startAutomaticAiFix())
   })
 
@@ -386,6 +390,7 @@ describe('the automatic repair', () => {
     expect([repairs(), build().result?.errors]).toEqual([1, [MISTAKE]])
     await afterRepair(compileSketch)
     expect(repairs()).toBe(2)
+    expect(fakeCore.requests.at(-1)?.input.modelRef).toEqual({ provider: 'deepseek', model: 'flash' })
   })
 
   test('ends with the project, also before it has compiled, and is no longer shown', async () => {
