@@ -58,8 +58,8 @@ export const chatTexts = {
   ],
   'ai.model.signInFirst': ['请先登录账号，你写的内容会保留', 'Sign in first. What you have written stays.'],
   'ai.model.notLoaded': [
-    '账号的模型列表还没有取到，正在重新获取。请稍后再发送，你写的内容会保留。',
-    'Your account’s models have not arrived yet and are being asked for again. Send once more in a moment: what you have written stays.',
+    '账号的模型列表还没有取到。请稍后再发送，你写的内容会保留。',
+    'Your account’s models have not arrived yet. Send again in a moment: what you have written stays.',
   ],
   'ai.model.account': ['账号', 'Account'],
 

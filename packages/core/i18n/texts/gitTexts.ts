@@ -153,6 +153,14 @@ export const gitTexts = {
     '当前选中的模型已经不可用 —— 请到 设置 → 模型 里重新选一个。',
     'The selected model is no longer available — pick another one in Settings → Models.',
   ],
+  'git.model.signedOut': [
+    '请先登录账号，或改选自带 Key 的模型。',
+    'Sign in first, or choose a model with a key of your own.',
+  ],
+  'git.model.notLoaded': [
+    '账号的模型列表还没有取到，请稍后再试。',
+    'Your account’s models have not arrived yet. Try again in a moment.',
+  ],
   'git.model.pushFailed': [
     '把自定义模型配置推给主进程失败：{msg}',
     'Failed to hand the custom model configuration to the backend: {msg}',

@@ -9,18 +9,25 @@ import { activeModel, loadMissingModels, useActiveModel } from './models.ts'
 /** Answers whether there is a model to ask. Else it leads the user to one; what they have written must stay. */
 export function requireModel(): boolean {
   if (activeModel()) return true
-  const { hasAccountService, accountUser, builtInModels } = accessStore.getState()
-  if (accountUser && builtInModels.length === 0) {
-    showToast(t('ai.model.notLoaded'))
-    void loadMissingModels()
-  } else if (hasAccountService && !accountUser) {
+  const obstacle = accountObstacle()
+  if (obstacle === 'signedOut') {
     showToast(t('ai.model.signInFirst'))
     openSignIn()
-  } else {
+  } else if (obstacle) showToast(t('ai.model.notLoaded'))
+  else {
     showToast(t('ai.model.setUpFirst'))
     uiStore.getState().openSettings('models')
   }
   return false
+}
+
+/** Why the account, if there is one, offers no model. A list that has never come is asked for again. */
+export function accountObstacle(): 'signedOut' | 'notLoaded' | undefined {
+  const { hasAccountService, accountUser, builtInModels } = accessStore.getState()
+  if (!hasAccountService || builtInModels.length > 0) return undefined
+  if (!accountUser) return 'signedOut'
+  void loadMissingModels()
+  return 'notLoaded'
 }
 
 /** Whether a sign-in is what is missing for an answer. */

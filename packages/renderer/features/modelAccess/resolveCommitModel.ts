@@ -4,15 +4,19 @@ import { roreruzOZI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { activeModel, isCustomModel } from './models.ts'
+import { accountObstacle } from './requireModel.ts'
 
-/** The chat's model, for a commit message or a merge. One on the user's own key becomes the core's provider instead. */
+/**
+ * The chat's model, for a commit message, a merge or a repair. One on the user's own key becomes the core's provider
+ * instead.
+ */
 export async function resolveCommitModel(): Promise<Result<{ ref?: ModelRef }>> {
   const chosen = activeModel()
   if (!chosen) {
-    return {
-      ok: false,
-      error: t(preferences.getState().activeModelId ? 'git.model.stale' : 'git.model.none'),
-    }
+    const obstacle = accountObstacle()
+    if (obstacle) return { ok: false, error: t(`git.model.${obstacle}`) }
+    const { activeModelId } = preferences.getState()
+    return { ok: false, error: t(activeModelId ? 'git.model.stale' : 'git.model.none') }
   }
   const { provider, model } = chosen
   if (!isCustomModel(chosen)) return { ok: true, ref: { provider, model } }
