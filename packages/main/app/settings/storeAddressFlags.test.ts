@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { getExtra, setExtra } from '../../base/settings/store.ts'
 import { storeAddressFlags } from './storeAddressFlags.ts'
 
@@ -10,3 +10,15 @@ test('an address is stored from the command line, and only a new account service
   storeAddressFlags(['--accountApiBase=https://two/api'])
   expect([getExtra('accountToken'), getExtra('accountApiBase')]).toEqual(['', 'https://two/api'])
 })
+
+test.each(['http://10.0.0.5:8080/api', 'accounts.example.com/api'])(
+  'the account service "%s" is refused aloud, and the former one stays',
+  (address) => {
+    using log = vi.spyOn(console, 'error').mockReturnValue()
+    setExtra('accountApiBase', 'https://one/api')
+    setExtra('accountToken', 'secret')
+    storeAddressFlags([`--accountApiBase=${address}`])
+    expect([getExtra('accountApiBase'), getExtra('accountToken')]).toEqual(['https://one/api', 'secret'])
+    expect(log.mock.lastCall?.[0]).toContain(address)
+  },
+)
