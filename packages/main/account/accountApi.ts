@@ -49,7 +49,8 @@ function readAnswer({ ok, status }: Response, data: unknown): AccountApiResult {
   }
 }
 
-function httpStatusMessage(status: number): string {
+/** For an answer that gives no reason of its own. */
+export function httpStatusMessage(status: number): string {
   if (status === 429) return say('account.tooOften')
   if ([502, 503, 504].includes(status)) return say('account.busy')
   return say(status >= 500 ? 'account.serverError' : 'account.requestFailed')

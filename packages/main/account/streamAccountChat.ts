@@ -7,11 +7,11 @@ import { type EventReader, readStream } from '@larkspan/ai/stream/readStream.ts'
 import { StreamedAnswer } from '@larkspan/ai/stream/StreamedAnswer.ts'
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { fieldsOf, firstText, parseJson } from '@larkspan/core/json/jsonFields.ts'
-import { errorText } from '@larkspan/core/result.ts'
 import type { AIToolChatResponse, ChatMessage, StreamChunk, ToolDef } from '@larkspan/core/types/chat.ts'
 import type { ThinkingLevel } from '@larkspan/core/types/provider.ts'
 import { accountBase } from '../base/accountBase.ts'
 import { say } from '../base/say.ts'
+import { httpStatusMessage } from './accountApi.ts'
 import { getAccountToken, refreshProfile } from './accountSession.ts'
 
 export interface AccountChat {
@@ -47,7 +47,7 @@ async function send(chat: AccountChat, signal: AbortSignal): Promise<Response> {
   }
   const headers = { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` }
   const response = await postJson(`${accountBase()}/ai/stream`, headers, body, signal).catch((cause) => {
-    throw new Error(say('account.network', { reason: errorText(cause) }), { cause })
+    throw new Error(say('account.unreachable'), { cause })
   })
   if (response.ok) return response
 
@@ -56,7 +56,7 @@ async function send(chat: AccountChat, signal: AbortSignal): Promise<Response> {
   if (remaining === 0) throw annotateError(say('account.noCredits'), 403)
   const { status } = response
   if (status === 401) void refreshProfile()
-  throw annotateError(firstText(error, `Server error ${status}`), status, parseRetryAfter(response))
+  throw annotateError(firstText(error, httpStatusMessage(status)), status, parseRetryAfter(response))
 }
 
 /** OpenAI's chunks, among which the service puts frames with the credits that the call has cost so far. */

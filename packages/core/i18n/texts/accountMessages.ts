@@ -15,7 +15,6 @@ export const accountMessages = {
     '无法连接服务器，请检查网络后重试',
     'The server cannot be reached. Check your network and try again.',
   ],
-  'account.network': ['网络错误: {reason}', 'Network error: {reason}'],
   'account.noCredits': [
     '积分不足，请前往官网充值或升级套餐',
     'Insufficient credits. Top up or upgrade your plan on the website.',
