@@ -15,7 +15,7 @@ import type { PluginManifest } from '../types/plugin.ts'
 import type {
   BackendStatus,
   InstallProgress,
-  MarketPluginEntry,
+  Market,
   PluginListItem,
   PluginSettings,
   RetryDepsResult,
@@ -63,7 +63,7 @@ export const plugins = {
   uninstall: request('plugins:uninstall', ['id', text]).gives<Done>(),
   setActive: request('plugins:setActive', ['id', text], ['active', flag]).gives<Done>(),
   /** Null when the program knows of no market. */
-  marketList: request('plugins:marketList').gives<MarketPluginEntry[] | null>(),
+  marketList: request('plugins:marketList').gives<Market | null>(),
   marketInstall: request('plugins:marketInstall', ['id', text]).gives<Result<{ plugin: PluginListItem }>>(),
   retryDeps: request('plugins:retryDeps', ['id', text]).gives<RetryDepsResult>(),
   onChanged: signal('plugins:changed'),

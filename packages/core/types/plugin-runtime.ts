@@ -35,6 +35,12 @@ export interface PluginListItem {
   builtin: boolean
 }
 
+export interface Market {
+  plugins: MarketPluginEntry[]
+  /** Why only those that came with the program are listed. */
+  error?: string
+}
+
 /** A plugin as the market lists it. A text that the market leaves out is empty. */
 export interface MarketPluginEntry
   extends Pick<PluginListItem, 'id' | 'name' | 'version' | 'description' | 'icon'> {

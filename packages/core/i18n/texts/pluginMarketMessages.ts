@@ -6,6 +6,7 @@ export const pluginMarketMessages = {
     '未配置账号服务地址，插件市场不可用',
     'There is no plugin market: no account service is set',
   ],
+  'market.unreachable': ['无法连接插件市场', 'The market cannot be reached'],
   'market.notFound': ['市场未找到插件「{id}」', 'The market has no plugin "{id}"'],
   'market.badId': [
     '非法插件 id（需小写字母/数字/连字符）',

@@ -14,7 +14,7 @@ import { getPluginSettings } from '../plugins/settings.ts'
 import { setPluginActive } from './activation.ts'
 import { changeSettings } from './changeSettings.ts'
 import { installFromDir, installFromZip, uninstallPlugin } from './install.ts'
-import { hasMarket, installPluginFromMarket, listMarketPlugins } from './market.ts'
+import { hasMarket, installPluginFromMarket, readMarket } from './market.ts'
 import { packageProblems } from './packageProblems.ts'
 import { syncPluginConnections } from './pluginPrograms.ts'
 
@@ -28,8 +28,8 @@ export const pluginHandlers = {
     attempt(async () => ({ plugin: await installChosen(path.trim()) })),
   'plugins:uninstall': ({ id }) => attempt(() => uninstallPlugin(id.trim()).then(() => ({}))),
   'plugins:marketList': async () => {
-    const offered = await listMarketPlugins()
-    return offered.length > 0 || hasMarket() ? offered : null
+    const market = await readMarket()
+    return market.plugins.length > 0 || hasMarket() ? market : null
   },
   'plugins:marketInstall': ({ id }) => installPluginFromMarket(id),
 

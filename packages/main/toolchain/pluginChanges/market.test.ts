@@ -4,7 +4,7 @@ import { setExtra } from '../../base/settings/store.ts'
 import { pluginManager } from '../plugins/manager.ts'
 import { freshProfile, manifestOf } from '../plugins/testing/freshProfile.ts'
 import { digestOf, serve, zipOf } from '../plugins/testing/packages.ts'
-import { installPluginFromMarket } from './market.ts'
+import { installPluginFromMarket, readMarket } from './market.ts'
 
 const zip = await zipOf({ 'plugin.json': JSON.stringify(manifestOf('probe')) })
 
@@ -29,6 +29,14 @@ test('a listed plugin is downloaded and installed, off', async () => {
     'install',
     'done',
   ])
+})
+
+test('a market that is away is called so, not empty', async () => {
+  freshProfile()
+  setExtra('accountApiBase', `${await serve({})}/api`)
+  const error = say('market.unreachable')
+  expect(await installPluginFromMarket('probe')).toEqual({ ok: false, error })
+  expect(await readMarket()).toMatchObject({ error })
 })
 
 test.each([

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { type Fields, fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
 import { isPluginId } from '@larkspan/core/plugins/validateManifest.ts'
 import { attempt, errorText, type Result } from '@larkspan/core/result.ts'
-import type { MarketPluginEntry, PluginListItem } from '@larkspan/core/types/plugin-runtime.ts'
+import type { Market, MarketPluginEntry, PluginListItem } from '@larkspan/core/types/plugin-runtime.ts'
 import { makeTempFolder } from '@larkspan/system/tempFolders.ts'
 import { accountBase } from '../../base/accountBase.ts'
 import { sendToPage } from '../../base/events.ts'
@@ -19,26 +19,27 @@ const DOWNLOAD_TIMEOUT_MS = 300_000
 export const hasMarket = (): boolean => accountBase() !== ''
 
 /** Without a market, or when it cannot be reached, only the program's own. */
-export async function listMarketPlugins(): Promise<MarketPluginEntry[]> {
+export async function readMarket(): Promise<Market> {
   const own = listAbsentShippedPlugins()
-  const others = (await fetchMarketPlugins()).filter(({ id }) => !own.some((entry) => entry.id === id))
-  return [...own, ...others]
+  const market = await fetchMarketPlugins()
+  if (!market.ok) return { plugins: own, error: market.error }
+  return { plugins: [...own, ...market.plugins.filter(({ id }) => !own.some((entry) => entry.id === id))] }
 }
 
-async function fetchMarketPlugins(): Promise<MarketPluginEntry[]> {
-  if (!hasMarket()) return []
+async function fetchMarketPlugins(): Promise<Result<{ plugins: MarketPluginEntry[] }>> {
+  if (!hasMarket()) return { ok: true, plugins: [] }
   try {
     const response = await fetch(`${accountBase()}/plugins`, { signal: AbortSignal.timeout(LIST_TIMEOUT_MS) })
     if (!response.ok) throw new Error(`HTTP ${response.status}`)
     const answer: unknown = await response.json()
     const { plugins, items } = fieldsOf(answer)
-    return listOf(plugins ?? items ?? answer)
+    const entries = listOf(plugins ?? items ?? answer)
       .map(fieldsOf)
       .map(readEntry)
-      .filter(({ id }) => id)
+    return { ok: true, plugins: entries.filter(({ id }) => id) }
   } catch (error) {
     console.warn('[Plugins] The market did not answer:', errorText(error))
-    return []
+    return { ok: false, error: say('market.unreachable') }
   }
 }
 
@@ -50,7 +51,9 @@ export async function installPluginFromMarket(
   if (listAbsentShippedPlugins().some((entry) => entry.id === id))
     return attempt(async () => ({ plugin: await reinstallShippedPlugin(id) }))
   if (!hasMarket()) return { ok: false, error: say('market.noAddress') }
-  const entry = (await fetchMarketPlugins()).find((each) => each.id === id)
+  const market = await fetchMarketPlugins()
+  if (!market.ok) return market
+  const entry = market.plugins.find((each) => each.id === id)
   if (!entry?.downloadUrl) return { ok: false, error: say('market.notFound', { id }) }
   if (!isPluginId(id)) return { ok: false, error: say('market.badId') }
   const url = packageUrl(entry.downloadUrl)

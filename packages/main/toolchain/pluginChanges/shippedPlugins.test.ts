@@ -59,7 +59,7 @@ test('it stays uninstalled until the user takes it back from the market, which n
   })
 
   const offered = await pluginHandlers['plugins:marketList']()
-  expect(offered).toMatchObject([{ id: ID, name: 'Arduino CLI' }])
+  expect(offered).toMatchObject({ plugins: [{ id: ID, name: 'Arduino CLI' }] })
   expect(await installPluginFromMarket(ID)).toMatchObject({ ok: true, plugin: { id: ID, active: false } })
   expect(await pluginHandlers['plugins:marketList']()).toBeNull()
   pluginManager.activate(ID)

@@ -82,7 +82,9 @@ function InstalledRow({
   const isRunning = backendStatusStore(({ statuses }) =>
     statuses.some(({ pluginId, state }) => pluginId === id && state === 'ready'),
   )
-  const version = pluginManagerStore(({ market }) => market?.find((entry) => entry.id === id)?.version ?? '')
+  const version = pluginManagerStore(
+    ({ market }) => market?.plugins.find((entry) => entry.id === id)?.version ?? '',
+  )
   const marks = (
     <>
       {compareVersions(plugin.version, version) < 0 && (

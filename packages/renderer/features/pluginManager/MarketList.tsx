@@ -7,7 +7,7 @@ import { EmptyPanel } from '../../base/kit/EmptyPanel.tsx'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { compareVersions } from './compareVersions.ts'
 import { PluginRow } from './PluginRow.tsx'
-import { installFromMarket, pluginManagerStore } from './pluginManagerStore.ts'
+import { installFromMarket, pluginManagerStore, retryMarket } from './pluginManagerStore.ts'
 
 interface Props {
   onInstalled(plugin?: PluginListItem): void
@@ -17,7 +17,13 @@ export function MarketList({ onInstalled }: Props) {
   const t = useText()
   const market = pluginManagerStore((state) => state.market)
   if (market === undefined) return <EmptyPanel desc={t('pluginManager.loading')} />
-  if (!market?.length) {
+  const { plugins = [], error } = market ?? {}
+  const retry = (
+    <Button size="sm" onClick={retryMarket}>
+      {t('app.retry')}
+    </Button>
+  )
+  if (plugins.length === 0) {
     const toInstalled = (
       <Button size="sm" onClick={() => uiStore.getState().setPluginViewTab('installed')}>
         {t('pluginManager.installed')}
@@ -26,20 +32,27 @@ export function MarketList({ onInstalled }: Props) {
     return (
       <EmptyPanel
         icon={<Store />}
-        title={t('pluginManager.marketEmpty')}
+        title={error ?? t('pluginManager.marketEmpty')}
         desc={!market && t('pluginManager.noMarket')}
-        action={toInstalled}
+        action={error ? retry : toInstalled}
       />
     )
   }
   return (
-    <ul className="plugin-list">
-      {market.map((entry) => (
-        <PluginRow key={entry.id} plugin={entry}>
-          <Offer entry={entry} onInstalled={onInstalled} />
-        </PluginRow>
-      ))}
-    </ul>
+    <>
+      {error && (
+        <p className="ui-notice ui-tone--warning">
+          {error} {retry}
+        </p>
+      )}
+      <ul className="plugin-list">
+        {plugins.map((entry) => (
+          <PluginRow key={entry.id} plugin={entry}>
+            <Offer entry={entry} onInstalled={onInstalled} />
+          </PluginRow>
+        ))}
+      </ul>
+    </>
   )
 }
 

@@ -1,6 +1,6 @@
 /** The two lists of plugins and what the user does to them. Every failure ends in `error`; no action rejects. */
 import { errorText } from '@larkspan/core/result.ts'
-import type { MarketPluginEntry, PluginListItem } from '@larkspan/core/types/plugin-runtime.ts'
+import type { Market, PluginListItem } from '@larkspan/core/types/plugin-runtime.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { askToConfirm } from '../../base/kit/askToConfirm.ts'
@@ -13,7 +13,7 @@ export const LOCAL_INSTALL = '(local)'
 interface PluginManagerStore {
   /** Both are absent until they have been loaded; `market` is null where there is none. */
   installed?: PluginListItem[]
-  market?: MarketPluginEntry[] | null
+  market?: Market | null
   /** The plugins that are being installed, repaired or removed. */
   busy: string[]
   error: string
@@ -42,6 +42,11 @@ export function followPlugins(): () => void {
 }
 
 const loadMarket = () => void plugins.marketList().then((market) => setState({ market }), ignoreFailure)
+
+export function retryMarket(): void {
+  setState({ market: undefined })
+  loadMarket()
+}
 
 /** Answers the plugin that was installed; nothing after a cancel or a failure. */
 export async function installFromDisk(kind: 'folder' | 'zip'): Promise<PluginListItem | undefined> {

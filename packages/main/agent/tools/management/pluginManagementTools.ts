@@ -10,7 +10,7 @@ import type { ToolArgs } from '../../../base/tools/toolContext.ts'
 import { ensureBackend, restartBackend } from '../../../toolchain/backends/backendManager.ts'
 import { setPluginActive } from '../../../toolchain/pluginChanges/activation.ts'
 import { uninstallPlugin } from '../../../toolchain/pluginChanges/install.ts'
-import { installPluginFromMarket, listMarketPlugins } from '../../../toolchain/pluginChanges/market.ts'
+import { installPluginFromMarket, readMarket } from '../../../toolchain/pluginChanges/market.ts'
 import { pluginManager } from '../../../toolchain/plugins/manager.ts'
 import { mayWantExtensions } from './mayWantExtensions.ts'
 
@@ -95,7 +95,8 @@ export const pluginManagementTools: AgentTool[] = [
     isOffered: mayWantExtensions,
     async run(args) {
       const query = trimmedArg(args.query).toLowerCase()
-      const found = (await listMarketPlugins())
+      const { plugins, error } = await readMarket()
+      const found = plugins
         .map(inUsersLanguage)
         .filter(({ id, name, description }) => `${id} ${name} ${description}`.toLowerCase().includes(query))
         .map(({ id, name, version, description }) => ({
@@ -105,6 +106,7 @@ export const pluginManagementTools: AgentTool[] = [
           description,
           installed: pluginManager.getManifest(id) !== null,
         }))
+      if (error && found.length === 0) return toolError(error)
       return JSON.stringify(found, null, 2)
     },
   },
