@@ -157,6 +157,7 @@ export const settingsTexts = {
   'settings.collapse.onNextSend': ['下次发送时收起', 'On next send'],
 
   'settings.inline': ['AI 内联补全', 'AI Inline Completion'],
+  'settings.inline.desc': ['需要自带 Key 的模型', 'Needs a model with a key of your own'],
   'settings.sound': ['AI 完成提示音', 'AI Completion Sound'],
   'settings.sound.name': ['提示音', 'AI sound'],
   'settings.sound.desc': ['AI 回复完成时播放提示音', 'Play a sound when the AI finishes replying'],

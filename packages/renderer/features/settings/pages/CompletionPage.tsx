@@ -12,7 +12,7 @@ export function CompletionPage() {
   const { aiSound } = useDraft()
   return (
     <>
-      <SwitchRow setting="completionEnabled" label="settings.inline" />
+      <SwitchRow setting="completionEnabled" label="settings.inline" desc="settings.inline.desc" />
       <SettingRow label={t('settings.sound')} desc={t('settings.sound.desc')}>
         {aiSound.enabled && (
           <>
