@@ -9,7 +9,11 @@ test('what is dictated goes out as 16 kHz WAV and lands at the caret; Escape dro
   await using service = await startAccountServer({ transcribe: () => ' red\n' })
   service.users.signInAs('ada@example.com', 'secret')
   const { page, pageErrors } = await testApp({ settings: { extra: { accountApiBase: service.url } } })
-  await page.evaluate(() => roreruzOZI.auth.login('ada', 'secret'))
+  // Before the sign-in nothing is recorded that nobody would take.
+  await chatButton(page, 'ai.voice.ready').click()
+  await fieldOf(page, 'ai.auth.emailOrUser').fill('ada')
+  await fieldOf(page, 'ai.auth.password').fill('secret')
+  await page.keyboard.press('Enter')
   const recordASecond = async () => {
     await chatButton(page, 'ai.voice.ready').click()
     await chatOf(page)

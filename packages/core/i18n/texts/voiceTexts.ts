@@ -11,6 +11,10 @@ export const voiceTexts = {
     '请先在「设置 → 语音」中配置语音识别服务',
     'Configure speech recognition in Settings → Voice first.',
   ],
+  'ai.voice.signInFirst': [
+    '请先登录账号，或在 设置 → 语音 里改用其他服务',
+    'Sign in first, or choose another service in Settings → Voice.',
+  ],
   'ai.voice.permission': ['正在获取麦克风权限…', 'Requesting microphone permission…'],
   'ai.voice.recordingHint': [
     '正在录音，点对号结束（Enter 结束 / Esc 取消）',

@@ -4,8 +4,9 @@ import { IconButton } from '../../base/kit/IconButton.tsx'
 import { Row } from '../../base/kit/Row.tsx'
 import { showToast } from '../../base/kit/showToast.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
+import { openSignIn } from '../modelAccess/account.ts'
 import { canRecord } from './recordMicrophone.ts'
-import { useIsSpeechSetUp } from './speechServices.ts'
+import { needsSignIn, useIsSpeechSetUp } from './speechServices.ts'
 import { startDictation } from './voiceStore.ts'
 
 /** Starts a dictation, or leads to where it is set up. A press leaves the caret where it is. */
@@ -19,10 +20,16 @@ export function VoiceButton({ disabled, inMenu }: { disabled: boolean; inMenu?: 
     uiStore.getState().openSettings('voice')
   }
 
+  function dictate() {
+    if (!needsSignIn()) return startDictation()
+    showToast(t('ai.voice.signInFirst'))
+    openSignIn()
+  }
+
   const control = {
     icon: isSetUp ? <Mic /> : <MicOff />,
     disabled: disabled || !canRecord(),
-    onClick: isSetUp ? startDictation : openSetUp,
+    onClick: isSetUp ? dictate : openSetUp,
   }
   return inMenu ? (
     <section>

@@ -46,3 +46,7 @@ export function useIsSpeechSetUp(): boolean {
       : [sttApiKey, sttBaseURL, sttModel].every((text) => text.trim()),
   )
 }
+
+/** The account's service would refuse the recording. */
+export const needsSignIn = (): boolean =>
+  preferences.getState().sttProvider === 'account' && !accessStore.getState().accountUser
