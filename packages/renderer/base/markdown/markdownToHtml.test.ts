@@ -25,6 +25,18 @@ test.each([
     '<h3>a</h3><blockquote>b</blockquote><hr/><h6>c</h6>d',
   ],
   ['lists', '- a\n* *b*\n12. c', '<li>a</li><li><em>b</em></li><li value="12">c</li>'],
+  [
+    'lists within lists',
+    '1. a\n   - b\n     - c\n2. d\n\t- e\n - f',
+    '<li value="1">a</li><li style="--level:1">b</li><li style="--level:2">c</li>' +
+      '<li value="2">d</li><li style="--level:1">e</li><li>f</li>',
+  ],
+  [
+    'what is indented below an item belongs to it',
+    '1. a\n   b\n   - c\n\n   d\n\ne\n  f',
+    '<li value="1">a</li><li class="md-item-text" value="1">b</li><li style="--level:1">c</li>' +
+      '<li class="md-item-text" value="1">d</li>e<br/>  f',
+  ],
   ['a link', '[a](/docs)', link('/docs')],
   ['a script as a link', '[a](javascript:x)', link('#')],
   ['code inside a link target', '[a](http://x/```c\ny```)', link('#')],
@@ -36,6 +48,10 @@ test('a table aligns its columns, and a heading may follow at once', () => {
   const html = markdownToHtml('|a|b|c|\n|:--|:-:|--:|\n|1|2|3|\n# d')
   expect(html.match(/(?<=<td style="text-align:)\w+/g)).toEqual(['left', 'center', 'right'])
   expect(html).toMatch(/<\/table><\/div><h3>d<\/h3>$/)
+})
+
+test('code in a list is not indented', () => {
+  expect(markdownToHtml('- a\n  ```\n  if (b)\n    c\n  ```', true)).toContain('>if (b)\n  c\n</code>')
 })
 
 test('a sketch is coloured as C++, but not while it streams', () => {

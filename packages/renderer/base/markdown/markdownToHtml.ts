@@ -6,6 +6,9 @@ import { type CodeRecord, renderCodeBlock } from './renderCodeBlock.ts'
 const PLACEHOLDER = /\0(?:BLOCK|WORD)(\d+)\0/g
 /** Tried only from a line's first bar: from every bar, a long line of them would take seconds. */
 const TABLE = /(\|(?<=(?:^|\n)[^|\n]*\|).*)\n(\|[|:\- ]+)(?:\n|$)((?:\|.*(?:\n|$))*)/g
+const LINE = /^([ \t]*)(?:(?:[-*]|(\d{1,9})\.) (.*)|\S.*)/gm
+/** Models indent what belongs to an item by two to four spaces; a single one is a slip. */
+const LEAST_INDENT = 2
 const BREAK_AFTER_BLOCK = /(<\/(?:li|h[3-6]|blockquote|div)>|<hr\/>|\0BLOCK\d+\0)\s*<br\/>/g
 const SAFE_TARGET = /^(https?:|mailto:|\/)[^<\0]*$/i
 
@@ -16,8 +19,8 @@ export function markdownToHtml(text: string, light = false): string {
   const prose = text
     .replaceAll('\0', '')
     .replaceAll('\r\n', '\n')
-    .replace(/```([^\s`]*)\n([\s\S]*?)```/g, (_, lang, code) =>
-      setAside({ inline: false, lang: lang.toLowerCase(), code }),
+    .replace(/```([^\s`]*)\n([\s\S]*?)```/g, (_, lang, code, at, whole) =>
+      setAside({ inline: false, lang: lang.toLowerCase(), code: outdent(code, whole, at) }),
     )
     .replace(/`([^`\0]+)`/g, (_, code) => setAside({ inline: true, lang: '', code }))
 
@@ -31,15 +34,37 @@ export function markdownToHtml(text: string, light = false): string {
     .replace(/~~(.+?)~~/g, '<del>$1</del>')
     .replace(/\[([^[\]\n]+)\]\(([^\s)]{1,2048})\)/g, (_, label, target) => renderLink(label, target))
     .replace(/^&gt; ?(.*)/gm, '<blockquote>$1</blockquote>')
-    .replace(/^[-*] (.*)/gm, '<li>$1</li>')
-    .replace(/^(\d{1,9})\. (.*)/gm, '<li value="$1">$2</li>')
+    .replace(LINE, listRenderer())
     .replace(/\n+/g, '<br/>')
     .replace(BREAK_AFTER_BLOCK, '$1')
     .replace(PLACEHOLDER, (_, index) => renderCodeBlock(codes[index]!, light))
 }
 
+/** Code in a list is indented as its fence is. */
+function outdent(code: string, whole: string, fenceAt: number): string {
+  const before = whole.slice(whole.lastIndexOf('\n', fenceAt) + 1, fenceAt)
+  return /^[ \t]+$/.test(before) ? code.replace(new RegExp(`^[ \\t]{1,${before.length}}`, 'gm'), '') : code
+}
+
 function renderLink(label: string, target: string): string {
   return `<a href="${SAFE_TARGET.test(target) ? target : '#'}" target="_blank" rel="noopener noreferrer">${label}</a>`
+}
+
+/** Hears every line in its order. What is indented below an item belongs to it, be it text or an inner list. */
+function listRenderer() {
+  const items: { indent: number; attributes: string }[] = []
+  return (line: string, space: string, number: string | undefined, text: string | undefined): string => {
+    const indent = space.replaceAll('\t', '    ').length
+    while (items.length > 0 && indent < items.at(-1)!.indent + LEAST_INDENT) items.pop()
+    if (text === undefined) {
+      const item = items.at(-1)
+      return item ? `<li class="md-item-text"${item.attributes}>${line.trim()}</li>` : line
+    }
+    const level = items.length
+    const attributes = `${number ? ` value="${number}"` : ''}${level ? ` style="--level:${level}"` : ''}`
+    items.push({ indent, attributes })
+    return `<li${attributes}>${text}</li>`
+  }
 }
 
 function renderTable(header: string, separator: string, rows: string): string {

@@ -10,6 +10,7 @@ test.each([
 
 test.each([
   ['a\nb\n\n\nc\n\n', ['a\nb', 'c']],
+  ['1. a\n\n   - b\n\n2. c', ['1. a\n\n   - b', '2. c']],
   ['a\n```c\n1\n\n2\n```\n\nb', ['a\n```c\n1\n\n2\n```', 'b']],
   ['a\n\n```c\n1\n\n2', ['a', '```c\n1\n\n2\n```']],
 ])('cuts %j only between paragraphs', (text, pieces) => expect(splitIntoPieces(text)).toEqual(pieces))

@@ -17,17 +17,20 @@ export function nextRevealIndex(text: string, shown: number): number {
   return candidate + text.slice(candidate, candidate + BOUNDARY_LOOK_AHEAD).search(BOUNDARY) + 1
 }
 
-/** Cuts at the blank lines outside code blocks. An unfinished block is closed, so that it looks like one. */
+/**
+ * Cuts at the blank lines outside code blocks, but not before an indented line, which belongs to a list's item. An
+ * unfinished block is closed, so that it looks like one.
+ */
 export function splitIntoPieces(text: string): string[] {
   const pieces: string[] = []
   let start = 0
   let isInFence = false
-  for (const { 0: mark, index } of text.matchAll(/```|\n{2,}/g)) {
+  for (const { 0: mark, index } of text.matchAll(/```|\n{2,}(?=\S)/g)) {
     if (mark === FENCE) isInFence = !isInFence
     else if (!isInFence) {
       pieces.push(text.slice(start, index))
       start = index + mark.length
     }
   }
-  return [...pieces, text.slice(start) + (isInFence ? `\n${FENCE}` : '')].filter(Boolean)
+  return [...pieces, text.slice(start).trimEnd() + (isInFence ? `\n${FENCE}` : '')].filter(Boolean)
 }
