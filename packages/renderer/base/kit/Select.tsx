@@ -62,6 +62,7 @@ export function Select<Value>({
       >
         <span
           className={joinClasses('ui-select__value', label === undefined && 'ui-select__value--placeholder')}
+          title={typeof label === 'string' ? label : undefined}
         >
           {label ?? placeholder ?? t('select.placeholder')}
         </span>
