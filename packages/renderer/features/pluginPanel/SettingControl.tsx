@@ -64,9 +64,7 @@ function AddressList({ setting, value, onChange, typed, onType }: Props) {
     <div className="address-list">
       {addresses.map((address) => (
         <div key={address}>
-          <span className="row__name" title={address}>
-            {address}
-          </span>
+          <span>{address}</span>
           <IconButton
             size="sm"
             label={t('pluginSettings.remove')}
