@@ -14,6 +14,7 @@ export function GitCommitBox({ entries }: { entries: GitStatusEntry[] }) {
   const message = gitStore((state) => state.commitMessage)
   const busy = gitStore((state) => state.busy)
   const genBusy = gitStore((state) => state.genBusy)
+  const hasRemote = gitStore((state) => state.remote?.hasRemote)
   const staged = entries.filter(isStaged).length
 
   /** The button rests now; whoever pressed it from the keyboard finds the next message's field. */
@@ -55,7 +56,7 @@ export function GitCommitBox({ entries }: { entries: GitStatusEntry[] }) {
           {t('git.commit.button')}
         </Button>
       </div>
-      {staged > 0 && <Note>{t('git.commit.localOnlyHint')}</Note>}
+      {staged > 0 && hasRemote && <Note>{t('git.commit.localOnlyHint')}</Note>}
     </div>
   )
 }
