@@ -44,7 +44,7 @@ export interface AgentRunRecord {
   pending: AgentPendingDecision | null
   /** On the user's own key, which is never stored here. */
   local: boolean
-  /** The end of what the model and its tools have said. */
+  /** The end of what the agent has said to the user, as Markdown. */
   lastOutput: string
   error: string
   creditsUsed: number

@@ -95,7 +95,11 @@ test.each(['a repository', 'a plain folder'])(
     const { project, start, sent, copies } = await setUp(CHANGES)
     if (kind === 'a repository') project.init().commit()
     const id = await start({ mode: 'write' })
-    expect(await until(id, 'review')).toMatchObject({ changedFiles: 2, error: '' })
+    expect(await until(id, 'review')).toMatchObject({
+      changedFiles: 2,
+      error: '',
+      lastOutput: DONE.say,
+    })
     expect([project.read('Blink.ino'), sent('ai:fileChanged')]).toEqual(['one', []])
 
     openBackgroundRuns()

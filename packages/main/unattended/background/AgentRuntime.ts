@@ -6,7 +6,7 @@ import {
   type TurnEvent,
 } from '@larkspan/core/agent/applyTurnEvent.ts'
 import type { AgentDecision } from '@larkspan/core/channels/agents.ts'
-import { cutText, cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
+import { cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
 import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import {
@@ -22,7 +22,6 @@ import { timeId } from '../timeId.ts'
 
 const SAVE_DELAY_MS = 1200
 const MAX_OUTPUT_CHARS = 12_000
-const MAX_TOOL_NOTE_CHARS = 300
 const ACTIONS = {
   tool: ['approve', 'reject', 'feedback'],
   plan: ['approve', 'approve-auto', 'reject', 'feedback'],
@@ -99,8 +98,6 @@ export class AgentRuntime {
   hear(event: TurnEvent): void {
     const reply = this.displayMessages.pop()
     if (reply) this.displayMessages.push(applyTurnEvent(reply, event, appLanguage()))
-    if (event.kind === 'step' && event.status === 'done')
-      this.appendOutput(`\n\n[${event.tool}] ${cutText(event.summary, MAX_TOOL_NOTE_CHARS)}`)
   }
 
   appendOutput(text: string): void {

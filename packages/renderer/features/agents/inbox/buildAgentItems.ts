@@ -11,6 +11,8 @@ import { foregroundLook, type Look, noticeLook, RUNNING_TASK_LOOK, runLook, SAVE
 
 const MAX_RECENT_SESSIONS = 8
 const MAX_DETAIL_CHARS = 240
+/** What the agent has written bold or as code. */
+const MARKED = /(\*\*|`)(.+?)\1/g
 
 export interface AgentItem extends Look {
   id: string
@@ -93,7 +95,7 @@ function runDetailText({ pending, error, lastOutput }: AgentRunRecord): string {
       .split(/\n{2,}/)
       .at(-1) ??
       '')
-  return clip(text, MAX_DETAIL_CHARS)
+  return clip(text.replace(MARKED, '$2'), MAX_DETAIL_CHARS)
 }
 
 function runningTaskItem(taskId: string, { tasks }: ScheduleDetails): AgentItem {

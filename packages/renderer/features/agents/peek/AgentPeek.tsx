@@ -6,6 +6,7 @@ import { Button } from '../../../base/kit/Button.tsx'
 import { Note } from '../../../base/kit/Note.tsx'
 import { PanelNote } from '../../../base/kit/PanelNote.tsx'
 import { useNow } from '../../../base/kit/useNow.ts'
+import { MarkdownView } from '../../../base/markdown/MarkdownView.tsx'
 import { preferences } from '../../../base/state/preferences.ts'
 import { uiStore } from '../../../base/state/uiStore.ts'
 import { formatCredits } from '../../modelAccess/formatFigures.ts'
@@ -79,9 +80,9 @@ function RunDetails({ run, view }: RunProps) {
           <h3>{t('agents.peek.latest')}</h3>
         </header>
         <div className="agent-peek__output">
-          <pre className="agent-peek__text">
-            {run.lastOutput.trim() || run.error || t('agents.peek.empty')}
-          </pre>
+          <div className="agent-peek__text">
+            <MarkdownView text={run.lastOutput.trim() || run.error || t('agents.peek.empty')} />
+          </div>
         </div>
       </section>
     </div>

@@ -3,6 +3,7 @@ import { Hand, ListChecks } from 'lucide-react'
 import { useText } from '../../../base/i18n/text.ts'
 import { Button } from '../../../base/kit/Button.tsx'
 import { Note } from '../../../base/kit/Note.tsx'
+import { MarkdownView } from '../../../base/markdown/MarkdownView.tsx'
 import { DecisionCard } from '../../chat/cards/DecisionCard.tsx'
 import { UserQuestionCard } from '../../chat/cards/UserQuestionCard.tsx'
 import type { RunView } from '../useRun.ts'
@@ -49,7 +50,11 @@ export function PendingDecision({
         </div>
       }
     >
-      <pre className="agent-peek__text">{isPlan ? pending.planText : pending.detail}</pre>
+      {isPlan ? (
+        <MarkdownView text={pending.planText} />
+      ) : (
+        <pre className="agent-peek__text">{pending.detail}</pre>
+      )}
     </DecisionCard>
   )
 }
