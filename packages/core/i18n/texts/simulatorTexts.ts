@@ -13,7 +13,6 @@ export const simulatorTexts = {
   'sim.reload': ['重新读取电路与固件', 'Reload circuit and firmware'],
   'sim.firmware': ['固件: {name}', 'Firmware: {name}'],
   'sim.badFirmware': ['固件不可仿真', 'Firmware not simulatable'],
-  'sim.noFirmware': ['未找到固件（先编译一次）', 'No firmware — compile first'],
   'sim.cycles': [' · {thousands}k cycles', ' · {thousands}k cycles'],
   'sim.recorded': ['这次运行已记录为联调证据', 'This run is recorded as integration evidence'],
   'sim.recordedHint': ['（产品看板可见）', '(visible on the product board)'],

@@ -68,7 +68,7 @@ function SimulationToolbar({ onEdit }: { onEdit(): void }) {
   const { run, pause, reset, setSpeed, refresh } = simulationStore.getState()
   const firmware = circuit?.firmware
     ? t('sim.firmware', { name: baseName(circuit.firmware.file) })
-    : circuit && t(circuit.firmwareError ? 'sim.badFirmware' : 'sim.noFirmware')
+    : circuit?.firmwareError && t('sim.badFirmware')
 
   return (
     <header className="sim__toolbar">
