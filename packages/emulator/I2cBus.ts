@@ -1,4 +1,5 @@
 import type { AVRTWI, TWIEventHandler } from 'avr8js'
+import type { DeviceScheduler } from './DeviceScheduler.ts'
 
 /** A device that only listens: it acknowledges every byte, and a read from it finds the bus idle. */
 export interface I2cDevice {
@@ -8,15 +9,22 @@ export interface I2cDevice {
 }
 
 const IDLE_BYTE = 0xff
+/** Whoever calls more addresses than these in this time looks for whatever there is. */
+const [MOST_MEANT, MEANT_WITHIN_US] = [3, 500_000]
 
 /** Routes the chip's I2C traffic to the devices at its address; an address without one is not acknowledged. */
 export class I2cBus implements TWIEventHandler {
+  /** Where the firmware means a part and none answers. Known a moment after its first such call. */
+  unanswered: number[] = []
   readonly #twi: AVRTWI
+  readonly #scheduler: DeviceScheduler
   readonly #devices: I2cDevice[] = []
+  readonly #missed = new Set<number>()
   #active: I2cDevice[] = []
 
-  constructor(twi: AVRTWI) {
+  constructor(twi: AVRTWI, scheduler: DeviceScheduler) {
     this.#twi = twi
+    this.#scheduler = scheduler
     twi.eventHandler = this
   }
 
@@ -31,6 +39,7 @@ export class I2cBus implements TWIEventHandler {
 
   connectToSlave(address: number): void {
     this.#active = this.#devices.filter((device) => device.address === address)
+    if (this.#active.length === 0) this.#miss(address)
     this.#twi.completeConnect(this.#active.length > 0)
   }
 
@@ -46,5 +55,14 @@ export class I2cBus implements TWIEventHandler {
   stop(): void {
     for (const device of this.#active.splice(0)) device.stop?.()
     this.#twi.completeStop()
+  }
+
+  #miss(address: number) {
+    if (this.#missed.size === 0) {
+      this.#scheduler.afterUs(MEANT_WITHIN_US, () => {
+        if (this.#missed.size <= MOST_MEANT) this.unanswered = [...this.#missed]
+      })
+    }
+    this.#missed.add(address)
   }
 }

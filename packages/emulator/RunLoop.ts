@@ -127,6 +127,7 @@ export class RunLoop {
       running: this.#timer !== undefined,
       cycles,
       activity: this.#simulation?.activity,
+      unansweredI2c: this.#simulation?.unansweredI2c,
     })
   }
 }

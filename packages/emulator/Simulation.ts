@@ -12,6 +12,7 @@ import { PART_MODELS } from './parts/partModels.ts'
 
 export class Simulation {
   readonly chip: Chip
+  readonly #i2c: I2cBus
   readonly #inputs = new Map<string, OnInput>()
   /** For each board pin that parts are wired to. */
   readonly #wired: { parts: string[]; changes: number }[] = []
@@ -21,10 +22,12 @@ export class Simulation {
   constructor(flash: Uint8Array, eeprom: Eeprom, { parts }: CircuitSpec) {
     const chip = new Chip(flash, eeprom)
     this.chip = chip
+    const scheduler = new DeviceScheduler(chip.cpu)
+    this.#i2c = new I2cBus(chip.twi, scheduler)
     const board = {
       pin: new PinMonitor(chip),
-      scheduler: new DeviceScheduler(chip.cpu),
-      i2c: new I2cBus(chip.twi),
+      scheduler,
+      i2c: this.#i2c,
       setAnalog(boardPin: string, value: number) {
         const channel = findBoardPin(boardPin)?.analog
         // Half a step up: the library rounds down, and must not read 511 for 512.
@@ -59,6 +62,11 @@ export class Simulation {
     const states = this.#states
     this.#states = new Map()
     return states
+  }
+
+  /** The I2C addresses at which the firmware means a part and none answers. */
+  get unansweredI2c(): number[] {
+    return this.#i2c.unanswered
   }
 
   get activity(): Activity {

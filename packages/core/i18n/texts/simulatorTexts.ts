@@ -38,6 +38,10 @@ export const simulatorTexts = {
     '固件不是有效的 Intel HEX（当前仿真只支持 Arduino AVR 的 .hex）',
     'The firmware is not valid Intel HEX (only an Arduino AVR .hex can be simulated)',
   ],
+  'sim.unansweredI2c': [
+    '程序呼叫了 I2C 地址 {addresses}，那里没有元件应答',
+    'The sketch calls I2C address {addresses}, where no part answers',
+  ],
   'sim.runFailed': ['仿真出错：{message}', 'The simulation failed: {message}'],
   'sim.workerFailed': ['仿真内核异常：{message}', 'The simulator stopped: {message}'],
   'sim.workerNotStarted': ['仿真内核启动失败：{message}', 'The simulator could not start: {message}'],

@@ -119,12 +119,19 @@ function Banners() {
   const circuit = simulationStore((state) => state.circuit)
   const error = simulationStore((state) => state.circuit?.error || state.runError?.())
   const evidence = simulationStore((state) => state.evidence)
-  const warnings = circuit?.warnings?.slice(0, WARNINGS_SHOWN).join(' · ')
+  const unansweredI2c = simulationStore((state) => state.unansweredI2c)
+  const addresses = unansweredI2c.map((address) => `0x${address.toString(16).toUpperCase()}`).join(', ')
+  const warnings = [
+    ...(addresses ? [t('sim.unansweredI2c', { addresses })] : []),
+    ...(circuit?.warnings ?? []),
+  ]
   return (
     <div className="sim__banners">
       {error && <WrapBanner tone="error">{error}</WrapBanner>}
       {!error && circuit?.firmwareError && <WrapBanner tone="warning">{circuit.firmwareError}</WrapBanner>}
-      {!error && warnings && <WrapBanner tone="warning">{warnings}</WrapBanner>}
+      {!error && warnings.length > 0 && (
+        <WrapBanner tone="warning">{warnings.slice(0, WARNINGS_SHOWN).join(' · ')}</WrapBanner>
+      )}
       {evidence.state === 'recorded' && (
         <WrapBanner tone="success">
           <span className="ui-cut">✓ {t('sim.recorded')}</span>

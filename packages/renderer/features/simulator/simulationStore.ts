@@ -31,6 +31,8 @@ interface SimulationFields {
   serial: SerialLines
   partStates: Map<string, PartState>
   evidence: Evidence
+  /** The I2C addresses that the firmware has called and at which no part answers. */
+  unansweredI2c: number[]
 }
 
 interface SimulationActions {
@@ -51,7 +53,12 @@ interface SimulationActions {
   dispose(): void
 }
 
-const AT_START = { running: false, cycles: 0, partStates: new Map<string, PartState>() }
+const AT_START = {
+  running: false,
+  cycles: 0,
+  partStates: new Map<string, PartState>(),
+  unansweredI2c: [] as number[],
+}
 const UNLOADED = { ...AT_START, ready: false, runError: undefined, evidence: { state: 'idle' } as Evidence }
 
 let worker: SimulationWorker | undefined
@@ -172,7 +179,8 @@ function hear(message: SimWorkerMessage): void {
   if (message.type === 'partState') set({ partStates: new Map([...get().partStates, ...message.states]) })
   if (message.type !== 'status') return
 
-  const { running, cycles, activity } = message
+  const { running, cycles, activity, unansweredI2c = [] } = message
+  if (unansweredI2c.length > get().unansweredI2c.length) set({ unansweredI2c })
   if (!running || !get().running || performance.now() - statusShownAt >= STATUS_INTERVAL_MS) {
     statusShownAt = performance.now()
     set({ running, cycles })
