@@ -1,4 +1,4 @@
-/** The parts that the simulator knows: their names, pins and attributes. */
+/** The parts that the simulator knows: their names, pins, and the attributes that do something. */
 
 export interface Label {
   zh: string
@@ -108,10 +108,9 @@ export const PART_CATALOG = [
     )),
     i2cAddress('0x27'),
     attr('color', 'color', 'visual', 'black', ['文字颜色', 'Text color']),
-    attr('background', 'color', 'visual', 'green', ['背光颜色', 'Backlight color']),
-    attr('variant', 'enum', 'behavior', 'A00', ['字体变体', 'Font variant'], choices(
-      ['A00', '日文片假名', 'Japanese katakana'],
-      ['A02', '西欧/西里尔', 'Western/Cyrillic'],
+    attr('background', 'enum', 'visual', 'green', ['背光颜色', 'Backlight color'], choices(
+      ['green', '绿色', 'Green'],
+      ['blue', '蓝色', 'Blue'],
     )),
   ]),
   part('ssd1306', 'output', ['OLED 128×64', 'OLED 128×64'], 'DATA CLK DC RST CS 3V3 VIN GND', [i2cAddress('0x3c')]),
@@ -123,19 +122,12 @@ export const PART_CATALOG = [
     )),
     attr('hornColor', 'color', 'visual', '#ccc', ['舵盘颜色', 'Horn color']),
   ]),
-  part('buzzer', 'output', ['蜂鸣器', 'Buzzer'], '1 2', [
-    attr('mode', 'enum', 'behavior', 'smooth', ['播放模式', 'Mode'], choices(
-      ['smooth', '平滑', 'Smooth'],
-      ['accurate', '精确', 'Accurate'],
-    )),
-    attr('volume', 'number', 'behavior', '1', ['音量', 'Volume'], { min: 0.01, max: 1 }),
-  ]),
+  part('buzzer', 'output', ['蜂鸣器', 'Buzzer'], '1 2'),
   part('pushbutton', 'input', ['按键', 'Pushbutton'], '1.l 1.r 2.l 2.r', [
     COLOR,
     LABEL,
     attr('xray', 'boolean', 'visual', '', ['显示内部接线', 'Show internals']),
     attr('bounce', 'enum', 'behavior', '1', ['触点抖动', 'Contact bounce'], choices(['1', '开', 'On'], ['0', '关', 'Off'])),
-    attr('key', 'string', 'behavior', '', ['键盘快捷键', 'Keyboard shortcut']),
   ], [['1.l', '1.r'], ['2.l', '2.r']]),
   part('potentiometer', 'input', ['电位器', 'Potentiometer'], 'GND SIG VCC', [
     attr('value', 'number', 'both', '0', ['当前值', 'Value'], { min: 0, max: 1023 }),

@@ -41,6 +41,9 @@ export function PartInspector({ workspace }: { workspace: Workspace }) {
   )
 }
 
+/** The drawings paint it so. */
+const UNKNOWN_COLOUR = 'black'
+
 interface Committing {
   value: string
   onCommit(value: string): void
@@ -84,7 +87,10 @@ function AttributeField({ attr, ...field }: Committing & { attr: AttributeDef })
       <span className="part-inspector__colour">
         <CommitInput id={id} {...field} />
         {attr.type === 'color' && (
-          <span className="part-inspector__swatch" style={{ backgroundColor: value }} />
+          <span
+            className="part-inspector__swatch"
+            style={{ backgroundColor: CSS.supports('color', value) ? value : UNKNOWN_COLOUR }}
+          />
         )}
       </span>
     )
