@@ -1,7 +1,7 @@
 import type { Texts } from '../lookup.ts'
 
 export const serialMessages = {
-  'monitor.notConnected': ['Monitor not connected', 'Monitor not connected'],
+  'monitor.notConnected': ['串口监视器未连接', 'Monitor not connected'],
   'ai.progress.serialLogOpened': ['串口 {port} 日志已开启', 'Serial log for {port} opened'],
   'serial.lent': [
     '串口 {port} 正在烧录，请稍后再连接',

@@ -13,7 +13,7 @@ import { MonitorLines } from './MonitorLines.tsx'
 import { chooseBaudRate } from './monitorConnection.ts'
 import { parseAnsi } from './parseAnsi.ts'
 import { SendLine } from './SendLine.tsx'
-import { ConnectButton, RunSimulationButton, SourceBadge } from './SourceTools.tsx'
+import { SourceBadge, SourceButtons } from './SourceTools.tsx'
 import { serialMonitorStore } from './serialMonitorStore.ts'
 import { useShownLines, useShowsSimulation } from './useShownLines.ts'
 
@@ -78,7 +78,7 @@ export function SerialMonitor() {
           aria-pressed={isFollowing}
           onClick={() => setFollowing(!isFollowing)}
         />
-        {showsSimulation ? <RunSimulationButton /> : <ConnectButton />}
+        <SourceButtons />
         <Button
           size="sm"
           variant="ghost"

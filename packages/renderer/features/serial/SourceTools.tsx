@@ -1,4 +1,4 @@
-/** The monitor's tools that depend on its source: which one it is, how it stands, and the button that starts it. */
+/** The monitor's tools that depend on its source: which one it is, how it stands, and the buttons that start it. */
 import { CircuitBoard, Pause, Play, Plug, Unplug } from 'lucide-react'
 import { useText } from '../../base/i18n/text.ts'
 import { Badge } from '../../base/kit/Badge.tsx'
@@ -45,7 +45,19 @@ export function SourceBadge() {
   )
 }
 
-export function ConnectButton() {
+/** The simulation takes the place of a board that is not connected, and must not be in its way. */
+export function SourceButtons() {
+  const { connected, port } = usePort()
+  const showsSimulation = useShowsSimulation()
+  return (
+    <>
+      {showsSimulation && <RunSimulationButton />}
+      {(!showsSimulation || (port && !connected)) && <ConnectButton />}
+    </>
+  )
+}
+
+function ConnectButton() {
   const t = useText()
   const { connected, port } = usePort()
   return (
@@ -61,7 +73,7 @@ export function ConnectButton() {
   )
 }
 
-export function RunSimulationButton() {
+function RunSimulationButton() {
   const t = useText()
   const ready = simulationStore((state) => state.ready)
   const running = simulationStore((state) => state.running)

@@ -1,5 +1,9 @@
-/** Collects the port's lines and state, whichever tab is shown. */
+/**
+ * Collects the port's lines and state, whichever tab is shown. The monitor's source is the board that has just been
+ * connected or, while none is, the simulation that runs; the user may choose the other one.
+ */
 import { onDisconnect, roreruzOZI } from '../../base/bridge.ts'
+import { simulationStore } from '../simulator/simulationStore.ts'
 import { withTime } from './arrivalTime.ts'
 import { serialMonitorStore } from './serialMonitorStore.ts'
 
@@ -22,8 +26,20 @@ export function followMonitor(): () => void {
     setConnected(connected)
     if (connected) setConfig(port, baudRate)
   })
+  const show = (source: 'hardware' | 'simulation') => serialMonitorStore.setState({ source })
+  const stopSources = [
+    serialMonitorStore.subscribe(({ connected }, before) => {
+      if (connected === before.connected) return
+      if (connected) show('hardware')
+      else if (simulationStore.getState().running) show('simulation')
+    }),
+    simulationStore.subscribe(({ running }, before) => {
+      if (running && !before.running && !serialMonitorStore.getState().connected) show('simulation')
+    }),
+  ]
   const stopConnection = onDisconnect(() => setConnected(false))
   return () => {
+    for (const stop of stopSources) stop()
     stopConnection()
     stopData()
     stopStatus()

@@ -48,7 +48,6 @@ export async function toggleSerialMonitor(): Promise<void> {
     uiStore.getState().setBottomPanelTab('monitor')
     const port = selectedPort()
     if (!port) return
-    serialMonitorStore.setState({ source: 'hardware' })
     await openMonitor(port)
   } catch (error) {
     serialMonitorStore.getState().setConnected(false)
@@ -88,9 +87,16 @@ async function reopenMonitor(port: string): Promise<void> {
 }
 
 async function openMonitor(port: string): Promise<void> {
-  const { baudRate, setConfig, setConnected } = serialMonitorStore.getState()
+  const { baudRate, source, setConfig, setConnected } = serialMonitorStore.getState()
   setConfig(port, baudRate)
-  await roreruzOZI.monitor.open(port, baudRate)
+  // What is typed from now on is for the board, not for a simulation that runs.
+  serialMonitorStore.setState({ source: 'hardware' })
+  try {
+    await roreruzOZI.monitor.open(port, baudRate)
+  } catch (error) {
+    serialMonitorStore.setState({ source })
+    throw error
+  }
   setConnected(true)
 }
 
