@@ -19,6 +19,10 @@ test('a serial port that is opened a second time goes on sending', async () => {
   expect(await printedBy(sketch, 30)).toBe(line)
 })
 
+test('a serial port that was never opened sends nothing', async () => {
+  expect(await printedBy('void setup() { Serial.print("lost"); }\nvoid loop() {}', 5)).toBe('')
+})
+
 test('the watchdog resets a sketch that hangs, and its pins', async () => {
   const sketch = `#include <avr/wdt.h>
     void setup() {

@@ -46,7 +46,8 @@ export class Chip {
     new avr.AVREEPROM(cpu, eeprom)
     new avr.AVRWatchdog(cpu, avr.watchdogConfig, new avr.AVRClock(cpu, CLOCK_HZ))
     this.#usart = new avr.AVRUSART(cpu, avr.usart0Config, CLOCK_HZ)
-    this.#usart.onByteTransmit = (byte) => this.#sent.push(byte)
+    // The library sends also for a sketch that has forgotten `Serial.begin`.
+    this.#usart.onByteTransmit = (byte) => this.#usart.txEnable && this.#sent.push(byte)
     this.#usart.onRxComplete = () => this.#offerByte()
     keepSerialFlags(cpu, this.#usart)
   }
