@@ -1,10 +1,10 @@
 /** A circuit as the simulation needs it: each known part with what its pins reach on the board. */
 import type { Language } from '../i18n/lookup.ts'
 import { tCircuit } from '../i18n/texts/circuitTexts.ts'
-import { isBoardType } from './boardPins.ts'
-import type { Diagram, DiagramPart } from './diagram.ts'
+import { isBoardType, isGroundPinName, isSupplyPinName } from './boardPins.ts'
+import { type Diagram, type DiagramPart, partIdOf, pinNameOf } from './diagram.ts'
 import { missingPinWarnings } from './missingPins.ts'
-import { buildNetlist, type Netlist, type TraceResult, traceToBoard } from './netlist.ts'
+import { buildNetlist, type Netlist, peersOf, type TraceResult, traceToBoard } from './netlist.ts'
 import { withDefaultAttrs } from './partAttributes.ts'
 import { findCatalogEntry, type PartCatalogEntry } from './partCatalog.ts'
 
@@ -16,6 +16,10 @@ const I2C_LINES = [
 export interface PartPin extends TraceResult {
   /** To anything at all, also to what the simulation does not know. */
   isWired: boolean
+  /** To nothing but the board, if at all. */
+  isAlone: boolean
+  /** To ground or the supply, without a resistor. */
+  isOnRail: boolean
 }
 
 export interface CircuitPart {
@@ -64,24 +68,32 @@ function unknownWarnings({ parts }: Netlist, language?: Language): string[] {
 }
 
 function bindPart({ id, type, attrs }: DiagramPart, entry: PartCatalogEntry, netlist: Netlist): CircuitPart {
-  const pins = Object.fromEntries(
-    entry.pins.map((name) => {
-      const endpoint = `${id}:${name}`
-      return [name, { ...traceToBoard(netlist, endpoint), isWired: netlist.netOfPin.has(endpoint) }]
-    }),
-  )
+  const pins = Object.fromEntries(entry.pins.map((name) => [name, bindPin(`${id}:${name}`, netlist)]))
   for (const members of entry.pinGroups?.map((group) => group.map((name) => pins[name]!)) ?? []) {
     for (const pin of members) {
       pin.boardPin ??= members.find(({ boardPin }) => boardPin)?.boardPin
       pin.ground = members.some(({ ground }) => ground)
       pin.power = members.some(({ power }) => power)
       pin.isWired = members.some(({ isWired }) => isWired)
+      pin.isAlone = members.every(({ isAlone }) => isAlone)
+      pin.isOnRail = members.some(({ isOnRail }) => isOnRail)
     }
   }
   const part: CircuitPart = { id, type, attrs: withDefaultAttrs(type, attrs), pins }
   if (entry.attrs.some(({ key }) => key === 'i2cAddress'))
     part.i2cReady = I2C_LINES.every((line) => boardPinOf(part, line) === line.fixed)
   return part
+}
+
+function bindPin(endpoint: string, netlist: Netlist): PartPin {
+  const peers = peersOf(netlist, endpoint).filter((pin) => partIdOf(pin) !== partIdOf(endpoint))
+  const onBoard = peers.filter((pin) => isBoardType(netlist.parts.get(partIdOf(pin))?.type ?? ''))
+  return {
+    ...traceToBoard(netlist, endpoint),
+    isWired: peers.length > 0,
+    isAlone: onBoard.length === peers.length,
+    isOnRail: onBoard.map(pinNameOf).some((name) => isGroundPinName(name) || isSupplyPinName(name)),
+  }
 }
 
 const boardPinOf = ({ pins }: CircuitPart, { line, otherName }: (typeof I2C_LINES)[number]) =>

@@ -107,6 +107,18 @@ test('a button with nothing at its other side closes nothing', async () => {
   expect(runFor(20).at(-1)).toBe('10')
 })
 
+test('a button that nothing pulls reads now high, now low, and one that is wired at one side is always pressed', async () => {
+  const { simulation, runFor } = await powerUp(
+    { pushbutton_up: '1.l>2 2.l>5V', pushbutton_pulled: '1.l>3 2.l>GND', pushbutton_side: '1.l>4 1.r>GND' },
+    'pinMode(2, INPUT); pinMode(3, INPUT_PULLUP); pinMode(4, INPUT_PULLUP);',
+    'delay(10); for (int pin = 2; pin < 5; pin++) Serial.print(digitalRead(pin)); Serial.println();',
+  )
+  expect(new Set(runFor(200))).toEqual(new Set(['010', '110']))
+  simulation.input('pushbutton_up', { pressed: true })
+  runFor(20)
+  expect(new Set(runFor(200))).toEqual(new Set(['110']))
+})
+
 test.each([
   ['', 0],
   ['VCC>5V', 1023],

@@ -3,6 +3,8 @@ import type { PartModel } from './PartModel.ts'
 
 const BOUNCES_AT_US = [80, 160, 240, 320, 400]
 const SETTLED_AT_US = 520
+/** Some mains hum, which no loop with a round delay falls into step with. */
+const HUM_US = 7_300
 
 export const pushbuttonModel: PartModel = ({ part, pin, scheduler, publish }) => {
   const sides = [part.pins['1.l']!, part.pins['2.l']!]
@@ -10,8 +12,21 @@ export const pushbuttonModel: PartModel = ({ part, pin, scheduler, publish }) =>
   const { boardPin } = driven!
   const pressedLevel = other!.power
   const bounces = !['', '0', 'false', 'off', 'no'].includes(part.attrs.bounce!.trim().toLowerCase())
+  // The two pins of a side are one: with the rail at the wrong one, the button is always pressed.
+  if (boardPin && driven!.isOnRail) pin.drive(boardPin, !driven!.ground, `${part.id} side`)
+  else if (boardPin && driven!.isAlone) hum(boardPin)
   let isDown = false
   let latest = 0
+
+  /** An input that nothing pulls picks up whatever is in the air. The chip's own pull-up is stronger than that. */
+  function hum(openPin: string) {
+    let isHigh = false
+    scheduler.everyUs(HUM_US, () => {
+      isHigh = !isHigh
+      if (isHigh) pin.drive(openPin, true, `${part.id} hum`)
+      else pin.release(openPin, `${part.id} hum`)
+    })
+  }
 
   return ({ pressed }) => {
     if (pressed === undefined || pressed === isDown) return
