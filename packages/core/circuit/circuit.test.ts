@@ -92,6 +92,7 @@ test('both legs of a side of a button reach what one is wired to; wrong wiring i
     'bb：仿真不认识 wokwi-breadboard-mini，接到它的连线不通',
     'lcd：SDA/SCL 没有接到 A4/A5，I2C 器件不会响应',
     'SDA 接在 2，Uno/Nano 的 I2C 固定是 A4（Wire 只会用 A4）',
+    'lcd：GND VCC 没有接线，实物没有供电就不会工作',
   ])
 })
 

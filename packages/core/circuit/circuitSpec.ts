@@ -13,6 +13,9 @@ const I2C_LINES = [
   { line: 'SCL', otherName: 'CLK', fixed: 'A5' },
 ]
 
+/** A part needs one of each. */
+const SUPPLIES = [['GND'], ['VCC', 'V+', 'VIN', '3V3']]
+
 export interface PartPin extends TraceResult {
   /** To anything at all, also to what the simulation does not know. */
   isWired: boolean
@@ -54,6 +57,7 @@ export function buildCircuitSpec(
       ...missingPinWarnings(diagram, language),
       ...unknownWarnings(netlist, language),
       ...i2cWarnings(i2cParts, language),
+      ...supplyWarnings(parts, language),
     ],
   }
 }
@@ -83,6 +87,18 @@ function bindPart({ id, type, attrs }: DiagramPart, entry: PartCatalogEntry, net
   if (entry.attrs.some(({ key }) => key === 'i2cAddress'))
     part.i2cReady = I2C_LINES.every((line) => boardPinOf(part, line) === line.fixed)
   return part
+}
+
+/** Most such parts are simulated as if they had power, which a real one would lack. */
+function supplyWarnings(parts: CircuitPart[], language?: Language): string[] {
+  return parts.flatMap(({ id, pins }) => {
+    const isWired = (name: string) => pins[name]?.isWired
+    const missing = SUPPLIES.flatMap((names) =>
+      names.some(isWired) ? [] : (names.find((name) => name in pins) ?? []),
+    )
+    if (missing.length === 0 || !Object.keys(pins).some(isWired)) return []
+    return tCircuit('wiring.noSupply', language, { id, pins: missing.join(' ') })
+  })
 }
 
 function bindPin(endpoint: string, netlist: Netlist): PartPin {

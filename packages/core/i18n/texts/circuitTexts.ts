@@ -39,6 +39,10 @@ export const circuitTexts = {
     '{id}：SDA/SCL 没有接到 A4/A5，I2C 器件不会响应',
     '{id}: SDA/SCL are not wired to A4/A5, so the I2C device will not answer',
   ],
+  'wiring.noSupply': [
+    '{id}：{pins} 没有接线，实物没有供电就不会工作',
+    '{id}: nothing is wired to {pins}; without power a real part does not work',
+  ],
   'wiring.i2cWrongPin': [
     '{line} 接在 {pin}，Uno/Nano 的 I2C 固定是 {fixed}（Wire 只会用 {fixed}）',
     '{line} is wired to {pin}; on an Uno/Nano it is always {fixed} (Wire uses only {fixed})',

@@ -93,7 +93,11 @@ test('the model is told of the wires that its circuit loses', async () => {
         { id: 'uno', type: 'wokwi-arduino-uno' },
         { id: 'ldr1', type: 'wokwi-photoresistor-sensor' },
       ],
-      connections: [[`ldr1:${pin}`, 'uno:A0', 'green', []]],
+      connections: [
+        [`ldr1:${pin}`, 'uno:A0'],
+        ['ldr1:VCC', 'uno:5V'],
+        ['ldr1:GND', 'uno:GND.1'],
+      ],
     })
   const write = (pin: string) => call('write_file', { file_path: 'p/diagram.json', content: circuit(pin) })
   expect(await write('OUT')).toMatch(/^OK.*\n.*\nldr1:OUT.*VCC GND DO AO/)
