@@ -3,10 +3,10 @@ import { appendFileSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { EVIDENCE_FILE, type EvidenceEntry, nextEvidenceId } from '@larkspan/core/product/evidence.ts'
 import { normalizeProjectPath } from '@larkspan/core/product/shape.ts'
+import { decodeText } from '@larkspan/system/decodeText.ts'
 import { validateWithin } from '@larkspan/system/pathGuard.ts'
 import { say } from '../base/say.ts'
 import { readDescriptor } from '../workspace/project/descriptor.ts'
-import { decodeText } from '../workspace/project/encoding.ts'
 
 const MB = 1024 * 1024
 const MAX_FILE_MB = 50

@@ -1,6 +1,6 @@
 /** One file as the last commit has it, and beside what is on the disk. */
 import type { FileDiff, HeadFile } from '@larkspan/core/git/repository.ts'
-import { decodeText } from '../../workspace/project/encoding.ts'
+import { decodeText } from '@larkspan/system/decodeText.ts'
 import { isBinaryInNumstat } from '../gitOutput.ts'
 import { literalPath, type Repo } from '../run/repoAt.ts'
 import { OVERFLOWED } from '../run/spawnGit.ts'

@@ -2,7 +2,7 @@ import { isAbsolute, relative, sep } from 'node:path'
 import { mergeEntries, type PatchFile, type RunPatch } from '@larkspan/core/unattended/runPatch.ts'
 import type { TurnBatch } from '@larkspan/engine/changes/FileChange.ts'
 import type { Snapshot } from '@larkspan/engine/changes/snapshots.ts'
-import { decodeText } from '../../workspace/project/encoding.ts'
+import { decodeText } from '@larkspan/system/decodeText.ts'
 
 /** What a turn's tools changed inside the copy `dir`, as the text of a `RunPatch`; null when nothing has changed. */
 export function buildPatchFromBatch(

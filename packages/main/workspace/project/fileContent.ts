@@ -1,11 +1,12 @@
 /** Reading and writing one file of a project. The path has passed the guard; failures are thrown with their reason. */
 import { accessSync, constants, existsSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { extname, resolve } from 'node:path'
+import { decodeText } from '@larkspan/system/decodeText.ts'
 import { findReservedName } from '@larkspan/system/findReservedName.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import { say } from '../../base/say.ts'
-import { decodeText, encodeForWrite, rememberEncoding } from './encoding.ts'
+import { encodeForWrite, rememberEncoding } from './encoding.ts'
 import { getCurrentProjectPath } from './trust.ts'
 import { markProjectWritten } from './watcher.ts'
 

@@ -8,10 +8,11 @@ import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { FileChangedEvent } from '@larkspan/core/types/turn.ts'
 import { type Snapshot, safeReadFile } from '@larkspan/engine/changes/snapshots.ts'
 import type { AgentEventTarget } from '@larkspan/engine/run/AgentRunnerOptions.ts'
+import { decodeText } from '@larkspan/system/decodeText.ts'
 import { sendToPage } from '../../../base/events.ts'
 import { say } from '../../../base/say.ts'
 import type { ToolRun } from '../../../base/tools/ToolRun.ts'
-import { decodeText, rememberEncoding } from '../../../workspace/project/encoding.ts'
+import { rememberEncoding } from '../../../workspace/project/encoding.ts'
 import { writeFile } from '../../../workspace/project/fileContent.ts'
 
 const TOOL_DETAIL_CAP = 100 * 1024
