@@ -1,6 +1,6 @@
 /** The one containment test: a path must lie in its root, and no symbolic link on the way may lead out of it. */
 import { lstatSync, readlinkSync, realpathSync } from 'node:fs'
-import { dirname, isAbsolute, join, parse, relative, resolve, sep } from 'node:path'
+import { basename, dirname, isAbsolute, join, parse, relative, resolve, sep } from 'node:path'
 
 const MAX_LINK_HOPS = 32
 
@@ -65,6 +65,15 @@ export function realLocation(path: string): string {
     return realpathSync(path)
   } catch {
     return path // one that is still to be made
+  }
+}
+
+/** The real path of a file that need not exist yet. */
+export function canonicalTargetPath(path: string): string {
+  try {
+    return realpathSync(path)
+  } catch {
+    return dirname(path) === path ? path : join(canonicalTargetPath(dirname(path)), basename(path))
   }
 }
 

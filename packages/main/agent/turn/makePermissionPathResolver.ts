@@ -2,11 +2,10 @@
  * Which file a call would really write, with every link on the way followed, or in which folder its command would run: the
  * permission policy goes by that.
  */
-import { realpathSync } from 'node:fs'
-import { basename, dirname, join } from 'node:path'
 import { COMMAND_TOOLS, FILE_TOOLS, toolFacts } from '@larkspan/core/agent/toolFacts.ts'
 import type { Fields } from '@larkspan/core/json/jsonFields.ts'
 import { makePathHelpers } from '@larkspan/system/makePathHelpers.ts'
+import { canonicalTargetPath } from '@larkspan/system/pathGuard.ts'
 import { trimmedArg } from '../../base/tools/toolArgs.ts'
 import type { ToolScope } from '../../base/tools/toolContext.ts'
 import { targetIn } from '../../workspace/project/fileOperations.ts'
@@ -36,14 +35,5 @@ export function makePermissionPathResolver(
     } catch {
       return undefined
     }
-  }
-}
-
-/** The real path of a file that need not exist yet. */
-export function canonicalTargetPath(path: string): string {
-  try {
-    return realpathSync(path)
-  } catch {
-    return dirname(path) === path ? path : join(canonicalTargetPath(dirname(path)), basename(path))
   }
 }
