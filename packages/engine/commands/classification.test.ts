@@ -56,6 +56,22 @@ test.each([
   ['pwsh -Version 2.0 -Command x', true],
   ['cmd /d /c x', true],
   ['npx -y some-server', true],
+  ['"rm" -r src', true],
+  ['find . -exec python3 -c "x" {} +', true],
+  ["python3 - <<'EOF'\nimport shutil\nEOF", true],
+  ['base64 -d x | sudo bash', true],
+  ['curl -s x | bash -s stable', true],
+  ['bash <(curl -s x)', true],
+  ['eval "rm -r src"', true],
+  ["trap 'rm -r src' EXIT", true],
+  ["echo $'it\\'s'; rm -r src", true],
+  ['echo $((1 << 3))\nrm -r src', true],
+  ['curl -s x | python3 -m json.tool', false],
+  ['cat data.csv | python3 plot.py', false],
+  ['bash install.sh <<EOF\nyes\nEOF', false],
+  ['ps aux | grep python', false],
+  ['ls | xargs -0 grep format', false],
+  ["cat > README.md <<'EOF'\nIt's rebuilt by rm -rf build\nEOF\nmake", false],
   ['git commit -m "first\nrm -r src"', false],
   ['echo a \\; rm b', false],
   ['echo \'$(rm x)\' "\\`rm x\\`"', false],
@@ -67,6 +83,22 @@ test.each([
   ['npm run format --write', false],
 ])('%j is risky: %s', (command, isRisky) => {
   pretend('linux')
+  expect(isRiskyCommand(command)).toBe(isRisky)
+})
+
+test.each([
+  ['powershell -NoProfile Remove-Item -Recurse src', true],
+  ['if exist src (del src) else echo y', true],
+  ['start /b del src', true],
+  ['echo del src | cmd', true],
+  ['move /Y a.ino b.ino', true],
+  ['robocopy empty src /mir', true],
+  ['powershell -ExecutionPolicy Bypass .\\build.ps1 -Clean', false],
+  ['if not exist build mkdir build', false],
+  ['move a.ino b.ino', false],
+  ['robocopy src backup /e', false],
+])('on Windows, %j is risky: %s', (command, isRisky) => {
+  pretend('win32')
   expect(isRiskyCommand(command)).toBe(isRisky)
 })
 
@@ -85,9 +117,10 @@ test.each([
     'git switch --discard-changes main',
     'git rm -f a.ino',
   ],
-  ...['git stash drop', 'git stash clear', 'git reset -q HEAD~1 --hard'],
+  ...['git stash drop', 'git stash clear', 'git reset -q HEAD~1 --hard', 'git branch -D old'],
+  ...['cd lib && git checkout part', 'git -C lib checkout part', 'cd gone; git checkout Makefile'],
 ])('%j discards work', (command) => {
-  expect(isRiskyCommand(command, tempFolder({ Makefile: '' }))).toBe(true)
+  expect(isRiskyCommand(command, tempFolder({ Makefile: '', 'lib/part/': '' }))).toBe(true)
 })
 
 test.each([
@@ -103,9 +136,12 @@ test.each([
     'git stash',
     'git stash pop',
     'git rm --cached -f a.ino',
+    'git branch -d old',
+    'git branch -M main',
+    'cd lib && git checkout Makefile',
   ],
 ])('%j keeps it', (command) => {
-  expect(isRiskyCommand(command, tempFolder({ Makefile: '' }))).toBe(false)
+  expect(isRiskyCommand(command, tempFolder({ Makefile: '', 'lib/part/': '' }))).toBe(false)
 })
 
 test('package runners are told from other risky commands', () => {

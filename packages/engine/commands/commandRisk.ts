@@ -1,8 +1,9 @@
 /** Which shell commands are refused outright, and which need the user's consent even in auto mode. */
 import { discardsWork } from './discardsWork.ts'
-import { commandsIn, normalizeCommand, splitSegments } from './splitSegments.ts'
+import { readCommands } from './readCommands.ts'
+import { runsCode } from './runsCode.ts'
 
-/** A text matches anywhere in a segment; a rule's source is the reason that the user is shown. */
+/** A text matches anywhere in a command; a rule's source is the reason that the user is shown. */
 type Pattern = string | RegExp
 
 const DANGEROUS_PATTERNS: Pattern[] = [
@@ -37,36 +38,24 @@ const RISKY_PATTERNS: Pattern[] = [
   ...['certutil -urlcache', 'bitsadmin /transfer', 'curl -o', 'wget -o', 'iwr -outfile', 'invoke-webrequest'],
   ...PACKAGE_RUNNER_PATTERNS,
   /^(?:format|del|erase|rmdir|rd|rm|mv|cp|unlink|shred|truncate)(?: |$)/,
-  /^find .*-(?:delete|(?:exec|ok)(?:dir)? (?:\S*\/)?(?:rm|mv|unlink|shred))\b/,
+  /^find .*-delete\b/,
+  // Without these Windows asks before it overwrites, and nobody answers.
+  /^(?:move|copy|xcopy) (?:.* )?\/y\b/,
+  /^robocopy .*\/(?:mir|purge|move?)\b/,
+  /^rsync .*--del/,
   /(?:^|[ \\/])cmd(?:\.exe)? (?:.* )?\/c\b/,
+  /^forfiles .*\/c\b/,
 ]
-
-const DOWNLOAD_THEN_RUN =
-  /(?:curl|wget|iwr|invoke-webrequest|powershell)[^|&;]{0,80}\| ?(?:bash|sh|zsh|iex|invoke-expression|cmd|powershell)/
-
-/** Options of git itself, which stand before what it is to do. */
-const GIT_OPTIONS = /^git(?:\s+-c\s+\S+|\s+--\S+)+/i
 
 /** Names this short also end other words: `dotnet user-secrets` is no `net user`, `board /s` no `rd /s`. */
 const SHORT_PROGRAM = /^(?:rd|del|net|py|sh|node|python3?) /
 /** `-ExecutionPolicy` also begins with `-e`. */
 const ENCODED_POWERSHELL = /powershell -e(?:c|nc\w*)?\b/
 
-const INTERPRETERS = [
-  { name: /^(?:powershell|pwsh)$/, codeFlag: /^-(?:c|command|e|ec|enc\w*)\b/ },
-  { name: /^(?:python(?:3(?:\.\d+)?)?|py(?:\d+(?:\.\d+)?)?)$/, codeFlag: /^-c\b/, moduleFlag: '-m' },
-  { name: /^node(?:js)?$/, codeFlag: /^-(?:e|p|eval|print)\b/ },
-  { name: /^(?:ba|z|k)?sh$/, codeFlag: /^-[a-z]*c\b/ },
-  { name: /^(?:perl|ruby|php)$/, codeFlag: /^-[erf]\b/ },
-]
-const SCRIPT_NAME = /^[^-].*\.[a-z]\w*$/
-/** The file after one of these is loaded first; it is not the script. */
-const PRELOAD_FLAGS = new Set(['-r', '--require', '--import', '--loader', '--env-file', '--rcfile'])
-
 /** Why the command must not run, even with the user's consent; undefined when it may. */
 export function checkDangerous(command: string): string | undefined {
-  for (const segment of normalSegments(command)) {
-    const pattern = DANGEROUS_PATTERNS.find((candidate) => matches(segment, candidate))
+  for (const { text } of readCommands(command)) {
+    const pattern = DANGEROUS_PATTERNS.find((candidate) => matches(text, candidate))
     if (pattern) return typeof pattern === 'string' ? pattern : pattern.source
   }
   return undefined
@@ -77,26 +66,18 @@ export function checkDangerous(command: string): string | undefined {
  * git's short forms are understood too.
  */
 export function isRiskyCommand(command: string, folder?: string): boolean {
-  if (DOWNLOAD_THEN_RUN.test(normalizeCommand(command))) return true
-  const commands = splitSegments(command).flatMap((segment) => [
-    segment,
-    ...commandsIn(segment).map((inner) => inner.replace(GIT_OPTIONS, 'git')),
-  ])
-  return commands.some((single) => {
-    const normal = normalizeCommand(single)
-    const isKnown = RISKY_PATTERNS.some((pattern) => matches(normal, pattern))
-    return isKnown || runsInlineCode(normal) || discardsWork(single, folder)
-  })
-}
-
-export function isPackageRunnerCommand(command: string): boolean {
-  return normalSegments(command).some((segment) =>
-    PACKAGE_RUNNER_PATTERNS.some((runner) => segment.includes(runner)),
+  return readCommands(command, folder).some(
+    (single) =>
+      RISKY_PATTERNS.some((pattern) => matches(single.text, pattern)) ||
+      runsCode(single) ||
+      discardsWork(single),
   )
 }
 
-function normalSegments(command: string): string[] {
-  return splitSegments(command).map(normalizeCommand)
+export function isPackageRunnerCommand(command: string): boolean {
+  return readCommands(command).some(({ text }) =>
+    PACKAGE_RUNNER_PATTERNS.some((runner) => text.includes(runner)),
+  )
 }
 
 function matches(segment: string, pattern: Pattern): boolean {
@@ -104,22 +85,4 @@ function matches(segment: string, pattern: Pattern): boolean {
   if (!segment.includes(pattern)) return false
   if (pattern === 'powershell -e') return ENCODED_POWERSHELL.test(segment)
   return !SHORT_PROGRAM.test(pattern) || new RegExp(`(?<![\\w.])${pattern}`).test(segment)
-}
-
-/** Flags after a script's or a module's name are the script's own: `node server.js -p 3000` runs no inline code. */
-function runsInlineCode(segment: string): boolean {
-  const takingFlags = new Set<(typeof INTERPRETERS)[number]>()
-  let previous = ''
-  for (const word of segment.split(' ')) {
-    for (const interpreter of takingFlags) {
-      if (interpreter.codeFlag.test(word)) return true
-      if (word === interpreter.moduleFlag || (SCRIPT_NAME.test(word) && !PRELOAD_FLAGS.has(previous)))
-        takingFlags.delete(interpreter)
-    }
-    const program = word.replace(/^.*[\\/]|\.exe$/g, '')
-    const named = INTERPRETERS.find(({ name }) => name.test(program))
-    if (named) takingFlags.add(named)
-    previous = word
-  }
-  return false
 }

@@ -1,6 +1,6 @@
 /** What a shell command writes, and the paths that the agent may not change without asking. */
 import { isInstructionFile } from '../prompt/instructionFiles.ts'
-import { commandsIn } from './splitSegments.ts'
+import { readCommands, type ShellCommand } from './readCommands.ts'
 
 const PROTECTED_PATH_RE =
   /(?:^|\/)(?:\.(?:git|claude|cursor)(?:\/|$)|(?:\.env(?:\.[\w.-]+)?|\.npmrc|\.yarnrc|package-lock\.json|yarn\.lock|pnpm-lock\.yaml|\.gitignore|\.bashrc|\.zshrc|\.profile|settings\.json)$)/i
@@ -12,7 +12,6 @@ const WRITE_VERBS = new Set([
 const CREATE_VERBS = new Set(['mkdir', 'md', 'touch'])
 
 const NULL_REDIRECT = /\d?>>?\s*(?:nul|\/dev\/null)(?![^\s&|;)])/gi
-const REDIRECT_TARGET = />[>|]?\s*((?:"[^"]*"|'[^']*'|[^\s&|;<>)"'])+)/g
 
 /** Version control, secrets, lock files and the instructions of agents. */
 export function isProtectedPath(path: string): boolean {
@@ -32,31 +31,19 @@ export function hasWriteRedirect(command: string): boolean {
 
 export function hasWriteRedirectOrVerb(command: string): boolean {
   if (hasWriteRedirect(command)) return true
-  return readCalls(command).some(({ verb }) => WRITE_VERBS.has(verb) || CREATE_VERBS.has(verb))
+  return readCommands(command).some((each) => WRITE_VERBS.has(verbOf(each)) || CREATE_VERBS.has(verbOf(each)))
 }
 
 /** The first protected path that the command plainly writes, as it is written there. Reading one never counts. */
 export function writesProtectedPathInCommand(command: string): string | undefined {
-  const redirectTargets = [...command.matchAll(REDIRECT_TARGET)].map(([, target = '']) =>
-    withoutQuotes(target),
-  )
-  const operands = readCalls(command)
-    .filter(({ verb }) => WRITE_VERBS.has(verb))
-    .flatMap(({ words }) => words.map(withoutQuotes))
-    .filter((word) => !word.startsWith('-'))
-  return [...redirectTargets, ...operands].find(isProtectedPath)
+  return readCommands(command)
+    .flatMap((each) => [...each.outputs, ...(WRITE_VERBS.has(verbOf(each)) ? operandsOf(each) : [])])
+    .find(isProtectedPath)
 }
 
 export function withoutQuotes(text: string): string {
   return text.replace(/["']/g, '')
 }
 
-function readCalls(command: string): { verb: string; words: string[] }[] {
-  return command
-    .split(/[&|;\n]/)
-    .flatMap(commandsIn)
-    .map((call) => {
-      const [program = '', ...words] = call.split(/\s+/)
-      return { verb: program.toLowerCase().replace(/\.exe$/, ''), words }
-    })
-}
+const verbOf = ({ words: [program = ''] }: ShellCommand) => program.toLowerCase()
+const operandsOf = ({ words }: ShellCommand) => words.slice(1).filter((word) => !word.startsWith('-'))

@@ -1,5 +1,5 @@
 /** The name under which the user allows or refuses a whole family of shell commands. */
-import { isCompoundCommand } from './splitSegments.ts'
+import { isCompoundCommand } from './isCompoundCommand.ts'
 
 /** How many words name the action of these programs. */
 const ARITY = new Map(Object.entries({ git: 2, npm: 3, pnpm: 3, yarn: 3, docker: 2, npx: 2 }))

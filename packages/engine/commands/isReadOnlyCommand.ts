@@ -4,7 +4,7 @@ import { dirname, join, relative, resolve } from 'node:path'
 import { listFolder } from '@larkspan/system/lookAround.ts'
 import { realLocation } from '@larkspan/system/pathGuard.ts'
 import { hasWriteRedirect, withoutQuotes, withoutStreamJoins } from './commandWrites.ts'
-import { isCompoundCommand, normalizeCommand } from './splitSegments.ts'
+import { isCompoundCommand } from './isCompoundCommand.ts'
 
 const READONLY_CMD_PREFIXES = [
   ...['ls', 'dir', 'cat', 'type', 'pwd', 'cd', 'echo', 'cls', 'findstr', 'where', 'tree', 'more'],
@@ -113,3 +113,8 @@ function showsPackages([query, ...words]: string[]): boolean {
 }
 
 const isOption = (word: string) => word.startsWith('-')
+
+/** The form in which commands are compared: lower case, single blanks. */
+function normalizeCommand(command: string): string {
+  return command.trim().toLowerCase().replace(/\s+/g, ' ')
+}

@@ -1,6 +1,6 @@
 /** The commands of the verifier. Nobody confirms them, so a word like "test" somewhere in one is not enough. */
 import { isRiskyCommand } from '../commands/commandRisk.ts'
-import { commandsIn } from '../commands/splitSegments.ts'
+import { readCommands } from '../commands/readCommands.ts'
 import { isVerificationOnlyCommand } from '../verification/verificationCommands.ts'
 
 /** Among its first four words, so that the name of a test file does not count. */
@@ -29,6 +29,7 @@ const SIGNS_OF_CHANGING = [
 
 export function verifierMayRun(command: string): boolean {
   if (isRiskyCommand(command) || !isVerificationOnlyCommand(command)) return false
-  const commands = command.replace(/["']/g, '').split(/[&|;]/).flatMap(commandsIn)
-  return !commands.some((words) => SIGNS_OF_CHANGING.some((sign) => sign.test(words)))
+  return !readCommands(command).some(({ words }) =>
+    SIGNS_OF_CHANGING.some((sign) => sign.test(words.join(' '))),
+  )
 }

@@ -1,0 +1,61 @@
+import type { ShellCommand } from './readCommands.ts'
+
+const INTERPRETERS = [
+  { name: /^(?:powershell|pwsh)$/, codeFlag: /^-(?:c|command|e|ec|enc\w*)\b/ },
+  {
+    name: /^(?:python(?:3(?:\.\d+)?)?|py(?:\d+(?:\.\d+)?)?)$/,
+    codeFlag: /^-[bdehiopqsuvx]*c/,
+    moduleFlag: '-m',
+  },
+  { name: /^node(?:js)?$/, codeFlag: /^--?(?:[ep]+|eval|print)\b/ },
+  { name: /^(?:ba|z|k|da|a|fi)?sh$/, codeFlag: /^-[a-z]*c\b/ },
+  { name: /^(?:perl|ruby|php|lua|tsx|ts-node|osascript|rscript)$/, codeFlag: /^-(?:[a-z\d]*e|r|f)\b/ },
+  { name: /^cmd$/, codeFlag: /^\/[ck]\b/ },
+]
+const SCRIPT_NAME = /^[^-].*\.[a-z]\w*$/
+/** The file after one of these is loaded first; it is not the script. */
+const PRELOAD_FLAGS = new Set(['-r', '--require', '--import', '--loader', '--env-file', '--rcfile'])
+
+const TAKES_VALUE =
+  /^-(?:[XWIO]|o|ex\w*|ep|w\w*|ver\w*|(?:in|out)\w*format|-(?:require|import|loader|env-file|rcfile))$/i
+const INPUT = /^(?:-|\/dev\/(?:stdin|fd\/\d+))$/
+/** In PowerShell any other words are code. */
+const SCRIPT_CALL = /^(?:[&.] *)?\S+\.ps1\b[^;|&\n]*$/i
+
+/**
+ * Whether a command gives code to an interpreter: among its own words, through a pipe or in a here-document. What comes to
+ * a script or a module that it names is mere data.
+ */
+export function runsCode({ text, words: [program = '', ...given], isFed }: ShellCommand): boolean {
+  if (program === 'eval' || runsInlineCode(text)) return true
+  const name = program.toLowerCase().replace(/^.*[\\/]/, '')
+  const isInterpreter = INTERPRETERS.some((interpreter) => interpreter.name.test(name))
+  if (!isInterpreter && !/^(?:source|\.)$/.test(name)) return false
+
+  const script = given.find(
+    (word, index) => !/^-.|^\/\w$/.test(word) && !TAKES_VALUE.test(given[index - 1] ?? ''),
+  )
+  if (script?.startsWith('<(')) return true
+  if (/^(?:powershell|pwsh)$/.test(name) && script && !given.some((word) => /^-f/i.test(word)))
+    return !SCRIPT_CALL.test(script)
+  const readsInput = !script || INPUT.test(script) || (given.includes('-s') && /sh$/.test(name))
+  return isFed && isInterpreter && readsInput && !given.some((word) => /^-m./.test(word))
+}
+
+/** Flags after a script's or a module's name are the script's own: `node server.js -p 3000` runs no inline code. */
+function runsInlineCode(segment: string): boolean {
+  const takingFlags = new Set<(typeof INTERPRETERS)[number]>()
+  let previous = ''
+  for (const word of segment.split(' ')) {
+    for (const interpreter of takingFlags) {
+      if (interpreter.codeFlag.test(word)) return true
+      if (word === interpreter.moduleFlag || (SCRIPT_NAME.test(word) && !PRELOAD_FLAGS.has(previous)))
+        takingFlags.delete(interpreter)
+    }
+    const program = word.replace(/^.*[\\/]|\.exe$/g, '')
+    const named = INTERPRETERS.find(({ name }) => name.test(program))
+    if (named) takingFlags.add(named)
+    previous = word
+  }
+  return false
+}
