@@ -4,7 +4,7 @@ import { COMMAND_TOOLS, FILE_TOOLS, PROJECT_EDIT_TOOLS, toolsThat } from '@larks
 import { asText } from '@larkspan/core/json/coerce.ts'
 import type { AgentMode, ToolCategory } from '@larkspan/core/types/permissions.ts'
 import { isRiskyCommand } from '../commands/commandRisk.ts'
-import { isProtectedPath, writesProtectedPathInCommand } from '../commands/commandWrites.ts'
+import { isProtectedPath, writesOutside, writesProtectedPathInCommand } from '../commands/commandWrites.ts'
 import { getTerminalPrefix } from '../commands/getTerminalPrefix.ts'
 import { isReadOnlyCommand } from '../commands/isReadOnlyCommand.ts'
 
@@ -76,11 +76,13 @@ function editsOutsideProject({
   return !!isSharedTarget || (!!projectPath && !isInsideProject(targetPath, projectPath))
 }
 
-function runsRiskyCommand({ toolName, args, targetPath }: PermissionInput): boolean {
+function runsRiskyCommand({ toolName, args, targetPath, projectPath }: PermissionInput): boolean {
   if (!COMMAND_TOOLS.includes(toolName)) return false
   const command = commandOf(args)
   return (
-    isRiskyCommand(command, targetPath ?? undefined) || writesProtectedPathInCommand(command) !== undefined
+    isRiskyCommand(command, targetPath ?? undefined) ||
+    writesProtectedPathInCommand(command) !== undefined ||
+    (!!targetPath && !!projectPath && writesOutside(command, targetPath, projectPath))
   )
 }
 
