@@ -162,6 +162,9 @@ test.each([
     'npm ls -g',
     'npm view @scope/x@^1.2 dist.tarball --json 2>&1',
     'ls ../*/src .github/*.yml',
+    'ls -a ~/.arduino15 ~/.platformio',
+    'cat ~/.arduino15/packages/arduino/hardware/avr/1.8.6/boards.txt',
+    'cat ~/.platformio/packages/toolchain-atmelavr/package.json',
   ],
 ])('%j only reads', (command) => expect(isReadOnlyCommand(command)).toBe(true))
 
@@ -174,6 +177,11 @@ test.each([
     'more ~/.bash_history',
     'cat ~/.config/gh/hosts.yml',
     'cat ~/.config/*/*',
+    'cat ~/.pypirc',
+    'cat ~/.docker/config.json',
+    'cat ~/.platformio/appstate.json',
+    'cat /proc/self/environ',
+    'echo $OPENAI_API_KEY',
   ],
   ...['git diff --no-index a b', 'git diff /var/empty ~/.ssh', 'git diff x/../.. src'],
   ...['npm view http://10.0.0.1/x', 'npm view x@file:../y', 'npm view user/repo'],

@@ -1,10 +1,7 @@
 /** The shell commands that only look, and therefore run without asking, even before a plan is approved. */
-import { homedir } from 'node:os'
-import { dirname, join, relative, resolve } from 'node:path'
-import { listFolder } from '@larkspan/system/lookAround.ts'
-import { realLocation } from '@larkspan/system/pathGuard.ts'
 import { hasWriteRedirect, withoutQuotes, withoutStreamJoins } from './commandWrites.ts'
 import { isCompoundCommand } from './isCompoundCommand.ts'
+import { showsSecrets } from './showsSecrets.ts'
 
 const READONLY_CMD_PREFIXES = [
   ...['ls', 'dir', 'cat', 'type', 'pwd', 'cd', 'echo', 'cls', 'findstr', 'where', 'tree', 'more'],
@@ -22,18 +19,8 @@ const STARTS_PROGRAMS =
 /** `git STATUS` is whatever the folder's configuration calls so, and `yarn LIST` a script of its package.json. */
 const TAKES_FOLDERS_NAMES = /^(?:git|pnpm|yarn) /
 const HAS_CAPITALS = /^\s*\S+\s+[a-z]*[A-Z]/
-const SENSITIVE_PATH_RE =
-  /\.(?:ssh|aws|gnupg)[\\/]|id_(?:rsa|ed25519|dsa|ecdsa)|\.pem\b|credentials|\.(?:env|npmrc|netrc|bash_history)\b|\.config[\\/]\S*(?:\bgh[\\/]|[*?[{])/i
 /** Given two paths, `git diff` also prints whole folders from outside the repository, with all the secrets in them. */
 const LEADS_OUTSIDE = /^(?:--no-index$|[~/]|[a-z]:|\.\.)|\/\.\.(?:\/|$)/
-/** Such a name can turn out to be one of those: `~/.s?h`, `.en*`, `{.aws,x}`. */
-const UNCLEAR_HIDDEN_NAME = /(?:^|[\s/{,])\.[^\s/]*[*?[{},$]/
-
-const PRINTS_FILES = /^(?:cat|type|more)$/i
-const SHELL_WORD = /(?:\\.|"(?:\\.|[^"\\])*"|'[^']*'|[^\s"'\\<])+/g
-/** Paths that cannot be followed without the shell. */
-const KNOWN_ONLY_TO_SHELL = /\$|^~[^/]|[*?[{].*\/|\/self\/cwd/
-
 /**
  * An assignment inside `${…}` can run a command. A blank that is none to the shell is part of a name. `%CMDCMDLINE%` is
  * the line that started `cmd`, whose `&` would divide this one.
@@ -64,9 +51,8 @@ export function isReadOnlyCommand(command: string, folder?: string): boolean {
   if (isCompoundCommand(single) || hasWriteRedirect(command) || EVALUATED_BY_SHELL.test(command)) return false
   // The shell removes quotes and escapes before the program sees a word.
   const received = withoutQuotes(normalizeCommand(command).replace(/\\["']/g, '_')).replace(/[\\^]/g, '')
-  if ([command, received].some((form) => SENSITIVE_PATH_RE.test(form))) return false
-  if ([UNCLEAR_HIDDEN_NAME, WRITE_CMD_RE, STARTS_PROGRAMS].some((sign) => sign.test(received))) return false
-  if (folder && printsLinkedSecret(command, folder)) return false
+  if ([WRITE_CMD_RE, STARTS_PROGRAMS].some((sign) => sign.test(received))) return false
+  if (showsSecrets(command, folder)) return false
 
   const normal = normalizeCommand(single)
   if (TAKES_FOLDERS_NAMES.test(normal) && HAS_CAPITALS.test(command)) return false
@@ -77,23 +63,6 @@ export function isReadOnlyCommand(command: string, folder?: string): boolean {
   if (normal.startsWith('git diff ') && comparesAnyFolders(words.slice(2))) return false
   if (PACKAGE_QUERY.test(normal) && !showsPackages(words)) return false
   return READONLY_CMD_PREFIXES.some((prefix) => `${normal} `.startsWith(`${prefix} `))
-}
-
-/** A stranger's folder may bring along a link to a secret, under an innocent name. */
-function printsLinkedSecret(command: string, folder: string): boolean {
-  const [program = '', ...words] = command.match(SHELL_WORD) ?? []
-  if (!PRINTS_FILES.test(program)) return false
-  return words.some((word) => {
-    const written = word.replace(/\\(.)|["']/g, '$1')
-    if (KNOWN_ONLY_TO_SHELL.test(written)) return true
-    const path = resolve(folder, written.replace(/^~(?=\/|$)/, homedir()))
-    const siblings = /[*?[{]/.test(written)
-      ? listFolder(dirname(path)).map(({ name }) => join(dirname(path), name))
-      : []
-    return [path, ...siblings].some((file) =>
-      SENSITIVE_PATH_RE.test(relative(realLocation(folder), realLocation(file))),
-    )
-  })
 }
 
 function listsBranches(words: string[]): boolean {
