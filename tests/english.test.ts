@@ -81,7 +81,7 @@ test('no step of the chat and no file that the program writes is Chinese', { tim
   // The page opens the new project a little later, and only then the next message belongs to it.
   await page.getByRole('treeitem', { name: 'spec.md' }).waitFor()
   await say(page, 'Yes.')
-  await chatButton(page, 'ai.approval.allowSession').click() // for the deletion
+  await chatButton(page, 'ai.approval.allowOnce').click() // for the deletion
   await untilAnswered(page, 'Is it bright enough?')
   expect(JSON.stringify(model.requests.at(-1)?.body)).toContain('Reply in English')
 

@@ -9,6 +9,8 @@ interface ToolFacts {
   category: ToolCategory
   /** The user is asked in every mode. */
   forceConfirm?: true
+  /** No consent lasts: the next call may bring in or open up something quite different. */
+  isAskedEachTime?: true
   /** Whether a success moves the job on. Looking around again and again does not. */
   isProgress: boolean
   /**
@@ -94,7 +96,7 @@ const TOOLS = {
   todo_write: { ...STEERS, unattended: ['background'] },
   task: STEERS,
   submit_plan: { ...STEERS, unattended: ['background'] },
-  set_agent_mode: { ...CHANGES, isProgress: false },
+  set_agent_mode: { ...CHANGES, isProgress: false, isAskedEachTime: true },
   tool_search: { ...LOOKS, concurrencySafe: false, unattended: [] },
 
   remember: CHANGES,
@@ -111,7 +113,7 @@ const TOOLS = {
 
   list_plugins: LOOKS,
   plugin_market_search: LOOKS_ELSEWHERE,
-  plugin_install: CHANGES,
+  plugin_install: { ...CHANGES, isAskedEachTime: true },
   plugin_uninstall: { ...CHANGES, category: 'delete' },
   plugin_start: CHANGES,
   plugin_stop: CHANGES,
@@ -120,7 +122,7 @@ const TOOLS = {
 
   mcp_list_servers: LOOKS,
   mcp_test_server: { ...CHANGES, isProgress: false },
-  mcp_add_server: { ...CHANGES, forceConfirm: true },
+  mcp_add_server: { ...CHANGES, forceConfirm: true, isAskedEachTime: true },
   mcp_remove_server: CHANGES,
   mcp_set_server_enabled: CHANGES,
 

@@ -25,7 +25,7 @@ export interface ToolPendingEvent {
   args: Record<string, unknown>
   category: ToolCategory
   decisionId: string
-  /** Only of `terminal`: what a rule for the rest of the session would cover. */
+  /** What a consent for the rest of the session covers: the calls that have the same. Absent when each is asked. */
   permissionPattern?: string
   /** The file that the call would write. */
   target?: { path: string; isNew: boolean; isOutside: boolean }

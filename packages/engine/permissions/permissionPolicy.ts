@@ -1,12 +1,19 @@
 /** The two questions before every tool call: does plan mode bar it, and must the user confirm it? */
-import { isAbsolute, relative, sep } from 'node:path'
-import { COMMAND_TOOLS, FILE_TOOLS, PROJECT_EDIT_TOOLS, toolsThat } from '@larkspan/core/agent/toolFacts.ts'
+import { dirname, isAbsolute, join, relative, sep } from 'node:path'
+import {
+  COMMAND_TOOLS,
+  FILE_TOOLS,
+  PROJECT_EDIT_TOOLS,
+  toolFacts,
+  toolsThat,
+} from '@larkspan/core/agent/toolFacts.ts'
 import { asText } from '@larkspan/core/json/coerce.ts'
 import type { AgentMode, ToolCategory } from '@larkspan/core/types/permissions.ts'
 import { isRiskyCommand } from '../commands/commandRisk.ts'
 import { isProtectedPath, writesOutside, writesProtectedPathInCommand } from '../commands/commandWrites.ts'
 import { getTerminalPrefix } from '../commands/getTerminalPrefix.ts'
 import { isReadOnlyCommand } from '../commands/isReadOnlyCommand.ts'
+import { showsSecrets } from '../commands/showsSecrets.ts'
 
 export interface PermissionInput {
   /** Without a mode, everything that changes something is asked. */
@@ -54,6 +61,23 @@ export function isInsideProject(targetPath = '', projectPath = ''): boolean {
   if (!targetPath || !projectPath) return false
   const route = relative(projectPath, targetPath)
   return !isAbsolute(route) && route.split(sep)[0] !== '..'
+}
+
+/**
+ * What a consent for the rest of the session covers: calls of the same text, and no more than the card has shown. Nothing
+ * for a call that is asked each time.
+ */
+export function sessionScopeOf(input: PermissionInput): string | undefined {
+  const { toolName, category, args, targetPath } = input
+  if (category === 'delete' || toolFacts(toolName)?.isAskedEachTime) return undefined
+  if (COMMAND_TOOLS.includes(toolName)) {
+    const command = commandOf(args).trim()
+    const isPlain = !runsRiskyCommand(input) && !showsSecrets(command, targetPath ?? undefined)
+    return isPlain ? `${getTerminalPrefix(command) || toolName} *` : `${command}\n${targetPath}`
+  }
+  if (!PROJECT_EDIT_TOOLS.includes(toolName)) return toolName
+  if (!targetPath) return undefined
+  return writesProtectedFile(input) ? targetPath : join(dirname(targetPath), '*')
 }
 
 /** The key under which the user's refusals are counted: refusing `git push` does not count against `rm`. */

@@ -8,7 +8,13 @@ import {
   recordApprovalOutcome,
 } from './approvalAudit.ts'
 import { matchWildcard, PermissionRuleSet } from './PermissionRuleSet.ts'
-import { computeNeedsConfirm, denialKeyFor, isPlanGated, type PermissionInput } from './permissionPolicy.ts'
+import {
+  computeNeedsConfirm,
+  denialKeyFor,
+  isPlanGated,
+  type PermissionInput,
+  sessionScopeOf,
+} from './permissionPolicy.ts'
 
 type Call = Pick<PermissionInput, 'toolName' | 'category'> & Partial<PermissionInput>
 
@@ -26,6 +32,7 @@ const edit = (file_path: string, targetPath: string | null): Call => ({
   targetPath,
 })
 
+const other = (toolName: string, category: Call['category'] = 'modify'): Call => ({ toolName, category })
 const propose = (targetPath: string): Call => ({ toolName: 'propose_bom', category: 'modify', targetPath })
 
 test.each<[what: string, Call, inDefaultAutoAndPlan: string]>([
@@ -78,6 +85,33 @@ test.each<[what: string, Call, inDefaultAutoAndPlan: string]>([
     return computeNeedsConfirm(input) ? 'ask' : 'run'
   })
   expect(verdicts.join(' ')).toBe(expected)
+})
+
+test.each<[what: string, allowed: Call, next: Call, isCovered: boolean]>([
+  ['a command of the same family', run('make a'), run('make b', 'run_test'), true],
+  [
+    'a harmless command, then a deletion',
+    run('echo "3 passed"', 'run_test'),
+    run('rm -r x', 'run_test'),
+    false,
+  ],
+  ['the same deletion', runIn('/w/a', 'rm x.log'), runIn('/w/a', 'rm x.log'), true],
+  ['another deletion', runIn('/w/a', 'rm x.log'), runIn('/w/a', 'rm -r src'), false],
+  ['the same deletion elsewhere', runIn('/w/a', 'rm -r src'), runIn('/w/b', 'rm -r src'), false],
+  ['output to another project', runIn('/w/proj', 'echo x'), runIn('/w/proj', 'echo x > ../a/a.ino'), false],
+  ['what shows another secret', runIn('/w', 'head a.txt'), runIn('/w', 'head ~/.pypirc'), false],
+  ['a file beside the one allowed', edit('a.h', '/w/lib/src/a.h'), edit('b.cpp', '/w/lib/src/b.cpp'), true],
+  ['a file in another folder', edit('notes.txt', '/w/notes.txt'), edit('a.ino', '/w/other/a.ino'), false],
+  ['a protected file beside it', edit('a.h', '/w/lib/a.h'), edit('.env', '/w/lib/.env'), false],
+  ['another memory', other('remember'), other('remember'), true],
+  ['another server', other('mcp_add_server'), other('mcp_add_server'), false],
+  ['another mode', other('set_agent_mode'), other('set_agent_mode'), false],
+  ['another file to delete', other('delete_file', 'delete'), other('delete_file', 'delete'), false],
+])('a consent for the session covers %s: %s', (_what, allowed, next, isCovered) => {
+  const [given, asked] = [allowed, next].map((call) =>
+    sessionScopeOf({ args: {}, planApproved: true, denialHits: 0, projectPath: '/w/proj', ...call }),
+  )
+  expect(given !== undefined && given === asked).toBe(isCovered)
 })
 
 test('refusals of commands are counted by their prefix, all others by tool', () => {

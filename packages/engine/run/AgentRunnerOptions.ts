@@ -95,13 +95,18 @@ export interface AgentRunnerOptions {
 export interface HostInteraction {
   /** The call has the arguments with which it would run, after the hooks. A nested run's has the step that it is under. */
   requestToolDecision(
-    call: ToolCall,
+    call: AskedCall,
     stepId: string,
     category: ToolCategory,
     groupId?: string,
   ): Promise<ToolDecision>
   requestPlanApproval(planText: string, decisionId: string): Promise<PlanDecision>
   requestUserAnswers(payload: AskUserPayload): Promise<AskUserAnswers>
+}
+
+export interface AskedCall extends ToolCall {
+  /** What a consent for the rest of the session covers: the calls that have the same. Absent when each is asked. */
+  permissionPattern?: string
 }
 
 /** The text is the report, or says why there is none. */

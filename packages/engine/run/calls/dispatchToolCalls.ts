@@ -103,8 +103,9 @@ async function askUser(run: Run, call: PreparedCall): Promise<ToolCallResult> {
 
 /** A refusal is only this call's result: the model may go on another way. */
 async function executeIfApproved(run: Run, call: PreparedCall): Promise<ToolResult> {
-  const { id, name, args, category } = call
-  const ask = () => run.options.awaitDecision({ ...call.call, arguments: args }, id, category)
+  const { id, name, args, category, permissionPattern } = call
+  const asked = { ...call.call, arguments: args, permissionPattern }
+  const ask = () => run.options.awaitDecision(asked, id, category)
   const { action, feedback } = await unlessStopped(run, ask, { action: 'reject' })
   recordApprovalOutcome(call.auditEntry, action)
   if (action === 'approve') return execute(run, call)

@@ -10,7 +10,7 @@ import {
   recordApprovalDecision,
   recordApprovalOutcome,
 } from '../../permissions/approvalAudit.ts'
-import { denialKeyFor } from '../../permissions/permissionPolicy.ts'
+import { denialKeyFor, sessionScopeOf } from '../../permissions/permissionPolicy.ts'
 import type { PolicyDecision, ToolCallContext } from '../../pipeline/toolPipeline.ts'
 import type { Run } from '../Run.ts'
 import { ignoringFailure } from '../report.ts'
@@ -26,6 +26,7 @@ export interface PreparedCall {
   category: ToolCategory
   decision: PolicyDecision
   auditEntry: ApprovalAuditEntry
+  permissionPattern?: string
 }
 
 export async function prepareCall(run: Run, call: ToolCall): Promise<PreparedCall> {
@@ -51,7 +52,9 @@ export async function prepareCall(run: Run, call: ToolCall): Promise<PreparedCal
   })
   if (decision.action !== 'confirm')
     recordApprovalOutcome(auditEntry, decision.action === 'allow' ? 'approve' : 'reject')
-  return { id, name, args, call, category, decision, auditEntry }
+  const permissionPattern =
+    decision.action === 'confirm' ? sessionScopeOf({ ...context, toolName: name }) : undefined
+  return { id, name, args, call, category, decision, auditEntry, permissionPattern }
 }
 
 /** Some services give no ids or count them anew in each reply; others refuse a conversation that has one twice. */

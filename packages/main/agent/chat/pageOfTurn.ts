@@ -1,10 +1,9 @@
 /** The page as one turn sees it: where its news goes, each piece marked as this turn's, and who answers its questions. */
 import { existsSync } from 'node:fs'
 import { FILE_TOOLS } from '@larkspan/core/agent/toolFacts.ts'
-import { type Fields, firstText } from '@larkspan/core/json/jsonFields.ts'
+import type { Fields } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { ToolPendingEvent, TurnStreamEvent } from '@larkspan/core/types/turn.ts'
-import { getTerminalPrefix } from '@larkspan/engine/commands/getTerminalPrefix.ts'
 import { canonicalTargetPath, within } from '@larkspan/system/pathGuard.ts'
 import { hasDesktop } from '../../base/desktop.ts'
 import { sendToPage } from '../../base/events.ts'
@@ -40,11 +39,8 @@ export function pageOfTurn(
       if (credits) stream({ ...nothing, credits })
     },
     user: {
-      requestToolDecision({ name: tool, arguments: args }, id, category, groupId) {
+      requestToolDecision({ name: tool, arguments: args, permissionPattern }, id, category, groupId) {
         const decisionId = newDecisionId('dec')
-        const rule = tool === 'terminal' && {
-          permissionPattern: `${getTerminalPrefix(firstText(args.command))} *`,
-        }
         sendToPage('ai:toolPending', {
           id,
           tool,
@@ -52,7 +48,7 @@ export function pageOfTurn(
           args,
           category,
           decisionId,
-          ...rule,
+          permissionPattern,
           target: targetOf(tool, args, scope),
           ...(groupId && { groupId }),
           turnId,

@@ -43,7 +43,7 @@ export function ApprovalCard({
             <Button variant="primary" icon={<Check />} onClick={() => onDecide('approve')}>
               {t('ai.approval.allowOnce')}
             </Button>
-            {onAlwaysAllow && (
+            {onAlwaysAllow && permissionPattern && (
               <Button title={permissionPattern} onClick={onAlwaysAllow}>
                 {t('ai.approval.allowSession')}
               </Button>

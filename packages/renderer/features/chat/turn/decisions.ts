@@ -4,6 +4,7 @@ import type { ToolDecision } from '@larkspan/core/types/agentRun.ts'
 import type { AskUserAnswer } from '@larkspan/core/types/askUser.ts'
 import type { ActivePlan } from '@larkspan/core/types/conversation.ts'
 import type { PlanPayload } from '@larkspan/core/types/plan.ts'
+import type { ToolPendingEvent } from '@larkspan/core/types/turn.ts'
 import { roreruzOZI } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
@@ -11,7 +12,7 @@ import { showToast } from '../../../base/kit/showToast.ts'
 import { setAgentMode } from '../agentModes.ts'
 import { aiStore, withPlan } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
-import { type SessionApprovalRule, turnStore } from './turnStore.ts'
+import { turnStore } from './turnStore.ts'
 
 export type PlanAction = ToolDecision['action'] | 'approve-auto'
 
@@ -24,18 +25,14 @@ export function decideTool(action: ToolDecision['action'], feedback?: string): v
 
 export function allowToolForSession(): void {
   const { pendingTool, sessionRules } = turnStore.getState()
-  if (!pendingTool) return
-  const { tool, permissionPattern } = pendingTool
-  turnStore.setState({ sessionRules: [...sessionRules, { tool, permissionPattern }] })
+  if (!pendingTool?.permissionPattern) return
+  turnStore.setState({ sessionRules: [...sessionRules, pendingTool.permissionPattern] })
   decideTool('approve')
 }
 
 /** Patterns must be equal: that of a chained command begins like that of its first part. */
-export function matchesSessionRule({ tool, permissionPattern }: SessionApprovalRule): boolean {
-  return turnStore
-    .getState()
-    .sessionRules.some((rule) => rule.tool === tool && rule.permissionPattern === permissionPattern)
-}
+export const isAllowedForSession = ({ permissionPattern = '' }: ToolPendingEvent): boolean =>
+  turnStore.getState().sessionRules.includes(permissionPattern)
 
 export function decidePlan(action: PlanAction, feedback?: string): void {
   const { pendingPlan } = turnStore.getState()

@@ -16,7 +16,7 @@ import { applyAiEditToEditor } from '../../editor/editorActions.ts'
 import { editorStore, findTab } from '../../editor/editorStore.ts'
 import { aiStore } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
-import { matchesSessionRule } from './decisions.ts'
+import { isAllowedForSession } from './decisions.ts'
 import { NO_CARDS, turnStore } from './turnStore.ts'
 
 /** A growing reply is drawn so often at most: each time takes a frame, and the keys wait for it. */
@@ -97,7 +97,7 @@ export function followTurn(turnId: string, firstReply: Reply): FollowedTurn {
     ),
     ai.onToolPending(
       ours((call) => {
-        if (matchesSessionRule(call)) return approve(call)
+        if (isAllowedForSession(call)) return approve(call)
         apply({ ...call, kind: 'step' })
         turnStore.setState({ pendingTool: call })
       }),

@@ -24,9 +24,6 @@ export interface RunningTurn {
   notePlan(plan: ActivePlan): void
 }
 
-/** Calls that need no card any more: all of a tool, or the commands of one pattern. */
-export type SessionApprovalRule = Pick<ToolPendingEvent, 'tool' | 'permissionPattern'>
-
 /** A rewind that the user has yet to confirm. */
 export interface RewindRequest {
   target: DisplayMessage
@@ -42,7 +39,8 @@ export interface TurnState {
   holds: number
   /** The user has changed the chat since the last turn. The queue waits until something is sent. */
   isInterrupted: boolean
-  sessionRules: SessionApprovalRule[]
+  /** The patterns whose calls need no card any more. */
+  sessionRules: string[]
 
   pendingTool?: ToolPendingEvent
   pendingPlan?: PlanEvent
