@@ -529,6 +529,7 @@ test('the workbench follows the agent into its project, but not out of one that 
   await send('a')
   expect(await agentWrites('/w/b/b.ino')).toBe('/w/b')
   expect(await agentWrites('/w/libraries/Servo/Servo.h')).toBe('/w/b')
+  expect(await agentWrites('/w/notes.txt')).toBe('/w/b')
   await editorStore.getState().openProject(projectAt('/w/mine'))
   expect(await agentWrites('/w/b/c.ino')).toBe('/w/mine')
   expect(editorStore.getState()).toMatchObject({ openFiles: [{ id: '/w/b/c.ino' }], activeFileId: null })

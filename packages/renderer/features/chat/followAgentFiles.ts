@@ -63,8 +63,10 @@ async function followChange({
     showToast(t('ai.fileChanged.keptMine', { name: tab.fileName }))
 }
 
+/** Never into a folder that holds the open project: there the agent could edit all the others unasked. */
 async function follow(projectPath: string): Promise<void> {
-  if (isElsewhere) return
+  const { project } = editorStore.getState()
+  if (isElsewhere || (project && isInside(projectPath, project.path))) return
   isFollowing = true
   await enterProjectAt(projectPath)
   isFollowing = false
