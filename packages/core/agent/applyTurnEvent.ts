@@ -9,7 +9,7 @@ import { PROJECT_EDIT_TOOLS } from './toolFacts.ts'
 
 export type TurnEvent =
   | ({ kind: 'stream' } & TurnStreamEvent)
-  | ({ kind: 'step' } & (ToolStepEvent | ToolPendingEvent))
+  | ({ kind: 'step'; at?: number } & (ToolStepEvent | ToolPendingEvent))
   | ({ kind: 'detail' } & ToolDetailEvent)
   | { kind: 'plan'; plan: ActivePlan }
   /** Without a result the page has stopped waiting for one. */
@@ -159,7 +159,7 @@ function mergeFinalContent(streamed: string, final: string): string {
   return closing.includes(shown) ? final : `${streamed}\n\n${final}`
 }
 
-function applyStep(reply: Reply, event: ToolStepEvent | ToolPendingEvent, language: Language): Reply {
+function applyStep(reply: Reply, event: Extract<TurnEvent, { kind: 'step' }>, language: Language): Reply {
   const { workLog = [], thinking = '' } = reply
   const { id, tool, status } = event
   const known = workLog.find((entry): entry is ToolLogEntry => entry.type === 'tool' && entry.id === id)
@@ -168,7 +168,12 @@ function applyStep(reply: Reply, event: ToolStepEvent | ToolPendingEvent, langua
     status,
     ...('groupId' in event && { groupId: event.groupId }),
     ...('args' in event && !known?.args && { args: cutStepArgs(event.args, language) }),
-    ...(event.status === 'done' && { summary: event.summary, failed: event.failed, render: event.render }),
+    ...(event.status === 'done' && {
+      summary: event.summary,
+      failed: event.failed,
+      render: event.render,
+      endedAt: event.at,
+    }),
   }
   return { ...reply, workLog: known ? workLog.with(workLog.indexOf(known), step) : [...workLog, step] }
 }

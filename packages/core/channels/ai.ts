@@ -1,7 +1,7 @@
 /** The agent: turns, sessions, decisions of the user, plans and memories. */
 
 import { activePlan, agentMode, chatMessage, displayMessage, userAnswer } from '../agent/messageChecks.ts'
-import { bytes, fields, flag, list, maybe, number, oneOf, text } from '../json/checks.ts'
+import { bytes, fields, flag, list, maybe, number, oneOf, recordOf, text } from '../json/checks.ts'
 import { thinkingLevel } from '../models/modelChecks.ts'
 import type { Result } from '../result.ts'
 import type { HostedProvider } from '../types/account.ts'
@@ -39,6 +39,8 @@ const turnMeta = fields({
   sessionId: maybe(text),
   userMessageId: text,
   replyId: maybe(text),
+  /** The files that the chat has read or written, as its calls name them, each with the time of the last one. */
+  seenFiles: maybe(recordOf(number)),
 })
 const whatAndWhere = [
   ['messages', list(chatMessage)],

@@ -56,6 +56,7 @@ export interface ToolLogEntry {
   decisionId?: string
   summary?: string
   failed?: boolean
+  endedAt?: number
   groupId?: string
   render?: ToolRender
   /** How long the message's `thinking` was when the step began. */

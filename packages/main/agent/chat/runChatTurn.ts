@@ -19,6 +19,7 @@ import { INTERACTIVE_TURNS_CEILING } from '../tools/createExecuteTool.ts'
 import { lastUserContent } from '../turn/lastUserContent.ts'
 import { projectAt } from '../turn/prepareTurn.ts'
 import { runTurn, stoppedRun } from '../turn/runTurn.ts'
+import { tellOfChangedFiles } from '../turn/tellOfChangedFiles.ts'
 import { applyAgentMode } from './applyAgentMode.ts'
 import { pageOfTurn } from './pageOfTurn.ts'
 
@@ -32,7 +33,7 @@ export async function runChatTurn(
   await unlessAborted(untilCheckpointTaken(), signal).catch(() => {})
   if (signal.aborted) return stoppedRun()
   const { messages, sessionId, activeFile, productStage, fqbn = '', port = '' } = request
-  const { userMessageId, replyId } = request.turnMeta ?? {}
+  const { userMessageId, replyId, seenFiles = {} } = request.turnMeta ?? {}
   const scope = {
     workspacePath: getCurrentWorkspacePath(),
     projectPath: admitProject(request.projectPath),
@@ -51,6 +52,7 @@ export async function runChatTurn(
     agentMode: getExtra('agentMode'),
     activeFile,
     productStage,
+    notes: tellOfChangedFiles(seenFiles, scope.workspacePath),
     signal,
     tracker: fileChangeTracker,
     toolOptions: toolOptionsFor(model, lastUserContent(messages)),

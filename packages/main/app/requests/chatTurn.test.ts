@@ -110,6 +110,18 @@ test('the model hears that the user has taken back changes of which the chat sti
   expect(told()).toBe(true)
 })
 
+test.each([
+  ['that has changed since the chat last read or wrote it', 0, true],
+  ['that has not', Infinity, false],
+])('the model hears of a file %s', async (_what, seenAt, isTold) => {
+  const { request } = chat()
+  const { requests } = await ownModel([{ say: 'Hello.' }])
+  const seenFiles = { [SKETCH]: Math.min(seenAt, Date.now() + 60_000), 'Blink/gone.h': 0, '../outside': 0 }
+  await ask('ai:agent', { ...request('Use pin 13'), turnMeta: { userMessageId: 'm1', seenFiles } })
+  const note = /CHANGED SINCE.*?\\n(.*?)\\n/.exec(JSON.stringify(requests[0]?.body))
+  expect(note?.[1]).toBe(isTold ? SKETCH : undefined)
+})
+
 test('a command, a file beside the project and a deletion each wait for the user', async () => {
   const { send, next, at, sent } = chat()
   const write = call('write_file', { file_path: 'Blink.ino', content: '' })

@@ -213,6 +213,23 @@ test('a rule for the session covers the same command, but no chain that begins w
   expect(turnStore.getState().pendingTool).toBeUndefined()
 })
 
+test('the core process learns which files the chat knows, and since when', async () => {
+  const runs = (tool: string, args: Record<string, unknown>, failed = false) => {
+    const step = { id: JSON.stringify(args), tool }
+    fakeCore.send('ai:toolStep', { ...step, args, status: 'running' })
+    fakeCore.send('ai:toolStep', { ...step, status: 'done', summary: '', failed })
+  }
+  await send('a')
+  runs('read_file', { file_path: 'Blink/a.h' })
+  runs('add_file', { sketch_name: 'Blink', file_path: 'b.h' })
+  runs('read_file', { file_path: 'gone.h' }, true)
+  const seenAt = Date.now()
+  await vi.advanceTimersByTimeAsync(1000)
+  await answer('A')
+  await send('b')
+  expect(sent('ai:agent')[1].turnMeta.seenFiles).toEqual({ 'Blink/a.h': seenAt, 'Blink/b.h': seenAt })
+})
+
 test('a silent turn counts as stuck, but not while its plan waits for the user', async () => {
   await send('a')
   await vi.advanceTimersByTimeAsync(31_000)

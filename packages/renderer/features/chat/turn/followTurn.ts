@@ -92,7 +92,7 @@ export function followTurn(turnId: string, firstReply: Reply): FollowedTurn {
     ai.onToolStep(
       ours((step) => {
         closeCardOf(step)
-        apply({ ...step, kind: 'step' })
+        apply({ ...step, kind: 'step', at: Date.now() })
       }),
     ),
     ai.onToolPending(

@@ -21,6 +21,7 @@ import { autoSaveSession } from '../autoSaveSession.ts'
 import { canSend, clearComposer, composerStore } from '../composer/composerStore.ts'
 import { newMessageId } from '../ids.ts'
 import { chatToProviderMessages } from './chatToProviderMessages.ts'
+import { filesSeenIn } from './filesSeenIn.ts'
 import { followTurn } from './followTurn.ts'
 import { turnErrorOf } from './turnError.ts'
 import { cancelTurn, type RunningTurn, turnStore } from './turnStore.ts'
@@ -168,7 +169,12 @@ async function askAgent(
   if (stop.aborted) return { outcome: 'stopped', content: '' }
   const { projectPath, fqbn, port, activeFile } = workContext()
   const what = [chatToProviderMessages(chat), projectPath, fqbn, port] as const
-  const about = [activeFile, meta.sessionId, meta, activeStage()] as const
+  const about = [
+    activeFile,
+    meta.sessionId,
+    { ...meta, seenFiles: filesSeenIn(chat) },
+    activeStage(),
+  ] as const
   try {
     if (!isCustomModel(model))
       return await ai.agentAccountStream(...what, model.provider, model.model, ...about)

@@ -1,0 +1,17 @@
+import { statOf } from '@larkspan/system/lookAround.ts'
+import { makePathHelpers } from '@larkspan/system/makePathHelpers.ts'
+
+/** The chat tells of the files as they were then: written anew from that, they would lose what has been done since. */
+export function tellOfChangedFiles(seenFiles: Record<string, number>, workspacePath: string): string {
+  const { resolvePath } = makePathHelpers(workspacePath)
+  const changed = Object.entries(seenFiles).filter(([path, seenAt]) => {
+    try {
+      return (statOf(resolvePath(path))?.mtimeMs ?? 0) > seenAt
+    } catch {
+      return false // it lies in another workspace
+    }
+  })
+  if (changed.length === 0) return ''
+  const paths = changed.map(([path]) => path).join(', ')
+  return `\n\n## CHANGED SINCE YOU LAST READ OR WROTE THEM\n${paths}\nThe user has edited these files, or a program has. Call read_file before you change one, and keep what is new in it.`
+}
