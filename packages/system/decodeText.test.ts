@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { decodeText } from './decodeText.ts'
+import { decodeIfText, decodeText } from './decodeText.ts'
 import { codePages } from './windows.ts'
 
 vi.mock('./windows.ts', () => ({ codePages: vi.fn() }))
@@ -11,8 +11,19 @@ test.each([
   ['a Chinese one', WESTERN, 'd6d0cec4', '中文', 'gbk'],
   ['a rare Chinese letter', CHINESE, '86b4', '喆', 'gbk'],
   ['an old French sketch, of which GBK would lose a letter', CHINESE, '436166e9', 'Café', 'latin1'],
+  ['one whose accents all stand side by side', WESTERN, '4772f6df65206372e9e9', 'Größe créé', 'latin1'],
+  ['the same', CHINESE, '4772f6df65206372e9e9', 'Größe créé', 'latin1'],
+  ['a Chinese one with nothing but a sign', WESTERN, '3235a1e6', '25℃', 'gbk'],
+  ['a Chinese one with nothing but a comma', WESTERN, '61a3ac62', 'a，b', 'gbk'],
+  ['one Chinese letter beside a name', WESTERN, 'd3c350574d', '用PWM', 'gbk'],
+  ['what PowerShell has written', WESTERN, 'fffe2d4e0a00', '中\n', 'utf-16le'],
 ])('Windows opens %s on a system of code page %i', (_what, ansi, hex, text, encoding) => {
   vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')
   vi.mocked(codePages).mockReturnValue({ ansi, console: ansi })
   expect(decodeText(Buffer.from(hex, 'hex'))).toEqual({ text, encoding })
+})
+
+test('data with a zero in it is no text, however it begins', () => {
+  const given = ['610062', 'fffe00', 'fffe00006100'].map((hex) => Buffer.from(hex, 'hex'))
+  expect(given.map(decodeIfText)).toEqual([undefined, undefined, undefined])
 })

@@ -2,6 +2,7 @@
 import { type Dirent, readdirSync, readFileSync, type Stats, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { parseJson } from '@larkspan/core/json/jsonFields.ts'
+import { decodeText } from './decodeText.ts'
 import { staysWithin } from './pathGuard.ts'
 
 const MAX_READ_BYTES = 64 * 1024 * 1024
@@ -30,9 +31,11 @@ export const textOf = (path: string, maxBytes?: number): string | undefined =>
   bytesOf(path, maxBytes)?.toString()
 export const jsonOf = (path: string, maxBytes?: number): unknown => parseJson(textOf(path, maxBytes) ?? '')
 
-/** For a project's own files: nothing where a link leads out of the folder. */
-export const textWithin = (folder: string, path: string, maxBytes?: number): string | undefined =>
-  staysWithin(folder, path) ? textOf(path, maxBytes) : undefined
+/** For a project's own files, in whatever encoding they are: nothing where a link leads out of the folder. */
+export function textWithin(folder: string, path: string, maxBytes?: number): string | undefined {
+  const bytes = staysWithin(folder, path) ? bytesOf(path, maxBytes) : undefined
+  return bytes && decodeText(bytes).text
+}
 
 /** The only sub-folder of a folder, as archives often have one; files beside it do not count. */
 export function uniqueSubdir(folder: string): string | undefined {

@@ -1,6 +1,6 @@
 /** Projects, their files, the workspace, and files that the user picked or dropped. */
 
-import { maybe, text } from '../json/checks.ts'
+import { bytes, maybe, text } from '../json/checks.ts'
 import type { PackageDigest } from '../product/hardwarePackage.ts'
 import { type SimRecordResult, simRunReport } from '../product/simRun.ts'
 import type { Result } from '../result.ts'
@@ -76,6 +76,8 @@ export const workspace = {
 export const file = {
   readPicked: request('file:readPicked', ['path', text]).gives<Result<{ content: string }>>(),
   readPickedBase64: request('file:readPickedBase64', ['path', text]).gives<Result<{ dataUri: string }>>(),
+  /** For a text file that was pasted: it has no path. */
+  decodeText: request('file:decodeText', ['content', bytes]).gives<string>(),
   /** Writes a pasted picture to a private folder, where it counts as picked. */
   savePasted: request('file:savePasted', ['dataUri', text]).gives<Result<{ path: string }>>(),
   saveText: request('file:saveText', ['defaultName', maybe(text)], ['content', text]).gives<

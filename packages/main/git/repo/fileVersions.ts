@@ -1,6 +1,6 @@
 /** One file as the last commit has it, and beside what is on the disk. */
 import type { FileDiff, HeadFile } from '@larkspan/core/git/repository.ts'
-import { decodeText } from '@larkspan/system/decodeText.ts'
+import { decodeIfText } from '@larkspan/system/decodeText.ts'
 import { isBinaryInNumstat } from '../gitOutput.ts'
 import { literalPath, type Repo } from '../run/repoAt.ts'
 import { OVERFLOWED } from '../run/spawnGit.ts'
@@ -10,7 +10,7 @@ import { lookSafely } from './lookSafely.ts'
 
 type Decode = (bytes: Uint8Array) => string | undefined
 
-const asTheEditorReads: Decode = (bytes) => (bytes.includes(0) ? undefined : decodeText(bytes).text)
+const asTheEditorReads: Decode = (bytes) => decodeIfText(bytes)?.text
 
 /** A file too large to be handed over counts as binary. */
 export async function readHeadFile(repo: Repo, rel: string, decode = asTheEditorReads): Promise<HeadFile> {

@@ -2,7 +2,7 @@
 import { lstat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { PatchFile } from '@larkspan/core/unattended/runPatch.ts'
-import { decodeText } from '@larkspan/system/decodeText.ts'
+import { decodeIfText } from '@larkspan/system/decodeText.ts'
 import { bytesOf, isFile, statOf } from '@larkspan/system/lookAround.ts'
 import { staysWithin } from '@larkspan/system/pathGuard.ts'
 import { failureText, fieldsOf } from '../../git/gitOutput.ts'
@@ -64,7 +64,7 @@ async function textIn(folder: string, path: string): Promise<string | null | und
   return stat.isFile() ? asText(bytesOf(file)) : undefined
 }
 
-const asText = (bytes?: Uint8Array) => (!bytes || bytes.includes(0) ? undefined : decodeText(bytes).text)
+const asText = (bytes?: Uint8Array) => bytes && decodeIfText(bytes)?.text
 
 /** Nothing for a plain copy. A worktree whose repository is gone passes for one, so its patch can still be applied. */
 async function readWorktree(dir: string): Promise<{ repo: Repo; changed: string[] } | undefined> {

@@ -1,4 +1,4 @@
-/** Text files that are not UTF-8: read in the system's legacy encoding, and saved in it for as long as they fit. */
+/** Text files that are not UTF-8: read in the encoding that they have, and saved in it for as long as they fit. */
 import { statSync } from 'node:fs'
 import { resolve, sep } from 'node:path'
 import type { Encoding } from '@larkspan/system/decodeText.ts'
@@ -27,7 +27,7 @@ export function moveEncodings(from: string, to: string): void {
 export function encodeForWrite(path: string, text: string): { bytes: Uint8Array; encoding: Encoding } {
   const known = legacyFiles.get(resolve(path))
   if (known && known.stamp === stampOf(path)) {
-    const bytes = iconv.encode(text, known.encoding)
+    const bytes = iconv.encode(text, known.encoding, { addBOM: known.encoding.startsWith('utf-16') })
     if (iconv.decode(bytes, known.encoding) === text) return { bytes, encoding: known.encoding }
     if (known.encoding === 'gbk') {
       console.warn(`[project-fs] ${path} 是 GBK 编码，但新内容含 GBK 无法表示的字符 → 本次改以 UTF-8 保存`)

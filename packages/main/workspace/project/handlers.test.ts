@@ -120,6 +120,7 @@ describe('files', () => {
   test.skipIf(process.platform === 'win32').each([
     ['GBK keeps its bytes', 'ced282839db2', 'ced282839db221'],
     ['Windows-1252 with a euro sign becomes UTF-8', '3580', '35e282ac21'],
+    ['UTF-16 stays UTF-16', 'fffe6100', 'fffe61002100'],
   ])('after an edit, %s', async (_what, before, after) => {
     const path = setUp({ 'a.h': Buffer.from(before, 'hex') }).at('a.h')
     await ask('project:save', { path, content: `${await ask('project:readFile', { path })}!` })
@@ -257,6 +258,18 @@ describe('trust', () => {
     expect(await ask('file:readPicked', { path })).toEqual({
       ok: true,
       content: `${'x'.repeat(6000)}…(已截断)`,
+    })
+  })
+
+  test.each([
+    ['a parts list in GBK', Buffer.from('c3fbb3c62cb5e7d7e8', 'hex'), '名称,电阻'],
+    ['a long text that is cut inside a letter', Buffer.from(`x\n${'中'.repeat(9000)}`), /^x\n中+…/],
+  ])('%s is attached as the editor reads it', async (_what, bytes, text) => {
+    const path = join(tempFolder({ 'parts.csv': bytes }), 'parts.csv')
+    await ask('file:registerDropped', { path })
+    expect((await ask('file:readPicked', { path })) as object).toEqual({
+      ok: true,
+      content: expect.stringMatching(text),
     })
   })
 

@@ -3,6 +3,7 @@ import { lstatSync, readFileSync } from 'node:fs'
 import { basename, extname, join, relative, sep } from 'node:path'
 import { setImmediate as giveWay } from 'node:timers/promises'
 import { errorText } from '@larkspan/core/result.ts'
+import { decodeIfText } from '@larkspan/system/decodeText.ts'
 import { isFile, walkFiles } from '@larkspan/system/lookAround.ts'
 import { FolderWatch } from '../../../workspace/project/FolderWatch.ts'
 import { definitionFinder } from './definitionFinder.ts'
@@ -92,8 +93,8 @@ export class ProjectIndexer {
     const stat = lstatSync(path, { throwIfNoEntry: false })
     const stamp = stat?.isFile() ? `${stat.mtimeMs}/${stat.size}` : 'gone'
     if (this.#stamps.get(key) === stamp || (stat?.size ?? 0) > MAX_SOURCE_BYTES) return
-    const source = stat?.isFile() ? readFileSync(path, 'utf8') : ''
-    if (!source.includes('\0')) this.#index.replaceFile(root, filePath, findDefinitions(source))
+    const source = stat?.isFile() ? decodeIfText(readFileSync(path))?.text : ''
+    if (source !== undefined) this.#index.replaceFile(root, filePath, findDefinitions(source))
     this.#stamps.set(key, stamp)
   }
 }

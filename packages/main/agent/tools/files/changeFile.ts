@@ -8,7 +8,7 @@ import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { FileChangedEvent } from '@larkspan/core/types/turn.ts'
 import { type Snapshot, safeReadFile } from '@larkspan/engine/changes/snapshots.ts'
 import type { AgentEventTarget } from '@larkspan/engine/run/AgentRunnerOptions.ts'
-import { decodeText } from '@larkspan/system/decodeText.ts'
+import { decodeIfText, decodeText } from '@larkspan/system/decodeText.ts'
 import { sendToPage } from '../../../base/events.ts'
 import { say } from '../../../base/say.ts'
 import type { ToolRun } from '../../../base/tools/ToolRun.ts'
@@ -31,7 +31,7 @@ export function readPriorFile(path: string): PriorFile {
   const snapshot = safeReadFile(path)
   if (snapshot === null && existsSync(path)) throw new Error(`Not a readable file of ordinary size: ${path}`)
   const bytes = Buffer.from(snapshot ?? '')
-  const decoded = snapshot === null || (bytes.includes(0) && !isUtf8(bytes)) ? undefined : decodeText(bytes)
+  const decoded = snapshot === null ? undefined : isUtf8(bytes) ? decodeText(bytes) : decodeIfText(bytes)
   // Latin-1 has no "€" and no curly quotes: with one of them the whole file would turn into UTF-8.
   const isWindows1252 = decoded?.encoding === 'latin1' && /[\u0100-\uffff]/.test(decoded.text)
   rememberEncoding(path, isWindows1252 ? 'windows-1252' : (decoded?.encoding ?? 'utf-8'))

@@ -58,7 +58,8 @@ async function attachFile(file: File, name: string, kind: Kind, from: 'drop' | '
   if (dropped?.ok) return attachPath(dropped.path, name, kind, mime)
   if (kind === 'pdf') return showToast(t('ai.attach.pdfNoPath'))
   if (kind === 'text') {
-    const content = cutWithMarker(await file.text(), MAX_ATTACHED_CHARS)
+    const text = await roreruzOZI.file.decodeText(new Uint8Array(await file.arrayBuffer()))
+    const content = cutWithMarker(text, MAX_ATTACHED_CHARS)
     return addAttachment({ path: `dropped:${name}:${file.size}`, name, kind, content, mime })
   }
   const dataUri = await readAsDataUri(file)

@@ -3,7 +3,7 @@ import { closeSync, openSync, readSync } from 'node:fs'
 import { basename } from 'node:path'
 import { parentPort } from 'node:worker_threads'
 import { cutText } from '@larkspan/core/text/cutText.ts'
-import { decodeText } from '@larkspan/system/decodeText.ts'
+import { decodeIfText } from '@larkspan/system/decodeText.ts'
 import { isFile, statOf } from '@larkspan/system/lookAround.ts'
 import { labelOf, newestFirst, walkWorkspace } from '../walkWorkspace.ts'
 import { lineFinder, linesOf } from './lineFinder.ts'
@@ -59,7 +59,7 @@ function readSource(path: string): string | undefined {
     const file = openSync(path, 'r')
     try {
       const bytes = room.subarray(0, readSync(file, room))
-      return bytes.length > MAX_FILE_BYTES || bytes.includes(0) ? undefined : decodeText(bytes).text
+      return bytes.length > MAX_FILE_BYTES ? undefined : decodeIfText(bytes)?.text
     } finally {
       closeSync(file)
     }
