@@ -67,9 +67,9 @@ export const commandTexts = {
   'palette.language': ['切换界面语言', 'Switch interface language'],
   'palette.problems': ['显示问题面板', 'Show problems panel'],
 
-  'saveAs.unsaved': [
-    '有 {n} 个文件保存失败，已取消另存为',
-    'Save failed for {n} file(s) — Save As cancelled',
+  'saveAs.missing': [
+    '原位置已无法读取，只保存了打开的文件。缺少：{names}',
+    'The old place can no longer be read, so only the open files were saved. Missing: {names}',
   ],
   'saveAs.failed': ['另存为失败：{msg}', 'Save As failed: {msg}'],
   'export.arduinoOnly': [

@@ -196,6 +196,22 @@ describe('files', () => {
     )
   })
 
+  test('a copy of a read-only template can be worked on', async () => {
+    const { workspace, projectPath, at } = setUp({ 'blink.ino': '', 'src/a.h': '' })
+    for (const name of ['blink.ino', 'src/a.h']) fs.chmodSync(at(name), 0o444)
+    const copy = await ask('project:saveAsCopy', { projectPath, newFolderPath: join(workspace, 'copy') })
+    const modes = ['copy.ino', 'src/a.h'].map((name) => fs.statSync(join(copy.path, name)).mode & 0o200)
+    expect(modes).toEqual([0o200, 0o200])
+  })
+
+  test('of a project that is gone, an empty folder is made for what is still open', async () => {
+    const { workspace, projectPath } = setUp({ 'blink.ino': '' })
+    fs.rmSync(projectPath, { recursive: true })
+    const newFolderPath = join(workspace, 'copy')
+    expect((await ask('project:saveAsCopy', { projectPath, newFolderPath })).files).toEqual([])
+    expect(fs.readdirSync(newFolderPath)).toEqual([])
+  })
+
   test('an archive holds the sources and no build', async () => {
     const { projectPath } = setUp({ 'src/a.h': '', 'build/a.hex': '' })
     const archive = fs.readFileSync(await ask('project:archive', { projectPath }), 'latin1')

@@ -30,7 +30,7 @@ export async function takeEditsToRenamed(to: ProjectInfo): Promise<void> {
 }
 
 /** The main sketch is called as its folder is. */
-function movedPath(id: string, from: ProjectInfo, to: ProjectInfo): string | undefined {
+export function movedPath(id: string, from: ProjectInfo, to: ProjectInfo): string | undefined {
   const path = relativePath(from.path, id)
   const isRenamed = path === `${from.name}.ino` && !to.files.some(({ relativePath }) => relativePath === path)
   return path && resolvePath(to.path, isRenamed ? `${to.name}.ino` : path)

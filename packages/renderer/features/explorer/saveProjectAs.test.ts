@@ -1,5 +1,6 @@
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { expect, test, vi } from 'vitest'
+import { toastStore } from '../../base/kit/showToast.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { baseName } from '../editor/paths.ts'
@@ -7,6 +8,8 @@ import { saveProjectAs } from './saveProjectAs.ts'
 
 vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
 vi.stubGlobal('window', new EventTarget())
+
+const toasts = () => toastStore.getState().toasts.map(({ text }) => text)
 
 const projectOf = (path: string, ...names: string[]): ProjectInfo => ({
   name: baseName(path),
@@ -39,4 +42,40 @@ test('what is typed while a project is copied goes into the copy alone', async (
     '/x/New/New.ino': 'a typed',
     '/x/New/b.h': 'b typed',
   })
+})
+
+test.each([
+  ['the old place takes no more edits', ['New.ino', 'b.h', 'c.h'], undefined],
+  ['nothing of it can be read', [], expect.stringContaining('c.h')],
+])('it is the way out when %s', async (_what, copied, notice) => {
+  const disk: Record<string, string> = { '/w/Old/Old.ino': 'a', '/w/Old/b.h': 'b', '/w/Old/c.h': 'c' }
+  const { openProject, openFile, updateFileContent } = editorStore.getState()
+  fakeCore.answer('project:readFile', ({ path }) => disk[path] ?? Promise.reject(new Error('gone')))
+  fakeCore.answer('project:save', ({ path, content }) => {
+    if (path.startsWith('/w/')) throw new Error('read-only')
+    disk[path] = content
+  })
+  fakeCore.answer('project:saveAs', () => '/x/New')
+  fakeCore.answer('project:saveAsCopy', () => {
+    for (const name of copied) disk[`/x/New/${name}`] = disk[`/w/Old/${name.replace('New', 'Old')}`]!
+    return projectOf('/x/New', ...copied)
+  })
+  const inCopy = () => Object.keys(disk).flatMap((path) => path.split('/x/New/')[1] ?? [])
+  fakeCore.answer('project:listFiles', () => projectOf('/x/New', ...inCopy()))
+  await openProject(projectOf('/w/Old', 'Old.ino', 'b.h', 'c.h'))
+  openFile('/w/Old/b.h', 'b')
+  updateFileContent('/w/Old/Old.ino', 'an hour of work')
+
+  await saveProjectAs()
+  expect(disk).toMatchObject({
+    '/x/New/New.ino': 'an hour of work',
+    '/x/New/b.h': 'b',
+    '/w/Old/Old.ino': 'a',
+  })
+  expect(editorStore.getState()).toMatchObject({
+    project: { path: '/x/New' },
+    activeFileId: '/x/New/New.ino',
+  })
+  expect(toasts().at(-1)).toEqual(notice)
+  toastStore.setState({ toasts: [] })
 })

@@ -1,29 +1,69 @@
 import { errorText } from '@larkspan/core/result.ts'
+import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { showToast } from '../../base/kit/showToast.ts'
-import { inTurn } from '../editor/disk.ts'
+import { enterProject, inTurn } from '../editor/disk.ts'
+import { unsavedDrafts } from '../editor/drafts.ts'
 import { editorStore, whyNotSaved } from '../editor/editorStore.ts'
-import { moveTabs } from './moveTabs.ts'
+import { isInside, isSameFile } from '../editor/paths.ts'
+import { isImage, type OpenFile, textsOf } from '../editor/tabs.ts'
+import { movedPath, moveTabs } from './moveTabs.ts'
 
-/** Copies the project, with its edits, into a folder that the user names, and goes on in the copy. Never throws. */
+/**
+ * Copies the project, with its edits, into a folder that the user names, and goes on in the copy. It is the way out where
+ * nothing can be saved any more: what the old place does not take goes into the copy alone. Never throws.
+ */
 export async function saveProjectAs(): Promise<void> {
   const { project, saveAllDirty, openProject } = editorStore.getState()
   if (!project) return
   try {
-    const { failed } = await saveAllDirty()
-    if (failed > 0) return showToast(whyNotSaved(t('saveAs.unsaved', { n: failed })))
+    await saveAllDirty()
+    // The user has yet to choose between these edits and another program's.
+    if (Object.keys(editorStore.getState().staleFiles).length > 0) return showToast(whyNotSaved(''))
     const folder = await roreruzOZI.project.saveAs(project.name)
     if (!folder) return
     const copy = await inTurn(async () => {
       const copy = await roreruzOZI.project.saveAsCopy(project.path, folder)
-      // What was typed while the files were copied belongs to the copy.
-      if (copy && editorStore.getState().project?.path === project.path) moveTabs(project, copy)
+      if (copy && editorStore.getState().project?.path === project.path) await takeEdits(project, copy)
       return copy
     })
-    if (copy) await openProject(copy)
+    if (!copy) return
+    const found = await saveWhatIsLeft(copy)
+    await openProject(found)
+    const missing = project.files.filter(
+      ({ path, isDir }) => !isDir && !hasFile(found, movedPath(path, project, copy) ?? path),
+    )
+    if (missing.length > 0)
+      showToast(
+        t('saveAs.missing', { names: missing.map(({ name }) => name).join(t('common.listSeparator')) }),
+      )
   } catch (error) {
     console.error('Save As failed:', error)
     showToast(t('saveAs.failed', { msg: errorText(error) }))
   }
 }
+
+/** The open files go on in the copy, with what was typed while it was made. */
+async function takeEdits(from: ProjectInfo, to: ProjectInfo): Promise<void> {
+  moveTabs(from, to)
+  await enterProject(to)
+  for (const { filePath, content, giveUp } of unsavedDrafts()) {
+    await roreruzOZI.project.save(movedPath(filePath, from, to) ?? filePath, content)
+    giveUp()
+  }
+}
+
+/** Of a place that can no longer be read, such as a pulled drive, only the open texts are left. */
+async function saveWhatIsLeft(copy: ProjectInfo): Promise<ProjectInfo> {
+  const isLeft = ({ id }: OpenFile) => isInside(copy.path, id) && !isImage(id) && !hasFile(copy, id)
+  const { openFiles, saveAllDirty } = editorStore.getState()
+  if (!openFiles.some(isLeft)) return copy
+  editorStore.setState({
+    openFiles: openFiles.map((tab) => (isLeft(tab) ? { ...tab, ...textsOf(tab.content, undefined) } : tab)),
+  })
+  await saveAllDirty()
+  return roreruzOZI.project.listFiles(copy.path)
+}
+
+const hasFile = ({ files }: ProjectInfo, path: string) => files.some((file) => isSameFile(file.path, path))
