@@ -614,6 +614,25 @@ test('closing the project ends its conversation, and a draft in an empty chat ou
   expect([chat(), sent('ai:saveSession').at(-1)?.title, sent('ai:cancelAgent').length]).toEqual([[], 'a', 1])
 })
 
+test.each([
+  ['a new chat', newChat],
+  ['a look at another', () => loadSession('other')],
+  ['closing the project', () => editorStore.getState().closeSketch()],
+])('%s leaves a new message to be sent, and takes an edited one along', async (_what, leave) => {
+  fakeCore.answer('ai:loadSession', ({ sessionId }) => ({ id: sessionId, title: 'B', messages: [] }))
+  await talk('a')
+  noteTypedText('ten minutes of work')
+  await leave()
+  expect([chat(), composerStore.getState().text]).toEqual([[], 'ten minutes of work'])
+  clearComposer()
+  await talk('b')
+  noteTypedText('half a thought')
+  await editAndResend(aiStore.getState().chatMessages[0]!)
+  await leave()
+  expect([chat(), composerStore.getState().text]).toEqual([[], 'half a thought'])
+  clearComposer()
+})
+
 test('a sign-in and a sign-out each begin a new conversation', async () => {
   fakeCore.answer('auth:login', () => ({ ok: true, user: { username: 'ada' } }))
   for (const change of [() => login('ada', 'p'), logout]) {

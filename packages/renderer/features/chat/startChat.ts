@@ -8,7 +8,7 @@ import { cancelDictation } from '../voice/voiceStore.ts'
 import { followAgentMode } from './agentModes.ts'
 import { aiStore, onConversationSwitch } from './aiStore.ts'
 import { autoSaveSession } from './autoSaveSession.ts'
-import { canSend, composerStore, endEditing, forgetDraft } from './composer/composerStore.ts'
+import { canSend, composerStore, endEditing, forgetEditedMessage } from './composer/composerStore.ts'
 import { followAgentFiles } from './followAgentFiles.ts'
 import { newChat } from './sessions.ts'
 import { notePlan } from './turn/decisions.ts'
@@ -32,8 +32,7 @@ export function startChat(): () => void {
       if (isSomebodyElse || !canSend(composerStore.getState())) newChat()
     }),
     onConversationSwitch(resetTurnStore),
-    // What is written before the first message belongs to no conversation yet, and outlasts a sign-in.
-    onConversationSwitch(({ currentSessionId }) => currentSessionId && forgetDraft()),
+    onConversationSwitch(forgetEditedMessage),
     onConversationSwitch(cancelDictation),
     // A chat about a closed project would go on without its files.
     onProjectSwitch((project) => project === null && aiStore.getState().chatMessages.length > 0 && newChat()),

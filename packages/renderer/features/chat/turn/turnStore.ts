@@ -102,6 +102,8 @@ export function abandonTurn(lastWords = ''): boolean {
   const { running, pendingPlan, queue } = turnStore.getState()
   stopTurnAndQueue()
   running?.close([pendingPlan?.plan, lastWords].filter(Boolean).join('\n\n'))
-  aiStore.setState(({ chatMessages }) => ({ chatMessages: [...chatMessages, ...queue.map(userMessageOf)] }))
+  // With any change to the messages, the editing of one ends.
+  if (queue.length > 0)
+    aiStore.setState(({ chatMessages }) => ({ chatMessages: [...chatMessages, ...queue.map(userMessageOf)] }))
   return running !== undefined
 }
