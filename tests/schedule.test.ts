@@ -28,9 +28,12 @@ test('a writing task is made, edited and run; its change is reviewed and applied
   await dialog.getByText(tApp('settings.section.schedule'), { exact: true }).click()
 
   await button('schedules.new').click()
+  await page.keyboard.type('Notes')
   await page.keyboard.press('Escape') // closes the form, and not the settings around it
+  await dialog.getByText(tApp('settings.section.memory'), { exact: true }).click()
+  await dialog.getByText(tApp('settings.section.schedule'), { exact: true }).click()
   await button('schedules.new').click()
-  await page.keyboard.type('Notes\n')
+  await page.keyboard.press('Enter')
   await dialog.getByText(tApp('schedules.check.prompt')).waitFor()
   await field('schedules.form.prompt').fill('Write down the free pins.')
   await button('schedules.form.tier.allow').click()

@@ -93,16 +93,23 @@ test('a new workspace takes new projects at once, and the former one still does'
   expect(await page.evaluate(() => roreruzOZI.workspace.getCurrent())).toBe(home.workspace)
 })
 
-test('a skill is added on its page, which also names a file that is none', async () => {
+test('a skill that is half written outlasts Escape; its page also names a file that is none', async () => {
   const { page, home } = await testApp()
-  await page.keyboard.press('ControlOrMeta+,')
-  await page.getByRole('tab', { name: t('settings.section.skills') }).click()
   const form = page.locator('.skills__form')
-  await expect
-    .poll(async () => (await form.isVisible()) || page.getByRole('button', { name: t('skills.add') }).click())
-    .toBe(true)
+  async function openForm() {
+    await page.keyboard.press('ControlOrMeta+,')
+    await page.getByRole('tab', { name: t('settings.section.skills') }).click()
+    await expect
+      .poll(
+        async () => (await form.isVisible()) || page.getByRole('button', { name: t('skills.add') }).click(),
+      )
+      .toBe(true)
+  }
+  await openForm()
   for (const field of ['name', 'description', 'prompt'] as const)
     await form.getByLabel(t(`skills.${field}`)).fill(`My ${field}`)
+  await page.keyboard.press('Escape')
+  await openForm()
   await form.getByRole('button').click()
   await page.getByRole('switch', { name: 'My name' }).waitFor()
 

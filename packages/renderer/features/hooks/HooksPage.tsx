@@ -11,6 +11,7 @@ import { Note } from '../../base/kit/Note.tsx'
 import { Select } from '../../base/kit/Select.tsx'
 import { showToast } from '../../base/kit/showToast.ts'
 import { Toggle } from '../../base/kit/Toggle.tsx'
+import { useKeptState } from '../../base/kit/useKeptState.ts'
 import { setPreference } from '../../base/state/preferences.ts'
 import { type HookRow, hookRowOf, hooksOf } from './hookRows.ts'
 
@@ -20,14 +21,20 @@ const FAIL_MODES = ['allow', 'block'] as const
 /** Nothing is stored before its own Save. */
 export function HooksPage() {
   const t = useText()
-  const [rows, setRows] = useState<HookRow[]>()
+  const [stored, setStored] = useState<HookRow[]>()
+  const [edited, setRows, dropEdits] = useKeptState<HookRow[] | undefined>('hooks', undefined)
+  const rows = edited ?? stored
   // `preferences` cannot tell "no hooks" from "not loaded", and saving that would delete them all.
   useEffect(() => {
-    roreruzOZI.config.get('hooks').then((stored) => setRows(listOf(stored).map(hookRowOf)), ignoreFailure)
+    roreruzOZI.config.get('hooks').then((hooks) => setStored(listOf(hooks).map(hookRowOf)), ignoreFailure)
   }, [])
 
   async function save(shown: HookRow[]) {
     const answer = await setPreference('hooks', hooksOf(shown))
+    if (answer.ok) {
+      setStored(shown)
+      dropEdits()
+    }
     showToast(
       answer.ok
         ? t('hooks.saved')

@@ -7,6 +7,7 @@ import { t, useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { Input } from '../../base/kit/Input.tsx'
 import { Select } from '../../base/kit/Select.tsx'
+import { useKeptState } from '../../base/kit/useKeptState.ts'
 import { addServer, type NewServer, splitArguments } from './mcpServers.ts'
 
 const TRANSPORTS = (['stdio', 'http', 'sse'] as const).map((value) => ({ value, label: value }))
@@ -26,7 +27,7 @@ interface Verdict {
 
 export function McpServerForm() {
   const t = useText()
-  const [form, setForm] = useState(BLANK)
+  const [form, setForm] = useKeptState('server', BLANK)
   const [verdict, setVerdict] = useState<Verdict>()
   const [isTesting, setTesting] = useState(false)
   const server = toServer(form)

@@ -3,6 +3,7 @@ import { Plus } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
+import { useKeptState } from '../../base/kit/useKeptState.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { loadProviders } from '../modelAccess/models.ts'
 import { AddModelForm } from './AddModelForm.tsx'
@@ -15,7 +16,7 @@ export function CustomModelEditor() {
   const models = preferences((state) => state.customModels)
   // Who comes here without a model has come to add one.
   const [isAdding, setAdding] = useState(models.length === 0)
-  const [form, setForm] = useState(EMPTY_FORM)
+  const [form, setForm] = useKeptState('model', EMPTY_FORM)
   useEffect(() => void loadProviders(), [])
 
   return (

@@ -4,6 +4,7 @@ import { type ChangeEvent, type SubmitEvent, useState } from 'react'
 import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { Input } from '../../base/kit/Input.tsx'
+import { useKeptState } from '../../base/kit/useKeptState.ts'
 import { skillsStore } from './skillsStore.ts'
 
 const EMPTY: SkillFields = { name: '', description: '', prompt: '' }
@@ -17,7 +18,8 @@ interface SkillFormProps {
 
 export function SkillForm({ edited, takesFocus, onDone }: SkillFormProps) {
   const t = useText()
-  const [fields, setFields] = useState<SkillFields>(edited ?? EMPTY)
+  const key = `skill ${edited ? JSON.stringify(edited) : ''}`
+  const [fields, setFields, dropFields] = useKeptState<SkillFields>(key, edited ?? EMPTY)
   const [error, setError] = useState<string>()
 
   async function submit(event: SubmitEvent) {
@@ -33,7 +35,11 @@ export function SkillForm({ edited, takesFocus, onDone }: SkillFormProps) {
     const refusal = await (edited ? updateSkill(edited.id, trimmed) : addSkill(trimmed))
     setError(refusal)
     if (refusal) return
-    setFields(EMPTY)
+    end()
+  }
+
+  function end() {
+    dropFields()
     onDone()
   }
 
@@ -60,7 +66,7 @@ export function SkillForm({ edited, takesFocus, onDone }: SkillFormProps) {
           {t(edited ? 'skills.save' : 'skills.add')}
         </Button>
         {edited && (
-          <Button variant="ghost" onClick={onDone}>
+          <Button variant="ghost" onClick={end}>
             {t('dialog.cancel')}
           </Button>
         )}

@@ -6,6 +6,7 @@ import { Input } from '../../../base/kit/Input.tsx'
 import { takeKey, useModalLayer } from '../../../base/kit/modalStack.ts'
 import { Note } from '../../../base/kit/Note.tsx'
 import { showToast } from '../../../base/kit/showToast.ts'
+import { useKeptState } from '../../../base/kit/useKeptState.ts'
 import { useIsReady } from '../scheduleStore.ts'
 import { LimitRows } from './LimitRows.tsx'
 import { PermissionRows } from './PermissionRows.tsx'
@@ -20,7 +21,8 @@ import { WhenRow } from './WhenRow.tsx'
 export function ScheduleTaskEditor({ start }: { start: TaskForm }) {
   const t = useText()
   const isReady = useIsReady()
-  const [form, setForm] = useState(start)
+  // What was written of a task that has changed since is out of date.
+  const [form, setForm, dropForm] = useKeptState(`task ${start.id ? JSON.stringify(start) : ''}`, start)
   const [error, setError] = useState('')
   const [isSaving, setSaving] = useState(false)
   const preview = useSlotPreview(form.cronExpr.trim())
@@ -38,9 +40,14 @@ export function ScheduleTaskEditor({ start }: { start: TaskForm }) {
 
   useModalLayer(true, (event, passDown) => {
     if (event.key !== 'Escape') return passDown()
-    takeKey(event) // Or the settings would close, with all that has been typed.
+    takeKey(event) // Or the settings would close too.
     closeEditor()
   })
+
+  function end() {
+    dropForm()
+    closeEditor()
+  }
 
   function change(fields: Partial<TaskForm>) {
     setError('')
@@ -56,7 +63,7 @@ export function ScheduleTaskEditor({ start }: { start: TaskForm }) {
     const result = await saveTask(form)
     setSaving(false)
     if (!result.ok) return setError(result.error)
-    closeEditor()
+    end()
     showToast(t(form.id ? 'schedules.form.saved' : 'schedules.form.created'))
   }
 
@@ -92,7 +99,7 @@ export function ScheduleTaskEditor({ start }: { start: TaskForm }) {
         <Button type="submit" variant="primary" loading={isSaving} disabled={!isReady}>
           {t(form.id ? 'schedules.form.save' : 'schedules.form.create')}
         </Button>
-        <Button variant="ghost" onClick={closeEditor}>
+        <Button variant="ghost" onClick={end}>
           {t('dialog.cancel')}
         </Button>
         <Note tone="error">{error}</Note>
