@@ -8,7 +8,13 @@ import { cancelDictation } from '../voice/voiceStore.ts'
 import { followAgentMode } from './agentModes.ts'
 import { aiStore, onConversationSwitch } from './aiStore.ts'
 import { autoSaveSession } from './autoSaveSession.ts'
-import { canSend, composerStore, endEditing, forgetEditedMessage } from './composer/composerStore.ts'
+import {
+  canSend,
+  composerStore,
+  endEditing,
+  forgetDraft,
+  forgetEditedMessage,
+} from './composer/composerStore.ts'
 import { followAgentFiles } from './followAgentFiles.ts'
 import { newChat } from './sessions.ts'
 import { notePlan } from './turn/decisions.ts'
@@ -29,7 +35,8 @@ export function startChat(): () => void {
     followLastChanges(),
     // Who signs in to send what they have written finds it, and the chat that it is for.
     onUserSwitch((isSomebodyElse) => {
-      if (isSomebodyElse || !canSend(composerStore.getState())) newChat()
+      if (isSomebodyElse) forgetDraft()
+      if (!canSend(composerStore.getState())) newChat()
     }),
     onConversationSwitch(resetTurnStore),
     onConversationSwitch(forgetEditedMessage),

@@ -35,6 +35,12 @@ export function forgetEditedMessage(): void {
   if (composerStore.getState().editedMessageId) clearComposer()
 }
 
+/** Somebody else is at the keyboard now. */
+export function forgetDraft(): void {
+  composerStore.setState({ setAside: undefined })
+  clearComposer()
+}
+
 /** Puts a request there for the user to send, with the skills that they have chosen. */
 export function setComposerText(text: string): void {
   takeBackDraft({ text, skillIds: composerStore.getState().skillIds, attachments: [] })
