@@ -1,5 +1,5 @@
 /** Boards, libraries and platforms: what is installed or removed counts for the very next compile. */
-import { mkdirSync, statSync, utimesSync, writeFileSync } from 'node:fs'
+import { mkdirSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { tMain } from '@larkspan/core/i18n/mainTexts.ts'
 import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
@@ -53,6 +53,26 @@ test('a library is found, installed in the chosen version, built with, and remov
       }),
   )
   expect(failure).toMatch(/exit 1.*Debounce@9\.9\.9.*not found/)
+})
+
+test('while a library installs, the others are listed, and the next build has it', async () => {
+  const app = await testApp()
+  const { page, home } = app
+  const names = () => page.evaluate(async () => (await roreruzOZI.library.list()).map(({ name }) => name))
+  expect(await names()).toEqual([])
+  const stalled = join(home.path, '.arduino15-stand-in/stalled')
+  writeFileSync(stalled, '')
+  const installs = page.evaluate(() =>
+    Promise.all(['Debounce', 'MovingAverage'].map((name) => roreruzOZI.library.install(name))),
+  )
+  expect(await names()).toEqual([])
+  rmSync(stalled)
+  await installs
+  expect(await names()).toEqual(['Debounce', 'MovingAverage'])
+  const text = '#include <Debounce.h>\n#include <MovingAverage.h>\nvoid setup() {}\nvoid loop() {}\n'
+  expect(await compile(app, home.makeProject('Key', { 'Key.ino': text }), 'arduino:avr:uno')).toMatchObject({
+    ok: true,
+  })
 })
 
 test('a sketch from the Arduino IDE builds with the libraries that it has there, but the installed ones come first', async () => {

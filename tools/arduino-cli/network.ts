@@ -10,3 +10,6 @@ export const isOffline = (): boolean => existsSync(join(dataFolder, 'offline'))
 
 /** The daemon's first `Init` is still fetching; a command line would fetch the same files at the same time. */
 export const isDownloading = (): boolean => existsSync(join(dataFolder, 'downloading'))
+
+/** A library's download stands still. */
+export const isStalled = (): boolean => existsSync(join(dataFolder, 'stalled'))

@@ -19,7 +19,7 @@ import { buildLibraries, type Library, librariesIn } from './catalogue/libraries
 import { describeInstalled, installLibrary, searchLibraries } from './catalogue/libraryIndex.ts'
 import { installedPlatforms, type Platform } from './catalogue/platforms.ts'
 import { dataFolder } from './folders.ts'
-import { INDEX_FAILURE, isDownloading, isOffline } from './network.ts'
+import { INDEX_FAILURE, isDownloading, isOffline, isStalled } from './network.ts'
 
 const PROTO = new URL('../../packages/gRPC/proto/cc/arduino/cli/commands/v1/commands.proto', import.meta.url)
 const DOWNLOAD_POLL_MS = 50
@@ -28,6 +28,9 @@ const CHUNK_BYTES = 32 * 1024
 interface Instance {
   platforms: Platform[]
   libraries: Library[]
+  installing: number
+  /** Like the Arduino CLI's, it answers nobody any more after a question for its libraries during an installation. */
+  isLockedUp: boolean
 }
 
 /** The fields of all requests; the loader fills in those of the request at hand. */
@@ -49,17 +52,22 @@ const daemonLibraries = () => buildLibraries(join(dataFolder, 'libraries'))
 const instances: Instance[] = []
 
 const methods = {
-  Create: unary(() => ({ instance: { id: instances.push({ platforms: [], libraries: [] }) } })),
+  Create: unary(() => ({
+    instance: { id: instances.push({ platforms: [], libraries: [], installing: 0, isLockedUp: false }) },
+  })),
 
   Init: streaming(async (request, send) => {
     while (isDownloading()) await delay(DOWNLOAD_POLL_MS)
     if (isOffline()) send({ error: { message: INDEX_FAILURE } })
-    Object.assign(instanceOf(request), { platforms: installedPlatforms(), libraries: daemonLibraries() })
+    Object.assign(await instanceOf(request), {
+      platforms: installedPlatforms(),
+      libraries: daemonLibraries(),
+    })
   }),
 
   // Like the Arduino CLI's, a build goes on when its call is cancelled.
   Compile: streaming(async (request, send) => {
-    const { platforms, libraries } = instanceOf(request)
+    const { platforms, libraries } = await instanceOf(request)
     const build = await buildSketch({
       platforms,
       libraries: [...request.libraries.flatMap(librariesIn), ...libraries],
@@ -79,19 +87,27 @@ const methods = {
     send({ result: { build_path: build.buildPath } })
   }),
 
-  LibrarySearch: unary((request) => {
-    instanceOf(request)
+  LibrarySearch: unary(async (request) => {
+    await instanceOf(request)
     return { libraries: isOffline() ? [] : searchLibraries(request.search_args) }
   }),
 
-  LibraryList: unary((request) => ({
-    installed_libraries: instanceOf(request).libraries.map(describeInstalled),
-  })),
+  LibraryList: unary(async (request) => {
+    const instance = await instanceOf(request)
+    instance.isLockedUp = instance.installing > 0
+    return { installed_libraries: (await instanceOf(request)).libraries.map(describeInstalled) }
+  }),
 
-  LibraryInstall: streaming((request, send) => {
-    const instance = instanceOf(request)
-    installLibrary(request.name, request.version, send)
-    instance.libraries = daemonLibraries()
+  LibraryInstall: streaming(async (request, send) => {
+    const instance = await instanceOf(request)
+    instance.installing++
+    try {
+      while (isStalled()) await delay(DOWNLOAD_POLL_MS)
+      installLibrary(request.name, request.version, send)
+      Object.assign(await instanceOf(request), { libraries: daemonLibraries() })
+    } finally {
+      instance.installing--
+    }
     send({ result: {} })
   }),
 }
@@ -107,16 +123,17 @@ export function serveDaemon(port: string): Promise<number> {
   return promisify(server.bindAsync).call(server, `127.0.0.1:${port}`, ServerCredentials.createInsecure())
 }
 
-function instanceOf(request: Request): Instance {
+async function instanceOf(request: Request): Promise<Instance> {
   const instance = instances[(request.instance?.id ?? 0) - 1]
   if (!instance) throw new Error('Invalid instance')
+  if (instance.isLockedUp) await new Promise(() => {})
   return instance
 }
 
-function unary(answer: (request: Request) => object): handleUnaryCall<Request, object> {
-  return (call, respond) => {
+function unary(answer: (request: Request) => object | Promise<object>): handleUnaryCall<Request, object> {
+  return async (call, respond) => {
     try {
-      respond(null, answer(call.request))
+      respond(null, await answer(call.request))
     } catch (error) {
       respond({ code: status.UNKNOWN, details: errorText(error) })
     }

@@ -9,6 +9,7 @@ import { getCurrentProjectPath } from '../../../workspace/project/trust.ts'
 import { grpcConnection } from '../../backends/grpcConnection.ts'
 import { findCLI } from '../../plugins/arduinoLocation.ts'
 import { explainNothingFound } from '../cli/explainNothingFound.ts'
+import { oneLibraryAtATime } from '../cli/oneInstallAtATime.ts'
 import { searchOperands, withVersion } from '../cli/operands.ts'
 import { runCLIJson, runCli } from '../cli/runCli.ts'
 import { refreshDaemon } from '../daemon/refreshDaemon.ts'
@@ -55,7 +56,13 @@ export async function installLibraryWithProgress(library: LibraryChoice): Promis
  * By the daemon, or else by the command line: a build that is cancelled meanwhile restarts the daemon. Throws the reason
  * when that fails too.
  */
-export async function installLibraryAnyhow(
+export const installLibraryAnyhow = (
+  library: LibraryChoice,
+  onProgress: (progress: LibraryInstallProgress) => void,
+  signal?: AbortSignal,
+): Promise<void> => oneLibraryAtATime(() => install(library, onProgress, signal), signal)
+
+async function install(
   { name, version }: LibraryChoice,
   onProgress: (progress: LibraryInstallProgress) => void,
   signal?: AbortSignal,

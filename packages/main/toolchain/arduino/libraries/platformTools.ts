@@ -3,7 +3,7 @@ import { cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
 import { say } from '../../../base/say.ts'
 import { sendToolProgress } from '../../../base/tools/sendToolProgress.ts'
 import { type InternalMethod, textArg } from '../../../base/tools/toolContext.ts'
-import { oneInstallAtATime } from '../cli/oneInstallAtATime.ts'
+import { oneCoreAtATime } from '../cli/oneInstallAtATime.ts'
 import { withVersion } from '../cli/operands.ts'
 import { runCLIJson, runCli } from '../cli/runCli.ts'
 import { refreshDaemon } from '../daemon/refreshDaemon.ts'
@@ -54,7 +54,7 @@ function changePlatform(command: keyof typeof CHANGES): InternalMethod {
     if (!id) return `Error: ${say(unnamed)}`
     const commandLine = ['core', command, withVersion(id)]
     sendToolProgress(build, tool, 'running', say(running, { name: id }))
-    const run = await oneInstallAtATime(() => runCli(commandLine, { ...limit, signal }), signal)
+    const run = await oneCoreAtATime(() => runCli(commandLine, { ...limit, signal }), signal)
     if (run.ok && run.code === 0) await refreshDaemon()
     sendToolProgress(build, tool, 'done', say(run.ok ? ended : broken))
     if (!run.ok) return `Error: ${run.error}`
