@@ -84,7 +84,8 @@ export const library = {
   updateIndex: request('lib:updateIndex').gives<void>(),
   /** Looks again at what is installed, and renews an index that is a day old, for which the answer does not wait. */
   refresh: request('lib:refresh').gives<void>(),
-  findLosses: request('lib:findLosses', ['name', text]).gives<LibraryLosses>(),
+  /** By an installation of that version, or without one by a removal. */
+  findLosses: request('lib:findLosses', ['name', text], ['version', maybe(text)]).gives<LibraryLosses>(),
   onInstallProgress: event<LibraryInstallProgress>()('lib:onInstallProgress'),
 }
 

@@ -57,12 +57,12 @@ export interface LibraryInfo {
   folder: string
 }
 
-/** What the user would lose with the folder of an installed library. */
+/** The libraries whose folders a change would delete, though the user loses something with them. */
 export interface LibraryLosses {
-  /** The open project, such as an example that was opened there. */
-  project: boolean
-  /** A library that no catalogue can bring back. */
-  ownWork: boolean
+  /** They hold the open project, or sources that were begun or changed there. */
+  work: string[]
+  /** No catalogue can bring them back. */
+  foreign: string[]
 }
 
 export interface LibraryInstallProgress {

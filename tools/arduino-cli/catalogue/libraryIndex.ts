@@ -45,16 +45,22 @@ export function describeInstalled(library: Library) {
   }
 }
 
+/** None of the indexed libraries needs another. */
+export function describeNeed(name: string, version: string | undefined) {
+  return {
+    name,
+    version_required: findRelease(name, version).version,
+    version_installed: userLibraries().find((other) => other.name === name)?.version,
+  }
+}
+
 /** Installs a release, the newest without a version, in place of any other of that library. */
 export function installLibrary(
   name: string,
   version: string,
   report: (message: InstallMessage) => void,
 ): void {
-  const release = indexedReleases().findLast(
-    (other) => other.name === name && (!version || other.version === version),
-  )
-  if (!release) throw new Error(`Library '${name}@${version || 'latest'}' not found`)
+  const release = findRelease(name, version)
   const label = `${name}@${release.version}`
   const earlier = userLibraries().find((other) => other.name === name)
   if (earlier?.version === release.version) {
@@ -72,6 +78,14 @@ export function installLibrary(
     if (earlier) rmSync(earlier.folder, { recursive: true })
   })
   report({ task_progress: { message: `Installed ${label}`, completed: true } })
+}
+
+function findRelease(name: string, version = ''): Library {
+  const release = indexedReleases().findLast(
+    (other) => other.name === name && (!version || other.version === version),
+  )
+  if (!release) throw new Error(`Library '${name}@${version || 'latest'}' not found`)
+  return release
 }
 
 const indexedReleases = () => librariesIn(join(indexFolder, 'libraries')).sort(byVersion)

@@ -2,7 +2,12 @@
 import { rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { userLibraries } from '../catalogue/libraries.ts'
-import { describeInstalled, installLibrary, searchLibraries } from '../catalogue/libraryIndex.ts'
+import {
+  describeInstalled,
+  describeNeed,
+  installLibrary,
+  searchLibraries,
+} from '../catalogue/libraryIndex.ts'
 import { dataFolder } from '../folders.ts'
 import { type Command, listOrNull, splitVersion } from './Command.ts'
 
@@ -20,6 +25,14 @@ export const libCommands: Record<string, Command> = {
         has('omit-releases-details') ? { ...library, releases: undefined } : library,
       )
       return { libraries: listOrNull(found), status: 'success' }
+    },
+  },
+
+  'lib deps': {
+    operands: [1, 1],
+    run({ operands }) {
+      const [name, version] = splitVersion(operands[0]!)
+      return { dependencies: [describeNeed(name, version)] }
     },
   },
 

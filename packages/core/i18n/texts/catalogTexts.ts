@@ -60,13 +60,13 @@ export const catalogTexts = {
   'catalog.update': ['更新', 'Update'],
   'catalog.remove': ['卸载', 'Remove'],
   'catalog.replace': ['替换', 'Replace'],
-  'catalog.holdsProject': [
-    '当前打开的项目位于这个库中，会随它一起被删除。',
-    'The open project lies in this library, and would be deleted with it.',
+  'catalog.holdsWork': [
+    '{names} 的文件夹中有你创建或修改过的程序，会随它一起被删除。',
+    'The folder of {names} holds sketches or changes of yours, which would be deleted with it.',
   ],
-  'catalog.ownWork': [
-    '这个库不是从目录中安装的，它的文件夹会被替换。',
-    'This library did not come from the catalogue. Its folder would be replaced.',
+  'catalog.isForeign': [
+    '{names} 不是从目录中安装的，它的文件夹会被删除。',
+    '{names} did not come from the catalogue, and its folder would be deleted.',
   ],
   'catalog.keep': ['保留', 'Keep'],
   'catalog.installing': ['正在安装…', 'Installing…'],

@@ -18,6 +18,11 @@ export type Job =
   | { kind: 'installing'; percent?: number; line?: string }
   | { kind: 'removing' }
   | { kind: 'failed'; error: string }
+  /** The installation waits for the user to agree. */
+  | { kind: 'asking'; version: string; losses: LibraryLosses }
+
+export const isUnderWay = (job: Job): job is Extract<Job, { kind: 'installing' | 'removing' }> =>
+  job.kind === 'installing' || job.kind === 'removing'
 
 export interface Catalog {
   kind: 'libraries' | 'platforms'
@@ -27,8 +32,10 @@ export interface Catalog {
   renewIndex(): Promise<unknown>
   /** Fetches the lists that are missing, and names the addresses that gave none. */
   fetchIndexes?(): Promise<{ hasArrived: boolean; missing: string[] }>
+  /** By a removal. */
   findLosses?(id: string): Promise<LibraryLosses>
-  install(id: string, version?: string): Promise<unknown>
+  /** Answers what the user would lose, in place of installing, unless they have agreed. */
+  install(id: string, version: string, isAgreed: boolean): Promise<LibraryLosses | undefined>
   remove(id: string): Promise<unknown>
   /** Reports every install, also one that was begun before this page opened; without a job, that it has ended well. */
   watchInstalls(report: (id: string, job?: Job) => void): void

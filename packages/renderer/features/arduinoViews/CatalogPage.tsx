@@ -65,6 +65,7 @@ function CatalogList({ catalog, useCatalog }: CatalogProps) {
     jobs,
     reload,
     install,
+    dismiss,
     remove,
     setBrowsing,
   } = useCatalog()
@@ -83,7 +84,8 @@ function CatalogList({ catalog, useCatalog }: CatalogProps) {
                 (await catalog.search(item.id)).find(({ id }) => id === item.id)?.versions
               }
               findLosses={async () => catalog.findLosses?.(item.id)}
-              onInstall={(version) => install(item.id, version)}
+              onInstall={(version, isAgreed) => install(item.id, version, isAgreed)}
+              onDismiss={() => dismiss(item.id)}
               onRemove={() => remove(item.id)}
             />
           ))}

@@ -7,7 +7,7 @@ import { Button } from '../../base/kit/Button.tsx'
 import { IconButton } from '../../base/kit/IconButton.tsx'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { Progress } from '../../base/kit/Progress.tsx'
-import { type CatalogItem, type Job, newestFirst } from './Catalog.ts'
+import { type CatalogItem, isUnderWay, type Job, newestFirst } from './Catalog.ts'
 import { invoke, useCatalogText } from './host.ts'
 
 interface CatalogRowProps {
@@ -15,9 +15,10 @@ interface CatalogRowProps {
   job?: Job
   /** Asks the index, for a row from the list of what is installed, which knows only the newest. */
   findVersions(): Promise<string[] | undefined>
-  /** What the user would lose by a change of what is installed. */
+  /** What the user would lose by the removal. */
   findLosses(): Promise<LibraryLosses | undefined>
-  onInstall(version: string): void
+  onInstall(version: string, isAgreed?: boolean): void
+  onDismiss(): void
   onRemove(): void
 }
 
@@ -51,7 +52,18 @@ export function CatalogRow(props: CatalogRowProps) {
           {description}
         </p>
       )}
-      {job && job.kind !== 'failed' ? <JobProgress job={job} /> : <Actions {...props} />}
+      {job && isUnderWay(job) ? (
+        <JobProgress job={job} />
+      ) : job?.kind === 'asking' ? (
+        <Question
+          change="replace"
+          losses={job.losses}
+          onAgree={() => props.onInstall(job.version, true)}
+          onDismiss={props.onDismiss}
+        />
+      ) : (
+        <Actions {...props} />
+      )}
       {job?.kind === 'failed' && (
         <p className="catalog-row__error" role="alert">
           {job.error}
@@ -61,16 +73,36 @@ export function CatalogRow(props: CatalogRowProps) {
   )
 }
 
-interface Question {
+interface QuestionProps {
   change: 'replace' | 'remove'
-  warning?: 'catalog.holdsProject' | 'catalog.ownWork'
+  losses: LibraryLosses
+  onAgree(): void
+  onDismiss(): void
+}
+
+function Question({ change, losses: { work, foreign }, onAgree, onDismiss }: QuestionProps) {
+  const t = useCatalogText()
+  const names = (work.length > 0 ? work : foreign).join(', ')
+  return (
+    <div className="catalog-row__actions">
+      {names && (
+        <p role="alert">{t(work.length > 0 ? 'catalog.holdsWork' : 'catalog.isForeign', { names })}</p>
+      )}
+      <Button size="sm" variant="danger" onClick={onAgree}>
+        {t(`catalog.${change}`)}
+      </Button>
+      <Button size="sm" autoFocus onClick={onDismiss}>
+        {t('catalog.keep')}
+      </Button>
+    </div>
+  )
 }
 
 function Actions({ item, findVersions, findLosses, onInstall, onRemove }: CatalogRowProps) {
   const t = useCatalogText()
   const [indexed, setIndexed] = useState<string[]>()
   const [picked, setPicked] = useState<string>()
-  const [question, setQuestion] = useState<Question>()
+  const [losses, setLosses] = useState<LibraryLosses>()
   const [isChecking, setChecking] = useState(false)
   const isInstalled = item.installed !== undefined
   const versions = newestFirst([...item.versions, ...(indexed ?? []), item.installed ?? ''])
@@ -83,40 +115,17 @@ function Actions({ item, findVersions, findLosses, onInstall, onRemove }: Catalo
     findVersions().then(setIndexed, ignoreFailure)
   }
 
-  async function install() {
-    setChecking(isInstalled)
-    const losses = isInstalled ? await findLosses().catch(ignoreFailure) : undefined
+  async function askToRemove() {
+    setChecking(true)
+    const found = await findLosses().catch(ignoreFailure)
     setChecking(false)
-    const warning = losses?.project ? 'catalog.holdsProject' : losses?.ownWork && 'catalog.ownWork'
-    if (warning) setQuestion({ change: 'replace', warning })
-    else onInstall(version)
+    setLosses(found ?? { work: [], foreign: [] })
   }
 
-  function askBeforeRemoval() {
-    setQuestion({ change: 'remove' })
-    findLosses().then((losses) => {
-      if (losses?.project) setQuestion({ change: 'remove', warning: 'catalog.holdsProject' })
-    }, ignoreFailure)
-  }
-
-  if (question) {
-    const { change, warning } = question
+  if (losses)
     return (
-      <div className="catalog-row__actions">
-        {warning && <p role="alert">{t(warning)}</p>}
-        <Button
-          size="sm"
-          variant="danger"
-          onClick={() => (change === 'remove' ? onRemove() : onInstall(version))}
-        >
-          {t(`catalog.${change}`)}
-        </Button>
-        <Button size="sm" autoFocus onClick={() => setQuestion(undefined)}>
-          {t('catalog.keep')}
-        </Button>
-      </div>
+      <Question change="remove" losses={losses} onAgree={onRemove} onDismiss={() => setLosses(undefined)} />
     )
-  }
   return (
     <div className="catalog-row__actions">
       {version && (
@@ -134,18 +143,24 @@ function Actions({ item, findVersions, findLosses, onInstall, onRemove }: Catalo
         </select>
       )}
       {version !== (item.installed ?? '') && (
-        <Button size="sm" loading={isChecking} onClick={install}>
+        <Button size="sm" onClick={() => onInstall(version)}>
           {t(isNewer ? 'catalog.update' : 'catalog.install')}
         </Button>
       )}
       {isInstalled && (
-        <IconButton size="sm" label={t('catalog.remove')} icon={<Trash2 />} onClick={askBeforeRemoval} />
+        <IconButton
+          size="sm"
+          label={t('catalog.remove')}
+          icon={<Trash2 />}
+          loading={isChecking}
+          onClick={askToRemove}
+        />
       )}
     </div>
   )
 }
 
-function JobProgress({ job }: { job: Exclude<Job, { kind: 'failed' }> }) {
+function JobProgress({ job }: { job: Extract<Job, { kind: 'installing' | 'removing' }> }) {
   const t = useCatalogText()
   const doing = t(`catalog.${job.kind}`)
   const { percent, line } = job.kind === 'installing' ? job : {}

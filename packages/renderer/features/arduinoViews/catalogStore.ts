@@ -4,7 +4,7 @@ import { errorText } from '@larkspan/core/result.ts'
 import { nameDistance } from '@larkspan/core/text/nameDistance.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
-import type { Catalog, CatalogItem, Job } from './Catalog.ts'
+import { type Catalog, type CatalogItem, isUnderWay, type Job } from './Catalog.ts'
 
 const TYPING_PAUSE_MS = 250
 
@@ -26,7 +26,9 @@ interface CatalogStore {
   /** Fetches the index anew first: the stored one may be damaged. */
   reload(): Promise<void>
   fetchIndexes(): Promise<void>
-  install(id: string, version?: string): Promise<void>
+  install(id: string, version: string, isAgreed?: boolean): Promise<void>
+  /** The user does not agree to what an installation would delete. */
+  dismiss(id: string): void
   remove(id: string): Promise<void>
 }
 
@@ -83,7 +85,12 @@ export function makeCatalogStore(catalog: Catalog) {
       if (fetched?.hasArrived) await get().load()
     },
 
-    install: (id, version) => run(id, { kind: 'installing' }, () => catalog.install(id, version)),
+    install: (id, version, isAgreed = false) =>
+      run(id, { kind: 'installing' }, async () => {
+        const losses = await catalog.install(id, version, isAgreed)
+        if (losses) setJob(id, { kind: 'asking', version, losses })
+      }),
+    dismiss: (id) => setJob(id),
     remove: (id) => run(id, { kind: 'removing' }, () => catalog.remove(id)),
   }))
 
@@ -102,7 +109,8 @@ export function makeCatalogStore(catalog: Catalog) {
   /** The row stays busy until the list shows the outcome, so that it never offers what was just done. */
   async function finish(id: string): Promise<void> {
     await store.getState().load()
-    if (store.getState().jobs[id]?.kind !== 'failed') setJob(id)
+    const job = store.getState().jobs[id]
+    if (job && isUnderWay(job)) setJob(id)
   }
 
   catalog.watchInstalls((id, job) => {

@@ -29,7 +29,7 @@ void showCatalog({
     return { hasArrived: true, missing: [] }
   },
   findLosses: (name) => invoke('library:findLosses', { name }),
-  install: (name, version) => invoke('library:install', { name, version }),
+  install: (name, version, isAgreed) => invoke('library:install', { name, version, asksFirst: !isAgreed }),
   remove: (name) => invoke('library:uninstall', { name }),
   watchInstalls: (report) =>
     onEvent<LibraryInstallProgress>(

@@ -21,9 +21,10 @@ void showCatalog({
   renewIndex: () => invoke('core:updateIndex'),
   fetchIndexes: () => invoke('core:fetchIndexes'),
 
-  install(id, version) {
+  async install(id, version) {
     percents.delete(id)
-    return invoke('core:installWithProgress', { id, version })
+    await invoke('core:installWithProgress', { id, version })
+    return undefined
   },
 
   async remove(platform) {

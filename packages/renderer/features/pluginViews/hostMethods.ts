@@ -64,7 +64,10 @@ export const PLUGIN_HOST_METHODS = {
   'library:refresh': [arduinoOnly, () => library.refresh()],
   'library:findLosses': [arduinoOnly, (args) => library.findLosses(args.name)],
   'library:list': [arduinoOnly, () => library.list()],
-  'library:install': [arduinoOnly, (args) => installLibrary(args.name, args.version)],
+  'library:install': [
+    arduinoOnly,
+    (args) => installLibrary(args.name, args.version, args.asksFirst === true),
+  ],
   'library:uninstall': [arduinoOnly, (args) => library.uninstall(args.name)],
 } satisfies Record<string, [Permission, (args: Args) => Promise<unknown>]>
 

@@ -1,6 +1,8 @@
 /** What the Arduino plugin's pages install. Each rejects with the installer's own reason, which only its events tell. */
 import { errorText } from '@larkspan/core/result.ts'
+import type { LibraryLosses } from '@larkspan/core/types/arduino.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
+import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 
 const { core, library } = roreruzOZI
 
@@ -18,11 +20,19 @@ export async function installPlatform(id: string, version?: string): Promise<voi
   }
 }
 
-export async function installLibrary(name: string, version?: string): Promise<void> {
+/** With `asksFirst` it only answers what the user would lose, if anything. The page that asked may be gone by then. */
+export async function installLibrary(
+  name: string,
+  version: string | undefined,
+  asksFirst: boolean,
+): Promise<LibraryLosses | undefined> {
+  const losses = asksFirst ? await library.findLosses(name, version).catch(ignoreFailure) : undefined
+  if (losses && losses.work.length + losses.foreign.length > 0) return losses
   let failure: string | undefined
   const stopListening = library.onInstallProgress((event) => {
     if (event.name === name && event.stage === 'error') failure = event.error
   })
   await library.install(name, version).finally(stopListening)
   if (failure) throw new Error(failure)
+  return undefined
 }

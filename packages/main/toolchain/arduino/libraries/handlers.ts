@@ -15,12 +15,8 @@ import { fetchRealCli } from '../fetchRealCli.ts'
 import { gatedChange, gatedQuery } from '../gate.ts'
 import { readPlatforms } from './catalogRecords.ts'
 import { installPlatform } from './installPlatform.ts'
-import {
-  findLibraries,
-  findLosses,
-  installedLibraries,
-  installLibraryWithProgress,
-} from './libraryManager.ts'
+import { lossesByInstall, lossesByRemoval } from './libraryLosses.ts'
+import { findLibraries, installedLibraries, installLibraryWithProgress } from './libraryManager.ts'
 import { uninstallLibrary } from './libraryService.ts'
 
 const DOWNLOAD_TIMEOUT_MS = 600_000
@@ -34,7 +30,10 @@ export const libraryHandlers = {
   'lib:uninstall': ({ name }) => gatedChange(() => uninstallLibrary(name)),
   'lib:updateIndex': () => gatedChange(updateLibraryIndex),
   'lib:refresh': () => gatedChange(refreshLibraries),
-  'lib:findLosses': ({ name }) => gatedQuery({ project: false, ownWork: false }, () => findLosses(name)),
+  'lib:findLosses': ({ name, version }) =>
+    gatedQuery({ work: [], foreign: [] }, () =>
+      version === undefined ? lossesByRemoval(name) : lossesByInstall({ name, version }),
+    ),
 
   'core:search': ({ query }) => gatedQuery([], () => searchIndexes(() => searchPlatforms(query))),
   'core:list': () =>

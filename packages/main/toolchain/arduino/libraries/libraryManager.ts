@@ -1,11 +1,9 @@
 /** Libraries for the library manager: from the daemon where it can serve, else from the command line. */
 
 import { errorText } from '@larkspan/core/result.ts'
-import type { LibraryInfo, LibraryInstallProgress, LibraryLosses } from '@larkspan/core/types/arduino.ts'
-import { within } from '@larkspan/system/pathGuard.ts'
+import type { LibraryInfo, LibraryInstallProgress } from '@larkspan/core/types/arduino.ts'
 import { sendToPage } from '../../../base/events.ts'
 import { say } from '../../../base/say.ts'
-import { getCurrentProjectPath } from '../../../workspace/project/trust.ts'
 import { grpcConnection } from '../../backends/grpcConnection.ts'
 import { findCLI } from '../../plugins/arduinoLocation.ts'
 import { explainNothingFound } from '../cli/explainNothingFound.ts'
@@ -28,16 +26,6 @@ export const findLibraries = (query: string): Promise<LibraryInfo[]> =>
     .then(explainNothingFound)
 
 export const installedLibraries = (): Promise<LibraryInfo[]> => listLibraries().catch(() => askCli('list'))
-
-export async function findLosses(name: string): Promise<LibraryLosses> {
-  const library = (await installedLibraries()).find((other) => other.name === name)
-  if (!library) return { project: false, ownWork: false }
-  const indexed = (await findLibraries(name).catch(() => [])).find((other) => other.name === name)
-  return {
-    project: library.folder !== '' && within(library.folder, getCurrentProjectPath()),
-    ownWork: !indexed?.availableVersions.includes(library.installedVersion),
-  }
-}
 
 /** Progress and outcome go to the page as events. Throws only when no install can be attempted. */
 export async function installLibraryWithProgress(library: LibraryChoice): Promise<void> {
