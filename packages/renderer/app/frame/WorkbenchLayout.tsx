@@ -2,9 +2,10 @@
 import './WorkbenchLayout.css'
 import { type ReactNode, useState } from 'react'
 import { useText } from '../../base/i18n/text.ts'
+import { joinClasses } from '../../base/kit/joinClasses.ts'
 import { Splitter } from '../../base/kit/Splitter.tsx'
 import { DEFAULT_LEFT_PANEL_WIDTH } from '../../base/state/columnWidths.ts'
-import { uiStore } from '../../base/state/uiStore.ts'
+import { uiStore, uncoverEditor } from '../../base/state/uiStore.ts'
 import { EditorArea } from '../../features/editor/EditorArea.tsx'
 import { WorktreeBanner } from '../../features/editor/WorktreeBanner.tsx'
 import { ClangdNote } from '../../features/languageHelp/ClangdNote.tsx'
@@ -48,20 +49,23 @@ export function WorkbenchLayout() {
 function LeftColumn({ children }: { children: ReactNode }) {
   const t = useText()
   const isVisible = uiStore((state) => state.leftPanelVisible)
+  const isOver = uiStore((state) => state.leftPanelOver)
   const width = uiStore((state) => state.leftPanelWidth)
   const setWidth = uiStore((state) => state.setLeftPanelWidth)
   if (!isVisible) return null
   return (
     <>
-      <div className="column" style={{ width }}>
+      <div className={joinClasses('column', isOver && 'column--over')} style={{ width }}>
         <aside className="panel">{children}</aside>
       </div>
-      <Splitter
-        ariaLabel={t('sidebar.resize')}
-        getStart={() => width}
-        commit={(delta, start) => setWidth(start + delta)}
-        onDoubleClick={() => setWidth(DEFAULT_LEFT_PANEL_WIDTH)}
-      />
+      {!isOver && (
+        <Splitter
+          ariaLabel={t('sidebar.resize')}
+          getStart={() => width}
+          commit={(delta, start) => setWidth(start + delta)}
+          onDoubleClick={() => setWidth(DEFAULT_LEFT_PANEL_WIDTH)}
+        />
+      )}
     </>
   )
 }
@@ -75,7 +79,8 @@ function EditorColumn({ children }: { children: ReactNode }) {
   if (width > 0 && !hasShown) setShown(true)
   return (
     <>
-      <div className="column" style={{ width }} hidden={width === 0}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: it only hears that the user goes on here */}
+      <div className="column" style={{ width }} hidden={width === 0} onFocus={uncoverEditor}>
         {hasShown && children}
       </div>
       {width > 0 && (

@@ -10,6 +10,10 @@ export const DEFAULT_LEFT_PANEL_WIDTH = 260
 /** A drag that would leave the left panel narrower than this hides it. */
 const LEFT_PANEL_COLLAPSE_WIDTH = 140
 const AI_COLUMN_MIN_WIDTH = 300
+/** Where the left panel would leave the editor less, it folds. */
+const EDITOR_ROOM = 200
+/** An editor column that is shown stays in sight in the narrowest window. */
+const EDITOR_LEAST_WIDTH = 150
 const ACTIVITY_BAR_WIDTH = 36
 const WORKBENCH_SIDE_PADDING = 10
 const SPLITTER_WIDTH = 3
@@ -21,6 +25,13 @@ export interface Columns {
   leftPanelWidth: number
   editorWidth: number
   editorMinWidth: number
+}
+
+/** What the user has asked for, whether or not the window has room for it now. */
+export interface ColumnWishes {
+  leftPanelWished: boolean
+  /** Null for an editor column that was never dragged: it gets its share. */
+  editorWish: number | null
 }
 
 type LeftPanel = Pick<Columns, 'leftPanelVisible' | 'leftPanelWidth'>
@@ -38,9 +49,22 @@ export function defaultEditorWidth(left: LeftPanel, windowWidth = currentWindowW
 }
 
 /** The editor column's width nearest to the wish; the window counts for more than the column's own minimum. */
-export function fitEditorWidth(columns: Columns, wish: number, windowWidth = currentWindowWidth()): number {
-  return clamp(wish, columns.editorMinWidth, maxEditorWidth(columns, windowWidth))
+export function fitEditorWidth(
+  columns: Columns,
+  wish: number | null,
+  windowWidth = currentWindowWidth(),
+): number {
+  const share = Math.max(EDITOR_LEAST_WIDTH, defaultEditorWidth(columns, windowWidth))
+  const most = Math.max(EDITOR_LEAST_WIDTH, maxEditorWidth(columns, windowWidth))
+  return clamp(wish ?? share, columns.editorMinWidth, most)
 }
+
+/** Whether the left panel has its place beside a shown editor. */
+export const hasRoomForBoth = (
+  { leftPanelWidth, editorWidth }: Columns,
+  windowWidth = currentWindowWidth(),
+): boolean =>
+  editorWidth === 0 || maxEditorWidth({ leftPanelVisible: true, leftPanelWidth }, windowWidth) >= EDITOR_ROOM
 
 /** The columns after the left panel's edge was dragged to a width. */
 export function resizeLeftPanel(columns: Columns, wish: number, windowWidth = currentWindowWidth()): Columns {

@@ -58,22 +58,44 @@ test.each(drags)('the dragged left panel %s', (_what, before, wish, window, afte
   })
 })
 
-test('the editor column follows its minimum and the window, and never widens by itself', () => {
+function resizeWindow(width: number) {
+  vi.stubGlobal('innerWidth', width)
+  window.dispatchEvent(new Event('resize'))
+}
+
+test('the editor column follows its minimum, the left panel and the window, and gets its width back', () => {
   ui().setEditorMinWidth(560)
   expect(ui().editorWidth).toBe(0)
   ui().setLeftPanelVisible(false)
   ensureEditorVisible()
   expect(ui().editorWidth).toBe(946)
   ui().setLeftPanelTab('git')
-  expect(ui()).toMatchObject({ leftPanelVisible: true, editorWidth: 788 })
+  expect(ui()).toMatchObject({ leftPanelVisible: true, editorWidth: 762 })
   ui().setEditorWidth(10)
   expect(ui().editorWidth).toBe(560)
 
-  for (const width of [1000, 1400]) {
-    vi.stubGlobal('innerWidth', width)
-    window.dispatchEvent(new Event('resize'))
-    expect(ui().editorWidth).toBe(388)
-  }
+  const widths = [1000, 1400].map((width) => {
+    resizeWindow(width)
+    return ui().editorWidth
+  })
+  expect(widths).toEqual([388, 560])
+})
+
+test('a narrow window folds the left panel for as long, and never hides a shown editor', () => {
+  resizeWindow(600)
+  expect(ui()).toMatchObject({ leftPanelVisible: true, editorWidth: 0 })
+  ensureEditorVisible()
+  expect(ui()).toMatchObject({ leftPanelVisible: false, editorWidth: 251 })
+
+  ui().setLeftPanelTab('git')
+  expect(ui()).toMatchObject({ leftPanelVisible: true, leftPanelOver: true, editorWidth: 251 })
+  ensureEditorVisible()
+  expect(ui()).toMatchObject({ leftPanelVisible: false, leftPanelOver: false })
+  resizeWindow(300)
+  expect(ui().editorWidth).toBe(150)
+
+  resizeWindow(1400)
+  expect(ui()).toMatchObject({ leftPanelVisible: true, leftPanelOver: false, editorWidth: 762 })
 })
 
 test('the layout is stored when it changes, and comes back', () => {

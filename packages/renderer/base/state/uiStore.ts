@@ -2,9 +2,9 @@
 import { makeStore } from '../kit/makeStore.ts'
 import {
   type Columns,
-  defaultEditorWidth,
+  type ColumnWishes,
   fitEditorWidth,
-  maxEditorWidth,
+  hasRoomForBoth,
   resizeLeftPanel,
 } from './columnWidths.ts'
 import {
@@ -24,7 +24,9 @@ export interface WorktreeView {
   realPath: string
 }
 
-interface UiFields extends PersistedLayout, Columns {
+interface UiFields extends PersistedLayout, Columns, ColumnWishes {
+  /** The left panel lies over the editor, which leaves it no room, until the user goes on there. */
+  leftPanelOver: boolean
   /** The workspace folder of this run: the open project's parent. */
   currentWorkspace: string
   /** The chosen sub-tab of each plugin's panel, by plugin id. */
@@ -92,7 +94,10 @@ export const uiStore = makeStore<UiFields & UiActions>((set, get) => {
   return {
     ...loadPersistedLayout(),
     leftPanelVisible: true,
+    leftPanelWished: true,
+    leftPanelOver: false,
     editorWidth: 0,
+    editorWish: null,
     editorMinWidth: 0,
 
     currentWorkspace: '',
@@ -128,26 +133,40 @@ export const uiStore = makeStore<UiFields & UiActions>((set, get) => {
     setAgentPanelSessionId: setter('agentPanelSessionId'),
 
     setLeftPanelVisible(leftPanelVisible) {
-      set({ leftPanelVisible })
-      clampEditorWidth()
+      if (leftPanelVisible === get().leftPanelVisible) return
+      if (hasRoomForBoth(get())) set({ leftPanelWished: leftPanelVisible })
+      else set({ leftPanelVisible, leftPanelOver: leftPanelVisible })
+      fitColumns()
     },
     setLeftPanelTab(leftPanelTab) {
       set({ leftPanelTab })
       get().setLeftPanelVisible(true)
     },
     toggleLeftPanel: () => get().setLeftPanelVisible(!get().leftPanelVisible),
-    setLeftPanelWidth: (width) => set(resizeLeftPanel(get(), width)),
+    setLeftPanelWidth(width) {
+      const columns = resizeLeftPanel(get(), width)
+      set({ ...columns, leftPanelWished: columns.leftPanelVisible })
+    },
     setBottomPanelTab: (bottomPanelTab) => set({ bottomPanelTab, bottomPanelVisible: true }),
     setPluginTab: (pluginId, tab) => set({ pluginTab: { ...get().pluginTab, [pluginId]: tab } }),
 
-    setEditorWidth: (width) => set({ editorWidth: fitEditorWidth(get(), width) }),
+    setEditorWidth(width) {
+      const editorWidth = fitEditorWidth(get(), width)
+      set({ editorWidth, editorWish: editorWidth })
+    },
     setEditorMinWidth(width) {
       set({ editorMinWidth: Math.max(0, Math.round(width)) })
-      const { editorWidth, setEditorWidth } = get()
-      if (editorWidth > 0) setEditorWidth(editorWidth)
+      fitColumns()
     },
-    resetEditor: () => get().setEditorWidth(defaultEditorWidth(get())),
-    toggleEditor: () => (get().editorWidth > 0 ? set({ editorWidth: 0 }) : get().resetEditor()),
+    resetEditor() {
+      set({ editorWidth: fitEditorWidth(get(), null), editorWish: null })
+      fitColumns()
+    },
+    toggleEditor() {
+      if (get().editorWidth === 0) return get().resetEditor()
+      set({ editorWidth: 0 })
+      fitColumns()
+    },
 
     openSettings: (settingsInitialTab) => set({ settingsOpen: true, settingsInitialTab }),
     toggleScope: () => set({ scopeOpen: !get().scopeOpen }),
@@ -165,24 +184,38 @@ export const uiStore = makeStore<UiFields & UiActions>((set, get) => {
   }
 })
 
-/** Shows a hidden editor column at its default width. */
+/** Shows a hidden editor column at its default width, and uncovers one that is shown. */
 export function ensureEditorVisible(): void {
   const { editorWidth, resetEditor } = uiStore.getState()
   if (editorWidth === 0) resetEditor()
+  else uncoverEditor()
+}
+
+/** Puts away a left panel that lies over the editor. */
+export function uncoverEditor(): void {
+  if (uiStore.getState().leftPanelOver) uiStore.getState().setLeftPanelVisible(false)
 }
 
 /** Keeps the columns inside the window and the layout in local storage, until the returned function is called. */
 export function keepLayout(): () => void {
   const stopPersisting = uiStore.subscribe(persistLayout)
-  window.addEventListener('resize', clampEditorWidth)
+  window.addEventListener('resize', fitColumns)
   return () => {
     stopPersisting()
-    window.removeEventListener('resize', clampEditorWidth)
+    window.removeEventListener('resize', fitColumns)
   }
 }
 
-/** Narrows an editor column that no longer fits; nothing ever widens it by itself. */
-function clampEditorWidth(): void {
-  const most = maxEditorWidth(uiStore.getState())
-  if (uiStore.getState().editorWidth > most) uiStore.setState({ editorWidth: most })
+/** Shows of what the user has wished as much as the window has room for. */
+function fitColumns(): void {
+  const ui = uiStore.getState()
+  const hasRoom = hasRoomForBoth(ui)
+  const leftPanelOver = ui.leftPanelOver && !hasRoom
+  const leftPanelBeside = ui.leftPanelWished && hasRoom
+  const columns = { ...ui, leftPanelVisible: leftPanelBeside }
+  uiStore.setState({
+    leftPanelOver,
+    leftPanelVisible: leftPanelBeside || leftPanelOver,
+    editorWidth: ui.editorWidth && fitEditorWidth(columns, ui.editorWish),
+  })
 }
