@@ -3,6 +3,7 @@ import type { Texts } from '../lookup.ts'
 export const serialMessages = {
   'monitor.notConnected': ['串口监视器未连接', 'Monitor not connected'],
   'ai.progress.serialLogOpened': ['串口 {port} 日志已开启', 'Serial log for {port} opened'],
+  'serial.inUse': ['另一个程序正在使用 {port}', 'Another program is using {port}'],
   'serial.lent': [
     '串口 {port} 正在烧录，请稍后再连接',
     '{port} is being uploaded to; connect when that is done',

@@ -22,3 +22,14 @@ test('a board that was pulled out counts as closed even when its port cannot be 
   await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce())
   await line.close()
 })
+
+test.each([
+  ['Opening COM3: Access denied', '另一个程序正在使用 COM3'],
+  ['Error: Device or resource busy, cannot open COM3', '另一个程序正在使用 COM3'],
+  ['Error Resource temporarily unavailable Cannot lock port', '另一个程序正在使用 COM3'],
+  ['Error: Permission denied, cannot open COM3', 'Permission denied'],
+])('a port that answers "%s"', async (reason, told) => {
+  vi.spyOn(SerialPortMock.binding, 'open').mockRejectedValue(new Error(reason))
+  const opening = openLinePort({ path: 'COM3', baudRate: 9600, onLine() {}, onClose() {} })
+  await expect(opening).rejects.toThrow(told)
+})
