@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { editorStore, findTab } from '../editor/editorStore.ts'
-import { renameEntry } from './fileActions.ts'
+import { createEntry, renameEntry } from './fileActions.ts'
 
 vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
 vi.stubGlobal('window', new EventTarget())
@@ -26,4 +26,14 @@ test.each([
 
   expect(await renameEntry({ name: 'a.h', relPath: 'a.h', fullPath: '/p/a.h' }, 'b.h')).toBe(true)
   expect([disk['/p/b.h'], findTab('/p/b.h')?.content]).toEqual([expected, 'mine'])
+})
+
+test('a new file opens', async () => {
+  const project = { name: 'p', path: '/p', mainFile: '', files: [], projectType: 'generic' }
+  fakeCore.answer('project:addFile', ({ projectPath, relPath }) => `${projectPath}/${relPath}`)
+  fakeCore.answer('project:readFile', () => '')
+  fakeCore.answer('project:listFiles', () => project)
+  editorStore.setState({ ...editorStore.getInitialState(), project })
+  expect(await createEntry('file', 'Motor.ino')).toBe(true)
+  expect(editorStore.getState().activeFileId).toBe('/p/Motor.ino')
 })
