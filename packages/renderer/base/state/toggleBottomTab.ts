@@ -15,5 +15,5 @@ export function toggleBottomTab(tab: BottomTab): void {
 
 export const useIsShowing = (tab: BottomTab): boolean => uiStore((state) => isShowing(tab, state))
 
-const isShowing = (tab: BottomTab, state = uiStore.getState()) =>
+export const isShowing = (tab: BottomTab, state = uiStore.getState()) =>
   state.editorWidth > 0 && state.bottomPanelVisible && state.bottomPanelTab === tab
