@@ -42,3 +42,6 @@ export const { roreruzOZI, toolchainAPI, saveEditsWith } = buildBridge({
   },
   pathOf: async () => '',
 })
+
+/** This core never goes away. */
+export const onDisconnect = () => () => {}

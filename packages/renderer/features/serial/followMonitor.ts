@@ -3,8 +3,10 @@
  * connected or, while none is, the simulation that runs; the user may choose the other one.
  */
 import { onDisconnect, roreruzOZI } from '../../base/bridge.ts'
+import { editorStore, onProjectSwitch } from '../editor/editorStore.ts'
 import { simulationStore } from '../simulator/simulationStore.ts'
 import { withTime } from './arrivalTime.ts'
+import { baudRateOf } from './baudRates.ts'
 import { serialMonitorStore } from './serialMonitorStore.ts'
 
 /** A fast board sends thousands of lines a second; they are drawn in batches. */
@@ -26,10 +28,17 @@ export function followMonitor(): () => void {
     setConnected(connected)
     if (connected) setConfig(port, baudRate)
   })
+  /** A port that is open keeps its rate. */
+  function showBaudRate() {
+    const { connected, port } = serialMonitorStore.getState()
+    if (!connected) setConfig(port, baudRateOf(editorStore.getState().project?.path))
+  }
   const show = (source: 'hardware' | 'simulation') => serialMonitorStore.setState({ source })
-  const stopSources = [
+  const stops = [
+    onProjectSwitch(showBaudRate),
     serialMonitorStore.subscribe(({ connected }, before) => {
       if (connected === before.connected) return
+      showBaudRate()
       if (connected) show('hardware')
       else if (simulationStore.getState().running) show('simulation')
     }),
@@ -39,7 +48,7 @@ export function followMonitor(): () => void {
   ]
   const stopConnection = onDisconnect(() => setConnected(false))
   return () => {
-    for (const stop of stopSources) stop()
+    for (const stop of stops) stop()
     stopConnection()
     stopData()
     stopStatus()

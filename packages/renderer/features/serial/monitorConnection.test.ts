@@ -1,7 +1,10 @@
+import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { expect, test, vi } from 'vitest'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
-import { toggleSerialMonitor } from './monitorConnection.ts'
+import { editorStore } from '../editor/editorStore.ts'
+import { followMonitor } from './followMonitor.ts'
+import { chooseBaudRate, toggleSerialMonitor } from './monitorConnection.ts'
 import { serialMonitorStore } from './serialMonitorStore.ts'
 
 vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
@@ -17,4 +20,22 @@ test('the key for the monitor first shows one that is connected out of sight, an
   uiStore.getState().setBottomPanelTab('output')
   expect(await press()).toEqual([true, 'monitor'])
   expect(await press()).toEqual([false, 'monitor'])
+})
+
+test('each project has the rate that was chosen for it', async () => {
+  const stop = followMonitor()
+  const open = async (name: string) => {
+    const project: ProjectInfo = { name, path: `/${name}`, mainFile: '', files: [], projectType: 'generic' }
+    await editorStore.getState().openProject(project)
+    return serialMonitorStore.getState().baudRate
+  }
+  await open('a')
+  await chooseBaudRate(9600)
+  expect([await open('b'), await open('a')]).toEqual([115200, 9600])
+
+  serialMonitorStore.getState().setConnected(true)
+  expect(await open('b')).toBe(9600)
+  serialMonitorStore.getState().setConnected(false)
+  expect(serialMonitorStore.getState().baudRate).toBe(115200)
+  stop()
 })

@@ -8,6 +8,7 @@ import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
 import { isPortMissing } from '../device/isPortMissing.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { showToolchainTab } from '../toolchain/showToolchainTab.ts'
+import { keepBaudRate } from './baudRates.ts'
 import { serialMonitorStore } from './serialMonitorStore.ts'
 
 const REOPEN_TRIES = 6
@@ -33,9 +34,10 @@ async function reasonOf(error: unknown, port: string): Promise<string> {
   return t('compile.portMissing', { port })
 }
 
-/** An open port is opened again, so that the rate shown is always the rate in use. */
+/** The project keeps it. An open port is opened again, so that the rate shown is always the rate in use. */
 export async function chooseBaudRate(baudRate: number): Promise<void> {
   const { connected, port, baudRate: before, setConfig } = serialMonitorStore.getState()
+  keepBaudRate(editorStore.getState().project?.path, baudRate)
   setConfig(port, baudRate)
   if (connected && baudRate !== before) await connectMonitor(port)
 }

@@ -1,5 +1,6 @@
 /** The serial monitor's connection and the lines that it has received. */
 import { makeStore } from '../../base/kit/makeStore.ts'
+import { DEFAULT_BAUD_RATE } from './baudRates.ts'
 
 const MAX_LINES = 5000
 
@@ -26,7 +27,7 @@ export const serialMonitorStore = makeStore<SerialMonitorStore>((set) => ({
   source: 'hardware',
   connected: false,
   port: '',
-  baudRate: 115200,
+  baudRate: DEFAULT_BAUD_RATE,
   showsTimes: false,
   outputLines: [],
   droppedCount: 0,
