@@ -3,9 +3,12 @@ import { existsSync } from 'node:fs'
 import { basename, dirname, join, resolve } from 'node:path'
 import type { Language } from '@larkspan/core/i18n/lookup.ts'
 import { tMain } from '@larkspan/core/i18n/mainTexts.ts'
-import { isFile, listNames } from '@larkspan/system/lookAround.ts'
+import { isInoFile } from '@larkspan/core/project/projectParser.ts'
+import { isFile, listNames, walkFiles } from '@larkspan/system/lookAround.ts'
 
 const MAX_LEVELS_TO_ROOT = 7
+/** Sketches may be kept in folders by theme. */
+const SKETCH_DEPTH = 3
 
 /** The project's own folder, or its `firmware` folder when the sketch is kept there. */
 export function resolveSketchDir(projectPath: string): string {
@@ -26,8 +29,9 @@ export function findProjectRoot(start: string): string {
   return resolve(start)
 }
 
-/** Says in plain words that the main file is misnamed, before the CLI says it tersely; null when it is not. */
+/** Says in plain words why the folder is no sketch, before the CLI says it tersely; null when nothing is known against it. */
 export function sketchNamingError(sketchDir: string, language?: Language): string | null {
+  if (holdsOnlyOtherSketches(sketchDir)) return tMain('toolchain.folderOfSketches', language)
   const names = sketchFilesIn(sketchDir)
   const base = basename(sketchDir)
   const comparable = (name: string) => (process.platform === 'win32' ? name.toLowerCase() : name)
@@ -36,6 +40,14 @@ export function sketchNamingError(sketchDir: string, language?: Language): strin
     names: names.slice(0, 3).join(tMain('common.listSeparator', language)),
     base,
   })
+}
+
+/** As the folder does in which the Arduino IDE keeps all sketches. */
+function holdsOnlyOtherSketches(folder: string): boolean {
+  if (listNames(folder).some(isInoFile)) return false
+  for (const path of walkFiles(folder, SKETCH_DEPTH, (name) => !name.startsWith('.')))
+    if (isInoFile(path)) return true
+  return false
 }
 
 function sketchFilesIn(folder: string): string[] {

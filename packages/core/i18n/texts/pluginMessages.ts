@@ -128,6 +128,10 @@ export const pluginMessages = {
     'Arduino 工具链插件已停用，请在 设置 → 插件 中启用。',
     'The Arduino toolchain plugin is disabled. Enable it in Settings → Plugins.',
   ],
+  'toolchain.folderOfSketches': [
+    '这个文件夹里只有其他程序的文件夹：请打开其中一个程序的文件夹。',
+    'This folder only holds other sketches. Open the folder of one sketch.',
+  ],
   'toolchain.sketchMisnamed': [
     'sketch 主文件必须与目录同名：请把 {names} 改名为 {base}.ino（arduino-cli 的硬性要求）。',
     'arduino-cli needs a sketch’s main file to be named after its folder: rename {names} to {base}.ino.',
