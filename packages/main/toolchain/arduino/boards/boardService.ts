@@ -25,8 +25,23 @@ export const searchBoards = async (query: string): Promise<BoardName[]> => {
   const found = await searchIndexes(async () =>
     readBoardNames(await runCLIJson(args, { timeoutMs: TIMEOUT_MS, strict: true })),
   )
-  const distance = ({ name, fqbn }: BoardName) => nameDistance(query, name, fqbn, fqbn.split(':')[2] ?? '')
-  return found.sort((a, b) => distance(a) - distance(b))
+  return found.sort((a, b) => boardDistance(query, a) - boardDistance(query, b))
+}
+
+/** The maker's name may be left out: nobody who asks for an "Uno" means the "Arduino UNO R4 Minima". */
+const boardDistance = (query: string, { name, fqbn }: BoardName) =>
+  nameDistance(query, name, name.replace(/^Arduino /i, ''), fqbn, fqbn.split(':')[2] ?? '')
+
+/** The board that was asked for, when its platform is missing: no installed one has just this name, or none is alike. */
+export function missingBoard(
+  query: string,
+  found: BoardName[],
+  installed: BoardName[],
+): BoardName | undefined {
+  const [nearest] = found
+  if (!nearest?.platformId || nearest.fqbn) return undefined
+  const isNamed = (board: BoardName) => boardDistance(query, board) === 0
+  return installed.length === 0 || (isNamed(nearest) && !installed.some(isNamed)) ? nearest : undefined
 }
 
 /** For a board that the CLI does not know, the record holds only the id that was asked for. */
