@@ -1,4 +1,4 @@
-import { useWorkspace } from '../../base/state/useWorkspace.ts'
+import { placeForProjects, useWorkspace } from '../../base/state/useWorkspace.ts'
 import './NewProjectDialog.css'
 import type { ProjectTypeEntry } from '@larkspan/core/types/project.ts'
 import { FolderOpen } from 'lucide-react'
@@ -35,7 +35,7 @@ function OpenDialog() {
   const [name, setName] = useState(DEFAULT_NAME)
   const [pickedLocation, setPickedLocation] = useState<string>()
   const [isCreating, setCreating] = useState(false)
-  const workspace = useWorkspace()
+  const workspace = placeForProjects(useWorkspace())
   const { openSettings, setCloneProjectOpen } = uiStore.getState()
 
   const { type, interpreter } = choice

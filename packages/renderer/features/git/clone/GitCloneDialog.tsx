@@ -10,7 +10,7 @@ import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { Note } from '../../../base/kit/Note.tsx'
 import { showToast } from '../../../base/kit/showToast.ts'
 import { uiStore } from '../../../base/state/uiStore.ts'
-import { getWorkspace } from '../../../base/state/useWorkspace.ts'
+import { getWorkspace, placeForProjects } from '../../../base/state/useWorkspace.ts'
 import { editorStore } from '../../editor/editorStore.ts'
 import { loadProject } from '../../explorer/openProject.ts'
 import { answerOf, gitStore } from '../gitStore.ts'
@@ -24,7 +24,7 @@ export function GitCloneDialog() {
   const t = useText()
   const id = useId()
   const [url, setUrl] = useState('')
-  const [parent, setParent] = useState(getWorkspace)
+  const [parent, setParent] = useState(() => placeForProjects(getWorkspace()))
   const [name, setName] = useState('')
   const [error, setError] = useState('')
   const [tokenHost, setTokenHost] = useState<string>()
