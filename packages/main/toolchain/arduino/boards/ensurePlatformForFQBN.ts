@@ -6,7 +6,7 @@ import { fetchMissingIndexes, missingIndexes } from '../boardIndexes.ts'
 import { oneCoreAtATime } from '../cli/oneInstallAtATime.ts'
 import { percentIn } from '../cli/percentIn.ts'
 import { runCli } from '../cli/runCli.ts'
-import { refreshDaemon } from '../daemon/refreshDaemon.ts'
+import { announcePlatform } from '../daemon/refreshDaemon.ts'
 import { isCoreInstalled, parseFQBN } from './installedPlatforms.ts'
 
 /** Without a line. A slow disk needs minutes to unpack a compiler, and the CLI says nothing meanwhile. */
@@ -40,7 +40,7 @@ export async function ensurePlatformForFQBN(
     const hasArrived = await unlessAborted(fetchMissingIndexes(), signal).catch(() => false)
     result = hasArrived ? await install() : { ok: false, error: say('arduinoCli.core.unknown', { id }) }
   }
-  if (result.ok) await refreshDaemon()
+  if (result.ok) await announcePlatform(id)
   return result
 }
 

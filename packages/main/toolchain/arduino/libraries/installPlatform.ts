@@ -5,7 +5,7 @@ import { oneCoreAtATime } from '../cli/oneInstallAtATime.ts'
 import { withVersion } from '../cli/operands.ts'
 import { percentIn } from '../cli/percentIn.ts'
 import { runCli } from '../cli/runCli.ts'
-import { refreshDaemon } from '../daemon/refreshDaemon.ts'
+import { announcePlatform } from '../daemon/refreshDaemon.ts'
 
 const ATTEMPTS = 3
 const RETRY_DELAY_MS = 2_000
@@ -33,8 +33,7 @@ async function install(id: string, version?: string): Promise<void> {
     sendToPage('core:installProgress', { id, type: 'stdout', line })
     await delay(RETRY_DELAY_MS)
   }
-  await refreshDaemon()
-  sendToPage('core:installProgress', { id, percent: 100, line: 'Done' })
+  await announcePlatform(id)
 }
 
 /** Reads the lines of one install: a download tells its own percentage, then it is the share of tools installed. */

@@ -6,7 +6,7 @@ import { type InternalMethod, textArg } from '../../../base/tools/toolContext.ts
 import { oneCoreAtATime } from '../cli/oneInstallAtATime.ts'
 import { withVersion } from '../cli/operands.ts'
 import { runCLIJson, runCli } from '../cli/runCli.ts'
-import { refreshDaemon } from '../daemon/refreshDaemon.ts'
+import { announcePlatform } from '../daemon/refreshDaemon.ts'
 import { readPlatforms } from './catalogRecords.ts'
 
 const LIST_TIMEOUT_MS = 15_000
@@ -55,7 +55,7 @@ function changePlatform(command: keyof typeof CHANGES): InternalMethod {
     const commandLine = ['core', command, withVersion(id)]
     sendToolProgress(build, tool, 'running', say(running, { name: id }))
     const run = await oneCoreAtATime(() => runCli(commandLine, { ...limit, signal }), signal)
-    if (run.ok && run.code === 0) await refreshDaemon()
+    if (run.ok && run.code === 0) await announcePlatform(id)
     sendToolProgress(build, tool, 'done', say(run.ok ? ended : broken))
     if (!run.ok) return `Error: ${run.error}`
     if (run.code === 0) return say(changed, { id })
