@@ -1,11 +1,13 @@
 /** A time limit that counts from the last sign of life: for work that may take long, but must not stand still. */
 export class SilenceLimit implements Disposable {
   readonly #controller = new AbortController()
-  readonly #timer: NodeJS.Timeout
+  readonly #laterMs: number
+  #timer: NodeJS.Timeout
 
-  constructor(milliseconds: number) {
-    const reason = new DOMException(`Nothing came for ${milliseconds / 1000} s`, 'TimeoutError')
-    this.#timer = setTimeout(() => this.#controller.abort(reason), milliseconds)
+  /** Work that has begun may have more patience than work that has given no sign yet. */
+  constructor(firstMs: number, laterMs = firstMs) {
+    this.#laterMs = laterMs
+    this.#timer = this.#start(firstMs)
   }
 
   /** Aborts when nothing has been heard for so long. */
@@ -15,10 +17,16 @@ export class SilenceLimit implements Disposable {
 
   /** Takes each sign of life. */
   hear(): void {
-    this.#timer.refresh()
+    clearTimeout(this.#timer)
+    this.#timer = this.#start(this.#laterMs)
   }
 
   [Symbol.dispose](): void {
     clearTimeout(this.#timer)
+  }
+
+  #start(milliseconds: number): NodeJS.Timeout {
+    const reason = new DOMException(`Nothing came for ${milliseconds / 1000} s`, 'TimeoutError')
+    return setTimeout(() => this.#controller.abort(reason), milliseconds)
   }
 }

@@ -38,6 +38,10 @@ export const buildMessages = {
   ],
   'build.cancelled': ['编译已取消', 'Compilation cancelled'],
   'build.timedOut': ['编译超时（120s），已终止', 'The compilation timed out after 120 s and was stopped'],
+  'build.silent': [
+    '编译已有 20 分钟没有任何输出，已终止',
+    'The compilation said nothing for 20 minutes and was stopped',
+  ],
   'firmware.noPathCheck': [
     '未配置项目路径校验，跳过固件产物复制',
     'The firmware was not copied: the project’s path cannot be checked',

@@ -14,7 +14,7 @@ const ERROR = '/项目/S.ino:3:4: error: lost\n'
 async function setUp(
   Compile: (call: Stream) => void,
   Init = (call: Stream): unknown => call.end(),
-  silenceMs?: number,
+  firstSignMs?: number,
 ) {
   const { connection, port, server } = await startDaemon({ Init, Compile })
   await connection.connectToBackend(port, { initTimeoutMs: 1 })
@@ -22,7 +22,7 @@ async function setUp(
   const project = join(tempFolder({ 'S/S.ino': '' }), 'S')
   const validate = vi.fn()
   const endCompilers = vi.fn()
-  const service = new CompileService(connection, endCompilers, { validateProjectPath: validate, silenceMs })
+  const service = new CompileService(connection, endCompilers, { validateProjectPath: validate, firstSignMs })
   const heard: string[] = []
   const compile = (signal = new AbortController().signal) =>
     service.compile({

@@ -7,13 +7,12 @@ import type { GRPCConnection } from '@larkspan/grpc/GRPCConnection.ts'
 import { SilenceLimit } from '@larkspan/system/SilenceLimit.ts'
 import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import { appLanguage, say } from '../../../base/say.ts'
+import { FIRST_SIGN_MS, WORK_SILENCE_MS } from '../cli/patience.ts'
 import { libraryFolders } from '../libraryFolders.ts'
 import { BuildLog, type BuildOutput } from './BuildLog.ts'
 import { cancelledBuild, failedBuild, isError, WARNING_LEVEL } from './buildResults.ts'
 import { copyFirmwareArtifacts, describeCopy } from './copyFirmwareArtifacts.ts'
 
-/** Without output or progress. A large core takes minutes, and tells of each file. */
-const SILENCE_MS = 120_000
 /** File times are coarse on some disks, so firmware of this build can look a little older than its start. */
 const FILE_TIME_SLACK_MS = 5_000
 
@@ -40,7 +39,7 @@ export interface CompileParams {
 interface CompileServiceOptions {
   /** Throws for a folder that may not be written to. Without it, no firmware is copied. */
   validateProjectPath?: (path: string) => unknown
-  silenceMs?: number
+  firstSignMs?: number
 }
 
 export class CompileService {
@@ -78,9 +77,11 @@ export class CompileService {
       })
     } catch (error) {
       if (signal.aborted) return cancelledBuild(log.chunks)
-      if (error instanceof DOMException && error.name === 'TimeoutError')
-        return { ...failedBuild(say('build.timedOut'), log.chunks), cancelled: false, obstacle: 'timedOut' }
       const hasBegun = log.chunks.length > 0
+      if (error instanceof DOMException && error.name === 'TimeoutError') {
+        const reason = say(hasBegun ? 'build.silent' : 'build.timedOut')
+        return { ...failedBuild(reason, log.chunks), cancelled: false, obstacle: 'timedOut' }
+      }
       const isCutOff = error instanceof DaemonError && error.isDaemonGone
       if (!hasBegun && (isCutOff || !(error instanceof DaemonError)))
         throw new DaemonError(say('build.notConnected'), true)
@@ -102,7 +103,7 @@ export class CompileService {
     log: BuildLog,
     clean: boolean,
   ): Promise<string> {
-    using silence = new SilenceLimit(this.#options.silenceMs ?? SILENCE_MS)
+    using silence = new SilenceLimit(this.#options.firstSignMs ?? FIRST_SIGN_MS, WORK_SILENCE_MS)
     let buildPath = ''
     const client = this.#connection.getClient()
     const request = {

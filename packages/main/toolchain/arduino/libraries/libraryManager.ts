@@ -9,6 +9,7 @@ import { findCLI } from '../../plugins/arduinoLocation.ts'
 import { explainNothingFound } from '../cli/explainNothingFound.ts'
 import { oneLibraryAtATime } from '../cli/oneInstallAtATime.ts'
 import { searchOperands, withVersion } from '../cli/operands.ts'
+import { WORK_SILENCE_MS } from '../cli/patience.ts'
 import { runCLIJson, runCli } from '../cli/runCli.ts'
 import { refreshDaemon } from '../daemon/refreshDaemon.ts'
 import { whyNoCli } from '../gate.ts'
@@ -71,7 +72,11 @@ async function install(
     onProgress({ name, stage: 'installing', percent })
   }
   step()
-  const run = await runCli(['lib', 'install', withVersion(name, version)], { signal, onOutput: step })
+  const run = await runCli(['lib', 'install', withVersion(name, version)], {
+    silenceMs: WORK_SILENCE_MS,
+    signal,
+    onOutput: step,
+  })
   if (!run.ok) throw new Error(run.error)
   if (run.code !== 0) {
     const failed = say('arduinoCli.library.failed', { code: run.code })

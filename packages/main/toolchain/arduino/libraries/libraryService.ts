@@ -6,12 +6,11 @@ import { SilenceLimit } from '@larkspan/system/SilenceLimit.ts'
 import { say } from '../../../base/say.ts'
 import { grpcConnection } from '../../backends/grpcConnection.ts'
 import { withVersion } from '../cli/operands.ts'
+import { FIRST_SIGN_MS, WORK_SILENCE_MS } from '../cli/patience.ts'
 import { runCLIJson } from '../cli/runCli.ts'
 import { refreshDaemon } from '../daemon/refreshDaemon.ts'
 import { readLibraries } from './catalogRecords.ts'
 
-/** Without a sign from the daemon. On a slow line a large library takes many minutes. */
-const INSTALL_SILENCE_MS = 120_000
 const UNINSTALL_TIMEOUT_MS = 60_000
 
 export interface LibraryChoice {
@@ -49,7 +48,7 @@ export async function installLibrary(
   signal?: AbortSignal,
 ): Promise<void> {
   const { client, instance } = await daemon()
-  using silence = new SilenceLimit(INSTALL_SILENCE_MS)
+  using silence = new SilenceLimit(FIRST_SIGN_MS, WORK_SILENCE_MS)
   let downloadFailure: string | undefined
   const onMessage = (message: LibraryInstallResponse) => {
     silence.hear()

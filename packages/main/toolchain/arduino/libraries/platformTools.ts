@@ -5,6 +5,7 @@ import { sendToolProgress } from '../../../base/tools/sendToolProgress.ts'
 import { type InternalMethod, textArg } from '../../../base/tools/toolContext.ts'
 import { oneCoreAtATime } from '../cli/oneInstallAtATime.ts'
 import { withVersion } from '../cli/operands.ts'
+import { WORK_SILENCE_MS } from '../cli/patience.ts'
 import { runCLIJson, runCli } from '../cli/runCli.ts'
 import { announcePlatform } from '../daemon/refreshDaemon.ts'
 import { readPlatforms } from './catalogRecords.ts'
@@ -14,7 +15,7 @@ const SHOWN_OUTPUT_CHARS = 800
 
 const CHANGES = {
   install: {
-    limit: { silenceMs: 300_000 },
+    limit: { silenceMs: WORK_SILENCE_MS },
     unnamed: 'platform.installWhich',
     changed: 'platform.installed',
     refused: 'platform.notInstalled',
