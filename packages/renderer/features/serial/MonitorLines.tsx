@@ -116,7 +116,9 @@ export function MonitorLines({ isFollowing, onFollow }: MonitorLinesProps) {
 function Hint() {
   const t = useText()
   const ofPort = serialMonitorStore((state) => (state.connected ? 'monitor.waiting' : 'monitor.connectHint'))
-  const ofSimulation = simulationStore((state) => (state.ready ? 'monitor.simHint' : 'monitor.simNoCircuit'))
+  const ofSimulation = simulationStore(({ running, ready }) =>
+    running ? 'monitor.waiting' : ready ? 'monitor.simHint' : 'monitor.simNoCircuit',
+  )
   return <p className="monitor__hint">{t(useShowsSimulation() ? ofSimulation : ofPort)}</p>
 }
 
