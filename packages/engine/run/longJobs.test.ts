@@ -137,7 +137,8 @@ inBothProtocols((play) => {
     [{}, 8, 'sterile', '检测到工具调用陷入循环（工具 "run_test::{}" 重复调用 4 次（≥ 4））'],
   ])('the budget %o ends the job with its own message', async (budget, calls, kind, text) => {
     const run = await play(
-      endless(() => ({ ...call('run_test'), usage: { input: 100, output: 10 } })),
+      // What the service has read from its cache counts for nothing.
+      endless(() => ({ ...call('run_test'), usage: { input: 9100, cached: 9000, output: 10 } })),
       { budget },
     )
     expect(run.result).toEqual({

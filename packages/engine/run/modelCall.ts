@@ -39,8 +39,12 @@ export function recordReply(run: Run, reply: AIToolChatResponse): void {
     `[Agent] Turn ${run.turn}: ${content?.length ?? 0} chars, ${toolCalls?.length ?? 0} calls, ${end}`,
   )
   if (!usage) return
-  run.tracker.recordUsage({ inputTokens: usage.promptTokens, outputTokens: usage.completionTokens })
-  run.lastActualTokens = usage.promptTokens + (usage.cacheReadInPromptTokens ? 0 : usage.cacheReadTokens)
+  const { promptTokens, completionTokens, cacheReadTokens, cacheReadInPromptTokens } = usage
+  run.tracker.recordUsage({
+    inputTokens: promptTokens - (cacheReadInPromptTokens ? cacheReadTokens : 0),
+    outputTokens: completionTokens,
+  })
+  run.lastActualTokens = promptTokens + (cacheReadInPromptTokens ? 0 : cacheReadTokens)
 }
 
 /** The reply as a message of the conversation, without its calls. */

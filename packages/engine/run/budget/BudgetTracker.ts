@@ -4,7 +4,7 @@ import type { TokenUsage } from '@larkspan/core/types/chat.ts'
 /** An absent limit is not enforced; a limit of 0 is reached at once. */
 export interface LoopBudget {
   maxIterations?: number
-  /** The whole prompt of every call counts again. */
+  /** The prompt of every call counts again, but for what the service read from its cache. */
   maxTokens?: number
   maxCostUsd?: number
   maxWallTimeMs?: number
