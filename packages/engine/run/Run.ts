@@ -51,6 +51,8 @@ export interface Run {
   readonly denialHits: Map<string, number>
   /** The tools that really ran. */
   readonly calledTools: Set<string>
+  /** Of the answers that seemed to claim what no tool had done. */
+  readonly doubtedSentences: Set<string>
   /** Failures in a row, by tool. */
   readonly failedTools: Map<string, number>
   /** How an action failed the first time, by its key. */
@@ -119,6 +121,7 @@ export function createRun(options: AgentRunnerOptions): Run {
     pipeline: createRunPipeline(options, isCancelled),
     denialHits: new Map(),
     calledTools: new Set(),
+    doubtedSentences: new Set(),
     failedTools: new Map(),
     failureLedger: new Map(),
     startedSteps: new Map(),

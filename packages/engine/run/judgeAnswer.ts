@@ -13,6 +13,7 @@ const MAX_HALLUCINATION_CORRECTIONS = 3
 const MAX_TODO_CLOSE_NUDGES = 2
 const MAX_VERIFY_NUDGES = 2
 
+const SENTENCE_END = /(?<=[.!?。！？\n])/
 const ASKS_THE_USER = /[?？]$|请问|是否应该|要不要我|需不需要|你觉得|可以吗|是否先|是否需要/
 
 type Objection = { kind: InjectionKind; note: string } | undefined
@@ -27,10 +28,15 @@ export function judgeAnswer(run: Run, { content, usage }: AIToolChatResponse): R
   return undefined
 }
 
+/** What the model repeats it stands by: asked again, it could only do work that nobody wants. */
 function claimsTooMuch(run: Run, answer: string): Objection {
   if (turnsTold(run, 'hallucination').length >= MAX_HALLUCINATION_CORRECTIONS) return undefined
-  const note = run.options.checkHallucination(answer, run.calledTools)
-  return note ? { kind: 'hallucination', note } : undefined
+  const sentences = answer.split(SENTENCE_END)
+  const news = sentences.filter((sentence) => !run.doubtedSentences.has(sentence.trim()))
+  const note = run.options.checkHallucination(news.join(''), run.calledTools)
+  if (!note) return undefined
+  for (const sentence of sentences) run.doubtedSentences.add(sentence.trim())
+  return { kind: 'hallucination', note }
 }
 
 function leavesStepsOpen(run: Run): Objection {

@@ -128,10 +128,19 @@ inBothProtocols((play) => {
       { tools: { run_test: () => 'OK' } },
     ],
     [
-      'claims without tools',
-      Array(4).fill(done),
+      'ever new claims without tools',
+      [...'abcd'].map((say) => ({ say })),
       Array(3).fill('hallucination'),
       { checkHallucination: (_text, tools) => `${tools.size} tools` },
+    ],
+    [
+      'a doubt about what the model stands by',
+      [
+        { say: 'Ready: main.ino is changed. Try it!' },
+        { say: 'As I said: \nmain.ino is changed. \nTry it!' },
+      ],
+      ['hallucination'],
+      { checkHallucination: (text) => (text.includes('is changed') ? 'Really?' : undefined) },
     ],
     [
       'work that leaves tasks open',

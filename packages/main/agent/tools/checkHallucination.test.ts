@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { checkHallucination } from './checkHallucination.ts'
+import { claimsCheckFor } from './claimsCheckFor.ts'
 
 const cases: [reply: string, calledTools: string[], accusedOf: string | undefined][] = [
   ['已修改 main.cpp', ['read_file'], 'write_file'],
@@ -16,10 +17,37 @@ const cases: [reply: string, calledTools: string[], accusedOf: string | undefine
   ['已切换到自动模式', ['set_agent_mode'], undefined],
   ['已搜索 pinMode', ['search_files'], undefined],
   ['我已经修改了代码，接下来需要编译', [], undefined],
+  [
+    'I have changed nothing: no file in the project has been written, and the code has been changed by you',
+    [],
+    undefined,
+  ],
+  ['没有编译成功，也没有已修改的文件', [], undefined],
+  ['未使用的变量已删除', [], 'delete_file'],
+  ['当前已选择 Arduino Uno，已安装的库是 Servo', ['plugin_arduino_board_details'], undefined],
   ['`已修改` 「已删除」 之前已创建过。输出：编译成功。如果已烧录', [], undefined],
 ]
 test.each(cases)('%s after %j', (reply, calledTools, accusedOf) => {
   expect(checkHallucination(reply, new Set(calledTools))).toEqual(
     accusedOf && expect.stringContaining(accusedOf),
   )
+})
+
+test.each<[request: string, isTold: boolean]>([
+  ['Which files did you change just now?', true],
+  ['Thanks! Please list the files that you have changed.', true],
+  ['Have you changed a.ino? What did you do there?', true],
+  ['你刚才改了哪些文件？', true],
+  ['总结一下刚才的改动', true],
+  ['Change b.ino too', false],
+  ['Did you change a.ino? Now change b.ino.', false],
+  ['Have the LED in b.ino blink as you did in a.ino', false],
+  ['刚才改了 a.ino，把 b.ino 也改了', false],
+])('to %j the answer may tell of an earlier turn: %s', (request, isTold) => {
+  const edit = { id: '1', type: 'function', function: { name: 'edit_file', arguments: '{}' } } as const
+  const check = claimsCheckFor([
+    { role: 'assistant', tool_calls: [edit] },
+    { role: 'user', content: request },
+  ])
+  expect(check('I have changed b.ino', new Set()) === undefined).toBe(isTold)
 })

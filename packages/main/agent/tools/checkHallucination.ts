@@ -1,4 +1,4 @@
-/** Catches a reply that reports work which no tool of the turn has done. A false alarm makes the model do it twice. */
+/** Catches a reply that reports work which no tool of the turn has done. A false alarm costs a model call. */
 import { COMMAND_TOOLS, FILE_TOOLS } from '@larkspan/core/agent/toolFacts.ts'
 import { getToolCategory } from './catalogue.ts'
 
@@ -9,7 +9,9 @@ interface ClaimGroup {
   claims: RegExp[]
 }
 
-/** Quoted or reported, not claimed: blanked out in this order. */
+const DEEDS = '修改|更改|写入|创建|打开|删除|移除|去除|编译|验证|烧录|上传|下载|安装|搜索|更新'
+
+/** Quoted, reported or denied, not claimed: blanked out in this order. */
 const NOT_CLAIMS = [
   /```[\s\S]*?```/g,
   /`[^`\n]*`/g,
@@ -17,7 +19,18 @@ const NOT_CLAIMS = [
   /(?:返回|输出|回显|报错|显示|打印|日志|stdout|stderr|response)[ \t]*[:：]?[^\n。；]{0,120}/gi,
   /[→➜⇒][ \t]*[^\n]{0,120}/g,
   /(?:早已|之前|此前|上次|刚才|原来|本来|原本)[^。！？；\n]{0,24}/g,
-  /(?:你|用户|他们?|她|如果|即使|假设|虽然|因为|当)[^。！？；\n]{0,8}(?:已经?)?(?:修改|更改|写入|创建|打开|删除|移除|去除|编译|验证|烧录|上传|下载|安装|搜索|更新)/g,
+  /** A state: it may have been so for long. */
+  /(?:当前|目前)[^。！？；，,\n]{0,12}(?:选择|选中|设置|打开|安装)|已经?(?:选择|选中|设置|打开|安装)的/g,
+  new RegExp(
+    `(?:你|用户|他们?|她|如果|即使|假设|虽然|因为|当)[^。！？；\\n]{0,8}(?:已经?)?(?:${DEEDS})`,
+    'g',
+  ),
+  new RegExp(
+    `(?:没有?|未能?|无法|不能)(?:(?:任何)?已经?|[^。！？；，,：:\\n的已了]{0,6})(?:${DEEDS})(?:完成|好了|成功|通过|了)?`,
+    'g',
+  ),
+  /\bI(?:'ve| have) \w+ (?:nothing|none|no)\b/gi,
+  /\b(?:no|none of|neither)(?: [\w-]+){1,5} (?:has|have) been \w+|\b(?:has|have) been \w+ by (?!me\b)/gi,
 ]
 
 const INTENTS = [
@@ -81,7 +94,7 @@ export function checkHallucination(text: string, calledTools: ReadonlySet<string
   )
   if (unproven.length === 0) return undefined
   const groups = unproven.map(({ tools }) => tools.join('/')).join('、')
-  return `你回复中说已完成操作，但实际没有调用对应工具 (${groups})。请在下一条消息中调用工具真正执行，不要再只描述操作。`
+  return `你的回复读起来像是本轮完成了某项操作，但本轮没有调用对应的工具 (${groups})。如果用户要的操作确实还没有做，现在就调用工具去做；如果你只是在陈述现状或更早的工作，请原样重复你的回复，不要为此改动任何东西。`
 }
 
 function proves(called: string, { tools, alsoDoneBy }: ClaimGroup): boolean {

@@ -17,6 +17,7 @@ import { indexSessionMessage } from '../indexer/indexer.ts'
 import { effectiveThinkingLevel } from '../models/effectiveThinkingLevel.ts'
 import { getToolCategory, getToolForceConfirm, whyNotCallable } from '../tools/catalogue.ts'
 import { checkHallucination } from '../tools/checkHallucination.ts'
+import { claimsCheckFor } from '../tools/claimsCheckFor.ts'
 import { MAX_AGENT_TURNS } from '../tools/createExecuteTool.ts'
 import { lastUserContent } from './lastUserContent.ts'
 import { makePermissionPathResolver } from './makePermissionPathResolver.ts'
@@ -72,7 +73,6 @@ function engineOptions(
     allToolDefs,
     executeTool,
     getToolCategory,
-    checkHallucination,
     summarize,
     maxContextTokens: effectiveContextWindow(model.label, model.own),
     event,
@@ -80,6 +80,7 @@ function engineOptions(
   }
   const nested = () => ({
     ...shared,
+    checkHallucination,
     callModel: callQuietly,
     workspacePath: scope.workspacePath,
     projectPath: scope.projectPath,
@@ -94,6 +95,7 @@ function engineOptions(
     recallSummary,
     sessionId,
     callModel,
+    checkHallucination: claimsCheckFor(messages),
     keepHistoryReasoning: KEEPS_REASONING.includes(model.type.toLowerCase()),
 
     toolDefs,

@@ -1,0 +1,38 @@
+/** Asked what it has done, the model rightly tells of the calls of earlier turns. Anything else it must do now. */
+import type { ChatMessage } from '@larkspan/core/types/chat.ts'
+import type { AgentRunnerOptions } from '@larkspan/engine/run/AgentRunnerOptions.ts'
+import { lastUserContent } from '../turn/lastUserContent.ts'
+import { checkHallucination } from './checkHallucination.ts'
+
+const SENTENCE_END = /[.?!](?:\s+|$)|[。？！\n]+/
+const COURTESY = /^(?:thanks?|thank you|great|good|ok(?:ay)?|谢谢|好的?)$/i
+/** "What did you do there?", but not "Have the LED blink as you did there". */
+const QUESTIONS = [
+  {
+    asks: /^(?:(?:and|so|please|can you|could you) )*(?:which|what|how many|did|have you|has|was|were|list|show|tell|summari[sz]e|recap|explain)\b/i,
+    past: /\b(?:did|have|has|was|were) (?:you|we|it|the|that|any\w*|all)\b|\byou(?:'ve| have)? (?:just |already )?(?:did|made|wrote|\w+ed)\b|\byour (?:\w+ )?(?:changes|edits)\b/i,
+  },
+  {
+    asks: /^[^把再]*(?:什么|哪|几个|多少|吗|有没有|总结|列出|说明|告诉我)[^把再]*$/,
+    past: /刚才|之前|上次|改动|[了过]/,
+  },
+]
+
+export function claimsCheckFor(messages: readonly ChatMessage[]): AgentRunnerOptions['checkHallucination'] {
+  const earlier = asksWhatWasDone(lastUserContent(messages))
+    ? messages.flatMap(({ tool_calls = [] }) => tool_calls.map((call) => call.function.name))
+    : []
+  return (text, calledTools) => checkHallucination(text, new Set([...earlier, ...calledTools]))
+}
+
+/** And nothing else: "Did you change a.ino? Now change b.ino." is an order. */
+function asksWhatWasDone(request: string): boolean {
+  const sentences = request
+    .split(SENTENCE_END)
+    .map((sentence) => sentence.trim())
+    .filter((sentence) => sentence && !COURTESY.test(sentence))
+  return sentences.length > 0 && sentences.every(isAboutThePast)
+}
+
+const isAboutThePast = (sentence: string) =>
+  QUESTIONS.some(({ asks, past }) => asks.test(sentence) && past.test(sentence))
