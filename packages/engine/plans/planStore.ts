@@ -11,6 +11,7 @@ const STEP_MARKS = { completed: '[x]', in_progress: '[~]', pending: '[ ]', skipp
 
 export class PlanStore {
   readonly #plans = new Map<string, AgentPlan>()
+  readonly #leftOpen = new WeakSet<AgentPlan>()
 
   upsertPlan(sessionId: string, plan: AgentPlan): void {
     this.#plans.set(sessionId, plan)
@@ -28,6 +29,7 @@ export class PlanStore {
   approvePlan(sessionId: string): void {
     const plan = this.getPlan(sessionId)
     if (!plan) return
+    this.#leftOpen.delete(plan)
     plan.status = 'approved'
     plan.currentBatch = 1
     plan.updatedAt = Date.now()
@@ -43,6 +45,16 @@ export class PlanStore {
   closePlan(sessionId: string): void {
     const plan = this.getPlan(sessionId)
     if (plan) plan.status = 'completed'
+  }
+
+  /** A new request begins. Until a step is marked, what an earlier one has not finished is none of its business. */
+  leaveOpen(sessionId: string): void {
+    const plan = this.getPlan(sessionId)
+    if (plan) this.#leftOpen.add(plan)
+  }
+
+  isLeftOpen(plan: AgentPlan): boolean {
+    return this.#leftOpen.has(plan)
   }
 
   /** The user's edit of a plan that waits for approval; it goes on waiting. */
@@ -77,6 +89,7 @@ export class PlanStore {
       return { ok: false, error: agentText('plan.unknownSteps', { ids: ids.join(', ') }) }
     }
 
+    this.#leftOpen.delete(plan)
     const running = plan.steps.filter(({ status }) => status === 'in_progress')
     if (running.some((step) => marked.has(step))) {
       for (const step of running) if (!marked.has(step)) step.status = 'pending'

@@ -43,8 +43,6 @@ export interface Run {
 
   currentMode?: AgentMode
   planApproved: boolean
-  /** The user has approved a plan during this run. */
-  hasApprovedPlan: boolean
   activeToolDefs: ToolDef[]
   readonly pipeline: ToolPipeline
   /** The user's refusals by their denial key. */
@@ -116,7 +114,6 @@ export function createRun(options: AgentRunnerOptions): Run {
 
     currentMode: options.agentMode,
     planApproved: !options.isPlanMode,
-    hasApprovedPlan: false,
     activeToolDefs: options.toolDefs,
     pipeline: createRunPipeline(options, isCancelled),
     denialHits: new Map(),

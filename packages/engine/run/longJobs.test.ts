@@ -86,7 +86,10 @@ inBothProtocols((play) => {
     const script = [
       together(...[...'abcde'].map((path) => read(path))),
       together(read('a', '(unchanged)', UNCHANGED_FILE), read('c', 'Error: locked'), read('f')),
-      { ...call('edit_file', { file_path: '/work/e' }), usage: { input: BUDGET + 1, cached: 9, output: 1 } },
+      {
+        ...together(call('edit_file', { file_path: '/work/e' }), call('todo_write')),
+        usage: { input: BUDGET + 1, cached: 9, output: 1 },
+      },
       { say: SUMMARY },
     ]
     const summarize = vi.fn(async () => 'They said hello.')
@@ -95,6 +98,7 @@ inBothProtocols((play) => {
       sessionId: 'folded',
       maxTurns: 3,
       tools: {
+        todo_write: () => String(planStore.markSteps('folded', [{ id: 's1', status: 'in_progress' }]).ok),
         read_file: ({ text, lineCount }) => ({
           text: String(text),
           render: { kind: 'file', path: '', lineCount: Number(lineCount) },

@@ -54,7 +54,6 @@ export async function seekPlanApproval(run: Run, submission: Submission): Promis
   if (run.options.endsWithPlan) return endWithPlan(run, submission)
   if (sessionId) planStore.approvePlan(sessionId)
   run.planApproved = true
-  run.hasApprovedPlan = true
   run.activeToolDefs = allToolDefs ?? toolDefs
   run.currentMode = mode === 'auto' ? 'auto' : 'default'
   run.msgs.push({ role: 'user', content: planNotes.approved + notes })
@@ -71,10 +70,15 @@ function endWithPlan(run: Run, { text }: Submission): RunResult {
 /** A plan that has not changed stays where it stands, or the service's prompt cache would miss in every turn. */
 export function refreshActivePlan(run: Run): void {
   const plan = describePlan(run)
-  const content = plan ? `${wrapUntrustedFrame('active-plan', plan)}\n\n${planNotes.active}` : undefined
+  const content = plan ? `${wrapUntrustedFrame('active-plan', plan)}\n\n${noteOnPlan(run)}` : undefined
   if (content === run.msgs.find(({ isPlanContext }) => isPlanContext)?.content) return
   run.msgs = run.msgs.filter(({ isPlanContext }) => !isPlanContext)
   if (content) run.msgs.push({ role: 'system', content, isPlanContext: true })
+}
+
+function noteOnPlan(run: Run): string {
+  if (sessionPlan(run)?.status === 'proposed') return planNotes.proposed
+  return activePlan(run) ? planNotes.active : planNotes.leftOpen
 }
 
 export function describePlan({ options: { sessionId } }: Run): string {
@@ -85,14 +89,11 @@ export function sessionPlan({ options: { sessionId } }: Run): AgentPlan | null {
   return sessionId ? planStore.getPlan(sessionId) : null
 }
 
-/**
- * The plan that the run is working through. One that is only proposed is not yet its to update, and what an earlier turn
- * has left open is no business of a run that merely answers a question.
- */
+/** The plan that the run is working through. One that is only proposed is not yet its to update. */
 export function activePlan(run: Run): AgentPlan | null {
   const plan = sessionPlan(run)
-  const isAtWork = run.hasApprovedPlan || run.lastTodoWriteTurn !== undefined || run.fileModCount > 0
-  return isAtWork && (plan?.status === 'approved' || plan?.status === 'executing') ? plan : null
+  if (!plan || planStore.isLeftOpen(plan)) return null
+  return plan.status === 'approved' || plan.status === 'executing' ? plan : null
 }
 
 export function openSteps(run: Run): PlanStep[] {

@@ -149,6 +149,7 @@ inBothProtocols((play) => {
       session('Wire', 'Flash'),
     ],
     ['a question, with tasks left from earlier', [...reads(12), done], [], session('Wire')],
+    ['a tested change, with tasks left from earlier', [edit(), call('run_test'), done], [], session('Wire')],
     ['three deletions', [together(...Array(3).fill(call('delete_file'))), call('run_test'), done], []],
     [
       'three changes and a long way without a list',
@@ -183,6 +184,23 @@ inBothProtocols((play) => {
   test('the model is told how many files it has changed, not how often', async () => {
     const run = await play([together(edit('a'), edit('b'), edit('a')), call('run_test'), done])
     expect(JSON.stringify(run.lastMessages)).toContain('你已修改 2 个文件')
+  })
+
+  test('a list from an earlier request is the model’s to work through once it goes on with it', async () => {
+    const run = await play(
+      [edit(), complete('s1'), call('run_test'), complete('s2'), done],
+      session('Wire', 'Flash'),
+    )
+    const notes = run.calls.map(
+      ({ messages }) => messages.find(({ isPlanContext }) => isPlanContext)?.content,
+    )
+    expect(notes.map((note) => note && /只有用户现在要求/.test(note))).toEqual([
+      true,
+      true,
+      false,
+      false,
+      undefined,
+    ])
   })
 
   test('a list that the model forgets is shown to it again', async () => {

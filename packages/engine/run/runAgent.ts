@@ -1,6 +1,7 @@
 /** One run: from a user's message, turn by turn, to the final answer. A turn is one model call and its tool calls. */
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
 import type { AIToolChatResponse } from '@larkspan/core/types/chat.ts'
+import { planStore } from '../plans/planStore.ts'
 import type { AgentRunnerOptions } from './AgentRunnerOptions.ts'
 import { evaluateStop } from './budget/evaluateStop.ts'
 import { answerBreach, extendTurnLimit, hintAtBudget } from './budget/limits.ts'
@@ -31,6 +32,7 @@ import { wrapUp } from './wrapUp.ts'
 /** Never rejects: a failure, a limit and a Stop each end the run with their `outcome` and a text for the user. */
 export async function runAgent(options: AgentRunnerOptions): Promise<RunResult> {
   const run = createRun(options)
+  if (options.sessionId) planStore.leaveOpen(options.sessionId)
   try {
     for (; run.turn < run.turnLimit; run.turn++) {
       const result = await takeTurn(run)

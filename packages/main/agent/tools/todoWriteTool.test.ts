@@ -30,6 +30,16 @@ test('a refused plan does not stand in the way of a list', async () => {
   expect(await write({ id: 'a', title: 'Mend one line', status: 'pending' })).toContain('a Mend one line')
 })
 
+test('a list that was left open is gone on with by its ids, and makes way for one with other titles', async () => {
+  await write({ title: 'Wire', status: 'pending' }, { title: 'Flash', status: 'pending' })
+  planStore.leaveOpen('chat')
+  expect(await write({ id: 's2', status: 'completed' })).toContain('- [ ] s1 Wire')
+  planStore.leaveOpen('chat')
+  expect(await write({ id: 's1', title: 'Add WiFi', status: 'pending' })).toMatch(
+    /0\/1.*\n- \[ \] s1 Add WiFi$/s,
+  )
+})
+
 test.each([
   ['no item', []],
   ['21 items', Array(21).fill({ status: 'pending' })],

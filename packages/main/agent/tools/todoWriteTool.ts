@@ -72,7 +72,7 @@ function markTodos(sessionId: string, todos: Todo[]): string | FailedCall {
 /** Models number every list from s1, so only the titles tell a new task from the reopening of an old step. */
 function beginsNewList(plan: AgentPlan | null, todos: Todo[]): boolean {
   if (!plan) return true
-  if (plan.status !== 'completed' && plan.status !== 'rejected') return false
+  if (plan.status !== 'completed' && plan.status !== 'rejected' && !planStore.isLeftOpen(plan)) return false
   const titleOf = (id: unknown) => plan.steps.find((step) => step.id === textArg(id))?.title
   return todos.some(({ id, title }) => title && textArg(title) !== titleOf(id))
 }
