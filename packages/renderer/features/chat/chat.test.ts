@@ -478,6 +478,7 @@ test('a task moves to the background with its plan, and is not asked for again w
   await send('a')
   fakeCore.send('ai:plan', { decisionId: '1', plan: '1. Solder' })
   await transferToBackground()
+  expect(sent('ai:planSkipOpenSteps')).toHaveLength(1)
   expect(sent('agents:start')).toMatchObject([{ messages: [{}, { content: '1. Solder' }, {}] }])
   await send('b')
   expect(
