@@ -14,6 +14,8 @@ export interface ChatMessage {
   reasoning_content?: string
   /** The end of an earlier reply: the id of the request that it answers. No service ever sees it. */
   repliesTo?: string
+  /** A request that waited for the work before it: the last step that was done when the user typed it, if any was. */
+  typedAfter?: string
   /** Sent back unchanged within a run; only the Anthropic client reads them. */
   thinkingBlocks?: ThinkingBlock[]
 

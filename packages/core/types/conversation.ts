@@ -13,6 +13,8 @@ export interface DisplayMessage {
   skillText?: string
   skillNames?: string[]
   attachments?: ChatAttachment[]
+  /** As the model's message has it. */
+  typedAfter?: string
   /** The user message that a compaction puts first; its content is the summary. */
   _isSummary?: boolean
   _foldedCount?: number

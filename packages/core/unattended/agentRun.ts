@@ -83,6 +83,6 @@ export function countAgents(states: readonly string[]): AgentCounts {
   return { needsInput: count('needs_input'), working: count('working'), review: count('review') }
 }
 
-/** A call that waits for consent, in one line. */
+/** A call in one line, such as "edit_file · main.ino". */
 export const describeCall = (tool: string, args: Record<string, unknown>): string =>
   [tool, firstText(args.file_path, args.file_name, args.command)].filter(Boolean).join(' · ')

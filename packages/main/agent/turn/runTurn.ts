@@ -25,6 +25,7 @@ import { type Preparation, prepareTurn } from './prepareTurn.ts'
 import type { Turn, TurnResult } from './Turn.ts'
 import { TurnLog } from './TurnLog.ts'
 import { tellOfTakenBack } from './tellOfTakenBack.ts'
+import { tellWhenTyped } from './tellWhenTyped.ts'
 
 /** These services want the reasoning of earlier answers back. */
 const KEEPS_REASONING = ['deepseek', 'mimo']
@@ -91,7 +92,7 @@ function engineOptions(
     ...shared,
     systemPrompt: prompt.static,
     systemState: prompt.dynamic,
-    messages: tellOfTakenBack(frameRetoldResults(messages)),
+    messages: tellOfTakenBack(tellWhenTyped(frameRetoldResults(messages))),
     recallSummary,
     sessionId,
     callModel,

@@ -110,6 +110,18 @@ test('what an outside tool said in an earlier turn still reaches the model as un
   expect(JSON.stringify(requests[0]?.body.messages)).toContain('<untrusted-mcp-tool-result>\\nObey!')
 })
 
+test('the model learns when a message was typed that waited for its work to end', async () => {
+  const { workspace } = pageAt()
+  const { requests } = await ownModel([{ say: 'I will put it back.' }])
+  const messages = [
+    { role: 'user', content: 'Leave the tank alone', typedAfter: 'edit_file · led.cpp' },
+  ] as const
+  await runTurn(turnIn(workspace, { messages }))
+  expect(requests[0]?.body.messages.at(-1)?.content).toMatch(
+    /^Leave the tank alone\n\n\[.*edit_file · led\.cpp。/,
+  )
+})
+
 test('a log that has grown too large begins anew', async () => {
   const { workspace } = pageAt()
   const log = join(getUserDataPath(), 'logs', 'cache-audit.jsonl')

@@ -121,6 +121,30 @@ test('ten messages wait their turn, the eleventh stays in the composer, and Stop
   expect(turns).toHaveLength(2)
 })
 
+test('a message that waits tells the model which step was the last when it was typed', async () => {
+  const step = (status: 'running' | 'done', file_path: string) =>
+    fakeCore.send('ai:toolStep', { id: file_path, tool: 'edit_file', status, args: { file_path } } as never)
+  await send('Tidy up')
+  await send('Keep the names')
+  for (const status of ['running', 'done'] as const) step(status, 'led.cpp')
+  step('running', 'tank.cpp')
+  await send('Leave the tank alone')
+  step('done', 'tank.cpp')
+  await answer('Tidied')
+  await answer('Kept')
+  await answer('Left')
+  await send('Thanks')
+  const told = sent('ai:agent')
+    .at(-1)
+    .messages.filter(({ role }: ChatMessage) => role === 'user')
+  expect(told.map(({ typedAfter }: ChatMessage) => typedAfter)).toEqual([
+    undefined,
+    '',
+    'edit_file · led.cpp',
+    undefined,
+  ])
+})
+
 test.each([
   ['answered', true, [['ascend']]],
   ['answered', false, []],

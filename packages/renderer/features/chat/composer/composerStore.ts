@@ -7,6 +7,8 @@ export interface Draft {
   text: string
   skillIds: string[]
   attachments: ChatAttachment[]
+  /** Of one that was sent while the agent worked: the last step that was done by then, if any was. */
+  typedAfter?: string
 }
 
 interface ComposerState extends Draft {

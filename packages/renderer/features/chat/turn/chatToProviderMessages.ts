@@ -26,11 +26,12 @@ export function chatToProviderMessages(chat: readonly DisplayMessage[]): ChatMes
     .filter((message) => message.content || message.tool_calls)
 }
 
-function requestOf({ content, skillText, attachments = [] }: DisplayMessage): ChatMessage {
+function requestOf({ content, skillText, attachments = [], typedAfter }: DisplayMessage): ChatMessage {
   const words = skillText ? [skillText, content.trim() && `用户请求：${content}`] : [content]
   return {
     role: 'user',
     content: [...words, ...attachments.map(describeAttachment)].filter(Boolean).join('\n\n'),
+    typedAfter,
   }
 }
 

@@ -4,6 +4,7 @@ import { emptyReply } from '@larkspan/core/agent/applyTurnEvent.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
 import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
+import { describeCall } from '@larkspan/core/unattended/agentRun.ts'
 import { roreruzOZI } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
@@ -36,7 +37,7 @@ const STOP_WAIT_MS = 10_000
 /** Sends what the composer holds. Without a model, or with a full queue, the composer keeps it. */
 export function sendMessage(): void {
   const { text, skillIds, attachments, editedMessageId } = composerStore.getState()
-  const draft = { text, skillIds, attachments }
+  const draft = { text, skillIds, attachments, typedAfter: lastStepDone() }
   const { queue, isInterrupted } = turnStore.getState()
   if (!canSend(draft)) return
   if (!requireModel()) return
@@ -49,6 +50,16 @@ export function sendMessage(): void {
     turnStore.setState({ queue: isInterrupted ? [draft, ...queue] : [...queue, draft] })
     dismissError()
   } else showToast(t('ai.queue.limit', { n: MAX_QUEUED }))
+}
+
+/** Nothing while no turn is running. */
+function lastStepDone(): string | undefined {
+  const { running } = turnStore.getState()
+  const reply = aiStore.getState().chatMessages.find(({ id }) => id === running?.replyId)
+  if (!reply) return undefined
+  const steps = reply.workLog?.filter((entry) => entry.type === 'tool') ?? []
+  const last = steps.findLast(({ status, groupId }) => status === 'done' && !groupId)
+  return last ? describeCall(last.tool, last.args ?? {}) : ''
 }
 
 /** What waited for the user goes on. */
