@@ -8,7 +8,7 @@ import type { App } from './support/App.ts'
 import { installPlugin } from './support/installPlugin.ts'
 import { testApp } from './support/testApp.ts'
 
-const COMPILED = { ok: true, text: 'COMPILE OK.' }
+const COMPILED = { ok: true, text: expect.stringMatching(/^COMPILE OK\./) }
 
 /** A gRPC server that knows nothing of the Arduino service. */
 const OTHER_SERVER = `

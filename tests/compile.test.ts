@@ -82,7 +82,7 @@ test('a newer compile ends the compiler of the running one, and builds in the sa
   writeFileSync(join(projectPath, 'Slow.ino'), sketch())
   const second = run(app.page, 'compile', { projectPath, fqbn: UNO })
   expect((await first).result).toMatchObject({ success: false, cancelled: true, errors: [] })
-  expect((await second).answer).toMatchObject({ ok: true, text: 'COMPILE OK.' })
+  expect((await second).answer).toMatchObject({ ok: true, text: expect.stringMatching(/^COMPILE OK\./) })
   expect(countCompilers()).toBe(0)
 })
 

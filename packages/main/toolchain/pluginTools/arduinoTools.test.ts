@@ -74,7 +74,7 @@ test('the agent chooses a board and its option, fetches a library, and builds', 
     ['install_library', { name: 'Servo' }, /^Error: .*did not come from the catalogue/],
     ['uninstall_library', { name: 'Servo' }, /^Error: .*did not come from the catalogue/],
     ['list_installed_libraries', {}, /^Debounce \(v1\.0\.0\)\nServo$/],
-    ['compile', {}, /^COMPILE OK\.$/],
+    ['compile', {}, /^COMPILE OK\.\nSketch uses \d+ bytes.*\nGlobal variables use \d+ bytes.*$/],
     ['uninstall_library', { name: 'Debounce' }, /uninstalled successfully/],
     ['uninstall_library', { name: 'Debounce' }, /^Error: .*not installed/],
     ['list_installed_libraries', {}, /^Servo$/],
@@ -94,7 +94,7 @@ test(
     const { call, projectPath } = await agentTurn()
     writeFileSync(join(projectPath, 'Key.ino'), 'void setup() {}\nvoid loop() {}\n')
     writeBoardDefaults(projectPath, 'arduino:avr:nano:cpu=atmega999,speed=fast')
-    expect(await call('compile', { fqbn: 'arduino:avr:nano' })).toBe('COMPILE OK.')
+    expect(await call('compile', { fqbn: 'arduino:avr:nano' })).toMatch(/^COMPILE OK\./)
     expect(readBoardDefaults(projectPath).defaultFqbn).toBe('arduino:avr:nano')
     expect(await call('compile', { fqbn: 'arduino:avr:nano:cpu=mine' })).toMatch(/invalid value 'mine'/)
   },
@@ -130,7 +130,7 @@ test('a copy of a project is built with the libraries that the project itself fi
   })
   const args = { fqbn: 'arduino:avr:uno' }
   expect(await call('compile', args)).toMatch(/^COMPILE FAILED/)
-  expect(await call('compile', args, { realProjectPath: join(home, 'Arduino/Key') })).toBe('COMPILE OK.')
+  expect(await call('compile', args, { realProjectPath: join(home, 'Arduino/Key') })).toMatch(/^COMPILE OK\./)
 })
 
 test("the page's Cancel ends a build that the agent started", PATIENT, async () => {

@@ -30,7 +30,7 @@ test('the answer names the first errors, whatever the build has printed after th
   expect(lines.at(-1)).toBe(COMMANDS.slice(-500))
 })
 
-test('a build that works tells when memory is short', () => {
-  const warning = 'Low memory available, stability problems may occur.'
-  expect(finish([], ['Sketch uses 9 bytes.\n', `${warning}\n`], true)).toBe(`COMPILE OK.\n${warning}`)
+test('a build that works tells how much memory it takes, and when that is short', () => {
+  const sizes = 'Sketch uses 924 bytes (2%).\nGlobal variables use 1800 bytes (87%).\nLow memory available.'
+  expect(finish([], [COMMANDS, `${sizes}\n`], true)).toBe(`COMPILE OK.\n${sizes}`)
 })
