@@ -3,7 +3,7 @@
  * veto, `around` wraps the execution, `post` sees and may replace its result. What a policy throws is not caught.
  */
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
-import type { ToolCallResult } from '@larkspan/core/types/chat.ts'
+import type { ToolCallResult, ToolDef } from '@larkspan/core/types/chat.ts'
 import type { PermissionInput } from '../permissions/permissionPolicy.ts'
 
 type Args = Record<string, unknown>
@@ -19,6 +19,8 @@ export interface ToolCallContext extends Omit<PermissionInput, 'toolName' | 'for
 export interface PolicyDecision {
   action: 'allow' | 'confirm' | 'reject'
   reason?: string
+  /** From now on the model is offered these too. */
+  addTools?: ToolDef[]
 }
 
 export interface ToolPolicies {

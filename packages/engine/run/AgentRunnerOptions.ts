@@ -44,7 +44,7 @@ export interface AgentRunnerOptions {
   executeTool(name: string, args: Fields, event: AgentEventTarget): Promise<ToolCallResult>
   getToolCategory(name: string): ToolCategory
   /** Why a call of this name could only fail. Such a call is answered with it at once, and never put to the user. */
-  whyNotCallable?(name: string): string | undefined
+  whyNotCallable?(name: string): Obstacle | undefined
   /** True asks the user in every mode. */
   getToolForceConfirm?(name: string): boolean
   /** Decides in place of the definitions' `concurrencySafe`. */
@@ -107,6 +107,12 @@ export interface HostInteraction {
 export interface AskedCall extends ToolCall {
   /** What a consent for the rest of the session covers: the calls that have the same. Absent when each is asked. */
   permissionPattern?: string
+}
+
+export interface Obstacle {
+  reason: string
+  /** The tools that the model seems to mean. */
+  addTools?: ToolDef[]
 }
 
 /** The text is the report, or says why there is none. */

@@ -169,10 +169,12 @@ inBothProtocols((play) => {
     expect(getApprovalAudit().at(-1)).toMatchObject({ decision: 'confirm', outcome: audited })
   })
 
-  test('a call that could only fail is answered at once, and the user is not asked', async () => {
+  test('a call that could only fail is answered at once, and the tool that it means is offered', async () => {
     const awaitDecision = inTurn<ToolDecision>()
-    const run = await play([call('delete_file'), done], { awaitDecision, whyNotCallable: () => 'It is off' })
-    expect([run.toolTexts, run.executed]).toEqual([['Error: It is off'], []])
+    const obstacle = { reason: 'Say flash', addTools: [{ ...TOOL_DEFS[0]!, name: 'plugin_x_flash' }] }
+    const run = await play([call('delete_file'), done], { awaitDecision, whyNotCallable: () => obstacle })
+    expect([run.toolTexts, run.executed]).toEqual([['Error: Say flash'], []])
+    expect(run.calls.map(({ tools }) => tools.includes('plugin_x_flash'))).toEqual([false, true])
     expect(awaitDecision).not.toHaveBeenCalled()
   })
 

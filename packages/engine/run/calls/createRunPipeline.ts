@@ -12,7 +12,7 @@ export function createRunPipeline(options: AgentRunnerOptions, isCancelled: () =
   const pipeline = createToolPipeline()
   pipeline.registerPre(({ name, ...context }) => {
     const obstacle = options.whyNotCallable?.(name)
-    if (obstacle) return { action: 'reject', reason: toolError(obstacle).text }
+    if (obstacle) return { ...obstacle, action: 'reject', reason: toolError(obstacle.reason).text }
     const input = { ...context, toolName: name, forceConfirm: options.getToolForceConfirm?.(name) }
     if (isPlanGated(input)) return { action: 'reject', reason: toolError(agentText('call.planFirst')).text }
     return computeNeedsConfirm(input)

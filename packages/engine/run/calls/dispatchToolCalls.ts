@@ -18,7 +18,7 @@ import type { Run } from '../Run.ts'
 import { sendStep } from '../report.ts'
 import { RunStopped, throwIfStopped, unlessStopped } from '../stop.ts'
 import { type PreparedCall, prepareCall } from './prepareCall.ts'
-import { runToolWithRecovery } from './runTool.ts'
+import { offerTools, runToolWithRecovery } from './runTool.ts'
 
 export interface ToolResult {
   id: string
@@ -79,8 +79,9 @@ async function inPool<T>(items: T[], work: (item: T) => Promise<void>): Promise<
 }
 
 async function runSerially(run: Run, call: PreparedCall): Promise<ToolResult> {
-  const { action, reason } = call.decision
+  const { action, reason, addTools } = call.decision
   if (run.isCancelled()) cancel(run, call)
+  offerTools(run, addTools)
   if (action === 'reject')
     return finishStep(run, call, resultOf(call, reason || agentText('call.refusedByPolicy')))
   if (call.name === 'ask_user') return resultOf(call, await askUser(run, call), { hasRun: true })

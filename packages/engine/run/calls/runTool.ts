@@ -68,7 +68,7 @@ async function runTool(run: Run, call: PreparedCall): Promise<NormalizedToolResu
     run.pipeline.execute(context, (args) => callHost(run, call, args)),
   )
   const result = normalizeToolResult(raw, call.name)
-  for (const tool of result.addTools ?? []) offerTool(run, tool)
+  offerTools(run, result.addTools)
   return result
 }
 
@@ -85,9 +85,11 @@ async function callHost({ options }: Run, { id, name }: PreparedCall, args: Fiel
 }
 
 /** At the end of the list, so that the cached beginning of the request stays as it is. */
-function offerTool(run: Run, tool: ToolDef): void {
-  if (typeof tool?.name !== 'string' || run.activeToolDefs.some(({ name }) => name === tool.name)) return
-  run.activeToolDefs = [...run.activeToolDefs, tool]
+export function offerTools(run: Run, tools: ToolDef[] = []): void {
+  for (const tool of tools) {
+    if (typeof tool?.name !== 'string' || run.activeToolDefs.some(({ name }) => name === tool.name)) continue
+    run.activeToolDefs = [...run.activeToolDefs, tool]
+  }
 }
 
 function subAgentRender(report: string): ToolRender {

@@ -62,7 +62,7 @@ test("plugins' tools and joined tools are offered where they apply, and answer a
   // Nobody is asked to allow what could only fail.
   pluginManager.deactivate('probe')
   const names = ['plugin_probe_status', 'mcp__docs__ask', 'constructor', 'plugin_uninstall', 'task']
-  expect(names.map(whyNotCallable)).toEqual([
+  expect(names.map((name) => whyNotCallable(name, [])?.reason)).toEqual([
     '插件 probe 未声明工具 status',
     'MCP 服务器 docs 未连接',
     'Unknown tool: constructor',
@@ -71,17 +71,18 @@ test("plugins' tools and joined tools are offered where they apply, and answer a
   ])
 })
 
-test('a tool that is called by half its name is answered with its whole one, and offered', async () => {
+test('a tool that is called by half its name is answered with its whole one, and offered', () => {
   const [compile, query] = ['plugin_kit-x_compile', 'mcp__db__run_query'].map(
     (name): ToolDef => ({ name, description: '', parameters: {} }),
   )
-  const { call, execute } = toolsAt({}, { deferredToolDefs: [compile!, query!] })
-  for (const name of ['compile', 'kit_compile', 'plugin_kit_compile']) {
-    expect(await execute(name, {}, {})).toMatchObject({ failed: true, addTools: [compile] })
-    expect(await call(name)).toMatch(/^Error: Unknown tool: \S*compile\. .* plugin_kit-x_compile$/)
-  }
-  expect(await call('run_query')).toContain(query!.name)
-  expect(await call('precompile')).toBe('Error: Unknown tool: precompile')
+  const ask = (name: string) => whyNotCallable(name, [compile!, query!])
+  for (const name of ['compile', 'kit_compile', 'plugin_kit_compile'])
+    expect(ask(name)).toEqual({
+      reason: expect.stringMatching(/^Unknown tool: \S*compile\. .* plugin_kit-x_compile$/),
+      addTools: [compile],
+    })
+  expect(ask('run_query')?.reason).toContain(query!.name)
+  expect(ask('precompile')).toEqual({ reason: 'Unknown tool: precompile' })
 })
 
 test('many tools wait behind tool_search, which hands out the best five', async () => {

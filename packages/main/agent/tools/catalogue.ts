@@ -3,6 +3,7 @@ import { toolFacts } from '@larkspan/core/agent/toolFacts.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { ToolDef } from '@larkspan/core/types/chat.ts'
 import type { ToolCategory } from '@larkspan/core/types/permissions.ts'
+import type { Obstacle } from '@larkspan/engine/run/AgentRunnerOptions.ts'
 import { getExtra } from '../../base/settings/store.ts'
 import type { AgentTool, SessionToolFacts } from '../../base/tools/AgentTool.ts'
 import { joinedTools } from '../../base/tools/joinedTools.ts'
@@ -16,6 +17,7 @@ import {
 } from '../../toolchain/pluginTools/agentTools.ts'
 import { getAllSkills } from '../../workspace/skills/userSkills.ts'
 import { builtInTools } from './builtInTools.ts'
+import { findMeantTools } from './findMeantTools.ts'
 
 /** Such a model gets lost in a task that it should delegate. */
 const SMALL_MODEL_PATTERN = /\b(?:tiny|nano|mini|small|1\.5b|3b|7b|8b)\b/i
@@ -62,13 +64,22 @@ export function getToolForceConfirm(name: string): boolean {
   return isMcpToolName(name) ? isMcpAskRule(name) : (toolFacts(name)?.forceConfirm ?? false)
 }
 
-/** Why there is no such tool at the moment; nothing when there is one. */
-export function whyNotCallable(name: string): string | undefined {
+/**
+ * Why there is no such tool at the moment; nothing when there is one. Of the `tools`, the model is then offered those that
+ * it seems to mean, and so learns their parameters too.
+ */
+export function whyNotCallable(name: string, tools: readonly ToolDef[]): Obstacle | undefined {
   // Our own come first: `plugin_install` is no plugin's tool.
   if (findTool(name)) return undefined
-  if (isMcpToolName(name)) return whyNoMcpTool(name)
-  return name.startsWith('plugin_') ? whyNoPluginTool(name) : `Unknown tool: ${name}`
+  if (isMcpToolName(name)) return asObstacle(whyNoMcpTool(name))
+  const obstacle = asObstacle(name.startsWith('plugin_') ? whyNoPluginTool(name) : `Unknown tool: ${name}`)
+  const addTools = obstacle ? findMeantTools(name, tools) : []
+  if (addTools.length === 0) return obstacle
+  const names = addTools.map((tool) => tool.name).join(' / ')
+  return { reason: `Unknown tool: ${name}. Call it by its full name: ${names}`, addTools }
 }
+
+const asObstacle = (reason: string | undefined) => (reason ? { reason } : undefined)
 
 export const isMcpToolName = (name: string): boolean => name.startsWith('mcp__')
 

@@ -1,16 +1,13 @@
 /** Runs the tool calls of one turn, background run or scheduled run. Whether a call may run was decided before. */
 import { toolError } from '@larkspan/core/agent/toolError.ts'
 import { errorText } from '@larkspan/core/result.ts'
-import type { ToolCallResult, ToolDef } from '@larkspan/core/types/chat.ts'
 import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
 import type { AgentRunnerOptions } from '@larkspan/engine/run/AgentRunnerOptions.ts'
 import { makePathHelpers } from '@larkspan/system/makePathHelpers.ts'
 import type { ToolRun, ToolRunOptions } from '../../base/tools/ToolRun.ts'
 import { callMcpTool } from '../../toolchain/mcp/mcpTools.ts'
-import { findPluginTool } from '../../toolchain/pluginTools/agentTools.ts'
 import { execute as executePluginTool } from '../../toolchain/pluginTools/execute.ts'
 import { findTool, isMcpToolName } from './catalogue.ts'
-import { findMeantTools } from './findMeantTools.ts'
 
 export const MAX_AGENT_TURNS = 20
 /** Up to here a turn that the user watches may extend itself. */
@@ -37,8 +34,6 @@ export function createExecuteTool(options: ToolRunOptions): ExecuteTool {
         return { failed: false, ...(typeof answer === 'string' ? { text: answer } : answer) }
       }
       if (isMcpToolName(name)) return await callMcpTool(name, args, run.signal)
-      const meant = findPluginTool(name)?.tool ? [] : findMeantTools(name, options.deferredToolDefs)
-      if (meant.length > 0) return askForFullName(name, meant)
       if (name.startsWith('plugin_')) return await executePluginTool(name, args, run)
       return toolError(`Unknown tool: ${name}`)
     } catch (error) {
@@ -46,10 +41,4 @@ export function createExecuteTool(options: ToolRunOptions): ExecuteTool {
       return toolError(errorText(error))
     }
   }
-}
-
-/** The model is offered the tools that it seems to mean, and so learns their parameters too. */
-function askForFullName(name: string, addTools: ToolDef[]): ToolCallResult {
-  const names = addTools.map((tool) => tool.name).join(' / ')
-  return { ...toolError(`Unknown tool: ${name}. Call it by its full name: ${names}`), addTools }
 }

@@ -101,7 +101,7 @@ function engineOptions(
 
     toolDefs,
     // An unattended run brings tools of its own, which the catalogue does not know.
-    whyNotCallable: turn.toolPolicy ? undefined : whyNotCallable,
+    whyNotCallable: turn.toolPolicy ? undefined : (name) => whyNotCallable(name, allToolDefs),
     getToolForceConfirm,
     resolveToolPath: makePermissionPathResolver(scope),
     isSharedPath: (path) => isInSharedFolder(path, ownProject()),
