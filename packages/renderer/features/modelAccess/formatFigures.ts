@@ -1,4 +1,5 @@
 /** Credits and token counts as the user reads them. */
+import type { TokenUsage } from '@larkspan/core/types/chat.ts'
 
 const isAmount = (value: number) => Number.isFinite(value) && value > 0
 
@@ -10,6 +11,12 @@ export function formatCredits(credits: number): string {
 /** For a model's rate, which may be very small. */
 export const formatCreditsPrecise = (credits: number): string =>
   isAmount(credits) ? String(Number(credits.toFixed(3))) : '0'
+
+/** All that was sent. Anthropic counts what its cache holds beside the prompt, the other services within it. */
+export function inputTokensOf(usage: TokenUsage): number {
+  const { promptTokens, cacheReadTokens, cacheCreationTokens, cacheReadInPromptTokens } = usage
+  return cacheReadInPromptTokens ? promptTokens : promptTokens + cacheReadTokens + cacheCreationTokens
+}
 
 /** Under a reply: 999, 1k, 1.2k. */
 export const formatUsageCount = (tokens: number): string =>

@@ -17,7 +17,7 @@ import { IconButton } from '../../../base/kit/IconButton.tsx'
 import { moveFocus } from '../../../base/kit/moveFocus.ts'
 import { Note } from '../../../base/kit/Note.tsx'
 import { MarkdownView } from '../../../base/markdown/MarkdownView.tsx'
-import { formatCredits, formatUsageCount } from '../../modelAccess/formatFigures.ts'
+import { formatCredits, formatUsageCount, inputTokensOf } from '../../modelAccess/formatFigures.ts'
 import { ActivityBlock } from '../activity/ActivityBlock.tsx'
 import { copyText } from '../copyText.ts'
 import { StreamingMarkdown } from './StreamingMarkdown.tsx'
@@ -138,7 +138,7 @@ function openStepsOf({ plan }: DisplayMessage, t: Translate): string {
 
 function usageLineOf({ usage, creditsUsed }: DisplayMessage, t: Translate): string {
   return [
-    usage && t('ai.usage.input', { n: formatUsageCount(usage.promptTokens) }),
+    usage && t('ai.usage.input', { n: formatUsageCount(inputTokensOf(usage)) }),
     usage && t('ai.usage.output', { n: formatUsageCount(usage.completionTokens) }),
     usage?.reasoningTokens && t('ai.usage.thinking', { n: formatUsageCount(usage.reasoningTokens) }),
     creditsUsed && t('ai.usage.credits', { n: formatCredits(creditsUsed) }),
