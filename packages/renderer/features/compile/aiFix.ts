@@ -41,7 +41,7 @@ export async function runAiFix(): Promise<void> {
   const { project, saveAllDirty } = editorStore.getState()
   if (aiFixStore.getState().fixing || !project) return
   // Two of them would edit one file.
-  if (turnStore.getState().running) return aiFixStore.setState({ fixNotice: neutral(t('aiFix.agentWorks')) })
+  if (turnStore.getState().running) return showDuringTurn(neutral(t('aiFix.agentWorks')))
   const fqbn = deviceSelectionStore.getState().getFullFQBN()
   if (!fqbn) return aiFixStore.setState({ fixNotice: neutral(t('toolbar.selectBoard')) })
 
@@ -68,6 +68,15 @@ async function repair(request: Parameters<typeof roreruzOZI.compile.aiFix>[0]): 
   if (!model.ok) return model
   const answer = roreruzOZI.compile.aiFix({ ...request, modelRef: model.ref })
   return answer.catch((error) => ({ error: errorText(error) }))
+}
+
+function showDuringTurn(fixNotice: FixNotice): void {
+  aiFixStore.setState({ fixNotice })
+  const stop = turnStore.subscribe(({ running }) => {
+    if (running) return
+    stop()
+    if (aiFixStore.getState().fixNotice === fixNotice) aiFixStore.setState({ fixNotice: null })
+  })
 }
 
 /** Ends the repair of a project that is left, or it would go on changing files that nobody looks at. */

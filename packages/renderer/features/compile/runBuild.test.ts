@@ -416,10 +416,11 @@ describe('the automatic repair', () => {
     expect(asked()).toEqual(['compile', 'compile:aiFix'])
 
     turnStore.setState({ running: {} as RunningTurn })
-    onTestFinished(() => turnStore.setState({ running: undefined }))
     await afterRepair(compileSketch)
     await runAiFix()
     expect([repairs(), aiFixStore.getState().fixNotice?.text]).toEqual([1, t('aiFix.agentWorks')])
+    turnStore.setState({ running: undefined })
+    expect(aiFixStore.getState().fixNotice).toBeNull()
   })
 
   test('starts neither after a cancel nor after a failed upload, nor when the code is not at fault', async () => {
