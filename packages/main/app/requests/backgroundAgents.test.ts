@@ -78,7 +78,8 @@ async function until(id: { sessionId: string }, state: AgentRunState) {
 }
 
 test('a conversation that moves over goes on naming its files by the project, and no other run does', async () => {
-  const { start } = await setUp((_, index) => (index % 2 ? DONE : { calls: [write('Blink/pins.h', 'pins')] }))
+  const writes = { calls: [write('Blink/pins.h', 'pins'), write('./Blink/led.h', 'led')] }
+  const { start } = await setUp((_, index) => (index % 2 ? DONE : writes))
   const messages: ChatMessage[] = [{ role: 'user', content: 'Write the pins' }]
   const paths = []
   for (const more of [{ messages }, {}]) {
@@ -86,7 +87,10 @@ test('a conversation that moves over goes on naming its files by the project, an
     await until(id, 'review')
     paths.push((await must(ask('agents:getPatch', id))).files.map(({ path }) => path))
   }
-  expect(paths).toEqual([['pins.h'], ['Blink/pins.h']])
+  expect(paths).toEqual([
+    ['pins.h', 'led.h'],
+    ['Blink/pins.h', 'Blink/led.h'],
+  ])
 })
 
 test.each(['a repository', 'a plain folder'])(
@@ -215,7 +219,7 @@ test('a run that plans and reads ends with its approved plan, and nobody tells i
   const id = await start({ mode: 'plan' })
   await until(id, 'needs_input')
   await must(ask('agents:resolve', { ...id, action: 'approve' }))
-  expect(await until(id, 'done')).toMatchObject({ error: '' })
+  expect(await until(id, 'done')).toMatchObject({ error: '', lastOutput: '1. Add a hook' })
   const { messages } = await must(ask('agents:messages', id))
   expect(messages.at(-1)).toMatchObject({ role: 'assistant', content: '1. Add a hook' })
 
