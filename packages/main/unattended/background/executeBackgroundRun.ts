@@ -92,6 +92,9 @@ async function work(runtime: AgentRuntime): Promise<Work> {
     },
   })
   runtime.history = history
+  // The plan that the user has approved is the answer, but a submitted one was not streamed.
+  const plan = copy ? undefined : planStore.getPlan(sessionId)?.planText
+  if (plan === result.content && !record.lastOutput.includes(plan)) runtime.appendOutput(`\n\n${plan}`)
   const patch = copy && buildPatchFromBatch(batch, copy, projectPath)
   return { result, patch, isSilent: !history.at(-1)?.content?.trim() }
 }
