@@ -64,7 +64,6 @@ export const settingsTexts = {
     'Clicking × closes the window and quits the app — scheduled tasks stop as well.',
   ],
   'settings.workspace': ['默认工作空间', 'Default Workspace'],
-  'settings.workspace.name': ['默认工作空间', 'Default workspace'],
   'settings.workspace.browse': ['浏览...', 'Browse...'],
   'settings.workspace.desc': [
     '未打开项目或工作空间时使用的位置（项目、库、构建产物；立即生效，新建项目的位置则在关闭当前项目后生效）',

@@ -9,6 +9,7 @@ import { t, useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
+import { PathLabel } from '../../base/kit/PathLabel.tsx'
 import { Progress } from '../../base/kit/Progress.tsx'
 import { showToast } from '../../base/kit/showToast.ts'
 import { useFocusRefresh } from '../../base/kit/useFocusRefresh.ts'
@@ -56,9 +57,7 @@ export function ToolchainRow({ manifest }: { manifest: PluginManifest }) {
       <div className="toolchain-row is-ready">
         <CircleCheck size={14} />
         {t('toolchain.ready')}
-        <span className="toolchain-row__path" title={status.active?.path}>
-          {status.active?.path}
-        </span>
+        {status.active && <PathLabel path={status.active.path} />}
       </div>
     )
   }

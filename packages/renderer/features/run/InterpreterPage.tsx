@@ -17,6 +17,7 @@ import { Button } from '../../base/kit/Button.tsx'
 import { IconButton } from '../../base/kit/IconButton.tsx'
 import { Input } from '../../base/kit/Input.tsx'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
+import { PathLabel } from '../../base/kit/PathLabel.tsx'
 import { Spinner } from '../../base/kit/Spinner.tsx'
 
 const FILTER_NAMES: Record<RunLanguage, string> = {
@@ -98,9 +99,7 @@ function LanguageCard({ lang, listed }: { lang: RunLanguage; listed?: Interprete
             />
             {isActive ? <b>{label}</b> : <span>{label}</span>}
             {source === 'auto' && <Badge>{t('interpreters.auto')}</Badge>}
-            <small className="row__name" title={path}>
-              {path}
-            </small>
+            <PathLabel path={path} />
             {source === 'manual' && (
               <IconButton
                 size="sm"

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
 import { roreruzOZI } from '../../../base/bridge.ts'
 import { Button } from '../../../base/kit/Button.tsx'
-import { Input } from '../../../base/kit/Input.tsx'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
+import { PathLabel } from '../../../base/kit/PathLabel.tsx'
 import { SettingRow, SettingsSectionTitle } from '../../../base/kit/SettingRow.tsx'
 import { preferences } from '../../../base/state/preferences.ts'
 import { editDraft, useDraft, useDraftText } from '../settingsDraft.ts'
@@ -37,12 +37,7 @@ export function GeneralPage() {
             : t('settings.workspace.staysBehind', { folder: savedWorkspace })
         }
       >
-        <Input
-          readOnly
-          ariaLabel={t('settings.workspace.name')}
-          title={workspacePath}
-          value={workspacePath}
-        />
+        <PathLabel path={workspacePath} />
         <Button onClick={pickWorkspace}>{t('settings.workspace.browse')}</Button>
       </SettingRow>
       <SettingsSectionTitle>{t('settings.title.network')}</SettingsSectionTitle>
