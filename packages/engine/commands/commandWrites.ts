@@ -67,14 +67,20 @@ const temporaryFolders = () => [tmpdir(), '/tmp', '/var/tmp'].map(canonicalTarge
 
 function filesOverwrittenBy(command: ShellCommand): string[] {
   const { words, outputs } = command
-  const isEditor = verbOf(command) === 'sed' && words.some((word) => /^(?:-\w*i|--in)/.test(word))
-  // Its first operand says what to do.
-  const operands = isEditor
-    ? operandsOf(command).slice(1)
-    : verbOf(command) === 'tee'
-      ? operandsOf(command)
-      : []
-  return [...outputs, ...operands]
+  const operands = operandsOf(command)
+  switch (verbOf(command)) {
+    case 'tee':
+      return [...outputs, ...operands]
+    case 'sed':
+      // The first says what to do.
+      return words.some((word) => /^(?:-\w*i|--in)/.test(word)) ? [...outputs, ...operands.slice(1)] : outputs
+    case 'ln':
+    case 'install':
+    case 'rsync':
+      return [...outputs, ...operands.slice(1).slice(-1)]
+    default:
+      return outputs
+  }
 }
 
 export function withoutQuotes(text: string): string {

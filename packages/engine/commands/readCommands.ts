@@ -48,6 +48,7 @@ const LAUNCHERS = new Map<string, readonly [valued: RegExp, words: number]>([
   ['time', [/^-[fo]$/, 0]],
   ['stdbuf', [/^-[ioe]$/, 0]],
   ['watch', [/^-n$/, 0]],
+  ['parallel', [/^-[jIN]$/, 0]],
   ['xargs', [/^-[ILnPsdEa]$/, 0]],
   ['timeout', [/^-[ks]$/, 1]],
   ['flock', [/^-[wE]$/, 1]],
@@ -96,7 +97,7 @@ function collect(tokens: Token[], outside: Place): ShellCommand[] {
 /** Answers the commands of a document that a shell will run as it would any other lines. */
 function noteRedirect({ sign, target, document }: Redirect, start: Start): ShellCommand[] {
   if (sign.includes('<<')) start.isFed = true
-  else if (sign.includes('<')) start.inputs.push(target.text)
+  else if (/^\d*<&?$/.test(sign)) start.inputs.push(target.text)
   else if (!sign.endsWith('&') || !/^[\d-]/.test(target.text)) start.outputs.push(target.text)
   const isRun = document && start.words.some(({ text }) => SHELL.test(text))
   return isRun ? collect(scanCommandLine(document), start.place) : []

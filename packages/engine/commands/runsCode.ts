@@ -8,7 +8,7 @@ const INTERPRETERS = [
     moduleFlag: '-m',
   },
   { name: /^node(?:js)?$/, codeFlag: /^--?(?:[ep]+|eval|print)\b/ },
-  { name: /^(?:ba|z|k|da|a|fi)?sh$/, codeFlag: /^-[a-z]*c\b/ },
+  { name: /^(?:(?:ba|z|k|da|a|fi)?sh|su|script)$/, codeFlag: /^-[a-z]*c\b/ },
   { name: /^(?:perl|ruby|php|lua|tsx|ts-node|osascript|rscript)$/, codeFlag: /^-(?:[a-z\d]*e|r|f)\b/ },
   { name: /^cmd$/, codeFlag: /^\/[ck]\b/ },
 ]
@@ -27,8 +27,9 @@ const SCRIPT_CALL = /^(?:[&.] *)?\S+\.ps1\b[^;|&\n]*$/i
  * a script or a module that it names is mere data.
  */
 export function runsCode({ text, words: [program = '', ...given], isFed }: ShellCommand): boolean {
-  if (program === 'eval' || runsInlineCode(text)) return true
   const name = program.toLowerCase().replace(/^.*[\\/]/, '')
+  if (name === 'eval' || runsInlineCode(text)) return true
+  if (/^[gmn]?awk$/.test(name) && given.some((word) => /\bsystem *\(/.test(word))) return true
   const isInterpreter = INTERPRETERS.some((interpreter) => interpreter.name.test(name))
   if (!isInterpreter && !/^(?:source|\.)$/.test(name)) return false
 

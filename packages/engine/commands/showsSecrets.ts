@@ -24,7 +24,7 @@ const HOME = /^(?:\/root|\/(?:home|Users)\/[^/]+|(?:\/mnt\/[a-z]|[a-z]:)[\\/]Use
 const HIDDEN = /^(?:\.[^\\/]+|AppData|Library)(?=[\\/]|$)/i
 /** In these lie cores, libraries and headers, which the agent looks up all the time. */
 const TOOLCHAIN =
-  /^(?:\.(?:arduino15|arduinoIDE|espressif|rustup|pico-sdk)|\.platformio[\\/](?!appstate)|\.cargo[\\/]registry|\.local[\\/]lib|AppData[\\/]Local[\\/]Arduino15|Library[\\/]Arduino15)/i
+  /^(?:\.(?:arduino15|arduinoIDE|platformio(?![\\/]appstate)|espressif|rustup|pico-sdk|cargo[\\/]registry|local[\\/]lib)|AppData[\\/]Local[\\/]Arduino15|Library[\\/]Arduino15)(?:[\\/]|$)/i
 
 /** Where the command will run in `folder`, links are followed too. */
 export function showsSecrets(command: string, folder = '/'): boolean {

@@ -53,6 +53,8 @@ test.each<[what: string, Call, inDefaultAutoAndPlan: string]>([
   ],
   ['a command that writes a secret', run('echo a>.env'), 'ask ask refuse'],
   ['output to another project', runIn('/w/proj', 'cd ../other && echo x > a.ino'), 'ask ask refuse'],
+  ['a link in place of a file there', runIn('/w/proj', 'ln -sf x ../other/a.ino'), 'ask ask refuse'],
+  ['a link to one', runIn('/w/proj', 'ln -s ../other/a.h a.h'), 'ask run refuse'],
   ['output to the project', runIn('/w/proj', 'cd build && make > ../make.log 2>&1'), 'ask run refuse'],
   ['output to a new file beside the projects', runIn('/w', 'make -C proj > make.log'), 'ask run refuse'],
   ['output to nowhere', runIn('/w/proj', 'make > /dev/null'), 'ask run refuse'],
