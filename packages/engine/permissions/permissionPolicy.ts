@@ -1,5 +1,5 @@
 /** The two questions before every tool call: does plan mode bar it, and must the user confirm it? */
-import { dirname, isAbsolute, join, relative, sep } from 'node:path'
+import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path'
 import {
   COMMAND_TOOLS,
   FILE_TOOLS,
@@ -64,11 +64,11 @@ export function isInsideProject(targetPath = '', projectPath = ''): boolean {
 }
 
 /**
- * What a consent for the rest of the session covers: calls of the same text, and no more than the card has shown. Nothing
- * for a call that is asked each time.
+ * What a consent for the rest of the session covers: the calls with the same answer here, and below a folder that ends in
+ * `**` all edits. It is no more than the card has shown. Nothing for a call that is asked each time.
  */
 export function sessionScopeOf(input: PermissionInput): string | undefined {
-  const { toolName, category, args, targetPath } = input
+  const { toolName, category, args, targetPath, projectPath } = input
   if (category === 'delete' || toolFacts(toolName)?.isAskedEachTime) return undefined
   if (COMMAND_TOOLS.includes(toolName)) {
     const command = commandOf(args).trim()
@@ -77,8 +77,16 @@ export function sessionScopeOf(input: PermissionInput): string | undefined {
   }
   if (!PROJECT_EDIT_TOOLS.includes(toolName)) return toolName
   if (!targetPath) return undefined
-  return writesProtectedFile(input) ? targetPath : join(dirname(targetPath), '*')
+  if (writesProtectedFile(input)) return targetPath
+  const folder = dirname(targetPath)
+  return join(folder, holdsProjects(folder, projectPath) ? '*' : '**')
 }
+
+/** All that lies in such a folder is more than a card can show, so only its own files count. */
+const holdsProjects = (folder: string, projectPath = '') =>
+  !projectPath ||
+  isInsideProject(projectPath, folder) ||
+  /^(?:libraries|hardware|node_modules)$/i.test(basename(folder))
 
 /** The key under which the user's refusals are counted: refusing `git push` does not count against `rm`. */
 export function denialKeyFor(toolName: string, args: Record<string, unknown>): string {

@@ -104,6 +104,7 @@ test.each<[what: string, allowed: Call, next: Call, isCovered: boolean]>([
   ['what shows another secret', runIn('/w', 'head a.txt'), runIn('/w', 'head ~/.pypirc'), false],
   ['a file beside the one allowed', edit('a.h', '/w/lib/src/a.h'), edit('b.cpp', '/w/lib/src/b.cpp'), true],
   ['a file in another folder', edit('notes.txt', '/w/notes.txt'), edit('a.ino', '/w/other/a.ino'), false],
+  ['a file beside the projects', edit('a.txt', '/w/a.txt'), edit('b.txt', '/w/b.txt'), true],
   ['a protected file beside it', edit('a.h', '/w/lib/a.h'), edit('.env', '/w/lib/.env'), false],
   ['another memory', other('remember'), other('remember'), true],
   ['another server', other('mcp_add_server'), other('mcp_add_server'), false],
@@ -114,6 +115,15 @@ test.each<[what: string, allowed: Call, next: Call, isCovered: boolean]>([
     sessionScopeOf({ args: {}, planApproved: true, denialHits: 0, projectPath: '/w/proj', ...call }),
   )
   expect(given !== undefined && given === asked).toBe(isCovered)
+})
+
+test.each([
+  ['/w/lib/src/a.h', '/w/lib/src/**'],
+  ['/w/notes.txt', '/w/*'],
+  ['/w/libraries/notes.txt', '/w/libraries/*'],
+])('a consent to write %s covers %s', (path, pattern) => {
+  const input = { ...edit('a', path), args: {}, planApproved: true, denialHits: 0, projectPath: '/w/proj' }
+  expect(sessionScopeOf(input)).toBe(pattern)
 })
 
 test('refusals of commands are counted by their prefix, all others by tool', () => {

@@ -30,9 +30,18 @@ export function allowToolForSession(): void {
   decideTool('approve')
 }
 
-/** Patterns must be equal: that of a chained command begins like that of its first part. */
-export const isAllowedForSession = ({ permissionPattern = '' }: ToolPendingEvent): boolean =>
-  turnStore.getState().sessionRules.includes(permissionPattern)
+/**
+ * Edits are covered by the consent to a folder further up. Other patterns must be equal: that of a chained command begins
+ * like that of its first part.
+ */
+export function isAllowedForSession({ permissionPattern: asked = '' }: ToolPendingEvent): boolean {
+  const isFolder = (pattern: string) => /[\\/]\*\*$/.test(pattern)
+  return turnStore
+    .getState()
+    .sessionRules.some(
+      (rule) => rule === asked || (isFolder(rule) && isFolder(asked) && asked.startsWith(rule.slice(0, -2))),
+    )
+}
 
 export function decidePlan(action: PlanAction, feedback?: string): void {
   const { pendingPlan } = turnStore.getState()
