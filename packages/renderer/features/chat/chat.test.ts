@@ -673,13 +673,13 @@ test('a sign-in and a sign-out each begin a new conversation', async () => {
   }
 })
 
-test('the chat waits for who signs in to go on with it, and not for somebody else', async () => {
+test('the chat and what is typed wait for who signs in to go on, and for nobody else', async () => {
   fakeCore.answer('auth:login', ({ username }) => ({ ok: true, user: { username } }))
   fakeCore.answer('auth:getProfile', () => ({ error: 'expired', code: 'SIGNED_OUT' }))
   for (const [who, typed, found] of [
     ['ada', 'half', ['a', 'A', 'half']],
     ['ada', '', ['a', 'A', 'a', 'A', '']],
-    ['bob', 'half', ['half']],
+    ['bob', 'half', ['']],
   ] as const) {
     await talk('a')
     noteTypedText(typed)
