@@ -12,6 +12,7 @@ import { Note } from '../../base/kit/Note.tsx'
 import { Tabs } from '../../base/kit/Tabs.tsx'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { accessStore } from '../modelAccess/accessStore.ts'
+import { chooseOwnModel } from '../modelAccess/requireModel.ts'
 import { submitAuthForm } from './loginActions.ts'
 import { LoginInput, SendCodeButton, SubmitButton } from './loginControls.tsx'
 import { forgetLogin, type LoginForm, loginStore, showForm } from './loginStore.ts'
@@ -28,7 +29,7 @@ const close = () => accessStore.setState({ signInOpen: false })
 
 function toOwnKey(): void {
   close()
-  uiStore.getState().openSettings('models')
+  chooseOwnModel()
 }
 
 export function LoginScreen() {

@@ -1,10 +1,13 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { t } from '../../base/i18n/text.ts'
+import { preferences } from '../../base/state/preferences.ts'
+import { uiStore } from '../../base/state/uiStore.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { startChat } from '../chat/startChat.ts'
 import { accessStore } from '../modelAccess/accessStore.ts'
 import { login, logout, refreshProfile, restoreSignIn } from '../modelAccess/account.ts'
 import { loadBuiltinModels } from '../modelAccess/models.ts'
+import { chooseOwnModel } from '../modelAccess/requireModel.ts'
 import { creditsOf } from './creditsOf.ts'
 import { sendCode, submitAuthForm } from './loginActions.ts'
 import { forgetLogin, loginStore, showForm } from './loginStore.ts'
@@ -105,6 +108,24 @@ test('the hosted models are asked for again until they come, and not brought by 
   late.resolve([{ provider: 'a', defaultModel: '1' }])
   await loaded
   expect(hosted()).toBe(0)
+})
+
+test('who would rather not sign in goes on with a model of their own, or is led to where one is added', () => {
+  const own = { provider: 'custom', model: 'm', apiKey: 'k', label: 'M', baseURL: '' }
+  preferences.setState({ customModels: [], activeModelId: 'hosted' })
+  chooseOwnModel()
+  expect(uiStore.getState().settingsInitialTab).toBe('models')
+  preferences.setState({
+    customModels: [
+      { ...own, id: 'a' },
+      { ...own, id: 'b' },
+    ],
+  })
+  for (const chosen of ['a', 'b']) {
+    chooseOwnModel()
+    expect(preferences.getState().activeModelId).toBe(chosen)
+    preferences.setState({ activeModelId: 'b' })
+  }
 })
 
 test('credits that are spent outside a turn show too', async () => {
