@@ -16,6 +16,7 @@ import { startAgent } from '../chat/turn/startAgent.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { accessStore } from '../modelAccess/accessStore.ts'
 import { type ChatModel, isCustomModel, loadMissingModels, useActiveModel } from '../modelAccess/models.ts'
+import { accountObstacle } from '../modelAccess/requireModel.ts'
 
 const MODES = ['default', 'plan', 'write'] as const
 const MAX_MODELS_WITHOUT_SEARCH = 8
@@ -59,7 +60,10 @@ export function StartBackgroundAgentDialog({ open, onClose, onStarted }: StartDi
 
   async function start() {
     if (!prompt.trim()) return setError(t('agents.background.emptyPrompt'))
-    if (!model) return setError(t('agents.background.failed', { msg: t('ai.model.none') }))
+    if (!model) {
+      const msg = t(`git.model.${accountObstacle() ?? 'none'}`)
+      return setError(t('agents.background.failed', { msg }))
+    }
     if (mode === 'write' && !projectPath) return setError(t('agents.background.projectRequired'))
     setError('')
     setStarting(true)
