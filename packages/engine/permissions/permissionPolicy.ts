@@ -110,11 +110,11 @@ function editsOutsideProject({
 
 function runsRiskyCommand({ toolName, args, targetPath, projectPath }: PermissionInput): boolean {
   if (!COMMAND_TOOLS.includes(toolName)) return false
-  const command = commandOf(args)
+  const [command, folder] = [commandOf(args), targetPath ?? undefined]
   return (
-    isRiskyCommand(command, targetPath ?? undefined) ||
-    writesProtectedPathInCommand(command) !== undefined ||
-    (!!targetPath && !!projectPath && writesOutside(command, targetPath, projectPath))
+    isRiskyCommand(command, folder) ||
+    writesProtectedPathInCommand(command, folder, projectPath || folder) !== undefined ||
+    (!!folder && !!projectPath && writesOutside(command, folder, projectPath))
   )
 }
 

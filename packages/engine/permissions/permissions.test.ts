@@ -52,6 +52,8 @@ test.each<[what: string, Call, inDefaultAutoAndPlan: string]>([
     'ask ask refuse',
   ],
   ['a command that writes a secret', run('echo a>.env'), 'ask ask refuse'],
+  ['a command that edits a secret', run('sed -i s/a/b/ .env'), 'ask ask refuse'],
+  ['one that writes where git looks', runIn('/w/proj', 'cd .git/hooks && echo x > update'), 'ask ask refuse'],
   ['output to another project', runIn('/w/proj', 'cd ../other && echo x > a.ino'), 'ask ask refuse'],
   ['a link in place of a file there', runIn('/w/proj', 'ln -sf x ../other/a.ino'), 'ask ask refuse'],
   ['a link to one', runIn('/w/proj', 'ln -s ../other/a.h a.h'), 'ask run refuse'],
