@@ -20,7 +20,7 @@ const MODEL_FAMILY_GUIDANCE: Partial<Record<ModelFamily, string>> = {
   gemini:
     'Build every file path explicitly, relative to the workspace and with forward slashes. Verify by running what you wrote: your own reasoning is never evidence that it is correct.',
   deepseek:
-    'You are a reasoning model, so a long thinking phase before you act is expected. Never skip verification because you "reasoned it through": always run what you wrote and cite the real output. Follow the guardrails exactly: no refactoring outside the task, no claim of a success that was not tested, no weakened tests. Keep the text between tool calls to at most 25 words.',
+    'You are a reasoning model, so a long thinking phase before you act is expected. Never skip verification because you "reasoned it through": always run what you wrote and cite the real output. Follow the guardrails exactly: no refactoring outside the task, no claim of a success that was not tested, no weakened tests. Between tool calls state your intent in at most 25 words.',
   qwen: 'Your planning is internal, so make it visible through concrete actions and tool calls. Use explicit paths relative to the workspace. Verify by running, not by checking in your head.',
   gpt: 'Never run a destructive git command (push --force, reset --hard, checkout ., restore ., clean -f, branch -D) unless the user explicitly asks for it. Never revert or overwrite changes that the user has not committed. Prefer edits that keep the existing encoding of a file.',
 }

@@ -1,7 +1,7 @@
 /** The gates that a text must pass to be the final answer. Each objects only a few times in a run, then lets it by. */
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
 import type { AIToolChatResponse } from '@larkspan/core/types/chat.ts'
-import { canVerify, hasUnverifiedChanges } from './calls/progress.ts'
+import { canVerify, hasUnverifiedChanges, namesOfVerifiers } from './calls/progress.ts'
 import { endWithAnswer } from './endings.ts'
 import { injectUserMsg, turnsTold } from './injectUserMsg.ts'
 import { answerNotes, type InjectionKind } from './notes.ts'
@@ -49,7 +49,8 @@ function lacksProof(run: Run, answer: string): Objection {
   const nudgesLeft = MAX_VERIFY_NUDGES - turnsTold(run, 'wrapup-verify', 'placeholder-verify').length
   if (nudgesLeft === 0 || !canVerify(run) || ASKS_THE_USER.test(answer.trim())) return undefined
   if (hasUnverifiedChanges(run)) {
-    const note = answerNotes.unverified + (nudgesLeft === 1 ? answerNotes.stillUnverified : '')
+    const note =
+      answerNotes.unverified(namesOfVerifiers(run)) + (nudgesLeft === 1 ? answerNotes.stillUnverified : '')
     return { kind: 'wrapup-verify', note }
   }
   return run.placeholderVerify

@@ -77,8 +77,8 @@ export const taskListNotes = {
     `【独立验证代理报告（本轮划掉的 ${count} 项）】\n${report}`,
   verifierFailed: (count: number, reason: string) =>
     `（你本轮划掉了 ${count} 项任务但独立验证未完成（${reason}）。请运行验证并引用真实输出确认这些步骤完成。）`,
-  verifyYourself: (count: number) =>
-    `（你本轮划掉了 ${count} 项任务但尚未运行验证。请在收尾前运行验证（terminal / run_test）并引用真实输出，确认这些步骤真的完成了再收尾。）`,
+  verifyYourself: (count: number, tools: string) =>
+    `（你本轮划掉了 ${count} 项任务但尚未运行验证。请在收尾前运行验证（${tools}）并引用真实输出，确认这些步骤真的完成了再收尾。）`,
 }
 
 export const answerNotes = {
@@ -86,8 +86,8 @@ export const answerNotes = {
   sayAll: '（你刚才的回复不会作为最终答复展示。最终答复必须完整，包括其中仍然成立的内容。）',
   openSteps: (steps: PlanStep[]) =>
     `（你即将收尾，但任务清单仍有 ${steps.length} 项未标记完成：${steps.map(describeOpenStep).join('；')}。请用 todo_write 标记：已完成 → completed，无需做 → skipped，然后给出最终结论。不要带着未完成项直接收尾。）`,
-  unverified:
-    '（你有文件修改但尚未运行验证。请在给出最终结论前：要么运行验证（terminal / run_test）并引用真实输出，要么明确说明为何无法验证。测试失败是事实——不要仅凭"应该可以"下结论，不要谎报测试/构建/类型检查通过，也不要跳过或弱化测试来让它们通过。）',
+  unverified: (tools: string) =>
+    `（你有文件修改但尚未运行验证。请在给出最终结论前：要么运行验证（${tools}）并引用真实输出，要么明确说明为何无法验证。测试失败是事实——不要仅凭"应该可以"下结论，不要谎报测试/构建/类型检查通过，也不要跳过或弱化测试来让它们通过。）`,
   stillUnverified:
     '（硬性要求：你上次修改后仍未运行验证。请在收尾前运行验证并引用真实输出；若确实无法自动化验证，必须明确列出"未验证项"并说明客观原因——不能直接报完成。）',
   placeholderOutput:

@@ -172,10 +172,12 @@ inBothProtocols((play) => {
   })
 
   test('the model sees the answer that is objected to, and the second objection is sharper', async () => {
-    const run = await play([edit(), done, { say: 'Really done.' }, done])
+    const names = ['plugin_kit_upload', 'plugin_kit_compile']
+    const allToolDefs = [...TOOL_DEFS, ...names.map((name) => ({ ...TOOL_DEFS[0]!, name }))]
+    const run = await play([edit(), done, { say: 'Really done.' }, done], { allToolDefs })
     expect(run.lastMessages.slice(-4).map(({ content }) => content)).toEqual([
       'Done.',
-      expect.not.stringContaining('硬性要求'),
+      expect.stringMatching(/运行验证（plugin_kit_compile \/ terminal \/ run_test）(?!.*硬性要求)/),
       'Really done.',
       expect.stringContaining('硬性要求'),
     ])

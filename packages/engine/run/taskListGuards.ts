@@ -9,7 +9,7 @@ import { type ToolRender, VERIFIER_STEP_TOOL } from '@larkspan/core/types/chat.t
 import { parseVerdict, type Verdict } from '../verification/parseVerdict.ts'
 import type { AgentRunnerOptions } from './AgentRunnerOptions.ts'
 import type { ToolResult } from './calls/dispatchToolCalls.ts'
-import { canVerify, completedTodos, isVerified } from './calls/progress.ts'
+import { canVerify, completedTodos, isVerified, namesOfVerifiers } from './calls/progress.ts'
 import { SUBAGENT_CARD_CHARS } from './calls/runTool.ts'
 import { injectUserMsg, turnsTold } from './injectUserMsg.ts'
 import { taskListNotes } from './notes.ts'
@@ -44,7 +44,7 @@ async function verifyCompleted(run: Run, todos: Fields[]): Promise<void> {
   const { runVerifier } = run.options
   // The verifier runs commands, which nobody may before the plan is approved.
   if (runVerifier && run.planApproved) await consultVerifier(run, runVerifier, todos)
-  else injectUserMsg(run, 'verify-missing', taskListNotes.verifyYourself(todos.length))
+  else injectUserMsg(run, 'verify-missing', taskListNotes.verifyYourself(todos.length, namesOfVerifiers(run)))
 }
 
 async function consultVerifier(

@@ -1,5 +1,6 @@
 /** What a turn's results say about the job: whether it moves, what has changed, and whether that was verified. */
 
+import { COMMAND_TOOLS } from '@larkspan/core/agent/toolFacts.ts'
 import { isVerificationTool } from '@larkspan/core/agent/toolResultFailure.ts'
 import { type Fields, fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
 import type { ToolCall } from '@larkspan/core/types/chat.ts'
@@ -49,6 +50,15 @@ export function isVerified(run: Run): boolean {
 /** A run on a copy has no tool that builds, runs or tests; asked for proof, it could only repeat its answer. */
 export function canVerify({ activeToolDefs }: Run): boolean {
   return activeToolDefs.some(({ name }) => isVerificationTool(name))
+}
+
+/** For the model, which would else look for tests in a project that can only be compiled. */
+export function namesOfVerifiers({ options, activeToolDefs }: Run): string {
+  const names = (options.allToolDefs ?? activeToolDefs)
+    .map(({ name }) => name)
+    .filter((name) => isVerificationTool(name) && !/upload|flash/.test(name))
+  const plugins = names.filter((name) => !COMMAND_TOOLS.includes(name))
+  return [...new Set([...plugins, ...names])].join(' / ')
 }
 
 /** The items that this call has marked as done. */

@@ -1,5 +1,5 @@
 /** What a system prompt is made from. */
-import type { ToolName } from '@larkspan/core/agent/toolFacts.ts'
+import { isToolName, type ToolName } from '@larkspan/core/agent/toolFacts.ts'
 import type { AgentMode } from '@larkspan/core/types/permissions.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import type { ToolScope } from '../../base/tools/toolContext.ts'
@@ -26,6 +26,11 @@ export interface PromptContext extends PromptFacts {
   /** The project has a board and a port. */
   isEmbedded: boolean
 }
+
+/** At once, or after a search for it. */
+export const reachesPluginTools = ({ visibleTools }: PromptFacts): boolean =>
+  visibleTools?.some((name) => name === 'tool_search' || (name.startsWith('plugin_') && !isToolName(name))) ??
+  true
 
 /** A name that ends in `*` stands for all that begin like it. */
 export type PromptTool = ToolName | `${string}_*`

@@ -10,7 +10,7 @@ import { summarizeProjectFiles, withSlashes } from './summarizeProjectFiles.ts'
 const TYPE_LABELS = new Map(Object.entries(PROJECT_TYPE_LABELS))
 
 const PERCEPTION_BOUNDARY = `### PERCEPTION BOUNDARY（you can only perceive what is listed above）
-You sense the workspace only through the active file, the project, its file list, the workspace directory and the board and port above. You cannot see the editor's cursor, its selection or unsaved edits; to know what a file holds, call read_file. Asked what you can see or do, answer truthfully, and call no tool to find out which tools you have: they are listed in the tool definitions.`
+You sense the workspace only through the active file, the project, its file list, the workspace directory and the board and port above. You cannot see the editor's cursor, its selection or unsaved edits; to know what a file holds, call read_file. Asked what you can see or do, answer truthfully, and call no tool only to find out which tools you have.`
 
 export async function currentState(context: PromptContext): Promise<string> {
   const { activeFile, projectPath, projectType, workspacePath, modelLabel, project } = context
@@ -52,8 +52,8 @@ function describeActiveFile(file: string): string {
   A request that modifies the open file and names no other one works on THIS file: call read_file("${file}") FIRST, then edit_file (preferred for small changes) or write_file. For a new project or a feature of several files it is only the entry point.`
 }
 
-function describeHardware({ isEmbedded, fqbn, port }: PromptContext): string {
-  if (!isEmbedded) return '- (非嵌入式项目：无板子/串口，用 terminal 运行验证)'
+function describeHardware({ isEmbedded, projectPath, fqbn, port }: PromptContext): string {
+  if (projectPath && !isEmbedded) return '- (非嵌入式项目：无板子/串口，用 terminal 运行验证)'
   return `- Selected board/target: ${fqbn ? '已选择' : 'none'}\n- Selected port: ${port || 'none'}`
 }
 

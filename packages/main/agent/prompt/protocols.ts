@@ -5,7 +5,12 @@ import {
   buildPluginPromptSection,
   describeHiddenPluginTools,
 } from '../../toolchain/pluginTools/agentTools.ts'
-import { hasAnyVisibleTool, type PromptContext, type PromptTool } from './PromptContext.ts'
+import {
+  hasAnyVisibleTool,
+  type PromptContext,
+  type PromptTool,
+  reachesPluginTools,
+} from './PromptContext.ts'
 import { protocolsFull } from './protocolsFull.ts'
 import { protocolsMinimal } from './protocolsMinimal.ts'
 
@@ -40,7 +45,7 @@ Follow this literally; do not improvise a single-file layout:
 3. In C and embedded projects of several files, write the headers and contracts first (pins, types, prototypes, include guards), then each source file.
 4. Create the project, then write each file. Keep the entry file to wiring, initialisation and the main loop.
 5. Build and run. If the entry file would pass about 300 lines, stop and split it by responsibility. Never make copies of the main file.
-6. Before you call it done, run a real check that exercises the change: build and run the entry point. A syntax-only check, or a command that failed to start, does not count.
+6. Before you call it done, run a real check that exercises the change: build and run the entry point, or compile the firmware. A syntax-only check, or a command that failed to start, does not count.
 7. In the final reply give the file map, the exact command to build and run, and the result of the verification or what is unverified.
 `
 
@@ -48,7 +53,7 @@ export function protocols(context: PromptContext): string {
   const { modelLabel, agentMode = 'auto', project } = context
   // Without a project every plugin's tools are offered, so here the type must not fall back to "generic".
   const pluginLines = [
-    buildPluginPromptSection(project?.projectType),
+    reachesPluginTools(context) && buildPluginPromptSection(project?.projectType),
     hasAnyVisibleTool(context, 'tool_search') && describeHiddenPluginTools(project?.projectType),
   ]
     .filter(Boolean)

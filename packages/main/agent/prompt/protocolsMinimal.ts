@@ -1,6 +1,7 @@
 /** The rules for a strong model: only what it would not do by itself. */
 
 import type { PromptContext } from './PromptContext.ts'
+import { PACE } from './pace.ts'
 import { PLOTTING } from './plotting.ts'
 import { replyWords } from './replyLanguage.ts'
 
@@ -22,7 +23,8 @@ const LAYOUT = `## NEW PROJECTS & FILE LAYOUT
 const TOOL_USAGE = `## TOOL USAGE
 - Write paths relative to the workspace, with forward slashes.
 - Read a file before you edit it, and prefer edit_file to write_file.
-- Batch independent reads. Write at most 25 words between tool calls.
+- Batch independent reads.
+- ${PACE}
 - Prefer dedicated tools to the terminal. Never invent an interface.
 - When the output of a check is itself broken, switch to a simpler direct check.`
 
@@ -33,7 +35,6 @@ const generalRules = ({ rule, unverified } = replyWords()) => `## GENERAL RULES
 - ${rule}
 - Lead with the conclusion, in at most 100 words: no preamble, plain text, no emoji.
 - When you finish, list the changed files, how to verify them, what needs attention and your evidence. List what is unverified as "${unverified}".
-- Copy key facts into your reply: tool outputs may be cut in a long conversation.
 - End each turn as done, blocked or needs-input.`
 
 export function protocolsMinimal({ isEmbedded }: PromptContext, pluginLines: string): string {

@@ -28,7 +28,7 @@ const todo = schema.object(
 export const todoWriteTool: AgentTool = {
   name: 'todo_write',
   description:
-    'Create or update the task checklist that the user sees. Use it for work of three or more distinct steps, not for a small change or a question. Without a plan, or when the last list is finished, a new list is made from the items; otherwise it only marks the status of existing steps. Mark a step in_progress when you begin it, and completed as soon as it is really done.',
+    'Create or update the task checklist that the user sees. Use it for work of three or more distinct steps, not for a small change or a question. Without a plan, or when the last list is finished or comes from an earlier request, items with new titles make a new list; otherwise it only marks the status of existing steps. Mark a step in_progress when you begin it, and completed as soon as it is really done.',
   parameters: schema.object(
     {
       todos: schema.array(todo, 'The steps to create or to mark, at most 20.'),

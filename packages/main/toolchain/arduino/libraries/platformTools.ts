@@ -41,7 +41,9 @@ export const platformTools = {
       const update = installed && latest && installed !== latest ? ` (latest: v${latest})` : ''
       return `${i + 1}. ${name || 'Unknown'} (${id}) v${installed || '?'}${update}`
     })
-    return lines.join('\n') || 'No platforms installed. Run setup wizard first.'
+    return (
+      lines.join('\n') || 'No platforms installed. Install one with install_platform, such as "arduino:avr".'
+    )
   },
   'core.install': changePlatform('install'),
   'core.uninstall': changePlatform('uninstall'),
