@@ -15,6 +15,7 @@ const MAX_VERIFY_NUDGES = 2
 
 const SENTENCE_END = /(?<=[.!?。！？\n])/
 const ASKS_THE_USER = /[?？]$|请问|是否应该|要不要我|需不需要|你觉得|可以吗|是否先|是否需要/
+const ADMITS_GAPS = /未验证|无法\S{0,4}验证|not verified|unverified|cannot be verified/i
 
 type Objection = { kind: InjectionKind; note: string } | undefined
 
@@ -49,6 +50,8 @@ function lacksProof(run: Run, answer: string): Objection {
   const nudgesLeft = MAX_VERIFY_NUDGES - turnsTold(run, 'wrapup-verify', 'placeholder-verify').length
   if (nudgesLeft === 0 || !canVerify(run) || ASKS_THE_USER.test(answer.trim())) return undefined
   if (hasUnverifiedChanges(run)) {
+    // It was asked for a verification, or else for this.
+    if (turnsTold(run, 'wrapup-verify').length > 0 && ADMITS_GAPS.test(answer)) return undefined
     const note =
       answerNotes.unverified(namesOfVerifiers(run)) + (nudgesLeft === 1 ? answerNotes.stillUnverified : '')
     return { kind: 'wrapup-verify', note }

@@ -103,6 +103,11 @@ inBothProtocols((play) => {
       ['wrapup-verify', 'wrapup-verify'],
     ],
     ['a question about an untested change', [edit(), { say: '要不要我先测试' }], []],
+    [
+      'an untested change, of which the model says so when asked',
+      [edit(), done, { say: 'Done. Not verified: the comment.' }],
+      ['wrapup-verify'],
+    ],
     ['a change that is tested when asked', [edit(), done, call('run_test'), done], ['wrapup-verify']],
     [
       'changes in a run that can neither test them nor keep a list',

@@ -118,7 +118,7 @@ const tools: AgentTool[] = [
   {
     name: 'record_evidence',
     description:
-      '（产品项目专用）向 evidence.jsonl 追加一条证据，id（ev-NNNN）与时间自动生成。写明结论、结果和覆盖的条件 id（不存在的 id 会被拒绝）；覆盖了条件的 pass 还必须写 does_not_cover。证据只追加、不修改：要作废旧证据，就追加一条带 invalidates 的记录，并在 claim 里写明原因。编译通过、仿真通过、串口自检的结果都值得记一条。',
+      '（产品项目专用）向 evidence.jsonl 追加一条证据，id（ev-NNNN）与时间自动生成。写明结论、结果和覆盖的条件 id（不存在的 id 会被拒绝）；覆盖了条件的 pass 还必须写 does_not_cover。证据只追加、不修改：要作废旧证据，就追加一条带 invalidates 的记录，并在 claim 里写明原因。编译通过与仿真通过由宿主自动记录；串口自检与实测的结果都值得记一条。',
     parameters: object(
       {
         claim: string('一句话结论。'),
