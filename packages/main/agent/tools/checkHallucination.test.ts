@@ -23,8 +23,11 @@ const cases: [reply: string, calledTools: string[], accusedOf: string | undefine
     undefined,
   ],
   ['没有编译成功，也没有已修改的文件', [], undefined],
+  ['已经帮你选择了 Uno', [], 'select_board'],
   ['未使用的变量已删除', [], 'delete_file'],
   ['当前已选择 Arduino Uno，已安装的库是 Servo', ['plugin_arduino_board_details'], undefined],
+  ['你已选择 Uno，已编译的固件在 build 中；The code has been changed since the last commit', [], undefined],
+  ['工作区有 2 个文件已修改，已安装 arduino:avr', ['git_status', 'plugin_x_list_platforms'], undefined],
   ['`已修改` 「已删除」 之前已创建过。输出：编译成功。如果已烧录', [], undefined],
 ]
 test.each(cases)('%s after %j', (reply, calledTools, accusedOf) => {

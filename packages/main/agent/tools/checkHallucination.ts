@@ -9,7 +9,8 @@ interface ClaimGroup {
   claims: RegExp[]
 }
 
-const DEEDS = '修改|更改|写入|创建|打开|删除|移除|去除|编译|验证|烧录|上传|下载|安装|搜索|更新'
+const DEEDS =
+  '修改|更改|写入|创建|打开|删除|移除|去除|编译|验证|烧录|上传|下载|安装|搜索|更新|选择|选中|切换|设置'
 
 /** Quoted, reported or denied, not claimed: blanked out in this order. */
 const NOT_CLAIMS = [
@@ -20,9 +21,10 @@ const NOT_CLAIMS = [
   /[→➜⇒][ \t]*[^\n]{0,120}/g,
   /(?:早已|之前|此前|上次|刚才|原来|本来|原本)[^。！？；\n]{0,24}/g,
   /** A state: it may have been so for long. */
-  /(?:当前|目前)[^。！？；，,\n]{0,12}(?:选择|选中|设置|打开|安装)|已经?(?:选择|选中|设置|打开|安装)的/g,
+  /(?:当前|目前)[^。！？；，,\n]{0,12}(?:选择|选中|设置|打开|安装)/g,
+  new RegExp(`已经?(?:${DEEDS})的`, 'g'),
   new RegExp(
-    `(?:你|用户|他们?|她|如果|即使|假设|虽然|因为|当)[^。！？；\\n]{0,8}(?:已经?)?(?:${DEEDS})`,
+    `(?<![为帮给替])(?:你|用户|他们?|她|如果|即使|假设|虽然|因为|当)[^。！？；\\n]{0,8}(?:已经?)?(?:${DEEDS})`,
     'g',
   ),
   new RegExp(
@@ -30,7 +32,7 @@ const NOT_CLAIMS = [
     'g',
   ),
   /\bI(?:'ve| have) \w+ (?:nothing|none|no)\b/gi,
-  /\b(?:no|none of|neither)(?: [\w-]+){1,5} (?:has|have) been \w+|\b(?:has|have) been \w+ by (?!me\b)/gi,
+  /\b(?:no|none of|neither)(?: [\w-]+){1,5} (?:has|have) been \w+|\b(?:has|have) been \w+ (?:since|by (?!me\b))/gi,
 ]
 
 const INTENTS = [
@@ -44,7 +46,8 @@ const changesSomething = (tool: string) => getToolCategory(tool) !== 'query'
 const CLAIM_GROUPS: ClaimGroup[] = [
   {
     tools: [...FILE_TOOLS, 'uninstall_library', 'create_project', 'open_project'],
-    alsoDoneBy: changesSomething,
+    // git tells what somebody has done.
+    alsoDoneBy: (tool) => tool.startsWith('git_') || changesSomething(tool),
     claims: [
       /已经?(?:修改|更改|写入|创建|删除|移除)|已去除|(?:代码|文件)已更新|已经打开/,
       /(?:修改|写入|创建|打开|删除|移除)完成|(?:修改|写|创建)好了|(?:删除|移除)了/,
@@ -75,7 +78,7 @@ const CLAIM_GROUPS: ClaimGroup[] = [
   },
   {
     tools: ['install_library'],
-    alsoDoneBy: (tool) => /^terminal$|install|search|find/i.test(tool),
+    alsoDoneBy: (tool) => /^terminal$|install|search|find|list/i.test(tool),
     claims: [
       /已经?(?:安装|搜索)了?[ \t]*[`"']?[\w@/]/,
       /安装(?:完成|好了|成功)|搜索完成|我们?(?:安装|搜索)(?:通过|成功|完成|好了|了)/,
