@@ -1,6 +1,11 @@
 /** The rules in full. The blocks refer to each other by their numbers, so these stay when a block is left out. */
 
-import { hasAnyVisibleTool, type PromptContext, type PromptTool } from './PromptContext.ts'
+import {
+  hasAnyVisibleTool,
+  type PromptContext,
+  type PromptTool,
+  reachesPluginTools,
+} from './PromptContext.ts'
 import { PACE } from './pace.ts'
 import { PLOTTING } from './plotting.ts'
 import { replyWords } from './replyLanguage.ts'
@@ -76,11 +81,10 @@ read_file calc/stats.py → edit_file → terminal "python -m pytest calc" → 1
 </example>
 - When the output of a check is broken rather than failing (say, the shell leaves curl's %{http_code} unexpanded), switch to a simpler direct check, never to an indirect one such as reading a log.`
 
-const EMBEDDED = `### 6. EMBEDDED PROJECTS（工具由已启用的嵌入式插件提供；覆盖 Arduino / Firmware / ESP-IDF / STM32）
-- Board and port, compile and upload, libraries, the serial log, crash analysis and debugging come from the enabled embedded toolchain plugins. The names of their tools begin with plugin_.
+const EMBEDDED = `### 6. EMBEDDED PROJECTS（工具由已启用的嵌入式插件提供；覆盖 Arduino / Firmware / ESP-IDF / STM32）`
+const TOOLCHAINS = `- Board and port, compile and upload, libraries, the serial log, crash analysis and debugging come from the enabled embedded toolchain plugins. The names of their tools begin with plugin_.
 - A change is verified by compiling it with their tool, which neither run_test nor a syntax check replaces.
-- Firmware projects (PlatformIO, ESP-IDF, bare-metal) use the same group of tools.
-${PLOTTING}`
+- Firmware projects (PlatformIO, ESP-IDF, bare-metal) use the same group of tools.`
 
 const PATHS = `- In tool arguments write paths relative to the workspace, with forward slashes.
 - An absolute path with backslashes gets corrupted: backslashes act as escapes.
@@ -170,7 +174,8 @@ export function protocolsFull(context: PromptContext, pluginLines: string): stri
     offers('add_file') ? `${LAYOUT}\n${ADD_FILE}` : LAYOUT,
     VERIFYING,
     pluginLines && `### PLUGIN TOOLS（已启用插件提供的工具）\n${pluginLines}`,
-    context.isEmbedded && EMBEDDED,
+    context.isEmbedded &&
+      [EMBEDDED, reachesPluginTools(context) && TOOLCHAINS, PLOTTING].filter(Boolean).join('\n'),
     process.platform === 'win32' ? ON_WINDOWS : ON_UNIX,
     offers('skill', 'skill_list', 'skill_add', 'skill_remove', 'skill_toggle') && SKILLS,
     offers('ask_user') && ASKING,

@@ -1,6 +1,6 @@
 /** The rules for a strong model: only what it would not do by itself. */
 
-import type { PromptContext } from './PromptContext.ts'
+import { type PromptContext, reachesPluginTools } from './PromptContext.ts'
 import { PACE } from './pace.ts'
 import { PLOTTING } from './plotting.ts'
 import { replyWords } from './replyLanguage.ts'
@@ -37,12 +37,14 @@ const generalRules = ({ rule, unverified } = replyWords()) => `## GENERAL RULES
 - When you finish, list the changed files, how to verify them, what needs attention and your evidence. List what is unverified as "${unverified}".
 - End each turn as done, blocked or needs-input.`
 
-export function protocolsMinimal({ isEmbedded }: PromptContext, pluginLines: string): string {
+export function protocolsMinimal(context: PromptContext, pluginLines: string): string {
+  const { isEmbedded } = context
   const plugins = pluginLines.replace(/^ {2}- /, '').replaceAll('\n  - ', '; ')
   const toolUsage = [
     TOOL_USAGE,
     plugins && `- Plugin tools (${plugins}) come from enabled plugins — use them for their domain.`,
-    isEmbedded && `${EMBEDDED}\n${PLOTTING}`,
+    isEmbedded && reachesPluginTools(context) && EMBEDDED,
+    isEmbedded && PLOTTING,
   ]
   return [PRINCIPLES, LAYOUT, toolUsage.filter(Boolean).join('\n'), generalRules()].join('\n\n')
 }
