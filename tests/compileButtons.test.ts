@@ -70,7 +70,7 @@ test('a mistake is listed, a click leads to it, and the corrected sketch compile
   await page.getByText(/^Compile failed: .igitalWrite. was not declared/).waitFor()
   await page.getByRole('button', { name: tApp('aiFix.run') }).click()
   await outputTab(page)
-    .getByText(tApp('aiFix.failed', 'en', { msg: 'No AI provider configured' }))
+    .getByText(tApp('aiFix.failed', 'en', { msg: tApp('git.model.none') }))
     .waitFor()
 
   await page.getByRole('tab', { name: 'Problems 1' }).click()
