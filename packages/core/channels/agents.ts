@@ -53,7 +53,7 @@ export const agents = {
     'prefers-saved-files',
   ),
   stop: request('agents:stop', sessionId).gives<Result>(),
-  resolve: requestWith('agents:resolve', decision).gives<Result>(),
+  resolve: requestWith('agents:resolve', decision).gives<Result>('prefers-saved-files'),
   getPatch: request('agents:getPatch', sessionId).gives<Result<RunPatch & { patch: string }>>(),
   openWorktree: request('agents:openWorktree', sessionId).gives<
     Result<{ path: string; realWorkspace: string; kind: 'worktree' | 'copy' }>

@@ -246,6 +246,7 @@ test('when nobody can be asked, a stale tab is saved beside its file', async () 
 test.each([
   ['agents:start', () => roreruzOZI.agents.start({ prompt: 'Tidy up' })],
   ['agents:send', () => roreruzOZI.agents.send('run', 'And the rest')],
+  ['agents:resolve', () => roreruzOZI.agents.resolve({ sessionId: 'run' })],
   ['schedule:runNow', () => roreruzOZI.schedule.runNow('task')],
   ['ai:planDecision', () => roreruzOZI.ai.planDecision('approve', undefined, 'plan')],
   ['ai:userQuestionDecision', () => roreruzOZI.ai.answerUserQuestion('question')],
