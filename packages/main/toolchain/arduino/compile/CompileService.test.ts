@@ -36,6 +36,9 @@ async function setUp(
   return { compile, heard, project, validate, server, endCompilers }
 }
 
+const NO_BOARD = 'Invalid FQBN: board arduino:avr:nosuch not found'
+const BAD_PROJECT = "Can't open sketch: error loading sketch project file: yaml: line 1: did not find ','"
+
 const verdicts: [
   what: string,
   output: string,
@@ -54,7 +57,8 @@ const verdicts: [
     false,
     ['unused', 'Sketch too big'],
   ],
-  ['before any output it lacks the board', '', 'board not found', false, ['board not found'], 'noBoard'],
+  ['without a board it cannot begin', '', NO_BOARD, false, [NO_BOARD], 'noBoard'],
+  ['nor with a sketch.yaml that cannot be read', '', BAD_PROJECT, false, [BAD_PROJECT], 'refused'],
 ]
 for (const [what, output, refusal, success, messages, obstacle] of verdicts) {
   test(what, async () => {

@@ -19,6 +19,9 @@ const FILE_TIME_SLACK_MS = 5_000
 /** The CLI's own notes on a sketch are cut short when a build ends while it writes them, and then fail all later ones. */
 const SPOILT_NOTES = 'unexpected end of JSON input'
 
+/** What the daemon says first of a board, a platform or an option that it does not know. */
+const NO_BOARD = /^(Invalid FQBN|Platform ')/
+
 export interface CompileParams {
   /** With the board's options. */
   fqbn: string
@@ -86,8 +89,8 @@ export class CompileService {
       if (!hasBegun && (isCutOff || !(error instanceof DaemonError)))
         throw new DaemonError(say('build.notConnected'), true)
       if (isCutOff) return log.failure(say('build.connectionLost'), 'disconnected')
-      // Before its first output the daemon only looks for the board, its core and its options.
-      return log.failure(errorText(error), hasBegun ? undefined : 'noBoard')
+      const reason = errorText(error)
+      return log.failure(reason, hasBegun ? undefined : NO_BOARD.test(reason) ? 'noBoard' : 'refused')
     }
 
     const errors = log.end()
