@@ -86,6 +86,10 @@ export const pluginMessages = {
     'The download was redirected to a host that is not allowed: {host}',
   ],
   'plugins.download.httpStatus': ['下载失败: HTTP {status}', 'The download failed: HTTP {status}'],
+  'plugins.download.noConnection': [
+    '无法连接到 {host}，或连接已中断。请检查网络。',
+    'There is no connection to {host}, or it broke off. Check the network.',
+  ],
   'plugins.download.noBody': ['无响应体', 'The response has no body'],
   'plugins.settings.tooLarge': ['设置超过 64KB 上限', 'The settings are larger than 64 KB'],
   'plugins.settings.invalid': ['设置校验失败: {problem}', 'The settings are not valid: {problem}'],

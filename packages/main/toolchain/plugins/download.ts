@@ -1,6 +1,7 @@
 /** The one road by which programs come from the network into our folders. Failures are thrown as messages for the user. */
 import { createHash } from 'node:crypto'
 import { open } from 'node:fs/promises'
+import { errorText } from '@larkspan/core/result.ts'
 import { SilenceLimit } from '@larkspan/system/SilenceLimit.ts'
 import { say } from '../../base/say.ts'
 
@@ -8,6 +9,8 @@ const MAX_REDIRECTS = 5
 /** Without a byte. On a slow line a whole program takes far longer. */
 const SILENCE_MS = 60_000
 const REPORT_INTERVAL_MS = 100
+/** All that the client says of a lost network. More follows where a proxy is to blame. */
+const BARE_NETWORK_FAILURE = /^(terminated|fetch failed)$/
 /** Where code-hosting services send a request for a release's file. */
 const RELEASE_FILE_HOSTS = [
   'foruda.gitee.com',
@@ -40,15 +43,20 @@ export async function downloadVerified(
 ): Promise<void> {
   using silence = new SilenceLimit(SILENCE_MS)
   const ended = signal ? AbortSignal.any([signal, silence.signal]) : silence.signal
-  const response = await followRedirects(new URL(url), ended)
-  if (!response.ok) {
-    await response.body?.cancel()
-    throw new HttpStatusError(response.status)
+  try {
+    const response = await followRedirects(new URL(url), ended)
+    if (!response.ok) {
+      await response.body?.cancel()
+      throw new HttpStatusError(response.status)
+    }
+    await saveVerified(response, sha256, file, (...progress) => {
+      silence.hear()
+      onProgress(...progress)
+    })
+  } catch (error) {
+    if (!silence.signal.aborted && !BARE_NETWORK_FAILURE.test(errorText(error))) throw error
+    throw new Error(say('plugins.download.noConnection', { host: new URL(url).host }))
   }
-  await saveVerified(response, sha256, file, (...progress) => {
-    silence.hear()
-    onProgress(...progress)
-  })
 }
 
 /** The same for a response that the caller has fetched by rules of its own. */
