@@ -28,8 +28,12 @@ export async function lendDrive(folder: string): Promise<LentDrive> {
   })
   for (const part of [holder, holder.stdin]) part.on('error', () => {}) // its output ends, which tells the same
   const { value } = await createInterface(holder.stdout)[Symbol.asyncIterator]().next()
-  if (!value) throw new Error(decodeOutput(await buffer(holder.stderr)).trim() || share)
-  const letter = value.replace(/\\$/, '')
+  // Wine's "pushd" gives none, and the command would run in Windows' own folder after all.
+  const letter = /^[a-z]:/i.exec(value ?? '')?.[0]
+  if (!letter) {
+    holder.stdin.end()
+    throw new Error(decodeOutput(await buffer(holder.stderr)).trim() || share)
+  }
   const letterInText = new RegExp(`(?<!\\w)${letter}(?=[\\\\/])`, 'gi')
   return {
     folder: win32.join(letter, path.slice(share.length)),
