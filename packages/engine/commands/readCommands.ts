@@ -106,7 +106,7 @@ function noteRedirect({ sign, target, document }: Redirect, start: Start): Shell
 /** The program that a command names, then those that it starts in its turn. */
 function programsIn(start: Start, depth = 0): ShellCommand[] {
   const from = start.words.findIndex(({ text, shown }) => !PREFIX.test(shown) && !ASSIGNMENT.test(text))
-  const [first, ...given] = from < 0 ? [] : start.words.slice(from)
+  const [first, ...given] = from < 0 ? [] : ungluedFromProgram(start.words.slice(from))
   if (!first) return start.outputs.length > 0 ? [describe(start, '', [])] : []
   const name = expand(first.text, start.place).replace(USUAL_PLACE, '')
   if (name.toLowerCase() === 'git') return [describeGit(start, given)]
@@ -118,6 +118,14 @@ function programsIn(start: Start, depth = 0): ShellCommand[] {
     describe(start, name, given),
     ...inner.flatMap((words) => programsIn({ ...start, words }, depth + 1)),
   ]
+}
+
+/** `cmd` wants no blank after the names of its own commands: `del/q x`, `cd..`. */
+function ungluedFromProgram(words: Word[]): Word[] {
+  if (process.platform !== 'win32') return words
+  const glued = /^@?(del|erase|rd|rmdir|copy|move|cd|chdir)([./\\].*)$/i.exec(words[0]!.text)
+  const parts = glued?.slice(1).map((text): Word => ({ text, shown: text, inner: [] }))
+  return parts ? [...parts, ...words.slice(1)] : words
 }
 
 function describe({ inputs, outputs, isFed, place }: Start, program: string, given: Word[]): ShellCommand {
