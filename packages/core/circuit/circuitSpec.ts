@@ -21,8 +21,8 @@ export interface PartPin extends TraceResult {
   isWired: boolean
   /** To nothing but the board, if at all. */
   isAlone: boolean
-  /** To ground or the supply, without a resistor. */
-  isOnRail: boolean
+  /** The level of the rail that it is wired to without a resistor. */
+  railLevel?: boolean
 }
 
 export interface CircuitPart {
@@ -80,7 +80,7 @@ function bindPart({ id, type, attrs }: DiagramPart, entry: PartCatalogEntry, net
       pin.power = members.some(({ power }) => power)
       pin.isWired = members.some(({ isWired }) => isWired)
       pin.isAlone = members.every(({ isAlone }) => isAlone)
-      pin.isOnRail = members.some(({ isOnRail }) => isOnRail)
+      pin.railLevel ??= members.find(({ railLevel }) => railLevel !== undefined)?.railLevel
     }
   }
   const part: CircuitPart = { id, type, attrs: withDefaultAttrs(type, attrs), pins }
@@ -104,11 +104,12 @@ function supplyWarnings(parts: CircuitPart[], language?: Language): string[] {
 function bindPin(endpoint: string, netlist: Netlist): PartPin {
   const peers = peersOf(netlist, endpoint).filter((pin) => partIdOf(pin) !== partIdOf(endpoint))
   const onBoard = peers.filter((pin) => isBoardType(netlist.parts.get(partIdOf(pin))?.type ?? ''))
+  const names = onBoard.map(pinNameOf)
   return {
     ...traceToBoard(netlist, endpoint),
     isWired: peers.length > 0,
     isAlone: onBoard.length === peers.length,
-    isOnRail: onBoard.map(pinNameOf).some((name) => isGroundPinName(name) || isSupplyPinName(name)),
+    railLevel: names.some(isGroundPinName) ? false : names.some(isSupplyPinName) || undefined,
   }
 }
 

@@ -119,6 +119,22 @@ test('a button that nothing pulls reads now high, now low, and one that is wired
   expect(new Set(runFor(200))).toEqual(new Set(['110']))
 })
 
+test('a direct wire to a rail decides what a button gives, not a resistor beside it', async () => {
+  const { simulation, runFor } = await powerUp(
+    {
+      pushbutton_side: '1.l>2 1.r>5V',
+      resistor_down: '1>2 2>GND',
+      pushbutton_far: '1.l>3 2.l>GND',
+      resistor_up: '1>pushbutton_far:2.r 2>5V',
+    },
+    'pinMode(2, INPUT); pinMode(3, INPUT_PULLUP);',
+    'delay(5); Serial.print(digitalRead(2)); Serial.println(digitalRead(3));',
+  )
+  expect(runFor(20).at(-1)).toBe('11')
+  simulation.input('pushbutton_far', { pressed: true })
+  expect(runFor(20).at(-1)).toBe('10')
+})
+
 test.each([
   ['', 0],
   ['VCC>5V', 1023],

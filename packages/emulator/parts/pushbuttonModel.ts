@@ -10,10 +10,10 @@ export const pushbuttonModel: PartModel = ({ part, pin, scheduler, publish }) =>
   const sides = [part.pins['1.l']!, part.pins['2.l']!]
   const [driven, other] = sides[0]!.boardPin ? sides : sides.toReversed()
   const { boardPin } = driven!
-  const pressedLevel = other!.power
+  const pressedLevel = other!.railLevel ?? other!.power
   const bounces = !['', '0', 'false', 'off', 'no'].includes(part.attrs.bounce!.trim().toLowerCase())
   // The two pins of a side are one: with the rail at the wrong one, the button is always pressed.
-  if (boardPin && driven!.isOnRail) pin.drive(boardPin, !driven!.ground, `${part.id} side`)
+  if (boardPin && driven!.railLevel !== undefined) pin.drive(boardPin, driven!.railLevel, `${part.id} side`)
   else if (boardPin && driven!.isAlone) hum(boardPin)
   let isDown = false
   let latest = 0
