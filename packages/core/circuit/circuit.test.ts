@@ -89,7 +89,7 @@ test('both legs of a side of a button reach what one is wired to; wrong wiring i
   expect(parts).toMatchObject([{ pins: { '1.l': { boardPin: '4' } } }, { i2cReady: false }])
   expect(warnings).toEqual([
     '连线端点缺少引脚名：btn ↔ uno:3',
-    'bb：仿真不认识 wokwi-breadboard-mini，接到它的连线不通',
+    'bb：仿真不认识 wokwi-breadboard-mini，经过它的连线可能不通',
     'lcd：SDA/SCL 没有接到 A4/A5，I2C 器件不会响应',
     'SDA 接在 2，Uno/Nano 的 I2C 固定是 A4（Wire 只会用 A4）',
     'lcd：GND VCC 没有接线，实物没有供电就不会工作',

@@ -28,8 +28,8 @@ export const circuitTexts = {
     'The circuit is too large: only its first {parts} parts and {wires} wires are read',
   ],
   'wiring.unknownPart': [
-    '{id}：仿真不认识 {type}，接到它的连线不通',
-    '{id}: the simulator does not know {type}, so wires to it lead nowhere',
+    '{id}：仿真不认识 {type}，经过它的连线可能不通',
+    '{id}: the simulator does not know {type}, so what is wired through it may not work',
   ],
   'wiring.parallelLcd': [
     '{id}：并口 LCD 暂不支持行为（P2 只做 I2C 模式）',
