@@ -10,6 +10,8 @@ const KINDS: Record<string, string> = {
   led: 'led',
   lcd: 'lcd1602',
   btn: 'pushbutton',
+  knob: 'potentiometer',
+  servo: 'servo',
   bb: 'breadboard-mini',
 }
 
@@ -103,6 +105,21 @@ test('a wire to a pin that its part lacks is named with the pins that there are'
     expect.stringMatching(/^led:a: .*its pins: A C\)$/),
     expect.stringMatching(/^uno:SDA: .*its pins: 0 1 .* A5 GND\.1 5V/),
     expect.stringMatching(/^x: the simulator does not know/),
+  ])
+})
+
+test('a part without power or with its poles swapped is named, a knob in a circuit of its own is not', () => {
+  const knob = [
+    'knob1:VCC uno:GND',
+    'knob1:GND uno:5V',
+    'knob1:SIG uno:A0',
+    'knob2:VCC uno:5V',
+    'knob2:SIG r:1',
+  ]
+  const servos = ['servo1:PWM uno:9', 'servo2:PWM uno:10', 'servo2:V+ uno:GND', 'servo2:GND uno:5V']
+  expect(buildCircuitSpec(wired(...knob, ...servos), 'en').warnings).toEqual([
+    expect.stringMatching(/^servo1: nothing is wired to GND V\+/),
+    expect.stringMatching(/^servo2: GND V\+ is wired to the wrong pole/),
   ])
 })
 

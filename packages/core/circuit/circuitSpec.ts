@@ -13,8 +13,11 @@ const I2C_LINES = [
   { line: 'SCL', otherName: 'CLK', fixed: 'A5' },
 ]
 
-/** A part needs one of each. */
-const SUPPLIES = [['GND'], ['VCC', 'V+', 'VIN', '3V3']]
+/** A part needs one of each, at that level. */
+const SUPPLIES = [
+  { names: ['GND'], level: false },
+  { names: ['VCC', 'V+', 'VIN', '3V3'], level: true },
+]
 
 export interface PartPin extends TraceResult {
   /** To anything at all, also to what the simulation does not know. */
@@ -91,13 +94,22 @@ function bindPart({ id, type, attrs }: DiagramPart, entry: PartCatalogEntry, net
 
 /** Most such parts are simulated as if they had power, which a real one would lack. */
 function supplyWarnings(parts: CircuitPart[], language?: Language): string[] {
-  return parts.flatMap(({ id, pins }) => {
-    const isWired = (name: string) => pins[name]?.isWired
-    const missing = SUPPLIES.flatMap((names) =>
-      names.some(isWired) ? [] : (names.find((name) => name in pins) ?? []),
+  return parts.flatMap(({ id, type, pins }) => {
+    // Without a signal it may be a circuit of its own, such as a knob that dims a lamp.
+    if (!Object.values(pins).some(({ boardPin }) => boardPin)) return []
+    const missing = SUPPLIES.flatMap(({ names }) =>
+      names.some((name) => pins[name]?.isWired) ? [] : (names.find((name) => name in pins) ?? []),
     )
-    if (missing.length === 0 || !Object.keys(pins).some(isWired)) return []
-    return tCircuit('wiring.noSupply', language, { id, pins: missing.join(' ') })
+    const swapped = SUPPLIES.flatMap(({ names, level }) =>
+      names.filter((name) => pins[name]?.railLevel === !level),
+    )
+    const faults = [
+      ['wiring.noSupply', missing],
+      ['wiring.wrongPole', type === 'wokwi-potentiometer' ? [] : swapped], // either end of a knob may be the high one
+    ] as const
+    return faults.flatMap(([fault, names]) =>
+      names.length > 0 ? tCircuit(fault, language, { id, pins: names.join(' ') }) : [],
+    )
   })
 }
 

@@ -43,6 +43,10 @@ export const circuitTexts = {
     '{id}：{pins} 没有接线，实物没有供电就不会工作',
     '{id}: nothing is wired to {pins}; without power a real part does not work',
   ],
+  'wiring.wrongPole': [
+    '{id}：{pins} 接反了电源正负极，实物不会工作，还可能烧坏',
+    '{id}: {pins} is wired to the wrong pole of the supply; a real part does not work so, and may burn out',
+  ],
   'wiring.i2cWrongPin': [
     '{line} 接在 {pin}，Uno/Nano 的 I2C 固定是 {fixed}（Wire 只会用 {fixed}）',
     '{line} is wired to {pin}; on an Uno/Nano it is always {fixed} (Wire uses only {fixed})',
