@@ -67,6 +67,8 @@ test.each([
   ['a direct wire beside a resistor', [...inSeries(1), 'led:A uno:d12'], { boardPin: '12' }],
   ['the second header of a pin', ['led:A uno:A4.2', 'led:A uno:5V.2'], { boardPin: 'A4', power: true }],
   ['ground, which a pull-down shares', ['led:A uno:GND.1', 'r:1 uno:GND.1', 'r:2 uno:2'], { ground: true }],
+  ['a leg of a button to the other leg of its side', ['led:A btn:1.r', 'btn:1.l uno:5'], { boardPin: '5' }],
+  ['a button to its other side', ['led:A btn:1.r', 'btn:2.l uno:5'], {}],
   ['a pin that the board lacks', ['led:A uno:A6'], {}],
 ])('tracing through %s', (_, wires, reached) => {
   expect(traceToBoard(buildNetlist(wired(...wires)), 'led:A')).toEqual({

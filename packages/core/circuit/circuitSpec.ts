@@ -76,15 +76,9 @@ function unknownWarnings({ parts }: Netlist, language?: Language): string[] {
 
 function bindPart({ id, type, attrs }: DiagramPart, entry: PartCatalogEntry, netlist: Netlist): CircuitPart {
   const pins = Object.fromEntries(entry.pins.map((name) => [name, bindPin(`${id}:${name}`, netlist)]))
-  for (const members of entry.pinGroups?.map((group) => group.map((name) => pins[name]!)) ?? []) {
-    for (const pin of members) {
-      pin.boardPin ??= members.find(({ boardPin }) => boardPin)?.boardPin
-      pin.ground = members.some(({ ground }) => ground)
-      pin.power = members.some(({ power }) => power)
-      pin.isWired = members.some(({ isWired }) => isWired)
-      pin.isAlone = members.every(({ isAlone }) => isAlone)
-      pin.railLevel ??= members.find(({ railLevel }) => railLevel !== undefined)?.railLevel
-    }
+  for (const group of entry.pinGroups ?? []) {
+    const wired = group.map((name) => pins[name]!).find(({ isWired }) => isWired)
+    if (wired) for (const name of group) pins[name] = wired
   }
   const part: CircuitPart = { id, type, attrs: withDefaultAttrs(type, attrs), pins }
   if (entry.attrs.some(({ key }) => key === 'i2cAddress'))

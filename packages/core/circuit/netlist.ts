@@ -3,6 +3,7 @@ import type { Language } from '../i18n/lookup.ts'
 import { tCircuit } from '../i18n/texts/circuitTexts.ts'
 import { findBoardPin, isBoardType, isGroundPinName, isSupplyPinName } from './boardPins.ts'
 import { type Diagram, partIdOf, pinNameOf } from './diagram.ts'
+import { findCatalogEntry } from './partCatalog.ts'
 
 /** A potentiometer is not among them: its three pins mean different things. */
 const PASS_THROUGH_TYPES = ['wokwi-resistor']
@@ -24,7 +25,10 @@ export interface TraceResult {
   boardPin?: string
 }
 
-/** Endpoints are compared as exact texts: a board's ground pins are separate nets unless they are wired. */
+/**
+ * Endpoints are compared as exact texts: a board's ground pins are separate nets unless they are wired. Wired pins that
+ * are one inside their part are in one net.
+ */
 export function buildNetlist(diagram: Diagram, language?: Language): Netlist {
   const warnings: string[] = []
   const parents = new Map<string, string>()
@@ -37,6 +41,12 @@ export function buildNetlist(diagram: Diagram, language?: Language): Netlist {
   for (const { from, to } of diagram.connections) {
     if (from.includes(':') && to.includes(':')) parents.set(rootOf(from), rootOf(to))
     else warnings.push(tCircuit('diagram.wireWithoutPin', language, { from, to }))
+  }
+  for (const { id, type } of diagram.parts) {
+    for (const group of findCatalogEntry(type)?.pinGroups ?? []) {
+      const [first, ...others] = group.map((name) => `${id}:${name}`).filter((pin) => parents.has(pin))
+      for (const pin of others) parents.set(rootOf(pin), rootOf(first!))
+    }
   }
 
   const groups = [...Map.groupBy([...parents.keys()], rootOf).values()]
