@@ -69,7 +69,8 @@ test('a library that the user has copied there is shown, and replaced only when 
 test('a platform is installed, built for and removed; one that fails says why', async () => {
   const { page, home } = await testApp()
   const view = await openArduinoView(page, 'Boards')
-  await view.getByRole('button', { name: 'Browse all' }).click()
+  // A second press would lead back to what is installed.
+  await view.getByRole('button', { name: 'Browse all' }).dblclick()
   const rowOf = (id: string) => view.getByRole('listitem').filter({ hasText: id })
   await rowOf('arduino:samd').getByRole('button', { name: 'Install' }).click()
   await rowOf('arduino:samd').getByRole('progressbar').waitFor()
