@@ -271,8 +271,8 @@ export const chatTexts = {
     'Session save failed: {msg}',
   ],
   'ai.history.modeRestored': [
-    '已恢复该会话的权限模式：{mode}（可在输入框上方切换）',
-    "Restored this conversation's permission mode: {mode} (switch above the composer)",
+    '已恢复该会话的权限模式：{mode}（可在状态栏切换）',
+    "Restored this conversation's permission mode: {mode} (switch it in the status bar)",
   ],
 
   'ai.export.summary': ['上下文压缩摘要', 'Context compaction summary'],

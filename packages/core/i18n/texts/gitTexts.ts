@@ -38,8 +38,8 @@ export const gitTexts = {
   ],
   'git.panel.notRepo.init': ['在此初始化仓库', 'Initialize repository here'],
   'git.panel.pendingOp.hint': [
-    '这次操作停在半路了。按下面「冲突」区块把文件逐个解决（或直接继续），再点右边的按钮收尾。',
-    'This operation stopped halfway. Resolve the files in the "Conflicts" section below (or continue directly), then use the button on the right to finish.',
+    '这次操作停在半路了。按下面「冲突」区块把文件逐个解决（或直接继续），再点下面第一个按钮收尾。',
+    'This operation stopped halfway. Resolve the files in the "Conflicts" section below (or continue directly), then use the first button below to finish.',
   ],
   'git.panel.pendingOp.hintNoContinue': [
     '这个状态需要收尾才能继续做别的操作。',

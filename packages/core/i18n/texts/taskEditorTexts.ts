@@ -167,12 +167,12 @@ export const taskEditorTexts = {
   'schedules.form.model.rated': ['{label}（倍率 {rate}）', '{label} (rate {rate})'],
   'schedules.form.model.ownKey': ['{label}（自带 Key）', '{label} (own key)'],
   'schedules.form.model.ownNote': [
-    '自带 Key 模型：不消耗积分，下面的「每次预算」积分闸门不适用（改用墙钟上限兜底）。',
-    'Own-key model: no credits are consumed, so the credit cap below does not apply (the wall-clock cap still does).',
+    '自带 Key 模型：不消耗积分，上面的「每次预算」积分闸门不适用（改用墙钟上限兜底）。',
+    'Own-key model: no credits are consumed, so the credit cap above does not apply (the wall-clock cap still does).',
   ],
   'schedules.form.model.accountNote': [
-    '账号模型：按 token 消耗积分，受下面的「每次预算」闸门约束。',
-    'Account model: consumes credits per token, limited by the per-run credit cap below.',
+    '账号模型：按 token 消耗积分，受上面的「每次预算」闸门约束。',
+    'Account model: consumes credits per token, limited by the per-run credit cap above.',
   ],
   'schedules.form.workspace': ['工作空间', 'Workspace'],
   'schedules.form.workspace.browse': ['浏览…', 'Browse…'],
