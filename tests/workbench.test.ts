@@ -68,7 +68,7 @@ test('a dialog keeps the keyboard, Escape closes only the top layer, and the foc
   expect(await focused.textContent()).toBe('Open Project')
 })
 
-test('a double click does what one click does, but closes a tab with each press', async () => {
+test('a double click or a held Enter does what one press does, but × closes a tab with each', async () => {
   const stall = { breakOff: { afterPieces: 2, how: 'stall' } } as const
   const server = await startModelServer([{ say: 'Counting and counting', wire: stall }])
   onTestFinished(server.close)
@@ -98,6 +98,15 @@ test('a double click does what one click does, but closes a tab with each press'
   await page.getByRole('tab', { name: tApp('sidebar.git') }).click()
   await doubleClick(button('git.changes.stage'), button('git.changes.unstage'))
   expect(project.git('status', '--short')).toBe('A  a.js\n?? b.js')
+  project.write({ 'a.js': 'mine' })
+  await button('git.changes.discard').focus()
+  for (const _ of 'hold') {
+    await page.keyboard.down('Enter')
+    await page.getByRole('dialog').waitFor()
+  }
+  await page.keyboard.up('Enter')
+  await page.keyboard.press('Escape')
+  expect(project.git('status', '--short')).toBe('AM a.js\n?? b.js')
 
   const tabs = page.locator('.editor-tab')
   await tabs.first().locator('.editor-tab__close').dblclick()

@@ -1,7 +1,8 @@
 /**
  * A quick second press counts only for the very control that took the first, and only while it still does the same. Any
  * other would undo the first: Stop has taken the place of Send, a dialog's backdrop lies under the pointer, or the panel
- * that has just opened would close.
+ * that has just opened would close. An Enter that is held down goes on only where it began, or it would say yes to the
+ * question that it has brought up.
  */
 
 /** Their name and state tell what a press does. */
@@ -14,6 +15,7 @@ export function dropStrayClicks(): () => void {
   const listening = new AbortController()
   let first: unknown[] = []
   let isStray = false
+  let enterBeganAt: EventTarget | null = null
 
   function judge(event: MouseEvent): void {
     const isPress = event.type === 'mousedown'
@@ -22,14 +24,23 @@ export function dropStrayClicks(): () => void {
     // Asked again at the click: what the first press has begun may show only then.
     const isOther = taker.some((fact, index) => fact !== first[index])
     isStray = event.detail > 1 && (isOther || (isStray && !isPress))
-    if (!isStray) return
-    event.preventDefault()
-    event.stopPropagation()
+    if (isStray) drop(event)
+  }
+  function judgeEnter(event: KeyboardEvent): void {
+    if (event.key !== 'Enter') return
+    if (!event.repeat) enterBeganAt = event.target
+    else if (event.target !== enterBeganAt) drop(event)
   }
   // On the window, so that it hears of a press before everybody else.
   for (const type of ['mousedown', 'click', 'dblclick'] as const)
     window.addEventListener(type, judge, { capture: true, signal: listening.signal })
+  window.addEventListener('keydown', judgeEnter, { capture: true, signal: listening.signal })
   return () => listening.abort()
+}
+
+function drop(event: Event): void {
+  event.preventDefault()
+  event.stopPropagation()
 }
 
 /** The control that takes a press there, and what the press would do. */
