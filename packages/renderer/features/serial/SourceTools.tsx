@@ -27,7 +27,7 @@ export function SourceBadge() {
   return (
     <>
       <Badge tone={isLive ? 'success' : 'neutral'} dot pulse={isLive}>
-        <span className="ui-cut ui-cut--front" title={name}>
+        <span className={showsSimulation ? 'ui-cut' : 'ui-cut ui-cut--front'} title={name}>
           <bdi>{name || '—'}</bdi>
         </span>
       </Badge>
