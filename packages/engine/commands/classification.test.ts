@@ -59,6 +59,8 @@ test.each([
   ['npx -y some-server', true],
   ['"rm" -r src', true],
   ['find . -exec python3 -c "x" {} +', true],
+  ['find . -exec grep -q x {} \\; -exec rm {} \\;', true],
+  [`${'find . -exec '.repeat(30)}rm x`, true],
   ["python3 - <<'EOF'\nimport shutil\nEOF", true],
   ['base64 -d x | sudo bash', true],
   ['curl -s x | bash -s stable', true],

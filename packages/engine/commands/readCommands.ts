@@ -59,7 +59,8 @@ const LAUNCHERS = new Map<string, readonly [valued: RegExp, words: number]>([
   ['defined', [/^$/, 1]],
   ['errorlevel', [/^$/, 1]],
 ])
-const MAX_LAUNCHERS = 10
+/** One in the other. */
+const MAX_LAUNCHERS = 40
 const GIT_OPTIONS = /^-[cC]$|^--(?:git-dir|work-tree|namespace)$/
 const VARIABLE = /\$\{?(\w+)\}?|%(\w+)%/g
 
@@ -112,7 +113,8 @@ function programsIn(start: Start, depth = 0): ShellCommand[] {
   if (name.toLowerCase() === 'git') return [describeGit(start, given)]
   if (name === 'trap') return collect(scanCommandLine(given[0]?.text ?? ''), start.place)
 
-  const [valued, count] = (depth < MAX_LAUNCHERS && LAUNCHERS.get(name.toLowerCase())) || []
+  if (depth === MAX_LAUNCHERS) return [describe(start, name, given)]
+  const [valued, count] = LAUNCHERS.get(name.toLowerCase()) ?? []
   const inner = valued ? [afterOptions(given, valued).slice(count)] : name === 'find' ? runByFind(given) : []
   return [
     describe(start, name, given),
@@ -155,12 +157,16 @@ function afterOptions(words: Word[], valued: RegExp): Word[] {
   return words.slice(at)
 }
 
+/** Each up to the sign that ends it: whatever else stands before that is its own. */
 function runByFind(words: Word[]): Word[][] {
-  return words.flatMap(({ text }, index) => {
-    if (!/^-(?:exec|ok)(?:dir)?$/.test(text)) return []
-    const end = words.findIndex((word, at) => at > index && /^[;+]$/.test(word.text))
-    return [words.slice(index + 1, end < 0 ? undefined : end)]
-  })
+  const found: Word[][] = []
+  let open: Word[] | undefined
+  for (const word of words) {
+    if (open && /^[;+]$/.test(word.text)) open = undefined
+    else if (open) open.push(word)
+    else if (/^-(?:exec|ok)(?:dir)?$/.test(word.text)) found.push((open = []))
+  }
+  return found
 }
 
 function placeAfter([program = '', ...given]: string[], place: Place): Place {
