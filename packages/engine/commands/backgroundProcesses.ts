@@ -35,7 +35,6 @@ export async function startBackgroundProcess(
   env?: Record<string, string>,
 ): Promise<BackgroundProcess> {
   const shell = await startShell(cmd, cwd, env)
-  await new Promise((resolve, reject) => shell.on('spawn', resolve).on('error', reject))
   const started = { pid: shell.pid!, cmd, outFile: createToolOutput('terminal_bg') }
   const entry = { ...started, shell, isClosed: false }
   running.set(entry.pid, entry)

@@ -1,5 +1,6 @@
 /** The system's shell for one command line, started so that all that it starts can be ended. */
 import { type ChildProcess, type ChildProcessByStdio, spawn } from 'node:child_process'
+import { once } from 'node:events'
 import type { Readable } from 'node:stream'
 import { lendDrive } from '@larkspan/system/lendDrive.ts'
 import { isSharePath } from '@larkspan/system/networkPaths.ts'
@@ -15,7 +16,7 @@ export type Shell = ChildProcessByStdio<null, Readable, Readable> & {
 /** Without these, Python writes the system's code page into a pipe. */
 const UTF8_CHILD_ENV = { PYTHONUTF8: '1', PYTHONIOENCODING: 'utf-8' }
 
-/** Rejects when its folder lies on the network and cannot be reached. */
+/** Resolves when it runs, and rejects when it cannot be started or its folder on the network cannot be reached. */
 export async function startShell(command: string, cwd: string, env?: Record<string, string>): Promise<Shell> {
   const drive = isSharePath(cwd) ? await lendDrive(cwd) : undefined
   const shell = spawn(speakingUtf8(command), {
@@ -31,6 +32,8 @@ export async function startShell(command: string, cwd: string, env?: Record<stri
   recordProcess(shell.pid, { leadsGroup: true })
   shell.on('close', () => hasJobs(shell) || forgetProcess(shell.pid))
   for (const event of ['close', 'error']) shell.on(event, () => drive?.giveBack())
+  // Not left to the caller, for whom the event could come too early.
+  await once(shell, 'spawn')
   return Object.assign(shell, { withLastingPaths: drive?.withoutLetter ?? ((output: string) => output) })
 }
 
