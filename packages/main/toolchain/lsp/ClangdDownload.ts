@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { errorText } from '@larkspan/core/result.ts'
 import type { ClangdStatus } from '@larkspan/core/types/lsp.ts'
 import type { PluginDependency } from '@larkspan/core/types/plugin.ts'
+import { isFile } from '@larkspan/system/lookAround.ts'
 import { sendToPage } from '../../base/events.ts'
 import { say } from '../../base/say.ts'
 import { installDependency } from '../plugins/dependencies.ts'
@@ -45,13 +46,17 @@ export class ClangdDownload {
   }
 
   /** Answers whether clangd has come. All calls share one attempt, and each has the page shown how it stands. */
-  fetch(): Promise<boolean> {
+  async fetch(): Promise<boolean> {
     if (this.#attempt) this.#tell(this.#status)
     else {
       const stop = new AbortController()
       this.#attempt = { stop, hasCome: this.#install(stop.signal) }
     }
-    return this.#attempt.hasCome
+    const hasCome = await this.#attempt.hasCome
+    if (!hasCome || isFile(fetchedClangd())) return hasCome
+    // An antivirus program has taken it away, and would again.
+    this.#tell({ state: 'missing', reason: say('clangd.cancelled') })
+    return false
   }
 
   /** Resolves when nothing is left of a download that was under way. The next `fetch` does not begin another. */
