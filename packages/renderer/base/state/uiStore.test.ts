@@ -98,6 +98,22 @@ test('a narrow window folds the left panel for as long, and never hides a shown 
   expect(ui()).toMatchObject({ leftPanelVisible: true, leftPanelOver: false, editorWidth: 762 })
 })
 
+test('the AI column keeps its wished width when the left panel is dragged, and a panel over the editor takes none', () => {
+  ensureEditorVisible()
+  ui().setEditorWidth(600)
+  ui().setLeftPanelWidth(200)
+  expect(ui().editorWidth).toBe(660)
+  resizeWindow(700)
+  expect(ui().editorWidth).toBe(351)
+  resizeWindow(1400)
+  expect(ui()).toMatchObject({ leftPanelWidth: 200, editorWidth: 660 })
+
+  resizeWindow(700)
+  ui().setLeftPanelVisible(true)
+  ui().setEditorWidth(300)
+  expect(ui()).toMatchObject({ leftPanelOver: true, editorWidth: 300 })
+})
+
 test('the layout is stored when it changes, and comes back', () => {
   ui().focusAI()
   expect(localStorage.setItem).not.toHaveBeenCalled()

@@ -62,13 +62,19 @@ export function makeCatalogStore(catalog: Catalog) {
 
     async load() {
       const mine = ++latestLoad
+      const endedBefore = [...ended]
       const query = get().query.trim()
       set({ isLoading: true })
       const loaded = await findItems(catalog, query, query !== '' || get().isBrowsing).then(
         (items) => ({ items, error: '' }),
         (error) => ({ items: [], error: errorText(error) }),
       )
-      if (mine === latestLoad) set({ ...loaded, isLoading: false })
+      if (mine !== latestLoad) return
+      set({ ...loaded, isLoading: false })
+      for (const id of endedBefore) {
+        const job = get().jobs[id]
+        if (ended.delete(id) && job && isUnderWay(job)) setJob(id)
+      }
     },
 
     async reload() {
@@ -97,20 +103,21 @@ export function makeCatalogStore(catalog: Catalog) {
   const setJob = (id: string, job?: Job) => store.setState(({ jobs }) => ({ jobs: { ...jobs, [id]: job } }))
   /** The changes that this page has asked for and that are not answered yet. */
   const asked = new Set<string>()
+  /** Changes that no list shows yet. Their rows stay busy for as long, and never offer what was just done. */
+  const ended = new Set<string>()
 
   async function run(id: string, job: Job, change: () => Promise<unknown>): Promise<void> {
     asked.add(id)
+    ended.delete(id)
     setJob(id, job)
     await change().catch((error) => setJob(id, { kind: 'failed', error: errorText(error) }))
     asked.delete(id)
     await finish(id)
   }
 
-  /** The row stays busy until the list shows the outcome, so that it never offers what was just done. */
-  async function finish(id: string): Promise<void> {
-    await store.getState().load()
-    const job = store.getState().jobs[id]
-    if (job && isUnderWay(job)) setJob(id)
+  function finish(id: string): Promise<void> {
+    ended.add(id)
+    return store.getState().load()
   }
 
   catalog.watchInstalls((id, job) => {
