@@ -144,14 +144,23 @@ export const uiStore = makeStore<UiFields & UiActions>((set, get) => {
     },
     toggleLeftPanel: () => get().setLeftPanelVisible(!get().leftPanelVisible),
     setLeftPanelWidth(width) {
+      const { leftPanelWidth, editorWish } = get()
       const columns = resizeLeftPanel(get(), width)
-      set({ ...columns, leftPanelWished: columns.leftPanelVisible })
+      // The editor's edge stays where the user wished it.
+      const traded = leftPanelWidth - columns.leftPanelWidth
+      set({
+        ...columns,
+        leftPanelWished: columns.leftPanelVisible,
+        editorWish: editorWish && editorWish + traded,
+      })
     },
     setBottomPanelTab: (bottomPanelTab) => set({ bottomPanelTab, bottomPanelVisible: true }),
     setPluginTab: (pluginId, tab) => set({ pluginTab: { ...get().pluginTab, [pluginId]: tab } }),
 
     setEditorWidth(width) {
-      const editorWidth = fitEditorWidth(get(), width)
+      const { leftPanelVisible, leftPanelOver } = get()
+      const leftPanelBeside = leftPanelVisible && !leftPanelOver
+      const editorWidth = fitEditorWidth({ ...get(), leftPanelVisible: leftPanelBeside }, width)
       set({ editorWidth, editorWish: editorWidth })
     },
     setEditorMinWidth(width) {
