@@ -73,6 +73,28 @@ test('an install that fails once its view was left is told in a toast, with the 
     .toEqual(['Servo could not be installed: no disk', 'a:avr could not be installed: no network'])
 })
 
+test('a view that opens hears of the libraries that still wait to be installed', async () => {
+  const turn = Promise.withResolvers<void>()
+  fakeCore.answer('lib:install', () => turn.promise)
+  const posted: HostMessage[] = []
+  const session = new ViewSession({ pluginId: ARDUINO_PLUGIN_ID, viewId: 'x' }, (message) =>
+    posted.push(message),
+  )
+  session.receive({ type: 'host.invoke', id: '1', method: 'library:install', args: { name: 'Servo' } })
+  await expect.poll(() => fakeCore.requests).toHaveLength(1)
+  session.receive({ type: 'ready' })
+  const waiting = { key: 'lib:installProgress', value: { name: 'Servo', stage: 'installing' } }
+  expect(posted).toContainEqual(
+    expect.objectContaining({ ...waiting, value: expect.objectContaining(waiting.value) }),
+  )
+
+  turn.resolve()
+  await expect.poll(() => posted).toContainEqual(expect.objectContaining({ type: 'host.invoke.result' }))
+  posted.length = 0
+  session.receive({ type: 'ready' })
+  expect(posted).not.toContainEqual(expect.objectContaining({ key: waiting.key }))
+})
+
 test('a view hears only its own plugin’s events', () => {
   const { posted } = openView([
     'core:installProgress',

@@ -2,6 +2,7 @@
 
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { errorText } from '@larkspan/core/result.ts'
+import type { LibraryInstallProgress } from '@larkspan/core/types/arduino.ts'
 import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
 import { t } from '../../base/i18n/text.ts'
 import { showToast } from '../../base/kit/showToast.ts'
@@ -10,6 +11,7 @@ import { choicesFor, deviceSelectionStore, fullFqbnOf } from '../device/deviceSe
 import type { PluginViewEntry } from '../plugins/pluginContributionStore.ts'
 import { eventSourcesFor } from './forwardedEvents.ts'
 import { callHostMethod, type HostMethod, isHostMethodAllowed, parseHostInvoke } from './hostMethods.ts'
+import { librariesUnderWay } from './installs.ts'
 import type { HostMessage } from './messages.ts'
 
 const INSTALLS: HostMethod[] = ['core:installWithProgress', 'library:install']
@@ -41,6 +43,7 @@ export class ViewSession {
       this.#post({ type: 'host.theme', theme })
       this.#post({ type: 'host.language', language })
       this.#sendDevice()
+      if (this.#pluginId === ARDUINO_PLUGIN_ID) this.#sendInstalls()
     } else if (message.type === 'state.subscribe') {
       this.#wantsDevice = true
       this.#sendDevice()
@@ -89,6 +92,14 @@ export class ViewSession {
           showToast(t('plugin.installFailed', { name: String(name), msg: reason }))
       },
     )
+  }
+
+  /** A view that was left and opened again goes on showing them. */
+  #sendInstalls(): void {
+    for (const name of librariesUnderWay) {
+      const value: LibraryInstallProgress = { name, stage: 'installing', percent: 0 }
+      this.#post({ type: 'state.push', key: 'lib:installProgress', value })
+    }
   }
 
   #sendDevice(): void {

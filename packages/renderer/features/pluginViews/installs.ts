@@ -6,6 +6,9 @@ import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 
 const { core, library } = roreruzOZI
 
+/** Those that were begun and have not ended. While one waits for its turn, no event tells of it. */
+export const librariesUnderWay = new Set<string>()
+
 export async function installPlatform(id: string, version?: string): Promise<void> {
   let complaint: string | undefined
   const stopListening = core.onInstallProgress((event) => {
@@ -32,7 +35,11 @@ export async function installLibrary(
   const stopListening = library.onInstallProgress((event) => {
     if (event.name === name && event.stage === 'error') failure = event.error
   })
-  await library.install(name, version).finally(stopListening)
+  librariesUnderWay.add(name)
+  await library.install(name, version).finally(() => {
+    librariesUnderWay.delete(name)
+    stopListening()
+  })
   if (failure) throw new Error(failure)
   return undefined
 }
