@@ -34,7 +34,8 @@ export function WorkbenchLayout() {
           <EditorArea covers={editorCovers} loadEditor={loadEditor} foot={<ClangdNote />} />
           <BottomPanel />
         </EditorColumn>
-        <div className="column column--ai">
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: it only hears that the user goes on here */}
+        <div className="column column--ai" onFocus={uncoverEditor}>
           <div className="panel">
             <AiColumn />
           </div>

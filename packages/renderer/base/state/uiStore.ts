@@ -25,7 +25,7 @@ export interface WorktreeView {
 }
 
 interface UiFields extends PersistedLayout, Columns, ColumnWishes {
-  /** The left panel lies over the editor, which leaves it no room, until the user goes on there. */
+  /** The left panel lies over the editor, which leaves it no room, until the user goes on beside it. */
   leftPanelOver: boolean
   /** The workspace folder of this run: the open project's parent. */
   currentWorkspace: string
