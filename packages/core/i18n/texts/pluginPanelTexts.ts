@@ -40,6 +40,10 @@ export const pluginPanelTexts = {
 
   'plugin.settings': ['设置', 'Settings'],
   'plugin.installFailed': ['{name} 安装失败: {msg}', '{name} could not be installed: {msg}'],
+  'plugin.installAsks': [
+    '{name} 未安装：这会删除你的文件。请在库管理器中重新安装，再作决定。',
+    '{name} was not installed: that would delete files of yours. Install it again in Libraries to decide.',
+  ],
   'plugin.nothing': ['该插件未提供可配置区块', 'This plugin has nothing to set up'],
   'pluginSettings.none': ['该插件未声明设置项', 'This plugin has no settings'],
   'pluginSettings.loadFailed': ['加载设置失败', 'The settings could not be loaded'],

@@ -44,7 +44,7 @@ test('a failure of the core comes back under the id of its call', async () => {
     .toEqual([{ type: 'host.invoke.result', id: 'a', ok: false, error: 'no disk' }])
 })
 
-test('an install that fails once its view was left is told in a toast, with the installer’s reason', async () => {
+test('an install that fails, or has to ask, once its view was left is told in a toast, with the installer’s reason', async () => {
   const left = Promise.withResolvers<void>()
   fakeCore.answer('core:installWithProgress', async ({ id }) => {
     await left.promise
@@ -55,12 +55,17 @@ test('an install that fails once its view was left is told in a toast, with the 
     await left.promise
     fakeCore.send('lib:onInstallProgress', { name, stage: 'error', percent: 0, error: 'no disk' })
   })
+  fakeCore.answer('lib:findLosses', async () => {
+    await left.promise
+    return { work: ['Display'], foreign: [] }
+  })
   const session = new ViewSession({ pluginId: ARDUINO_PLUGIN_ID, viewId: 'x' }, () => {})
   const leave = session.watch([])
   const invoke = (method: string, args: object) =>
     session.receive({ type: 'host.invoke', id: method, method, args })
   invoke('core:installWithProgress', { id: 'a:avr' })
   invoke('library:install', { name: 'Servo' })
+  invoke('library:install', { name: 'Display', asksFirst: true })
   leave()
   left.resolve()
   await expect
@@ -70,7 +75,11 @@ test('an install that fails once its view was left is told in a toast, with the 
         .toasts.map(({ text }) => text)
         .sort(),
     )
-    .toEqual(['Servo could not be installed: no disk', 'a:avr could not be installed: no network'])
+    .toEqual([
+      'Display was not installed: that would delete files of yours. Install it again in Libraries to decide.',
+      'Servo could not be installed: no disk',
+      'a:avr could not be installed: no network',
+    ])
 })
 
 test('a view that opens hears of the libraries that still wait to be installed', async () => {

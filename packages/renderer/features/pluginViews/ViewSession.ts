@@ -81,15 +81,20 @@ export class ViewSession {
     const call = parseHostInvoke(message)
     if (!call || !isHostMethodAllowed(call.method, call.args, this.#pluginId)) return
     const answer = { type: 'host.invoke.result', id: call.id } as const
+    // It takes minutes, and nobody else would tell the user who has left the view.
+    const tellOfInstall = (text: 'plugin.installFailed' | 'plugin.installAsks', msg = '') => {
+      const { id, name = id } = call.args
+      if (!this.#isShown && INSTALLS.includes(call.method)) showToast(t(text, { name: String(name), msg }))
+    }
     callHostMethod(call.method, call.args).then(
-      (data) => this.#post({ ...answer, ok: true, data }),
+      (data) => {
+        this.#post({ ...answer, ok: true, data })
+        if (data) tellOfInstall('plugin.installAsks')
+      },
       (error) => {
         const reason = errorText(error)
         this.#post({ ...answer, ok: false, error: reason })
-        // It takes minutes, and nobody else would tell the user who has left the view.
-        const { id, name = id } = call.args
-        if (!this.#isShown && INSTALLS.includes(call.method))
-          showToast(t('plugin.installFailed', { name: String(name), msg: reason }))
+        tellOfInstall('plugin.installFailed', reason)
       },
     )
   }
