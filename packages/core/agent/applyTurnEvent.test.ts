@@ -44,6 +44,7 @@ const pending: TurnEvent = {
   decisionId: 'd',
 }
 const end = { kind: 'end', at: 3500 } as const
+const failed: TurnEvent = { ...end, result: { outcome: 'failed', content: 'No connection' } }
 
 test.each<[string, TurnEvent[], object]>([
   [
@@ -55,6 +56,11 @@ test.each<[string, TurnEvent[], object]>([
     'a call that is made again starts over',
     [call, think('a'), text('One.'), call, think('b'), text('pin 1'), retry(true), call, text('pin 13')],
     { content: 'One.\n\npin 13', thinking: 'a' },
+  ],
+  [
+    'what it had said stays when nothing more comes',
+    [call, text('One.'), call, text('pin 1'), retry(true), call, retry(true), call, failed],
+    { content: 'One.\n\npin 1' },
   ],
   [
     'a text that was cut off goes on in mid-word',

@@ -22,6 +22,8 @@ export interface Reply extends DisplayMessage {
   isContinued?: boolean
   /** Where the answer stood that was last set aside. */
   draftStart?: number
+  /** What a call had said that was then made again, and where the reply stood before. */
+  lost?: { text: string; content: number; steps: number }
 }
 
 const MAX_DIFF_CHARS = 20_000
@@ -60,16 +62,22 @@ export function applyTurnEvent(reply: Reply, event: TurnEvent, language: Languag
       return { ...reply, plan: event.plan }
     case 'end': {
       const outcome = event.result?.outcome
-      const whole = outcome === 'answered' || outcome === 'summarized' ? reply : takeDraftBack(reply)
+      const isAnswered = outcome === 'answered' || outcome === 'summarized'
+      const whole = isAnswered ? reply : takeDraftBack(reply)
       const {
         callStart: _call,
         isContinued: _part,
         draftStart: _draft,
+        lost,
         ...message
       } = interruptOpenSteps(whole)
+      const content = finalContentOf(message.content, event.result)
+      // The user keeps what they have read when no later call has said or done anything.
+      const isNewest =
+        lost && content.length <= lost.content && (message.workLog?.length ?? 0) === lost.steps
       return {
         ...message,
-        content: finalContentOf(message.content, event.result),
+        content: isNewest && !isAnswered ? content + lost.text : content,
         durationMs: event.at - (reply.startedAt ?? event.at),
         ...(event.result?.usage && { usage: event.result.usage }),
         ...(outcome === 'summarized' && { isUnfinished: true }),
@@ -104,10 +112,13 @@ function applyStreamEvent(reply: Reply, event: TurnStreamEvent): Reply {
   if (event.reasoning) return { ...reply, thinking: thinking + clean(event.reasoning) }
   if (event.status === 'retrying') {
     if (!event.restart) return { ...reply, isContinued: !isUntouched }
+    const start = callStart?.content ?? 0
+    const text = content.slice(start)
     return {
       ...reply,
+      ...(text && { lost: { text, content: start, steps: reply.workLog?.length ?? 0 } }),
       isContinued: callStart?.isContinued,
-      content: content.slice(0, callStart?.content),
+      content: content.slice(0, start),
       thinking: thinking.slice(0, callStart?.thinking),
     }
   }
