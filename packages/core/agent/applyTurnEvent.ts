@@ -73,8 +73,7 @@ export function applyTurnEvent(reply: Reply, event: TurnEvent, language: Languag
       } = interruptOpenSteps(whole)
       const content = finalContentOf(message.content, event.result)
       // The user keeps what they have read when no later call has said or done anything.
-      const isNewest =
-        lost && content.length <= lost.content && (message.workLog?.length ?? 0) === lost.steps
+      const isNewest = lost && content.length <= lost.content && (message.workLog?.length ?? 0) === lost.steps
       return {
         ...message,
         content: isNewest && !isAnswered ? content + lost.text : content,

@@ -37,6 +37,7 @@ test.each([
     '<li value="1">a</li><li class="md-item-text" value="1">b</li><li style="--level:1">c</li>' +
       '<li class="md-item-text" value="1">d</li>e<br/>  f',
   ],
+  ['lists in a quote', '> a\n> - b', '<blockquote>a</blockquote><blockquote><li>b</li></blockquote>'],
   ['a link', '[a](/docs)', link('/docs')],
   ['a script as a link', '[a](javascript:x)', link('#')],
   ['code inside a link target', '[a](http://x/```c\ny```)', link('#')],
@@ -48,6 +49,14 @@ test('a table aligns its columns, and a heading may follow at once', () => {
   const html = markdownToHtml('|a|b|c|\n|:--|:-:|--:|\n|1|2|3|\n# d')
   expect(html.match(/(?<=<td style="text-align:)\w+/g)).toEqual(['left', 'center', 'right'])
   expect(html).toMatch(/<\/table><\/div><h3>d<\/h3>$/)
+})
+
+test('a table stands in the item that it is indented below, and a bar behind a backslash in its cell', () => {
+  const html = markdownToHtml('- a\n\n  | b |\n  |---|\n  | c \\| d |\n- e')
+  expect(html).toMatch(
+    /^<li>a<\/li><li class="md-item-text"><div class="md-table">.*<\/div><\/li><li>e<\/li>$/,
+  )
+  expect(html).toContain('>c | d</td>')
 })
 
 test('code in a list is not indented', () => {

@@ -5,7 +5,7 @@ import { type CodeRecord, renderCodeBlock } from './renderCodeBlock.ts'
 /** Stands in for a piece of code while the rest is rewritten; the input itself is cleared of NUL. */
 const PLACEHOLDER = /\0(?:BLOCK|WORD)(\d+)\0/g
 /** Tried only from a line's first bar: from every bar, a long line of them would take seconds. */
-const TABLE = /(\|(?<=(?:^|\n)[^|\n]*\|).*)\n(\|[|:\- ]+)(?:\n|$)((?:\|.*(?:\n|$))*)/g
+const TABLE = /(\|(?<=(?:^|\n)[^|\n]*\|).*)\n([ \t]*\|[|:\- ]+)(?:\n|$)((?:[ \t]*\|.*(?:\n|$))*)/g
 const LINE = /^([ \t]*)(?:(?:[-*]|(\d{1,9})\.) (.*)|\S.*)/gm
 /** Models indent what belongs to an item by two to four spaces; a single one is a slip. */
 const LEAST_INDENT = 2
@@ -24,6 +24,7 @@ export function markdownToHtml(text: string, light = false): string {
     )
     .replace(/`([^`\0]+)`/g, (_, code) => setAside({ inline: true, lang: '', code }))
 
+  const renderQuoted = listRenderer()
   return escapeHtml(prose)
     .replace(TABLE, (_, header, separator, rows) => renderTable(header, separator, rows))
     .replace(/^(?:---|\*\*\*|___)[ \t]*$/gm, '<hr/>')
@@ -33,7 +34,7 @@ export function markdownToHtml(text: string, light = false): string {
     .replace(/\*(\S.*?)\*/g, '<em>$1</em>')
     .replace(/~~(.+?)~~/g, '<del>$1</del>')
     .replace(/\[([^[\]\n]+)\]\(([^\s)]{1,2048})\)/g, (_, label, target) => renderLink(label, target))
-    .replace(/^&gt; ?(.*)/gm, '<blockquote>$1</blockquote>')
+    .replace(/^&gt; ?(.*)/gm, (_, line) => `<blockquote>${line.replace(LINE, renderQuoted)}</blockquote>`)
     .replace(LINE, listRenderer())
     .replace(/\n+/g, '<br/>')
     .replace(BREAK_AFTER_BLOCK, '$1')
@@ -83,9 +84,10 @@ function renderTable(header: string, separator: string, rows: string): string {
   return `<div class="md-table"><table>${renderRow(header, 'th')}${body.join('')}</table></div>\n`
 }
 
+/** A bar behind a backslash is part of its cell. */
 const cellsOf = (line: string): string[] =>
   line
     .trim()
-    .replace(/^\||\|$/g, '')
-    .split('|')
-    .map((cell) => cell.trim())
+    .replace(/^\||(?<!\\)\|$/g, '')
+    .split(/(?<!\\)\|/)
+    .map((cell) => cell.trim().replaceAll('\\|', '|'))
