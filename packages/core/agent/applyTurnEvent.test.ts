@@ -44,6 +44,7 @@ const pending: TurnEvent = {
   decisionId: 'd',
 }
 const end = { kind: 'end', at: 3500 } as const
+const STOPPED = { outcome: 'stopped', content: 'Cancelled.' } as const
 const failed: TurnEvent = { ...end, result: { outcome: 'failed', content: 'No connection' } }
 
 test.each<[string, TurnEvent[], object]>([
@@ -61,6 +62,11 @@ test.each<[string, TurnEvent[], object]>([
     'what it had said stays when nothing more comes',
     [call, text('One.'), call, text('pin 1'), retry(true), call, retry(true), call, failed],
     { content: 'One.\n\npin 1' },
+  ],
+  [
+    'nor does a Stop take it away',
+    [call, text('pin 1'), retry(true), closing('Stopped.'), { ...end, result: STOPPED }],
+    { content: 'pin 1\n\nStopped.' },
   ],
   [
     'a text that was cut off goes on in mid-word',
@@ -104,11 +110,7 @@ test.each<[string, TurnEvent[], object]>([
     [text('Half'), closing('No key.'), { ...end, result: { outcome: 'failed', content: 'No key.' } }],
     { content: 'Half' },
   ],
-  [
-    'a Stop is told once',
-    [closing('Stopped.'), { ...end, result: { outcome: 'stopped', content: 'Cancelled.' } }],
-    { content: 'Stopped.' },
-  ],
+  ['a Stop is told once', [closing('Stopped.'), { ...end, result: STOPPED }], { content: 'Stopped.' }],
   [
     'a turn that ran out of steps is marked',
     [{ ...end, result: { outcome: 'summarized', content: 'So far.' } }],

@@ -72,11 +72,9 @@ export function applyTurnEvent(reply: Reply, event: TurnEvent, language: Languag
         ...message
       } = interruptOpenSteps(whole)
       const content = finalContentOf(message.content, event.result)
-      // The user keeps what they have read when no later call has said or done anything.
-      const isNewest = lost && content.length <= lost.content && (message.workLog?.length ?? 0) === lost.steps
       return {
         ...message,
-        content: isNewest && !isAnswered ? content + lost.text : content,
+        content: isAnswered ? content : withLostText(content, lost, message.workLog),
         durationMs: event.at - (reply.startedAt ?? event.at),
         ...(event.result?.usage && { usage: event.result.usage }),
         ...(outcome === 'summarized' && { isUnfinished: true }),
@@ -127,7 +125,7 @@ function applyStreamEvent(reply: Reply, event: TurnStreamEvent): Reply {
   if (event.status || event.toolCall || text === '') return reply
   if (event.done) return { ...reply, content: mergeFinalContent(content, text) }
   const beginsParagraph = content !== '' && isUntouched && !callStart.isContinued
-  return { ...reply, content: content + (beginsParagraph ? '\n\n' : '') + text }
+  return { ...reply, lost: undefined, content: content + (beginsParagraph ? '\n\n' : '') + text }
 }
 
 /** An answer that was sent back stands among the steps: the reply is the one that follows. */
@@ -148,6 +146,13 @@ function takeDraftBack(reply: Reply): Reply {
   if (draftStart === undefined || draft?.type !== 'text') return reply
   const texts = [content.slice(0, draftStart), draft.text, content.slice(draftStart).trimStart()]
   return { ...reply, content: texts.filter(Boolean).join('\n\n'), workLog: workLog.toSpliced(index, 1) }
+}
+
+/** The user keeps what they have read when no later call has said or done anything. What follows it tells of the end. */
+function withLostText(content: string, lost: Reply['lost'], workLog: WorkLogEntry[] = []): string {
+  if (!lost || workLog.length !== lost.steps) return content
+  const end = content.slice(lost.content).trimStart()
+  return content.slice(0, lost.content) + lost.text + (end && `\n\n${end}`)
 }
 
 /** A failure stands on its card; in the reply the model would later read it as its own words. */
