@@ -58,8 +58,8 @@ export const chatTexts = {
   ],
   'ai.model.signInFirst': ['请先登录账号，你写的内容会保留', 'Sign in first. What you have written stays.'],
   'ai.model.notLoaded': [
-    '账号的模型列表还没有取到。请稍后再发送，你写的内容会保留。',
-    'Your account’s models have not arrived yet. Send again in a moment: what you have written stays.',
+    '还没有取到账号的模型。请稍后再发送，或添加自有 Key 的模型；你写的内容会保留。',
+    'No models have come from your account. Send again in a moment, or add one of your own: what you have written stays.',
   ],
   'ai.model.account': ['账号', 'Account'],
 

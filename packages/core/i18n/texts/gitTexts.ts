@@ -158,8 +158,8 @@ export const gitTexts = {
     'Sign in first, or choose a model with a key of your own.',
   ],
   'git.model.notLoaded': [
-    '账号的模型列表还没有取到，请稍后再试。',
-    'Your account’s models have not arrived yet. Try again in a moment.',
+    '还没有取到账号的模型。请稍后再试，或改选自带 Key 的模型。',
+    'No models have come from your account. Try again in a moment, or choose one with a key of your own.',
   ],
   'git.model.pushFailed': [
     '把自定义模型配置推给主进程失败：{msg}',
