@@ -16,7 +16,7 @@ test.each([
     '***a*** **b** *c* ~~d~~',
     '<strong><em>a</em></strong> <strong>b</strong> <em>c</em> <del>d</del>',
   ],
-  ['a product is no emphasis', '2 * 3 * 4', '2 * 3 * 4'],
+  ['products and pointers are no emphasis', '2 * 3 * 4, int *p, *q', '2 * 3 * 4, int *p, *q'],
   ['code is not formatted', '`**a** $& <b>`', '<code>**a** $&amp; &lt;b&gt;</code>'],
   ['paragraphs', 'a\r\n\r\nb\n\n\n\nc', 'a<br/>b<br/>c'],
   [
@@ -38,6 +38,11 @@ test.each([
       '<li class="md-item-text" value="1">d</li>e<br/>  f',
   ],
   ['lists in a quote', '> a\n> - b', '<blockquote>a</blockquote><blockquote><li>b</li></blockquote>'],
+  [
+    'a quote in a list',
+    '- a\n  > b\n- c',
+    '<li>a</li><li class="md-item-text"><blockquote>b</blockquote></li><li>c</li>',
+  ],
   ['a link', '[a](/docs)', link('/docs')],
   ['a script as a link', '[a](javascript:x)', link('#')],
   ['code inside a link target', '[a](http://x/```c\ny```)', link('#')],

@@ -31,10 +31,13 @@ export function markdownToHtml(text: string, light = false): string {
     .replace(/^(#{1,4}) (.*)/gm, (_, marks, title) => `<h${marks.length + 2}>${title}</h${marks.length + 2}>`)
     .replace(/\*\*\*(\S.*?)\*\*\*/g, '<strong><em>$1</em></strong>')
     .replace(/\*\*(\S.*?)\*\*/g, '<strong>$1</strong>')
-    .replace(/\*(\S.*?)\*/g, '<em>$1</em>')
+    .replace(/\*(\S.*?)(?<!\s)\*/g, '<em>$1</em>')
     .replace(/~~(.+?)~~/g, '<del>$1</del>')
     .replace(/\[([^[\]\n]+)\]\(([^\s)]{1,2048})\)/g, (_, label, target) => renderLink(label, target))
-    .replace(/^&gt; ?(.*)/gm, (_, line) => `<blockquote>${line.replace(LINE, renderQuoted)}</blockquote>`)
+    .replace(
+      /^([ \t]*)&gt; ?(.*)/gm,
+      (_, space, line) => `${space}<blockquote>${line.replace(LINE, renderQuoted)}</blockquote>`,
+    )
     .replace(LINE, listRenderer())
     .replace(/\n+/g, '<br/>')
     .replace(BREAK_AFTER_BLOCK, '$1')
