@@ -9,6 +9,11 @@ const MAX_READ_BYTES = 64 * 1024 * 1024
 
 export const statOf = (path: string): Stats | undefined =>
   orNothing(() => statSync(path, { throwIfNoEntry: false }))
+/** Another one tells that the file has been written since; nothing where there is none. */
+export function stampOf(path: string): string | undefined {
+  const stat = statOf(path)
+  return stat && `${stat.mtimeMs}:${stat.size}`
+}
 export const isFolder = (path: string): boolean => statOf(path)?.isDirectory() ?? false
 export const isFile = (path: string): boolean => statOf(path)?.isFile() ?? false
 

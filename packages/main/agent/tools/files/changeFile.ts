@@ -14,6 +14,7 @@ import { say } from '../../../base/say.ts'
 import type { ToolRun } from '../../../base/tools/ToolRun.ts'
 import { rememberEncoding } from '../../../workspace/project/encoding.ts'
 import { writeFile } from '../../../workspace/project/fileContent.ts'
+import { isOutdated, noteKnown } from './knownTexts.ts'
 
 const TOOL_DETAIL_CAP = 100 * 1024
 const BYTE_ORDER_MARK = '\uFEFF'
@@ -47,7 +48,10 @@ export function keepingMark({ snapshot }: PriorFile, text: string): string {
 export function changeFile(prior: PriorFile, text: string, run: ToolRun, event: AgentEventTarget): void {
   const { path, snapshot: before } = prior
   run.signal.throwIfAborted()
+  const wasOutdated = isOutdated(path, run)
   writeFile(path, keepingMark(prior, text))
+  // An edit that found its place has not shown the model what else is new.
+  if (!wasOutdated) noteKnown(path, run)
 
   const onDisk = { before, after: safeReadFile(path) }
   const isLegacyText = prior.text !== undefined && typeof onDisk.after !== 'string'

@@ -14,6 +14,7 @@ import { schema } from '../../../base/tools/schema.ts'
 import { invalidArgsError, requiredArg } from '../../../base/tools/toolArgs.ts'
 import type { ToolArgs } from '../../../base/tools/toolContext.ts'
 import { changeFile, readPriorFile } from './changeFile.ts'
+import { refuseOutdated } from './knownTexts.ts'
 import { notesOnFile } from './notesOnFile.ts'
 import { suggestPath } from './suggestPath.ts'
 
@@ -51,6 +52,7 @@ export const editFileTool: AgentTool = {
     const prior = readPriorFile(path)
     if (prior.text === undefined) return toolError(`Not a text file: ${path}`)
     const edits = listOf(args.edits)
+    if (edits.length === 0) refuseOutdated(path, run)
     const edited = edits.length > 0 ? replaceTexts(prior.text, edits) : replaceLines(prior.text, args)
     if (typeof edited !== 'string') return edited
     changeFile(prior, edited, run, event)

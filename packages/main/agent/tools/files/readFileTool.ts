@@ -16,6 +16,7 @@ import { trimmedArg } from '../../../base/tools/toolArgs.ts'
 import type { ToolArgs } from '../../../base/tools/toolContext.ts'
 import { readFile } from '../../../workspace/project/fileContent.ts'
 import { instructionsFor } from './instructionsFor.ts'
+import { noteKnown } from './knownTexts.ts'
 import { suggestPath } from './suggestPath.ts'
 
 const MAX_CHARS = 24_000
@@ -70,6 +71,7 @@ async function read(args: ToolArgs, run: ToolRun): Promise<ToolCallResult> {
   }
 
   const text = (isSavedOutput ? readCutOutput(path) : undefined) ?? (await readFile(path))
+  noteKnown(path, run)
   const lines = text.split('\n')
   if (offset > lines.length)
     return answer(say('readFile.beyondEnd', { offset, path: written, count: lines.length }), 0)

@@ -9,6 +9,7 @@ import { schema } from '../../../base/tools/schema.ts'
 import { requiredArg, trimmedArg } from '../../../base/tools/toolArgs.ts'
 import { addFile } from '../../../workspace/project/fileOperations.ts'
 import { announceFile, changeFile, readPriorFile } from './changeFile.ts'
+import { noteKnown, refuseOutdated } from './knownTexts.ts'
 import { notesOnFile } from './notesOnFile.ts'
 
 export const writeFileTool: AgentTool = {
@@ -25,6 +26,7 @@ export const writeFileTool: AgentTool = {
   run(args, run, event) {
     const written = requiredArg('write_file', args, 'file_path', say('writeFile.whichFile'))
     const prior = readPriorFile(run.resolvePath(written))
+    refuseOutdated(prior.path, run)
     const content = contentArg(args.content)
     const fitted = withLineEndsOf(prior.text ?? '', content)
     // When nothing else differs, other line ends are what was meant.
@@ -54,6 +56,7 @@ export const addFileTool: AgentTool = {
     const path = addFile(project, trimmedArg(args.file_path), contentArg(args.content))
     const after = safeReadFile(path)
     run.tracker.track({ kind: 'file', path, before: null, after })
+    noteKnown(path, run)
     announceFile({ path, content: Buffer.from(after ?? '').toString() }, run)
     return `File created: ${path}${notesOnFile(path, run)}`
   },
