@@ -43,6 +43,11 @@ test('when an entry is deleted from the keyboard, its neighbour takes the focus'
   await expect.poll(() => focused.getAttribute('aria-label')).toBe(t('hooks.event'))
   await buttonOf(settings, 'hooks.delete').press('Enter')
   await expect.poll(() => focused.innerText()).toBe(t('hooks.add'))
+
+  await page.keyboard.press('Escape')
+  await showSettings(page, 'hooks')
+  await buttonOf(settings, 'hooks.discard').click()
+  await expect.poll(() => buttonOf(settings, 'hooks.delete').count()).toBe(2)
 })
 
 test('a refused proxy is named and can be mended; the Arduino CLI then gets it', async () => {
@@ -111,7 +116,17 @@ test('a skill that is half written outlasts Escape; its page also names a file t
   await page.keyboard.press('Escape')
   await openForm()
   await form.getByRole('button').click()
-  await page.getByRole('switch', { name: 'My name' }).waitFor()
+
+  const edit = buttonOf(page, 'skills.edit')
+  await edit.click()
+  await form.getByLabel(t('skills.prompt')).fill('An hour of work')
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('ControlOrMeta+,')
+  await page.getByRole('tab', { name: t('settings.section.skills') }).click()
+  await page.getByRole('switch', { name: 'My name' }).click()
+  await page.locator('[aria-checked=false]', { hasNot: form }).waitFor()
+  await edit.click()
+  expect(await form.getByLabel(t('skills.prompt')).inputValue()).toBe('An hour of work')
 
   const broken = join(home.dataFolder, 'skills', 'broken')
   mkdirSync(broken)

@@ -81,6 +81,7 @@ export const agentSettingsTexts = {
   'hooks.failMode.block': ['阻断 (block)', 'Block'],
   'hooks.add': ['+ 新增钩子', '+ Add hook'],
   'hooks.save': ['保存配置', 'Save hooks'],
+  'hooks.discard': ['放弃更改', 'Discard changes'],
   'hooks.saved': ['钩子配置已保存', 'Hooks saved'],
   'hooks.saveFailed': ['钩子配置保存失败：{error}', 'The hooks were not saved: {error}'],
   'hooks.unknownError': ['未知错误', 'unknown error'],

@@ -60,6 +60,11 @@ export function HooksPage() {
         <Button variant="primary" disabled={!rows} onClick={() => rows && save(rows)}>
           {t('hooks.save')}
         </Button>
+        {edited && (
+          <Button variant="ghost" onClick={dropEdits}>
+            {t('hooks.discard')}
+          </Button>
+        )}
       </div>
     </div>
   )

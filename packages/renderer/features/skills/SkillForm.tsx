@@ -18,7 +18,8 @@ interface SkillFormProps {
 
 export function SkillForm({ edited, takesFocus, onDone }: SkillFormProps) {
   const t = useText()
-  const key = `skill ${edited ? JSON.stringify(edited) : ''}`
+  // Of a skill that has changed since, what was written is out of date. Switching one off changes none of this.
+  const key = `skill ${edited ? JSON.stringify({ ...edited, enabled: undefined }) : ''}`
   const [fields, setFields, dropFields] = useKeptState<SkillFields>(key, edited ?? EMPTY)
   const [error, setError] = useState<string>()
 
