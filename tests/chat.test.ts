@@ -64,6 +64,11 @@ test('a change is shown step by step, can be undone and redone, and outlives a k
     .poll(() => page.evaluate(async () => (await roreruzOZI.ai.loadSessions())[0]?.messageCount), SOON)
     .toBe(2)
   program.process.kill('SIGKILL')
+  await program.ended
+  await chatButton(page, 'ai.chrome.history').click()
+  await page.getByText(tApp('app.viewNotLoaded')).waitFor()
+  await page.locator('.view-line', { hasText: '13' }).waitFor()
+
   const again = await testApp({ home })
   await chatButton(again.page, 'ai.chrome.history').click()
   await chatOf(again.page)

@@ -6,6 +6,10 @@ export const workbenchTexts = {
   'app.subtitle': ['打开或新建项目开始编程', 'Open or create a project to start coding'],
   'app.retry': ['重试', 'Retry'],
   'app.crashed': ['界面出现异常', 'Something went wrong in the window'],
+  'app.viewNotLoaded': [
+    '这部分界面未能加载。请先保存，再重新加载窗口。',
+    'This part of the window could not be loaded. Save your work, then reload the window.',
+  ],
   'app.reload': ['重新加载', 'Reload'],
   'app.reloadUnsaved': [
     '有 {n} 个文件保存失败，重新加载会丢失这些编辑。仍要重新加载吗？',

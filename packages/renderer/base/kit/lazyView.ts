@@ -1,8 +1,11 @@
 import { type ComponentType, createElement, useEffect, useState } from 'react'
+import { t } from '../i18n/text.ts'
+import { showToast } from './showToast.ts'
 
 /**
  * A module's component that is loaded when it is first drawn, and is nothing until then. It shows as soon as it is
- * there, where a `Suspense` would hold it back for 300 ms. A failed load is thrown while drawing.
+ * there, where a `Suspense` would hold it back for 300 ms. A failed load, as without the core process, is only told: the rest
+ * of the window may hold unsaved text. The next time that the component comes on screen it is loaded again.
  */
 export function lazyView<Module, Name extends keyof Module>(load: () => Promise<Module>, name: Name) {
   let View: ComponentType<object> | undefined
@@ -10,19 +13,21 @@ export function lazyView<Module, Name extends keyof Module>(load: () => Promise<
   return function LazyView(
     props: Module[Name] extends (props: infer Props) => unknown ? Props & object : never,
   ) {
-    const [outcome, setOutcome] = useState<{ error?: unknown }>()
+    const [, drawAgain] = useState({})
     const isLoaded = View !== undefined
     useEffect(() => {
       if (isLoaded) return
       load().then(
         (module) => {
           View = module[name] as ComponentType<object>
-          setOutcome({})
+          drawAgain({})
         },
-        (error) => setOutcome({ error }),
+        (error) => {
+          console.error('Could not load a view:', error)
+          showToast(t('app.viewNotLoaded'))
+        },
       )
     }, [isLoaded])
-    if (outcome?.error) throw outcome.error
     return View ? createElement(View, props) : null
   }
 }

@@ -1,6 +1,7 @@
 /** The editor's sheet: the tabs and, below them, the active file as text, picture or preview. */
-import { lazy, type ReactNode, Suspense, useEffect } from 'react'
+import { type ReactNode, useEffect } from 'react'
 import { useText } from '../../base/i18n/text.ts'
+import { lazyView } from '../../base/kit/lazyView.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { CodeEditor, type CodeEditorProps } from './CodeEditor.tsx'
 import { coverStore, type EditorCover } from './coverStore.ts'
@@ -10,7 +11,7 @@ import { activeViewOf, editorStore } from './editorStore.ts'
 import { PicturePreview } from './PicturePreview.tsx'
 import { StaleFileBanner } from './StaleFileBanner.tsx'
 
-const MarkdownFilePreview = lazy(() => import('./MarkdownFilePreview.tsx'))
+const MarkdownFilePreview = lazyView(() => import('./MarkdownFilePreview.tsx'), 'MarkdownFilePreview')
 
 interface EditorAreaProps extends Pick<CodeEditorProps, 'loadEditor'> {
   covers: EditorCover[]
@@ -44,11 +45,7 @@ export function EditorArea({ covers, loadEditor, foot }: EditorAreaProps) {
           </div>
         )}
         {fileId !== null && view === 'picture' && <PicturePreview key={fileId} fileId={fileId} />}
-        {fileId !== null && view === 'markdown' && (
-          <Suspense>
-            <MarkdownFilePreview key={fileId} fileId={fileId} />
-          </Suspense>
-        )}
+        {fileId !== null && view === 'markdown' && <MarkdownFilePreview key={fileId} fileId={fileId} />}
       </div>
       {foot}
     </section>

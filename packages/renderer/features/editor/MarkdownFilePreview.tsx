@@ -3,7 +3,7 @@ import { useText } from '../../base/i18n/text.ts'
 import { MarkdownView } from '../../base/markdown/MarkdownView.tsx'
 import { editorStore } from './editorStore.ts'
 
-export default function MarkdownFilePreview({ fileId }: { fileId: string }) {
+export function MarkdownFilePreview({ fileId }: { fileId: string }) {
   const t = useText()
   const content = editorStore((state) => state.openFiles.find((tab) => tab.id === fileId)?.content)
   if (content === undefined) return null
