@@ -17,14 +17,22 @@ import { PartPalette } from './PartPalette.tsx'
 import { ZOOM_STEP } from './viewTransform.ts'
 import { Workspace } from './Workspace.ts'
 
-/** `onClose` is called only when every edit is on disk. */
-export function CircuitEditor({ projectPath, onClose }: { projectPath: string; onClose(): void }) {
+interface CircuitEditorProps {
+  projectPath: string
+  /** Called only when every edit is on disk. */
+  onClose(): void
+  /** The way out of a place that takes no edits. */
+  onSaveAs(): void
+}
+
+export function CircuitEditor({ projectPath, onClose, onSaveAs }: CircuitEditorProps) {
   const t = useText()
   const [workspace] = useState(() => new Workspace(projectPath))
   const file = workspace.document
   const loads = file.store((state) => state.loads)
   const error = file.store((state) => state.error)
   const hasConflict = file.store((state) => state.hasConflict)
+  const isUnsaved = file.store(({ doc, savedDoc }) => doc !== savedDoc)
   const frame = useRef<HTMLDivElement>(null)
 
   const close = () => void file.requestClose().then((isSaved) => isSaved && onClose())
@@ -52,6 +60,11 @@ export function CircuitEditor({ projectPath, onClose }: { projectPath: string; o
       </Button>
     </>
   )
+  const saveAs = (
+    <Button size="sm" onClick={onSaveAs}>
+      {t('menu.saveAs')}
+    </Button>
+  )
   return createPortal(
     <div
       ref={frame}
@@ -67,7 +80,11 @@ export function CircuitEditor({ projectPath, onClose }: { projectPath: string; o
           {t('circuit.conflict')}
         </WrapBanner>
       )}
-      {error && <WrapBanner tone="error">{error}</WrapBanner>}
+      {error && (
+        <WrapBanner tone="error" actions={isUnsaved && !hasConflict && saveAs}>
+          {error}
+        </WrapBanner>
+      )}
       <div className="circuit-editor__body">
         <div className="panel circuit-editor__canvas" tabIndex={-1} data-autofocus>
           {loads > 0 ? (

@@ -1,7 +1,8 @@
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { toastStore } from '../../base/kit/showToast.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
+import { drafts } from '../editor/drafts.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { baseName } from '../editor/paths.ts'
 import { saveProjectAs } from './saveProjectAs.ts'
@@ -61,15 +62,26 @@ test.each([
     return projectOf('/x/New', ...copied)
   })
   const inCopy = () => Object.keys(disk).flatMap((path) => path.split('/x/New/')[1] ?? [])
-  fakeCore.answer('project:listFiles', () => projectOf('/x/New', ...inCopy()))
+  fakeCore.answer('project:listFiles', () => projectOf('/x/New', ...inCopy().sort()))
   await openProject(projectOf('/w/Old', 'Old.ino', 'b.h', 'c.h'))
   openFile('/w/Old/b.h', 'b')
   updateFileContent('/w/Old/Old.ino', 'an hour of work')
+  const file = { id: 'circuit', filePath: '/w/Old/diagram.json', fileName: 'diagram.json', isStale: false }
+  const circuit = {
+    save: async () => {},
+    unsaved: () => ({ ...file, content: 'wires', giveUp: () => drafts.delete(circuit) }),
+  }
+  drafts.add(circuit)
+  // Its editor goes with the project that it shows.
+  onTestFinished(
+    editorStore.subscribe(({ project }) => project?.path !== '/w/Old' && circuit.unsaved().giveUp()),
+  )
 
   await saveProjectAs()
   expect(disk).toMatchObject({
     '/x/New/New.ino': 'an hour of work',
     '/x/New/b.h': 'b',
+    '/x/New/diagram.json': 'wires',
     '/w/Old/Old.ino': 'a',
   })
   expect(editorStore.getState()).toMatchObject({

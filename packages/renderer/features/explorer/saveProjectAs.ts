@@ -46,9 +46,11 @@ export async function saveProjectAs(): Promise<void> {
 
 /** The open files go on in the copy, with what was typed while it was made. */
 async function takeEdits(from: ProjectInfo, to: ProjectInfo): Promise<void> {
+  // Such as a circuit's, whose editor leaves the screen with the old project.
+  const edited = unsavedDrafts()
   moveTabs(from, to)
   await enterProject(to)
-  for (const { filePath, content, giveUp } of unsavedDrafts()) {
+  for (const { filePath, content, giveUp } of edited) {
     await roreruzOZI.project.save(movedPath(filePath, from, to) ?? filePath, content)
     giveUp()
   }

@@ -11,6 +11,7 @@ import { WrapBanner } from '../../base/kit/WrapBanner.tsx'
 import { CircuitEditor } from '../circuitEditor/CircuitEditor.tsx'
 import { editorStore } from '../editor/editorStore.ts'
 import { baseName } from '../editor/paths.ts'
+import { saveProjectAs } from '../explorer/saveProjectAs.ts'
 import { InputControls } from './InputControls.tsx'
 import { RunningCircuit } from './RunningCircuit.tsx'
 import { SerialConsole } from './SerialConsole.tsx'
@@ -54,7 +55,14 @@ export default function SimulationView() {
           <SerialConsole />
         </aside>
       </div>
-      {isEditing && projectPath && <CircuitEditor projectPath={projectPath} onClose={endEditing} />}
+      {isEditing && projectPath && (
+        <CircuitEditor
+          key={projectPath}
+          projectPath={projectPath}
+          onClose={endEditing}
+          onSaveAs={saveProjectAs}
+        />
+      )}
     </div>
   )
 }
