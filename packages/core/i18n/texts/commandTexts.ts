@@ -68,8 +68,8 @@ export const commandTexts = {
   'palette.problems': ['显示问题面板', 'Show problems panel'],
 
   'saveAs.missing': [
-    '原位置已无法读取，只保存了打开的文件。缺少：{names}',
-    'The old place can no longer be read, so only the open files were saved. Missing: {names}',
+    '原位置的部分文件已无法读取，副本中缺少：{names}',
+    'Not everything in the old place can still be read. The copy lacks: {names}',
   ],
   'saveAs.failed': ['另存为失败：{msg}', 'Save As failed: {msg}'],
   'export.arduinoOnly': [
