@@ -9,7 +9,6 @@ import { getExtra, setExtra } from '../base/settings/store.ts'
 import { type AccountApiResult, accountApi } from './accountApi.ts'
 
 const LOGOUT_TIMEOUT_MS = 5000
-const SESSION_ENDED = ['UNAUTHORIZED', 'SESSION_EXPIRED']
 
 type ProfileAnswer = { user: AccountProfile } | AccountFailure
 
@@ -18,6 +17,10 @@ let sessionCheck: Promise<unknown> | undefined
 
 /** Empty when nobody is signed in, or no service is set. */
 export const getAccountToken = (): string => (accountBase() ? getExtra('accountToken') : '')
+
+/** Reads the code of a refusal. Whoever stands behind the service may refuse with the same status. */
+export const isAboutSession = (code: unknown): boolean =>
+  code === 'UNAUTHORIZED' || code === 'SESSION_EXPIRED'
 
 export const failureOf = ({ error, code }: AccountFailure): AccountFailure => ({
   error,
@@ -63,7 +66,7 @@ async function fetchProfile(): Promise<ProfileAnswer> {
     if (isCurrent) setExtra('accountUser', user)
     return { user }
   }
-  if (!isCurrent || !SESSION_ENDED.includes(answer.code ?? '')) return failureOf(answer)
+  if (!isCurrent || !isAboutSession(answer.code)) return failureOf(answer)
   store('', undefined)
   sendToPage('config:changed', { key: 'accountToken' })
   return signedOut()

@@ -12,7 +12,7 @@ import type { ThinkingLevel } from '@larkspan/core/types/provider.ts'
 import { accountBase } from '../base/accountBase.ts'
 import { say } from '../base/say.ts'
 import { httpStatusMessage } from './accountApi.ts'
-import { getAccountToken, refreshProfile } from './accountSession.ts'
+import { getAccountToken, isAboutSession, refreshProfile } from './accountSession.ts'
 
 export interface AccountChat {
   providerName: string
@@ -51,12 +51,15 @@ async function send(chat: AccountChat, signal: AbortSignal): Promise<Response> {
   })
   if (response.ok) return response
 
-  const { error, remaining } = fieldsOf(parseJson(await readErrorPage(response)))
+  const { error, remaining, code } = fieldsOf(parseJson(await readErrorPage(response)))
   // With this status the engine neither repeats the call nor tries it without tools.
   if (remaining === 0) throw annotateError(say('account.noCredits'), 403)
   const { status } = response
   if (status === 401) void refreshProfile()
-  throw annotateError(firstText(error, httpStatusMessage(status)), status, parseRetryAfter(response))
+  const reason = isAboutSession(code)
+    ? say('account.signInFirst')
+    : firstText(error, httpStatusMessage(status))
+  throw annotateError(reason, status, parseRetryAfter(response))
 }
 
 /** OpenAI's chunks, among which the service puts frames with the credits that the call has cost so far. */

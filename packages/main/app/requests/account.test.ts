@@ -55,7 +55,7 @@ test.each<[what: string, ask: () => unknown]>([
     signIn()
     expect(await ask('auth:getProfile')).toMatchObject({ user: { email } })
     users.endSession(getAccountToken())
-    await refused()
+    expect(await refused()).not.toMatchObject({ error: expect.stringContaining('Please sign in') })
     await vi.waitUntil(() => sent('config:changed').length > 0)
     expect([sent('config:changed'), getAccountToken()]).toEqual([[{ key: 'accountToken' }], ''])
   },
