@@ -4,7 +4,7 @@ const MAX_ERROR_PAGE_CHARS = 64 * 1024
 const MAX_ERROR_PAGE_MS = 10_000
 
 /** `JSON.stringify` writes a surrogate as an escape only when it stands alone. */
-const LONE_SURROGATE = /\\ud[89a-f]/
+const LONE_SURROGATE = '\\ud'
 
 /** Only `signal` limits the time. `fetch` and the dispatcher are looked up now, because a proxy replaces them. */
 export async function postJson(
@@ -46,6 +46,6 @@ export async function readErrorPage({ body }: Response): Promise<string> {
 /** Half an emoji in one old message would have every later request refused. */
 function toWellFormedJson(body: object): string {
   const json = JSON.stringify(body)
-  if (!LONE_SURROGATE.test(json)) return json
+  if (!json.includes(LONE_SURROGATE)) return json
   return JSON.stringify(body, (_key, value) => (typeof value === 'string' ? value.toWellFormed() : value))
 }
