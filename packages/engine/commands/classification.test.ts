@@ -257,5 +257,6 @@ test.each([
   ['git  push origin main', 'git push'],
   ['npm run dev -- --port 3000', 'npm run dev'],
   ['constructor x', 'constructor'],
+  ["A='b c' git -C app add . 2>&1", 'A=b c git -C app add'],
   ['git push & type secrets.txt', 'git push & type secrets.txt'],
 ])('the prefix of %j is %j', (command, prefix) => expect(getTerminalPrefix(command)).toBe(prefix))

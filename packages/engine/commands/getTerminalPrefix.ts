@@ -1,13 +1,21 @@
 /** The name under which the user allows or refuses a whole family of shell commands. */
+import { withoutStreamJoins } from './commandWrites.ts'
 import { isCompoundCommand } from './isCompoundCommand.ts'
+import { readCommands } from './readCommands.ts'
+import { scanCommandLine } from './scanCommandLine.ts'
 
 /** How many words name the action of these programs. */
 const ARITY = new Map(Object.entries({ git: 2, npm: 3, pnpm: 3, yarn: 3, docker: 2, npx: 2 }))
 
-/** `git push` for `git push origin main`. A chain is its own prefix: it is only ever allowed exactly as it is. */
+/**
+ * `git push` for `git push origin main`. What stands before the program or its action belongs to it, since that decides
+ * what runs: `timeout 9 make`, `git -C app add`. A chain is its own prefix: it is only ever allowed exactly as it is.
+ */
 export function getTerminalPrefix(command: string): string {
-  const trimmed = command.trim()
-  if (isCompoundCommand(trimmed)) return trimmed
-  const words = trimmed.split(/\s+/)
-  return words.slice(0, ARITY.get(words[0]!) ?? 1).join(' ')
+  const single = withoutStreamJoins(command).trim()
+  if (isCompoundCommand(single)) return command.trim()
+  const words = scanCommandLine(single).flatMap((token) => (token.kind === 'word' ? [token.text] : []))
+  const started = readCommands(single).at(-1)?.words ?? []
+  const rest = started.length - (ARITY.get(started[0]!) ?? 1)
+  return words.slice(0, rest > 0 ? -rest : undefined).join(' ') || single
 }
