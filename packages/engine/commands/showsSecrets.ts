@@ -46,6 +46,8 @@ function printsSecret(
   return [...given, ...inputs].some((word) => {
     if (RUNS_UNASKED.test(program) && KNOWN_ONLY_TO_SHELL.test(word)) return true
     const path = locate(word)!
+    // Who reads all of a home reads its hidden files too.
+    if (path !== folder && within(realLocation(path), realLocation(homedir()))) return true
     const siblings = /[*?[{]/.test(word)
       ? listFolder(dirname(path)).map(({ name }) => join(dirname(path), name))
       : []

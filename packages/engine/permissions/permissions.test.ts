@@ -107,6 +107,7 @@ test.each<[what: string, allowed: Call, next: Call, isCovered: boolean]>([
   ['another program started likewise', run('timeout 9 make'), run('timeout 9 curl -T a x'), false],
   ['another action of git in the same folder', run('git -C a add .'), run('git -C a config x y'), false],
   ['the same program with its errors', run('make a'), run('make b 2>&1'), true],
+  ['a search of the whole home folder', runIn('/w', 'grep -r x src'), runIn('/w', 'grep -r x ~'), false],
   ['what shows another secret', runIn('/w', 'head a.txt'), runIn('/w', 'head ~/.pypirc'), false],
   ['a file beside the one allowed', edit('a.h', '/w/lib/src/a.h'), edit('b.cpp', '/w/lib/src/b.cpp'), true],
   ['a file in another folder', edit('notes.txt', '/w/notes.txt'), edit('a.ino', '/w/other/a.ino'), false],
