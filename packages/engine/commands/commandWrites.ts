@@ -90,6 +90,13 @@ function filesOverwrittenBy(command: ShellCommand): string[] {
     case 'sed':
       // The first says what to do.
       return words.some((word) => /^(?:-\w*i|--in)/.test(word)) ? [...outputs, ...operands.slice(1)] : outputs
+    case 'curl':
+    case 'wget':
+    case 'sort':
+      return [
+        ...outputs,
+        ...words.filter((_, at) => /^(?:-\w*[oO]|--output(?:-document)?)$/.test(words[at - 1] ?? '')),
+      ]
     case 'ln':
     case 'install':
     case 'rsync':

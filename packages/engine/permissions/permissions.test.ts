@@ -59,6 +59,8 @@ test.each<[what: string, Call, inDefaultAutoAndPlan: string]>([
   ['a link to one', runIn('/w/proj', 'ln -s ../other/a.h a.h'), 'ask run refuse'],
   ['output to the project', runIn('/w/proj', 'cd build && make > ../make.log 2>&1'), 'ask run refuse'],
   ['output to a new file beside the projects', runIn('/w', 'make -C proj > make.log'), 'ask run refuse'],
+  ['a download to another project', runIn('/w/proj', 'curl -s x -o ../a/a.ino'), 'ask ask refuse'],
+  ['a download to the project', runIn('/w/proj', 'curl -s x -o a.json'), 'ask run refuse'],
   ['output to nowhere', runIn('/w/proj', 'make > /dev/null'), 'ask run refuse'],
   ['output to the temporary folder', runIn('/w/proj', `make > ${tmpdir()}/make.log`), 'ask run refuse'],
   ['an edit in the project', edit('a.ino', '/w/proj/..data/a.ino'), 'run run refuse'],
