@@ -2,6 +2,7 @@ import { existsSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node
 import { dirname, join } from 'node:path'
 import type { AgentStartRequest } from '@larkspan/core/channels/agents.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
+import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import type { AgentRunState } from '@larkspan/core/unattended/agentRun.ts'
 import type { Reply, Script } from '@larkspan/model-server/script.ts'
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
@@ -91,6 +92,17 @@ test('a conversation that moves over goes on naming its files by the project, an
     ['pins.h', 'led.h'],
     ['Blink/pins.h', 'Blink/led.h'],
   ])
+})
+
+test('a conversation that moves over goes on with its task list', async () => {
+  const mark = { name: 'todo_write', args: { todos: [{ id: 's1', status: 'completed' }] } }
+  const { start, requests } = await setUp([{ calls: [mark] }])
+  const steps = ['Wire it', 'Flash it'].map((title, index) => ({ id: `s${index + 1}`, title }))
+  const reply = { id: '2', role: 'assistant', content: '', plan: { plan: '', steps } } as DisplayMessage
+  const goOn: DisplayMessage = { id: '3', role: 'user', content: 'Go on' }
+  await until(await start({ messages: [goOn], displayMessages: [reply, goOn] }), 'done')
+  const answer = requests.at(-1)?.body.messages.find(({ role }) => role === 'tool')
+  expect(answer?.content).toContain('- [x] s1 Wire it\n- [ ] s2 Flash it')
 })
 
 test.each(['a repository', 'a plain folder'])(

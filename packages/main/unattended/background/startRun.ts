@@ -6,6 +6,7 @@ import { errorText } from '@larkspan/core/result.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
 import type { AgentRunRecord } from '@larkspan/core/unattended/agentRun.ts'
+import { planStore } from '@larkspan/engine/plans/planStore.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
 import { getAccountToken } from '../../account/accountSession.ts'
 import { hostedModel, ownKeyModel } from '../../agent/models/TurnModel.ts'
@@ -49,6 +50,9 @@ export function startRun(request: AgentStartRequest): { runId: string; sessionId
     request.displayMessages,
   )
   runtime.history = seed
+  // In the conversation the model finds the ids of its steps, and goes on marking those.
+  const reply = request.displayMessages?.findLast(({ role }) => role === 'assistant')
+  planStore.restorePlan(record.sessionId, reply?.plan)
   agentRuntimes.set(record.sessionId, runtime)
   beginTurn(runtime, seed.length > 0 ? undefined : prompt)
   return { runId: record.id, sessionId: record.sessionId }
