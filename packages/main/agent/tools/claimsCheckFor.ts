@@ -9,12 +9,16 @@ const COURTESY = /^(?:thanks?|thank you|great|good|ok(?:ay)?|谢谢|好的?)$/i
 /** "What did you do there?", but not "Have the LED blink as you did there". */
 const QUESTIONS = [
   {
-    asks: /^(?:(?:and|so|please|can you|could you) )*(?:which|what|how many|did|have you|has|was|were|list|show|tell|summari[sz]e|recap|explain)\b/i,
+    asks: /^(?:(?:and|so|please|can you|could you) )*(?:which|what|how many|(?:why|where|when|how) (?:did|was|were)|did|have you|has|was|were|list|show|tell|summari[sz]e|recap|explain)\b/i,
     past: /\b(?:did|have|has|was|were) (?:you|we|it|the|that|any\w*|all)\b|\byou(?:'ve| have)? (?:just |already )?(?:did|made|wrote|\w+ed)\b|\byour (?:\w+ )?(?:changes|edits)\b/i,
   },
   {
-    asks: /^[^把再]*(?:什么|哪|几个|多少|吗|有没有|总结|列出|说明|告诉我)[^把再]*$/,
-    past: /刚才|之前|上次|改动|[了过]/,
+    asks: /^(?:is|are)\b/i,
+    past: /^\w+ (?:you|it|they|everything|(?:the|all) (?:\w+ )?\w+) (?:all |already )?(?:done|finished|changed|written|compiled|uploaded|installed|tested)\b/i,
+  },
+  {
+    asks: /^[^把再]*(?:什么|哪|几个|多少|吗|没$|如何|有没有|总结|列出|说明|告诉我)[^把再]*$/,
+    past: /刚才|之前|上次|改动|进度|[了过]/,
   },
 ]
 
