@@ -503,19 +503,22 @@ test('the core process hears which messages have left and come back, and which a
   ])
 })
 
-test('a task moves to the background with its plan, and is not asked for again with the next message', async () => {
+test('a task moves to the background with its plan and what was typed, and is not asked for again', async () => {
   fakeCore.answer('agents:start', () => ({ ok: true, sessionId: 'bg_1' }))
   await send('a')
+  await send('typed')
   fakeCore.send('ai:plan', { decisionId: '1', plan: '1. Solder' })
   await transferToBackground()
   expect(sent('ai:planSkipOpenSteps')).toHaveLength(1)
-  expect(sent('agents:start')).toMatchObject([{ messages: [{}, { content: '1. Solder' }, {}] }])
+  expect(sent('agents:start')).toMatchObject([
+    { prompt: 'a', messages: [{}, { content: '1. Solder' }, { content: 'typed' }, {}] },
+  ])
   await send('b')
   expect(
     sent('ai:agent')
       .at(-1)
       .messages.map(({ role }: ChatMessage) => role),
-  ).toEqual(['user', 'assistant', 'user'])
+  ).toEqual(['user', 'assistant', 'user', 'assistant', 'user'])
 })
 
 test('the title of a chat goes with the request that it was taken from', async () => {
