@@ -50,8 +50,9 @@ function lacksProof(run: Run, answer: string): Objection {
   const nudgesLeft = MAX_VERIFY_NUDGES - turnsTold(run, 'wrapup-verify', 'placeholder-verify').length
   if (nudgesLeft === 0 || !canVerify(run) || ASKS_THE_USER.test(answer.trim())) return undefined
   if (hasUnverifiedChanges(run)) {
-    // It was asked for a verification, or else for this.
-    if (turnsTold(run, 'wrapup-verify').length > 0 && ADMITS_GAPS.test(answer)) return undefined
+    // It was asked for a verification, or else for this; or a verifier could do no more.
+    const wasAsked = turnsTold(run, 'wrapup-verify', 'verify-missing', 'verify-agent').length > 0
+    if (wasAsked && ADMITS_GAPS.test(answer)) return undefined
     const note =
       answerNotes.unverified(namesOfVerifiers(run)) + (nudgesLeft === 1 ? answerNotes.stillUnverified : '')
     return { kind: 'wrapup-verify', note }

@@ -108,6 +108,11 @@ inBothProtocols((play) => {
       [edit(), done, { say: 'Done. Not verified: the comment.' }],
       ['wrapup-verify'],
     ],
+    [
+      'untested changes that were to be verified as soon as their tasks were done',
+      [edit(), complete('a', 'b', 'c'), { say: 'Done. Not verified: no board.' }],
+      ['verify-missing'],
+    ],
     ['a change that is tested when asked', [edit(), done, call('run_test'), done], ['wrapup-verify']],
     [
       'changes in a run that can neither test them nor keep a list',
