@@ -22,7 +22,7 @@ import { deleteSession, loadSession, newChat } from './sessions.ts'
 import { startChat } from './startChat.ts'
 import { changesOnCard } from './turn/changesReview.ts'
 import { compactionStore, confirmCompaction, previewCompaction } from './turn/compaction.ts'
-import { allowToolForSession, skipOpenSteps } from './turn/decisions.ts'
+import { allowToolForSession, decidePlan, skipOpenSteps } from './turn/decisions.ts'
 import { deleteMessage, editAndResend, retryLastMessage } from './turn/messageActions.ts'
 import { applyRewind, openRewind, restoreRewind } from './turn/rewind.ts'
 import { dismissError, sendMessage } from './turn/sendMessage.ts'
@@ -50,7 +50,7 @@ beforeEach(() => {
   )
   for (const channel of ['ai:undoLastTurn', 'ai:redoLastTurn', 'ai:redoRewind'])
     fakeCore.answer(channel, () => NO_FILES)
-  preferences.setState({ customModels: [MODEL], activeModelId: MODEL.id })
+  preferences.setState({ customModels: [MODEL], activeModelId: MODEL.id, agentMode: 'default' })
   fakeCore.answer('config:set', () => ({ ok: true }))
   toastStore.setState({ toasts: [] })
   stopChat = startChat()
@@ -519,6 +519,20 @@ test('a task moves to the background with its plan and what was typed, and is no
       .at(-1)
       .messages.map(({ role }: ChatMessage) => role),
   ).toEqual(['user', 'assistant', 'user', 'assistant', 'user'])
+})
+
+test.each([
+  ['that waits', 'plan', () => {}],
+  ['that is approved', 'write', () => decidePlan('approve')],
+])('the work on a plan %s moves to the background as "%s"', async (_what, mode, decide) => {
+  fakeCore.answer('agents:start', () => ({ ok: true, sessionId: 'bg_1' }))
+  preferences.setState({ agentMode: 'plan' })
+  await send('a')
+  aiStore.setState({ sessionProject: { path: '/w/Lamp', type: 'arduino' } })
+  fakeCore.send('ai:plan', { decisionId: '1', plan: '1. Solder' })
+  decide()
+  await transferToBackground()
+  expect(sent('agents:start')).toMatchObject([{ mode }])
 })
 
 test('the title of a chat goes with the request that it was taken from', async () => {

@@ -53,6 +53,9 @@ export async function transferToBackground(): Promise<void> {
   if (history.length === 0 || isTransferring) return
   if (!model) return showToast(t('ai.transfer.noModel'))
   const projectPath = sessionProject?.path ?? editorStore.getState().project?.path
+  // The mode stays "plan" after an approval. A mere task list has no text.
+  const isApproved = !pendingPlan && chat.some(({ id, plan }) => id === running?.replyId && plan?.planText)
+  const mayWrite = isApproved || preferences.getState().agentMode !== 'plan'
   const goOn = { role: 'user', content: t('ai.transfer.goOn') } as const
   isTransferring = true
   try {
@@ -61,7 +64,7 @@ export async function transferToBackground(): Promise<void> {
       messages: [...history, goOn],
       displayMessages: [...chat, ...typed, { ...goOn, id: newMessageId() }],
       projectPath,
-      mode: projectPath && preferences.getState().agentMode !== 'plan' ? 'write' : 'plan',
+      mode: projectPath && mayWrite ? 'write' : 'plan',
     })
     // The next request would else be taken for the second half of this one, and its work be done twice.
     const done = t('ai.transfer.done')
