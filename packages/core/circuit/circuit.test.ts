@@ -96,7 +96,7 @@ test('both legs of a side of a button reach what one is wired to; wrong wiring i
     'bb：仿真不认识 wokwi-breadboard-mini，经过它的连线可能不通',
     'lcd：SDA/SCL 没有接到 A4/A5，I2C 器件不会响应',
     'SDA 接在 2，Uno/Nano 的 I2C 固定是 A4（Wire 只会用 A4）',
-    'lcd：GND VCC 没有接线，实物没有供电就不会工作',
+    'lcd：GND, VCC 没有接线，实物没有供电就不会工作',
   ])
 })
 
@@ -120,8 +120,8 @@ test('a part without power or with its poles swapped is named, a knob in a circu
   ]
   const servos = ['servo1:PWM uno:9', 'servo2:PWM uno:10', 'servo2:V+ uno:GND', 'servo2:GND uno:5V']
   expect(buildCircuitSpec(wired(...knob, ...servos), 'en').warnings).toEqual([
-    expect.stringMatching(/^servo1: nothing is wired to GND V\+/),
-    expect.stringMatching(/^servo2: GND V\+ is wired to the wrong pole/),
+    expect.stringMatching(/^servo1: nothing is wired to GND, V\+/),
+    expect.stringMatching(/^servo2: GND, V\+ is wired to the wrong pole/),
   ])
 })
 

@@ -102,7 +102,7 @@ function supplyWarnings(parts: CircuitPart[], language?: Language): string[] {
       ['wiring.wrongPole', type === 'wokwi-potentiometer' ? [] : swapped], // either end of a knob may be the high one
     ] as const
     return faults.flatMap(([fault, names]) =>
-      names.length > 0 ? tCircuit(fault, language, { id, pins: names.join(' ') }) : [],
+      names.length > 0 ? tCircuit(fault, language, { id, pins: names.join(', ') }) : [],
     )
   })
 }
