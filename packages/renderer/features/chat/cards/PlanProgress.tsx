@@ -28,7 +28,7 @@ export function PlanProgress() {
       <header>
         <button type="button" aria-expanded={isOpen} onClick={() => setChoice(!isOpen)}>
           <ChevronRight className="chevron" />
-          {t('ai.planProgress.title')}
+          <span>{t('ai.planProgress.title')}</span>
           <Progress sm value={done} max={steps.length} />
           <small>{t('ai.planProgress.count', { done, total: steps.length })}</small>
         </button>
