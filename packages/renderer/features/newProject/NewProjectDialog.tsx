@@ -11,6 +11,7 @@ import { EmptyPanel } from '../../base/kit/EmptyPanel.tsx'
 import { Field } from '../../base/kit/Field.tsx'
 import { Input } from '../../base/kit/Input.tsx'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
+import { PathLabel } from '../../base/kit/PathLabel.tsx'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { jumpTo } from '../editor/openPath.ts'
 import { manifestText } from '../plugins/manifestText.ts'
@@ -111,15 +112,9 @@ function OpenDialog() {
             onFocus={(event) => name === DEFAULT_NAME && event.target.select()}
           />
         </Field>
-        <Field label={t('newProject.location')} htmlFor={`${id}-location`}>
+        <Field label={t('newProject.location')}>
           <div className="new-project__location">
-            <Input
-              id={`${id}-location`}
-              readOnly
-              placeholder={t('newProject.locationHint')}
-              title={location}
-              value={location}
-            />
+            <PathLabel path={location || t('newProject.locationHint')} />
             <Button variant="outline" icon={<FolderOpen />} onClick={browse}>
               {t('newProject.browse')}
             </Button>
