@@ -9,7 +9,7 @@ interface ToolFacts {
   category: ToolCategory
   /** The user is asked in every mode. */
   forceConfirm?: true
-  /** No consent lasts: the next call may bring in or open up something quite different. */
+  /** No consent lasts: the next call may bring in, open up or take away something quite different. */
   isAskedEachTime?: true
   /** Whether a success moves the job on. Looking around again and again does not. */
   isProgress: boolean
@@ -108,7 +108,7 @@ const TOOLS = {
   skill_list: { ...LOOKS, quotes: true },
   skill: { ...LOOKS, quotes: true },
   skill_add: CHANGES,
-  skill_remove: CHANGES,
+  skill_remove: { ...CHANGES, isAskedEachTime: true },
   skill_toggle: CHANGES,
 
   list_plugins: LOOKS,
@@ -123,7 +123,7 @@ const TOOLS = {
   mcp_list_servers: LOOKS,
   mcp_test_server: { ...CHANGES, isProgress: false },
   mcp_add_server: { ...CHANGES, forceConfirm: true, isAskedEachTime: true },
-  mcp_remove_server: CHANGES,
+  mcp_remove_server: { ...CHANGES, isAskedEachTime: true },
   mcp_set_server_enabled: CHANGES,
 
   schedule_list: { ...LOOKS, concurrencySafe: false, unattended: [] },

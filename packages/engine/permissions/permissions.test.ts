@@ -119,6 +119,7 @@ test.each<[what: string, allowed: Call, next: Call, isCovered: boolean]>([
   ['another server', other('mcp_add_server'), other('mcp_add_server'), false],
   ['another mode', other('set_agent_mode'), other('set_agent_mode'), false],
   ['another file to delete', other('delete_file', 'delete'), other('delete_file', 'delete'), false],
+  ['another skill to delete', other('skill_remove'), other('skill_remove'), false],
 ])('a consent for the session covers %s: %s', (_what, allowed, next, isCovered) => {
   const [given, asked] = [allowed, next].map((call) =>
     sessionScopeOf({ args: {}, planApproved: true, denialHits: 0, projectPath: '/w/proj', ...call }),
