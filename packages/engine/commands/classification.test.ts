@@ -249,6 +249,7 @@ test.each<[command: string, writes: boolean, protectedPath?: string]>([
   ['echo a | tee -a /home/me/.bashrc', true, '/home/me/.bashrc'],
 ])('%j writes: %s, to the protected path %s', (command, writes, protectedPath) => {
   expect(hasWriteRedirectOrVerb(command)).toBe(writes)
+  ...['tree --fromfile notes.txt', 'findstr /n/f:names.txt .', String.raw`dir \\evil\share`],
   expect(writesProtectedPathInCommand(command)).toBe(protectedPath)
 })
 

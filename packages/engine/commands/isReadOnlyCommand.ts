@@ -13,6 +13,10 @@ const READONLY_WHOLE_COMMANDS = ['node -v', 'python -v', 'python --version', 'gi
 
 /** `tree -R` writes a page into every folder. */
 const WRITE_CMD_RE = /^(?:echo|type|cat)\b.*>| --output|^tree(?: .*)? -[a-z]*[or]/
+/** With these, a file holds the names: `tree` then prints that file, and `findstr` reads any other. */
+const TAKES_NAMES_FROM_FILE = /^(?:tree .*--from|findstr .*\/\w*f:)/
+/** Windows signs in to whatever computer such a path names. */
+const NETWORK_PATH = /(?:^|[\s=,<])\\\\[^\\\s]+\\/
 /** With these, git starts programs that the folder's own configuration may name. */
 const STARTS_PROGRAMS =
   /^git (?:.*--(?:ext-diff|textconv|submodule|remerge-diff|diff-merges|alternate-refs|(?:no-)?ignore-(?!space|all|blank|cr|matching))|status(?: .*)? -(?:-v|[a-z]*v))/
@@ -51,7 +55,8 @@ export function isReadOnlyCommand(command: string, folder?: string): boolean {
   if (isCompoundCommand(single) || hasWriteRedirect(command) || EVALUATED_BY_SHELL.test(command)) return false
   // The shell removes quotes and escapes before the program sees a word.
   const received = withoutQuotes(normalizeCommand(command).replace(/\\["']/g, '_')).replace(/[\\^]/g, '')
-  if ([WRITE_CMD_RE, STARTS_PROGRAMS].some((sign) => sign.test(received))) return false
+  if ([WRITE_CMD_RE, TAKES_NAMES_FROM_FILE, STARTS_PROGRAMS].some((sign) => sign.test(received))) return false
+  if (NETWORK_PATH.test(withoutQuotes(command).replaceAll('^', ''))) return false
   if (showsSecrets(command, folder)) return false
 
   const normal = normalizeCommand(single)
