@@ -82,7 +82,9 @@ export function writesOutside(command: string, folder: string, projectPath: stri
 const temporaryFolders = () => [tmpdir(), '/tmp', '/var/tmp'].map(canonicalTargetPath)
 
 function filesOverwrittenBy(command: ShellCommand): string[] {
-  const { words, outputs } = command
+  const { words } = command
+  const named = words.flatMap((word) => /^--output(?:-document)?=(.+)/s.exec(word)?.[1] ?? [])
+  const outputs = [...command.outputs, ...named]
   const operands = operandsOf(command)
   switch (verbOf(command)) {
     case 'tee':

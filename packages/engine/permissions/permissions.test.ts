@@ -60,6 +60,7 @@ test.each<[what: string, Call, inDefaultAutoAndPlan: string]>([
   ['output to the project', runIn('/w/proj', 'cd build && make > ../make.log 2>&1'), 'ask run refuse'],
   ['output to a new file beside the projects', runIn('/w', 'make -C proj > make.log'), 'ask run refuse'],
   ['a download to another project', runIn('/w/proj', 'curl -s x -o ../a/a.ino'), 'ask ask refuse'],
+  ['a file that an option names there', runIn('/w/proj', 'git diff --output=../a/a.ino'), 'ask ask refuse'],
   ['a download to the project', runIn('/w/proj', 'curl -s x -o a.json'), 'ask run refuse'],
   ['output to nowhere', runIn('/w/proj', 'make > /dev/null'), 'ask run refuse'],
   ['output to the temporary folder', runIn('/w/proj', `make > ${tmpdir()}/make.log`), 'ask run refuse'],
