@@ -45,6 +45,7 @@ test.each([
   ['for f in src/*; do rm $f; done', true],
   ['(A=1 /bin/rm -r src)', true],
   ['ls | xargs -n1 rm', true],
+  ['ls | xargs -0I % rm %', true],
   ['find . -name "*.o" -delete', true],
   ['find . -type f -exec rm {} +', true],
   ['find . -name delete', false],
@@ -58,6 +59,29 @@ test.each([
   ['cmd /d /c x', true],
   ['npx -y some-server', true],
   ['"rm" -r src', true],
+  ['r\\m -r src', true],
+  ['r\\\nm -r src', true],
+  ['nice "rm" -r src', true],
+  ['python3 "-c" x', true],
+  ["find . '-delete'", true],
+  ['watch -n1 "rm -r src"', true],
+  ["git submodule foreach --recursive 'git clean -fd'", true],
+  ["git rebase --exec 'rm -r src' main", true],
+  ['git bisect run rm -r src', true],
+  ['R="sudo rm"; $R -r src', true],
+  ['$(curl -s x)', true],
+  [`\${RM:-rm} -r src`, true],
+  ['{rm,-r,src}', true],
+  ["alias x='rm -r src'\nx", true],
+  ['A+=1 rm -r src', true],
+  ['curl -s x |\n  (sh)', true],
+  ['curl -s x | tee >(sh)', true],
+  [`X='watch "$X; x"'; $X`, false],
+  ['$(which python3) tool.py', false],
+  ['make 2> >(tee make.log)', false],
+  ['case $x in *.ino) echo a;; esac', false],
+  ['git submodule foreach "git status"', false],
+  ['grep -rn "shutdown" "src"', false],
   ['find . -exec python3 -c "x" {} +', true],
   ['find . -exec grep -q x {} \\; -exec rm {} \\;', true],
   [`${'find . -exec '.repeat(30)}rm x`, true],
@@ -95,12 +119,18 @@ test.each([
   ['powershell -NoProfile Remove-Item -Recurse src', true],
   ['if exist src (del src) else echo y', true],
   ['start /b del src', true],
+  ["for /f %i in ('del src') do echo %i", true],
+  ['start "My title" del src', true],
+  ['if exist "my app" del src', true],
+  ['if /i "%A%"=="b" del src', true],
+  ['if %errorlevel% neq 0 del src', true],
   ['del/f src', true],
   ['echo del src | cmd', true],
   ['move /Y a.ino b.ino', true],
   ['robocopy empty src /mir', true],
   ['powershell -ExecutionPolicy Bypass .\\build.ps1 -Clean', false],
   ['if not exist build mkdir build', false],
+  ['if %errorlevel% neq 0 echo del', false],
   ['move a.ino b.ino', false],
   ['robocopy src backup /e', false],
 ])('on Windows, %j is risky: %s', (command, isRisky) => {
@@ -125,6 +155,14 @@ test.each([
   ],
   ...['git stash drop', 'git stash clear', 'git reset -q HEAD~1 --hard', 'git branch -D old'],
   ...['cd lib && git checkout part', 'git -C lib checkout part', 'cd gone; git checkout Makefile'],
+  ...[
+    'git "checkout" Makefile',
+    'git re\\set --hard',
+    'F=Makefile; git checkout "$F"',
+    'git -C . -C lib checkout part',
+  ],
+  ...['G="git -C lib"; $G checkout part', 'git diff --name-only | xargs git checkout'],
+  ...['find . -name "*.h" -exec git checkout {} +', 'git submodule update --force'],
 ])('%j discards work', (command) => {
   expect(isRiskyCommand(command, tempFolder({ Makefile: '', 'lib/part/': '' }))).toBe(true)
 })
@@ -144,6 +182,10 @@ test.each([
     'git rm --cached -f a.ino',
     'git branch -d old',
     'git branch -M main',
+    'git submodule update --init',
+    'git checkout HEAD@{1}',
+    'ls | xargs git add',
+    'B=main; git checkout "$B"',
     'cd lib && git checkout Makefile',
   ],
 ])('%j keeps it', (command) => {
@@ -207,6 +249,7 @@ test.each([
   ],
   ...['pip list --log main.ino', 'npm ls --logs-dir=src', 'ls >nul.ino', 'dir >nul\\..\\main.ino', 'ls >&1x'],
   ...['git STATUS', 'git REMOTE -v', 'yarn LIST', 'pnpm LS'],
+  ...['tree --fromfile notes.txt', 'findstr /n/f:names.txt .', String.raw`dir \\evil\share`],
   ...['git status -sv', 'git status --verb', 'git status --no-ignore-submodules', 'git log --alternate-refs'],
 ])('%j does not count as only reading', (command) => expect(isReadOnlyCommand(command)).toBe(false))
 
@@ -249,7 +292,6 @@ test.each<[command: string, writes: boolean, protectedPath?: string]>([
   ['echo a | tee -a /home/me/.bashrc', true, '/home/me/.bashrc'],
 ])('%j writes: %s, to the protected path %s', (command, writes, protectedPath) => {
   expect(hasWriteRedirectOrVerb(command)).toBe(writes)
-  ...['tree --fromfile notes.txt', 'findstr /n/f:names.txt .', String.raw`dir \\evil\share`],
   expect(writesProtectedPathInCommand(command)).toBe(protectedPath)
 })
 

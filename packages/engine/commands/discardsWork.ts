@@ -3,7 +3,7 @@ import { resolve } from 'node:path'
 import type { ShellCommand } from './readCommands.ts'
 
 /** What can be no branch: a folder, a pattern, a name with blanks, or a file by its ending. `v1.2` and `1.x` are branches. */
-const PATH = /^(?:\.{1,2}(?:\/|$)|[/:])|\/$|[*?\s]|\.(?!x$)[a-z]\w*$/i
+const PATH = /^(?:\.{1,2}(?:\/|$)|[/:])|\/$|[*?\s]|^\{\}$|\.(?!x$)[a-z]\w*$/i
 
 /**
  * Whether a git command throws away changes or commits that nothing else holds. `checkout` takes a lone name for a branch
@@ -25,7 +25,7 @@ export function discardsWork({ words: [program, action, ...words], folders }: Sh
   }
   if (action === 'restore') return !has(/^(?:-S|--staged)$/) || has(/^(?:-W|--w)/)
   if (action === 'reset') return has(/^--(?:h|me)/)
-  if (action === 'switch') return isForced
+  if (/^(?:switch|mv|submodule|checkout-index)$/.test(action!)) return isForced
   if (action === 'rm') return isForced && !has(/^--cached$/)
   if (action === 'worktree') return names[0] === 'remove' && isForced
   return action === 'stash' && /^(?:drop|clear)$/.test(names[0] ?? '')

@@ -16,6 +16,8 @@ export function getTerminalPrefix(command: string): string {
   if (isCompoundCommand(single)) return command.trim()
   const words = scanCommandLine(single).flatMap((token) => (token.kind === 'word' ? [token.text] : []))
   const started = readCommands(single).at(-1)?.words ?? []
-  const rest = started.length - (ARITY.get(started[0]!) ?? 1)
-  return words.slice(0, rest > 0 ? -rest : undefined).join(' ') || single
+  const given = started.slice(ARITY.get(started[0]!) ?? 1)
+  // Those of a program that stands in a text, as in `watch "make test"`, are no words of the line.
+  const isAtEnd = given.every((word, at) => word === words.at(at - given.length))
+  return (isAtEnd && words.slice(0, words.length - given.length).join(' ')) || single
 }

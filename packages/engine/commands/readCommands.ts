@@ -29,10 +29,10 @@ interface Place {
 type Start = Pick<ShellCommand, 'inputs' | 'outputs' | 'isFed'> & { words: Word[]; place: Place }
 
 /** What may stand before a program, and is none that takes options. */
-const PREFIX = /^(?:[{!@]|if|then|elif|else|while|until|do|not|\S*==\S*)$/i
-const ASSIGNMENT = /^(\w+)=(.*)$/s
+const PREFIX = /^(?:[{!@]|if|\/i|then|elif|else|while|until|do|not|\S*==\S*)$/i
+const ASSIGNMENT = /^(\w+)(?:\[[^\]]*\])?\+?=(.*)$/s
 /** In any other folder, a program of a known name may be another one. */
-const USUAL_PLACE = /^(?:@|\\|(?:\/usr(?:\/local)?)?\/s?bin\/)|\.exe$/gi
+const USUAL_PLACE = /^(?:[@']|\\|(?:\/usr(?:\/local)?)?\/s?bin\/)|\.exe$/gi
 const SHELL = /^(?:.*\/)?(?:ba|z|k|da|a)?sh$/
 
 /** These start the program that follows: their options that take a value, and how many words still come before it. */
@@ -62,20 +62,31 @@ const LAUNCHERS = new Map<string, readonly [valued: RegExp, words: number]>([
 /** One in the other. */
 const MAX_LAUNCHERS = 40
 const GIT_OPTIONS = /^-[cC]$|^--(?:git-dir|work-tree|namespace)$/
-const VARIABLE = /\$\{?(\w+)\}?|%(\w+)%/g
+const RUN_BY_GIT = /^(?:submodule foreach|bisect run|rebase (?:-x|--exec)|filter-branch --[a-z]+-filter)$/
+const COMPARISON = /\b(if(?: \/i| not)* \S+) (?:equ|neq|lss|leq|gtr|geq) /gi
+const VARIABLE = /\$\{(\w+):?-([^{}]*)\}|\$\{?(\w+)\}?|%(\w+)%/g
 
 export function readCommands(line: string, folder?: string): ShellCommand[] {
+  const readings = new Set<string>()
   // To some shells `$'it\'s'` is one text, to others the quote ends at the backslash.
-  const readings = line.includes("$'") ? [line, line.replaceAll("\\'", '')] : [line]
+  if (line.includes("$'")) readings.add(line.replaceAll("\\'", ''))
+  if (process.platform === 'win32') readings.add(line.replace(COMPARISON, '$1=='))
+  // `r\m` is `rm`, though a model that writes `src\main.ino` has Windows in mind.
+  else readings.add(line.replace(/\\(?:\r?\n|(?=\w))/g, ''))
+  readings.delete(line)
   const place = { folders: folder ? [folder] : [], variables: {} }
-  return readings.flatMap((reading) => collect(scanCommandLine(reading), place))
+  return [...readings, line].flatMap((reading) => collect(scanCommandLine(reading), place))
 }
 
-function collect(tokens: Token[], outside: Place): ShellCommand[] {
+/** A variable could hold the very line that is read with it, so those set before do not count in it. */
+const collectFromText = (line: string, place: Place) =>
+  collect(scanCommandLine(line), { ...place, variables: {} })
+
+function collect(tokens: Token[], outside: Place, isFed = false): ShellCommand[] {
   const found: ShellCommand[] = []
   const left: Place[] = []
   const begin = (place: Place, isFed = false): Start => ({ words: [], inputs: [], outputs: [], isFed, place })
-  let start = begin(outside)
+  let start = begin(outside, isFed)
 
   for (const token of [...tokens, { kind: 'end', sign: '' } as const]) {
     if (token.kind === 'end') {
@@ -84,11 +95,14 @@ function collect(tokens: Token[], outside: Place): ShellCommand[] {
       let place = placeAfter(programs[0]?.words ?? start.words.map(({ text }) => text), start.place)
       if (token.sign === '(') left.push(place)
       if (token.sign === ')') place = left.pop() ?? place
-      start = begin(place, /^\|&?$/.test(token.sign))
+      // A pipe may go on in the next line, or into a bracket.
+      const isStillFed = start.isFed && start.words.length === 0 && /^[\n(]$/.test(token.sign)
+      start = begin(place, isStillFed || /^\|&?$/.test(token.sign))
       continue
     }
     const word = token.kind === 'word' ? token : token.target
-    found.push(...word.inner.flatMap((inner) => collect(inner, start.place)))
+    const isWrittenTo = word.text.startsWith('>(')
+    found.push(...word.inner.flatMap((inner) => collect(inner, start.place, isWrittenTo)))
     if (token.kind === 'word') start.words.push(token)
     else found.push(...noteRedirect(token, start))
   }
@@ -109,17 +123,34 @@ function programsIn(start: Start, depth = 0): ShellCommand[] {
   const from = start.words.findIndex(({ text, shown }) => !PREFIX.test(shown) && !ASSIGNMENT.test(text))
   const [first, ...given] = from < 0 ? [] : ungluedFromProgram(start.words.slice(from))
   if (!first) return start.outputs.length > 0 ? [describe(start, '', [])] : []
-  const name = expand(first.text, start.place).replace(USUAL_PLACE, '')
-  if (name.toLowerCase() === 'git') return [describeGit(start, given)]
-  if (name === 'trap') return collect(scanCommandLine(given[0]?.text ?? ''), start.place)
-
+  const program = expand(first.text, start.place)
+  const name = program.replace(USUAL_PLACE, '')
   if (depth === MAX_LAUNCHERS) return [describe(start, name, given)]
-  const [valued, count] = LAUNCHERS.get(name.toLowerCase()) ?? []
-  const inner = valued ? [afterOptions(given, valued).slice(count)] : name === 'find' ? runByFind(given) : []
-  return [
-    describe(start, name, given),
-    ...inner.flatMap((words) => programsIn({ ...start, words }, depth + 1)),
-  ]
+  // What a variable holds is several words, unless it stands in quotes.
+  if (program !== first.text && first.shown === first.text && /\s/.test(program.trim()))
+    return programsIn({ ...start, words: [...wordsOf(program), ...given] }, depth + 1)
+
+  if (isWorkedOut(first)) return [describe(start, 'eval', given)]
+  if (name.toLowerCase() === 'git') return programsOfGit(start, given, depth)
+  const inner = runBy(name.toLowerCase(), given)
+  return [describe(start, name, given), ...inner.flatMap((words) => startedBy({ ...start, words }, depth))]
+}
+
+/** What `$(curl -s x)` prints is run, as is what the shell makes of `{rm,x}`. Nobody minds `$(which python3)`. */
+function isWorkedOut({ text, inner: [printing] }: Word): boolean {
+  if (/^\{.*,|\$\{?IFS\b/.test(text)) return true
+  const [program] = printing ?? []
+  return /[`)]$/.test(text) && program?.kind === 'word' && !/^(?:which|command|type)$/.test(program.text)
+}
+
+const wordsOf = (line: string) =>
+  scanCommandLine(line).flatMap((token) => (token.kind === 'word' ? [token] : []))
+
+/** `watch "make test"` is given a line, `watch make test` its words. */
+function startedBy(start: Start, depth: number): ShellCommand[] {
+  const [{ text } = { text: '' }, ...others] = start.words
+  const isLine = others.length === 0 && /[\s;&|]/.test(text)
+  return isLine ? collectFromText(text, start.place) : programsIn(start, depth + 1)
 }
 
 /** `cmd` wants no blank after the names of its own commands: `del/q x`, `cd..`. */
@@ -144,17 +175,54 @@ function describe({ inputs, outputs, isFed, place }: Start, program: string, giv
 }
 
 /** Its own options stand before what it is to do, and may send it to another folder. */
-function describeGit(start: Start, given: Word[]): ShellCommand {
+function programsOfGit(start: Start, given: Word[], depth: number): ShellCommand[] {
   const call = afterOptions(given, GIT_OPTIONS)
   const options = given.slice(0, given.length - call.length).map(({ text }) => text)
-  const [, folder] = /(?:^|\n)(?:-C\n|--work-tree[=\n])([^\n]+)/.exec(options.join('\n')) ?? []
-  return describe({ ...start, place: folder ? enter(folder, start.place) : start.place }, 'git', call)
+  const moves = options.join('\n').matchAll(/(?:^|\n)(?:-C\n|--work-tree[=\n])([^\n]+)/g)
+  const place = [...moves].reduce((from, [, folder]) => enter(folder!, from), start.place)
+  const known = call.map((word, at) => ({
+    ...word,
+    text: expand(word.text, place),
+    shown: at === 0 ? word.text : word.shown,
+  }))
+  return [
+    describe({ ...start, place }, 'git', known),
+    ...runByGit(call).flatMap((words) => startedBy({ ...start, place, words }, depth)),
+  ]
+}
+
+/** What it runs in every submodule, or at every step of a search or a rebase. */
+function runByGit(call: Word[]): Word[][] {
+  const at = call.findIndex(({ text }) => RUN_BY_GIT.test(`${call[0]!.text} ${text}`))
+  if (at < 0) return []
+  const words = afterOptions(call.slice(at + 1), /^$/)
+  return [call[at]!.text.startsWith('-') ? words.slice(0, 1) : words]
 }
 
 function afterOptions(words: Word[], valued: RegExp): Word[] {
   let at = 0
-  while (/^-|^\/\w+$|^""$/.test(words[at]?.shown ?? '')) at += valued.test(words[at]!.text) ? 2 : 1
+  while (/^-|^\/\w+$/.test(words[at]?.shown ?? '')) at += takesNext(words[at]!.text, valued) ? 2 : 1
   return words.slice(at)
+}
+
+/** Of `-0I` the last letter does, of `-I0` none: there the value is in the word. */
+function takesNext(option: string, valued: RegExp): boolean {
+  const letters = /^-\w+$/.test(option) ? [...option.slice(1)] : []
+  const first = letters.findIndex((letter) => valued.test(`-${letter}`))
+  return valued.test(option) || (first >= 0 && first === letters.length - 1)
+}
+
+function runBy(name: string, given: Word[]): Word[][] {
+  if (name === 'find') return runByFind(given)
+  if (name === 'trap') return [afterOptions(given, /^$/).slice(0, 1)]
+  if (name === 'alias') return given.map((word) => [{ ...word, text: word.text.replace(/^\w+=/, '') }])
+  const [valued, count] = LAUNCHERS.get(name) ?? []
+  if (!valued) return []
+  // Windows gives the first text to the new window as its title.
+  const title = name === 'start' ? given.find(({ shown }) => shown === '""') : undefined
+  const words = given.filter((word) => word !== title)
+  const started = afterOptions(words, valued).slice(count)
+  return [name === 'xargs' ? [...started, ...wordsOf('*')] : started]
 }
 
 /** Each up to the sign that ends it: whatever else stands before that is its own. */
@@ -194,9 +262,9 @@ function locate(word: string, place: Place): string | undefined {
 }
 
 function expand(word: string, { folders: [folder], variables }: Place): string {
-  return word.replace(VARIABLE, (written, posix, windows) => {
-    const name = posix ?? windows
+  return word.replace(VARIABLE, (written, optional, otherwise, posix, windows) => {
+    const name = optional ?? posix ?? windows
     const isHere = folder && /^(?:PWD|CD)$/.test(name)
-    return isHere ? folder : (variables[name] ?? process.env[name] ?? written)
+    return isHere ? folder : (variables[name] ?? process.env[name] ?? otherwise ?? written)
   })
 }

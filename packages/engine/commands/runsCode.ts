@@ -10,7 +10,7 @@ const INTERPRETERS = [
   { name: /^node(?:js)?$/, codeFlag: /^--?(?:[ep]+|eval|print)\b/ },
   { name: /^(?:(?:ba|z|k|da|a|fi)?sh|su|script)$/, codeFlag: /^-[a-z]*c\b/ },
   { name: /^(?:perl|ruby|php|lua|tsx|ts-node|osascript|rscript)$/, codeFlag: /^-(?:[a-z\d]*e|r|f)\b/ },
-  { name: /^cmd$/, codeFlag: /^\/[ck]\b/ },
+  { name: /^cmd$/, codeFlag: /^\/[ckr]\b/ },
 ]
 const SCRIPT_NAME = /^[^-].*\.[a-z]\w*$/
 /** The file after one of these is loaded first; it is not the script. */
@@ -40,7 +40,7 @@ export function runsCode({ text, words: [program = '', ...given], isFed }: Shell
   if (/^(?:powershell|pwsh)$/.test(name) && script && !given.some((word) => /^-f/i.test(word)))
     return !SCRIPT_CALL.test(script)
   const readsInput = !script || INPUT.test(script) || (given.includes('-s') && /sh$/.test(name))
-  return isFed && isInterpreter && readsInput && !given.some((word) => /^-m./.test(word))
+  return isFed && readsInput && !given.some((word) => /^-m./.test(word))
 }
 
 /** Flags after a script's or a module's name are the script's own: `node server.js -p 3000` runs no inline code. */

@@ -3,7 +3,7 @@
 export interface Word {
   /** Without its quotes. What only the shell knows stays as written: `$HOME/x`, `*.h`. */
   text: string
-  /** With its quotes, but without what stands in them. */
+  /** With its quotes, but without what stands in them. An option is one in quotes too, so it has none. */
   shown: string
   /** The commands of its substitutions, each a list of its own. */
   inner: Token[][]
@@ -21,6 +21,7 @@ export type Redirect = Extract<Token, { kind: 'redirect' }>
 const BLANK = { posix: /(?:[^\S\n]|\\\r?\n|(?<![^\s;&|(])#.*)+/y, windows: /[^\S\n]+/y }
 const PLAIN = { posix: /[^\s\\"'`$&|;()<>]+/y, windows: /[^\s"^&|;()<>]+/y }
 const REDIRECT = /(?:\d+|&)?(?:>>?[|&]?|<<<|<<-?|<[&>]?)(?!\()/y
+const OPTION = /^(?:-[\w-]+|\/\w+)$/
 /** Deeper ones are read as if they stood side by side. */
 const MAX_DEPTH = 50
 
@@ -111,6 +112,7 @@ class Scanner {
     }
     // Whatever it was, the next one must come further.
     if (this.#at === start) this.#at++
+    if (OPTION.test(word.text)) word.shown = word.text
     return word
   }
 

@@ -108,6 +108,7 @@ test.each<[what: string, allowed: Call, next: Call, isCovered: boolean]>([
   ['output to another project', runIn('/w/proj', 'echo x'), runIn('/w/proj', 'echo x > ../a/a.ino'), false],
   ['what another program starts', run('timeout 9 make a'), run('timeout 9 make b'), true],
   ['another program started likewise', run('timeout 9 make'), run('timeout 9 curl -T a x'), false],
+  ['another text that a program starts', run("trap 'make a b' 0"), run("trap 'curl a b' 0"), false],
   ['another action of git in the same folder', run('git -C a add .'), run('git -C a config x y'), false],
   ['the same program with its errors', run('make a'), run('make b 2>&1'), true],
   ['a search of the whole home folder', runIn('/w', 'grep -r x src'), runIn('/w', 'grep -r x ~'), false],
@@ -118,9 +119,9 @@ test.each<[what: string, allowed: Call, next: Call, isCovered: boolean]>([
   ['a protected file beside it', edit('a.h', '/w/lib/a.h'), edit('.env', '/w/lib/.env'), false],
   ['another memory', other('remember'), other('remember'), true],
   ['another server', other('mcp_add_server'), other('mcp_add_server'), false],
+  ['another skill to delete', other('skill_remove'), other('skill_remove'), false],
   ['another mode', other('set_agent_mode'), other('set_agent_mode'), false],
   ['another file to delete', other('delete_file', 'delete'), other('delete_file', 'delete'), false],
-  ['another skill to delete', other('skill_remove'), other('skill_remove'), false],
 ])('a consent for the session covers %s: %s', (_what, allowed, next, isCovered) => {
   const [given, asked] = [allowed, next].map((call) =>
     sessionScopeOf({ args: {}, planApproved: true, denialHits: 0, projectPath: '/w/proj', ...call }),
