@@ -90,14 +90,16 @@ function filesOverwrittenBy(command: ShellCommand): string[] {
     case 'tee':
       return [...outputs, ...operands]
     case 'sed':
-      // The first says what to do.
-      return words.some((word) => /^(?:-\w*i|--in)/.test(word)) ? [...outputs, ...operands.slice(1)] : outputs
+      return words.some((word) => /^(?:-\w*i|--in)/.test(word)) ? [...outputs, ...filesOfSed(words)] : outputs
     case 'curl':
     case 'wget':
     case 'sort':
       return [
         ...outputs,
-        ...words.filter((_, at) => /^(?:-\w*[oO]|--output(?:-document)?)$/.test(words[at - 1] ?? '')),
+        ...words
+          .filter((_, at) => /^(?:-\w*[oO]|--output(?:-document)?)$/.test(words[at - 1] ?? ''))
+          // `curl -O` takes the name from the address.
+          .map((word) => word.replace(/^\w+:\/\/(?:.*\/)?/, '')),
       ]
     case 'ln':
     case 'install':
@@ -106,6 +108,13 @@ function filesOverwrittenBy(command: ShellCommand): string[] {
     default:
       return outputs
   }
+}
+
+/** Scripts stand behind `-e`, or else before the files. On a Mac an empty word says that no copy is kept. */
+function filesOfSed([, ...given]: string[]): string[] {
+  const isOption = (word = '') => /^(?:-[^\Wi]*[ef]|--(?:expression|file))$/.test(word)
+  const operands = given.filter((word, at) => word && !word.startsWith('-') && !isOption(given[at - 1]))
+  return operands.slice(given.some((word) => /^(?:-[^\Wi]*[ef]|--(?:expr|file))/.test(word)) ? 0 : 1)
 }
 
 export function withoutQuotes(text: string): string {
