@@ -1,6 +1,6 @@
 /** What a command line does, as far as the classifiers need it: which programs it starts, where, and with what. */
-import { homedir } from 'node:os'
-import { resolve } from 'node:path'
+import { homedir, tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
 import { isFolder } from '@larkspan/system/lookAround.ts'
 import { type Redirect, scanCommandLine, type Token, type Word } from './scanCommandLine.ts'
 
@@ -103,10 +103,18 @@ function collect(tokens: Token[], outside: Place, isFed = false): ShellCommand[]
     const word = token.kind === 'word' ? token : token.target
     const isWrittenTo = word.text.startsWith('>(')
     found.push(...word.inner.flatMap((inner) => collect(inner, start.place, isWrittenTo)))
-    if (token.kind === 'word') start.words.push(token)
+    if (token.kind === 'word') start.words.push(inTemporaryFolder(token))
     else found.push(...noteRedirect(token, start))
   }
   return found
+}
+
+/** What `mktemp` makes is new, wherever the line stands. */
+function inTemporaryFolder(word: Word): Word {
+  const [[program, ...given] = [], ...others] = word.inner
+  if (program?.kind !== 'word' || program.text !== 'mktemp') return word
+  if (others.length > 0 || given.some(({ kind }) => kind === 'end')) return word
+  return { ...word, text: word.text.replace(/\$\(\)|`.*`/, join(tmpdir(), 'new')) }
 }
 
 /** Answers the commands of a document that a shell will run as it would any other lines. */

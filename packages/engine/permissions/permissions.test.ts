@@ -65,6 +65,7 @@ test.each<[what: string, Call, inDefaultAutoAndPlan: string]>([
   ['lines taken out of a sketch', runIn('/w/proj', "sed -i '' -e /a/d -e /b/d a.ino"), 'ask run refuse'],
   ['lines taken out of another', runIn('/w/proj', 'sed -i -e /a/d -e /b/d ../a/a.ino'), 'ask ask refuse'],
   ['a download beside the projects', runIn('/w', 'curl -LO https://x.org/lib/a.zip'), 'ask run refuse'],
+  ['output to a new folder', runIn('/w', 'A="$(mktemp -d)"; echo x > $A/a.ino'), 'ask run refuse'],
   ['output to nowhere', runIn('/w/proj', 'make > /dev/null'), 'ask run refuse'],
   ['output to the temporary folder', runIn('/w/proj', `make > ${tmpdir()}/make.log`), 'ask run refuse'],
   ['an edit in the project', edit('a.ino', '/w/proj/..data/a.ino'), 'run run refuse'],
