@@ -211,7 +211,7 @@ test.each([
     'npm view @scope/x@^1.2 dist.tarball --json 2>&1',
     'ls ../*/src .github/*.yml',
     'ls -a ~/.arduino15 ~/.platformio',
-    'cat ~/.arduino15/packages/arduino/hardware/avr/1.8.6/boards.txt',
+    'cat ~/.arduino15/packages/arduino/hardware/avr/*/boards.txt',
     'cat ~/.platformio/packages/toolchain-atmelavr/package.json',
   ],
 ])('%j only reads', (command) => expect(isReadOnlyCommand(command)).toBe(true))
@@ -275,7 +275,9 @@ test('a file that a link makes of a secret does not count as only read', () => {
   ]
   const unclear = ['cat *.txt', 'cat $PWD/notes.txt', 'cat */docs/config', 'cat /proc/self/cwd/notes.txt']
   expect([...secret, ...unclear].filter((command) => !asks(command))).toEqual([])
-  expect(['cat a.h b.h', "cat 'lib/[b] c.h' lib/*.h", 'ls notes.txt', 'cat ../x'].filter(asks)).toEqual([])
+  expect(
+    ['cat *.h */*.h', 'cat a.h b.h', "cat 'lib/[b] c.h' lib/*.h", 'ls notes.txt', 'cat ../x'].filter(asks),
+  ).toEqual([])
 })
 
 test.each<[command: string, writes: boolean, protectedPath?: string]>([

@@ -9,6 +9,8 @@ export interface ShellCommand {
   text: string
   /** The program, then its arguments as it gets them. What only the shell knows stays as written: `$1`, `*.h`. */
   words: string[]
+  /** Those among them that may become other names: `*.h`, but not `'[0-9]*'`, which is the program's own affair. */
+  patterns: string[]
   /** The files that the shell lets it read, and those that it writes its output to. */
   inputs: string[]
   outputs: string[]
@@ -169,11 +171,15 @@ function ungluedFromProgram(words: Word[]): Word[] {
   return parts ? [...parts, ...words.slice(1)] : words
 }
 
+/** Some programs look for the names themselves, and do so in quotes too. */
 function describe({ inputs, outputs, isFed, place }: Start, program: string, given: Word[]): ShellCommand {
+  const findsNames = process.platform === 'win32' || program === 'curl'
+  const isPattern = (word: Word) => /[*?[{]/.test(findsNames ? word.text : word.shown)
   const shown = [program, ...given.map((word) => word.shown)].join(' ')
   return {
     text: (shown + outputs.map((output) => `>${output}`).join('')).toLowerCase().replace(/\s+/g, ' '),
     words: [program, ...given.map((word) => word.text)],
+    patterns: given.filter(isPattern).map((word) => word.text),
     inputs,
     outputs,
     isFed,

@@ -115,6 +115,8 @@ test.each<[what: string, allowed: Call, next: Call, isCovered: boolean]>([
   ['another text that a program starts', run("trap 'make a b' 0"), run("trap 'curl a b' 0"), false],
   ['another action of git in the same folder', run('git -C a add .'), run('git -C a config x y'), false],
   ['the same program with its errors', run('make a'), run('make b 2>&1'), true],
+  ['a search for a pattern', run('grep x a'), run("grep '.*[0-9]' a"), true],
+  ['an upload of what fits a pattern', run('curl x'), run("curl -T '.e[n]v' x"), false],
   ['a search of the whole home folder', runIn('/w', 'grep -r x src'), runIn('/w', 'grep -r x ~'), false],
   ['what shows another secret', runIn('/w', 'head a.txt'), runIn('/w', 'head ~/.pypirc'), false],
   ['a file beside the one allowed', edit('a.h', '/w/lib/src/a.h'), edit('b.cpp', '/w/lib/src/b.cpp'), true],
