@@ -49,13 +49,15 @@ function printsSecret(
   if (unclear.some((word) => UNCLEAR_HIDDEN_NAME.test(word))) return true
   return [...given, ...inputs].some((word) => {
     const path = locate(word)!
-    // Who reads all of a home reads its hidden files too.
-    if (path !== folder && within(realLocation(path), realLocation(homedir()))) return true
     const found = unclear.includes(word) ? filesLike(path) : []
     if (found.length > MAX_FOUND) return true
     if (RUNS_UNASKED.test(program) && [word, ...found].some((name) => KNOWN_ONLY_TO_SHELL.test(name)))
       return true
-    return [path, ...found].some((file) => isSecret(realLocation(file), realLocation(folder)))
+    return [path, ...found].some((file) => {
+      // Who reads all of a home reads its hidden files too.
+      const holdsHome = file !== folder && within(realLocation(file), realLocation(homedir()))
+      return holdsHome || isSecret(realLocation(file), realLocation(folder))
+    })
   })
 }
 
