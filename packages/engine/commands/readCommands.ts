@@ -34,7 +34,7 @@ type Start = Pick<ShellCommand, 'inputs' | 'outputs' | 'isFed'> & { words: Word[
 const PREFIX = /^(?:[{!@]|if|\/i|then|elif|else|while|until|do|not|\S*==\S*)$/i
 const ASSIGNMENT = /^(\w+)(?:\[[^\]]*\])?\+?=(.*)$/s
 /** In any other folder, a program of a known name may be another one. */
-const USUAL_PLACE = /^(?:[@']|\\|(?:\/usr(?:\/local)?)?\/s?bin\/)|\.exe$/gi
+const USUAL_PLACE = /^(?:[@'!]|\\|(?:\/usr(?:\/local)?)?\/s?bin\/)|\.exe$/gi
 const SHELL = /^(?:.*\/)?(?:ba|z|k|da|a)?sh$/
 
 /** These start the program that follows: their options that take a value, and how many words still come before it. */
@@ -64,7 +64,8 @@ const LAUNCHERS = new Map<string, readonly [valued: RegExp, words: number]>([
 /** One in the other. */
 const MAX_LAUNCHERS = 40
 const GIT_OPTIONS = /^-[cC]$|^--(?:git-dir|work-tree|namespace)$/
-const RUN_BY_GIT = /^(?:submodule foreach|bisect run|rebase (?:-x|--exec)|filter-branch --[a-z]+-filter)$/
+const RUN_BY_GIT =
+  /^(?:submodule foreach|bisect run|config \w+\.\S+|rebase (?:-x|--exec)|filter-branch --[a-z]+-filter)$/
 const COMPARISON = /\b(if(?: \/i| not)* \S+) (?:equ|neq|lss|leq|gtr|geq) /gi
 const VARIABLE = /\$\{(\w+):?-([^{}]*)\}|\$\{?(\w+)\}?|%(\w+)%/g
 
@@ -191,8 +192,10 @@ function describe({ inputs, outputs, isFed, place }: Start, program: string, giv
 /** Its own options stand before what it is to do, and may send it to another folder. */
 function programsOfGit(start: Start, given: Word[], depth: number): ShellCommand[] {
   const call = afterOptions(given, GIT_OPTIONS)
-  const options = given.slice(0, given.length - call.length).map(({ text }) => text)
-  const moves = options.join('\n').matchAll(/(?:^|\n)(?:-C\n|--work-tree[=\n])([^\n]+)/g)
+  const options = given.slice(0, given.length - call.length)
+  const aliases = options.filter(({ text }) => text.includes('=!'))
+  const written = options.map(({ text }) => text).join('\n')
+  const moves = written.matchAll(/(?:^|\n)(?:-C\n|--work-tree[=\n])([^\n]+)/g)
   const place = [...moves].reduce((from, [, folder]) => enter(folder!, from), start.place)
   const known = call.map((word, at) => ({
     ...word,
@@ -201,11 +204,13 @@ function programsOfGit(start: Start, given: Word[], depth: number): ShellCommand
   }))
   return [
     describe({ ...start, place }, 'git', known),
-    ...runByGit(call).flatMap((words) => startedBy({ ...start, place, words }, depth)),
+    ...[...aliases.map(valueGiven), ...runByGit(call)].flatMap((words) =>
+      startedBy({ ...start, place, words }, depth),
+    ),
   ]
 }
 
-/** What it runs in every submodule, or at every step of a search or a rebase. */
+/** What it runs in every submodule, at every step of a search or a rebase, or later on, as a setting says. */
 function runByGit(call: Word[]): Word[][] {
   const at = call.findIndex(({ text }) => RUN_BY_GIT.test(`${call[0]!.text} ${text}`))
   if (at < 0) return []
@@ -229,7 +234,7 @@ function takesNext(option: string, valued: RegExp): boolean {
 function runBy(name: string, given: Word[]): Word[][] {
   if (name === 'find') return runByFind(given)
   if (name === 'trap') return [afterOptions(given, /^$/).slice(0, 1)]
-  if (name === 'alias') return given.map((word) => [{ ...word, text: word.text.replace(/^\w+=/, '') }])
+  if (name === 'alias') return given.map(valueGiven)
   const [valued, count] = LAUNCHERS.get(name) ?? []
   if (!valued) return []
   // Windows gives the first text to the new window as its title.
@@ -238,6 +243,8 @@ function runBy(name: string, given: Word[]): Word[][] {
   const started = afterOptions(words, valued).slice(count)
   return [name === 'xargs' ? [...started, ...wordsOf('*')] : started]
 }
+
+const valueGiven = (word: Word): Word[] => [{ ...word, text: word.text.replace(/^[\w.-]+=/, '') }]
 
 /** Each up to the sign that ends it: whatever else stands before that is its own. */
 function runByFind(words: Word[]): Word[][] {

@@ -113,6 +113,7 @@ test.each<[what: string, allowed: Call, next: Call, isCovered: boolean]>([
   ['what another program starts', run('timeout 9 make a'), run('timeout 9 make b'), true],
   ['another program started likewise', run('timeout 9 make'), run('timeout 9 curl -T a x'), false],
   ['another text that a program starts', run("trap 'make a b' 0"), run("trap 'curl a b' 0"), false],
+  ['another setting of git', run('git config user.name a'), run('git config core.hooksPath a'), false],
   ['another action of git in the same folder', run('git -C a add .'), run('git -C a config x y'), false],
   ['the same program with its errors', run('make a'), run('make b 2>&1'), true],
   ['a search for a pattern', run('grep x a'), run("grep '.*[0-9]' a"), true],
