@@ -75,8 +75,9 @@ async function searching(workspace: string, paths: string[]): Promise<Figure[]> 
 function undoing(workspace: string, paths: string[]): Promise<Figure> {
   const tracker = new FileChangeTracker()
   tracker.setTurnsDir(join(workspace, '.turns'))
-  const execute = toolsIn(workspace, undefined, tracker)
   const turnAndUndo = async () => {
+    // In one run, the undo would count as somebody else's change, and the next write be refused.
+    const execute = toolsIn(workspace, undefined, tracker)
     tracker.startTurn({ sessionId: 'bench' })
     for (const path of paths)
       await execute('write_file', { file_path: path, content: `// new\n${SOURCE}` }, {})
