@@ -98,6 +98,8 @@ export interface RecordedRequest {
   refusal?: string
   /** The connection ended before the server had finished its reply. */
   closedEarly: boolean
+  /** The same for all that came over one connection. */
+  clientPort?: number
 }
 
 /** A request of either protocol, as far as the server reads it. */

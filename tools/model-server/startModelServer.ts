@@ -48,7 +48,9 @@ export async function startModelServer(script: Script, options: ServerOptions = 
 
   async function serve(incoming: IncomingMessage, response: ServerResponse, protocol: Protocol) {
     const body: RequestBody = JSON.parse(await text(incoming))
-    const request = { protocol, headers: incoming.headers, body, receivedAt: Date.now(), closedEarly: false }
+    const { headers, socket } = incoming
+    const clientPort = socket.remotePort
+    const request = { protocol, headers, body, receivedAt: Date.now(), closedEarly: false, clientPort }
     requests.push(request)
     response.on('close', () => {
       request.closedEarly = !response.writableEnded

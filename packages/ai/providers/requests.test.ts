@@ -129,6 +129,16 @@ test('Anthropic may cache the tools and the first system text', async () => {
   })
 })
 
+test('Anthropic is asked again over the same connection', async () => {
+  const { provider, requests } = await connect({ type: 'claude' })
+  // A call that comes before the last one's body has ended still needs a connection of its own.
+  const hasKeptOne = async () => {
+    await provider.streamChat([user('hi')], () => {})
+    return new Set(requests.map(({ clientPort }) => clientPort)).size < requests.length
+  }
+  await expect.poll(hasKeptOne).toBe(true)
+})
+
 test('for Anthropic, results gather in one message, notes join it, and a result without its call is text', () => {
   const call = (id: string, text: string) =>
     ({ id, type: 'function', function: { name: 'ls', arguments: text } }) as const

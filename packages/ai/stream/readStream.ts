@@ -10,8 +10,8 @@ import type { StreamedAnswer } from './StreamedAnswer.ts'
 /** Not a limit on the whole call: a model may reason for longer, as long as it sends anything at all. */
 export const STREAM_IDLE_TIMEOUT_MS = 300_000
 const CANCEL_POLL_MS = 100
-/** How long the usage and the end marker are awaited after the finish reason; some gateways send neither. */
-const USAGE_GRACE_MS = 1200
+/** How long the usage and the end marker are awaited after the finish reason, and then the body's end; some gateways send none. */
+const END_GRACE_MS = 1200
 const EVENT_LINE = /^(data|event|id|retry)?:/
 const MAX_OTHER_CHARS = 1000
 
@@ -42,10 +42,11 @@ export async function readStream(
   let grace: NodeJS.Timeout | undefined
   let hasEvents = false
   let otherText = ''
+  let body: Response['body'] = null
 
   try {
     if (isCancelled()) close()
-    const { body } = await open(connection.signal)
+    body = (await open(connection.signal)).body
     if (!body) throw new Error(agentText('model.noBody'))
     for await (const lines of readLines(body, () => answer.finishReason !== undefined)) {
       watchdog.refresh()
@@ -55,7 +56,7 @@ export async function readStream(
         if (line.startsWith('data:')) readEvent(line.slice('data:'.length).trimStart())
         if (answer.isEnded) return
       }
-      if (answer.finishReason) grace ??= setTimeout(close, USAGE_GRACE_MS)
+      if (answer.finishReason) grace ??= setTimeout(close, END_GRACE_MS)
     }
     // A gateway's refusal or sign-in page, under status 200.
     if (!hasEvents && otherText.trim()) throw toError(cutText(otherText.trim(), MAX_OTHER_CHARS))
@@ -70,8 +71,16 @@ export async function readStream(
     clearInterval(cancelPoll)
     clearTimeout(grace)
     // A service goes on sending, and charging, for as long as the connection is open.
-    close()
+    if (answer.isEnded && body) void awaitEnd(body, close)
+    else close()
   }
+}
+
+/** A connection whose answer has come to its end can carry the next call, which then waits for no new one. */
+async function awaitEnd(body: ReadableStream<Uint8Array>, close: () => void): Promise<void> {
+  const grace = setTimeout(close, END_GRACE_MS)
+  await body.pipeTo(new WritableStream()).catch(() => {}) // nothing that counts can be lost any more
+  clearTimeout(grace)
 }
 
 /** The complete lines of each packet. Once `isWhole` holds, a broken connection is just the end of the body. */
@@ -82,7 +91,7 @@ async function* readLines(
   const decoder = new TextDecoder()
   let unfinished = ''
   try {
-    for await (const packet of body) {
+    for await (const packet of body.values({ preventCancel: true })) {
       const lines = decoder.decode(packet, { stream: true }).split('\n')
       lines[0] = unfinished + lines[0]
       unfinished = lines.pop()!
