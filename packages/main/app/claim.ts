@@ -2,7 +2,6 @@
  * Makes this process the one that runs for its data folder, or ends it. `npm start` does this before it changes any file
  * of the program: a version that is still running needs its own.
  */
-import { createInterface } from 'node:readline'
 import { errorText } from '@larkspan/core/result.ts'
 import { claimSingleInstance } from '@larkspan/shell/singleInstance.ts'
 import { getUserDataPath } from '../base/folders.ts'
@@ -33,7 +32,8 @@ async function claimOrEnd(args: string[]): Promise<void> {
 }
 
 /** A start that nobody watches gets no answer, and that is a no. */
-function confirm(question: string): Promise<boolean> {
+async function confirm(question: string): Promise<boolean> {
+  const { createInterface } = await import('node:readline')
   const terminal = createInterface({ input: process.stdin, output: process.stdout })
   return new Promise<boolean>((resolve) => {
     terminal.question(`${question} (y/n) `, (answer) => resolve(/^y/i.test(answer.trim())))

@@ -5,7 +5,7 @@
  */
 import { once } from 'node:events'
 import type { IncomingMessage, ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import { type AddressInfo, BoundSocket } from 'node:net'
 import type { Duplex } from 'node:stream'
 import type { WebSocket, WebSocketServer } from 'ws'
 
@@ -39,7 +39,9 @@ export class LoopbackServer {
   /** On any other port where this one is taken. */
   async listen(preferredPort: number): Promise<void> {
     this.http.on('upgrade', (request, connection, head) => this.#upgrade(request, connection, head))
-    const listenOn = (port: number) => once(this.http.listen(port, '127.0.0.1'), 'listening')
+    // Given a host, `listen` first takes 10 ms to see that it is no IPv6 address.
+    const listenOn = async (port: number) =>
+      once(this.http.listen(new BoundSocket({ host: '127.0.0.1', port })), 'listening')
     await listenOn(preferredPort).catch(() => listenOn(0))
     this.port = (this.http.address() as AddressInfo).port
   }
