@@ -14,6 +14,8 @@ const FIRST_WINDOW = 300
 const WINDOW_STEP = 200
 /** So many are drawn above a message that was looked for. */
 const WINDOW_MARGIN = 20
+/** The browser watches each block for whether it is in sight, and lays out the newest two in any case. */
+const ROWS_PER_BLOCK = 10
 const OUTLINE_MS = 1300
 
 export interface MessageListHandle {
@@ -45,6 +47,8 @@ export function MessageList({ ref, messages, liveReplyId, isStalled, actions, ch
   }, [liveReplyId, setFollowing])
 
   const drawn = messages.slice(-windowSize)
+  const drawnFrom = messages.length - drawn.length
+  const blocks = Map.groupBy(drawn, (_, index) => Math.floor((drawnFrom + index) / ROWS_PER_BLOCK))
   const rowOf = (id: string) =>
     list.current?.querySelector<HTMLElement>(`[data-message-id="${CSS.escape(id)}"]`)
 
@@ -81,7 +85,7 @@ export function MessageList({ ref, messages, liveReplyId, isStalled, actions, ch
     <div className="message-list">
       <div ref={list} className="message-list__scroller">
         <div className="chat__column">
-          {messages.length > drawn.length && (
+          {drawnFrom > 0 && (
             <Button
               variant="ghost"
               size="sm"
@@ -89,22 +93,26 @@ export function MessageList({ ref, messages, liveReplyId, isStalled, actions, ch
               icon={<ChevronUp />}
               onClick={showEarlier}
             >
-              {t('ai.context.showEarlier', { n: messages.length - drawn.length })}
+              {t('ai.context.showEarlier', { n: drawnFrom })}
             </Button>
           )}
-          {drawn.map((message) => {
-            const isLive = message.id === liveReplyId
-            return (
-              <MessageRow
-                key={message.id}
-                message={message}
-                isLast={message === drawn.at(-1)}
-                isLive={isLive}
-                isStalled={isLive && isStalled}
-                actions={actions}
-              />
-            )
-          })}
+          {[...blocks].map(([number, rows]) => (
+            <div key={number} className="message-list__block">
+              {rows.map((message) => {
+                const isLive = message.id === liveReplyId
+                return (
+                  <MessageRow
+                    key={message.id}
+                    message={message}
+                    isLast={message === drawn.at(-1)}
+                    isLive={isLive}
+                    isStalled={isLive && isStalled}
+                    actions={actions}
+                  />
+                )
+              })}
+            </div>
+          ))}
           {children}
           <div ref={twin} className="message-list__twin" />
         </div>

@@ -74,11 +74,12 @@ export const MessageRail = memo(function MessageRail({ requests, list, onPick }:
 /** The last request that begins above the list's top; at the list's end, the last of all. */
 function activeIndexIn(box: HTMLElement, count: number): number {
   if (box.scrollHeight - box.scrollTop - box.clientHeight < 4) return count - 1
-  const rows = [...box.querySelectorAll<HTMLElement>('.message--user')]
-  return Math.max(
-    0,
-    rows.findLastIndex((row) => row.offsetTop <= box.scrollTop + ROW_MARGIN_PX),
-  )
+  const top = box.getBoundingClientRect().top + ROW_MARGIN_PX
+  const beginsAbove = (element: Element) => element.getBoundingClientRect().top <= top
+  const rows = [...box.querySelectorAll('.message--user')]
+  // A row in a block out of sight would have to be laid out to be asked.
+  const active = rows.findLastIndex((row) => beginsAbove(row.parentElement!) && beginsAbove(row))
+  return Math.max(0, active)
 }
 
 function dashWidth(index: number, hovered: number | undefined): number {
