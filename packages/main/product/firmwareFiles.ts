@@ -4,7 +4,7 @@ import { PACKAGE_FOLDER } from '@larkspan/core/product/hardwarePackage.ts'
 import { fnv1a } from '@larkspan/core/text/fnv1a.ts'
 import { resolveSketchDir } from '@larkspan/engine/sketch/sketchPaths.ts'
 import { statOf, walkFiles } from '@larkspan/system/lookAround.ts'
-import { artifactNames } from './package/packageSources.ts'
+import { artifactNames, isSourceName } from './package/packageSources.ts'
 
 /** Firmware is stale when a source is newer by more than this: file systems round their times. */
 const FRESH_WITHIN_MS = 1000
@@ -23,10 +23,9 @@ export function firmwareFiles(root: string): FirmwareFile[] {
   const folder = resolveSketchDir(root)
   // With the sketch in the project's own folder, the package's copies would count as newer sources.
   const copies = join(root, PACKAGE_FOLDER) + sep
-  const counts = (name: string) => !name.startsWith('.') && name !== 'node_modules' && name !== 'build'
-  return [...walkFiles(folder, MAX_DEPTH, counts)].flatMap((path) => {
+  return [...walkFiles(folder, MAX_DEPTH, isSourceName)].flatMap((path) => {
     const stat =
-      SOURCE.test(path) && counts(basename(path)) && !path.startsWith(copies) ? statOf(path) : undefined
+      SOURCE.test(path) && isSourceName(basename(path)) && !path.startsWith(copies) ? statOf(path) : undefined
     return stat?.isFile()
       ? { rel: relative(folder, path).replaceAll(sep, '/'), size: stat.size, mtime: stat.mtimeMs }
       : []

@@ -8,12 +8,16 @@ const SOURCE_FOLDERS = ['firmware', 'design']
 const MAX_DEPTH = 8
 const FLASHABLE = /\.(hex|bin|uf2|ihx)$/i
 
+/** Whether a file or folder of this name is the author's work. */
+export const isSourceName = (name: string): boolean =>
+  !name.startsWith('.') && name !== 'node_modules' && name !== 'build'
+
 /** The firmware's and the design's files, relative to the project. */
 export function sourceFiles(root: string, onUnreadable?: (folder: string, error: unknown) => void): string[] {
   function walk(folder: string, depth: number): string[] {
     try {
       return readdirSync(validateWithin(root, join(root, folder)), { withFileTypes: true })
-        .filter(({ name }) => !name.startsWith('.') && name !== 'node_modules' && name !== 'build')
+        .filter(({ name }) => isSourceName(name))
         .flatMap((entry) => {
           const path = `${folder}/${entry.name}`
           if (entry.isDirectory() && depth < MAX_DEPTH) return walk(path, depth + 1)
