@@ -5,9 +5,9 @@ import { detectProjectType } from '@larkspan/core/project/detectProjectType.ts'
 import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
 import { listNames, textWithin, walkFiles } from '@larkspan/system/lookAround.ts'
 import { paced } from '@larkspan/system/paced.ts'
+import { isHiddenFolder } from '../../workspace/project/scanProjectFiles.ts'
 
 const MAX_DEPTH = 8
-const GENERATED_FOLDERS = ['build', 'node_modules', 'dist']
 
 /** Whether one of the plugin's markers is in the folder. */
 export function matchProjectDetection(folder: string, manifest: PluginManifest): boolean {
@@ -28,8 +28,7 @@ export function claimedProjectType(folder: string, manifests: PluginManifest[]):
 export async function holdsFirmware(folder: string): Promise<boolean> {
   const isMarker = (names: string[]) => ['arduino', 'firmware'].includes(detectProjectType(names))
   if (isMarker(listNames(folder))) return true
-  const enters = (name: string) => !name.startsWith('.') && !GENERATED_FOLDERS.includes(name)
-  for await (const path of paced(walkFiles(folder, MAX_DEPTH, enters)))
+  for await (const path of paced(walkFiles(folder, MAX_DEPTH, (name) => !isHiddenFolder(name))))
     if (isMarker([basename(path)])) return true
   return false
 }
@@ -37,10 +36,7 @@ export async function holdsFirmware(folder: string): Promise<boolean> {
 /** A pattern stands for the first entry of the folder itself that fits it, whatever its case. */
 function resolveMarkerFile(folder: string, file: string): string | undefined {
   if (!/[*?]/.test(file)) return file ? join(folder, file) : undefined
-  const source = file
-    .replace(/[.+^${}()|[\]\\]/g, '\\$&')
-    .replaceAll('*', '.*')
-    .replaceAll('?', '.')
+  const source = RegExp.escape(file).replaceAll('\\*', '.*').replaceAll('\\?', '.')
   const pattern = new RegExp(`^${source}$`, 'i')
   const name = listNames(folder).find((entry) => pattern.test(entry))
   return name && join(folder, name)
