@@ -3,9 +3,9 @@ import { say } from '../../base/say.ts'
 import type { InternalMethod } from '../../base/tools/toolContext.ts'
 import { getToolchainStatus } from './detect.ts'
 
-export const toolchainStatusTool: InternalMethod = async (_args, { pluginId }) => {
+export const toolchainStatusTool: InternalMethod = (_args, { pluginId }) => {
   if (!pluginId) return `Error: ${say('toolchain.noPluginId')}`
-  const { detected, active, available } = await getToolchainStatus(pluginId)
+  const { detected, active, available } = getToolchainStatus(pluginId)
   if (!detected || !active) return say('toolchain.notDetected')
   const { path, toolsPath, pythonEnvPath, version } = active
   return JSON.stringify(

@@ -7,8 +7,7 @@ const MAX_SNIPPET_CHARS = 300
 
 /** The surroundings of the earliest token in the text, with that one marked; without any, the text's opening. */
 export function buildSnippet(text: string, tokens: string[]): string {
-  const literals = tokens.map((token) => token.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'))
-  const hit = tokens.length > 0 && new RegExp(literals.join('|'), 'i').exec(text)
+  const hit = tokens.length > 0 && new RegExp(tokens.map(RegExp.escape).join('|'), 'i').exec(text)
   if (!hit) return cutText(text, OPENING_CHARS)
   const [before, after] = [text.slice(0, hit.index), text.slice(hit.index + hit[0].length)]
   const head = before.length > CHARS_BEFORE ? `…${cutTextFromEnd(before, CHARS_BEFORE)}` : before
