@@ -1,6 +1,7 @@
 /** How a reply grows. Pure: what an event leaves alone stays the same object, so that its rows are not drawn again. */
 import type { Language } from '../i18n/lookup.ts'
 import { asText } from '../json/coerce.ts'
+import { baseName } from '../text/baseName.ts'
 import { cutWithMarker } from '../text/cutText.ts'
 import type { RunResult, ToolStepEvent } from '../types/agentRun.ts'
 import type { ActivePlan, DisplayMessage, ToolLogEntry, WorkLogEntry } from '../types/conversation.ts'
@@ -218,5 +219,3 @@ function attachDiff(reply: Reply, { path, before, after }: ToolDetailEvent, lang
 
 /** Some services cut a character in two between pieces. */
 const clean = (text = '') => text.replaceAll('\uFFFD', '')
-
-const baseName = (path: string) => path.split(/[/\\]/).at(-1)

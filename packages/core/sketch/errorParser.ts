@@ -1,4 +1,5 @@
 /** Reads the diagnostics of a GCC-style compiler and linker out of a build's output. */
+import { baseName } from '../text/baseName.ts'
 import type { CompileError } from '../types/build.ts'
 
 // The file part is the shortest that fits, so the colon of a drive letter stays inside it.
@@ -45,4 +46,4 @@ function parseLine(text: string): CompileError | null {
   return { file: '', line: 0, column: 0, message: text.trim(), category: 'error' }
 }
 
-const fileName = (path: string): string => path.split(/[\\/]/).at(-1) || path
+const fileName = (path: string): string => baseName(path) || path

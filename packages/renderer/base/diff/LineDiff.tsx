@@ -1,6 +1,7 @@
 import '../markdown/highlight.css'
 import './diff.css'
 import type { DiffLine } from '@larkspan/core/diff/diffLines.ts'
+import { baseName } from '@larkspan/core/text/baseName.ts'
 import { useEffect, useMemo, useState } from 'react'
 import { useText } from '../i18n/text.ts'
 import { joinClasses } from '../kit/joinClasses.ts'
@@ -56,7 +57,7 @@ export function LineDiff({
       {showHeader && (
         <div className="diff__header">
           <span className="row__name" title={path}>
-            {title || path.split(/[/\\]/).at(-1) || 'diff'}
+            {title || baseName(path) || 'diff'}
           </span>
           <span className="diff__added">+{count('add')}</span>
           <span className="diff__removed">−{count('del')}</span>

@@ -1,4 +1,5 @@
 /** Paths as the page compares them: it gets them with either separator and has no file system to ask. */
+export { baseName } from '@larkspan/core/text/baseName.ts'
 
 const WINDOWS_PATH = /^([a-z]:|\\\\)/i
 
@@ -29,8 +30,6 @@ export function resolvePath(folder: string, path: string): string {
   const parts = [folder.replace(/[/\\]+$/, ''), ...path.replace(/^\.\//, '').split(/[/\\]+/)]
   return folder && parts.join(folder.includes('\\') ? '\\' : '/')
 }
-
-export const baseName = (path: string): string => path.split(/[/\\]/).at(-1)!
 
 /** The folder that holds a path; a drive's root keeps its separator, and what has no parent is its own. */
 export function parentDir(path: string): string {
