@@ -2,6 +2,7 @@
 import { createHash } from 'node:crypto'
 import { open } from 'node:fs/promises'
 import { errorText } from '@larkspan/core/result.ts'
+import { anySignal } from '@larkspan/system/anySignal.ts'
 import { SilenceLimit } from '@larkspan/system/SilenceLimit.ts'
 import { say } from '../../base/say.ts'
 
@@ -42,7 +43,7 @@ export async function downloadVerified(
   { signal, onProgress }: DownloadOptions,
 ): Promise<void> {
   using silence = new SilenceLimit(SILENCE_MS)
-  const ended = signal ? AbortSignal.any([signal, silence.signal]) : silence.signal
+  const ended = anySignal(signal, silence.signal)
   try {
     const response = await followRedirects(new URL(url), ended)
     if (!response.ok) {

@@ -4,6 +4,7 @@ import { errorText, type Result } from '@larkspan/core/result.ts'
 import { checkDangerous } from '@larkspan/engine/commands/commandRisk.ts'
 import { endShell, type Shell, startShell } from '@larkspan/engine/commands/shell.ts'
 import { escapeClosingTag } from '@larkspan/engine/context/untrusted.ts'
+import { anySignal } from '@larkspan/system/anySignal.ts'
 import { checkDomainAllowed } from '@larkspan/system/net/allowedDomains.ts'
 import { appLanguage, say } from '../../base/say.ts'
 import { OutputEnds } from './OutputEnds.ts'
@@ -63,7 +64,7 @@ export async function runTaskCommand(command: string, options: CommandOptions): 
     MAX_TIMEOUT_MS,
   )
   const timeLimit = AbortSignal.timeout(timeoutMs)
-  const stop = AbortSignal.any([timeLimit, ...(options.signal ? [options.signal] : [])])
+  const stop = anySignal(timeLimit, options.signal)
   const [stdout, stderr] = [new OutputEnds(), new OutputEnds()]
   let shell: Shell | undefined
   try {

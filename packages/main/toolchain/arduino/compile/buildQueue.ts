@@ -2,6 +2,7 @@
  * One piece of work at a time: the user, the agent, the repair and Export share one daemon, and one build folder for each
  * sketch. No entry stays open between two requests of the page, and none begins inside another, so nothing can lock up.
  */
+import { anySignal } from '@larkspan/system/anySignal.ts'
 import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 
 /** Whose work it is, in the order in which it comes to its turn. */
@@ -32,8 +33,7 @@ export async function inTurn<T>(
   work: (ended: AbortSignal) => T | Promise<T>,
 ): Promise<T | undefined> {
   const entry: Entry = { ...options, displaced: new AbortController(), turn: Promise.withResolvers() }
-  const signals = options.signal ? [options.signal] : []
-  const ended = AbortSignal.any([...signals, entry.displaced.signal])
+  const ended = anySignal(options.signal, entry.displaced.signal)
   for (const other of running ? [running, ...waiting] : waiting)
     if (displaces(entry, other)) other.displaced.abort()
   waiting.push(entry)

@@ -2,6 +2,7 @@
 import type { LibraryInfo, LibraryInstallProgress } from '@larkspan/core/types/arduino.ts'
 import type { ArduinoCoreClient } from '@larkspan/grpc/ArduinoCoreClient.ts'
 import type { Instance, LibraryInstallResponse } from '@larkspan/grpc/messages.ts'
+import { anySignal } from '@larkspan/system/anySignal.ts'
 import { SilenceLimit } from '@larkspan/system/SilenceLimit.ts'
 import { say } from '../../../base/say.ts'
 import { grpcConnection } from '../../backends/grpcConnection.ts'
@@ -58,7 +59,7 @@ export async function installLibrary(
     onProgress({ name, ...readProgress(message) })
   }
   installsUnderWay++
-  const ended = AbortSignal.any([silence.signal, ...(signal ? [signal] : [])])
+  const ended = anySignal(silence.signal, signal)
   try {
     await lastLists
     await client.stream('LibraryInstall', { instance, name, version }, onMessage, ended)
