@@ -1,10 +1,11 @@
 import type { ReactNode } from 'react'
+import type { Tone } from './Badge.tsx'
 import { joinClasses } from './joinClasses.ts'
 
-export type Tone = 'accent' | 'success' | 'warning' | 'error' | 'muted'
+export type NoteTone = Tone | 'muted'
 
 /** A secondary line, with its line breaks. Without a text it is not there. */
-export function Note({ tone, icon, children }: { tone?: Tone; icon?: ReactNode; children?: ReactNode }) {
+export function Note({ tone, icon, children }: { tone?: NoteTone; icon?: ReactNode; children?: ReactNode }) {
   if (!children) return null
   return (
     <p

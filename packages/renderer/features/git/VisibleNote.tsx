@@ -1,7 +1,7 @@
-import { Note, type Tone } from '../../base/kit/Note.tsx'
+import { Note, type NoteTone } from '../../base/kit/Note.tsx'
 
 /** Is brought into view, since the button that it answers may stand far from it. */
-export function VisibleNote({ text, tone }: { text: string; tone: Tone }) {
+export function VisibleNote({ text, tone }: { text: string; tone: NoteTone }) {
   return (
     <div ref={bringIntoView}>
       <Note tone={tone}>{text}</Note>

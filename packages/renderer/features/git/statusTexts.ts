@@ -1,7 +1,7 @@
 /** A repository's status in words and letters. */
 import type { GitStatus, GitStatusEntry } from '@larkspan/core/git/status.ts'
 import type { Translate } from '../../base/i18n/text.ts'
-import type { Tone } from '../../base/kit/Note.tsx'
+import type { NoteTone } from '../../base/kit/Note.tsx'
 
 /** A hover text cannot scroll. */
 const MAX_TOOLTIP_ENTRIES = 40
@@ -42,7 +42,7 @@ export function statusTooltip(status: GitStatus, t: Translate): string {
 export function entryBadge(
   entry: GitStatusEntry,
   t: Translate,
-): { letter: string; tone: Tone; title: string } {
+): { letter: string; tone: NoteTone; title: string } {
   if (entry.unmerged) return { letter: 'U', tone: 'error', title: t('git.changes.stateUnmerged') }
   if (entry.untracked) return { letter: 'U', tone: 'success', title: t('git.changes.stateUntracked') }
   const code = entry.worktree ?? entry.index

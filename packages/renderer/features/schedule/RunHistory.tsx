@@ -2,13 +2,13 @@ import type { RunState, ScheduledRun, ScheduledTask } from '@larkspan/core/sched
 import { useText } from '../../base/i18n/text.ts'
 import { joinClasses } from '../../base/kit/joinClasses.ts'
 import { LinkButton } from '../../base/kit/LinkButton.tsx'
-import type { Tone } from '../../base/kit/Note.tsx'
+import type { NoteTone } from '../../base/kit/Note.tsx'
 import { formatCredits } from '../modelAccess/formatFigures.ts'
 import { formatDateTime } from './formatTimes.ts'
 import { openInboxSession } from './scheduleActions.ts'
 import { scheduleStore } from './scheduleStore.ts'
 
-const TONES: Record<RunState, Tone> = {
+const TONES: Record<RunState, NoteTone> = {
   running: 'accent',
   completed: 'success',
   failed: 'error',

@@ -14,7 +14,7 @@ import { DiffView } from '../../../base/diff/DiffView.tsx'
 import { useText } from '../../../base/i18n/text.ts'
 import { Button } from '../../../base/kit/Button.tsx'
 import { LinkButton } from '../../../base/kit/LinkButton.tsx'
-import { Note, type Tone } from '../../../base/kit/Note.tsx'
+import { Note, type NoteTone } from '../../../base/kit/Note.tsx'
 import { showToast } from '../../../base/kit/showToast.ts'
 import { resolveCommitModel } from '../../modelAccess/resolveCommitModel.ts'
 import { answerOf } from '../gitStore.ts'
@@ -29,7 +29,7 @@ interface ResolverProps {
 
 interface Message {
   text: string
-  tone: Tone
+  tone: NoteTone
 }
 
 /** Reads the file with every new status, so that it follows what is resolved by hand in the editor. */
