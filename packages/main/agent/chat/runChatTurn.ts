@@ -1,5 +1,6 @@
 /** A turn that the user watches in the chat. It works on the real project, and leaves a checkpoint behind. */
 
+import { localTimeZone } from '@larkspan/core/schedule/taskRules.ts'
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
 import { mergeFileChanges } from '@larkspan/engine/changes/FileChange.ts'
 import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
@@ -94,7 +95,7 @@ function toolOptionsFor({ execPath, type, label }: TurnModel, userText: string):
     taskDefaults: () => ({
       model: execPath === 'account' ? `${type}-${label}` : label,
       execPath,
-      timezone: Intl.DateTimeFormat().resolvedOptions().timeZone,
+      timezone: localTimeZone(),
     }),
     customVision: getCurrentProvider()?.config,
     pickedFiles,

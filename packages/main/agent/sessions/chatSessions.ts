@@ -60,8 +60,8 @@ export async function listChatSessions(): Promise<ChatSessionSummary[]> {
     .sort((one, other) => other.timestamp - one.timestamp)
 }
 
-/** Only looks. */
-export function readChatSession(id: string): ChatSessionRecord | undefined {
+/** As the database has it, or its file where that is newer. */
+function readChatSession(id: string): ChatSessionRecord | undefined {
   const file = readSessionFile(id)
   const stored = store.loadSession(id)
   return stored && !(file && file.timestamp > stored.timestamp) ? stored : file

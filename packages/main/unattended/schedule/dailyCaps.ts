@@ -13,7 +13,7 @@ export interface DailyCap {
   cap: number
 }
 
-export function dailyCapsOf(task: ScheduledTask, day: string): DailyCap[] {
+function dailyCapsOf(task: ScheduledTask, day: string): DailyCap[] {
   if (isOneShotTimeTask(task)) return []
   const caps: DailyCap[] = [
     { layer: 'task', used: getDailyCredits(day, task.id), cap: task.dailyCreditCap ?? 0 },
