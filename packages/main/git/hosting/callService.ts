@@ -1,6 +1,7 @@
 /** One request to a hosting service, and what its answer means. */
 import type { HostingFailureKind } from '@larkspan/core/git/remote.ts'
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
+import { parseJson } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import { say } from '../../base/say.ts'
@@ -27,7 +28,7 @@ export async function callService(request: HostingRequest, token: string): Promi
     const response = await send(request)
     const text = await response.text()
     if (!response.ok) return classifyHttpFailure(response.status, hidden(text))
-    const json = parsed(text)
+    const json = parseJson(text)
     return json === undefined
       ? { ok: false, kind: 'error', error: say('git.pr.notJson') }
       : { ok: true, json }
@@ -70,7 +71,7 @@ function classifyHttpFailure(status: number, text: string): ServiceAnswer {
 
 /** The service's own words. GitLab gives its `message` as a list. */
 function extractMessage(text: string): string {
-  const json = parsed(text)
+  const json = parseJson(text)
   if (json === undefined) return cutText(text.trim(), 200)
   if (!isRecord(json)) return ''
   const messages = [json.message ?? json.error, json.errors]
@@ -78,12 +79,4 @@ function extractMessage(text: string): string {
     .map((each) => (isRecord(each) ? each.message : each))
     .filter((each) => typeof each === 'string' && each !== '')
   return cutText([...new Set(messages)].join(say('common.clauseSeparator')), 300)
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
 }
