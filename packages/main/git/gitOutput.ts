@@ -81,8 +81,8 @@ export const firstLine = (output: string): string | undefined =>
 
 export const bothStreams = ({ stdout, stderr }: Output): string => `${stdout}\n${stderr}`
 
-/** The fields of an output that was asked for with `-z`. A name may begin or end with blanks. */
-export const fieldsOf = (stdout: string): string[] => stdout.split('\0').filter((field) => field !== '')
+/** The entries of an output that was asked for with `-z`. A name may begin or end with blanks. */
+export const entriesOf = (stdout: string): string[] => stdout.split('\0').filter((entry) => entry !== '')
 
 export function parseGitVersion(stdout: string): { major: number; minor: number } | undefined {
   const found = stdout.match(/(\d+)\.(\d+)/)

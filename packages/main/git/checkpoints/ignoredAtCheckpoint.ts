@@ -2,7 +2,7 @@ import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { dirname, join, posix } from 'node:path'
 import { makeTempFolder } from '@larkspan/system/tempFolders.ts'
 import { say } from '../../base/say.ts'
-import { failureText, fieldsOf } from '../gitOutput.ts'
+import { entriesOf, failureText } from '../gitOutput.ts'
 import type { GitRunResult } from '../run/runGit.ts'
 import { type Shadow, shadowOver } from './openShadow.ts'
 
@@ -10,7 +10,7 @@ import { type Shadow, shadowOver } from './openShadow.ts'
 export async function ignoredAtCheckpoint(shadow: Shadow, tree: string, paths: string[]): Promise<string[]> {
   if (paths.length === 0) return []
   const listing = succeeded(await shadow.read(['ls-tree', '-r', '--name-only', '-z', tree]))
-  const ruleFiles = fieldsOf(listing.stdout).filter((path) => posix.basename(path) === '.gitignore')
+  const ruleFiles = entriesOf(listing.stdout).filter((path) => posix.basename(path) === '.gitignore')
   if (ruleFiles.length === 0) return []
 
   // git reads such rules only from a working tree, so they get one of their own.
@@ -26,7 +26,7 @@ export async function ignoredAtCheckpoint(shadow: Shadow, tree: string, paths: s
     const rulesOnly = shadowOver(shadow.runner, shadow.gitDir, folder)
     const run = await rulesOnly.read(['check-ignore', '--no-index', '-z', '--stdin'], { input })
     const foundNone = run.code === 1
-    return foundNone ? [] : fieldsOf(succeeded(run).stdout).map((path) => path.slice(2))
+    return foundNone ? [] : entriesOf(succeeded(run).stdout).map((path) => path.slice(2))
   } finally {
     await rm(folder, { recursive: true, force: true })
   }

@@ -8,7 +8,7 @@ import type { CheckpointChange } from '@larkspan/core/git/checkpoint.ts'
 import { EVIDENCE_FILE } from '@larkspan/core/product/evidence.ts'
 import { say } from '../../base/say.ts'
 import { readDescriptor } from '../../workspace/project/descriptor.ts'
-import { failureText, fieldsOf } from '../gitOutput.ts'
+import { entriesOf, failureText } from '../gitOutput.ts'
 import { inBatches } from '../run/inBatches.ts'
 import { literalPath } from '../run/repoAt.ts'
 import { ignoredAtCheckpoint } from './ignoredAtCheckpoint.ts'
@@ -99,7 +99,7 @@ async function withWhatStays(shadow: Shadow, tree: string): Promise<string> {
   const dropped = evidence ? [...shadow.leftOut, EVIDENCE_FILE] : shadow.leftOut
   if (dropped.length === 0) return tree
   const listing = await shadow.read(['ls-tree', '-z', tree])
-  const entries = fieldsOf(listing.stdout).filter(
+  const entries = entriesOf(listing.stdout).filter(
     (entry) => !dropped.some((name) => entry.endsWith(`\t${name}`)),
   )
   if (evidence) entries.push(evidence.replace(/(\w+) 0\t/, 'blob $1\t'))
@@ -140,7 +140,7 @@ async function openRepos(shadow: Shadow, tree: string, differences: CheckpointCh
   const opened: string[] = []
   for (const repo of [...folders].filter((folder) => existsSync(join(shadow.root, folder, '.git')))) {
     const known = await shadow.read(['ls-files', '-z', '--', literalPath(repo)])
-    if (fieldsOf(known.stdout).some((path) => path !== repo)) continue
+    if (entriesOf(known.stdout).some((path) => path !== repo)) continue
     const path = missing.find((each) => each.startsWith(`${repo}/`)) ?? ''
     const blob = (await shadow.ask('rev-parse', `${tree}:${path}`)) ?? ''
     await shadow.write(['update-index', '--add', '--replace', '--cacheinfo', '100644', blob, path])
@@ -178,7 +178,7 @@ async function unreadFiles(shadow: Shadow, forced: string[]): Promise<string[]> 
   const runs = await Promise.all(listings.map((args) => shadow.read(args)))
   const failed = runs.find((run) => !run.ok)
   if (failed) throw new Error(say('git.checkpoint.diffFailed', { detail: failureText(failed) }))
-  return runs.flatMap((run) => fieldsOf(run.stdout))
+  return runs.flatMap((run) => entriesOf(run.stdout))
 }
 
 /** Answers the first failure, if there was one. */

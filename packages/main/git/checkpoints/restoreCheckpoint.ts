@@ -9,7 +9,7 @@ import { errorText } from '@larkspan/core/result.ts'
 import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
 import { say } from '../../base/say.ts'
 import { announceRewritten } from '../announceRewritten.ts'
-import { failureText, fieldsOf } from '../gitOutput.ts'
+import { entriesOf, failureText } from '../gitOutput.ts'
 import { detectPendingOp } from '../repo/pendingOp.ts'
 import { requireRunner } from '../run/makeRunner.ts'
 import { repoAt } from '../run/repoAt.ts'
@@ -49,7 +49,7 @@ export function restoreCheckpoint(root: string, id: string): Promise<CheckpointR
     if (!run.ok) throw new Error(say('git.checkpoint.restoreFailed', { detail: failureText(run) }))
 
     const verified = await shadow.read(['diff', '--name-only', '--ignore-submodules', '-z'])
-    const verifyFailed = verified.ok ? fieldsOf(verified.stdout) : []
+    const verifyFailed = verified.ok ? entriesOf(verified.stdout) : []
     return { changed: plan.changes.length, verifyFailed, verifySkipped: !verified.ok, preRestoreId }
   })
 }

@@ -1,6 +1,6 @@
 /** Comparing the working tree with the repository, without running a program that the folder has chosen. */
 import { say } from '../../base/say.ts'
-import { fieldsOf } from '../gitOutput.ts'
+import { entriesOf } from '../gitOutput.ts'
 import type { Repo } from '../run/repoAt.ts'
 import type { GitRunResult } from '../run/runGit.ts'
 import { NOT_RUN } from '../run/spawnGit.ts'
@@ -48,7 +48,7 @@ export function listFilters(repo: Repo): Promise<GitRunResult> {
 
 /** The filters in such a list that the user has not chosen, or all of them where the folder has git-lfs start a program. */
 export function foreignFilters(listing: string): string[] {
-  const fields = fieldsOf(listing)
+  const fields = entriesOf(listing)
   const isUsersOwn = (index: number) => ['global', 'system'].includes(fields[index - 1] ?? '')
   const isLfsExtended = fields.some((field, index) => field.startsWith('lfs.') && !isUsersOwn(index))
   return fields.flatMap((field, index) => {

@@ -4,7 +4,7 @@ import { dirname, resolve } from 'node:path'
 import type { PathFailure } from '@larkspan/core/git/repository.ts'
 import { isFile, isFolder, listFolder } from '@larkspan/system/lookAround.ts'
 import { say } from '../../base/say.ts'
-import { failureText, fieldsOf, INDEX_LOCK, parseEmbeddedRepos } from '../gitOutput.ts'
+import { entriesOf, failureText, INDEX_LOCK, parseEmbeddedRepos } from '../gitOutput.ts'
 import { inBatches } from '../run/inBatches.ts'
 import { headCommit, literalPath, type Repo } from '../run/repoAt.ts'
 import { withRepoLock } from '../run/repoQueue.ts'
@@ -25,7 +25,7 @@ export async function stagePaths(repo: Repo, paths: string[]): Promise<PathFailu
     '-z',
     'HEAD',
   ])
-  const deleted = new Set(fieldsOf(deletions.stdout))
+  const deleted = new Set(entriesOf(deletions.stdout))
   return failed.filter(({ path }) => !deleted.has(path) || existsSync(resolve(repo.root, path)))
 }
 

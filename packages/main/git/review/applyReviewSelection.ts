@@ -8,7 +8,7 @@ import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import { say } from '../../base/say.ts'
 import { announceRewritten } from '../announceRewritten.ts'
-import { fieldsOf } from '../gitOutput.ts'
+import { entriesOf } from '../gitOutput.ts'
 import { lookSafely } from '../repo/lookSafely.ts'
 import { stagePaths, unstagePaths } from '../repo/staging.ts'
 import { literalPath, type Repo } from '../run/repoAt.ts'
@@ -102,7 +102,7 @@ async function unstageUndone(repo: Repo, files: TurnFile[]): Promise<PathFailure
   const paths: string[] = []
   for (const [kinds, group = []] of Object.entries(undone)) {
     const look = ['--cached', '--no-renames', '--name-only', '-z', `--diff-filter=${kinds}`]
-    const staged = fieldsOf((await lookSafely(repo, ['diff', ...look])).stdout)
+    const staged = entriesOf((await lookSafely(repo, ['diff', ...look])).stdout)
     paths.push(...group.map(({ view }) => view.relPath).filter((path) => staged.includes(path)))
   }
   return unstagePaths(repo, paths)

@@ -5,7 +5,7 @@ import type { PatchFile } from '@larkspan/core/unattended/runPatch.ts'
 import { decodeIfText } from '@larkspan/system/decodeText.ts'
 import { bytesOf, isFile, statOf } from '@larkspan/system/lookAround.ts'
 import { staysWithin } from '@larkspan/system/pathGuard.ts'
-import { failureText, fieldsOf } from '../../git/gitOutput.ts'
+import { entriesOf, failureText } from '../../git/gitOutput.ts'
 import { lookSafely } from '../../git/repo/lookSafely.ts'
 import { requireRunner } from '../../git/run/makeRunner.ts'
 import { type Repo, repoAt } from '../../git/run/repoAt.ts'
@@ -77,7 +77,7 @@ async function readWorktree(dir: string): Promise<{ repo: Repo; changed: string[
     '--untracked-files=all',
     '--no-renames',
   ])
-  if (status.ok) return { repo, changed: fieldsOf(status.stdout).map((line) => line.slice('XY '.length)) }
+  if (status.ok) return { repo, changed: entriesOf(status.stdout).map((line) => line.slice('XY '.length)) }
   console.warn('[isolation] git cannot read a copy:', failureText(status))
   return undefined
 }
