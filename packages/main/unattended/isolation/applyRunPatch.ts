@@ -9,6 +9,7 @@ import { type PatchApplyResult, type PatchFile, parsePatch } from '@larkspan/cor
 import { isFolder } from '@larkspan/system/lookAround.ts'
 import { staysWithin } from '@larkspan/system/pathGuard.ts'
 import { keepingMark, readPriorFile } from '../../agent/tools/files/changeFile.ts'
+import { listSkipped } from '../../base/listSkipped.ts'
 import { say } from '../../base/say.ts'
 import { announceRewritten } from '../../git/announceRewritten.ts'
 import { writeFile } from '../../workspace/project/fileContent.ts'
@@ -16,7 +17,6 @@ import { markProjectWritten } from '../../workspace/project/watcher.ts'
 
 /** Windows reads a name without its trailing dots and blanks, and knows `.git` by a short name too. */
 const VERSION_CONTROL_FOLDER = /^(?:\.git|\.hg|\.svn|git~1)[. ]*$/i
-const MAX_NAMED_SKIPS = 3
 
 export interface ApplyOptions {
   allowDelete?: boolean
@@ -63,11 +63,7 @@ export async function applyRunPatch(
 export function describeApplyResult({ applied, deleted, skipped }: PatchApplyResult): string {
   const base = say(deleted > 0 ? 'patch.appliedWithDeletions' : 'patch.applied', { applied, deleted })
   if (skipped.length === 0) return base
-  const named = skipped
-    .slice(0, MAX_NAMED_SKIPS)
-    .map(({ path, reason }) => say('common.labelled', { label: path, text: reason }))
-  const list = named.join(say('common.clauseSeparator')) + (skipped.length > MAX_NAMED_SKIPS ? ' …' : '')
-  return say('patch.skipped', { base, count: skipped.length, list })
+  return say('patch.skipped', { base, count: skipped.length, list: listSkipped(skipped) })
 }
 
 function refusalOf(

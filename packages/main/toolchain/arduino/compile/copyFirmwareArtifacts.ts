@@ -5,6 +5,7 @@ import { errorText } from '@larkspan/core/result.ts'
 import { isFolder, statOf, walkFiles } from '@larkspan/system/lookAround.ts'
 import { movePath } from '@larkspan/system/movePath.ts'
 import { assertNoSymlinkEscape } from '@larkspan/system/pathGuard.ts'
+import { listSkipped } from '../../../base/listSkipped.ts'
 import { say } from '../../../base/say.ts'
 
 const ENDINGS = ['.hex', '.bin', '.elf']
@@ -12,7 +13,6 @@ const MAX_FILES = 100
 const MAX_FILE_MB = 32
 const MAX_TOTAL_MB = 256
 const MB = 1024 * 1024
-const SKIPS_NAMED = 3
 
 export interface ArtifactCopyReport {
   /** Relative to the build folder, with forward slashes. */
@@ -63,11 +63,7 @@ export function describeCopy({ copied, skipped, usedCacheFallback }: ArtifactCop
   const copiedLine = say(usedCacheFallback ? 'firmware.copiedFromCache' : 'firmware.copied', {
     count: copied.length,
   })
-  const named = skipped
-    .slice(0, SKIPS_NAMED)
-    .map(({ path, reason }) => say('common.labelled', { label: path, text: reason }))
-  const list = named.join(say('common.clauseSeparator')) + (skipped.length > SKIPS_NAMED ? ' …' : '')
-  const skippedLine = say('firmware.skipped', { count: skipped.length, list })
+  const skippedLine = say('firmware.skipped', { count: skipped.length, list: listSkipped(skipped) })
   return (copied.length > 0 ? `\n${copiedLine}\n` : '') + (skipped.length > 0 ? `${skippedLine}\n` : '')
 }
 
