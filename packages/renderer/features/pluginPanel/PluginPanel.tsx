@@ -12,7 +12,7 @@ import { uiStore } from '../../base/state/uiStore.ts'
 import { useWorkspace } from '../../base/state/useWorkspace.ts'
 import { devicePanelStore } from '../device/devicePanelStore.ts'
 import { deviceArgs } from '../device/deviceSelectionStore.ts'
-import { editorStore } from '../editor/editorStore.ts'
+import { activeFileOf, editorStore } from '../editor/editorStore.ts'
 import { manifestText } from '../plugins/manifestText.ts'
 import { activeFileArgs, fileRefusal } from '../plugins/pluginCommands.ts'
 import {
@@ -116,7 +116,7 @@ function PanelContent({ pluginId, isOff }: { pluginId: string; isOff: boolean })
 }
 
 function CommandBar({ entries }: { entries: PluginCommandEntry[] }) {
-  const tab = editorStore(({ openFiles, activeFileId }) => openFiles.find(({ id }) => id === activeFileId))
+  const tab = editorStore(activeFileOf)
   const workspace = useWorkspace()
   const args = activeFileArgs(tab, workspace)
   return (
