@@ -83,14 +83,15 @@ export class AgentRuntime {
     }
     this.displayMessages.push(emptyReply(newMessageId(), Date.now()))
     this.#enter('working', {
-      ...{ error: '', lastOutput: '', startedAt: Date.now(), endedAt: null },
-      ...{
-        changedFiles: undefined,
-        endedAs: undefined,
-        isolationKind: undefined,
-        isolationNote: undefined,
-        realWorkspace: undefined,
-      },
+      error: '',
+      lastOutput: '',
+      startedAt: Date.now(),
+      endedAt: null,
+      endedAs: undefined,
+      changedFiles: undefined,
+      isolationKind: undefined,
+      isolationNote: undefined,
+      realWorkspace: undefined,
     })
   }
 
