@@ -43,8 +43,7 @@ export function gitStateFor(folder: string): Promise<string> {
 async function readStatus(folder: string): Promise<string> {
   const git = await makeRunner()
   if (!git.ok) return ''
-  const repo = repoAt(git.runner, folder, ['-c', 'core.quotepath=false'])
-  const status = await lookSafely(repo, ['status', '--porcelain=v1', '--branch'])
+  const status = await lookSafely(repoAt(git.runner, folder), ['status', '--porcelain=v1', '--branch'])
   return status.ok ? status.stdout : ''
 }
 

@@ -35,8 +35,10 @@ export async function lookSafely(repo: Repo, look: Look): Promise<GitRunResult> 
 /** The second half of `lookSafely`, for a caller that knows the folder's filters already. */
 export function lookWithout(filters: string[], repo: Repo, [command, ...rest]: Look): Promise<GitRunResult> {
   const noTools = command === 'diff' ? ['--no-ext-diff', '--no-textconv', '--no-color'] : []
+  // Or a Chinese file name comes as octal escapes.
+  const settings = ['-c', 'diff.autoRefreshIndex=false', '-c', 'core.quotepath=false']
   return repo.read([command, '--ignore-submodules=dirty', ...noTools, ...rest], {
-    gitOptions: ['-c', 'diff.autoRefreshIndex=false', ...filters.flatMap(switchOff)],
+    gitOptions: [...settings, ...filters.flatMap(switchOff)],
   })
 }
 

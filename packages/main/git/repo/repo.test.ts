@@ -116,16 +116,18 @@ test('a file in the last commit and on the disk', async () => {
 })
 
 test('the message that a model writes is one clean line about the beginning of the staged diff', async () => {
-  const { project, root } = freshProject({ big: 'a line\n'.repeat(700_000) })
+  const { project, root } = freshProject({ 温度: 'a line\n'.repeat(700_000) })
   const complete = vi.fn<GitCompleter>(async () => ({ ok: true, text: '\n"Add it"\nBecause', credits: 2 }))
   setGitCompleter(complete)
   project.init().git('config', 'diff.external', 'true')
   expect(await git.generateCommitMessage(root)).toMatchObject({
     error: say('git.commitMessage.nothingStaged'),
   })
-  project.git('add', 'big')
+  project.git('add', '温度')
   expect(await git.generateCommitMessage(root)).toEqual({ ok: true, message: 'Add it', credits: 2 })
-  expect(complete.mock.calls[0]?.[1]).toHaveLength('Staged diff:\n\n'.length + 20_000)
+  const question = complete.mock.calls[0]?.[1]
+  expect(question).toHaveLength('Staged diff:\n\n'.length + 20_000)
+  expect(question).toContain('+++ b/温度\n')
 })
 
 describe('strange folders', () => {

@@ -12,8 +12,6 @@ import { repoAt } from '../../../git/run/repoAt.ts'
 
 const MAX_OUTPUT_CHARS = 80_000
 const ERROR_CHARS = 300
-/** Or a Chinese file name comes as octal escapes. */
-const READABLE_NAMES = ['-c', 'core.quotepath=false']
 
 export const gitTools: AgentTool[] = [
   {
@@ -46,7 +44,7 @@ async function look(
   if (!git.ok) return toolError(say('gitTool.unavailable', { error: git.error }))
   const { workspacePath, projectPath } = scope
   const cwd = projectPath && staysWithin(workspacePath, projectPath) ? projectPath : workspacePath
-  const repo = repoAt(git.runner, cwd, READABLE_NAMES)
+  const repo = repoAt(git.runner, cwd)
   // Outside a repository `diff` complains only of its options.
   if ((await repo.read(['rev-parse', '--git-dir'])).notARepo) return say('gitTool.noRepository', { cwd })
 
