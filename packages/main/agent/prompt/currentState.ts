@@ -34,11 +34,8 @@ export async function currentState(context: PromptContext): Promise<string> {
 /** Sorting thousands of names takes a while, and a listing lasts for many turns. */
 const summaries = new WeakMap<ProjectFileEntry[], string>()
 
-function summaryOf(listing: ProjectFileEntry[]): string {
-  const summary = summaries.get(listing) ?? summarizeProjectFiles(listing.filter(({ isDir }) => !isDir))
-  summaries.set(listing, summary)
-  return summary
-}
+const summaryOf = (listing: ProjectFileEntry[]): string =>
+  summaries.getOrInsertComputed(listing, () => summarizeProjectFiles(listing.filter(({ isDir }) => !isDir)))
 
 /** Without it a model that is told of "main.c" writes one beside the project. */
 function explainPaths(projectPath: string, workspacePath: string): string {

@@ -62,11 +62,7 @@ export const webFetchTool: AgentTool = {
 
 const domainsArg = (value: unknown) => (Array.isArray(value) ? value.map(textArg) : undefined)
 
-function webToolsOf(run: ToolRun) {
-  const tools = webOfRun.get(run) ?? createWebTools(run)
-  webOfRun.set(run, tools)
-  return tools
-}
+const webToolsOf = (run: ToolRun) => webOfRun.getOrInsertComputed(run, createWebTools)
 
 function createWebTools({ signal, egressAllow, accountToken, accountApiBase }: ToolRun) {
   const access = { signal, canPinLookup: requestsGoDirectly }

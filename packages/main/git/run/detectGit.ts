@@ -14,12 +14,8 @@ const MIN_VERSION = [2, 15] as const
 const probes = new Map<string, Promise<GitProbe>>()
 
 /** Probes the git of the settings, or the one on the search path. */
-export function detectGit(): Promise<GitProbe> {
-  const path = getExtra('gitPath').trim() || 'git'
-  const probe = probes.get(path) ?? askForVersion(path)
-  probes.set(path, probe)
-  return probe
-}
+export const detectGit = (): Promise<GitProbe> =>
+  probes.getOrInsertComputed(getExtra('gitPath').trim() || 'git', askForVersion)
 
 export const forgetGitProbe = (): void => probes.clear()
 

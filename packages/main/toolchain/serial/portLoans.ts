@@ -14,8 +14,7 @@ export function lendPort<T>(
   afterwards: () => Promise<void>,
 ): Promise<T> {
   const key = port.toLowerCase()
-  const inTurn = queues.get(key) ?? oneAtATime()
-  queues.set(key, inTurn)
+  const inTurn = queues.getOrInsertComputed(key, oneAtATime)
   return inTurn(async () => {
     lent.add(key)
     try {

@@ -13,11 +13,8 @@ const finders = new Map<Grammar, Promise<Finder>>()
 let runtime: Promise<void> | undefined
 
 /** Rejects when the grammar cannot be loaded; the finder throws for a text that takes too long. */
-export function definitionFinder(grammar: Grammar): Promise<Finder> {
-  const finder = finders.get(grammar) ?? load(grammar)
-  finders.set(grammar, finder)
-  return finder
-}
+export const definitionFinder = (grammar: Grammar): Promise<Finder> =>
+  finders.getOrInsertComputed(grammar, load)
 
 async function load({ wasm, patterns }: Grammar): Promise<Finder> {
   await (runtime ??= Parser.init())

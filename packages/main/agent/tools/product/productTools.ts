@@ -174,9 +174,9 @@ async function buildRecordedPackage(args: ToolArgs, run: ToolRun): Promise<strin
   const { buildPackage } = await import('../../../product/package/buildPackage.ts')
   run.signal.throwIfAborted()
   const touched = new Map<string, Snapshot>()
-  const answer = buildPackage(productRoot(run), args, (path) => {
-    if (!touched.has(path)) touched.set(path, safeReadFile(path))
-  })
+  const answer = buildPackage(productRoot(run), args, (path) =>
+    touched.getOrInsertComputed(path, safeReadFile),
+  )
   for (const [path, before] of touched) {
     const after = safeReadFile(path)
     if (!isDeepStrictEqual(before, after)) run.tracker.track({ kind: 'file', path, before, after })

@@ -43,6 +43,5 @@ export function realNextRunAtMs(task: ScheduledTask): number | null {
 function periodAfter(task: ScheduledTask, slot: number): number {
   const key = `${slot} ${task.timezone} ${task.cronExpr}`
   if (periods.size > MAX_PERIODS_KEPT) periods.clear()
-  if (!periods.has(key)) periods.set(key, (nextSlotAfter(task, slot) ?? slot) - slot)
-  return periods.get(key)!
+  return periods.getOrInsertComputed(key, () => (nextSlotAfter(task, slot) ?? slot) - slot)
 }
