@@ -1,4 +1,4 @@
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { isFolder, listNames } from '@larkspan/system/lookAround.ts'
 
 const FILE_NAMES = ['CLAUDE.md', 'AGENTS.md', '.claude/CLAUDE.md']
@@ -8,6 +8,11 @@ const RULES_FOLDER = '.cursor/rules'
 export function isInstructionFile(path: string): boolean {
   const inSlashes = `/${path}/`.toLowerCase()
   return [...FILE_NAMES, RULES_FOLDER].some((name) => inSlashes.includes(`/${name}/`.toLowerCase()))
+}
+
+/** The folders whose notes hold in this one: itself, and all above it. */
+export function foldersFrom(folder: string): string[] {
+  return dirname(folder) === folder ? [folder] : [folder, ...foldersFrom(dirname(folder))]
 }
 
 /** Where a folder's authors may have left notes for agents, from the folder on. */

@@ -2,7 +2,7 @@
 import { hash } from 'node:crypto'
 import { dirname, join } from 'node:path'
 import { truncateUtf8Bytes, wrapUntrustedFrame } from '@larkspan/engine/context/untrusted.ts'
-import { instructionFilesIn } from '@larkspan/engine/prompt/instructionFiles.ts'
+import { foldersFrom, instructionFilesIn } from '@larkspan/engine/prompt/instructionFiles.ts'
 import { isFile, textOf, textWithin } from '@larkspan/system/lookAround.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
 import { say } from '../../../base/say.ts'
@@ -22,7 +22,7 @@ export function instructionsFor(filePath: string, run: ToolRun, isForced = false
   const known = delivered.getOrInsertComputed(run, () => new Set())
   const workspace = run.resolvePath('.')
   const sections: string[] = []
-  for (const folder of foldersAbove(filePath)) {
+  for (const folder of foldersFrom(dirname(filePath))) {
     for (const label of instructionFilesIn(folder)) {
       const path = join(folder, label)
       const content = isFile(path) && readInstructions(path, workspace)
@@ -37,11 +37,6 @@ export function instructionsFor(filePath: string, run: ToolRun, isForced = false
   if (sections.length === 0) return ''
   const block = wrapUntrustedFrame('untrusted-project-instructions', sections.join('\n\n'))
   return `\n\n${say('instructions.found')}\n${block}\n\n${say('instructions.untrusted')}`
-}
-
-function foldersAbove(path: string): string[] {
-  const folder = dirname(path)
-  return folder === path ? [] : [folder, ...foldersAbove(folder)]
 }
 
 /** A downloaded project's link would send any file of the user's to the model. Above the workspace, links are the user's own. */
