@@ -5,33 +5,9 @@ import { say } from '../../../base/say.ts'
 import { uriToPath } from '../../../toolchain/lsp/uris.ts'
 
 /** In the order of the protocol's numbers, which begin at 1. */
-const SYMBOL_KINDS = [
-  ...[
-    'File',
-    'Module',
-    'Namespace',
-    'Package',
-    'Class',
-    'Method',
-    'Property',
-    'Field',
-    'Constructor',
-    'Enum',
-  ],
-  ...[
-    'Interface',
-    'Function',
-    'Variable',
-    'Constant',
-    'String',
-    'Number',
-    'Boolean',
-    'Array',
-    'Object',
-    'Key',
-  ],
-  ...['Null', 'EnumMember', 'Struct', 'Event', 'Operator', 'TypeParameter'],
-]
+const SYMBOL_KINDS =
+  `File Module Namespace Package Class Method Property Field Constructor Enum Interface Function Variable Constant String
+   Number Boolean Array Object Key Null EnumMember Struct Event Operator TypeParameter`.split(/\s+/)
 
 export const kindName = (kind: unknown): string => SYMBOL_KINDS[Number(kind) - 1] ?? `kind${kind}`
 
