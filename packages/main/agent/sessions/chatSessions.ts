@@ -1,7 +1,7 @@
 /** The saved chats. Each is kept twice, in the session store and in a file; where the two differ, the later one holds. */
 import { rmSync } from 'node:fs'
 import { setImmediate as nextTurnOfLoop } from 'node:timers/promises'
-import { isScheduledSessionId } from '@larkspan/core/agent/sessionIds.ts'
+import { isScheduledSessionId, isUnattendedSessionId } from '@larkspan/core/agent/sessionIds.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type {
@@ -74,11 +74,10 @@ export function openChatSession(id: string): ChatSessionRecord<DisplayMessage> |
   fileChangeTracker.loadSessionTurns(id, readTurnsFile(id))
   if (!record) return null
   if (record.plan) planStore.restorePlan(id, record.plan)
-  // Such runs work in auto mode, in a copy. Reading their report must not let the chat's agent loose on the project.
-  const ranUnattended = isScheduledSessionId(id) || id.startsWith('bg_')
+  // Unattended runs work in auto mode, in a copy. Reading their report must not let the chat's agent loose on the project.
   return {
     ...record,
-    mode: ranUnattended ? undefined : record.mode,
+    mode: isUnattendedSessionId(id) ? undefined : record.mode,
     messages: toDisplayMessages(record.messages, id),
   }
 }
