@@ -1,11 +1,11 @@
 /** The run's side of plans: putting one to the user, and keeping the approved one before the model's eyes. */
-import { randomInt } from 'node:crypto'
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { type Fields, firstText } from '@larkspan/core/json/jsonFields.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { PlanDecision, RunResult } from '@larkspan/core/types/agentRun.ts'
 import type { AIToolChatResponse } from '@larkspan/core/types/chat.ts'
 import type { AgentPlan, PlanStep } from '@larkspan/core/types/plan.ts'
+import { newId } from '@larkspan/system/newId.ts'
 import { wrapUntrustedFrame } from '../context/untrusted.ts'
 import { MAX_PLAN_TEXT, openStepsOf } from '../plans/buildPlan.ts'
 import { buildPlanFromSubmission, planStore } from '../plans/planStore.ts'
@@ -103,7 +103,7 @@ export function openSteps(run: Run): PlanStep[] {
 function putToUser(run: Run, { text, args }: Submission): Promise<PlanDecision> {
   const { sessionId, awaitPlanApproval } = run.options
   // With it the host can tell a late answer to an older plan from the answer to this one.
-  const decisionId = `planDec_${Date.now().toString(36)}${randomInt(36 ** 3, 36 ** 4).toString(36)}`
+  const decisionId = newId('planDec')
   const payload = sessionId ? buildPlanFromSubmission(sessionId, text, args).payload : { plan: text }
   send(run, { content: '', done: true })
   sendPlan(run, { ...payload, decisionId })

@@ -1,5 +1,4 @@
 /** What turns have asked the user. Each question ends once: by its answer, by a Stop, or after five minutes. */
-import { randomInt } from 'node:crypto'
 import type { PlanDecision, ToolDecision } from '@larkspan/core/types/agentRun.ts'
 import type { AskUserAnswers } from '@larkspan/core/types/askUser.ts'
 
@@ -39,6 +38,3 @@ class Decisions<Answer> {
 export const toolDecisions = new Decisions<ToolDecision>({ action: 'reject' })
 export const planDecisions = new Decisions<PlanDecision>({ action: 'reject' })
 export const userAnswers = new Decisions<AskUserAnswers>({ answers: null })
-
-export const newDecisionId = (prefix: string): string =>
-  `${prefix}_${Date.now().toString(36)}${randomInt(36 ** 3, 36 ** 4).toString(36)}`

@@ -4,6 +4,7 @@ import { FILE_TOOLS } from '@larkspan/core/agent/toolFacts.ts'
 import type { Fields } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { ToolPendingEvent, TurnStreamEvent } from '@larkspan/core/types/turn.ts'
+import { newId } from '@larkspan/system/newId.ts'
 import { canonicalTargetPath, within } from '@larkspan/system/pathGuard.ts'
 import { hasDesktop } from '../../base/desktop.ts'
 import { sendToPage } from '../../base/events.ts'
@@ -11,7 +12,7 @@ import type { ToolScope } from '../../base/tools/toolContext.ts'
 import { writePlanArtifact } from '../sessions/planArtifact.ts'
 import { makePermissionPathResolver } from '../turn/makePermissionPathResolver.ts'
 import type { Turn } from '../turn/Turn.ts'
-import { newDecisionId, planDecisions, toolDecisions, userAnswers } from './decisions.ts'
+import { planDecisions, toolDecisions, userAnswers } from './decisions.ts'
 
 type PageOfTurn = Pick<Turn, 'event' | 'user' | 'onChunk' | 'onCallStart'>
 
@@ -40,7 +41,7 @@ export function pageOfTurn(
     },
     user: {
       requestToolDecision({ name: tool, arguments: args, permissionPattern }, id, category, groupId) {
-        const decisionId = newDecisionId('dec')
+        const decisionId = newId('dec')
         sendToPage('ai:toolPending', {
           id,
           tool,
@@ -64,7 +65,7 @@ export function pageOfTurn(
         return planDecisions.wait(decisionId, signal)
       },
       requestUserAnswers({ questions }) {
-        const decisionId = newDecisionId('q')
+        const decisionId = newId('q')
         sendToPage('ai:userQuestion', { decisionId, questions, turnId })
         return userAnswers.wait(decisionId, signal)
       },

@@ -1,5 +1,4 @@
 /** The tools that manage the user's MCP servers. Those that a plugin has brought are only ever listed and tested. */
-import { randomInt } from 'node:crypto'
 import { type FailedCall, toolError } from '@larkspan/core/agent/toolError.ts'
 import { type Fields, fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
 import { normalizeMCPServerConfig } from '@larkspan/core/plugins/normalizeMCPServerConfig.ts'
@@ -10,6 +9,7 @@ import {
   isPackageRunnerCommand,
   isRiskyCommand,
 } from '@larkspan/engine/commands/commandRisk.ts'
+import { newId } from '@larkspan/system/newId.ts'
 import { sendToPage } from '../../../base/events.ts'
 import { appLanguage, say } from '../../../base/say.ts'
 import { getExtra, setExtra } from '../../../base/settings/store.ts'
@@ -127,12 +127,11 @@ function addServer(args: ToolArgs): string | FailedCall {
   if (!start && !url) return invalid(say('mcpTool.noUrl', { type }), say('mcpTool.whichUrl'))
   if (start) assertMayStart([command, ...start.args].join(' '))
 
-  const id = `mcp_${Date.now().toString(36)}${randomInt(36 ** 3, 36 ** 4).toString(36)}`
   const autoApprove = textArg(args.autoApprove) === 'true'
   try {
     writeMcpServers([
       ...readMcpServers(),
-      normalizeMCPServerConfig({ id, name, type, url, autoApprove, ...start }, appLanguage()),
+      normalizeMCPServerConfig({ id: newId('mcp'), name, type, url, autoApprove, ...start }, appLanguage()),
     ])
   } catch (error) {
     return invalid(errorText(error))
