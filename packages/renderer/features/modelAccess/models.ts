@@ -23,6 +23,14 @@ export const MODEL_LABELS: Record<string, string> = {
 
 export const isCustomModel = (model: ChatModel): model is CustomModel => 'apiKey' in model
 
+/** How the core process reaches a model on the user's own key. */
+export const connectionOf = ({ provider: type, apiKey, baseURL, model }: CustomModel) => ({
+  type,
+  apiKey,
+  baseURL,
+  model,
+})
+
 export function findModel(id: string): ChatModel | undefined {
   return [...accessStore.getState().builtInModels, ...preferences.getState().customModels].find(
     (model) => model.id === id,

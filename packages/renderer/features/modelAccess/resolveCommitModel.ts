@@ -3,7 +3,7 @@ import { errorText, type Result } from '@larkspan/core/result.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { preferences } from '../../base/state/preferences.ts'
-import { activeModel, isCustomModel } from './models.ts'
+import { activeModel, connectionOf, isCustomModel } from './models.ts'
 import { accountObstacle } from './requireModel.ts'
 
 /**
@@ -18,11 +18,9 @@ export async function resolveCommitModel(): Promise<Result<{ ref?: ModelRef }>> 
     const { activeModelId } = preferences.getState()
     return { ok: false, error: t(activeModelId ? 'git.model.stale' : 'git.model.none') }
   }
-  const { provider, model } = chosen
-  if (!isCustomModel(chosen)) return { ok: true, ref: { provider, model } }
+  if (!isCustomModel(chosen)) return { ok: true, ref: { provider: chosen.provider, model: chosen.model } }
   try {
-    const { apiKey, baseURL = '' } = chosen
-    await roreruzOZI.ai.setProvider({ type: provider, apiKey, model, baseURL })
+    await roreruzOZI.ai.setProvider(connectionOf(chosen))
     return { ok: true }
   } catch (error) {
     return { ok: false, error: t('git.model.pushFailed', { msg: errorText(error) }) }

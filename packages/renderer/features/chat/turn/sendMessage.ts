@@ -13,7 +13,7 @@ import { preferences } from '../../../base/state/preferences.ts'
 import { uiStore } from '../../../base/state/uiStore.ts'
 import { editorStore, hasEdits } from '../../editor/editorStore.ts'
 import { refreshProfile } from '../../modelAccess/account.ts'
-import { activeModel, isCustomModel } from '../../modelAccess/models.ts'
+import { activeModel, connectionOf, isCustomModel } from '../../modelAccess/models.ts'
 import { requireModel } from '../../modelAccess/requireModel.ts'
 import { activeStage } from '../../product/productStore.ts'
 import { playCompletionSound } from '../../sound/playCompletionSound.ts'
@@ -189,12 +189,8 @@ async function askAgent(
   try {
     if (!isCustomModel(model))
       return await ai.agentAccountStream(...what, model.provider, model.model, ...about)
-    const { provider: type, apiKey, baseURL } = model
     // The core process takes requests in order. Waiting between the two would let the page draw first.
-    const [, result] = await Promise.all([
-      ai.setProvider({ type, apiKey, baseURL, model: model.model }),
-      ai.agent(...what, ...about),
-    ])
+    const [, result] = await Promise.all([ai.setProvider(connectionOf(model)), ai.agent(...what, ...about)])
     return result
   } catch (error) {
     return { outcome: 'failed', content: errorText(error) }

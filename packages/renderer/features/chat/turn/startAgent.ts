@@ -8,7 +8,7 @@ import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
 import { preferences } from '../../../base/state/preferences.ts'
 import { editorStore } from '../../editor/editorStore.ts'
-import { activeModel, type ChatModel, isCustomModel } from '../../modelAccess/models.ts'
+import { activeModel, type ChatModel, connectionOf, isCustomModel } from '../../modelAccess/models.ts'
 import { aiStore, isRequest } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
 import { newMessageId } from '../ids.ts'
@@ -21,16 +21,12 @@ let isTransferring = false
 
 /** Answers the new run's session id; throws the reason for which there is none. */
 export async function startAgent(model: ChatModel, task: AgentStartRequest): Promise<string> {
-  const { id: modelId, provider } = model
-  const localProvider = isCustomModel(model)
-    ? { type: provider, apiKey: model.apiKey, baseURL: model.baseURL, model: model.model }
-    : undefined
   const started = await roreruzOZI.agents.start({
     ...task,
-    provider,
+    provider: model.provider,
     model: model.model,
-    modelId,
-    localProvider,
+    modelId: model.id,
+    localProvider: isCustomModel(model) ? connectionOf(model) : undefined,
   })
   if (!started.ok) throw new Error(started.error)
   return started.sessionId
