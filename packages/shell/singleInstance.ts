@@ -82,6 +82,6 @@ function socketPath(dataFolder: string): string {
 
 /** Where no name is made, the start is spared the loading of Node's cryptography. */
 function nameFor(dataFolder: string): string {
-  const { createHash } = process.getBuiltinModule('node:crypto')
-  return `larkspan-${createHash('sha256').update(dataFolder).digest('hex').slice(0, 16)}`
+  const { hash } = process.getBuiltinModule('node:crypto')
+  return `larkspan-${hash('sha256', dataFolder).slice(0, 16)}`
 }

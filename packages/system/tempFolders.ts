@@ -2,7 +2,7 @@
  * Folders among the system's temporary ones. Their names tell whose they are: only one process uses a data folder at a
  * time, so what an earlier one has left is nobody's.
  */
-import { createHash } from 'node:crypto'
+import { hash } from 'node:crypto'
 import { lstat, mkdtemp, readdir, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
@@ -31,4 +31,4 @@ export async function removeOrphans(keptKind: string): Promise<void> {
   }
 }
 
-const ownerMark = () => `-${createHash('sha256').update(getUserDataPath()).digest('hex').slice(0, 12)}-`
+const ownerMark = () => `-${hash('sha256', getUserDataPath()).slice(0, 12)}-`

@@ -1,5 +1,5 @@
 /** The conversation as OpenAI-compatible services accept it. Each rule here is some service's refusal. */
-import { createHash } from 'node:crypto'
+import { hash } from 'node:crypto'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
 
 export interface MessageRules {
@@ -92,4 +92,4 @@ const withShortIds = (message: ChatMessage): ChatMessage => ({
   tool_calls: message.tool_calls?.map((call) => ({ ...call, id: shortId(call.id) })),
 })
 
-const shortId = (id: string) => createHash('sha256').update(id).digest('hex').slice(0, 9)
+const shortId = (id: string) => hash('sha256', id).slice(0, 9)

@@ -2,7 +2,7 @@
  * Tool outputs that are too long for the model: the whole text goes to a file in a private folder, and the model
  * gets its head, its tail and the file's name. Nothing here throws.
  */
-import { createHash, randomInt } from 'node:crypto'
+import { hash, randomInt } from 'node:crypto'
 import * as fs from 'node:fs'
 import { join, resolve } from 'node:path'
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
@@ -30,7 +30,7 @@ export function getToolOutputsDir(): string {
 
 /** The path of a file that holds `content`, or the empty text when it could not be written. */
 export function writeToolOutput(label: string | undefined, content: string): string {
-  const key = `${label}::${createHash('sha256').update(content).digest('hex')}`
+  const key = `${label}::${hash('sha256', content)}`
   const known = savedPaths.get(key)
   if (known && fs.existsSync(known)) return known
 

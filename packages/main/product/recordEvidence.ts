@@ -1,5 +1,5 @@
 /** The evidence that the program writes by itself: how compiles ended, and a simulated run that did something. */
-import { createHash } from 'node:crypto'
+import { hash } from 'node:crypto'
 import { basename } from 'node:path'
 import {
   EVIDENCE_FILE,
@@ -96,7 +96,7 @@ export function recordSimulationEvidence(root: string, report: SimRunReport): Si
 }
 
 export const simulationInputHash = (firmware: string, diagram: string): string =>
-  createHash('sha256').update(simulationInput(firmware, diagram)).digest('hex')
+  hash('sha256', simulationInput(firmware, diagram))
 
 const refusal = (error: string): SimRecordResult => ({ ok: false, recorded: false, error })
 

@@ -1,4 +1,4 @@
-import { createHash, generateKeyPairSync, sign } from 'node:crypto'
+import { generateKeyPairSync, hash, sign } from 'node:crypto'
 import { once } from 'node:events'
 import { existsSync, readdirSync } from 'node:fs'
 import { createServer } from 'node:http'
@@ -32,7 +32,7 @@ async function offer({
   const archive = await buffer(
     create({ gzip: true, cwd: tempFolder({ 'scripts/start.mjs': script }) }, ['scripts']),
   )
-  sha256 ||= createHash('sha256').update(archive).digest('hex')
+  sha256 ||= hash('sha256', archive)
   const manifest = JSON.stringify({
     version,
     notes: [{ note: 'old' }, { note: ' new ' }],

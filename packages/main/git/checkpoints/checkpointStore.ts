@@ -1,5 +1,5 @@
 /** Where a project's checkpoints lie, and their index: newest first, written whole, never written over unread. */
-import { createHash, randomBytes } from 'node:crypto'
+import { hash, randomBytes } from 'node:crypto'
 import { existsSync, readFileSync, renameSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import type { CheckpointView } from '@larkspan/core/git/checkpoint.ts'
@@ -97,7 +97,7 @@ export const toRecordView = ({ commit: _commit, tree: _tree, ...view }: Checkpoi
   view
 
 function folderFor(name: string): string {
-  const digest = createHash('sha1').update(name).digest('hex')
+  const digest = hash('sha1', name)
   return join(getUserDataPath(), 'checkpoints', `ck${digest.slice(0, 16)}`)
 }
 

@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto'
+import { hash } from 'node:crypto'
 import { join } from 'node:path'
 import type { PackageDigest } from '@larkspan/core/product/hardwarePackage.ts'
 import { inputsFingerprint } from '@larkspan/core/product/inputsFingerprint.ts'
@@ -31,5 +31,5 @@ export function computePackageDigest(root: string): PackageDigest {
 function keyOf(root: string, file: string, content?: Buffer): string {
   const stat = statOf(join(root, file))
   if (!stat) return `${file}:?:?`
-  return `${file}:${stat.size}:${content ? createHash('sha1').update(content).digest('hex') : Math.round(stat.mtimeMs)}`
+  return `${file}:${stat.size}:${content ? hash('sha1', content) : Math.round(stat.mtimeMs)}`
 }

@@ -3,7 +3,7 @@
  * project stays free of it and the next start has it at once.
  */
 
-import { createHash } from 'node:crypto'
+import { hash } from 'node:crypto'
 import { basename, dirname, join } from 'node:path'
 import { extensionOf, isCppFile, isInoFile } from '@larkspan/core/project/projectParser.ts'
 import { resolveSketchDir } from '@larkspan/engine/sketch/sketchPaths.ts'
@@ -57,7 +57,7 @@ export class ProjectDatabase {
     this.fqbn = fqbn
     // A board's options change few flags: the last ones serve until the CLI has answered.
     const board = (fqbn || ASSUMED_BOARD).split(':', 3).join(':')
-    const digest = createHash('sha256').update(`${projectDir}|${board}`).digest('hex').slice(0, 12)
+    const digest = hash('sha256', `${projectDir}|${board}`).slice(0, 12)
     this.folder = join(databasesFolder(), `${basename(projectDir)}-${digest}`)
     this.#recipe = readRecipe(jsonOf(join(this.folder, 'recipe.json')))
   }

@@ -1,5 +1,5 @@
 /** Our side of the OAuth flow for one server's address, as the protocol's library asks for it. */
-import { createHash } from 'node:crypto'
+import { hash } from 'node:crypto'
 import { fieldsOf } from '@larkspan/core/json/jsonFields.ts'
 import type { OAuthClientProvider } from '@modelcontextprotocol/sdk/client/auth.js'
 import type { OAuthClientInformationFull, OAuthTokens } from '@modelcontextprotocol/sdk/shared/auth.js'
@@ -92,5 +92,5 @@ export class OAuthProvider implements OAuthClientProvider {
 }
 
 function oauthKey(serverUrl: string): string {
-  return `mcp.oauth.${createHash('sha256').update(serverUrl).digest('hex')}`
+  return `mcp.oauth.${hash('sha256', serverUrl)}`
 }

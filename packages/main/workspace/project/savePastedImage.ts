@@ -1,5 +1,5 @@
 /** A pasted picture is no file yet, and the agent's tools read only files. */
-import { createHash } from 'node:crypto'
+import { hash } from 'node:crypto'
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
@@ -19,7 +19,7 @@ export async function savePastedImage(dataUri: string): Promise<string> {
   const bytes = Buffer.from(dataUri.slice(head.length), 'base64')
   const folder = pastedImagesFolder()
   // Named by its content, so that the same picture is kept once.
-  const path = join(folder, createHash('sha256').update(bytes).digest('hex').slice(0, NAME_CHARS) + extension)
+  const path = join(folder, hash('sha256', bytes).slice(0, NAME_CHARS) + extension)
   await mkdir(folder, { recursive: true, mode: 0o700 })
   writeStoredFile(path, bytes, { mode: 0o600 })
   pickedFiles.addWithoutForgetting(path)

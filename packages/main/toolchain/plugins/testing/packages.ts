@@ -1,5 +1,5 @@
 /** For tests: plugin packages as folders and as archives, and a server that hands them out. */
-import { createHash } from 'node:crypto'
+import { hash } from 'node:crypto'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { buffer } from 'node:stream/consumers'
@@ -11,7 +11,7 @@ import { manifestOf } from './freshProfile.ts'
 
 export const packageOf = (id: string, rest: Partial<PluginManifest> = {}, files = {}) =>
   tempFolder({ 'plugin.json': JSON.stringify(manifestOf(id, rest)), ...files })
-export const digestOf = (content: string | Buffer) => createHash('sha256').update(content).digest('hex')
+export const digestOf = (content: string | Buffer) => hash('sha256', content)
 
 export function zipOf(files: Record<string, string>): Promise<Buffer> {
   const zip = new ZipFile()
