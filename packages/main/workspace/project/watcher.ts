@@ -2,7 +2,7 @@
 import { resolve } from 'node:path'
 import { errorText } from '@larkspan/core/result.ts'
 import type { ProjectFsChange } from '@larkspan/core/types/project.ts'
-import { isFolder, statOf } from '@larkspan/system/lookAround.ts'
+import { isFolder, stampOf } from '@larkspan/system/lookAround.ts'
 import { sendToPage } from '../../base/events.ts'
 import { type FolderEvent, FolderWatch } from './FolderWatch.ts'
 import { isHiddenFile, isHiddenFolder } from './scanProjectFiles.ts'
@@ -21,8 +21,8 @@ const emptyBatch = () => ({
 })
 
 const listeners = new Set<Listener>([(change) => sendToPage('project:fsChanged', change)])
-/** Each file as we left it. */
-const selfWrites = new Map<string, string>()
+/** Each file as we left it, which may be deleted. */
+const selfWrites = new Map<string, string | undefined>()
 let watched: { folder: string; watch: FolderWatch } | undefined
 let batch = emptyBatch()
 let flushTimer: NodeJS.Timeout | undefined
@@ -58,14 +58,9 @@ export function markProjectWritten(path: string): void {
  * Asking uses the mark up, so only one watch may ask about a file.
  */
 export function consumeSelfWrite(path: string): boolean {
-  const asWritten = selfWrites.get(path)
+  const isAsWritten = selfWrites.has(path) && selfWrites.get(path) === stampOf(path)
   selfWrites.delete(path)
-  return asWritten !== undefined && asWritten === stampOf(path)
-}
-
-function stampOf(path: string): string {
-  const stat = statOf(path)
-  return `${stat?.mtimeMs}:${stat?.size}`
+  return isAsWritten
 }
 
 export function isIgnored(name: string, isFolder: boolean): boolean {
