@@ -4,6 +4,9 @@ export type Result<T extends object = object> = ({ ok: true } & T) | { ok: false
 /** The message of anything that was thrown. */
 export const errorText = (error: unknown): string => (error instanceof Error ? error.message : String(error))
 
+/** All that Node.js says of a connection that broke or was never made. */
+export const BARE_NETWORK_FAILURE = /^(terminated|fetch failed)$/
+
 /** Runs work that throws and answers a result: for the edge at which a caller expects `ok` and `error`. */
 export async function attempt<T extends object>(work: () => T | Promise<T>): Promise<Result<T>> {
   try {

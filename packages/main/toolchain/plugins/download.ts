@@ -1,7 +1,7 @@
 /** The one road by which programs come from the network into our folders. Failures are thrown as messages for the user. */
 import { createHash } from 'node:crypto'
 import { open } from 'node:fs/promises'
-import { errorText } from '@larkspan/core/result.ts'
+import { BARE_NETWORK_FAILURE, errorText } from '@larkspan/core/result.ts'
 import { anySignal } from '@larkspan/system/anySignal.ts'
 import { SilenceLimit } from '@larkspan/system/SilenceLimit.ts'
 import { say } from '../../base/say.ts'
@@ -10,8 +10,6 @@ const MAX_REDIRECTS = 5
 /** Without a byte. On a slow line a whole program takes far longer. */
 const SILENCE_MS = 60_000
 const REPORT_INTERVAL_MS = 100
-/** All that the client says of a lost network. More follows where a proxy is to blame. */
-const BARE_NETWORK_FAILURE = /^(terminated|fetch failed)$/
 /** Where code-hosting services send a request for a release's file. */
 const RELEASE_FILE_HOSTS = [
   'foruda.gitee.com',
@@ -55,6 +53,7 @@ export async function downloadVerified(
       onProgress(...progress)
     })
   } catch (error) {
+    // More follows where a proxy is to blame.
     if (!silence.signal.aborted && !BARE_NETWORK_FAILURE.test(errorText(error))) throw error
     throw new Error(say('plugins.download.noConnection', { host: new URL(url).host }))
   }

@@ -1,5 +1,6 @@
 /** Why a turn did not finish, as its card says it. */
 import { readableFailure } from '@larkspan/core/agent/readableFailure.ts'
+import { BARE_NETWORK_FAILURE } from '@larkspan/core/result.ts'
 import { cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
 import { t } from '../../../base/i18n/text.ts'
@@ -10,8 +11,6 @@ export interface TurnError {
 }
 
 const MAX_MESSAGE_CHARS = 500
-/** All that Node.js says of a connection that broke or was never made. */
-const BARE_NETWORK_FAILURE = /^(terminated|fetch failed)$/
 
 /** The account service refuses a user without credits with the status of a wrong key. */
 const NO_CREDITS = /积分|insufficient credits/i
