@@ -6,7 +6,7 @@ import { startModelServer } from '@larkspan/model-server/startModelServer.ts'
 import type { Locator } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { untilReady } from './support/App.ts'
-import { chatButton, composerOf, modelSettings } from './support/chatActions.ts'
+import { chatButton, chatOf, composerOf, modelSettings, say, untilAnswered } from './support/chatActions.ts'
 import { showFile, tabOf } from './support/editorActions.ts'
 import { testApp } from './support/testApp.ts'
 import { openProject } from './support/userActions.ts'
@@ -70,7 +70,7 @@ test('a dialog keeps the keyboard, Escape closes only the top layer, and the foc
 
 test('a double click or a held Enter does what one press does, but × closes a tab with each', async () => {
   const stall = { breakOff: { afterPieces: 2, how: 'stall' } } as const
-  const server = await startModelServer([{ say: 'Counting and counting', wire: stall }])
+  const server = await startModelServer([{ say: 'One.' }, { say: 'Counting and counting', wire: stall }])
   onTestFinished(server.close)
   const { page, home } = await testApp({ settings: { extra: modelSettings(server.url) } })
   const project = new Folder(home.makeProject('Two', { 'a.js': '', 'b.js': '' })).init()
@@ -92,8 +92,12 @@ test('a double click or a held Enter does what one press does, but × closes a t
   await doubleClick(button('toolbar.settings'), page.getByRole('dialog'))
   await page.keyboard.press('Escape')
   await doubleClick(button('panel.terminal'), page.locator('.xterm'))
+  await say(page, 'Begin')
+  await untilAnswered(page, 'One.')
   await composerOf(page).fill('Count')
   await doubleClick(chatButton(page, 'ai.input.send'), chatButton(page, 'ai.input.stop'))
+  await doubleClick(chatButton(page, 'ai.chrome.undo'), chatButton(page, 'ai.undo.redo'))
+  expect(await chatOf(page).getByRole('article').count()).toBe(2)
 
   await page.getByRole('tab', { name: tApp('sidebar.git') }).click()
   await doubleClick(button('git.changes.stage'), button('git.changes.unstage'))

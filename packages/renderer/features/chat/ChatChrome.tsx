@@ -17,8 +17,8 @@ export function ChatChrome({
   onToggleHistory(): void
 }) {
   const t = useText()
-  const canUndo = aiStore((state) => state.undoStack.length > 0)
-  const canRedo = aiStore((state) => state.redoStack.length > 0)
+  const undoable = aiStore((state) => state.undoStack.at(-1)?.userMessageId)
+  const redoable = aiStore((state) => state.redoStack.at(-1)?.userMessageId)
   const hasMessages = aiStore((state) => state.chatMessages.length > 0)
   const [anchor, setAnchor] = useState<DOMRect>()
   const scopes = [
@@ -32,14 +32,15 @@ export function ChatChrome({
         size="sm"
         label={t('ai.chrome.undo')}
         icon={<Undo2 />}
-        disabled={!canUndo}
+        disabled={!undoable}
+        data-works-on={undoable}
         onClick={() => undoTurn()}
       />
       <IconButton
         size="sm"
         label={t('ai.chrome.undoScope')}
         icon={<ChevronDown />}
-        disabled={!canUndo}
+        disabled={!undoable}
         aria-haspopup
         onClick={(event) => setAnchor(event.currentTarget.getBoundingClientRect())}
       />
@@ -47,7 +48,8 @@ export function ChatChrome({
         size="sm"
         label={t('ai.chrome.redo')}
         icon={<Redo2 />}
-        disabled={!canRedo}
+        disabled={!redoable}
+        data-works-on={redoable}
         onClick={redoTurn}
       />
       <IconButton
@@ -70,7 +72,7 @@ export function ChatChrome({
         aria-pressed={isHistoryOpen}
         onClick={onToggleHistory}
       />
-      {anchor && canUndo && (
+      {anchor && undoable && (
         <Menu
           at={{ x: anchor.left, y: anchor.bottom }}
           ariaLabel={t('ai.chrome.undoScope')}
