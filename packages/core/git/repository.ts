@@ -40,7 +40,9 @@ export interface PendingGitOp {
 export interface HeadFile {
   exists: boolean
   content: string
+  /** Or too large to be handed over. */
   binary: boolean
+  isTooLarge: boolean
 }
 
 export type FileAtHead = { inRepo: false } | ({ inRepo: true; relPath: string } & HeadFile)
@@ -48,7 +50,9 @@ export type FileAtHead = { inRepo: false } | ({ inRepo: true; relPath: string } 
 /** A file in the last commit and on the disk. A side that is absent or binary is the empty text. */
 export interface FileDiff {
   path: string
+  /** Or too large to be handed over. */
   binary: boolean
+  isTooLarge: boolean
   beforeExists: boolean
   afterExists: boolean
   before: string

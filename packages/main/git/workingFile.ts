@@ -7,14 +7,16 @@ import { rememberEncoding } from '../workspace/project/encoding.ts'
 const MAX_TEXT_BYTES = 4 * 1024 * 1024
 
 /** What is no plain file of a modest size counts as binary: a link may lead anywhere, and a pipe never ends. */
-export type WorkingFile = { kind: 'text'; text: string } | { kind: 'binary' } | { kind: 'missing' }
+export type WorkingFile =
+  { kind: 'text'; text: string } | { kind: 'binary'; isTooLarge: boolean } | { kind: 'missing' }
 
 /** Never rejects. A `writeFile` that follows keeps the file's encoding. */
 export async function readWorkingFile(path: string): Promise<WorkingFile> {
   try {
     const stat = await lstat(path)
-    const decoded = stat.isFile() && stat.size <= MAX_TEXT_BYTES && decodeExactly(await readFile(path))
-    if (!decoded) return { kind: 'binary' }
+    const isTooLarge = stat.isFile() && stat.size > MAX_TEXT_BYTES
+    const decoded = stat.isFile() && !isTooLarge && decodeExactly(await readFile(path))
+    if (!decoded) return { kind: 'binary', isTooLarge }
     rememberEncoding(path, decoded.encoding)
     return { kind: 'text', text: decoded.text }
   } catch {

@@ -194,6 +194,10 @@ export const gitMessages = {
     'AI 没能给出一版可用的合并结果（返回为空或仍含冲突标记）—— 请手动解决',
     'The AI did not produce a usable merge (empty reply, or conflict markers remained) — resolve it by hand',
   ],
+  'git.conflict.tooLargeHere': [
+    '文件过大，无法在此解决冲突，请在终端处理',
+    'The file is too large to be resolved here — use a terminal',
+  ],
   'git.conflict.missing': [
     '文件不存在或不可读（可能已被删除）',
     'The file does not exist or cannot be read (it may have been deleted)',

@@ -128,6 +128,7 @@ export const gitTexts = {
     '二进制文件已改动，无法逐行显示。',
     'Binary file changed — no line-by-line view available.',
   ],
+  'git.changes.tooLarge': ['文件过大，无法逐行显示。', 'The file is too large to be shown line by line.'],
   'git.changes.diffLoading': ['读取差异…', 'Loading diff…'],
   'git.changes.newFile': ['新文件', 'New file'],
   'git.changes.codeM': ['已修改', 'Modified'],

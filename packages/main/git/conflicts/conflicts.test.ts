@@ -80,6 +80,12 @@ test('a resolution never writes markers, nothing, or over newer work', async () 
   expect(await resolve('mine\n')).toMatchObject({ error: say('git.conflict.notConflicted') })
 })
 
+test('a text that is too large to be resolved here is not called binary', async () => {
+  const { project, root } = stoppedAt('merge')
+  project.write({ a: 'a line\n'.repeat(700_000) })
+  expect(await git.conflictRead(root, 'a')).toEqual({ ok: false, error: say('git.conflict.tooLargeHere') })
+})
+
 test.each([
   ['merge', false],
   ['rebase', true],

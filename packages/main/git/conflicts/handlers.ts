@@ -13,6 +13,7 @@ export const conflictHandlers = {
     inRepo(repoRoot, async (repo) => {
       const file = await readWorkingFile(resolveRepoFile(repo, relPath))
       if (file.kind === 'missing') throw new Error(say('git.conflict.missing'))
+      if (file.kind === 'binary' && file.isTooLarge) throw new Error(say('git.conflict.tooLargeHere'))
       return { ok: true, content: file.kind === 'text' ? file.text : '', binary: file.kind === 'binary' }
     }),
 

@@ -12,12 +12,12 @@ type Decode = (bytes: Uint8Array) => string | undefined
 
 const asTheEditorReads: Decode = (bytes) => decodeIfText(bytes)?.text
 
-/** A file too large to be handed over counts as binary. */
 export async function readHeadFile(repo: Repo, rel: string, decode = asTheEditorReads): Promise<HeadFile> {
   const run = await repo.read(['cat-file', 'blob', `HEAD:${rel}`])
-  const exists = run.ok || run.code === OVERFLOWED
+  const isTooLarge = run.code === OVERFLOWED
+  const exists = run.ok || isTooLarge
   const content = run.ok ? decode(run.stdoutBytes) : undefined
-  return { exists, content: content ?? '', binary: exists && content === undefined }
+  return { exists, content: content ?? '', binary: exists && content === undefined, isTooLarge }
 }
 
 export async function readFileDiff(repo: Repo, path: string): Promise<FileDiff> {
@@ -26,9 +26,12 @@ export async function readFileDiff(repo: Repo, path: string): Promise<FileDiff> 
     readHeadFile(repo, path, textOfBytes),
     lookSafely(repo, ['diff', '--numstat', 'HEAD', '--', literalPath(path)]),
   ])
+  const isKnownBinary = isBinaryInNumstat(numstat.stdout)
+  const isTooLarge = head.isTooLarge || (working.kind === 'binary' && working.isTooLarge)
   return {
     path,
-    binary: working.kind === 'binary' || head.binary || isBinaryInNumstat(numstat.stdout),
+    binary: isKnownBinary || working.kind === 'binary' || head.binary,
+    isTooLarge: isTooLarge && !isKnownBinary,
     beforeExists: head.exists,
     afterExists: working.kind !== 'missing',
     before: head.content,

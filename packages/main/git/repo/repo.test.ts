@@ -105,13 +105,25 @@ test("a commit runs the user's hooks, and is refused where it would be lost", as
 })
 
 test('a file in the last commit and on the disk', async () => {
-  const { project, root } = freshProject({ text: 'old', gone: 'old', picture: 'a\0' })
-  project.init().commit().write({ text: 'new', gone: null, picture: 'b\0', fresh: 'new' })
+  const log = 'a line\n'.repeat(700_000)
+  const { project, root } = freshProject({ text: 'old', gone: 'old', picture: 'a\0', log, video: `\0${log}` })
+  project.init().commit()
+  project.write({
+    text: 'new',
+    gone: null,
+    picture: 'b\0',
+    fresh: 'new',
+    log: '',
+    video: log,
+    'new log': log,
+  })
   const diffOf = async (path: string) => (await must(git.diffFile(root, path))).diff
   expect(await diffOf('text')).toMatchObject({ before: 'old', after: 'new', binary: false })
   expect(await diffOf('gone')).toMatchObject({ before: 'old', afterExists: false })
   expect(await diffOf('fresh')).toMatchObject({ beforeExists: false, after: 'new' })
-  expect(await diffOf('picture')).toMatchObject({ binary: true })
+  for (const binary of ['picture', 'video'])
+    expect(await diffOf(binary)).toMatchObject({ binary: true, isTooLarge: false })
+  for (const long of ['log', 'new log']) expect(await diffOf(long)).toMatchObject({ isTooLarge: true })
   expect(await git.fileHead(project.path('fresh'))).toMatchObject({ inRepo: true, exists: false })
 })
 

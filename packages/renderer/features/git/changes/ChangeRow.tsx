@@ -59,11 +59,11 @@ export const ChangeRow = memo(function ChangeRow({ area, ...entry }: GitStatusEn
   )
 })
 
-function RowDiff({ diff: { path, binary, beforeExists, before, after } }: { diff: FileDiff }) {
+function RowDiff({ diff: { path, binary, isTooLarge, beforeExists, before, after } }: { diff: FileDiff }) {
   const t = useText()
   const isReplaced = gitStore((state) => state.diffLoading)
-  if (isReplaced || binary)
-    return <Note>{t(isReplaced ? 'git.changes.diffLoading' : 'git.changes.binary')}</Note>
+  if (isReplaced) return <Note>{t('git.changes.diffLoading')}</Note>
+  if (binary) return <Note>{t(isTooLarge ? 'git.changes.tooLarge' : 'git.changes.binary')}</Note>
   const title = beforeExists ? baseName(path) : t('git.changes.newFile')
   return <DiffView compact maxHeight={240} {...{ path, title, before, after }} />
 }
