@@ -83,6 +83,8 @@ export const settingsHandlers = {
     else if (key === 'language') {
       setLanguage(String(value))
       refreshAppTray()
+      // What the page shows of the repository is worded here, such as a rebase that has stopped halfway.
+      sendToPage('git:changed')
     } else if (isPageSetting(key)) return change(key, value)
     return { ok: true }
   },
