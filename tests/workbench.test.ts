@@ -86,6 +86,14 @@ test('a double click or a held Enter does what one press does, but × closes a t
     await page.evaluate(() => roreruzOZI.config.getAll())
     expect(await outcome.isVisible()).toBe(true)
   }
+  async function holdEnter(control: Locator, outcome: Locator) {
+    await control.focus()
+    for (const _ of 'hold') {
+      await page.keyboard.down('Enter')
+      await outcome.waitFor()
+    }
+    await page.keyboard.up('Enter')
+  }
 
   await openProject(page, project.root)
   for (const name of ['b.js', 'a.js']) await showFile(page, name)
@@ -98,17 +106,15 @@ test('a double click or a held Enter does what one press does, but × closes a t
   await doubleClick(chatButton(page, 'ai.input.send'), chatButton(page, 'ai.input.stop'))
   await doubleClick(chatButton(page, 'ai.chrome.undo'), chatButton(page, 'ai.undo.redo'))
   expect(await chatOf(page).getByRole('article').count()).toBe(2)
+  await chatButton(page, 'ai.chrome.redo').click()
+  await holdEnter(chatButton(page, 'ai.chrome.undo'), chatButton(page, 'ai.undo.redo'))
+  expect(await chatOf(page).getByRole('article').count()).toBe(2)
 
   await page.getByRole('tab', { name: tApp('sidebar.git') }).click()
   await doubleClick(button('git.changes.stage'), button('git.changes.unstage'))
   expect(project.git('status', '--short')).toBe('A  a.js\n?? b.js')
   project.write({ 'a.js': 'mine' })
-  await button('git.changes.discard').focus()
-  for (const _ of 'hold') {
-    await page.keyboard.down('Enter')
-    await page.getByRole('dialog').waitFor()
-  }
-  await page.keyboard.up('Enter')
+  await holdEnter(button('git.changes.discard'), page.getByRole('dialog'))
   await page.keyboard.press('Escape')
   expect(project.git('status', '--short')).toBe('AM a.js\n?? b.js')
 

@@ -1,8 +1,8 @@
 /**
  * A quick second press counts only for the very control that took the first, and only while it still does the same. Any
  * other would undo the first: Stop has taken the place of Send, a dialog's backdrop lies under the pointer, or the panel
- * that has just opened would close. An Enter that is held down goes on only where it began, or it would say yes to the
- * question that it has brought up.
+ * that has just opened would close. So it is with an Enter that is held down, which would say yes to the question that it
+ * has brought up.
  */
 
 /** Their name and state tell what a press does. */
@@ -17,21 +17,21 @@ export function dropStrayClicks(): () => void {
   const listening = new AbortController()
   let first: unknown[] = []
   let isStray = false
-  let enterBeganAt: EventTarget | null = null
+  let firstOfEnter: unknown[] = []
 
   function judge(event: MouseEvent): void {
     const isPress = event.type === 'mousedown'
-    const taker = event.target instanceof Element ? takerOf(event.target) : []
+    const taker = takerOf(event.target)
     if (isPress && event.detail <= 1) first = taker
     // Asked again at the click: what the first press has begun may show only then.
-    const isOther = taker.some((fact, index) => fact !== first[index])
-    isStray = event.detail > 1 && (isOther || (isStray && !isPress))
+    isStray = event.detail > 1 && (isOther(taker, first) || (isStray && !isPress))
     if (isStray) drop(event)
   }
   function judgeEnter(event: KeyboardEvent): void {
     if (event.key !== 'Enter') return
-    if (!event.repeat) enterBeganAt = event.target
-    else if (event.target !== enterBeganAt) drop(event)
+    const taker = takerOf(event.target)
+    if (!event.repeat) firstOfEnter = taker
+    else if (isOther(taker, firstOfEnter)) drop(event)
   }
   // On the window, so that it hears of a press before everybody else.
   for (const type of ['mousedown', 'click', 'dblclick'] as const)
@@ -45,8 +45,11 @@ function drop(event: Event): void {
   event.stopPropagation()
 }
 
+const isOther = (taker: unknown[], first: unknown[]) => taker.some((fact, index) => fact !== first[index])
+
 /** The control that takes a press there, and what the press would do. */
-function takerOf(target: Element): unknown[] {
+function takerOf(target: EventTarget | null): unknown[] {
+  if (!(target instanceof Element)) return []
   if (target.closest(`[${MOVING_UP}]`)) return [MOVING_UP]
   const control = target.closest(`${BUTTONS}, ${FIELDS}`)
   if (!control?.matches(BUTTONS)) return [control]
