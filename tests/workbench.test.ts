@@ -8,6 +8,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { untilReady } from './support/App.ts'
 import { chatButton, chatOf, composerOf, modelSettings, say, untilAnswered } from './support/chatActions.ts'
 import { showFile, tabOf } from './support/editorActions.ts'
+import { openProduct } from './support/simulatorActions.ts'
 import { testApp } from './support/testApp.ts'
 import { openProject } from './support/userActions.ts'
 
@@ -72,7 +73,8 @@ test('a double click or a held Enter does what one press does, but × closes a t
   const stall = { breakOff: { afterPieces: 2, how: 'stall' } } as const
   const server = await startModelServer([{ say: 'One.' }, { say: 'Counting and counting', wire: stall }])
   onTestFinished(server.close)
-  const { page, home } = await testApp({ settings: { extra: modelSettings(server.url) } })
+  const app = await testApp({ settings: { extra: modelSettings(server.url) } })
+  const { page, home } = app
   const project = new Folder(home.makeProject('Two', { 'a.js': '', 'b.js': '' })).init()
   const button = (key: AppTextKey) => page.getByRole('button', { name: tApp(key), exact: true }).first()
   /** The second press comes when the page shows what the first has done. */
@@ -121,6 +123,16 @@ test('a double click or a held Enter does what one press does, but × closes a t
   const tabs = page.locator('.editor-tab')
   await tabs.first().locator('.editor-tab__close').dblclick()
   await expect.poll(() => tabs.count()).toBe(0)
+
+  await page.getByRole('tab', { name: tApp('sidebar.files') }).click()
+  await openProduct(app, {
+    'spec.json': '{"criteria":[{"id":"c1","text":"Blinks"}]}',
+    'design/shape.json': '{"dims":{"w":6,"h":4,"d":2}}',
+  })
+  const proposal = page.getByRole('region', { name: tApp('product.proposal.tag') })
+  const confirm = { name: tApp('product.proposal.confirmShape'), disabled: false }
+  const next = proposal.filter({ hasText: tApp('product.proposal.shape') })
+  await doubleClick(proposal.getByRole('button', confirm), next.getByRole('button', confirm))
 })
 
 test('the keyboard goes on from beside a control that has gone', async () => {

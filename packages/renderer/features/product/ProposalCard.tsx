@@ -43,7 +43,7 @@ export function ProposalCard() {
         {blockedReason}
       </Note>
       <Note>{note}</Note>
-      <ConfirmButton confirm={confirm} disabled={blockedReason !== undefined}>
+      <ConfirmButton confirm={confirm} disabled={blockedReason !== undefined} data-works-on={stage}>
         {confirmLabel}
       </ConfirmButton>
     </section>
