@@ -1,10 +1,10 @@
-/** Services wrap their reason in JSON. */
-const WRAPPED_REASON = /\{.*?"message"\s*:\s*"((?:[^"\\]|\\.)+)".*\}/
+/** Services wrap their reason in JSON, whose end is missing where a long one was cut. */
+const WRAPPED_REASON = /\{.*?"message"\s*:\s*"((?:[^"\\]|\\.)+)(?:".*\}|".*|(\\?$))/
 
 /** What a failed turn says, on one line and as a person would read it. */
 export const readableFailure = (content: string): string =>
   content
     .replace(/\s+/g, ' ')
     .replace(/^ ?(error|错误) ?[:：]/i, '')
-    .replace(WRAPPED_REASON, '$1')
+    .replace(WRAPPED_REASON, (_, reason, cut) => (cut === undefined ? reason : `${reason}…`))
     .trim()

@@ -1,5 +1,6 @@
 /** A turn's model call, and what is tried when it fails or breaks off. */
 import { isDeterministicError, isRetryableError } from '@larkspan/ai/errorClassification.ts'
+import { readableFailure } from '@larkspan/core/agent/readableFailure.ts'
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { fieldsOf } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
@@ -149,12 +150,12 @@ export function isContextLengthError(error: unknown): boolean {
 async function answerWithoutTools(run: Run, refusal: unknown): Promise<RunResult> {
   injectUserMsg(run, 'call-rejected', turnNotes.callRejected)
   sendRetrying(run, 1, 1, 0)
+  const reason = readableFailure(errorText(refusal)) || agentText('run.refusalReason')
   const reply = await callModel(run, []).catch(() => {
-    const reason = errorText(refusal) || agentText('run.refusalReason')
     throw new Error(agentText('run.refused', { reason }), { cause: refusal })
   })
   throwIfStopped(run)
-  return endAsRefused(run, reply, errorText(refusal))
+  return endAsRefused(run, reply, reason)
 }
 
 export const isFiltered = ({ finishReason = '' }: AIToolChatResponse): boolean =>
