@@ -45,7 +45,9 @@ export function McpServerRow({ server, onError }: { server: ServerSummary; onErr
       />
       <div className="mcp-server__text">
         <div className="mcp-server__name">
-          <b className="ui-cut">{name}</b>
+          <b className="ui-cut" title={name}>
+            {name}
+          </b>
           <Badge>{type.toUpperCase()}</Badge>
           {autoApprove && <Badge tone="warning">autoApprove</Badge>}
         </div>

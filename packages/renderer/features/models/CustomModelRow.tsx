@@ -10,12 +10,15 @@ import { useKeyTest } from './useKeyTest.ts'
 
 export function CustomModelRow({ model }: { model: CustomModel }) {
   const t = useText()
+  const source = `${model.provider} · ${model.model}`
   return (
     <li className="custom-model">
       <ProviderAvatar provider={model.provider} size={16} />
       <div className="ui-cut">
         <b title={model.label}>{model.label}</b>
-        <div className="ui-note ui-cut">{`${model.provider} · ${model.model}`}</div>
+        <div className="ui-note ui-cut" title={source}>
+          {source}
+        </div>
       </div>
       <Button variant="ghost" size="sm" onClick={() => removeCustomModel(model.id)}>
         {t('ai.custom.remove')}

@@ -94,7 +94,7 @@ function SkillRow({ skill, onEdit }: { skill: SkillEntry; onEdit(button: HTMLEle
         />
       </span>
       <div>
-        <p>
+        <p title={name}>
           <b>{name}</b>{' '}
           {(isOfPlugin || readOnly) && <small>{t(isOfPlugin ? 'skills.ofPlugin' : 'skills.isShared')}</small>}
         </p>

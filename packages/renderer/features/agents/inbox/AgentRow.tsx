@@ -40,7 +40,9 @@ export function AgentRow({ item, now }: { item: AgentItem; now: number }) {
         />
       )}
       <span className="ui-note agent-row__meta">
-        <span className="ui-cut">{origin}</span>
+        <span className="ui-cut" title={origin}>
+          {origin}
+        </span>
         <span>{origin && when ? ` · ${when}` : when}</span>
       </span>
       <div className="agent-row__state">
