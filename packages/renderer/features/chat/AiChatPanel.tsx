@@ -14,7 +14,7 @@ import { addAttachmentFiles } from './composer/attachFiles.ts'
 import { ChatComposer } from './composer/ChatComposer.tsx'
 import { Examples, Greeting, WorkspaceRow } from './start/EmptyChat.tsx'
 import type { ExampleTab } from './start/examples.ts'
-import { turnStore } from './turn/turnStore.ts'
+import { asksUser, turnStore } from './turn/turnStore.ts'
 
 const loadConversation = () => import('./Conversation.tsx')
 const Conversation = lazyView(loadConversation, 'Conversation')
@@ -23,8 +23,8 @@ export function AiChatPanel() {
   const t = useText()
   const isEmpty = aiStore((state) => state.chatMessages.length === 0)
   const epoch = aiStore((state) => state.conversationEpoch)
-  // What the agent proposes can wait until it has asked for all that it needs.
-  const isWorking = turnStore((state) => state.running !== undefined)
+  // What the agent proposes can wait until it has asked for all that it needs, and the user has answered.
+  const isOccupied = turnStore((state) => state.running !== undefined || asksUser(state))
   const [tab, setTab] = useState<ExampleTab>(
     editorStore.getState().project?.projectType === 'product' ? 'product' : 'code',
   )
@@ -53,7 +53,7 @@ export function AiChatPanel() {
       {isEmpty ? <Greeting tab={tab} onTab={setTab} /> : <Conversation key={epoch} />}
       <div className="chat__column chat__composer">
         <UndoNotices />
-        {!isWorking && <LazyProposalCard />}
+        {!isOccupied && <LazyProposalCard />}
         <ChatComposer>{isEmpty && <WorkspaceRow />}</ChatComposer>
       </div>
       {isEmpty && <Examples tab={tab} />}
