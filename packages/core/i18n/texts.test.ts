@@ -33,6 +33,14 @@ test('English nouns after a number are written as "{n} file(s)", which the looku
   expect(TEXTS.filter(([, [, english = '']]) => wrongForOne.test(english))).toEqual([])
 })
 
+test('what an English text calls a page of the settings is its name', () => {
+  const names = TEXTS.flatMap(([key, [, english = '']]) =>
+    /^settings\.(section|group)\./.test(key) ? english : [],
+  )
+  const wrongPage = new RegExp(`Settings → (?!(${names.join('|')})\\b)`)
+  expect(TEXTS.filter(([, [, english = '']]) => wrongPage.test(english))).toEqual([])
+})
+
 test('values are filled in once, and a placeholder without one stays', () => {
   const lookUp = textLookup({ moved: ['{a}到{b}', '{a} to {b} {toString}'] })
   expect(lookUp('moved', 'en', { a: '{b} $&', b: 0 })).toBe('{b} $& to 0 {toString}')

@@ -28,7 +28,7 @@ export const gitTexts = {
   'git.panel.noGit.title': ['未检测到可用的 git', 'No usable git found'],
   'git.panel.noGit.help': [
     '装好 git 后点「重新检测」即可。若你用的是便携版 git（或装在非标准位置），在设置 → 开发 → 版本控制 里填可执行文件路径。',
-    'Once git is installed, click "Check again". If you use a portable git (or installed it somewhere unusual), set the executable path in Settings → Development → Version control.',
+    'Once git is installed, click "Check again". If you use a portable git (or installed it somewhere unusual), set the executable path in Settings → Developer → Version control.',
   ],
   'git.panel.noGit.retry': ['重新检测', 'Check again'],
   'git.panel.notRepo.title': ['这个项目还不是 git 仓库', 'This project is not a git repository yet'],

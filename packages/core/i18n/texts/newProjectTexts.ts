@@ -25,7 +25,7 @@ export const newProjectTexts = {
   'newProject.venv': ['（venv）', ' (venv)'],
   'newProject.interpreterNote': [
     '选定后创建即生效（运行按钮 / 状态栏用此解释器）。可在 设置 → 解释器 管理更多解释器。',
-    'The Run button and the status bar will use this interpreter. Add others in Settings → Interpreters.',
+    'The Run button and the status bar will use this interpreter. Add others in Settings → Interpreter.',
   ],
   'newProject.name': ['项目名称', 'Project name'],
   'newProject.badName': [
