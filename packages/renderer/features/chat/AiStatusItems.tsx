@@ -25,7 +25,7 @@ export function AiStatusItems() {
       >
         {t(label)}
       </StatusItem>
-      <StatusItem icon={<Sparkles />} isName>
+      <StatusItem icon={<Sparkles />} title={name} isName>
         {name}
       </StatusItem>
     </>

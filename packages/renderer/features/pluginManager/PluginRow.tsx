@@ -29,7 +29,9 @@ export function PluginRow({ plugin, isDimmed, iconMark, marks, onOpen, children 
       </PluginTile>
       <Text className="plugin-row__text" title={manifestText(plugin.id, plugin.description)} onClick={onOpen}>
         <span className="plugin-row__name">
-          <b className="ui-cut">{name}</b>
+          <b className="ui-cut" title={name}>
+            {name}
+          </b>
           {plugin.version && <span className="ui-note">v{plugin.version}</span>}
           {marks}
         </span>
