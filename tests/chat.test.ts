@@ -339,6 +339,11 @@ test('a long chat is searched beyond what is drawn, and compacted', PATIENT, asy
   await untilAnswered(page, 'All about pins.')
   expect(lastRequest()).toMatch(/All about pins.*Message 449.*Go on/)
   expect(lastRequest()).not.toContain('Message 7.')
+
+  // Nothing is below what is found now.
+  await chat.getByRole('textbox', { name: tApp('ai.find.placeholder') }).fill('Go on')
+  await chat.getByText('1/1', { exact: true }).waitFor()
+  expect(await chatButton(page, 'ai.scroll.bottom').count()).toBe(0)
 })
 
 test(

@@ -39,7 +39,7 @@ export function MessageList({ ref, messages, liveReplyId, isStalled, actions, ch
   const list = useRef<HTMLDivElement>(null)
   const twin = useRef<HTMLDivElement>(null)
   const [windowSize, setWindowSize] = useState(FIRST_WINDOW)
-  const { isFollowing, setFollowing } = useFollowBottom(list, twin)
+  const { isFollowing, setFollowing, followAtEnd } = useFollowBottom(list, twin)
   const [seenCount, setSeenCount] = useState(messages.length)
   if (isFollowing && seenCount !== messages.length) setSeenCount(messages.length)
   useEffect(() => {
@@ -54,7 +54,10 @@ export function MessageList({ ref, messages, liveReplyId, isStalled, actions, ch
 
   /** Not smoothly: rows take their true height only when they come near, and a glide would end beside its goal. */
   function scrollTo(id: string, block: ScrollLogicalPosition) {
-    const go = () => rowOf(id)?.scrollIntoView({ block })
+    const go = () => {
+      rowOf(id)?.scrollIntoView({ block })
+      followAtEnd() // where there was nowhere to go
+    }
     setFollowing(false)
     go()
     requestAnimationFrame(() => requestAnimationFrame(go))

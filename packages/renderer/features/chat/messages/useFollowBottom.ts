@@ -23,16 +23,19 @@ export function useFollowBottom(list: RefObject<HTMLElement | null>, twin: RefOb
     twin.current!.scrollTop = box.scrollTop
   })
 
+  const [followAtEnd] = useState(() => () => {
+    if (list.current && isAtEnd(list.current)) setFollowing(true)
+  })
+
   useLayoutEffect(() => {
     const box = list.current!
-    const isAtEnd = () => box.scrollHeight - box.scrollTop - box.clientHeight < AT_END_PX
 
     function noteScroll() {
       const movedBy = box.scrollTop - twin.current!.scrollTop
-      if (!follows.current) setFollowing(movedBy > 0 && isAtEnd())
+      if (!follows.current) setFollowing(movedBy > 0 && isAtEnd(box))
       // Their ends may be rounded differently.
       else if (movedBy < -1) setFollowing(false)
-      else if (!isAtEnd()) setFollowing(true)
+      else if (!isAtEnd(box)) setFollowing(true)
     }
 
     const listening = new AbortController()
@@ -50,7 +53,8 @@ export function useFollowBottom(list: RefObject<HTMLElement | null>, twin: RefOb
     // The box too: a card that opens below makes it lower, and a larger window can show all of the list.
     const sizes = new ResizeObserver(() => {
       noteScroll()
-      if (follows.current || isAtEnd()) setFollowing(true)
+      if (follows.current) setFollowing(true)
+      else followAtEnd()
     })
     sizes.observe(box)
     sizes.observe(box.firstElementChild!)
@@ -58,7 +62,10 @@ export function useFollowBottom(list: RefObject<HTMLElement | null>, twin: RefOb
       listening.abort()
       sizes.disconnect()
     }
-  }, [list, twin, setFollowing])
+  }, [list, twin, setFollowing, followAtEnd])
 
-  return { isFollowing, setFollowing }
+  return { isFollowing, setFollowing, followAtEnd }
 }
+
+const isAtEnd = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement) =>
+  scrollHeight - scrollTop - clientHeight < AT_END_PX
