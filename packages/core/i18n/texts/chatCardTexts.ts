@@ -88,6 +88,7 @@ export const chatCardTexts = {
   'ai.compact.done': ['上下文已压缩', 'Context compacted'],
   'ai.compact.title': ['压缩上下文', 'Compact context'],
   'ai.compact.keepRecent': ['保留最近', 'Keep last'],
+  'ai.compact.round': ['轮', 'round'],
   'ai.compact.rounds': ['轮', 'rounds'],
   'ai.compact.regenerate': ['重新生成', 'Regenerate'],
   'ai.compact.warn': [

@@ -35,7 +35,7 @@ export function CompactCard({
                 value={keepTurns}
                 onChange={previewCompaction}
               />
-              {t('ai.compact.rounds')}
+              {t(keepTurns === 1 ? 'ai.compact.round' : 'ai.compact.rounds')}
             </div>
           )}
           <div className="decision__buttons">
