@@ -68,7 +68,7 @@ export const taskEditorTexts = {
   'schedules.form.tier.readonly': ['只读（默认）', 'Read-only (default)'],
   'schedules.form.tier.readonly.about': [
     '能读文件 / 搜代码 / 查符号 / 看 git / 联网检索；不能修改文件、不能执行命令。需要「查完写文件」这类任务请选右边那档。',
-    'Can read files, search code, look up symbols, inspect git and search the web; it cannot modify files or run commands. For "research then write a file", pick the tier on the right.',
+    'Can read files, search code, look up symbols, inspect git and search the web; it cannot modify files or run commands. For "research then write a file", pick the writable tier.',
   ],
   'schedules.form.tier.readonly.warning': [
     '「查完写入某文件」「跑个脚本」这类任务从创建就注定失败。',
