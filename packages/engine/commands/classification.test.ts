@@ -106,6 +106,7 @@ test.each([
   ['ls | xargs -0 grep format', false],
   ["cat > README.md <<'EOF'\nIt's rebuilt by rm -rf build\nEOF\nmake", false],
   ['git commit -m "first\nrm -r src"', false],
+  ['cat > a.txt <<E\r\na\r\nE\r\nmake', false],
   ['echo a \\; rm b', false],
   ['echo \'$(rm x)\' "\\`rm x\\`"', false],
   ['git -C app status', false],

@@ -74,7 +74,7 @@ class Scanner {
       const end = redirect.target.text.replaceAll('\\', '')
       const lines: string[] = []
       while (this.#at < this.#source.length) {
-        const line = this.#take(/.*\n?/y)
+        const line = this.#take(/[^\n]*\n?/y)
         if (line.trim() === end) break
         lines.push(line)
       }
