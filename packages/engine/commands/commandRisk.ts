@@ -43,7 +43,7 @@ const RISKY_PATTERNS: Pattern[] = [
   /^(?:move|copy|xcopy) (?:.* )?\/y\b/,
   /^robocopy .*\/(?:mir|purge|move?)\b/,
   /^rsync .*--del/,
-  /(?:^|[ \\/])cmd(?:\.exe)? (?:.* )?\/c\b/,
+  /(?:^|[ \\/])cmd(?:\.exe)? (?:(?:(?![ \\/]cmd(?:\.exe)? ).)* )?\/c\b/,
   /^forfiles .*\/c\b/,
 ]
 

@@ -20,7 +20,7 @@ const TAKES_VALUE =
   /^-(?:[XWIO]|o|ex\w*|ep|w\w*|ver\w*|(?:in|out)\w*format|-(?:require|import|loader|env-file|rcfile))$/i
 const INPUT = /^(?:-|\/dev\/(?:stdin|fd\/\d+))$/
 /** In PowerShell any other words are code. */
-const SCRIPT_CALL = /^(?:[&.] *)?\S+\.ps1\b[^;|&\n]*$/i
+const SCRIPT_CALL = /^(?:[&.] *)?\S+\.ps1\b(?!\S*?\.ps1\b)[^;|&\n]*$/i
 
 /**
  * Whether a command gives code to an interpreter: among its own words, through a pipe or in a here-document. What comes to

@@ -20,7 +20,7 @@ const SIGNS_OF_CHANGING = [
   ),
   CHANGING_WORD,
   /^(?:npm|pnpm|yarn|cargo)\s+(?:i|add|un|rm|remove|up|update)\s/i,
-  /\s--upload\b|arduino-cli.*\s-v?uv?\b|\s(?:-t\s+|--target[\s=]+)upload|^idf\.py\s.*\s\S*flash\b/i,
+  /\s--upload\b|arduino-cli(?:(?!arduino-cli).)*\s-v?uv?\b|\s(?:-t\s+|--target[\s=]+)upload|^idf\.py\s.*\s\S*flash\b/i,
   /\s--(?:fix|write|in-place)(?:\s|$)|^clang-format.*\s-i\b|^gofmt\s.*-w/i,
   /^(?:black|isort|autopep8|yapf|rustfmt|cargo\s+fmt)\b(?!.*\s--(?:check|diff))/i,
   // Letter case counts: `-k` and `-C` write nothing.

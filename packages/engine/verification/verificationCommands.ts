@@ -16,7 +16,7 @@ const SIGNS_OF_TEST_OR_BUILD = [
 const SIGNS_OF_VERIFYING = [
   ...SIGNS_OF_TEST_OR_BUILD,
   /^(?:py|node|npm\s+run|npx\s+\S|(?:go|cargo|dotnet)\s+run|java\b)/i,
-  /curl\s+-.*https?:\/\//i,
+  /curl\s+-(?:(?!curl\s+-).)*https?:\/\//i,
 ]
 
 const NEUTRAL_SEGMENT = /^(?:cd|pushd|popd|echo|set|export|chcp|rem)\b/i
