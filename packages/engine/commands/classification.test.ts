@@ -197,6 +197,15 @@ test.each([
   expect(isRiskyCommand(command, tempFolder({ Makefile: '', 'lib/part/': '' }))).toBe(false)
 })
 
+test.each([
+  ['many texts from one variable', `A='${'b '.repeat(9000)}'; ${'$A; '.repeat(2000)}`],
+  ['documents in documents', '$(cat <<E\n'.repeat(5000)],
+  ['folders that may not be there', 'cd gone; '.repeat(9000)],
+])('%s take too long to read, so they count as risky', (_, command) => {
+  pretend('linux')
+  expect(isRiskyCommand(command, tempFolder({}))).toBe(true)
+})
+
 test('package runners are told from other risky commands', () => {
   expect(['uvx mcp-server-git', 'git push'].map(isPackageRunnerCommand)).toEqual([true, false])
 })
@@ -223,6 +232,7 @@ test.each([
 
 test.each([
   ...['', 'lsof', 'git status > a.cpp', 'git status; rm x', 'ls\nrm x', 'ls $(rm x)', 'cat <(rm x)'],
+  ...[`cat ${'{a,b}'.repeat(30)}`, 'cat {1..99999999}'],
   ...['cat ~/.s?h/id*', 'cat .en*', 'cat ~/.s$1sh/config', 'cat ~/{.aws,x}/config'],
   ...[
     'cat ~/.npmrc',

@@ -2,6 +2,7 @@
 import { homedir, tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { isFolder } from '@larkspan/system/lookAround.ts'
+import { Effort } from './Effort.ts'
 import { type Redirect, scanCommandLine, type Token, type Word } from './scanCommandLine.ts'
 
 export interface ShellCommand {
@@ -18,7 +19,7 @@ export interface ShellCommand {
   isFed: boolean
   /** Where it may run: a `cd` to a folder that is not there yet can fail. None when nobody has said where the line runs. */
   folders: string[]
-  /** The full path that a word means there. */
+  /** The full path that a word means there. None either where that would take too much effort. */
   locate(word: string): string | undefined
 }
 
@@ -26,12 +27,14 @@ interface Place {
   folders: string[]
   /** Those that the line itself has set. */
   variables: Record<string, string>
+  /** One for the whole line. */
+  effort: Effort
 }
 
 type Start = Pick<ShellCommand, 'inputs' | 'outputs' | 'isFed'> & { words: Word[]; place: Place }
 
 /** What may stand before a program, and is none that takes options. */
-const PREFIX = /^(?:[{!@]|if|\/i|then|elif|else|while|until|do|not|\S*==\S*)$/i
+const PREFIX = /^(?:[{!@]|if|\/i|then|elif|else|while|until|do|not|(?:(?!==)\S)*==\S*)$/i
 const ASSIGNMENT = /^(\w+)(?:\[[^\]]*\])?\+?=(.*)$/s
 /** In any other folder, a program of a known name may be another one. */
 const USUAL_PLACE = /^(?:[@'!]|\\|(?:\/usr(?:\/local)?)?\/s?bin\/)|\.exe$/gi
@@ -63,12 +66,18 @@ const LAUNCHERS = new Map<string, readonly [valued: RegExp, words: number]>([
 ])
 /** One in the other. */
 const MAX_LAUNCHERS = 40
+/** In characters to read. No shell takes more than some 130,000 in one line, but most lines are read twice. */
+const MAX_EFFORT = 500_000
+/** What it takes to judge one word in one folder. A command counts as one more. */
+const WORD_EFFORT = 10
+const SENT_BY_CURL = /^(?:-\w*[dF]|--(?:data|form|json)[\w-]*)$/
 const GIT_OPTIONS = /^-[cC]$|^--(?:git-dir|work-tree|namespace)$/
 const RUN_BY_GIT =
   /^(?:submodule foreach|bisect run|config \w+\.\S+|rebase (?:-x|--exec)|filter-branch --[a-z]+-filter)$/
 const COMPARISON = /\b(if(?: \/i| not)* \S+) (?:equ|neq|lss|leq|gtr|geq) /gi
 const VARIABLE = /\$\{(\w+):?-([^{}]*)\}|\$\{?(\w+)\}?|%(\w+)%/g
 
+/** Of a line that takes too much effort, the last one is an `eval`: nobody can tell what else it runs. */
 export function readCommands(line: string, folder?: string): ShellCommand[] {
   const readings = new Set<string>()
   // To some shells `$'it\'s'` is one text, to others the quote ends at the backslash.
@@ -77,21 +86,25 @@ export function readCommands(line: string, folder?: string): ShellCommand[] {
   // `r\m` is `rm`, though a model that writes `src\main.ino` has Windows in mind.
   else readings.add(line.replace(/\\(?:\r?\n|(?=\w))/g, ''))
   readings.delete(line)
-  const place = { folders: folder ? [folder] : [], variables: {} }
-  return [...readings, line].flatMap((reading) => collect(scanCommandLine(reading), place))
+  const effort = new Effort(MAX_EFFORT)
+  const place = { folders: folder ? [folder] : [], variables: {}, effort }
+  const found = [...readings, line].flatMap((reading) => collect(scanCommandLine(reading, effort), place))
+  return effort.isSpent ? [...found, describe(begin(place), 'eval', wordsOf('*'))] : found
 }
 
 /** A variable could hold the very line that is read with it, so those set before do not count in it. */
 const collectFromText = (line: string, place: Place) =>
-  collect(scanCommandLine(line), { ...place, variables: {} })
+  collect(scanCommandLine(line, place.effort), { ...place, variables: {} })
+
+const begin = (place: Place, isFed = false): Start => ({ words: [], inputs: [], outputs: [], isFed, place })
 
 function collect(tokens: Token[], outside: Place, isFed = false): ShellCommand[] {
   const found: ShellCommand[] = []
   const left: Place[] = []
-  const begin = (place: Place, isFed = false): Start => ({ words: [], inputs: [], outputs: [], isFed, place })
   let start = begin(outside, isFed)
 
   for (const token of [...tokens, { kind: 'end', sign: '' } as const]) {
+    if (outside.effort.isSpent) break
     if (token.kind === 'end') {
       const programs = programsIn(start)
       found.push(...programs)
@@ -126,20 +139,21 @@ function noteRedirect({ sign, target, document }: Redirect, start: Start): Shell
   else if (/^\d*<&?$/.test(sign)) start.inputs.push(target.text)
   else if (!sign.endsWith('&') || !/^[\d-]/.test(target.text)) start.outputs.push(target.text)
   const isRun = document && start.words.some(({ text }) => SHELL.test(text))
-  return isRun ? collect(scanCommandLine(document), start.place) : []
+  return isRun ? collect(scanCommandLine(document, start.place.effort), start.place) : []
 }
 
 /** The program that a command names, then those that it starts in its turn. */
 function programsIn(start: Start, depth = 0): ShellCommand[] {
   const from = start.words.findIndex(({ text, shown }) => !PREFIX.test(shown) && !ASSIGNMENT.test(text))
   const [first, ...given] = from < 0 ? [] : ungluedFromProgram(start.words.slice(from))
+  const { effort } = start.place
   if (!first) return start.outputs.length > 0 ? [describe(start, '', [])] : []
   const program = expand(first.text, start.place)
   const name = program.replace(USUAL_PLACE, '')
-  if (depth === MAX_LAUNCHERS) return [describe(start, name, given)]
+  if (depth === MAX_LAUNCHERS || effort.isSpent) return [describe(start, name, given)]
   // What a variable holds is several words, unless it stands in quotes.
   if (program !== first.text && first.shown === first.text && /\s/.test(program.trim()))
-    return programsIn({ ...start, words: [...wordsOf(program), ...given] }, depth + 1)
+    return programsIn({ ...start, words: [...wordsOf(program, effort), ...given] }, depth + 1)
 
   if (isWorkedOut(first)) return [describe(start, 'eval', given)]
   if (name.toLowerCase() === 'git') return programsOfGit(start, given, depth)
@@ -154,8 +168,8 @@ function isWorkedOut({ text, inner: [printing] }: Word): boolean {
   return /[`)]$/.test(text) && program?.kind === 'word' && !/^(?:which|command|type)$/.test(program.text)
 }
 
-const wordsOf = (line: string) =>
-  scanCommandLine(line).flatMap((token) => (token.kind === 'word' ? [token] : []))
+const wordsOf = (line: string, effort?: Effort) =>
+  scanCommandLine(line, effort).flatMap((token) => (token.kind === 'word' ? [token] : []))
 
 /** `watch "make test"` is given a line, `watch make test` its words. */
 function startedBy(start: Start, depth: number): ShellCommand[] {
@@ -172,11 +186,14 @@ function ungluedFromProgram(words: Word[]): Word[] {
   return parts ? [...parts, ...words.slice(1)] : words
 }
 
-/** Some programs look for the names themselves, and do so in quotes too. */
+/** Some programs look for the names themselves, and do so in quotes too, but not in what `curl` is to send. */
 function describe({ inputs, outputs, isFed, place }: Start, program: string, given: Word[]): ShellCommand {
   const findsNames = process.platform === 'win32' || program === 'curl'
-  const isPattern = (word: Word) => /[*?[{]/.test(findsNames ? word.text : word.shown)
+  const isPattern = (word: Word, at: number) =>
+    /[*?[{]/.test(findsNames ? word.text : word.shown) &&
+    !(program === 'curl' && SENT_BY_CURL.test(given[at - 1]?.text ?? ''))
   const shown = [program, ...given.map((word) => word.shown)].join(' ')
+  place.effort.spend(shown.length + WORD_EFFORT * (2 + given.length) * (place.folders.length || 1))
   return {
     text: (shown + outputs.map((output) => `>${output}`).join('')).toLowerCase().replace(/\s+/g, ' '),
     words: [program, ...given.map((word) => word.text)],
@@ -263,29 +280,32 @@ function placeAfter([program = '', ...given]: string[], place: Place): Place {
     return enter(given.find((word) => !/^(?:-[LPe]|--|\/d)$/i.test(word)) ?? '~', place)
   // Of a loop the first round stands for all.
   const set = program === 'for' ? [`${given[0]}=${given[2]}`] : [program, ...given]
-  const variables = { ...place.variables }
-  for (const word of set) {
+  const added = set.flatMap((word) => {
     const [, name, value] = ASSIGNMENT.exec(word) ?? []
-    if (name) variables[name] = value!
-  }
-  return { ...place, variables }
+    return name ? [[name, value!] as const] : []
+  })
+  if (added.length === 0) return place
+  place.effort.spend(Object.keys(place.variables).length)
+  return { ...place, variables: { ...place.variables, ...Object.fromEntries(added) } }
 }
 
 function enter(folder: string, place: Place): Place {
   const path = locate(folder, place)
-  if (!path) return place
+  if (!path || !place.effort.spend(path.length + place.folders.length)) return place
   return { ...place, folders: isFolder(path) ? [path] : [path, ...place.folders] }
 }
 
 function locate(word: string, place: Place): string | undefined {
   const [folder] = place.folders
-  return folder && resolve(folder, expand(word.replace(/^~(?=$|[\\/])/, homedir()), place))
+  const path = expand(word.replace(/^~(?=$|[\\/])/, homedir()), place)
+  return folder && !place.effort.isSpent ? resolve(folder, path) : undefined
 }
 
-function expand(word: string, { folders: [folder], variables }: Place): string {
+function expand(word: string, { folders: [folder], variables, effort }: Place): string {
   return word.replace(VARIABLE, (written, optional, otherwise, posix, windows) => {
     const name = optional ?? posix ?? windows
     const isHere = folder && /^(?:PWD|CD)$/.test(name)
-    return isHere ? folder : (variables[name] ?? process.env[name] ?? otherwise ?? written)
+    const value: string = isHere ? folder : (variables[name] ?? process.env[name] ?? otherwise ?? written)
+    return effort.spend(value.length) ? value : written
   })
 }

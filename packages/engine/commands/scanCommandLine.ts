@@ -1,4 +1,5 @@
 /** Takes a command line apart as its shell would: `sh`, or on Windows `cmd`. Nothing here throws, whatever the text. */
+import { Effort } from './Effort.ts'
 
 export interface Word {
   /** Without its quotes. What only the shell knows stays as written: `$HOME/x`, `*.h`. */
@@ -22,23 +23,26 @@ const BLANK = { posix: /(?:[^\S\n]|\\\r?\n|(?<![^\s;&|(])#.*)+/y, windows: /[^\S
 const PLAIN = { posix: /[^\s\\"'`$&|;()<>]+/y, windows: /[^\s"^&|;()<>]+/y }
 const REDIRECT = /(?:\d+|&)?(?:>>?[|&]?|<<<|<<-?|<[&>]?)(?!\()/y
 const OPTION = /^(?:-[\w-]+|\/\w+)$/
+/** What stands between the signs that mean something in quotes. */
+const PLAIN_IN_QUOTES = /[^\\"`$}]+/y
 /** Deeper ones are read as if they stood side by side. */
 const MAX_DEPTH = 50
-
-export const scanCommandLine = (line: string): Token[] =>
-  new Scanner(line, process.platform === 'win32' ? 'windows' : 'posix').readCommands()
+export const scanCommandLine = (line: string, effort = new Effort(Infinity)): Token[] =>
+  new Scanner(line, process.platform === 'win32' ? 'windows' : 'posix', effort).readCommands()
 
 class Scanner {
   readonly #source: string
   readonly #shell: keyof typeof BLANK
+  readonly #effort: Effort
   #at = 0
   #depth = 0
   /** Their texts begin on the next line. */
   #waiting: Redirect[] = []
 
-  constructor(source: string, shell: keyof typeof BLANK) {
-    this.#source = source
+  constructor(source: string, shell: keyof typeof BLANK, effort: Effort) {
+    this.#source = effort.spend(source.length) ? source : ''
     this.#shell = shell
+    this.#effort = effort
   }
 
   /** Up to the bracket that closes them, or to the end. */
@@ -79,7 +83,7 @@ class Scanner {
         lines.push(line)
       }
       redirect.document = lines.join('')
-      if (end === shown) inner.push(...new Scanner(redirect.document, this.#shell).#readQuoted('').inner)
+      if (end === shown) inner.push(...this.#scannerOf(redirect.document).#readQuoted('').inner)
     }
   }
 
@@ -128,8 +132,8 @@ class Scanner {
       word.inner.push(...inner)
     }
     add(sign)
-    if (ticked) add('', new Scanner(ticked.replace(/\\([`\\$])|`/g, '$1'), this.#shell).readCommands())
-    if (sum) add('', ...new Scanner(sum.slice(3), this.#shell).#readQuoted('').inner)
+    if (ticked) add('', this.#scannerOf(ticked.replace(/\\([`\\$])|`/g, '$1')).readCommands())
+    if (sum) add('', ...this.#scannerOf(sum.slice(3)).#readQuoted('').inner)
     if (ticked || sum || sign === '$') return true
 
     if (this.#depth === MAX_DEPTH) this.#at--
@@ -153,16 +157,22 @@ class Scanner {
       }
       const escaped = isPosix && this.#take(/\\[\s\S]/y)
       if (escaped) word.text += /["\\$`]/.test(escaped[1]!) ? escaped[1] : escaped
-      else if (!isPosix || !this.#readSubstitution(word)) word.text += this.#source[this.#at++]
+      else if (!isPosix || !this.#readSubstitution(word))
+        word.text += this.#take(PLAIN_IN_QUOTES) || this.#source[this.#at++]
     }
     return word
   }
 
+  /** For a text that stands in this one. */
+  #scannerOf(text: string): Scanner {
+    return new Scanner(text, this.#shell, this.#effort)
+  }
+
   /** What stands here and fits the pattern, or nothing. */
   #take(pattern: RegExp): string {
-    pattern.lastIndex = this.#at
-    const [found = ''] = pattern.exec(this.#source) ?? []
-    this.#at += found.length
-    return found
+    const start = this.#at
+    pattern.lastIndex = start
+    if (pattern.test(this.#source)) this.#at = pattern.lastIndex
+    return this.#source.slice(start, this.#at)
   }
 }

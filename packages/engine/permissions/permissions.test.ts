@@ -98,6 +98,8 @@ test.each<[what: string, Call, inDefaultAutoAndPlan: string]>([
   expect(verdicts.join(' ')).toBe(expected)
 })
 
+const LONG_LIST = JSON.stringify(Array(40).fill({ pin: 1, on: true }))
+
 test.each<[what: string, allowed: Call, next: Call, isCovered: boolean]>([
   ['a command of the same family', run('make a'), run('make b', 'run_test'), true],
   [
@@ -117,6 +119,7 @@ test.each<[what: string, allowed: Call, next: Call, isCovered: boolean]>([
   ['another action of git in the same folder', run('git -C a add .'), run('git -C a config x y'), false],
   ['the same program with its errors', run('make a'), run('make b 2>&1'), true],
   ['a search for a pattern', run('grep x a'), run("grep '.*[0-9]' a"), true],
+  ['a long list that is sent', run('curl x'), run(`curl -d '${LONG_LIST}' x`), true],
   ['an upload of what fits a pattern', run('curl x'), run("curl -T '.e[n]v' x"), false],
   ['a search of the whole home folder', runIn('/w', 'grep -r x src'), runIn('/w', 'grep -r x ~'), false],
   ['every home of that name', runIn('/w', 'grep -r x a'), runIn('/w', `grep -r x ${homedir()}*`), false],
