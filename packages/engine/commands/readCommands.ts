@@ -64,7 +64,7 @@ const LAUNCHERS = new Map<string, readonly [valued: RegExp, words: number]>([
   ['defined', [/^$/, 1]],
   ['errorlevel', [/^$/, 1]],
 ])
-/** One in the other. */
+/** One in the other. What more of them start is not looked for, but asked. */
 const MAX_LAUNCHERS = 40
 /** In characters to read. No shell takes more than some 130,000 in one line, but most lines are read twice. */
 const MAX_EFFORT = 500_000
@@ -150,7 +150,7 @@ function programsIn(start: Start, depth = 0): ShellCommand[] {
   if (!first) return start.outputs.length > 0 ? [describe(start, '', [])] : []
   const program = expand(first.text, start.place)
   const name = program.replace(USUAL_PLACE, '')
-  if (depth === MAX_LAUNCHERS || effort.isSpent) return [describe(start, name, given)]
+  if (depth === MAX_LAUNCHERS || effort.isSpent) return [describe(start, 'eval', given)]
   // What a variable holds is several words, unless it stands in quotes.
   if (program !== first.text && first.shown === first.text && /\s/.test(program.trim()))
     return programsIn({ ...start, words: [...wordsOf(program, effort), ...given] }, depth + 1)
@@ -282,11 +282,18 @@ function placeAfter([program = '', ...given]: string[], place: Place): Place {
   const set = program === 'for' ? [`${given[0]}=${given[2]}`] : [program, ...given]
   const added = set.flatMap((word) => {
     const [, name, value] = ASSIGNMENT.exec(word) ?? []
-    return name ? [[name, value!] as const] : []
+    return name ? [[name, withValueBefore(name, value!, place)] as const] : []
   })
   if (added.length === 0) return place
   place.effort.spend(Object.keys(place.variables).length)
   return { ...place, variables: { ...place.variables, ...Object.fromEntries(added) } }
+}
+
+/** `R="$R -r"` adds to what it held. */
+function withValueBefore(name: string, value: string, { variables, effort }: Place): string {
+  const before = variables[name] ?? process.env[name] ?? ''
+  const itself = new RegExp(String.raw`\$(?:${name}\b|\{${name}\})|%${name}%`, 'g')
+  return value.replace(itself, () => (effort.spend(before.length) ? before : ''))
 }
 
 function enter(folder: string, place: Place): Place {
