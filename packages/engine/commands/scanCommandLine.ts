@@ -122,19 +122,20 @@ class Scanner {
 
   /** What the shell works out where quotes do not keep it from that. */
   #readSubstitution(word: Word, opening = /\$[({]?/y): boolean {
-    const ticked = this.#take(/`(?:\\[\s\S]|[^`\\])*`?/y)
-    const sum = !ticked && this.#take(/\$\(\((?:[^()]|\([^()]*\))*\)\)/y)
-    const sign = ticked || sum || this.#take(opening)
-    if (!sign) return false
     const add = (text: string, ...inner: Token[][]) => {
       word.text += text
       word.shown += text
       word.inner.push(...inner)
+      return true
     }
+    const ticked = this.#take(/`(?:\\[\s\S]|[^`\\])*`?/y)
+    if (ticked) return add(ticked, this.#scannerOf(ticked.replace(/\\([`\\$])|`/g, '$1')).readCommands())
+    const sum = this.#take(/\$\(\((?:[^()]|\([^()]*\))*\)\)/y)
+    if (sum) return add(sum, ...this.#scannerOf(sum.slice(3)).#readQuoted('').inner)
+    const sign = this.#take(opening)
+    if (!sign) return false
     add(sign)
-    if (ticked) add('', this.#scannerOf(ticked.replace(/\\([`\\$])|`/g, '$1')).readCommands())
-    if (sum) add('', ...this.#scannerOf(sum.slice(3)).#readQuoted('').inner)
-    if (ticked || sum || sign === '$') return true
+    if (sign === '$') return true
 
     if (this.#depth === MAX_DEPTH) this.#at--
     else {
