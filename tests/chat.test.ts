@@ -157,7 +157,8 @@ test('what the user has rejected does not run when the finished tasks are checke
 test('a wrong key and a stream that keeps breaking end in a card, and Retry works', PATIENT, async () => {
   let trouble: 'key' | 'line' | undefined = 'key'
   const { page, chat, lastRequest } = await chatWith(() => {
-    if (trouble === 'key') return { status: 401, error: 'Incorrect API key' }
+    // After a 401 the card would say that this home has kept no key.
+    if (trouble === 'key') return { status: 403, error: 'Incorrect API key' }
     return {
       say: 'Connect the LED to pin 13.',
       wire: trouble && { breakOff: { afterPieces: 2, how: 'drop' } },

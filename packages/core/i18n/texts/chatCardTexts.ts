@@ -116,6 +116,10 @@ export const chatCardTexts = {
     '与模型服务的连接失败，请检查网络和模型地址。',
     'The connection to the model service failed. Check your network and the model’s address.',
   ],
+  'ai.error.noKey': [
+    '这个模型没有 API Key：系统没有密钥库时，Key 只保留到程序退出。请到 设置 → 模型 重新输入。',
+    'This model has no API key: without a key store, keys last only until the program ends. Enter it again in Settings → Models.',
+  ],
   'ai.error.retry': ['重试', 'Retry'],
   'ai.error.review': ['查看改动', 'Review changes'],
   'ai.error.undo': ['撤销本轮', 'Undo this turn'],

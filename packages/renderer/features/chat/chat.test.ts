@@ -186,6 +186,16 @@ test.each<[string, number | undefined, string]>([
   expect([turnStore.getState().error, chat()]).toEqual([undefined, ['a', 'A']])
 })
 
+test.each([
+  ['', t('ai.error.noKey')],
+  ['k', 'Incorrect key'],
+])('with the key %j a service that refuses it is explained by %j', async (apiKey, message) => {
+  preferences.setState({ customModels: [{ ...MODEL, apiKey }] })
+  await send('a')
+  await answer('Incorrect key', { outcome: 'failed', status: 401 })
+  expect(turnStore.getState().error?.message).toBe(message)
+})
+
 test('after a failure the queue waits until the user retries, sends or dismisses', async () => {
   for (const text of 'abcd') await send(text)
   await answer('Expired key', { outcome: 'failed' })

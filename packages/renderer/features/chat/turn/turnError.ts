@@ -4,6 +4,7 @@ import { BARE_NETWORK_FAILURE } from '@larkspan/core/result.ts'
 import { cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
 import { t } from '../../../base/i18n/text.ts'
+import { activeModel, isCustomModel } from '../../modelAccess/models.ts'
 
 export interface TurnError {
   kind: 'auth' | 'quota' | 'model' | 'network' | 'unknown'
@@ -40,6 +41,10 @@ export function turnErrorOf({ outcome, isTooLong, content, status = 0 }: RunResu
   const [kind] = KINDS.find(([, statuses, words]) => statuses.includes(status) || words.test(content)) ?? [
     'unknown',
   ]
+  const model = activeModel()
+  // The service takes a missing key for a wrong one.
+  if (status === 401 && model && isCustomModel(model) && !model.apiKey)
+    return { kind, message: t('ai.error.noKey') }
   const message = readableFailure(content)
   if (BARE_NETWORK_FAILURE.test(message)) return { kind, message: t('ai.error.noConnection') }
   return { kind, message: cutWithEllipsis(message, MAX_MESSAGE_CHARS) || t('ai.model.unknownError') }
