@@ -40,7 +40,10 @@ export function pageOfTurn(
       if (credits) stream({ ...nothing, credits })
     },
     user: {
-      requestToolDecision({ name: tool, arguments: args, permissionPattern }, id, category, groupId) {
+      async requestToolDecision({ name: tool, arguments: args, permissionPattern }, id, category, groupId) {
+        const target = targetOf(tool, args, scope)
+        // It can only fail, and then tells the model where the file is.
+        if (tool === 'edit_file' && target?.isNew) return { action: 'approve' }
         const decisionId = newId('dec')
         sendToPage('ai:toolPending', {
           id,
@@ -50,7 +53,7 @@ export function pageOfTurn(
           category,
           decisionId,
           permissionPattern,
-          target: targetOf(tool, args, scope),
+          target,
           ...(groupId && { groupId }),
           turnId,
         })

@@ -147,6 +147,15 @@ test('a command, a file beside the project and a deletion each wait for the user
   expect(existsSync(at(SKETCH))).toBe(false)
 })
 
+test('nobody is asked about the edit of a file that is not there, and the model hears where it is', async () => {
+  const { send, sent } = chat()
+  const edit = call('edit_file', { file_path: 'Blink.ino', edits: [{ oldText: '12', newText: '13' }] })
+  const { requests } = await ownModel(thenSay([edit], 'Done.'))
+  await send()
+  expect(sent('ai:toolPending')).toEqual([])
+  expect(JSON.stringify(requests.at(-1)?.body.messages.at(-1))).toContain(SKETCH)
+})
+
 test('a project that the turn has made is filled unasked, one that it only opens is not', async () => {
   const { send, next, at, sent } = chat()
   mkdirSync(at('Other'))
