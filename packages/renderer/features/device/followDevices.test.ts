@@ -1,8 +1,9 @@
 import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
+import { devicePanelStore } from './devicePanelStore.ts'
 import { deviceSelectionStore } from './deviceSelectionStore.ts'
 import { followDevices } from './followDevices.ts'
 
@@ -38,4 +39,29 @@ test("a project opens with its board's options, and keeps what is chosen next", 
   await editorStore.getState().openProject(other)
   await vi.waitUntil(() => getCompileInfo().port === 'COM9')
   expect(getCompileInfo().fqbn).toBe('a:b:mega')
+})
+
+test('a board gets its name and its options when its platform has been installed', async () => {
+  const stop = followDevices()
+  onTestFinished(stop)
+  const project = {
+    name: 'r',
+    path: '/r',
+    mainFile: '',
+    files: [],
+    projectType: 'arduino',
+    defaultFqbn: 'a:b:nano',
+  }
+  await editorStore.getState().openProject(project)
+  fakeCore.answer('plugins:getManifest', ({ id }) => ({ id }))
+  fakeCore.answer('devicePanel:listItems', () => ({ ok: true, items: [] }))
+  await devicePanelStore.getState().refresh(ARDUINO_PLUGIN_ID)
+  toolchainStore.setState({ resolvedPath: '/r' })
+
+  fakeCore.answer('board:details', () => ({ name: 'Nano' }))
+  fakeCore.answer('devicePanel:loadOptions', () => ({ ok: true, options: [{ id: 'cpu', value: 'old' }] }))
+  fakeCore.send('core:installProgress', { id: 'a:b', percent: 100, line: 'Done' })
+  const { getCompileInfo } = deviceSelectionStore.getState()
+  const known = { board: 'Nano', fullFQBN: 'a:b:nano:cpu=old' }
+  await vi.waitFor(() => expect(getCompileInfo()).toMatchObject(known))
 })

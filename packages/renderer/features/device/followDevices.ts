@@ -25,8 +25,12 @@ export function followDevices(): () => void {
   /** The id shows until the board's name is known. */
   async function selectById(fqbn: string): Promise<void> {
     select('board', fqbn)
+    await showName(fqbn)
+  }
+
+  async function showName(fqbn: string): Promise<void> {
     const details = await roreruzOZI.board.details(fqbn).catch(ignoreFailure)
-    if (details && chosenBoard() === fqbn) select('board', fqbn, details.name)
+    if (details && details.name !== fqbn && chosenBoard() === fqbn) select('board', fqbn, details.name)
   }
 
   function takeDefaults(project: ProjectInfo | null): void {
@@ -84,6 +88,13 @@ export function followDevices(): () => void {
       void selectById(choice.fqbn)
       rememberDevice()
       void loadOptions()
+    }),
+    // Until its platform is there, a board has neither a name nor options.
+    roreruzOZI.core.onInstallProgress(({ id, percent, line }) => {
+      const board = chosenBoard()
+      if (percent !== 100 || line !== 'Done' || !board?.startsWith(`${id}:`)) return
+      void showName(board)
+      askForOptions()
     }),
     roreruzOZI.board.onIdentified(({ name, fqbn }) => {
       if (chosenBoard() !== name) return
