@@ -114,14 +114,24 @@ test(
   },
 )
 
-test('the device panel says which core a board lacks', PATIENT, async () => {
-  await agentTurn()
-  const search = { selectorId: 'board', query: 'mkr', projectPath: undefined, pluginId: ARDUINO_PLUGIN_ID }
-  expect(await pluginToolHandlers['devicePanel:listItems'](search)).toEqual({
-    ok: false,
-    error: expect.stringContaining('arduino:samd'),
-  })
-})
+test(
+  'the device panel says which core a board lacks, and offers any board while there is no core',
+  PATIENT,
+  async () => {
+    const { call } = await agentTurn()
+    const search = (query: string) =>
+      pluginToolHandlers['devicePanel:listItems']({
+        selectorId: 'board',
+        query,
+        projectPath: undefined,
+        pluginId: ARDUINO_PLUGIN_ID,
+      })
+    expect(await search('mkr')).toEqual({ ok: false, error: expect.stringContaining('arduino:samd') })
+    await call('uninstall_platform', { platform: 'arduino:avr' })
+    const uno = { value: 'arduino:avr:uno', label: 'Arduino UNO' }
+    expect(await search('arduino uno')).toMatchObject({ ok: true, items: expect.arrayContaining([uno]) })
+  },
+)
 
 test('a copy of a project is built with the libraries that the project itself finds', PATIENT, async () => {
   const { call, home } = await agentTurn({

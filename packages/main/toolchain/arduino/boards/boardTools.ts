@@ -68,7 +68,10 @@ export const boardTools = {
       return args.raw ? `Error: ${findCLI() ? say('build.notConnected') : whyNoCli()}` : notConnected()
     const found = await searchBoards(query)
     const boards = filterByInstalledPlatforms(found)
-    const items = boards.map(({ name, fqbn }) => ({ value: fqbn || name, label: name || 'Unknown' }))
+    const items = boards.map((board) => ({
+      value: idOf(board) || board.name,
+      label: board.name || 'Unknown',
+    }))
     const missing = missingBoard(query, found, boards)
     if (args.raw) {
       const hint = (label: string) => ({ value: '', label, disabled: true })
@@ -111,6 +114,12 @@ export const boardTools = {
     return `Selected board: ${board.name}. Use get_board_info to see its details and configurable options.`
   },
 } satisfies Record<string, InternalMethod>
+
+/** While its platform is missing, the CLI tells only a board's name, by which no project can remember it. */
+function idOf({ name, fqbn, platformId }: BoardName): string {
+  const common = lookupBoardFqbn(name)
+  return fqbn || (common.startsWith(`${platformId}:`) ? common : '')
+}
 
 export const setBoardOption: InternalMethod = async (args, context) => {
   const { scope, trusted } = context
