@@ -315,7 +315,7 @@ test('a long chat is searched beyond what is drawn, and compacted', PATIENT, asy
   const messages = Array.from({ length: 450 }, (_, n) => ({
     id: `m${n}`,
     role: n % 2 ? ('assistant' as const) : ('user' as const),
-    content: `Message ${n}.`,
+    content: `${n === 399 ? 'A long one.\n\n'.repeat(99) : ''}Message ${n}.`,
   }))
   await page.evaluate((saved) => roreruzOZI.ai.saveSession('long', saved, 'Long'), messages)
   await chatButton(page, 'ai.chrome.history').click()
@@ -324,12 +324,16 @@ test('a long chat is searched beyond what is drawn, and compacted', PATIENT, asy
   expect(await chat.getByRole('article').count()).toBe(300)
 
   await composerOf(page).press('ControlOrMeta+f')
-  await chat.getByRole('textbox', { name: tApp('ai.find.placeholder') }).fill(' MESSAGE 7. ')
-  const isInSight = (row: Element) => {
+  const isInSight = async (row: Element) => {
+    // The outline of a message that was looked for; by its end the list has settled.
+    await Promise.all(row.getAnimations({ subtree: true }).map(({ finished }) => finished))
     const { x, y, width, height } = row.getBoundingClientRect()
     return row.contains(document.elementFromPoint(x + width / 2, y + height / 2))
   }
-  await expect.poll(() => chat.locator('[data-message-id=m7]').evaluate(isInSight), SOON).toBe(true)
+  for (const n of [7, 400]) {
+    await chat.getByRole('textbox', { name: tApp('ai.find.placeholder') }).fill(` MESSAGE ${n}. `)
+    await expect.poll(() => chat.locator(`[data-message-id=m${n}]`).evaluate(isInSight), SOON).toBe(true)
+  }
   await chatButton(page, 'ai.scroll.bottom').click()
   await expect.poll(() => chat.locator('[data-message-id=m449]').evaluate(isInSight), SOON).toBe(true)
 

@@ -16,6 +16,8 @@ const WINDOW_STEP = 200
 const WINDOW_MARGIN = 20
 /** The browser watches each block for whether it is in sight, and lays out the newest two in any case. */
 const ROWS_PER_BLOCK = 10
+/** So long the browser takes to lay out the blocks that have come near, which moves the rows. */
+const SETTLING_FRAMES = 3
 const OUTLINE_MS = 1300
 
 export interface MessageListHandle {
@@ -54,13 +56,14 @@ export function MessageList({ ref, messages, liveReplyId, isStalled, actions, ch
 
   /** Not smoothly: rows take their true height only when they come near, and a glide would end beside its goal. */
   function scrollTo(id: string, block: ScrollLogicalPosition) {
+    let framesLeft = SETTLING_FRAMES
     const go = () => {
       rowOf(id)?.scrollIntoView({ block })
       followAtEnd() // where there was nowhere to go
+      if (framesLeft-- > 0) requestAnimationFrame(go)
     }
     setFollowing(false)
     go()
-    requestAnimationFrame(() => requestAnimationFrame(go))
   }
 
   function showEarlier() {
