@@ -310,12 +310,13 @@ test('loading the page anew stops the running turn', PATIENT, async () => {
   await expect.poll(() => server.requests[0]?.closedEarly, SOON).toBe(true)
 })
 
-test('a long chat is searched beyond what is drawn, and compacted', PATIENT, async () => {
+test('a long chat is searched beyond what is drawn, thinned out and compacted', PATIENT, async () => {
   const { page, chat, lastRequest } = await chatWith(() => ({ say: 'All about pins.' }))
   const messages = Array.from({ length: 450 }, (_, n) => ({
     id: `m${n}`,
     role: n % 2 ? ('assistant' as const) : ('user' as const),
     content: `${n === 399 ? 'A long one.\n\n'.repeat(99) : ''}Message ${n}.`,
+    ...(n === 441 && { thinking: 'Which pins?' }),
   }))
   await page.evaluate((saved) => roreruzOZI.ai.saveSession('long', saved, 'Long'), messages)
   await chatButton(page, 'ai.chrome.history').click()
@@ -336,6 +337,17 @@ test('a long chat is searched beyond what is drawn, and compacted', PATIENT, asy
   }
   await chatButton(page, 'ai.scroll.bottom').click()
   await expect.poll(() => chat.locator('[data-message-id=m449]').evaluate(isInSight), SOON).toBe(true)
+
+  // What is open in a row stays so when others go.
+  const steps = chat.locator('[data-message-id=m441] [aria-expanded]').first()
+  await steps.click()
+  for (const id of ['m431', 'm433'])
+    await chat
+      .locator(`[data-message-id=${id}]`)
+      .getByRole('button', { name: tApp('ai.msg.delete') })
+      .click()
+  await expect.poll(() => chat.locator('[data-message-id=m433]').count(), SOON).toBe(0)
+  expect(await steps.getAttribute('aria-expanded')).toBe('true')
 
   await chat.getByRole('button', { name: /^Context usage/ }).click()
   await page.getByRole('button', { name: tApp('ai.context.compact') }).click()

@@ -50,7 +50,8 @@ export function MessageList({ ref, messages, liveReplyId, isStalled, actions, ch
 
   const drawn = messages.slice(-windowSize)
   const drawnFrom = messages.length - drawn.length
-  const blocks = Map.groupBy(drawn, (_, index) => Math.floor((drawnFrom + index) / ROWS_PER_BLOCK))
+  const blockOf = useBlocks(messages)
+  const blocks = Map.groupBy(drawn, ({ id }) => blockOf.get(id)!)
   const rowOf = (id: string) =>
     list.current?.querySelector<HTMLElement>(`[data-message-id="${CSS.escape(id)}"]`)
 
@@ -137,4 +138,18 @@ export function MessageList({ ref, messages, liveReplyId, isStalled, actions, ch
       )}
     </div>
   )
+}
+
+/** A row stays in its block when others go or come: in another one it would lose its focus and what is open in it. */
+function useBlocks(messages: DisplayMessage[]): Map<string, number> {
+  const [blockOf] = useState(() => new Map<string, number>())
+  let block = 0
+  let rows = 0
+  for (const { id } of messages) {
+    const next = blockOf.get(id) ?? (rows < ROWS_PER_BLOCK ? block : block + 1)
+    rows = next > block ? 1 : rows + 1
+    block = Math.max(block, next)
+    blockOf.set(id, block)
+  }
+  return blockOf
 }
