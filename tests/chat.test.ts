@@ -338,7 +338,10 @@ test('a long chat is searched beyond what is drawn, thinned out and compacted', 
   await chatButton(page, 'ai.scroll.bottom').click()
   await expect.poll(() => chat.locator('[data-message-id=m449]').evaluate(isInSight), SOON).toBe(true)
 
-  // What is open in a row stays so when others go.
+  // A click in the text gives the list the keyboard, and what is open in a row stays so when others go.
+  await chat.getByText('Message 449.').click()
+  await page.keyboard.press('PageUp')
+  await chatButton(page, 'ai.scroll.bottom').waitFor()
   const steps = chat.locator('[data-message-id=m441] [aria-expanded]').first()
   await steps.click()
   for (const id of ['m431', 'm433'])

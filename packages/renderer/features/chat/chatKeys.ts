@@ -37,7 +37,7 @@ export function keepKeyboard(column: HTMLElement): () => void {
   const listening = new AbortController()
   function passOn({ target, relatedTarget }: FocusEvent): void {
     if (relatedTarget || !(target instanceof HTMLElement)) return
-    const card = target.parentElement?.closest<HTMLElement>('[tabindex]')
+    const card = target.parentElement?.closest<HTMLElement>('[tabindex]:not(.message-list__scroller)')
     setTimeout(() => {
       const isGone = !target.isConnected || target.matches(':disabled')
       if (!isGone || document.activeElement !== document.body) return

@@ -90,7 +90,8 @@ export function MessageList({ ref, messages, liveReplyId, isStalled, actions, ch
   const newCount = messages.length - seenCount
   return (
     <div className="message-list">
-      <div ref={list} className="message-list__scroller">
+      {/* A click in the text gives it the keys that scroll. */}
+      <div ref={list} className="message-list__scroller" tabIndex={-1}>
         <div className="chat__column">
           {drawnFrom > 0 && (
             <Button
