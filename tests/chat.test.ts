@@ -405,5 +405,15 @@ test(
       box.firstElementChild!.append('The reply grows meanwhile.')
     })
     await chatButton(page, 'ai.scroll.bottom').waitFor()
+
+    await list.evaluate((box) => {
+      const grow = () => {
+        box.firstElementChild!.append(document.createElement('hr'))
+        requestAnimationFrame(grow)
+      }
+      grow()
+    })
+    await list.press('End')
+    await chatButton(page, 'ai.scroll.bottom').waitFor({ state: 'detached' })
   },
 )

@@ -45,6 +45,12 @@ export function useFollowBottom(list: RefObject<HTMLElement | null>, twin: RefOb
     box.addEventListener('scroll', noteScroll, options)
     box.addEventListener('wheel', ({ deltaY }) => deltaY < 0 && letGo(), options)
     box.addEventListener('keydown', ({ key }) => KEYS_UP.includes(key) && letGo(), options)
+    // The browser glides to where the end was when the key went down.
+    box.addEventListener(
+      'keydown',
+      ({ key, target }) => key === 'End' && target === box && setFollowing(true),
+      options,
+    )
     box.addEventListener(
       'pointerdown',
       ({ target, offsetX }) => target === box && offsetX >= box.clientWidth && letGo(),
