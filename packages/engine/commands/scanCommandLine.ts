@@ -27,6 +27,7 @@ const OPTION = /^(?:-[\w-]+|\/\w+)$/
 const PLAIN_IN_QUOTES = /[^\\"`$}]+/y
 /** Deeper ones are read as if they stood side by side. */
 const MAX_DEPTH = 50
+
 export const scanCommandLine = (line: string, effort = new Effort(Infinity)): Token[] =>
   new Scanner(line, process.platform === 'win32' ? 'windows' : 'posix', effort).readCommands()
 
