@@ -174,16 +174,16 @@ async function turnCost(): Promise<Figure[]> {
   ]
 }
 
-/** In milliseconds, once the code is warm. */
+/** In milliseconds, once the code is warm, which takes it a hundred rounds. */
 async function cpuTime(work: () => unknown): Promise<number> {
   const times: number[] = []
-  for (let round = 0; round < 60; round++) {
+  for (let round = 0; round < 140; round++) {
     const before = process.cpuUsage()
     await work()
     const { user, system } = process.cpuUsage(before)
     times.push((user + system) / 1000)
   }
-  return median(times.slice(20))
+  return median(times.slice(100))
 }
 
 async function stopDelays(): Promise<Figure[]> {
