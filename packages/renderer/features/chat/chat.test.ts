@@ -354,6 +354,16 @@ test('a rewind to a question takes the later files back, and can be restored beh
   ])
 })
 
+test('an open rewind counts anew when the chat changes, and goes with its message', async () => {
+  await talk('a', 'b')
+  const [first] = aiStore.getState().chatMessages
+  await openRewind(first!)
+  await talk('c')
+  await expect.poll(() => turnStore.getState().rewind?.removedCount).toBe(6)
+  await deleteMessage(first!)
+  await expect.poll(() => turnStore.getState().rewind).toBeUndefined()
+})
+
 test('a rewind also counts the files of a turn that has left the chat without them', async () => {
   await talk('a', 'b')
   fakeCore.answer('ai:turnBatches', () => turns.map(({ id }) => ({ userMessageId: id })))

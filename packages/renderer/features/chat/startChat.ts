@@ -20,6 +20,7 @@ import { newChat } from './sessions.ts'
 import { notePlan } from './turn/decisions.ts'
 import { expectTurn } from './turn/expectTurn.ts'
 import { followLastChanges } from './turn/lastChanges.ts'
+import { followRewind } from './turn/rewind.ts'
 import { resetTurnStore, turnStore } from './turn/turnStore.ts'
 
 export function startChat(): () => void {
@@ -33,6 +34,7 @@ export function startChat(): () => void {
     followAgentFiles(),
     followAccountService(),
     followLastChanges(),
+    followRewind(),
     // Who signs in to send what they have written finds it, and the chat that it is for.
     onUserSwitch((isSomebodyElse) => {
       if (isSomebodyElse) forgetDraft()

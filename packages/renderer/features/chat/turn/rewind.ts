@@ -18,11 +18,18 @@ const NO_FILES: FileResults = { reverted: [], skipped: [] }
 
 /** Asks the user how far the rewind is to reach. */
 export function openRewind(target: DisplayMessage): Promise<void> {
-  return whileStopped(async () => {
-    const removed = messagesFrom(target)
-    const batches = (await batchesSince(removed).catch(ignoreFailure)) ?? []
-    if (messagesFrom(target).length > 0)
-      turnStore.setState({ rewind: { target, removedCount: removed.length, batches } })
+  return whileStopped(async () => turnStore.setState({ rewind: await reachOf(target) }))
+}
+
+/** The user may send and delete messages while the card is open, which tells what would go. */
+export function followRewind(): () => void {
+  return aiStore.subscribe(async (now, before) => {
+    const { rewind } = turnStore.getState()
+    const isSame =
+      now.chatMessages.length === before.chatMessages.length && now.undoStack === before.undoStack
+    if (!rewind || isSame) return
+    const reach = await reachOf(rewind.target)
+    if (turnStore.getState().rewind?.target === rewind.target) turnStore.setState({ rewind: reach })
   })
 }
 
@@ -90,6 +97,14 @@ export function restoreRewind(): Promise<void> {
 
 export function clearRewindBarrier(): void {
   aiStore.setState({ rewindBarrier: null })
+}
+
+/** Nothing for a message that has left the chat. */
+async function reachOf(target: DisplayMessage): Promise<RewindRequest | undefined> {
+  const removed = messagesFrom(target)
+  const batches = (await batchesSince(removed).catch(ignoreFailure)) ?? []
+  const isThere = messagesFrom(target).length > 0
+  return isThere ? { target, removedCount: removed.length, batches } : undefined
 }
 
 function messagesFrom(target: DisplayMessage): DisplayMessage[] {
