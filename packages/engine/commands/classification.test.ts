@@ -294,7 +294,14 @@ test('a file that a link makes of a secret does not count as only read', () => {
   const unclear = ['cat *.txt', 'cat $PWD/notes.txt', 'cat */docs/config', 'cat /proc/self/cwd/notes.txt']
   expect([...secret, ...unclear].filter((command) => !asks(command))).toEqual([])
   expect(
-    ['cat *.h */*.h', 'cat a.h b.h', "cat 'lib/[b] c.h' lib/*.h", 'ls notes.txt', 'cat ../x'].filter(asks),
+    [
+      'cat *.h */*.h',
+      'cat *.{c,cpp,h,hpp,tar.gz,ino,py,js} part{1..100}.h',
+      'cat a.h b.h',
+      "cat 'lib/[b] c.h' lib/*.h",
+      'ls notes.txt',
+      'cat ../x',
+    ].filter(asks),
   ).toEqual([])
 })
 

@@ -21,7 +21,9 @@ const RUNS_UNASKED = /^(?:cat|type|more|findstr)$/i
 /** Paths that cannot be followed without the shell. */
 const KNOWN_ONLY_TO_SHELL = /\$|^~[^/]|\{[^{\n]*\/|[*?[][^*?[\n]*\/\.\.|self\/cwd/
 /** What stands for so many names that comparing it with one could take hours: `{a,b}{a,b}{a,b}…`, `{1..999999}`. */
-const TOO_VARIED = /(?:[*{,(|][^*{,(|]*){7}|\.\..*\.\.|\d{3}\.\.|\.\.-?\d{3}/
+const TOO_VARIED = /(?:[*{,(|][^*{,(|]*){7}|\.\..*\.\.|\d{4}\.\.|\.\.-?\d{4}/
+/** `*.{c,cpp,h}`: however many endings it names, a name is quickly compared with them. */
+const ONE_LIST = /^[^*{,(|]*(?:\*[^*{,(|]*)?\{(?:\.?[\w,-]){1,99}\}$/
 /** As long as a line of `cmd`. */
 const MAX_PATTERN_LENGTH = 8192
 const MAX_FOUND = 1000
@@ -93,7 +95,8 @@ function filesLike(path: string, effort: Effort): string[] {
       if (found.length > MAX_FOUND || !effort.spend(found.length)) return found
       if (!/[*?[{]/.test(part)) return found.map((folder) => join(folder, part))
       const steps = part.includes('..') ? SERIES_EFFORT : 1
-      const isClear = process.platform !== 'win32' && !/[$\\]/.test(part) && !TOO_VARIED.test(part)
+      const isQuick = ONE_LIST.test(part) || !TOO_VARIED.test(part)
+      const isClear = process.platform !== 'win32' && !/[$\\]/.test(part) && isQuick
       return found.flatMap((folder) => {
         const names = effort.isSpent ? [] : listNames(folder)
         effort.spend(steps * names.length)
