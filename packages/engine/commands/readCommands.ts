@@ -188,10 +188,9 @@ function ungluedFromProgram(words: Word[]): Word[] {
 
 /** Some programs look for the names themselves, and do so in quotes too, but not in what `curl` is to send. */
 function describe({ inputs, outputs, isFed, place }: Start, program: string, given: Word[]): ShellCommand {
-  const findsNames = process.platform === 'win32' || program === 'curl'
-  const isPattern = (word: Word, at: number) =>
-    /[*?[{]/.test(findsNames ? word.text : word.shown) &&
-    !(program === 'curl' && SENT_BY_CURL.test(given[at - 1]?.text ?? ''))
+  const findsNames = (at: number) =>
+    program === 'curl' ? !SENT_BY_CURL.test(given[at - 1]?.text ?? '') : process.platform === 'win32'
+  const isPattern = (word: Word, at: number) => /[*?[{]/.test(findsNames(at) ? word.text : word.shown)
   const shown = [program, ...given.map((word) => word.shown)].join(' ')
   place.effort.spend(shown.length + WORD_EFFORT * (2 + given.length) * (place.folders.length || 1))
   return {
