@@ -413,6 +413,8 @@ test(
       }
       grow()
     })
+    await list.press('Shift+End') // only selects
+    expect(await chatButton(page, 'ai.scroll.bottom').isVisible()).toBe(true)
     await list.press('End')
     await chatButton(page, 'ai.scroll.bottom').waitFor({ state: 'detached' })
   },

@@ -48,7 +48,7 @@ export function useFollowBottom(list: RefObject<HTMLElement | null>, twin: RefOb
     // The browser glides to where the end was when the key went down.
     box.addEventListener(
       'keydown',
-      ({ key, target }) => key === 'End' && target === box && setFollowing(true),
+      ({ key, shiftKey, target }) => key === 'End' && !shiftKey && target === box && setFollowing(true),
       options,
     )
     box.addEventListener(
