@@ -11,7 +11,7 @@ const run = {
   sessionId: 's1',
   state: 'working',
   projectPath: '/w/Blink/',
-  lastOutput: 'First\n\n**Last**  `words`\n\n',
+  lastOutput: 'First\n\n## **Last**  `words`\n\n',
   updatedAt: 5,
 }
 const agents: AgentsState = {

@@ -11,8 +11,8 @@ import { foregroundLook, type Look, noticeLook, RUNNING_TASK_LOOK, runLook, SAVE
 
 const MAX_RECENT_SESSIONS = 8
 const MAX_DETAIL_CHARS = 240
-/** What the agent has written bold or as code. */
-const MARKED = /(\*\*|`)(.+?)\1/g
+/** What the agent has written bold or as code, and the sign before a heading. */
+const MARKED = /(\*\*|`)(.+?)\1|^#{1,6} +/gm
 
 export interface AgentItem extends Look {
   id: string
