@@ -52,14 +52,9 @@ export function confineWindow(page: BrowserPage, onCloseRequest: () => void): ()
 
   for (const [name, setting] of Object.entries(PERMISSIONS))
     browser.tell('Browser.setPermission', { origin: ORIGIN, permission: { name }, setting })
-  // Only then, as it sends all that a page loads through the browser's main thread, which is busy with the start.
-  browser.on('Page.lifecycleEvent', ({ frameId, name }) => {
-    if (frameId === targetId && name === 'load')
-      tellPage('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] })
-  })
   // Not awaited: the browser takes commands in order, and the answers would wait for the empty page's process.
   tellPage('Page.enable')
-  tellPage('Page.setLifecycleEventsEnabled', { enabled: true }) // also tells of a page that has loaded already
+  tellPage('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] })
 
   return () => {
     navigation = 'allowed'
