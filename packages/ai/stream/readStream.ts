@@ -10,7 +10,7 @@ import type { StreamedAnswer } from './StreamedAnswer.ts'
 /** Not a limit on the whole call: a model may reason for longer, as long as it sends anything at all. */
 export const STREAM_IDLE_TIMEOUT_MS = 300_000
 const CANCEL_POLL_MS = 100
-/** How long the usage and the end marker are awaited after the finish reason, and then the body's end; some gateways send none. */
+/** How long the usage and the end marker are awaited after the finish reason, and then the body's end: some never come. */
 const END_GRACE_MS = 1200
 const EVENT_LINE = /^(data|event|id|retry)?:/
 const MAX_OTHER_CHARS = 1000

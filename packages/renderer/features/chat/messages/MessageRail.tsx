@@ -3,6 +3,7 @@ import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import { memo, type RefObject, useEffect, useState } from 'react'
 import { useText } from '../../../base/i18n/text.ts'
+import { isAtEnd } from './useFollowBottom.ts'
 
 const MIN_DASHES = 3
 const DASH_WIDTH = 5
@@ -73,7 +74,7 @@ export const MessageRail = memo(function MessageRail({ requests, list, onPick }:
 
 /** The last request that begins above the list's top; at the list's end, the last of all. */
 function activeIndexIn(box: HTMLElement, count: number): number {
-  if (box.scrollHeight - box.scrollTop - box.clientHeight < 4) return count - 1
+  if (isAtEnd(box)) return count - 1
   const top = box.getBoundingClientRect().top + ROW_MARGIN_PX
   const beginsAbove = (element: Element) => element.getBoundingClientRect().top <= top
   const rows = [...box.querySelectorAll('.message--user')]

@@ -73,5 +73,5 @@ export function useFollowBottom(list: RefObject<HTMLElement | null>, twin: RefOb
   return { isFollowing, setFollowing, followAtEnd }
 }
 
-const isAtEnd = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement) =>
+export const isAtEnd = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement) =>
   scrollHeight - scrollTop - clientHeight < AT_END_PX
