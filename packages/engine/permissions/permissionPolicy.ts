@@ -26,6 +26,8 @@ export interface PermissionInput {
   /** How often the user has refused calls with this call's denial key in this run. */
   denialHits: number
   projectPath?: string
+  /** The folder in which the run works: the one around the project, or the project alone. */
+  workspacePath?: string
   /** The canonical path that the call will write, or the folder of its command, where the host could resolve one. */
   targetPath?: string | null
   /** The host says that this path counts as outside every project. */

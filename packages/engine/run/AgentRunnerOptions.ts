@@ -54,6 +54,8 @@ export interface AgentRunnerOptions {
   /** Whether other programs read what lies there, so that it counts as outside every project. */
   isSharedPath?(targetPath: string): boolean
   projectPath?: string
+  /** The folder in which the run works, links resolved: the one around the project, or the project alone. */
+  workspacePath?: string
   /** Takes the calls of `task`, which otherwise go to `executeTool`. */
   runSubAgent?(task: string, scope: RunnerScope): Promise<SubAgentReport>
   /** Checks tasks that the model has marked as done, in the mode of the run; without it the model is reminded to. */

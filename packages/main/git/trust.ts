@@ -2,7 +2,7 @@
 import { dirname, resolve } from 'node:path'
 import { assertNoSymlinkEscape, staysWithin } from '@larkspan/system/pathGuard.ts'
 import { say } from '../base/say.ts'
-import { getCurrentWorkspacePath } from '../workspace/project/trust.ts'
+import { getCurrentWorkspacePath, isTrustedWorkspaceAnchor } from '../workspace/project/trust.ts'
 import { absToRepoRel, canon, samePath } from './paths.ts'
 import type { GitRunner } from './run/makeRunner.ts'
 import { type Repo, repoAt } from './run/repoAt.ts'
@@ -18,6 +18,10 @@ export function inWorkspace(path?: string): string {
   if (!isInWorkspace(target)) throw new Error(say('git.err.targetOutside'))
   return resolve(target)
 }
+
+/** As for a new project: also where the user has shown us the folder, which need not be worked in as a whole. */
+export const placeForClone = (parent = ''): string =>
+  isTrustedWorkspaceAnchor(parent) ? resolve(parent) : inWorkspace(parent)
 
 /** A repository is trusted when it lies in the workspace, or when it is the one around the workspace. */
 export async function repoRootTrusted(runner: GitRunner, root: string): Promise<boolean> {

@@ -99,6 +99,10 @@ export const chatTexts = {
   ],
   'ai.workspace.nameRequired': ['请输入工作空间名', 'Enter a workspace name'],
   'ai.workspace.createFailed': ['创建失败', 'Could not create the workspace'],
+  'ai.workspace.tooWide': [
+    '不能把整个主目录用作工作空间，请选择其中的一个文件夹',
+    'The whole home folder cannot be the workspace. Choose a folder in it.',
+  ],
   'ai.workspace.default': ['默认工作区', 'Default workspace'],
   'ai.workspace.select': ['选择工作空间', 'Choose workspace'],
   'ai.workspace.new': ['新建工作空间', 'New workspace'],

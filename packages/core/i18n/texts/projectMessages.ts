@@ -45,6 +45,10 @@ export const projectMessages = {
     '该项目位于工作区之外。确认它的文件夹后即可打开。',
     'This project lies outside the workspace. Confirm its folder to open it.',
   ],
+  'project.isHome': [
+    '不能把整个主目录作为项目打开，其中有您的密钥和其它私人文件。请选择其中的一个文件夹。',
+    'The whole home folder cannot be a project: your keys and other private files lie in it. Choose a folder in it.',
+  ],
   'project.chooser.open': ['打开项目', 'Open Project'],
   'project.chooser.saveAs': ['项目另存为', 'Save Project As'],
   'project.chooser.workspace': ['选择工作空间目录', 'Select Workspace Directory'],

@@ -28,6 +28,10 @@ export const scheduleMessages = {
   ],
   'schedule.workspace.gone': ['工作区路径不存在：{path}', 'The workspace does not exist: {path}'],
   'schedule.workspace.noFolder': ['工作区路径不是目录：{path}', 'The workspace is not a folder: {path}'],
+  'schedule.workspace.isHome': [
+    '任务不能在整个主目录中运行，请选择其中的一个文件夹。',
+    'A task cannot work in the whole home folder. Choose a folder in it.',
+  ],
   'schedule.workspace.outside': [
     '工作区必须位于当前工作空间之内（当前：{root}）。如果项目在别处，请先打开这个项目（其父目录会成为当前工作空间），或把项目放到默认工作空间内。',
     'The folder must lie in the current workspace ({root}). If the project is elsewhere, open it first or move it into the default workspace.',

@@ -77,6 +77,7 @@ export function buildCtx(run: Run, name: string, args: Fields): ToolCallContext 
     planApproved: run.planApproved,
     denialHits: run.denialHits.get(denialKeyFor(name, args)) ?? 0,
     projectPath: options.projectPath,
+    workspacePath: options.workspacePath,
     targetPath,
     isSharedTarget: !!targetPath && options.isSharedPath?.(targetPath),
   }

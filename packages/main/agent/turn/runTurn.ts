@@ -104,6 +104,7 @@ function engineOptions(
     whyNotCallable: turn.toolPolicy ? undefined : (name) => whyNotCallable(name, allToolDefs),
     getToolForceConfirm,
     resolveToolPath: makePermissionPathResolver(scope),
+    workspacePath: canonicalTargetPath(scope.workspacePath),
     isSharedPath: (path) => isInSharedFolder(path, ownProject()),
     get projectPath() {
       return ownProject()

@@ -4,7 +4,7 @@ import type { SomeHandlers } from '../../base/handlerTypes.ts'
 import { inRepo, notifyOfSuccess, query } from '../answers.ts'
 import { requireRunner } from '../run/makeRunner.ts'
 import { repoAt } from '../run/repoAt.ts'
-import { inWorkspace, trustedRepo } from '../trust.ts'
+import { placeForClone, trustedRepo } from '../trust.ts'
 import { cloneRepo } from './cloneRepo.ts'
 import { listCredentials, removeCredential, storeCredential } from './credentials.ts'
 import { readRemoteStatus, removeRemote, setRemoteUrl } from './remoteLink.ts'
@@ -15,7 +15,7 @@ const hosting = () => import('../hosting/hosting.ts')
 export const remoteHandlers = {
   'git:clone': async ({ url, parentDir, name }) => {
     try {
-      return await cloneRepo(repoAt(await requireRunner(), inWorkspace(parentDir)), url.trim(), name)
+      return await cloneRepo(repoAt(await requireRunner(), placeForClone(parentDir)), url.trim(), name)
     } catch (error) {
       return { ok: false, kind: 'error', error: errorText(error) }
     }

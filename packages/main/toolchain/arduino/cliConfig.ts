@@ -12,6 +12,7 @@ import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import { getUserDataPath } from '../../base/folders.ts'
 import { proxyAddress } from '../../base/proxy/applyProxy.ts'
 import { getWorkspacePath } from '../../base/settings/store.ts'
+import { getCurrentWorkspacePath } from '../../workspace/project/trust.ts'
 import {
   getArduinoDataDir,
   getNativeConfigPath,
@@ -86,10 +87,11 @@ export function indexFileOf(url: string): string {
 
 const usersOwnConfig = (): string => textOf(getNativeConfigPath()) ?? ''
 
-/** Makes the workspace and its `libraries` folder. A failure is only logged. */
+/** Makes the workspace, its `libraries` folder, and the folder to work in where the two differ. A failure is only logged. */
 export function ensureWorkspaceDirs(): void {
   try {
     mkdirSync(join(getWorkspacePath(), 'libraries'), { recursive: true })
+    mkdirSync(getCurrentWorkspacePath(), { recursive: true })
   } catch (error) {
     console.warn('[env-config] 创建 workspace 目录失败:', errorText(error))
   }

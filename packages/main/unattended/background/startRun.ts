@@ -1,5 +1,4 @@
 /** Starting a run, and a further turn of one. A refusal is thrown with the text for the user. */
-import { dirname } from 'node:path'
 import { createAIProvider } from '@larkspan/ai/createAIProvider.ts'
 import type { AgentStartRequest } from '@larkspan/core/channels/agents.ts'
 import { errorText } from '@larkspan/core/result.ts'
@@ -7,12 +6,11 @@ import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
 import type { AgentRunRecord } from '@larkspan/core/unattended/agentRun.ts'
 import { planStore } from '@larkspan/engine/plans/planStore.ts'
-import { within } from '@larkspan/system/pathGuard.ts'
 import { getAccountToken } from '../../account/accountSession.ts'
 import { hostedModel, ownKeyModel } from '../../agent/models/TurnModel.ts'
 import { lastUserContent } from '../../agent/turn/lastUserContent.ts'
 import { say } from '../../base/say.ts'
-import { getCurrentWorkspacePath, validateProjectPath } from '../../workspace/project/trust.ts'
+import { getCurrentWorkspacePath, validateProjectPath, workspaceOf } from '../../workspace/project/trust.ts'
 import { timeId } from '../timeId.ts'
 import { AgentRuntime } from './AgentRuntime.ts'
 import { agentRuntimes, pruneRuntimeCache, releaseChanges, saveRun } from './backgroundRuns.ts'
@@ -99,7 +97,6 @@ function newRecord(
   const projectPath = admitProject(request.projectPath)
   const mode = request.mode === 'write' || request.mode === 'plan' ? request.mode : 'default'
   if (mode === 'write' && !projectPath) throw new Error(say('background.needsProject'))
-  const workspace = getCurrentWorkspacePath()
   const [provider, model] = [request.provider || 'deepseek', request.model || 'deepseek-flash']
   const now = Date.now()
   return {
@@ -107,7 +104,7 @@ function newRecord(
     sessionId: `bg_${timeId(now)}`,
     ...{ title, prompt, projectPath, isFromChat: (request.messages?.length ?? 0) > 0 },
     // While the editor shows a run's copy, the real project lies outside the workspace in use.
-    workspacePath: !projectPath || within(workspace, projectPath) ? workspace : dirname(projectPath),
+    workspacePath: projectPath ? workspaceOf(projectPath) : getCurrentWorkspacePath(),
     ...{ mode, provider, model, modelId: request.modelId || `${provider}-${model}` },
     ...{ state: 'working', pending: null, local, lastOutput: '', error: '', creditsUsed: 0 },
     ...{ createdAt: now, startedAt: now, endedAt: null, updatedAt: now, archived: false },

@@ -3,6 +3,7 @@ import type { Result } from '@larkspan/core/result.ts'
 import { statOf } from '@larkspan/system/lookAround.ts'
 import { staysWithin } from '@larkspan/system/pathGuard.ts'
 import { say } from '../../base/say.ts'
+import { holdsHome } from '../../workspace/project/trust.ts'
 
 /** The folder in which a task is to work. With `roots` it must lie in one of them. */
 export function resolveTaskWorkspace(wanted: string, roots: string[] = []): Result<{ path: string }> {
@@ -17,5 +18,5 @@ export function resolveTaskWorkspace(wanted: string, roots: string[] = []): Resu
     }
   if (roots[0] && !roots.some((root) => staysWithin(root, path)))
     return { ok: false, error: say('schedule.workspace.outside', { root: resolve(roots[0]) }) }
-  return { ok: true, path }
+  return holdsHome(path) ? { ok: false, error: say('schedule.workspace.isHome') } : { ok: true, path }
 }

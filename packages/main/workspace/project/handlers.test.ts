@@ -269,6 +269,23 @@ describe('trust', () => {
     await expect(ask('project:new', { name: 'x', path: link })).rejects.toThrow('创建位置')
   })
 
+  test('in the home folder a project stands alone, also where that is the saved workspace', async () => {
+    const { home, projectPath } = setUp({ 'blink.ino': '', '../.ssh/id_rsa': 'secret' })
+    vi.stubEnv('HOME', join(home, 'work'))
+    const key = join(home, 'work', '.ssh', 'id_rsa')
+    const read = (path: string) => ask('project:readFile', { path })
+    await expect(read(key)).rejects.toThrow('Access denied')
+
+    await ask('project:setCurrent', { path: projectPath })
+    expect(await ask('workspace:setCurrent', { path: join(home, 'work') })).toBe(projectPath)
+    expect(await read(join(projectPath, 'blink.ino'))).toBe('')
+    await expect(read(key)).rejects.toThrow('Access denied')
+
+    expect(await ask('project:setCurrent', { path: join(home, 'work') })).toBe('')
+    const made = await ask('project:new', { name: 'fade', path: join(home, 'work'), type: 'generic' })
+    expect(await ask('project:setCurrent', { path: made.path })).toBe(join(home, 'work', 'fade'))
+  })
+
   test('a project whose own files are links is opened without following them', async () => {
     const { home, projectPath, at } = setUp({ '../../key': 'default_fqbn: secret' })
     fs.symlinkSync('/dev/zero', at('.pelorand.json'))

@@ -21,6 +21,7 @@ import { projectPlugins } from './projectPlugins.ts'
 import { addRecentProject, getRecentProjects, removeRecentProject } from './recentProjects.ts'
 import { isHiddenFolder } from './scanProjectFiles.ts'
 import {
+  holdsHome,
   isTrustedProjectFolder,
   isTrustedWorkspaceAnchor,
   setCurrentProjectPath,
@@ -103,7 +104,9 @@ function save({ path, content }: { path: string; content: string }): void {
 
 async function chooseProject(start?: string, note?: string): Promise<ProjectInfo | null> {
   const folder = await chooseProjectFolder(start, note)
-  return folder === null ? null : remember(await loadProject(folder))
+  if (folder === null) return null
+  if (holdsHome(folder)) throw new Error(say('project.isHome'))
+  return remember(await loadProject(folder))
 }
 
 function trustedPlace(path: string, refusal: MainTextKey): string {

@@ -2,8 +2,10 @@
  * Which paths the page may name. It is not trusted with paths: files must lie in the workspace in use, and a new
  * place must be one that the user has shown us. Nothing of this outlives the run.
  */
+import { homedir } from 'node:os'
 import { dirname, isAbsolute, resolve } from 'node:path'
-import { staysWithin, validateWithin } from '@larkspan/system/pathGuard.ts'
+import { realLocation, staysWithin, validateWithin, within } from '@larkspan/system/pathGuard.ts'
+import { defaultWorkspacePath } from '../../base/folders.ts'
 import { getWorkspacePath } from '../../base/settings/store.ts'
 
 const MAX_REMEMBERED = 200
@@ -52,8 +54,19 @@ export function setCurrentProjectPath(path: string): void {
   currentProject = path
 }
 
-/** The workspace in use: it moves with the open project, and is the saved one until then. */
-export const getCurrentWorkspacePath = (): string => workspaceOverride || getWorkspacePath()
+/** Whether the folder is the user's home or holds it, and with it keys, mail and all else. Never a workspace to work in. */
+export const holdsHome = (folder: string): boolean =>
+  within(realLocation(resolve(folder)), realLocation(homedir()))
+
+/**
+ * The workspace in use: it moves with the open project, and is the saved one until then. A home folder that was saved
+ * keeps the libraries and gets the new projects, but is not worked in as a whole.
+ */
+export function getCurrentWorkspacePath(): string {
+  if (workspaceOverride) return workspaceOverride
+  const saved = getWorkspacePath()
+  return holdsHome(saved) ? defaultWorkspacePath() : saved
+}
 export function setCurrentWorkspacePath(path = ''): void {
   workspaceOverride = path.trim()
 }
@@ -84,15 +97,25 @@ export const isTrustedWorkspaceAnchor = (path: string): boolean =>
 
 /**
  * The workspace that the page gets when it asks for this one, if any. Where the user has never shown us the open
- * project's parent, the project is its own workspace: the parent of `~/Documents` holds all that they own.
+ * project's parent, or it is too much to work in, the project is its own workspace.
  */
 export function workspaceFor(path: string): string | undefined {
-  if (isShownByUser(path)) return path
-  return isTrustedWorkspaceAnchor(path) ? currentProject : undefined
+  if (isShownByUser(path) && !holdsHome(path)) return path
+  return isTrustedWorkspaceAnchor(path) && currentProject ? currentProject : undefined
+}
+
+/** The workspace of a project, whether or not it is the open one. */
+export function workspaceOf(project: string): string {
+  const current = getCurrentWorkspacePath()
+  const parent = dirname(project)
+  if (within(current, project)) return current
+  return isShownByUser(parent) && !holdsHome(parent) ? parent : project
 }
 
 /** Whether the page may open this folder as a project: the user has shown us it, or the folder that it lies in. */
 export function isTrustedProjectFolder(path: string): boolean {
   const parent = dirname(resolve(path))
-  return isShownByUser(path) || (isAbsolute(path) && isShownByUser(parent) && staysWithin(parent, path))
+  const isShown =
+    isShownByUser(path) || (isAbsolute(path) && isShownByUser(parent) && staysWithin(parent, path))
+  return isShown && !holdsHome(path)
 }

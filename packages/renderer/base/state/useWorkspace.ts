@@ -10,7 +10,3 @@ export function useWorkspace(): string {
 
 export const getWorkspace = (): string =>
   uiStore.getState().currentWorkspace || preferences.getState().workspacePath
-
-/** Where new projects are proposed: never inside a library, whose next version takes the place of its folder. */
-export const placeForProjects = (workspace: string): string =>
-  /[\\/]libraries([\\/]|$)/i.test(workspace) ? preferences.getState().workspacePath : workspace

@@ -1,4 +1,3 @@
-import { placeForProjects, useWorkspace } from '../../base/state/useWorkspace.ts'
 import './NewProjectDialog.css'
 import type { ProjectTypeEntry } from '@larkspan/core/types/project.ts'
 import { FolderOpen } from 'lucide-react'
@@ -14,6 +13,7 @@ import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { PathLabel } from '../../base/kit/PathLabel.tsx'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { jumpTo } from '../editor/openPath.ts'
+import { placeForProjects } from '../explorer/placeForProjects.ts'
 import { manifestText } from '../plugins/manifestText.ts'
 import { createProject, hasForbiddenCharacter } from './createProject.ts'
 import { InterpreterSection } from './InterpreterSection.tsx'
@@ -36,7 +36,7 @@ function OpenDialog() {
   const [name, setName] = useState(DEFAULT_NAME)
   const [pickedLocation, setPickedLocation] = useState<string>()
   const [isCreating, setCreating] = useState(false)
-  const workspace = placeForProjects(useWorkspace())
+  const workspace = placeForProjects()
   const { openSettings, setCloneProjectOpen } = uiStore.getState()
 
   const { type, interpreter } = choice

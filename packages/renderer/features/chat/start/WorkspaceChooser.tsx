@@ -3,13 +3,13 @@ import { errorText } from '@larkspan/core/result.ts'
 import { FolderOpen, FolderPlus } from 'lucide-react'
 import { useState } from 'react'
 import { roreruzOZI } from '../../../base/bridge.ts'
-import { useText } from '../../../base/i18n/text.ts'
+import { t, useText } from '../../../base/i18n/text.ts'
 import { Button } from '../../../base/kit/Button.tsx'
 import { Dialog } from '../../../base/kit/Dialog.tsx'
 import { Input } from '../../../base/kit/Input.tsx'
 import { uiStore } from '../../../base/state/uiStore.ts'
 import { editorStore } from '../../editor/editorStore.ts'
-import { isInside } from '../../editor/paths.ts'
+import { isInside, isSameFile } from '../../editor/paths.ts'
 import { closeProject } from '../../explorer/closeProject.ts'
 
 export function WorkspaceChooser({ onClose }: { onClose(): void }) {
@@ -91,8 +91,9 @@ export function WorkspaceChooser({ onClose }: { onClose(): void }) {
 async function pickWorkspace(): Promise<boolean> {
   const folder = await roreruzOZI.config.pickDirectory()
   if (!folder || !(await leaveProjectOutside(folder))) return false
-  await roreruzOZI.workspace.setCurrent(folder)
-  uiStore.getState().setCurrentWorkspace(folder)
+  const entered = await roreruzOZI.workspace.setCurrent(folder)
+  uiStore.getState().setCurrentWorkspace(entered)
+  if (!isSameFile(entered, folder)) throw new Error(t('ai.workspace.tooWide'))
   return true
 }
 

@@ -10,9 +10,9 @@ import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { Note } from '../../../base/kit/Note.tsx'
 import { showToast } from '../../../base/kit/showToast.ts'
 import { uiStore } from '../../../base/state/uiStore.ts'
-import { getWorkspace, placeForProjects } from '../../../base/state/useWorkspace.ts'
 import { editorStore } from '../../editor/editorStore.ts'
 import { loadProject } from '../../explorer/openProject.ts'
+import { placeForProjects } from '../../explorer/placeForProjects.ts'
 import { answerOf, gitStore } from '../gitStore.ts'
 import { ConnectAccountForm } from '../remote/ConnectAccountForm.tsx'
 import { RemoteNotice } from '../remote/RemoteNotice.tsx'
@@ -24,7 +24,7 @@ export function GitCloneDialog() {
   const t = useText()
   const id = useId()
   const [url, setUrl] = useState('')
-  const [parent, setParent] = useState(() => placeForProjects(getWorkspace()))
+  const [parent, setParent] = useState(placeForProjects)
   const [name, setName] = useState('')
   const [error, setError] = useState('')
   const [tokenHost, setTokenHost] = useState<string>()
