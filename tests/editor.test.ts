@@ -50,6 +50,29 @@ test('a change from outside arrives under the caret, and asks first where there 
   await onDisk('a.txt').toBe('new\r\nA\r\nB\r\nC!\r\n\r\nD')
 })
 
+test('an edited file takes in what others change elsewhere in it; one Undo takes that out, and asks', async () => {
+  const { page, folder, onDisk, pageErrors } = await editProject({ 'a.txt': 'A\nB\nC\nD\nE\nF\nG\n' })
+  const banner = page.getByText(tApp('git.banner.stale', 'en', { name: 'a.txt' }))
+  await moveCaret(page, 4, 2)
+  await page.keyboard.type('!')
+  writeFileSync(join(folder, 'a.txt'), 'new\nA\nB\nC\nD\nE\nF\nG\n')
+  await expect.poll(() => shownText(page)).toBe('new\nA\nB\nC\nD!\nE\nF\nG\n')
+  writeFileSync(join(folder, 'a.txt'), 'new\na\nB\nC\nD\nE\nF\nG\nend\n')
+  await expect.poll(() => shownText(page)).toBe('new\na\nB\nC\nD!\nE\nF\nG\nend\n')
+  await page.keyboard.type('!')
+
+  for (const _step of ['typing', 'both merges']) await page.keyboard.press('ControlOrMeta+z')
+  await banner.waitFor()
+  expect(await shownText(page)).toBe('A\nB\nC\nD!\nE\nF\nG\n')
+  await page.keyboard.press('ControlOrMeta+s')
+  await page.getByText(tApp('editor.staleNotSaved', 'en', { names: 'a.txt' })).waitFor()
+  await page.keyboard.press('ControlOrMeta+Shift+z')
+  await banner.waitFor({ state: 'detached' })
+  await page.keyboard.press('ControlOrMeta+s')
+  await onDisk('a.txt').toBe('new\na\nB\nC\nD!\nE\nF\nG\nend\n')
+  expect(pageErrors).toEqual([])
+})
+
 test('edits that cannot be saved keep their tab and the window open, and are saved on quitting', async () => {
   const { page, folder, program, onDisk } = await editProject({ 'a.txt': 'old' })
   await typeAtEnd(page, ' and new')

@@ -36,6 +36,10 @@ export const editorTexts = {
     '{names} 已被别的程序改动，你的编辑还没有保存。请先在编辑器上方选择保留哪一份，再重试。',
     'Another program has changed {names}, so your edits are not saved. Choose above the editor which version to keep, then try again.',
   ],
+  'editor.merged': [
+    '「{name}」在磁盘上有改动，已并入编辑器，你的编辑都还在。',
+    'Changes to {name} on disk have been added to your edits.',
+  ],
   'editor.unsavedFirst': [
     '有未保存的编辑没能保存，所以没有改动任何文件。请先保存或关闭那些标签页。',
     'Some edits could not be saved, so no file was changed. Save or close those tabs first.',

@@ -59,7 +59,8 @@ async function followChange({
   noteExternalChange(path, text, { diskWins })
   if (mayOpen) await showFile(path, text)
   // Over the file itself stands a prompt, which the toast would cover.
-  if (isTorn && !diskWins && editorStore.getState().activeFileId !== tab.id)
+  const { activeFileId, staleFiles } = editorStore.getState()
+  if (tab && tab.id in staleFiles && activeFileId !== tab.id)
     showToast(t('ai.fileChanged.keptMine', { name: tab.fileName }))
 }
 

@@ -34,6 +34,8 @@ export function applyAiEditToEditor(before: string, after: string): void {
 }
 
 export async function saveCurrentFileWithToast(): Promise<void> {
-  if ((await editorStore.getState().saveCurrentFile()) === 'failed')
-    showToast(whyFileNotSaved(t('editor.saveFailed')))
+  const tab = activeFileOf(editorStore.getState())
+  const outcome = await editorStore.getState().saveCurrentFile()
+  if (outcome === 'failed') showToast(whyFileNotSaved(t('editor.saveFailed')))
+  if (outcome === 'stale') showToast(t('editor.staleNotSaved', { names: tab!.fileName }))
 }

@@ -70,11 +70,83 @@ test('what is typed during a save stays unsaved', async () => {
   expect(await editor().saveCurrentFile()).toBe('skipped')
 })
 
-test("Save writes over another program's work only once the user has been told of it", async () => {
+test("Save writes over another program's work only once the user has chosen to", async () => {
   editor().updateFileContent(A, 'mine')
   disk[A] = 'theirs' // and no watcher has told of it yet
-  expect([await editor().saveCurrentFile(), disk[A]]).toEqual(['stale', 'theirs'])
+  for (const _press of ['first', 'second'])
+    expect([await editor().saveCurrentFile(), disk[A]]).toEqual(['stale', 'theirs'])
+  editor().keepMyEdits(A)
   expect([await editor().saveCurrentFile(), disk[A]]).toEqual(['saved', 'mine'])
+})
+
+const TEN = [...'0123456789'].map((line) => `${line}\n`).join('')
+const replaced = (text: string, lines: string, by = 'x') => text.replace(RegExp(`[${lines}]`, 'g'), by)
+
+/** The file begins as ten lines, and the user has changed the line 5 to "mine". */
+const outsideChanges: [what: string, diskText: string, isMerged: boolean, file?: string][] = [
+  ['other lines', replaced(TEN, '0129'), true],
+  ['as many as seven of ten', replaced(TEN, '0123789'), true],
+  ['nearly all lines', replaced(TEN, '01236789'), false],
+  ['the edited line', replaced(TEN, '5'), false],
+  ['the line below it', replaced(TEN, '6'), false],
+  ['a file that is still being written', TEN.slice(0, 4), false],
+  ['a circuit', replaced(TEN, '0'), false, '/one/p/diagram.json'],
+]
+for (const [what, diskText, isMerged, file = A] of outsideChanges) {
+  test(`an edited tab meets a change of ${what}`, async () => {
+    disk[file] = TEN
+    await openPath(file)
+    editor().updateFileContent(file, replaced(TEN, '5', 'mine'))
+    disk[file] = diskText
+    expect(await editor().saveCurrentFile()).toBe(isMerged ? 'saved' : 'stale')
+    expect(disk[file]).toBe(isMerged ? replaced(diskText, '5', 'mine') : diskText)
+    expect(findTab(file)?.content).toContain('mine')
+  })
+}
+
+test('the banner goes by itself once what others have written touches no edit', async () => {
+  disk[A] = TEN
+  await openPath(A)
+  editor().updateFileContent(A, replaced(TEN, '5', 'mine'))
+  for (const [diskText, isAsked] of [
+    [replaced(TEN, '5'), true],
+    [`${TEN}end\n`, false],
+  ] as const) {
+    editor().noteExternalChange(A, diskText)
+    expect(A in editor().staleFiles).toBe(isAsked)
+  }
+  expect(findTab(A)?.content).toBe(`${replaced(TEN, '5', 'mine')}end\n`)
+})
+
+test('a merge is told of once until the next save', async () => {
+  disk[A] = TEN
+  await openPath(A)
+  editor().updateFileContent(A, replaced(TEN, '5', 'mine'))
+  for (const line of ['0', '1']) editor().noteExternalChange(A, replaced(TEN, line))
+  expect(showToast).toHaveBeenCalledOnce()
+  await editor().saveAllDirty()
+  editor().updateFileContent(A, replaced(TEN, '5', 'mine again'))
+  editor().noteExternalChange(A, replaced(disk[A], '9'))
+  expect(showToast).toHaveBeenCalledTimes(2)
+})
+
+test('who undoes a merge is asked, however often the file is read again; redo ends that', async () => {
+  const mine = replaced(TEN, '5', 'mine')
+  disk[A] = TEN
+  await openPath(A)
+  editor().updateFileContent(A, mine)
+  disk[A] = replaced(TEN, '0')
+  await editor().saveCurrentFile()
+  const merged = disk[A]
+
+  editor().updateFileContent(A, mine, { isFromHistory: true })
+  await editor().saveAllDirty()
+  expect([await editor().saveCurrentFile(), disk[A], findTab(A)?.content]).toEqual(['stale', merged, mine])
+  editor().updateFileContent(A, merged, { isFromHistory: true })
+  expect([findTab(A)?.dirty, editor().staleFiles]).toEqual([false, {}])
+  editor().updateFileContent(A, mine, { isFromHistory: true })
+  editor().keepMyEdits(A)
+  expect([await editor().saveCurrentFile(), disk[A]]).toEqual(['saved', mine])
 })
 
 const leavings: [what: string, leave: () => Promise<unknown>][] = [

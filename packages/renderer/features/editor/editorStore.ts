@@ -3,14 +3,25 @@ import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { roreruzOZI, saveEditsWith } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
+import { showToast } from '../../base/kit/showToast.ts'
 import { ensureEditorVisible } from '../../base/state/uiStore.ts'
 import { uncoverFiles } from './coverStore.ts'
 import { enterProject, firstFileOf, inTurn, leaveProject, readForTab } from './disk.ts'
 import { drafts, unsavedDrafts } from './drafts.ts'
 import { isSameFile } from './paths.ts'
-import { isImage, isMarkdown, isSvg, namesOf, type OpenFile, textsOf } from './tabs.ts'
+import {
+  fingerprint,
+  isImage,
+  isMarkdown,
+  isSvg,
+  type Merge,
+  namesOf,
+  type OpenFile,
+  textsOf,
+} from './tabs.ts'
+import { takeInChanges } from './takeInChanges.ts'
 
-/** "stale": another program had changed the file, of which the banner tells only now. */
+/** "stale": the banner asks which version of the file holds, and nothing was written. */
 export type SaveOutcome = 'skipped' | 'saved' | 'failed' | 'stale'
 
 export interface EditorState {
@@ -37,14 +48,18 @@ export interface EditorState {
   /** Moves a tab, edits and all, to the new path of its file. */
   reassociateFile(oldId: string, newPath: string): void
   setActiveFile(id: string): void
-  updateFileContent(id: string, text: string): void
-  /** A clean tab takes the text from the disk; one with edits keeps them and becomes stale. */
+  /** A text that undo or redo brings back may lack what others have written: then the tab becomes stale. */
+  updateFileContent(id: string, text: string, options?: { isFromHistory?: boolean }): void
+  /**
+   * A clean tab takes the text from the disk. One with edits takes in the lines that others have changed elsewhere in
+   * the file; where that would touch its own, it keeps them and becomes stale.
+   */
   noteExternalChange(id: string, diskText: string, options?: { diskWins?: boolean }): void
   /** A clean tab closes with its file; one with edits stays, and saving it brings the file back. */
   noteRemoval(id: string): void
   reloadFromDisk(id: string): void
   keepMyEdits(id: string): void
-  /** Writes over another program's work only where the banner has told the user of it. */
+  /** Never writes over another program's work that the tab has not taken in: until the user chooses, it is stale. */
   saveCurrentFile(): Promise<SaveOutcome>
   /**
    * Saves every tab, or one, until no edit is left, those typed meanwhile included. The user did not ask for it, so a
@@ -153,9 +168,19 @@ export const editorStore = makeStore<EditorState>((set, get) => ({
 
   setActiveFile: (id) => set({ activeFileId: id }),
 
-  updateFileContent(id, text) {
+  updateFileContent(id, text, { isFromHistory } = {}) {
     const tab = findTab(id)
-    if (tab && !tab.readOnly) set({ openFiles: withTexts(tab.id, text, tab.savedContent) })
+    if (!tab || tab.readOnly) return
+    const diskText = get().staleFiles[tab.id] ?? tab.savedContent
+    const reached = isFromHistory && diskText !== undefined && mergeReached(tab, text, diskText)
+    if (reached === 'after') settle(tab.id, text, diskText)
+    else if (reached === 'before') {
+      // Without a text from which both began, nothing is merged again that the user has just taken out.
+      set({
+        openFiles: withTexts(tab.id, text, undefined),
+        staleFiles: { ...get().staleFiles, [tab.id]: diskText! },
+      })
+    } else set({ openFiles: withTexts(tab.id, text, tab.savedContent) })
   },
 
   noteExternalChange(id, diskText, options) {
@@ -163,7 +188,11 @@ export const editorStore = makeStore<EditorState>((set, get) => ({
     if (!tab) return
     if (!tab.dirty || options?.diskWins || diskText === tab.content) settle(tab.id, diskText, diskText)
     else if (diskText === tab.savedContent) settle(tab.id, tab.content, diskText)
-    else set({ staleFiles: { ...get().staleFiles, [tab.id]: diskText } })
+    else {
+      const merged = takeInChanges(tab, diskText)
+      if (merged === undefined) set({ staleFiles: { ...get().staleFiles, [tab.id]: diskText } })
+      else noteMerge(tab, merged, diskText)
+    }
   },
 
   noteRemoval(id) {
@@ -179,16 +208,18 @@ export const editorStore = makeStore<EditorState>((set, get) => ({
 
   keepMyEdits(id) {
     const [tab, diskText] = [findTab(id), get().staleFiles[id]]
-    if (tab && diskText !== undefined) settle(id, tab.content, diskText)
+    if (!tab || diskText === undefined) return
+    settle(id, tab.content, diskText)
+    const chosen = fingerprint(tab.content)
+    changeTab(id, { merges: tab.merges?.filter(({ before }) => before !== chosen) })
   },
 
   async saveCurrentFile() {
     const tab = activeFileOf(get())
     if (!tab?.dirty) return 'skipped'
-    const wasTold = tab.id in get().staleFiles
     return inTurn(async () => {
       await readAgain(tab.id)
-      return !wasTold && tab.id in get().staleFiles ? 'stale' : saveTab(tab.id)
+      return tab.id in get().staleFiles ? 'stale' : saveTab(tab.id)
     })
   },
 
@@ -324,9 +355,37 @@ async function saveTab(id: string): Promise<SaveOutcome> {
   }
   // Only what was sent is on disk: what was typed since is still unsaved.
   const tab = findTab(id)
-  if (tab) settle(tab.id, tab.content, sent.content)
+  if (tab) {
+    settle(tab.id, tab.content, sent.content)
+    changeTab(tab.id, { isMergeTold: false })
+  }
   window.dispatchEvent(new Event('pelorand:file-saved'))
   return 'saved'
+}
+
+function noteMerge(tab: OpenFile, merged: string, diskText: string): void {
+  const merge = {
+    before: fingerprint(tab.content),
+    after: fingerprint(merged),
+    diskText: fingerprint(diskText),
+  }
+  const merges = [...(tab.merges ?? []), merge]
+  settle(tab.id, merged, diskText)
+  changeTab(tab.id, { merges, isMergeTold: true })
+  if (!tab.isMergeTold) showToast(t('editor.merged', { name: tab.fileName }))
+}
+
+/** Whether undo or redo has led to one side of a merge with what is on disk now. */
+function mergeReached(
+  { merges = [] }: OpenFile,
+  text: string,
+  diskText: string,
+): 'before' | 'after' | undefined {
+  if (merges.length === 0) return undefined
+  const [reached, onDisk] = [fingerprint(text), fingerprint(diskText)]
+  const isWhole = (merge: Merge) => merge.after === reached && merge.diskText === onDisk
+  if (reached === onDisk || merges.some(isWhole)) return 'after'
+  return merges.some((merge) => merge.before === reached) ? 'before' : undefined
 }
 
 /** Gives a tab its text and tells it what is on disk, which ends its being stale. */
@@ -337,9 +396,15 @@ function settle(id: string, content: string, diskText: string | undefined): void
   }))
 }
 
-function withTexts(id: string, content: string, savedContent: string | undefined): OpenFile[] {
-  const { openFiles } = editorStore.getState()
-  return openFiles.map((tab) => (tab.id === id ? { ...tab, ...textsOf(content, savedContent) } : tab))
+const withTexts = (id: string, content: string, savedContent: string | undefined): OpenFile[] =>
+  withChanges(id, textsOf(content, savedContent))
+
+function changeTab(id: string, changes: Partial<OpenFile>): void {
+  editorStore.setState({ openFiles: withChanges(id, changes) })
+}
+
+function withChanges(id: string, changes: Partial<OpenFile>): OpenFile[] {
+  return editorStore.getState().openFiles.map((tab) => (tab.id === id ? { ...tab, ...changes } : tab))
 }
 
 function without<T>(byId: Record<string, T>, id: string): Record<string, T> {

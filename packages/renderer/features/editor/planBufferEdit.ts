@@ -1,4 +1,5 @@
 /** The one edit that turns a text into another, so that caret, marks and undo history of all other lines stay. */
+import { type ChangedBlock, changedBlocks } from '@larkspan/core/diff/changedBlocks.ts'
 import { splitLines } from '@larkspan/core/text/splitLines.ts'
 
 const MAX_LINES = 5000
@@ -34,19 +35,37 @@ export function planBufferEdit(before: string, after: string): BlockEdit | 'same
   if (replaced === 0 && inserted === 0) return 'same'
   const longest = Math.max(oldLines.length, newLines.length)
   if (longest > MAX_LINES || replaced / longest > MAX_REPLACED_SHARE) return 'whole'
+  return editBlock(oldLines, {
+    start,
+    removed: replaced,
+    newStart: start,
+    added: newLines.slice(start, newEnd),
+  })
+}
 
-  const block = newLines.slice(start, newEnd).join('\n')
+/** The same with one edit for each run of lines that differ, in texts of any length. */
+export function planLineEdits(before: string, after: string): BlockEdit[] {
+  const oldLines = splitLines(before)
+  return changedBlocks(before, after).map((block) => editBlock(oldLines, block))
+}
+
+function editBlock(oldLines: string[], { start, removed, newStart, added }: ChangedBlock): BlockEdit {
+  const block = added.join('\n')
+  const oldEnd = start + removed
   const endOf = (line: number): Position => [line, oldLines[line - 1]!.length + 1]
   const edit = (kind: Highlight['kind'], from: Position, to: Position, text: string): BlockEdit => ({
     range: { startLineNumber: from[0], startColumn: from[1], endLineNumber: to[0], endColumn: to[1] },
     text,
-    highlight: { kind, startLine: start + 1, endLine: start + Math.max(inserted, 1) },
+    highlight: { kind, startLine: newStart + 1, endLine: newStart + Math.max(added.length, 1) },
   })
-  if (replaced === 0) {
-    if (start > 0) return edit('added', endOf(start), endOf(start), `\n${block}`)
-    return edit('added', [1, 1], [1, 1], oldLines.length === 0 ? block : `${block}\n`)
+  if (removed === 0) {
+    // Not behind the line above: a caret at its end would go along, and what is typed next with it.
+    if (start < oldLines.length) return edit('added', [start + 1, 1], [start + 1, 1], `${block}\n`)
+    return start > 0
+      ? edit('added', endOf(start), endOf(start), `\n${block}`)
+      : edit('added', [1, 1], [1, 1], block)
   }
-  if (inserted > 0) return edit('modified', [start + 1, 1], endOf(oldEnd), block)
+  if (added.length > 0) return edit('modified', [start + 1, 1], endOf(oldEnd), block)
   if (oldEnd < oldLines.length) return edit('removed', [start + 1, 1], [oldEnd + 1, 1], '')
   return edit('removed', endOf(start), endOf(oldEnd), '')
 }

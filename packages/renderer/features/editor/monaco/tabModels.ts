@@ -2,7 +2,7 @@
 import { editorStore } from '../editorStore.ts'
 import { hasMixedLineEnds, keepLineEnds } from '../keepLineEnds.ts'
 import type { OpenFile } from '../tabs.ts'
-import { applyBufferText } from './applyBufferText.ts'
+import { applyBufferText, applyLineEdits } from './applyBufferText.ts'
 import { flashEditHighlight } from './flashEditHighlight.ts'
 import { type Editor, type Model, monaco } from './monaco.ts'
 
@@ -11,6 +11,10 @@ interface TabModel {
   /** The tab's text as the model last gave or took it. */
   content: string
   hasMixedLineEnds: boolean
+  /** Where two merges meet with no edit between them: they are undone and redone as one. */
+  joints: Set<number>
+  /** Of the model right after the last merge. */
+  mergedVersion?: number
 }
 
 const tabModels = new Map<string, TabModel>()
@@ -24,7 +28,7 @@ export function keepTabModels(editor: Editor): () => void {
       if (!tab) {
         tabModels.delete(id)
         tabModel.model.dispose()
-      } else if (tab.content !== tabModel.content) write(editor, tabModel, tab.content)
+      } else if (tab.content !== tabModel.content) write(editor, tabModel, tab)
     }
   }
   const stop = editorStore.subscribe(() => follow(editorStore.getState().openFiles))
@@ -38,29 +42,60 @@ export function modelOf({ id, content, language }: OpenFile): Model {
   const known = tabModels.get(id)
   if (known) return known.model
   const model = monaco.editor.createModel(content, language, monaco.Uri.file(id))
-  const tabModel = { model, content, hasMixedLineEnds: hasMixedLineEnds(content) }
+  const tabModel: TabModel = {
+    model,
+    content,
+    hasMixedLineEnds: hasMixedLineEnds(content),
+    joints: new Set(),
+  }
   tabModels.set(id, tabModel)
-  model.onDidChangeContent(() => {
+  model.onDidChangeContent(({ isUndoing, isRedoing }) => {
     if (isWriting) return
     const text = model.getValue(monaco.editor.EndOfLinePreference.TextDefined, true)
     tabModel.content = tabModel.hasMixedLineEnds ? keepLineEnds(tabModel.content, text) : text
     // By the model's own tab, not the active one: a late change must never land in another file.
-    editorStore.getState().updateFileContent(id, tabModel.content)
+    const isFromHistory = isUndoing || isRedoing
+    editorStore.getState().updateFileContent(id, tabModel.content, { isFromHistory })
+    if (isFromHistory && tabModel.joints.has(model.getAlternativeVersionId()))
+      queueMicrotask(() => (isUndoing ? model.undo() : model.redo()))
   })
   return model
 }
 
-function write(editor: Editor, tabModel: TabModel, content: string): void {
-  const isShown = editor.getModel() === tabModel.model
-  const view = isShown ? editor.saveViewState() : null
+function write(editor: Editor, tabModel: TabModel, { content, dirty }: OpenFile): void {
+  const { model } = tabModel
+  const isShown = editor.getModel() === model
   Object.assign(tabModel, { content, hasMixedLineEnds: hasMixedLineEnds(content) })
   isWriting = true
   try {
-    const highlight = applyBufferText(tabModel.model, content)
-    if (isShown && highlight) flashEditHighlight(tabModel.model, highlight)
-    // A text that is replaced whole takes the caret to its end.
-    else if (view) editor.restoreViewState(view)
+    // An edited tab is only given what others have changed around its edits.
+    if (dirty) merge(tabModel, content, isShown ? keepCaretInPlace(editor) : undefined)
+    else replace(model, content, isShown ? editor : undefined)
   } finally {
     isWriting = false
   }
+}
+
+function replace(model: Model, content: string, editor: Editor | undefined): void {
+  const view = editor?.saveViewState()
+  const highlight = applyBufferText(model, content)
+  if (editor && highlight) flashEditHighlight(model, highlight)
+  // A text that is replaced whole takes the caret to its end.
+  else if (view) editor?.restoreViewState(view)
+}
+
+function merge(tabModel: TabModel, content: string, keepInPlace?: () => void): void {
+  const { model, joints, mergedVersion } = tabModel
+  if (mergedVersion === model.getAlternativeVersionId()) joints.add(mergedVersion)
+  applyLineEdits(model, content)
+  tabModel.mergedVersion = model.getAlternativeVersionId()
+  keepInPlace?.()
+}
+
+/** Answers how to scroll so that the caret's line stands where it stood, after lines above it have come or gone. */
+function keepCaretInPlace(editor: Editor): (() => void) | undefined {
+  const offset = () => editor.getTopForLineNumber(editor.getPosition()!.lineNumber) - editor.getScrollTop()
+  const before = offset()
+  if (before < 0 || before > editor.getLayoutInfo().height) return undefined
+  return () => editor.setScrollTop(editor.getScrollTop() + offset() - before)
 }
