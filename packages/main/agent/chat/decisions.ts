@@ -1,8 +1,10 @@
-/** What turns have asked the user. Each question ends once: by its answer, by a Stop, or after five minutes. */
+/** What turns have asked the user. Each question ends once: by its answer, or with its turn, as when the page leaves. */
 import type { PlanDecision, ToolDecision } from '@larkspan/core/types/agentRun.ts'
 import type { AskUserAnswers } from '@larkspan/core/types/askUser.ts'
 
-const WAIT_MS = 300_000
+const LONG_MS = 300_000
+
+const askedAt = new Map<string, number>()
 
 class Decisions<Answer> {
   readonly #waiting = new Map<string, (answer: Answer) => void>()
@@ -15,11 +17,11 @@ class Decisions<Answer> {
   wait(id: string, signal: AbortSignal): Promise<Answer> {
     const { promise, resolve } = Promise.withResolvers<Answer>()
     const giveUp = () => this.answer(id, this.#unanswered)
-    const timer = setTimeout(giveUp, WAIT_MS)
     signal.addEventListener('abort', giveUp)
+    askedAt.set(id, Date.now())
     this.#waiting.set(id, (answer) => {
       this.#waiting.delete(id)
-      clearTimeout(timer)
+      askedAt.delete(id)
       signal.removeEventListener('abort', giveUp)
       resolve(answer)
     })
@@ -38,3 +40,6 @@ class Decisions<Answer> {
 export const toolDecisions = new Decisions<ToolDecision>({ action: 'reject' })
 export const planDecisions = new Decisions<PlanDecision>({ action: 'reject' })
 export const userAnswers = new Decisions<AskUserAnswers>({ answers: null })
+
+/** The user may have left the machine, and nothing else should wait for them. */
+export const isLongUnanswered = (): boolean => Math.min(...askedAt.values()) <= Date.now() - LONG_MS

@@ -2,6 +2,7 @@
 import type { ListedTask, ScheduledTask, ScheduleStatus } from '@larkspan/core/schedule/records.ts'
 import { onBackgroundProcessExit } from '@larkspan/engine/commands/backgroundProcesses.ts'
 import { withBudget } from '@larkspan/system/withBudget.ts'
+import { isLongUnanswered } from '../../agent/chat/decisions.ts'
 import { isUserTurnRunning } from '../../agent/chat/withSessionTurn.ts'
 import { desktop } from '../../base/desktop.ts'
 import { sendToPage } from '../../base/events.ts'
@@ -46,7 +47,9 @@ export function initScheduledTasks(userDataDir: string): void {
   pruneInbox(Date.now() - KEPT_MS)
 
   const runTask = async (request: RunRequest) => (await import('./run/runTask.ts')).runTask(request)
-  const mustWait = () => (isOnBattery === undefined ? undefined : isOnBattery || isUserTurnRunning())
+  // One forgotten card would else stop every nightly task.
+  const isChatting = () => isUserTurnRunning() && !isLongUnanswered()
+  const mustWait = () => (isOnBattery === undefined ? undefined : isOnBattery || isChatting())
   const scheduler = new Scheduler({ runTask, mustWait })
   const notifyFileChanges = (paths: string[]) => scheduler.trigger({ kind: 'file_change', paths })
   const watchers = new EventWatchers(notifyFileChanges)

@@ -149,7 +149,7 @@ function noteStatus(event: TurnStreamEvent): void {
   } else if (turnStore.getState().retry) turnStore.setState({ retry: undefined })
 }
 
-/** After five minutes the core process stops waiting for the user and goes on. */
+/** The core process no longer waits for the user. */
 function closeCardOf({ id, tool, status }: { id: string; tool: string; status: string }): void {
   if (turnStore.getState().pendingTool?.id === id) turnStore.setState({ pendingTool: undefined })
   if (tool === 'ask_user' && status !== 'running') turnStore.setState({ pendingQuestion: undefined })
