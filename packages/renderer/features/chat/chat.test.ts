@@ -111,14 +111,26 @@ test.each<[where: string, access: object, led: object]>([
   },
 )
 
-test('ten messages wait their turn, the eleventh stays in the composer, and Stop drops them', async () => {
-  for (let n = 0; n <= 11; n++) await send(`m${n}`)
+test('ten messages wait their turn, the eleventh stays in the composer, and Stop brings them back there', async () => {
+  const picture = (path: string) => ({ path, name: path, content: '', kind: 'image' as const })
+  await send('m0')
+  for (let n = 1; n <= 10; n++) {
+    composerStore.setState({ attachments: [picture(`${n}.png`)] })
+    await send(`m${n}`)
+  }
+  await send('m11')
   expect(composerStore.getState().text).toBe('m11')
   await answer('first')
   expect(chat()).toEqual(['m0', 'first', 'm1', ''])
   stopTurnAndQueue()
   await answer('stopped', { outcome: 'stopped' })
-  expect(turns).toHaveLength(2)
+  const { text, attachments } = composerStore.getState()
+  expect([turns.length, text, attachments.map(({ path }) => path)]).toEqual([
+    2,
+    'm2\n\nm3\n\nm4\n\nm5\n\nm6\n\nm7\n\nm8\n\nm9\n\nm10\n\nm11',
+    [2, 3, 4, 5, 6, 7, 8, 9, 10].map((n) => `${n}.png`),
+  ])
+  clearComposer()
 })
 
 test('a message that waits tells the model which step was the last when it was typed', async () => {

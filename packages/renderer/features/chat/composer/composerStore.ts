@@ -57,6 +57,22 @@ export function takeBackDraft(draft: Draft, editedMessageId?: string): void {
   uiStore.getState().focusAI()
 }
 
+/** What had gone out too early returns before what has been written since, and never into an old message. */
+export function putBack(drafts: Draft[]): void {
+  if (drafts.length === 0) return
+  const { editedMessageId, setAside = NOTHING, ...written } = composerStore.getState()
+  if (editedMessageId) composerStore.setState({ setAside: joined([...drafts, setAside]) })
+  else fill(joined([...drafts, written]))
+}
+
+const joined = (drafts: Draft[]): Draft => ({
+  text: drafts.flatMap(({ text }) => (text.trim() ? text : [])).join('\n\n'),
+  skillIds: [...new Set(drafts.flatMap(({ skillIds }) => skillIds))],
+  attachments: [
+    ...new Map(drafts.flatMap(({ attachments }) => attachments.map((file) => [file.path, file]))).values(),
+  ],
+})
+
 /** Whoever empties the composer no longer means to replace a message, and writes one of their own. */
 export function noteTypedText(text: string): void {
   composerStore.setState({ text })

@@ -9,7 +9,7 @@ import { roreruzOZI } from '../../../base/bridge.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../../base/kit/makeStore.ts'
 import { aiStore, type FileResults } from '../aiStore.ts'
-import type { Draft } from '../composer/composerStore.ts'
+import { type Draft, putBack } from '../composer/composerStore.ts'
 import type { TurnError } from './turnError.ts'
 import { userMessageOf } from './userMessageOf.ts'
 
@@ -88,9 +88,11 @@ export function cancelTurn(): void {
   roreruzOZI.ai.cancelAgent().catch(ignoreFailure)
 }
 
-/** The Stop button: nothing follows either. */
+/** The Stop button: nothing follows either. What was queued goes back to where it was written. */
 export function stopTurnAndQueue(): void {
+  const { queue } = turnStore.getState()
   turnStore.setState({ queue: [] })
+  putBack(queue)
   cancelTurn()
 }
 
@@ -100,7 +102,8 @@ export function stopTurnAndQueue(): void {
  */
 export function abandonTurn(lastWords = ''): boolean {
   const { running, pendingPlan, queue } = turnStore.getState()
-  stopTurnAndQueue()
+  turnStore.setState({ queue: [] })
+  cancelTurn()
   running?.close([pendingPlan?.plan, lastWords].filter(Boolean).join('\n\n'))
   // With any change to the messages, the editing of one ends.
   if (queue.length > 0)
