@@ -15,6 +15,8 @@ export interface DisplayMessage {
   attachments?: ChatAttachment[]
   /** As the model's message has it. */
   typedAfter?: string
+  /** The id of the reply with that step. */
+  typedDuring?: string
   /** The user message that a compaction puts first; its content is the summary. */
   _isSummary?: boolean
   _foldedCount?: number

@@ -157,6 +157,16 @@ test('a message that waits tells the model which step was the last when it was t
   ])
 })
 
+test('a message that waited tells of no step that was undone meanwhile', async () => {
+  await send('Tidy up')
+  await send('Keep the names')
+  void undoTurn()
+  await answer('', { outcome: 'stopped' })
+  await send('Hello')
+  await answer('Hi')
+  expect(sent('ai:agent').at(-1).messages.at(-1)).toEqual({ role: 'user', content: 'Keep the names' })
+})
+
 test.each([
   ['answered', true, [['ascend']]],
   ['answered', false, []],

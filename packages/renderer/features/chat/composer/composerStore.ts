@@ -9,6 +9,8 @@ export interface Draft {
   attachments: ChatAttachment[]
   /** Of one that was sent while the agent worked: the last step that was done by then, if any was. */
   typedAfter?: string
+  /** The reply that was growing then. */
+  typedDuring?: string
 }
 
 interface ComposerState extends Draft {

@@ -20,18 +20,20 @@ export function chatToProviderMessages(chat: readonly DisplayMessage[]): ChatMes
   return chat
     .flatMap((message, position) =>
       message.role === 'user'
-        ? requestOf(message)
+        ? requestOf(message, chat)
         : withRequest(chat[position - 1]?.id, replyOf(message, position, recent.includes(message))),
     )
     .filter((message) => message.content || message.tool_calls)
 }
 
-function requestOf({ content, skillText, attachments = [], typedAfter }: DisplayMessage): ChatMessage {
+function requestOf(message: DisplayMessage, chat: readonly DisplayMessage[]): ChatMessage {
+  const { content, skillText, attachments = [], typedAfter, typedDuring } = message
+  const isUndone = typedDuring !== undefined && !chat.some(({ id }) => id === typedDuring)
   const words = skillText ? [skillText, content.trim() && `用户请求：${content}`] : [content]
   return {
     role: 'user',
     content: [...words, ...attachments.map(describeAttachment)].filter(Boolean).join('\n\n'),
-    typedAfter,
+    typedAfter: isUndone ? undefined : typedAfter,
   }
 }
 

@@ -19,7 +19,7 @@ import { activeStage } from '../../product/productStore.ts'
 import { playCompletionSound } from '../../sound/playCompletionSound.ts'
 import { aiStore, changeMessages, ensureSessionId, NO_STEPS } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
-import { canSend, clearComposer, composerStore } from '../composer/composerStore.ts'
+import { canSend, clearComposer, composerStore, type Draft } from '../composer/composerStore.ts'
 import { newMessageId } from '../ids.ts'
 import { chatToProviderMessages } from './chatToProviderMessages.ts'
 import { filesSeenIn } from './filesSeenIn.ts'
@@ -37,7 +37,7 @@ const STOP_WAIT_MS = 10_000
 /** Sends what the composer holds. Without a model, or with a full queue, the composer keeps it. */
 export function sendMessage(): void {
   const { text, skillIds, attachments, editedMessageId } = composerStore.getState()
-  const draft = { text, skillIds, attachments, typedAfter: lastStepDone() }
+  const draft = { text, skillIds, attachments, ...whenTyped() }
   const { queue, isInterrupted } = turnStore.getState()
   if (!canSend(draft)) return
   if (!requireModel()) return
@@ -53,13 +53,13 @@ export function sendMessage(): void {
 }
 
 /** Nothing while no turn is running. */
-function lastStepDone(): string | undefined {
+function whenTyped(): Pick<Draft, 'typedAfter' | 'typedDuring'> {
   const { running } = turnStore.getState()
   const reply = aiStore.getState().chatMessages.find(({ id }) => id === running?.replyId)
-  if (!reply) return undefined
+  if (!reply) return {}
   const steps = reply.workLog?.filter((entry) => entry.type === 'tool') ?? []
   const last = steps.findLast(({ status, groupId }) => status === 'done' && !groupId)
-  return last ? describeCall(last.tool, last.args ?? {}) : ''
+  return { typedAfter: last ? describeCall(last.tool, last.args ?? {}) : '', typedDuring: reply.id }
 }
 
 /** What waited for the user goes on. */
