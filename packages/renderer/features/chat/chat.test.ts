@@ -706,7 +706,7 @@ test('closing the project ends its conversation, and a draft in an empty chat ou
 
 test.each([
   ['a new chat', newChat],
-  ['a look at another', () => loadSession('other')],
+  ['a look at another', () => loadSession(`after ${turns.length} turns`)],
   ['closing the project', () => editorStore.getState().closeSketch()],
 ])('%s leaves a new message to be sent, and takes an edited one along', async (_what, leave) => {
   fakeCore.answer('ai:loadSession', ({ sessionId }) => ({ id: sessionId, title: 'B', messages: [] }))
@@ -720,6 +720,34 @@ test.each([
   await editAndResend(aiStore.getState().chatMessages[0]!)
   await leave()
   expect([chat(), composerStore.getState().text]).toEqual([[], 'half a thought'])
+  clearComposer()
+})
+
+test('a request that came back out of a chat leaves with it, as far as it was written anew, and returns with it', async () => {
+  const chats = { one: ['a', 'b'], two: ['c'] }
+  fakeCore.answer('ai:loadSession', ({ sessionId: id }: { sessionId: keyof typeof chats }) => ({
+    id,
+    title: '',
+    messages: chats[id].map((content) => ({ id: content, role: 'user', content })),
+  }))
+  const shown = () => composerStore.getState().text
+  await loadSession('one')
+  noteTypedText('mine')
+  const [a, b] = aiStore.getState().chatMessages
+  await applyRewind({ target: b!, removedCount: 1, batches: [] }, 'conversation')
+  noteTypedText('b, written anew')
+  await loadSession('two')
+  expect(shown()).toBe('mine')
+  await loadSession('one')
+  expect(shown()).toBe('b, written anew')
+
+  await editAndResend(a!)
+  noteTypedText('a, written anew')
+  await loadSession('two')
+  expect(shown()).toBe('mine\n\nb, written anew')
+  await loadSession('one')
+  await send('A')
+  expect([chat(), shown()]).toEqual([['A', ''], 'mine\n\nb, written anew'])
   clearComposer()
 })
 

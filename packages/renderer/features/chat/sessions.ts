@@ -13,6 +13,7 @@ import { findModel } from '../modelAccess/models.ts'
 import { MODE_LOOKS, setAgentMode } from './agentModes.ts'
 import { aiStore, isRequest, NO_TITLE, planOf, showConversation, type UndoStep, withPlan } from './aiStore.ts'
 import { autoSaveSession } from './autoSaveSession.ts'
+import { forgetLeftIn } from './composer/composerStore.ts'
 import { enterProjectAt } from './enterProjectAt.ts'
 import { abandonTurn, turnStore } from './turn/turnStore.ts'
 
@@ -87,6 +88,7 @@ export async function deleteSession(id: string): Promise<void> {
   }
   aiStore.setState(({ sessions }) => ({ sessions: sessions.filter((session) => session.id !== id) }))
   if (isCurrent()) showConversation()
+  forgetLeftIn(id)
 }
 
 export async function renameSession(id: string, wish: string): Promise<boolean> {

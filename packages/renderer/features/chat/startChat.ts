@@ -8,13 +8,7 @@ import { cancelDictation } from '../voice/voiceStore.ts'
 import { followAgentMode } from './agentModes.ts'
 import { aiStore, onConversationSwitch } from './aiStore.ts'
 import { autoSaveSession } from './autoSaveSession.ts'
-import {
-  canSend,
-  composerStore,
-  endEditing,
-  forgetDraft,
-  forgetEditedMessage,
-} from './composer/composerStore.ts'
+import { canSend, changeChat, composerStore, endEditing, forgetDraft } from './composer/composerStore.ts'
 import { followAgentFiles } from './followAgentFiles.ts'
 import { newChat } from './sessions.ts'
 import { notePlan } from './turn/decisions.ts'
@@ -41,11 +35,14 @@ export function startChat(): () => void {
       if (!canSend(composerStore.getState())) newChat()
     }),
     onConversationSwitch(resetTurnStore),
-    onConversationSwitch(forgetEditedMessage),
+    onConversationSwitch(() => changeChat(aiStore.getState().currentSessionId)),
     onConversationSwitch(cancelDictation),
     // A chat about a closed project would go on without its files.
     onProjectSwitch((project) => project === null && aiStore.getState().chatMessages.length > 0 && newChat()),
-    aiStore.subscribe((now, before) => now.chatMessages !== before.chatMessages && endEditing()),
+    aiStore.subscribe((now, before) => {
+      const isSameChat = now.conversationEpoch === before.conversationEpoch
+      if (isSameChat && now.chatMessages !== before.chatMessages) endEditing()
+    }),
     composerStore.subscribe((now, before) => now.text && now.text !== before.text && expectTurn()),
     roreruzOZI.ai.onAgentStream(({ credits }) => credits && void refreshProfile()),
     roreruzOZI.ai.onToolProgress(({ status, message }) =>

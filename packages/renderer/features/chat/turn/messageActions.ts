@@ -16,7 +16,8 @@ export async function retryLastMessage(): Promise<void> {
 }
 
 export function editAndResend(message: DisplayMessage): Promise<void> {
-  return whileStopped(() => takeBackDraft(draftOf(message), message.id))
+  const { currentSessionId: chatId } = aiStore.getState()
+  return whileStopped(() => takeBackDraft(draftOf(message), { chatId, editedMessageId: message.id }))
 }
 
 export function deleteMessage({ id }: DisplayMessage): Promise<void> {

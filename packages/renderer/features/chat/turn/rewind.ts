@@ -59,7 +59,7 @@ export function applyRewind({ target }: RewindRequest, scope: UndoScope): Promis
     turnStore.setState({ error: undefined, undoNotice: undefined })
     if (scope === 'code') return
     changeMessages(kept, NO_STEPS)
-    takeBackDraft(draftOf(target))
+    takeBackDraft(draftOf(target), { chatId: currentSessionId })
     void autoSaveSession({ allowEmpty: true })
   })
     .catch(reportFailure)
