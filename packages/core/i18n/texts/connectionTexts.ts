@@ -9,8 +9,8 @@ export const connectionTexts = {
   ],
   'connection.ended': ['Larkspan 已退出，可以关闭此页面。', 'Larkspan has quit. You can close this page.'],
   'connection.refused': [
-    '此地址已失效。再次运行 npm start 可获得新地址。',
-    'This address no longer works. Run npm start again to get a new one.',
+    '此地址已失效。请先复制未保存的文字，再次运行 npm start 可获得新地址。',
+    'This address no longer works. Copy your unsaved text first, then run npm start again to get a new one.',
   ],
   'connection.lost': [
     '与 Larkspan 的连接已断开，正在重试。恢复之前无法保存。',
