@@ -41,6 +41,17 @@ test.each(cases)('%s', async (_what, kind, names, step, chosen) => {
   expect(await choice.paths).toEqual(chosen.map((name) => join(folder, name)))
 })
 
+test.each<[string, (folder: string) => string, object]>([
+  ['by its name', () => 'src', { problem: expect.stringContaining('src” exists') }],
+  ['by its path', (folder) => join(folder, 'src'), { listing: expect.anything() }],
+])('a copy of a project never lands in a folder that is there, chosen %s', async (_, nameOf, step) => {
+  const folder = tempFolder(FILES)
+  const choice = new Choice({ kind: 'save', newFolder: true }, 'en')
+  expect(await choice.act('choose', { folder, names: [nameOf(folder)] })).toEqual(step)
+  await choice.act('choose', { folder, names: ['new'] })
+  expect(await choice.paths).toEqual([join(folder, 'new')])
+})
+
 test('saving starts in the nearest folder that exists, listed as a person would sort it', async () => {
   const folder = tempFolder(FILES)
   const start = await new Choice({ kind: 'save', defaultPath: join(folder, 'gone', 'Copy') }, 'en').act(

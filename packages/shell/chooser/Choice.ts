@@ -20,6 +20,7 @@ export interface Question {
   note?: string
   defaultPath?: string
   filters?: FileFilter[]
+  /** Folders can be made. With "save", what is saved is one itself, and never goes into one that is there. */
   newFolder?: boolean
 }
 
@@ -61,14 +62,16 @@ export class Choice {
     if (action === 'start') return this.#start()
     if (action === 'cancel') return this.#finish([])
     const { folder, names, mayReplace } = record(input)
-    const paths = list(text)(names).map((name) =>
-      resolve(text(folder), name.replace(/^~(?=$|[\\/])/, homedir)),
-    )
+    const typed = list(text)(names).map((name) => name.replace(/^~(?=$|[\\/])/, homedir))
+    const paths = typed.map((name) => resolve(text(folder), name))
     const [path = text(folder)] = paths
     const isNew = action === 'makeFolder' || (action === 'choose' && this.#question.kind === 'save')
     const reserved = isNew && findReservedName(path)
     if (reserved) return { problem: this.#text('chooser.reserved', reserved) }
     try {
+      const isTaken =
+        isNew && this.#question.newFolder && !isAbsolute(typed[0] ?? '') && (await examine(path))
+      if (isTaken) return { problem: this.#text('chooser.taken', basename(path)) }
       if (action === 'choose') return await this.#choose(path, paths, mayReplace === true)
       if (action === 'makeFolder') await mkdir(path)
       return { listing: await listFolder(path) }

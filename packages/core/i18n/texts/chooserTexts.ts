@@ -33,6 +33,7 @@ export const chooserTexts = {
   'chooser.notFound': ['找不到 {path}', 'There is nothing at {path}'],
   'chooser.notFolder': ['{path} 不是文件夹', '{path} is not a folder'],
   'chooser.exists': ['{path} 已存在', '{path} exists already'],
+  'chooser.taken': ['“{path}”已存在，请换一个名称', '“{path}” exists already; choose another name'],
   'chooser.reserved': ['Windows 不允许使用名称 {path}', 'Windows does not allow the name {path}'],
   'chooser.denied': ['没有访问 {path} 的权限', 'You have no permission for {path}'],
 } satisfies Texts
