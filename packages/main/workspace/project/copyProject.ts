@@ -2,21 +2,22 @@
 
 import { constants, createWriteStream } from 'node:fs'
 import { chmod, mkdir, readdir, readFile, realpath, rm, stat } from 'node:fs/promises'
-import { basename, join, resolve } from 'node:path'
+import { basename, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { errorText } from '@larkspan/core/result.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { copyDir } from '@larkspan/system/copyDir.ts'
 import { isFile } from '@larkspan/system/lookAround.ts'
 import { movePath } from '@larkspan/system/movePath.ts'
-import { within } from '@larkspan/system/pathGuard.ts'
+import { canonicalTargetPath, within } from '@larkspan/system/pathGuard.ts'
 import { say } from '../../base/say.ts'
 import { refuseReservedName } from './fileContent.ts'
 import { loadProject } from './loadProject.ts'
 import { refuseSharedFolder } from './sharedFolders.ts'
 
 export async function saveAsProject(source: string, target: string): Promise<ProjectInfo> {
-  if (within(resolve(source), resolve(target))) throw new Error(say('project.copyIntoItself'))
+  if (within(canonicalTargetPath(source), canonicalTargetPath(target)))
+    throw new Error(say('project.copyIntoItself'))
   refuseSharedFolder(target)
   refuseReservedName(target)
   // A project that is opened through a link is to be copied, not the link.

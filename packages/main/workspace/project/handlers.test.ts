@@ -193,9 +193,23 @@ describe('files', () => {
     fs.symlinkSync('lib', at('lib64'))
     const copy = await ask('project:saveAsCopy', { projectPath, newFolderPath: join(workspace, 'copy') })
     expect(fs.readlinkSync(join(copy.path, 'lib64'))).toBe('lib')
-    await expect(ask('project:saveAsCopy', { projectPath, newFolderPath: at('in') })).rejects.toThrow(
-      '源项目内部',
-    )
+    fs.symlinkSync(workspace, join(workspace, 'again'))
+    for (const newFolderPath of [at('in'), join(workspace, 'again', 'blink', 'in')])
+      await expect(ask('project:saveAsCopy', { projectPath, newFolderPath })).rejects.toThrow('源项目内部')
+  })
+
+  test("a copy is proposed beside its project, and a library's example in the workspace", async () => {
+    const { workspace } = setUp()
+    const save = vi.fn(async (_: { defaultPath: string }) => null)
+    setDesktop({ dialogs: { save } } as unknown as Shell)
+    for (const folder of ['tools', 'libraries/Servo/examples']) {
+      setCurrentWorkspacePath(join(workspace, folder))
+      await ask('project:saveAs', { defaultName: 'Sweep' })
+    }
+    expect(save.mock.calls.map(([{ defaultPath }]) => defaultPath)).toEqual([
+      join(workspace, 'tools', 'Sweep'),
+      join(workspace, 'Sweep'),
+    ])
   })
 
   test('a copy of a read-only template can be worked on', async () => {
