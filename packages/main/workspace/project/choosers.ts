@@ -2,9 +2,12 @@
 import { existsSync, lstatSync, realpathSync } from 'node:fs'
 import { join } from 'node:path'
 import type { FileFilter } from '@larkspan/core/channels/settings.ts'
+import { isInLibrary } from '@larkspan/core/project/isInLibrary.ts'
 import { isOnNetwork } from '@larkspan/system/networkPaths.ts'
+import { within } from '@larkspan/system/pathGuard.ts'
 import { desktop } from '../../base/desktop.ts'
 import { say } from '../../base/say.ts'
+import { getWorkspacePath } from '../../base/settings/store.ts'
 import {
   chosenFolders,
   getCurrentProjectPath,
@@ -49,10 +52,13 @@ export async function chooseFiles(
   return files
 }
 
+/** Proposes no place inside the open project, which can be its own workspace, nor inside a library. */
 export async function chooseProjectCopyPlace(name: string): Promise<string | null> {
+  const [workspace, project] = [getCurrentWorkspacePath(), getCurrentProjectPath()]
+  const isTaken = isInLibrary(workspace) || (project && within(project, workspace))
   const path = await desktop().dialogs.save({
     title: say('project.chooser.saveAs'),
-    defaultPath: join(getCurrentWorkspacePath(), name),
+    defaultPath: join(isTaken ? getWorkspacePath() : workspace, name),
     newFolder: true,
   })
   if (path) saveAsTargets.add(path)

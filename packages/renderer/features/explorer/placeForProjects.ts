@@ -1,3 +1,4 @@
+import { isInLibrary } from '@larkspan/core/project/isInLibrary.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { getWorkspace } from '../../base/state/useWorkspace.ts'
 import { editorStore } from '../editor/editorStore.ts'
@@ -10,6 +11,6 @@ import { isInside } from '../editor/paths.ts'
 export function placeForProjects(): string {
   const workspace = getWorkspace()
   const { project } = editorStore.getState()
-  const isTaken = (project && isInside(project.path, workspace)) || /[\\/]libraries([\\/]|$)/i.test(workspace)
+  const isTaken = (project && isInside(project.path, workspace)) || isInLibrary(workspace)
   return isTaken ? preferences.getState().workspacePath : workspace
 }
