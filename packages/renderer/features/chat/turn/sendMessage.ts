@@ -62,9 +62,10 @@ function whenTyped(): Pick<Draft, 'typedAfter' | 'typedDuring'> {
   return { typedAfter: last ? describeCall(last.tool, last.args ?? {}) : '', typedDuring: reply.id }
 }
 
-/** What waited for the user goes on. */
+/** What waited for the user goes on, unless an earlier message is being edited. */
 export function dismissError(): void {
-  turnStore.setState({ error: undefined, isInterrupted: false })
+  const isInterrupted = composerStore.getState().editedMessageId !== undefined
+  turnStore.setState({ error: undefined, isInterrupted })
   sendNextQueued()
 }
 
