@@ -184,8 +184,8 @@ function applyStep(reply: Reply, event: Extract<TurnEvent, { kind: 'step' }>, la
     status,
     ...('groupId' in event && { groupId: event.groupId }),
     ...('args' in event && !known?.args && { args: cutStepArgs(event.args, language) }),
+    ...('summary' in event && { summary: event.summary }),
     ...(event.status === 'done' && {
-      summary: event.summary,
       failed: event.failed,
       render: event.render,
       endedAt: event.at,

@@ -31,7 +31,9 @@ export type ToolStepEvent = {
 } & (
   | { status: 'running'; args: Record<string, unknown> }
   | { status: 'done'; summary: string; failed?: boolean; render?: ToolRender }
-  | { status: 'denied' | 'interrupted' }
+  | { status: 'denied' }
+  /** With a summary the call has never begun. */
+  | { status: 'interrupted'; summary?: string }
 )
 
 /** A run without a session has only the plan's text. The user's answer must carry the `decisionId`. */

@@ -169,6 +169,28 @@ inBothProtocols((play) => {
     expect(getApprovalAudit().at(-1)).toMatchObject({ decision: 'confirm', outcome: audited })
   })
 
+  test('after a comment nothing that writes, asks or runs goes on before the model has read it', async () => {
+    const awaitDecision = inTurn<ToolDecision>({ action: 'reject' }, { action: 'feedback', feedback: 'Wait' })
+    const remove = call('delete_file')
+    const reply = together(remove, read('a'), remove, edit('b'), remove, terminal('make'))
+    const run = await play([reply, done], { awaitDecision })
+    const heldBack = '未执行：用户对另一个调用提出了意见。'
+    expect(run.executed.map(([tool]) => tool)).toEqual(['read_file'])
+    expect(run.toolTexts).toEqual([
+      '操作已被用户拒绝。',
+      expect.stringContaining('read_file ran'),
+      '用户反馈: Wait',
+      heldBack,
+      heldBack,
+      expect.stringMatching(`success="false">\n${heldBack}`),
+    ])
+    expect(run.stepLog.slice(2, 5)).toEqual([
+      'edit_file interrupted',
+      'delete_file interrupted',
+      'terminal interrupted',
+    ])
+  })
+
   test('a call that could only fail is answered at once, and the tool that it means is offered', async () => {
     const awaitDecision = inTurn<ToolDecision>()
     const obstacle = { reason: 'Say flash', addTools: [{ ...TOOL_DEFS[0]!, name: 'plugin_x_flash' }] }

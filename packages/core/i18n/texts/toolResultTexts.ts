@@ -17,6 +17,10 @@ export const toolResultTexts = {
   ],
   'call.feedback': ['用户反馈: {feedback}', 'The user says: {feedback}'],
   'call.moreInformation': ['请提供更多信息。', 'Please tell me more.'],
+  'call.heldBack': [
+    '未执行：用户对另一个调用提出了意见。',
+    'Not run: the user has commented on another call.',
+  ],
   'call.threw': ['工具执行异常: {message}', 'The tool broke off: {message}'],
   'call.badOutput': [
     'INVALID_TOOL_OUTPUT — 工具返回了非字符串且非 {text, render} 结构的无效结果。请修正工具实现后重试。',

@@ -33,7 +33,7 @@ export function returnResults(run: Run, reply: AIToolChatResponse, results: Tool
     updateRecentReads(run, result)
     append(run, {
       role: 'tool',
-      content: frame(result.call.name, result.text, result.failed),
+      content: frame(result.call.name, result.text, !result.succeeded),
       tool_call_id: result.id,
       failed: !result.succeeded,
     })
