@@ -16,6 +16,8 @@ export interface ChatMessage {
   repliesTo?: string
   /** A request that waited for the work before it: the last step that was done when the user typed it, if any was. */
   typedAfter?: string
+  /** A request that takes up the work before it, which had broken off. */
+  goesOn?: true
   /** Sent back unchanged within a run; only the Anthropic client reads them. */
   thinkingBlocks?: ThinkingBlock[]
 

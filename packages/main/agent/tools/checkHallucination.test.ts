@@ -53,11 +53,12 @@ test.each<[request: string, isTold: boolean]>([
   ['Did you change a.ino? Now change b.ino.', false],
   ['Have the LED in b.ino blink as you did in a.ino', false],
   ['刚才改了 a.ino，把 b.ino 也改了', false],
+  ['Go on', true],
 ])('to %j the answer may tell of an earlier turn: %s', (request, isTold) => {
   const edit = { id: '1', type: 'function', function: { name: 'edit_file', arguments: '{}' } } as const
   const check = claimsCheckFor([
     { role: 'assistant', tool_calls: [edit] },
-    { role: 'user', content: request },
+    { role: 'user', content: request, ...(request === 'Go on' && { goesOn: true }) },
   ])
   expect(check('I have changed b.ino', new Set()) === undefined).toBe(isTold)
 })

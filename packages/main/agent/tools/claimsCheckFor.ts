@@ -1,4 +1,7 @@
-/** Asked what it has done, the model rightly tells of the calls of earlier turns. Anything else it must do now. */
+/**
+ * Asked what it has done, or to go on with it, the model rightly tells of the calls of earlier turns. Anything else it
+ * must do now.
+ */
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
 import type { AgentRunnerOptions } from '@larkspan/engine/run/AgentRunnerOptions.ts'
 import { lastUserContent } from '../turn/lastUserContent.ts'
@@ -23,9 +26,10 @@ const QUESTIONS = [
 ]
 
 export function claimsCheckFor(messages: readonly ChatMessage[]): AgentRunnerOptions['checkHallucination'] {
-  const earlier = asksWhatWasDone(lastUserContent(messages))
-    ? messages.flatMap(({ tool_calls = [] }) => tool_calls.map((call) => call.function.name))
-    : []
+  const earlier =
+    messages.at(-1)?.goesOn || asksWhatWasDone(lastUserContent(messages))
+      ? messages.flatMap(({ tool_calls = [] }) => tool_calls.map((call) => call.function.name))
+      : []
   return (text, calledTools) => checkHallucination(text, new Set([...earlier, ...calledTools]))
 }
 

@@ -25,6 +25,7 @@ import { type Preparation, prepareTurn } from './prepareTurn.ts'
 import type { Turn, TurnResult } from './Turn.ts'
 import { TurnLog } from './TurnLog.ts'
 import { tellOfTakenBack } from './tellOfTakenBack.ts'
+import { tellWhatBrokeOff } from './tellWhatBrokeOff.ts'
 import { tellWhenTyped } from './tellWhenTyped.ts'
 
 /** These services want the reasoning of earlier answers back. */
@@ -41,7 +42,7 @@ export async function runTurn(turn: Turn): Promise<TurnResult> {
     // A first connection to an MCP server can take minutes.
     const prepared = await unlessAborted(prepareTurn(turn), signal)
     log.markPromptDone()
-    index(turn, 'user', lastUserContent(turn.messages))
+    index(turn, 'user', turn.messages.at(-1)?.content ?? '')
     result = await runAgent(engineOptions(turn, prepared, log, history))
   } catch (error) {
     if (!signal.aborted) console.warn('[Agent] The turn could not begin:', error)
@@ -92,7 +93,7 @@ function engineOptions(
     ...shared,
     systemPrompt: prompt.static,
     systemState: prompt.dynamic,
-    messages: tellOfTakenBack(tellWhenTyped(frameRetoldResults(messages))),
+    messages: tellOfTakenBack(tellWhatBrokeOff(tellWhenTyped(frameRetoldResults(messages)))),
     recallSummary,
     sessionId,
     callModel,

@@ -332,12 +332,12 @@ test('a long chat moves over from a message of the user on', async () => {
     { role: 'tool', content: 'none', tool_call_id: id },
   ]
   const messages = [
-    ...Array.from({ length: 30 }, (_, n) => exchange(`c${n}`)).flat(),
+    ...Array.from({ length: 45 }, (_, n) => exchange(`c${n}`)).flat(),
     { role: 'user' as const, content: 'Go on' },
   ]
   expect(await until(await start({ prompt: '', messages }), 'done')).toMatchObject({ title: 'Go on' })
   expect(requests[0]?.body.messages.find(({ role }) => role !== 'system')).toMatchObject({
-    content: 'Step c4',
+    content: 'Step c6',
   })
 })
 

@@ -9,6 +9,7 @@ import { expect, test } from 'vitest'
 import { getCurrentProvider } from '../../agent/models/currentProvider.ts'
 import { ownKeyModel } from '../../agent/models/TurnModel.ts'
 import { toDisplayMessages } from '../../agent/sessions/toDisplayMessages.ts'
+import { lastUserContent } from '../../agent/turn/lastUserContent.ts'
 import { runTurn } from '../../agent/turn/runTurn.ts'
 import type { Turn } from '../../agent/turn/Turn.ts'
 import { fingerprint } from '../../agent/turn/TurnLog.ts'
@@ -122,6 +123,26 @@ test('the model learns when a message was typed that waited for its work to end'
   expect(requests[0]?.body.messages.at(-1)?.content).toMatch(
     /^Leave the tank alone\n\n\[.*edit_file · led\.cpp。/,
   )
+})
+
+test('a request to go on brings the task along, and tells of what an earlier turn has done', async () => {
+  const { workspace } = pageAt()
+  const { requests } = await ownModel([{ say: 'I have updated it.' }])
+  const goOn = { role: 'user', content: 'Go on', goesOn: true } as const
+  const edit = { id: 'a', type: 'function', function: { name: 'edit_file', arguments: '{}' } } as const
+  const messages: ChatMessage[] = [
+    { role: 'user', content: 'Make `led` blink' },
+    { role: 'assistant', tool_calls: [edit] },
+    { role: 'tool', tool_call_id: 'a', content: 'Done' },
+    goOn,
+    { role: 'assistant', content: 'Now I' },
+    { role: 'user', content: 'Gently', typedAfter: '' },
+    goOn,
+  ]
+  await runTurn(turnIn(workspace, { messages }))
+  expect(requests).toHaveLength(1)
+  expect(requests[0]?.body.messages.at(-1)?.content).toMatch(/Go on\n\n.*先查看.*\nMake `led` blink$/s)
+  expect(lastUserContent(messages)).toBe('Make `led` blink')
 })
 
 test('a plugin’s tool that is called by half its name is answered with its whole one', async () => {

@@ -119,10 +119,14 @@ function admitProject(path = ''): string {
   }
 }
 
-/** From a message of the user on: services refuse a tool's result without its call. */
+/**
+ * From a message of the user on: services refuse a tool's result without its call. The results do not count, or a long
+ * job would lose all that it is to go on with.
+ */
 function recentMessages(messages: ChatMessage[]): ChatMessage[] {
-  const cut = messages.length - MAX_SEED_MESSAGES
-  if (cut <= 0) return messages
+  const first = messages.filter(({ role }) => role !== 'tool').at(-MAX_SEED_MESSAGES)
+  if (!first) return messages
+  const cut = messages.indexOf(first)
   const requests = messages.flatMap(({ role }, index) => (role === 'user' ? index : []))
   return messages.slice(requests.find((index) => index >= cut) ?? requests.at(-1))
 }

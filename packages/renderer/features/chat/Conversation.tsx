@@ -9,7 +9,7 @@ import { findStore } from './messages/findStore.ts'
 import { MessageList, type MessageListHandle } from './messages/MessageList.tsx'
 import type { MessageActions } from './messages/MessageRow.tsx'
 import { changesOnCard, putCardAway, rejectChangeHunk } from './turn/changesReview.ts'
-import { deleteMessage, editAndResend, retryLastMessage } from './turn/messageActions.ts'
+import { deleteMessage, editAndResend, regenerateReply } from './turn/messageActions.ts'
 import { openRewind } from './turn/rewind.ts'
 import { turnStore } from './turn/turnStore.ts'
 import { undoTurn } from './turn/undoTurn.ts'
@@ -17,7 +17,7 @@ import { undoTurn } from './turn/undoTurn.ts'
 const ACTIONS: MessageActions = {
   rewind: openRewind,
   edit: editAndResend,
-  regenerate: retryLastMessage,
+  regenerate: regenerateReply,
   delete: deleteMessage,
 }
 

@@ -23,7 +23,8 @@ import { startChat } from './startChat.ts'
 import { changesOnCard } from './turn/changesReview.ts'
 import { compactionStore, confirmCompaction, previewCompaction } from './turn/compaction.ts'
 import { allowToolForSession, decidePlan, skipOpenSteps } from './turn/decisions.ts'
-import { deleteMessage, editAndResend, retryLastMessage } from './turn/messageActions.ts'
+import { lastOwnRequest } from './turn/lastOwnRequest.ts'
+import { deleteMessage, editAndResend, regenerateReply, retryLastMessage } from './turn/messageActions.ts'
 import { applyRewind, openRewind, restoreRewind } from './turn/rewind.ts'
 import { dismissError, sendMessage } from './turn/sendMessage.ts'
 import { transferToBackground } from './turn/startAgent.ts'
@@ -206,6 +207,27 @@ test.each<[string, number | undefined, string]>([
   await settle()
   await answer('A')
   expect([turnStore.getState().error, chat()]).toEqual([undefined, ['a', 'A']])
+})
+
+test('Retry goes on after the steps that are done, and Regenerate begins anew', async () => {
+  const work = () =>
+    fakeCore.send('ai:toolStep', { id: 's', tool: 'terminal', status: 'running', args: {} } as never)
+  const breakOff = () => answer('Bad gateway', { outcome: 'failed', status: 502 })
+  const goOn = t('ai.transfer.goOn')
+  await send('a')
+  work()
+  await breakOff()
+  for (const step of [work, () => {}, () => {}]) {
+    void retryLastMessage()
+    await settle()
+    step()
+    await breakOff()
+  }
+  expect(chat()).toEqual(['a', '', goOn, '', goOn])
+  expect(lastOwnRequest(sent('ai:agent').at(-1).messages)?.content).toBe('a')
+  void regenerateReply()
+  await answer('A')
+  expect(chat()).toEqual(['a', 'A'])
 })
 
 test.each([

@@ -87,6 +87,8 @@ export function MessageList({ ref, messages, liveReplyId, isStalled, actions, ch
     },
   }))
 
+  // Its service may have refused the request to go on at once, and with it the reply that stands before.
+  const last = drawn.findLast(({ goesOn }) => !goesOn)
   const newCount = messages.length - seenCount
   return (
     <div className="message-list">
@@ -112,7 +114,7 @@ export function MessageList({ ref, messages, liveReplyId, isStalled, actions, ch
                   <MessageRow
                     key={message.id}
                     message={message}
-                    isLast={message === drawn.at(-1)}
+                    isLast={message === last}
                     isLive={isLive}
                     isStalled={isLive && isStalled}
                     actions={actions}

@@ -35,6 +35,14 @@ test('only the last six replies bring their calls, each its last twelve and none
   )
 })
 
+test('a reply that broke off and was gone on with comes whole', () => {
+  const broken = reply(Array(15).fill(step()), '')
+  const goOn = { id: 'g', role: 'user', content: 'Go on', goesOn: true } as const
+  const history = chatToProviderMessages([reply([step()]), broken, goOn, { ...broken }, goOn, { ...broken }])
+  expect(history.flatMap((message) => message.tool_calls?.length ?? [])).toEqual([1, 15, 15, 12])
+  expect(history.filter(({ goesOn }) => goesOn)).toHaveLength(2)
+})
+
 test('the end of a reply names the request', () => {
   const history = chatToProviderMessages([{ id: 'q', role: 'user', content: 'Look' }, reply([step()])])
   expect(history.map(({ repliesTo }) => repliesTo)).toEqual([undefined, undefined, 'q'])

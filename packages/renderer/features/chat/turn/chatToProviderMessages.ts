@@ -16,24 +16,33 @@ const MISSING_RESULTS = {
 }
 
 export function chatToProviderMessages(chat: readonly DisplayMessage[]): ChatMessage[] {
-  const recent = chat.filter(({ role }) => role === 'assistant').slice(-TURNS_WITH_STEPS)
+  const brokenOff = chat.flatMap(({ goesOn }, position) => (goesOn && replyBefore(chat, position)) || [])
+  const finished = chat.filter((message) => isReply(message) && !brokenOff.includes(message))
+  const firstWithSteps = chat.indexOf(finished.at(-TURNS_WITH_STEPS)!)
   return chat
-    .flatMap((message, position) =>
-      message.role === 'user'
-        ? requestOf(message, chat)
-        : withRequest(chat[position - 1]?.id, replyOf(message, position, recent.includes(message))),
-    )
+    .flatMap((message, position) => {
+      if (!isReply(message)) return requestOf(message, chat)
+      const maxSteps = brokenOff.includes(message) ? Infinity : MAX_STEPS_PER_TURN
+      const reply = replyOf(message, position, position < firstWithSteps ? 0 : maxSteps)
+      return withRequest(chat[position - 1]?.id, reply)
+    })
     .filter((message) => message.content || message.tool_calls)
 }
 
+const isReply = ({ role }: DisplayMessage) => role === 'assistant'
+
+const replyBefore = (chat: readonly DisplayMessage[], position: number) =>
+  chat.slice(0, position).findLast(isReply)
+
 function requestOf(message: DisplayMessage, chat: readonly DisplayMessage[]): ChatMessage {
-  const { content, skillText, attachments = [], typedAfter, typedDuring } = message
+  const { content, skillText, attachments = [], typedAfter, typedDuring, goesOn } = message
   const isUndone = typedDuring !== undefined && !chat.some(({ id }) => id === typedDuring)
   const words = skillText ? [skillText, content.trim() && `用户请求：${content}`] : [content]
   return {
     role: 'user',
     content: [...words, ...attachments.map(describeAttachment)].filter(Boolean).join('\n\n'),
     typedAfter: isUndone ? undefined : typedAfter,
+    goesOn,
   }
 }
 
@@ -50,14 +59,14 @@ const withRequest = (repliesTo: string | undefined, reply: ChatMessage[]): ChatM
 function replyOf(
   { content, workLog = [] }: DisplayMessage,
   position: number,
-  withSteps: boolean,
+  maxSteps: number,
 ): ChatMessage[] {
   const text = content || workLog.flatMap((entry) => (entry.type === 'text' ? entry.text : [])).join('\n\n')
   const steps = workLog
     .filter((entry) => entry.type === 'tool')
     .filter((step) => !step.groupId)
-    .slice(-MAX_STEPS_PER_TURN)
-  if (!withSteps || steps.length === 0) return [{ role: 'assistant', content: text }]
+    .slice(-maxSteps)
+  if (maxSteps === 0 || steps.length === 0) return [{ role: 'assistant', content: text }]
 
   const callId = (index: number) => `${RETOLD_CALL_PREFIX}${position}_${index}`
   return [
@@ -82,7 +91,7 @@ function replyOf(
 }
 
 function toolResultForHistory({ status, summary, render }: ToolLogEntry): string {
-  if (status !== 'done') return MISSING_RESULTS[status]
+  if (status !== 'done') return summary || MISSING_RESULTS[status]
   const result = (summary || (render?.kind === 'terminal' ? render.output : '')).trim()
   return cutWithMarker(result || '[无输出]', MAX_RESULT_CHARS)
 }

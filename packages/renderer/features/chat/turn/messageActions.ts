@@ -5,13 +5,23 @@ import { aiStore, changeMessages, isRequest } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
 import { takeBackDraft } from '../composer/composerStore.ts'
 import { newMessageId } from '../ids.ts'
-import { sendInPlaceOf, whileStopped } from './sendMessage.ts'
+import { lastOwnRequest } from './lastOwnRequest.ts'
+import { goOn, sendInPlaceOf, whileStopped } from './sendMessage.ts'
 import { turnStore } from './turnStore.ts'
 import { draftOf } from './userMessageOf.ts'
 
-/** Sends the last request once more, in place of itself and its reply. */
+/** Goes on after the steps that are done. A turn that has not come so far begins anew. */
 export async function retryLastMessage(): Promise<void> {
-  const request = aiStore.getState().chatMessages.findLast(isRequest)
+  const { chatMessages } = aiStore.getState()
+  const hasSteps = chatMessages.at(-1)?.workLog?.some(({ type }) => type === 'tool')
+  if (!hasSteps) await sendAgain(chatMessages.findLast(isRequest))
+  else if (requireModel()) await goOn()
+}
+
+/** Begins anew from what the user asked for, and drops all that has come of it. */
+export const regenerateReply = (): Promise<void> => sendAgain(lastOwnRequest(aiStore.getState().chatMessages))
+
+async function sendAgain(request: DisplayMessage | undefined): Promise<void> {
   if (request && requireModel()) await sendInPlaceOf(request.id, { ...request, id: newMessageId() })
 }
 

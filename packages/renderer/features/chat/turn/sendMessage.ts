@@ -26,7 +26,7 @@ import { filesSeenIn } from './filesSeenIn.ts'
 import { followTurn } from './followTurn.ts'
 import { turnErrorOf } from './turnError.ts'
 import { cancelTurn, type RunningTurn, turnStore } from './turnStore.ts'
-import { userMessageOf } from './userMessageOf.ts'
+import { requestToGoOn, userMessageOf } from './userMessageOf.ts'
 import { workContext } from './workContext.ts'
 
 const MAX_QUEUED = 10
@@ -68,6 +68,9 @@ export function dismissError(): void {
   turnStore.setState({ error: undefined, isInterrupted })
   sendNextQueued()
 }
+
+/** Takes up the work of the last turn, which has broken off. */
+export const goOn = (): Promise<void> => whileStopped(() => startTurn(requestToGoOn()))
 
 /** Replaces a message, and all that follows it, by a new request. */
 export function sendInPlaceOf(messageId: string, request: DisplayMessage): Promise<void> {

@@ -9,13 +9,14 @@ import { showToast } from '../../../base/kit/showToast.ts'
 import { preferences } from '../../../base/state/preferences.ts'
 import { editorStore } from '../../editor/editorStore.ts'
 import { activeModel, type ChatModel, connectionOf, isCustomModel } from '../../modelAccess/models.ts'
-import { aiStore, isRequest } from '../aiStore.ts'
+import { aiStore } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
 import { newMessageId } from '../ids.ts'
 import { chatToProviderMessages } from './chatToProviderMessages.ts'
 import { skipOpenSteps } from './decisions.ts'
+import { lastOwnRequest } from './lastOwnRequest.ts'
 import { abandonTurn, turnStore } from './turnStore.ts'
-import { userMessageOf } from './userMessageOf.ts'
+import { requestToGoOn, userMessageOf } from './userMessageOf.ts'
 
 let isTransferring = false
 
@@ -44,21 +45,20 @@ export async function transferToBackground(): Promise<void> {
   )
   // It was said about this work.
   const typed = queue.map(userMessageOf)
-  const history = chatToProviderMessages([...chat, ...typed])
+  const displayMessages = [...chat, ...typed, requestToGoOn()]
   const model = activeModel()
-  if (history.length === 0 || isTransferring) return
+  if (chat.length === 0 || isTransferring) return
   if (!model) return showToast(t('ai.transfer.noModel'))
   const projectPath = sessionProject?.path ?? editorStore.getState().project?.path
   // The mode stays "plan" after an approval. A mere task list has no text.
   const isApproved = !pendingPlan && chat.some(({ id, plan }) => id === running?.replyId && plan?.planText)
   const mayWrite = isApproved || preferences.getState().agentMode !== 'plan'
-  const goOn = { role: 'user', content: t('ai.transfer.goOn') } as const
   isTransferring = true
   try {
     await startAgent(model, {
-      prompt: chat.findLast(isRequest)?.content || t('ai.transfer.task'),
-      messages: [...history, goOn],
-      displayMessages: [...chat, ...typed, { ...goOn, id: newMessageId() }],
+      prompt: lastOwnRequest(chat)?.content || t('ai.transfer.task'),
+      messages: chatToProviderMessages(displayMessages),
+      displayMessages,
       projectPath,
       mode: projectPath && mayWrite ? 'write' : 'plan',
     })

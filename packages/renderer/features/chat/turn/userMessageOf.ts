@@ -1,4 +1,5 @@
 import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
+import { t } from '../../../base/i18n/text.ts'
 import { skillsStore } from '../../skills/skillsStore.ts'
 import type { Draft } from '../composer/composerStore.ts'
 import { newMessageId } from '../ids.ts'
@@ -22,6 +23,14 @@ export function userMessageOf({ text, skillIds, attachments, ...typed }: Draft):
     ...typed,
   }
 }
+
+/** Takes up the work of a reply that broke off, which stays in the chat. */
+export const requestToGoOn = (): DisplayMessage => ({
+  id: newMessageId(),
+  role: 'user',
+  content: t('ai.transfer.goOn'),
+  goesOn: true,
+})
 
 /** The draft from which a message was made, without the skills that are gone. */
 export function draftOf({ content, skillNames = [], attachments = [] }: DisplayMessage): Draft {
