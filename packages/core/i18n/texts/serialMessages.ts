@@ -14,6 +14,12 @@ export const serialMessages = {
     'No port is given. See list_ports, or choose one with select_port.',
   ],
   'serialLog.tail': ['串口 {port} 最近 {count} 行日志：', 'The last {count} line(s) of {port}:'],
+  'serialLog.earlier': [
+    '[端口最近一次关闭之前，可能来自旧固件：]',
+    '[From before the port was last closed, maybe by an older firmware:]',
+  ],
+  'serialLog.since': ['[此后：]', '[Since then:]'],
+  'serialLog.noneSince': ['[此后：无]', '[Since then: nothing]'],
   'serialLog.needsPattern': ['需要 port 和 pattern。', 'port and pattern are needed.'],
   'serialLog.noMatch': [
     '串口 {port} 日志中未找到 "{pattern}"',

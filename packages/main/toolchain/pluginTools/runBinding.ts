@@ -17,6 +17,7 @@ import { findUnresolved } from '../plugins/expandPlaceholders.ts'
 import { pluginManager } from '../plugins/manager.ts'
 import { placeholderValues } from '../plugins/placeholderValues.ts'
 import { isLent } from '../serial/portLoans.ts'
+import { serialLogService } from '../serial/SerialLogService.ts'
 import { withSerialPause } from '../serial/withSerialPause.ts'
 import { callTransport } from './callTransport.ts'
 import { prepareCommand, runCliSteps } from './cliDriver.ts'
@@ -78,6 +79,7 @@ async function runCommandLines(block: CliBlock, call: BindingCall): Promise<Bind
   const run = await (block.pauseSerialPort ? withSerialPause(port, runSteps) : runSteps())
   const text = describeCliRun(run, block, pluginId)
   const build = judgeRun(run, operationOf(name), context.signal.aborted)
+  if (build.success && isUpload(name)) serialLogService.noteUpload(port)
   noteNamedSources(build.errors)
   if (stream) {
     const output = cutTextFromEnd(build.outputLines.join('\n'), REPEATED_OUTPUT_LENGTH)
@@ -116,6 +118,7 @@ async function runInTerminal(
   const port = isUpload(name) || block.pauseSerialPort ? textArg(args.port) || context.scope.port : ''
   const opened = await (port ? whileHolding(port, open, exitCode) : open())
   if (!opened.ok) return refusal('pluginTools.terminalFailed', { error: opened.error })
+  if (isUpload(name)) void exitCode.then((code) => code === 0 && serialLogService.noteUpload(port))
   if (name === 'compile') compileInTerminal = { buildId: context.build.buildId, exitCode }
   sendToPage('pty:onToolStarted')
   return { ok: true, inTerminal: true, text: say('cli.inTerminal', { command: argv.join(' ') }) }

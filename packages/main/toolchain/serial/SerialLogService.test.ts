@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import type { ToolContext } from '../../base/tools/toolContext.ts'
-import { openLinePort } from './openLinePort.ts'
+import { type LinePortOptions, openLinePort } from './openLinePort.ts'
 import { serialLogService } from './SerialLogService.ts'
 import { serialLogTools } from './serialLogTools.ts'
+import { withSerialPause } from './withSerialPause.ts'
 
 vi.mock('./openLinePort.ts')
 
@@ -25,6 +26,29 @@ test('a log without a line is told from no log', async () => {
   expect((await read()).join()).not.toContain('serial_log_open')
 })
 
+test('what came before the port was closed is marked and searched last, and no crash outlives an upload', async () => {
+  let line: LinePortOptions
+  vi.mocked(openLinePort).mockImplementation(async (options) => {
+    line = options
+    return { write: vi.fn(), close: async () => line.onClose() }
+  })
+  const context = { scope: { port: 'COM6' }, signal: AbortSignal.any([]) } as ToolContext
+  await serialLogService.open('COM6', 9600)
+  for (const text of ['t=1', 'Guru Meditation Error']) line!.onLine(text)
+  line!.onClose(new Error('gone'))
+  await serialLogService.open('COM6', 9600)
+  expect(await serialLogTools.tail({}, context)).toMatch(/旧固件：\]\nt=1\nGuru.*\n\[此后：无\]$/)
+  expect(await serialLogTools.analyzeCrash({}, context)).toContain('Guru Meditation Error')
+
+  await withSerialPause('COM6', async () => {})
+  serialLogService.noteUpload('COM6')
+  expect(await serialLogTools.analyzeCrash({}, context)).not.toContain('Guru')
+  line!.onLine('t=2')
+  expect(await serialLogTools.grep({ pattern: 't=', max: 1 }, context)).toMatch(/1 行：\nt=2$/)
+  expect(await serialLogTools.grep({ pattern: 't=' }, context)).toMatch(/t=1\n\[此后：\]\nt=2$/)
+  expect(await serialLogTools.tail({ line: 1 }, context)).toMatch(/1 行日志：\nt=2$/)
+})
+
 test('a pattern that would backtrack for years can be stopped', async () => {
   vi.mocked(openLinePort).mockImplementationOnce(async ({ onLine }) => {
     for (const line of ['word '.repeat(20), 'level 7']) onLine(line)
@@ -33,7 +57,9 @@ test('a pattern that would backtrack for years can be stopped', async () => {
   await serialLogService.open('COM4', 9600)
   const stop = new AbortController()
   const stuck = serialLogService.grep('COM4', '(\\w+\\s?)*;$', 9, stop.signal)
-  expect(await serialLogService.grep('COM4', 'LEVEL \\d', 9, stop.signal)).toEqual(['level 7'])
+  expect(await serialLogService.grep('COM4', 'LEVEL \\d', 9, stop.signal)).toMatchObject({
+    current: ['level 7'],
+  })
   stop.abort()
   await expect(stuck).rejects.toThrow()
 })

@@ -13,6 +13,12 @@ export interface SerialLogReply {
   message: string
 }
 
+/** Lines of a log, oldest first. The `earlier` ones came before the port was last closed, and may be of an older firmware. */
+export interface LogExcerpt {
+  earlier: string[]
+  current: string[]
+}
+
 class SerialLogService {
   /** By the port's name in lower case; the port itself is opened as it was spelt. */
   readonly #sessions = new Map<string, SerialLogSession>()
@@ -40,21 +46,39 @@ class SerialLogService {
     return session !== undefined && !session.error
   }
 
-  tail(port: string, count: number): string[] {
-    return this.#read(port, (lines) => lines.slice(-Math.max(1, Math.min(count, MAX_TAIL))))
+  tail(port: string, count: number): LogExcerpt {
+    const { earlier, current } = this.#read(port)
+    const max = Math.max(1, Math.min(count, MAX_TAIL))
+    const [newest, room] = [current.slice(-max), max - current.length]
+    return { earlier: room > 0 ? earlier.slice(-room) : [], current: newest }
   }
 
-  /** The first lines that hold the pattern as it stands, or match it as a regular expression. Rejects when that takes too long. */
-  async grep(port: string, pattern: string, max: number, signal: AbortSignal): Promise<string[]> {
-    const lines = this.#read(port, (all) => all)
-    if (lines.length === 0 || this.#find(port)?.error) return lines
+  /**
+   * The first lines that hold the pattern as it stands, or match it as a regular expression; the earlier ones only while
+   * there is room. Rejects when that takes too long.
+   */
+  async grep(port: string, pattern: string, max: number, signal: AbortSignal): Promise<LogExcerpt> {
+    const log = this.#read(port)
+    if (this.#find(port)?.error) return log
     const script = new URL('./grepWorker.ts', import.meta.url)
-    const found = await runInWorker<string[]>(
-      script,
-      { lines, pattern },
-      { signal, timeoutMs: GREP_LIMIT_MS },
-    )
-    return found.slice(0, Math.max(1, max))
+    const search = async (lines: string[], room: number) => {
+      if (lines.length === 0 || room <= 0) return []
+      const input = { lines, pattern }
+      return (await runInWorker<string[]>(script, input, { signal, timeoutMs: GREP_LIMIT_MS })).slice(0, room)
+    }
+    const current = await search(log.current, Math.max(1, max))
+    return { earlier: await search(log.earlier, Math.max(1, max) - current.length), current }
+  }
+
+  /** The newest lines that the firmware on the board can have written. */
+  tailOfFirmware(port: string): string[] {
+    const session = this.#find(port)
+    return session?.error ? this.#read(port).current : (session?.ofThisFirmware.slice(-MAX_TAIL) ?? [])
+  }
+
+  /** Whoever has written a firmware through the port says so, once it is free again. */
+  noteUpload(port: string): void {
+    this.#find(port)?.noteUpload()
   }
 
   async send(port: string, data: string): Promise<SerialLogReply> {
@@ -123,10 +147,10 @@ class SerialLogService {
     return this.#sessions.get(port.toLowerCase())
   }
 
-  #read(port: string, pick: (lines: string[]) => string[]): string[] {
+  #read(port: string): LogExcerpt {
     const session = this.#find(port)
-    if (!session) return []
-    return session.error ? [say('serialLog.error', { error: session.error })] : pick(session.lines)
+    if (!session?.error) return { earlier: session?.earlier ?? [], current: session?.current ?? [] }
+    return { earlier: [], current: [say('serialLog.error', { error: session.error })] }
   }
 }
 

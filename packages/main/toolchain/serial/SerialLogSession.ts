@@ -1,4 +1,7 @@
-/** The recording of one port: its newest lines, kept while the port is lent out or lost. */
+/**
+ * The recording of one port: its newest lines, kept while the port is lent out or lost. Those from before that are told
+ * apart, or the last words of an old firmware would pass for those of a new one that is silent.
+ */
 
 import { oneAtATime } from '@larkspan/core/async/oneAtATime.ts'
 import { errorText } from '@larkspan/core/result.ts'
@@ -10,6 +13,10 @@ export class SerialLogSession {
   readonly port: string
   /** Oldest first, without line endings. */
   readonly lines: string[] = []
+  #dropped = 0
+  /** How many lines had ever come when the port was last closed, and when it was closed for the last upload. */
+  #closedAt = 0
+  #uploadedAt = 0
   baud: number
   /** Its port is lent to an uploader or to the user's monitor. */
   paused = false
@@ -37,6 +44,7 @@ export class SerialLogSession {
           onLine: (line) => this.#record(line),
           onClose: (error) => {
             this.#line = undefined
+            this.#closedAt = this.#dropped + this.lines.length
             this.error = error?.message
           },
         })
@@ -45,6 +53,24 @@ export class SerialLogSession {
         this.error = errorText(error)
       }
     })
+  }
+
+  /** Since the port was last closed. */
+  get current(): string[] {
+    return this.#linesSince(this.#closedAt)
+  }
+
+  get earlier(): string[] {
+    return this.lines.slice(0, this.lines.length - this.current.length)
+  }
+
+  /** Also from before the port was opened anew: a board with native USB drops it when it crashes. */
+  get ofThisFirmware(): string[] {
+    return this.#linesSince(this.#uploadedAt)
+  }
+
+  noteUpload(): void {
+    this.#uploadedAt = this.#closedAt
   }
 
   /** Resolves when the port is free. */
@@ -61,6 +87,12 @@ export class SerialLogSession {
 
   #record(line: string): void {
     this.lines.push(line.replace(/\r$/, ''))
-    if (this.lines.length > MAX_LINES) this.lines.shift()
+    if (this.lines.length <= MAX_LINES) return
+    this.lines.shift()
+    this.#dropped++
+  }
+
+  #linesSince(count: number): string[] {
+    return this.lines.slice(Math.max(0, count - this.#dropped))
   }
 }

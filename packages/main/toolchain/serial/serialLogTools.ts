@@ -9,7 +9,7 @@ import {
   textArg,
 } from '../../base/tools/toolContext.ts'
 import { analyzeCrash, crashReport } from './analyzeCrash.ts'
-import { type SerialLogReply, serialLogService } from './SerialLogService.ts'
+import { type LogExcerpt, type SerialLogReply, serialLogService } from './SerialLogService.ts'
 
 const noPort = () => `Error: ${say('serialLog.noPort')}`
 
@@ -26,19 +26,22 @@ export const serialLogTools = {
   tail: (args, context) => {
     const port = portOf(args, context)
     if (!port) return noPort()
-    const lines = serialLogService.tail(port, Number(args.line) || 50)
-    if (lines.length === 0) return whyNoLines(port)
-    return asOfNow(port, say('serialLog.tail', { port, count: lines.length }), ...lines)
+    const log = serialLogService.tail(port, Number(args.line) || 50)
+    const count = countOf(log)
+    return count === 0
+      ? whyNoLines(port)
+      : asOfNow(port, say('serialLog.tail', { port, count }), ...told(log))
   },
 
   grep: async (args, context) => {
     const port = portOf(args, context)
     const pattern = textArg(args.pattern).trim()
     if (!port || !pattern) return `Error: ${say('serialLog.needsPattern')}`
-    const lines = await serialLogService.grep(port, pattern, Number(args.max) || 30, context.signal)
-    if (lines.length === 0 && serialLogService.tail(port, 1).length === 0) return whyNoLines(port)
-    if (lines.length === 0) return asOfNow(port, say('serialLog.noMatch', { port, pattern }))
-    return asOfNow(port, say('serialLog.matches', { port, pattern, count: lines.length }), ...lines)
+    const found = await serialLogService.grep(port, pattern, Number(args.max) || 30, context.signal)
+    const count = countOf(found)
+    if (count === 0 && countOf(serialLogService.tail(port, 1)) === 0) return whyNoLines(port)
+    if (count === 0) return asOfNow(port, say('serialLog.noMatch', { port, pattern }))
+    return asOfNow(port, say('serialLog.matches', { port, pattern, count }), ...told(found))
   },
 
   send: async (args, context) => {
@@ -58,7 +61,7 @@ export const serialLogTools = {
   analyzeCrash: (args, context) => {
     const port = portOf(args, context)
     if (!port) return say('serialLog.noCrashWithoutPort')
-    const lines = serialLogService.tail(port, 500)
+    const lines = serialLogService.tailOfFirmware(port)
     if (lines.length === 0) return whyNoLines(port, 'serialLog.noneToAnalyze')
     const matches = analyzeCrash(lines)
     if (matches.length === 0)
@@ -66,6 +69,18 @@ export const serialLogTools = {
     return asOfNow(port, crashReport(say('serialLog.crashes', { port, count: matches.length }), matches))
   },
 } satisfies Record<string, InternalMethod>
+
+const countOf = ({ earlier, current }: LogExcerpt) => earlier.length + current.length
+
+const told = ({ earlier, current }: LogExcerpt) =>
+  earlier.length === 0
+    ? current
+    : [
+        say('serialLog.earlier'),
+        ...earlier,
+        say(current.length > 0 ? 'serialLog.since' : 'serialLog.noneSince'),
+        ...current,
+      ]
 
 /** What was read, and why nothing newer has come since, if that is so. */
 const asOfNow = (port: string, ...lines: string[]) =>

@@ -9,6 +9,7 @@ import {
   textArg,
 } from '../../../base/tools/toolContext.ts'
 import { discard } from '../../plugins/replaceWhole.ts'
+import { serialLogService } from '../../serial/SerialLogService.ts'
 import { withSerialPause } from '../../serial/withSerialPause.ts'
 import { BuildReport } from './BuildReport.ts'
 import { buildInTurn, ownerOf } from './buildInTurn.ts'
@@ -73,6 +74,7 @@ async function writeToBoard(
     () => uploadFirmware({ fqbn, port, projectPath, folder }, watcher),
     (line) => report.output({ type: 'stdout', line }),
   )
+  if (result.success) serialLogService.noteUpload(port)
   if (!result.cancelled) report.progress(100)
   return result
 }
