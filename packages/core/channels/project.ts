@@ -63,7 +63,8 @@ export const project = {
 }
 
 export const product = {
-  isBuildOld: request('product:isBuildOld', ['projectPath', text]).gives<boolean>(),
+  /** Of all that was built, or of one file of it. */
+  isBuildOld: request('product:isBuildOld', ['projectPath', text], ['file', maybe(text)]).gives<boolean>(),
   packageDigest: request('product:packageDigest', ['projectPath', text]).gives<Result<PackageDigest>>(),
 }
 

@@ -18,11 +18,16 @@ export const BOARD_PIN_DEFS: BoardPin[] = [
   ...bits(6).map((bit): BoardPin => ({ name: `A${bit}`, port: 'C', bit, analog: bit })),
 ]
 
+/** As the Arduino CLI calls them. They have the same chip, so what is built for one runs on the other. */
+export const SIMULATED_BOARDS: Record<string, string> = {
+  [DEFAULT_BOARD]: 'arduino:avr:uno',
+  'wokwi-arduino-nano': 'arduino:avr:nano',
+}
+
 const SUPPLY_PINS = ['5V', '3V3', '3.3V', 'VIN', 'IOREF', 'AREF']
 
 export const isBoardType = (type: string): boolean => /^wokwi-(arduino|esp32|stm32|raspberry-pi)/.test(type)
-export const isSimulatedBoard = (type: string): boolean =>
-  type === DEFAULT_BOARD || type === 'wokwi-arduino-nano'
+export const isSimulatedBoard = (type: string): boolean => type in SIMULATED_BOARDS
 
 /** "13", "d13" and "13.2" are the same pin. */
 export function findBoardPin(pinName: string): BoardPin | undefined {

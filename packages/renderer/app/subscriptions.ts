@@ -8,6 +8,7 @@ import { followAgents } from '../features/agents/followAgents.ts'
 import { autoSaveSession } from '../features/chat/autoSaveSession.ts'
 import { startChat } from '../features/chat/startChat.ts'
 import { startAutomaticAiFix } from '../features/compile/aiFix.ts'
+import { buildForSimulator } from '../features/compile/buildForSimulator.ts'
 import { followBuildEvents } from '../features/compile/followBuildEvents.ts'
 import { followDevices } from '../features/device/followDevices.ts'
 import { answerBeforeClose } from '../features/editor/answerBeforeClose.ts'
@@ -55,6 +56,7 @@ export const subscriptions: (() => () => void)[] = [
   followBuildEvents,
   followMonitor,
   followSimulation,
+  buildForSimulator,
   followProduct,
   startAutomaticAiFix,
   startChat,

@@ -34,6 +34,12 @@ export const simulatorTexts = {
     '这个固件是为别的芯片编译的（当前仿真只支持 Arduino Uno / Nano）。请选择 Uno 或 Nano 后重新编译。',
     'This firmware was built for another chip. Only the Arduino Uno and Nano can be simulated: choose one of them and compile again.',
   ],
+  'sim.boardTaken': ['已按电路选择开发板：{board}', 'Board chosen, as in the circuit: {board}'],
+  'sim.otherBoard': [
+    '源码改过，需要重新编译才能运行。电路里是 {board}，但当前选择的是 {chosen}：为它编译出的程序不能在这个电路里运行。',
+    'The sketch has changed, so it must be compiled before it runs. The circuit has an {board}, but the {chosen} is chosen: a program for that one does not run here.',
+  ],
+  'sim.useBoard': ['选择 {board}', 'Choose {board}'],
   'sim.notIntelHex': [
     '固件不是有效的 Intel HEX（当前仿真只支持 Arduino AVR 的 .hex）',
     'The firmware is not valid Intel HEX (only an Arduino AVR .hex can be simulated)',

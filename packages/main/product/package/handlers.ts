@@ -5,7 +5,7 @@ import { isBuildOld } from '../firmwareFiles.ts'
 import { computePackageDigest } from './computePackageDigest.ts'
 
 export const packageHandlers = {
-  'product:isBuildOld': ({ projectPath }) => isBuildOld(validateProjectPath(projectPath)),
+  'product:isBuildOld': ({ projectPath, file }) => isBuildOld(validateProjectPath(projectPath), file),
 
   'product:packageDigest': ({ projectPath }) =>
     attempt(() => computePackageDigest(validateProjectPath(projectPath))),

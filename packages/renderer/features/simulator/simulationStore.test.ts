@@ -45,13 +45,13 @@ beforeEach(() => {
 test("the old firmware's last words are no run of the new one", async () => {
   await state().refresh()
   workerSays({ type: 'loaded' })
-  state().run()
+  await state().run()
   await state().refresh()
   workerSays(LONG_RUN)
   expect([reports(), state().running, state().ready]).toEqual([[], false, false])
 
   workerSays({ type: 'loaded' })
-  state().run()
+  await state().run()
   workerSays(LONG_RUN)
   workerSays(LONG_RUN)
   await expect.poll(() => state().evidence).toEqual({ state: 'recorded', id: 'ev-0001' })

@@ -41,7 +41,8 @@ interface SimulationActions {
   refresh(): Promise<void>
   /** Says in the user's present language what it has to say of the circuit. What runs goes on. */
   translate(): Promise<void>
-  run(): void
+  /** A start saves first, and builds what is old; going on after a pause does neither. */
+  run(): Promise<void>
   pause(): void
   reset(): void
   setSpeed(speed: number): void
@@ -63,6 +64,8 @@ const UNLOADED = { ...AT_START, ready: false, runError: undefined, evidence: { s
 
 let worker: SimulationWorker | undefined
 let latestRefresh = 0
+let reading = Promise.resolve()
+let isStarting = false
 let statusShownAt = 0
 let mayReport = false
 
@@ -74,19 +77,9 @@ export const simulationStore = makeStore<SimulationFields & SimulationActions>((
 
   openView: () => showCover(SIMULATOR_COVER),
 
-  async refresh() {
-    const mine = ++latestRefresh
-    const projectPath = editorStore.getState().project?.path
-    if (!projectPath) return
-    mayReport = false
-    // A Run pressed now would start the old firmware, and be ended without a word when the new one arrives.
-    set({ ready: false })
-    const circuit = await read(projectPath)
-    if (mine !== latestRefresh) return
-    set({ ...UNLOADED, circuit })
-    if (circuit.firmware) return load(circuit.firmware)
-    stopWorker()
-    get().clearSerial()
+  refresh() {
+    reading = readAnew()
+    return reading
   },
 
   async translate() {
@@ -97,9 +90,11 @@ export const simulationStore = makeStore<SimulationFields & SimulationActions>((
     if (get().circuit === circuit) set({ circuit: { ...circuit, error, warnings, firmwareError } })
   },
 
-  run() {
-    const { ready, running, speed, evidence } = get()
-    if (!ready || running) return
+  async run() {
+    const { ready, running, cycles, circuit } = get()
+    if (!ready || running || isStarting) return
+    if (cycles === 0 && circuit?.firmware && !(await isFresh(circuit.firmware))) return
+    const { speed, evidence } = get()
     mayReport = true
     if (evidence.state === 'error') set({ evidence: { state: 'idle' } })
     worker?.post({ type: 'speed', value: speed })
@@ -141,6 +136,46 @@ export const simulationStore = makeStore<SimulationFields & SimulationActions>((
 }))
 
 const { getState: get, setState: set } = simulationStore
+
+/** Answers whether the project's firmware is now what the user sees in the editor. It may have to be built for that. */
+type FreshenFirmware = (firmware: NonNullable<Circuit['firmware']>) => Promise<boolean>
+let freshenFirmware: FreshenFirmware = async () => true
+
+/** Whoever can build says here how. */
+export function freshenFirmwareWith(freshen: FreshenFirmware): () => void {
+  freshenFirmware = freshen
+  return () => {
+    freshenFirmware = async () => true
+  }
+}
+
+async function isFresh(firmware: NonNullable<Circuit['firmware']>): Promise<boolean> {
+  const { project } = editorStore.getState()
+  isStarting = true
+  try {
+    if (!(await freshenFirmware(firmware))) return false
+    // What was built or saved is being read since then.
+    await reading
+    return editorStore.getState().project?.path === project?.path
+  } finally {
+    isStarting = false
+  }
+}
+
+async function readAnew(): Promise<void> {
+  const mine = ++latestRefresh
+  const projectPath = editorStore.getState().project?.path
+  if (!projectPath) return
+  mayReport = false
+  // A Run pressed now would start the old firmware, and be ended without a word when the new one arrives.
+  set({ ready: false })
+  const circuit = await read(projectPath)
+  if (mine !== latestRefresh) return
+  set({ ...UNLOADED, circuit })
+  if (circuit.firmware) return load(circuit.firmware)
+  stopWorker()
+  get().clearSerial()
+}
 
 const read = (projectPath: string): Promise<Circuit> =>
   import('./readCircuit.ts')
