@@ -2,6 +2,7 @@
 import { type ChildProcess, type ChildProcessByStdio, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import type { Readable } from 'node:stream'
+import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { lendDrive } from '@larkspan/system/lendDrive.ts'
 import { isSharePath } from '@larkspan/system/networkPaths.ts'
 import { forgetProcess, recordProcess } from '@larkspan/system/pidfiles.ts'
@@ -16,8 +17,20 @@ export type Shell = ChildProcessByStdio<null, Readable, Readable> & {
 /** Without these, Python writes the system's code page into a pipe. */
 const UTF8_CHILD_ENV = { PYTHONUTF8: '1', PYTHONIOENCODING: 'utf-8' }
 
-/** Resolves when it runs, and rejects when it cannot be started or its folder on the network cannot be reached. */
+/**
+ * Of several lines `cmd` runs the first, leaves out the rest and reports success. Joining them here would be unsafe:
+ * what stands in single quotes, such as a message to commit, is no text to `cmd`.
+ */
+export const whyNotRunnable = (command: string): string | undefined =>
+  process.platform === 'win32' && /[\r\n]\s*\S/.test(command) ? agentText('command.severalLines') : undefined
+
+/**
+ * Resolves when it runs, and rejects when it is not runnable or cannot be started, or when its folder on the network
+ * cannot be reached.
+ */
 export async function startShell(command: string, cwd: string, env?: Record<string, string>): Promise<Shell> {
+  const refusal = whyNotRunnable(command)
+  if (refusal) throw new Error(refusal)
   const drive = isSharePath(cwd) ? await lendDrive(cwd) : undefined
   const shell = spawn(speakingUtf8(command), {
     shell: true,

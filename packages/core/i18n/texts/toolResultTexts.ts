@@ -32,6 +32,10 @@ export const toolResultTexts = {
     '[... cut: {total} characters in all. The whole text is in {path}: read it with read_file, or let a sub-agent look through it with task]',
   ],
   'command.cancelled': ['(命令已被用户取消)', '(The command was cancelled)'],
+  'command.severalLines': [
+    '未执行：Windows 的 cmd 只会运行多行命令的第一行。请用 && 把各行连成一行，提交说明的每一段各用一个 -m，较长的代码先写入文件再运行。',
+    'Nothing was run: of several lines, Windows cmd runs only the first. Join them with &&, give git commit one -m for each paragraph, or write longer code to a file and run that.',
+  ],
 
   'advice.compile': [
     '编译/语法错误：读完整错误定位最小范围 → 修复 → 重跑；不要重试相同调用。',

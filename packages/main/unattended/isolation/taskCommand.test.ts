@@ -1,5 +1,5 @@
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { runTaskCommand, validateCommandForTask, wrapCommandOutput } from './taskCommand.ts'
 
 const checks: [mode: string, command: string, answer: object][] = [
@@ -11,6 +11,12 @@ const checks: [mode: string, command: string, answer: object][] = [
 ]
 test.each(checks)('a task in mode %s with the command "%s"', (mode, command, answer) => {
   expect(validateCommandForTask(mode, command, ['good.test'])).toMatchObject(answer)
+})
+
+test('on Windows a task takes no command of several lines', () => {
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')
+  onTestFinished(() => void vi.restoreAllMocks())
+  expect(validateCommandForTask('allow', 'npm ci\nnpm test', [])).toMatchObject({ ok: false })
 })
 
 test('of a long output both ends are kept, in whole characters, and cannot close their frame', async () => {

@@ -2,7 +2,7 @@
 import { once } from 'node:events'
 import { errorText, type Result } from '@larkspan/core/result.ts'
 import { checkDangerous } from '@larkspan/engine/commands/commandRisk.ts'
-import { endShell, type Shell, startShell } from '@larkspan/engine/commands/shell.ts'
+import { endShell, type Shell, startShell, whyNotRunnable } from '@larkspan/engine/commands/shell.ts'
 import { escapeClosingTag } from '@larkspan/engine/context/untrusted.ts'
 import { anySignal } from '@larkspan/system/anySignal.ts'
 import { checkDomainAllowed } from '@larkspan/system/net/allowedDomains.ts'
@@ -39,7 +39,7 @@ export function checkCommandAllowed(command: string, allowedDomains: readonly st
     const refusal = host && checkDomainAllowed(host, allowedDomains, appLanguage())
     if (refusal) return say('taskCommand.hostRefused', { refusal })
   }
-  return null
+  return whyNotRunnable(command) ?? null
 }
 
 /** The command as a task may store it; null for none. */

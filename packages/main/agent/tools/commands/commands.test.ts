@@ -165,9 +165,14 @@ describe.skipIf(process.platform === 'win32')('in a real shell', PATIENT, () => 
   })
 })
 
-test('on Windows a Unix command is refused with what to use instead', async () => {
+test.each([
+  ['terminal', { command: 'GREP x y' }, /^Error: .*"grep".*findstr/],
+  ['terminal', { command: 'git add -A\ngit commit -m x' }, /^CMD FAILED .*&&/s],
+  ['terminal', { command: 'npm ci\r\nnpm start', runInBackground: true }, /^Error: .*&&/],
+  ['run_test', { command: 'npm ci\nnpm test' }, /1 failed.*&&/s],
+])('on Windows %s with %j is refused with what to use instead', async (tool, args, answer) => {
   const { call } = toolsAt()
   vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')
   onTestFinished(() => void vi.restoreAllMocks())
-  expect(await call('terminal', { command: 'GREP x y' })).toMatch(/^Error: .*"grep".*findstr/)
+  expect(await call(tool, args)).toMatch(answer)
 })

@@ -30,7 +30,7 @@ const UNIX_COMMANDS = [
 
 const THE_SHELL =
   process.platform === 'win32'
-    ? 'The shell is Windows cmd.exe: Unix commands (ls, cat, rm) are rejected.'
+    ? 'The shell is Windows cmd.exe: Unix commands (ls, cat, rm) are rejected, and so are commands of several lines (join them with &&, use several -m, or run a script from a file).'
     : `The shell is /bin/sh on ${process.platform === 'darwin' ? 'macOS' : 'Linux'}.`
 
 export const terminalTool: AgentTool = {
