@@ -85,7 +85,9 @@ export const library = {
   /** Looks again at what is installed, and renews an index that is a day old, for which the answer does not wait. */
   refresh: request('lib:refresh').gives<void>(),
   /** By an installation of that version, or without one by a removal. */
-  findLosses: request('lib:findLosses', ['name', text], ['version', maybe(text)]).gives<LibraryLosses>(),
+  findLosses: request('lib:findLosses', ['name', text], ['version', maybe(text)]).gives<LibraryLosses>(
+    'prefers-saved-files',
+  ),
   onInstallProgress: event<LibraryInstallProgress>()('lib:onInstallProgress'),
 }
 

@@ -59,7 +59,7 @@ export interface LibraryInfo {
 
 /** The libraries whose folders a change would delete, though the user loses something with them. */
 export interface LibraryLosses {
-  /** They hold the open project, or sources that were begun or changed there. */
+  /** They hold files that were added or changed there. */
   work: string[]
   /** No catalogue can bring them back. */
   foreign: string[]

@@ -66,6 +66,10 @@ export const arduinoCliMessages = {
     'Installing the library timed out (check the network)',
   ],
   'arduinoCli.library.downloadFailed': ['库 {name} 下载失败', 'The library {name} could not be downloaded'],
+  'arduinoCli.library.held': [
+    '另一个程序正在使用库 {name} 的文件，原来的版本已保留。请关闭该程序后重试。',
+    'Another program is using files of the library {name}, which was left as it was. Close that program and try again.',
+  ],
   'arduinoCli.library.failed': [
     '库安装失败 (exit {code})',
     'The library could not be installed (exit {code})',

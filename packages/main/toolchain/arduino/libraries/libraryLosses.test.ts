@@ -23,14 +23,16 @@ function profileWithLibraries(files: Record<string, string>, changed: string[] =
 
 const GRAPHICS = 'Graphics/library.properties'
 const EXAMPLE = 'Graphics/examples/Deep/Circle/Circle.ino'
+const NOTES = 'Graphics/examples/Deep/Circle/notes.csv'
 test.each([
   ['nothing while all is as it was installed', '1.0.0', [], {}],
   ['a changed example, at any depth', '1.0.0', [EXAMPLE], { work: ['Graphics'] }],
+  ['notes that were put beside an example', '1.0.0', [NOTES], { work: ['Graphics'] }],
   ['a library from elsewhere', '0.9.0', [], { foreign: ['Graphics'] }],
   ['nothing of a library that stays', '2.0.0', [EXAMPLE], {}],
 ])('an installation that needs newer graphics loses %s', async (_what, version, changed, losses) => {
   const project = { 'Graphics/examples/Deep/Circle/.pelorand.json': '{}' }
-  const files = { [GRAPHICS]: properties('Graphics', version), [EXAMPLE]: '', ...project }
+  const files = { [GRAPHICS]: properties('Graphics', version), [EXAMPLE]: '', [NOTES]: '', ...project }
   profileWithLibraries(files, [...changed, ...Object.keys(project)])
   expect(await lossesByInstall({ name: 'Display' })).toEqual({ work: [], foreign: [], ...losses })
 })

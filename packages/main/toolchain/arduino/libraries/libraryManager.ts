@@ -14,7 +14,9 @@ import { runCLIJson, runCli } from '../cli/runCli.ts'
 import { refreshDaemon } from '../daemon/refreshDaemon.ts'
 import { whyNoCli } from '../gate.ts'
 import { readLibraries } from './catalogRecords.ts'
+import { keepingOld } from './keepingOld.ts'
 import { installLibrary, type LibraryChoice, listLibraries, searchLibraries } from './libraryService.ts'
+import { librariesReplacedBy } from './presentLibraries.ts'
 
 /** The command line tells no progress, so each piece of its output counts as a step. */
 const STEP_PERCENT = 5
@@ -49,7 +51,16 @@ export const installLibraryAnyhow = (
   library: LibraryChoice,
   onProgress: (progress: LibraryInstallProgress) => void,
   signal?: AbortSignal,
-): Promise<void> => oneLibraryAtATime(() => install(library, onProgress, signal), signal)
+): Promise<void> =>
+  oneLibraryAtATime(
+    () =>
+      keepingOld(
+        () => librariesReplacedBy(library),
+        () => install(library, onProgress, signal),
+        signal,
+      ),
+    signal,
+  )
 
 async function install(
   { name, version }: LibraryChoice,

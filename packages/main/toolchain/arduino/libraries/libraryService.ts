@@ -11,6 +11,8 @@ import { FIRST_SIGN_MS, WORK_SILENCE_MS } from '../cli/patience.ts'
 import { runCLIJson } from '../cli/runCli.ts'
 import { refreshDaemon } from '../daemon/refreshDaemon.ts'
 import { readLibraries } from './catalogRecords.ts'
+import { keepingOld } from './keepingOld.ts'
+import { presentLibraries } from './presentLibraries.ts'
 
 const UNINSTALL_TIMEOUT_MS = 60_000
 
@@ -79,7 +81,11 @@ const untilFree = (client: ArduinoCoreClient, instance: Instance) =>
 
 /** By the command line, so it works without the daemon too. */
 export async function uninstallLibrary(name: string): Promise<void> {
-  await runCLIJson(['lib', 'uninstall', withVersion(name)], { strict: true, timeoutMs: UNINSTALL_TIMEOUT_MS })
+  const options = { strict: true, timeoutMs: UNINSTALL_TIMEOUT_MS }
+  await keepingOld(
+    async () => presentLibraries().filter((library) => library.name === name),
+    async () => void (await runCLIJson(['lib', 'uninstall', withVersion(name)], options)),
+  )
   await refreshDaemon()
 }
 

@@ -100,6 +100,6 @@ function refuseLosses({ work, foreign }: LibraryLosses): string | undefined {
   const [name = foreign[0]] = work
   if (!name) return undefined
   const reason =
-    work.length > 0 ? 'the user has begun or changed sketches in it' : 'it did not come from the catalogue'
+    work.length > 0 ? 'the user has added or changed files in it' : 'it did not come from the catalogue'
   return `Error: the folder of "${name}" would be deleted, and ${reason}. Leave this to the user, who can do it in the Libraries view.`
 }
