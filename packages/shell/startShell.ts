@@ -4,13 +4,14 @@ import { CHANNELS_PATH } from '@larkspan/core/channels/wire.ts'
 import { guardDroppedFiles } from './browser/guardDroppedFiles.ts'
 import { Chooser } from './chooser/Chooser.ts'
 import { isOnBattery } from './isOnBattery.ts'
+import type { ShellOptions } from './openWindow.ts'
 import { openFolder, openOutside, showInFolder } from './outside.ts'
 import { openSecrets } from './secrets/openSecrets.ts'
 import { SocketPageLink } from './server/SocketPageLink.ts'
 import { servePage } from './server/servePage.ts'
 import { toRelaySocket } from './server/toRelaySocket.ts'
 import { ViewHost } from './server/ViewHost.ts'
-import type { Shell, ShellOptions } from './types.ts'
+import type { Shell } from './types.ts'
 
 /** From here on the window is served its page. */
 export async function startShell(options: ShellOptions): Promise<Shell> {

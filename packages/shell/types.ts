@@ -3,8 +3,6 @@
  * system's desktop; what a system lacks is answered honestly and the program goes on.
  */
 import type { EventEmitter } from 'node:events'
-import type { Language } from '@larkspan/core/i18n/lookup.ts'
-import type { OpenedWindow } from './openWindow.ts'
 
 export interface Shell {
   window: AppWindow
@@ -34,16 +32,6 @@ export interface Shell {
   showInFolder(path: string): Promise<void>
   /** Closes the window and the server; resolves when the browser's process is gone. */
   stop(): Promise<void>
-}
-
-export interface ShellOptions extends OpenedWindow {
-  /** The page's package: its built files lie in `dist`, and the chooser shares its style sheets. */
-  pageFolder: string
-  /** Serves the page from its sources, reloading as they change. */
-  dev: boolean
-  /** For the page's first picture, and for the chooser each time one opens. */
-  language: () => Language
-  theme: () => 'light' | 'dark'
 }
 
 /** `path` is decoded, unchecked, and meant from the plugin's folder. Answers the file to serve, or why there is none. */

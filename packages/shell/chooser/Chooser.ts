@@ -7,10 +7,11 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { json } from 'node:stream/consumers'
 import { SHELL_CHANNELS } from '@larkspan/core/channels/wire.ts'
+import type { ShellOptions } from '../openWindow.ts'
 import { type LoopbackServer, newSecret } from '../server/LoopbackServer.ts'
 import type { SocketPageLink } from '../server/SocketPageLink.ts'
 import { pathOf, sendFile } from '../server/sendFile.ts'
-import type { Dialogs, ShellOptions } from '../types.ts'
+import type { Dialogs } from '../types.ts'
 import { Choice, type Question } from './Choice.ts'
 
 const PAGE_FOLDER = join(import.meta.dirname, 'page')

@@ -1,7 +1,7 @@
 /** Serves the workbench's own files, which are no secret: built, or in development through Vite. */
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { ShellOptions } from '../types.ts'
+import type { ShellOptions } from '../openWindow.ts'
 import type { LoopbackServer, Respond } from './LoopbackServer.ts'
 import { pathOf, sendContent, sendFile } from './sendFile.ts'
 
