@@ -17,41 +17,43 @@ export const projectNode = join(
   process.platform === 'win32' ? 'node.exe' : 'node',
 )
 
-/** What a user needs to see the window and compile; the tests need more, each named by the program it brings. */
+/** What there is to install, each package named by a program or file that it brings. */
+const TOOLS = {
+  git: 'git',
+  clangd: 'clangd',
+  'avr-gcc': 'gcc-avr',
+  avrdude: 'avrdude',
+  '/usr/share/arduino/hardware/arduino/avr/platform.txt': 'arduino-core-avr',
+  '/usr/lib/avr/include/avr/io.h': 'avr-libc',
+}
+const WINDOW = {
+  chromium: 'chromium',
+  '/usr/share/doc/libayatana-appindicator3-1': 'libayatana-appindicator3-1',
+}
+const MODULE_TESTS = { openssl: 'openssl', 'arduino-builder': 'arduino-builder' }
+const SCREEN_TESTS = {
+  Xvfb: 'xvfb',
+  openbox: 'openbox',
+  wmctrl: 'wmctrl',
+  trayer: 'trayer',
+  xprop: 'x11-utils',
+  udevadm: 'udev',
+  '/usr/share/fonts/opentype/noto/NotoSansCJK-Regular.ttc': 'fonts-noto-cjk',
+}
 const SYSTEM_PACKAGES = {
-  start: {
-    chromium: 'chromium',
-    git: 'git',
-    clangd: 'clangd',
-    'avr-gcc': 'gcc-avr',
-    avrdude: 'avrdude',
-    '/usr/share/arduino/hardware/arduino/avr/platform.txt': 'arduino-core-avr',
-    '/usr/lib/avr/include/avr/io.h': 'avr-libc',
-    '/usr/share/doc/libayatana-appindicator3-1': 'libayatana-appindicator3-1',
-  },
-  test: {
-    Xvfb: 'xvfb',
-    openbox: 'openbox',
-    wmctrl: 'wmctrl',
-    trayer: 'trayer',
-    xprop: 'x11-utils',
-    udevadm: 'udev',
-    openssl: 'openssl',
-    'arduino-builder': 'arduino-builder',
-    '/usr/share/fonts/opentype/noto/NotoSansCJK-Regular.ttc': 'fonts-noto-cjk',
-  },
+  start: { ...TOOLS, ...WINDOW },
+  modules: { ...TOOLS, ...MODULE_TESTS },
+  test: { ...TOOLS, ...WINDOW, ...MODULE_TESTS, ...SCREEN_TESTS },
 }
 
 /** Elsewhere clangd and the compilers arrive by themselves, and where there is no browser the program says so. */
 const PROGRAMS_ELSEWHERE = ['git']
 
-/** Installs what is missing for `start` or `test`. For tests, `node` then means the project's own Node.js. */
+/** Installs what is missing for a purpose. But for `start`, `node` then means the project's own Node.js. */
 export function setUp(purpose) {
   installPackages()
-  installSystemPackages(
-    purpose === 'test' ? { ...SYSTEM_PACKAGES.start, ...SYSTEM_PACKAGES.test } : SYSTEM_PACKAGES.start,
-  )
-  if (purpose === 'test') process.env.PATH = ownPrograms + delimiter + process.env.PATH
+  installSystemPackages(SYSTEM_PACKAGES[purpose])
+  if (purpose !== 'start') process.env.PATH = ownPrograms + delimiter + process.env.PATH
 }
 
 /** Runs the project's Node.js in the project's folder and answers its exit code. */
