@@ -44,6 +44,7 @@ test.each([
     '<li>a</li><li class="md-item-text"><blockquote>b</blockquote></li><li>c</li>',
   ],
   ['a link', '[a](/docs)', link('/docs')],
+  ['brackets inside a link target', '([a](http://x/b_(c)))', `(${link('http://x/b_(c)')})`],
   ['a script as a link', '[a](javascript:x)', link('#')],
   ['code inside a link target', '[a](http://x/```c\ny```)', link('#')],
   ['a quote inside a link target', '[a](http://x"onclick="y)', link('http://x&quot;onclick=&quot;y')],
@@ -62,6 +63,10 @@ test('a table stands in the item that it is indented below, and a bar behind a b
     /^<li>a<\/li><li class="md-item-text"><div class="md-table">.*<\/div><\/li><li>e<\/li>$/,
   )
   expect(html).toContain('>c | d</td>')
+})
+
+test('a fence may have a title', () => {
+  expect(markdownToHtml('```cpp title="a b.ino"\nint a;\n```', true)).toMatch(/>cpp<.*>int a;\n<\/code>/)
 })
 
 test('code in a list is not indented', () => {

@@ -19,7 +19,7 @@ export function markdownToHtml(text: string, light = false): string {
   const prose = text
     .replaceAll('\0', '')
     .replaceAll('\r\n', '\n')
-    .replace(/```([^\s`]*)\n([\s\S]*?)```/g, (_, lang, code, at, whole) =>
+    .replace(/```([^\s`]*)(?:[ \t][^\n`]*)?\n([\s\S]*?)```/g, (_, lang, code, at, whole) =>
       setAside({ inline: false, lang: lang.toLowerCase(), code: outdent(code, whole, at) }),
     )
     .replace(/`([^`\0]+)`/g, (_, code) => setAside({ inline: true, lang: '', code }))
@@ -33,7 +33,9 @@ export function markdownToHtml(text: string, light = false): string {
     .replace(/\*\*(\S.*?)\*\*/g, '<strong>$1</strong>')
     .replace(/\*(\S.*?)(?<!\s)\*/g, '<em>$1</em>')
     .replace(/~~(.+?)~~/g, '<del>$1</del>')
-    .replace(/\[([^[\]\n]+)\]\(([^\s)]{1,2048})\)/g, (_, label, target) => renderLink(label, target))
+    .replace(/\[([^[\]\n]+)\]\(((?:[^\s()]|\([^\s()]*\)|\(){1,2048})\)/g, (_, label, target) =>
+      renderLink(label, target),
+    )
     .replace(
       /^([ \t]*)&gt; ?(.*)/gm,
       (_, space, line) => `${space}<blockquote>${line.replace(LINE, renderQuoted)}</blockquote>`,
