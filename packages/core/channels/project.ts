@@ -1,9 +1,10 @@
 /** Projects, their files, the workspace, and files that the user picked or dropped. */
 
-import { bytes, maybe, text } from '../json/checks.ts'
+import { bytes, flag, maybe, text } from '../json/checks.ts'
 import type { PackageDigest } from '../product/hardwarePackage.ts'
 import { type SimRecordResult, simRunReport } from '../product/simRun.ts'
 import type { Result } from '../result.ts'
+import type { ProgramQuestion } from '../types/consent.ts'
 import type { RunCommandInfo } from '../types/interpreters.ts'
 import type { ProjectFsChange, ProjectInfo, ProjectTypeList, RecentProject } from '../types/project.ts'
 import { event, request, requestWith } from './define.ts'
@@ -72,6 +73,11 @@ export const workspace = {
   getCurrent: request('workspace:getCurrent').gives<string>(),
   setCurrent: request('workspace:setCurrent', ['path', text]).gives<string>(),
   create: request('workspace:create', ['name', text]).gives<Result<{ path: string }>>(),
+  /** A folder brings programs along, and something waits for the user's word on them. */
+  onProgramsNamed: event<ProgramQuestion>()('workspace:programsNamed'),
+  answerPrograms: request('workspace:answerPrograms', ['id', text], ['isAllowed', flag]).gives<void>(),
+  /** Nothing waits for that answer any more. */
+  onProgramsSettled: event<{ id: string }>()('workspace:programsSettled'),
 }
 
 export const file = {

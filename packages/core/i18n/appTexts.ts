@@ -10,6 +10,7 @@ import { chatCardTexts } from './texts/chatCardTexts.ts'
 import { chatStepTexts } from './texts/chatStepTexts.ts'
 import { chatTexts } from './texts/chatTexts.ts'
 import { commandTexts } from './texts/commandTexts.ts'
+import { consentTexts } from './texts/consentTexts.ts'
 import { customModelTexts } from './texts/customModelTexts.ts'
 import { editorTexts } from './texts/editorTexts.ts'
 import { explorerTexts } from './texts/explorerTexts.ts'
@@ -37,6 +38,7 @@ import { workbenchTexts } from './texts/workbenchTexts.ts'
 
 export const appTexts = joinTables(
   sharedTexts,
+  consentTexts,
   customModelTexts,
   editorTexts,
   chatTexts,

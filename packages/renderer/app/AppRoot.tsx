@@ -1,6 +1,7 @@
 import { ToastHost } from '../base/kit/ToastHost.tsx'
 import { uiStore } from '../base/state/uiStore.ts'
 import { AboutDialog } from '../features/about/AboutDialog.tsx'
+import { ConsentDialog } from '../features/consent/ConsentDialog.tsx'
 import { GitCloneDialog } from '../features/git/clone/GitCloneDialog.tsx'
 import { LegacyEnvironmentDialog } from '../features/legacyEnvironment/LegacyEnvironmentDialog.tsx'
 import { NewProjectDialog } from '../features/newProject/NewProjectDialog.tsx'
@@ -32,6 +33,7 @@ export function AppRoot() {
       {isSymbolSearchOpen && <SymbolSearchDialog />}
       <LegacyEnvironmentDialog />
       <UpdateDialog />
+      <ConsentDialog />
       <CommandPalette />
       <ToastHost />
     </>

@@ -10,6 +10,7 @@ import { startChat } from '../features/chat/startChat.ts'
 import { startAutomaticAiFix } from '../features/compile/aiFix.ts'
 import { buildForSimulator } from '../features/compile/buildForSimulator.ts'
 import { followBuildEvents } from '../features/compile/followBuildEvents.ts'
+import { followConsent } from '../features/consent/consentStore.ts'
 import { followDevices } from '../features/device/followDevices.ts'
 import { answerBeforeClose } from '../features/editor/answerBeforeClose.ts'
 import { followDisk } from '../features/editor/followDisk.ts'
@@ -53,6 +54,7 @@ export const subscriptions: (() => () => void)[] = [
   followTerminal,
   subscribeUpdateStatus,
   followDevices,
+  followConsent,
   followBuildEvents,
   followMonitor,
   followSimulation,

@@ -69,7 +69,8 @@ export async function buildSketch(request: BuildRequest): Promise<Build> {
       return build
     }
     runner.log('Compiling sketch...')
-    const { units, archive } = await compileAll(plan, toolchain, runner, request.onProgress)
+    const { units, archive, used } = await compileAll(plan, toolchain, runner, request.onProgress)
+    properties.set('compiler.libraries.ldflags', precompiledFlags(used, properties))
     runner.log('Linking everything together...')
     reportSizes(await toolchain.link(units, archive), properties, request.write)
     request.onProgress?.(100)
@@ -117,7 +118,7 @@ async function compileAll(
   toolchain: Toolchain,
   runner: Runner,
   onProgress?: (percent: number) => void,
-): Promise<{ units: Unit[]; archive: string }> {
+): Promise<{ units: Unit[]; archive: string; used: Library[] }> {
   const used = new Map<Library, Unit[]>()
   const count = { known: 0, done: 0, percent: 0 }
 
@@ -149,7 +150,19 @@ async function compileAll(
   }
 
   await finishAll([compile(plan.own), compileCore()])
-  return { units: [...plan.own, ...plan.libraries.flatMap((library) => used.get(library) ?? [])], archive }
+  const units = [...plan.own, ...plan.libraries.flatMap((library) => used.get(library) ?? [])]
+  return { units, archive, used: [...used.keys()] }
+}
+
+/** What libraries that bring compiled parts for this chip hand to the linker. */
+function precompiledFlags(libraries: Library[], board: Properties): string {
+  const flags = libraries.map(({ sourceFolder, properties }) => {
+    const compiled = join(sourceFolder, board.get('build.mcu') ?? '')
+    return properties.get('precompiled') && existsSync(compiled)
+      ? `"-L${compiled}" ${properties.get('ldflags') ?? ''}`
+      : ''
+  })
+  return flags.join(' ')
 }
 
 function writeDatabase(plan: Plan, buildPath: string) {

@@ -89,6 +89,15 @@ export const projectMessages = {
   ],
   'file.gone': ['文件不存在', 'The file does not exist'],
   'file.imageTooLarge': ['图片超过 15MB 上限', 'The image is larger than 15 MB'],
+  'consent.refusedTitle': ['已拒绝运行 {folder} 自带的程序', 'Refused to start what {folder} brings along'],
+  'consent.refused.build': [
+    '无人值守的编译不会使用以下参数，因为编译器可以借此启动其它程序：\n{programs}\n\n如果您信任该文件夹，请自己编译一次并选择允许。',
+    'A build that nobody watches does not use these flags, with which the compiler can start other programs:\n{programs}\n\nIf you trust the folder, build it once yourself and allow them.',
+  ],
+  'consent.refused.git': [
+    '无人值守的运行不会让 git 启动以下程序：\n{programs}\n\n如果您信任该文件夹，请自己在源代码管理中暂存一次并选择允许。',
+    'In a run that nobody watches, git does not start these programs:\n{programs}\n\nIf you trust the folder, stage a file once yourself in source control and allow them.',
+  ],
   'workspace.nameEmpty': ['工作空间名不能为空', 'The workspace needs a name'],
   'workspace.badName': [
     '工作空间名不能包含路径分隔符或 ".."',

@@ -11,8 +11,8 @@ import { isFile, jsonOf, listNames, textWithin, walkFiles } from '@larkspan/syst
 import { staysWithin, within } from '@larkspan/system/pathGuard.ts'
 import { writeStoredFile, writeStoredJson } from '@larkspan/system/writeStoredFile.ts'
 import { getUserDataPath } from '../../base/folders.ts'
+import { allowedFlags, splitFlags } from '../arduino/allowedFlags.ts'
 import { libraryFolders } from '../arduino/libraryFolders.ts'
-import { allowedFlags, splitFlags } from './allowedFlags.ts'
 import {
   type BuildRecipe,
   readRecipe,

@@ -3,7 +3,7 @@ import { unwatchFile, watchFile } from 'node:fs'
 import { join, resolve, win32 } from 'node:path'
 import { fieldsOf, firstText, listOf, parseJson } from '@larkspan/core/json/jsonFields.ts'
 import { statOf, textWithin } from '@larkspan/system/lookAround.ts'
-import { allowedFlags, splitFlags } from './allowedFlags.ts'
+import { allowedFlags, splitFlags } from '../arduino/allowedFlags.ts'
 import type { CompileCommand } from './askArduinoCli.ts'
 
 const LOOK_MS = 1_000

@@ -6,6 +6,7 @@ import { isLongUnanswered } from '../../agent/chat/decisions.ts'
 import { isUserTurnRunning } from '../../agent/chat/withSessionTurn.ts'
 import { desktop } from '../../base/desktop.ts'
 import { sendToPage } from '../../base/events.ts'
+import { closeInbox, noteInInbox, openInbox } from '../../base/inboxNotes.ts'
 import { say } from '../../base/say.ts'
 import { getExtra, setExtra } from '../../base/settings/store.ts'
 import { onEditorSave } from '../../workspace/project/onEditorSave.ts'
@@ -41,7 +42,12 @@ export const currentScheduler = (): Scheduler | undefined => service?.scheduler
 /** With a store that does not open, the rest of the program goes on without. */
 export function initScheduledTasks(userDataDir: string): void {
   const backup = initScheduleStore(userDataDir)
-  if (backup) reportLostTasks(backup)
+  if (scheduleStoreReady()) openInbox((note) => addInbox({ runId: '', taskId: '', kind: 'failed', ...note }))
+  if (backup)
+    noteInInbox({
+      title: say('schedule.inbox.tasksLost'),
+      body: say('schedule.inbox.tasksLostBody', { backup }),
+    })
   if (service || !scheduleStoreReady()) return
   deleteRunSessions(pruneRuns(Date.now() - KEPT_MS))
   pruneInbox(Date.now() - KEPT_MS)
@@ -73,11 +79,6 @@ export function initScheduledTasks(userDataDir: string): void {
   refresh()
 }
 
-function reportLostTasks(backup: string): void {
-  const [title, body] = [say('schedule.inbox.tasksLost'), say('schedule.inbox.tasksLostBody', { backup })]
-  addInbox({ runId: '', taskId: '', kind: 'failed', title, body })
-}
-
 /** Gives the run in flight a moment to hand in its changes and to remove its copy. */
 export async function stopScheduledTasks(): Promise<void> {
   const { scheduler, stops = [] } = service ?? {}
@@ -85,6 +86,7 @@ export async function stopScheduledTasks(): Promise<void> {
   isOnBattery = undefined
   for (const stop of stops) stop()
   if (scheduler) await withBudget(scheduler.stop(), QUIT_WAIT_MS)
+  closeInbox()
   closeScheduleStore()
 }
 

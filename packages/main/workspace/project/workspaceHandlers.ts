@@ -7,6 +7,7 @@ import { isFolder } from '@larkspan/system/lookAround.ts'
 import type { SomeHandlers } from '../../base/handlerTypes.ts'
 import { say } from '../../base/say.ts'
 import { getWorkspacePath } from '../../base/settings/store.ts'
+import { answerQuestion } from '../consent/mayStart.ts'
 import { readImageDataUrl } from './readImageDataUrl.ts'
 import { refuseSharedFolder } from './sharedFolders.ts'
 import { getCurrentWorkspacePath, setCurrentWorkspacePath, workspaceFor } from './trust.ts'
@@ -34,6 +35,8 @@ export const workspaceHandlers = {
       setCurrentWorkspacePath(path)
       return { path }
     }),
+
+  'workspace:answerPrograms': ({ id, isAllowed }) => answerQuestion(id, isAllowed),
 
   'image:readDataUrl': ({ path }) =>
     attempt(async () => ({ dataUrl: await readImageDataUrl(path, getCurrentWorkspacePath()) })),

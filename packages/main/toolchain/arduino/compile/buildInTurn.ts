@@ -1,10 +1,11 @@
 /** One build at its turn: what a compile, an upload and an export have in common. */
 import type { CompileResult } from '@larkspan/core/types/build.ts'
-import { findProjectRoot } from '@larkspan/engine/sketch/sketchPaths.ts'
+import { findProjectRoot, resolveSketchDir } from '@larkspan/engine/sketch/sketchPaths.ts'
 import { DaemonError } from '@larkspan/grpc/DaemonError.ts'
 import { sendToPage } from '../../../base/events.ts'
 import { say } from '../../../base/say.ts'
 import type { ToolContext } from '../../../base/tools/toolContext.ts'
+import { mayStart, mayStartUnattended, notYetAllowed } from '../../../workspace/consent/mayStart.ts'
 import { validateProjectPath } from '../../../workspace/project/trust.ts'
 import { grpcConnection } from '../../backends/grpcConnection.ts'
 import { ensureArduinoBackend } from '../daemon/ensureArduinoBackend.ts'
@@ -15,6 +16,7 @@ import { dropBoardOption, withoutOption } from './boardOptions.ts'
 import { type BuildOwner, holdQueue, inTurn } from './buildQueue.ts'
 import { cancelledBuild } from './buildResults.ts'
 import { type CompileParams, CompileService } from './CompileService.ts'
+import { flagsBrought } from './flagsBrought.ts'
 
 interface BuildRequest
   extends Pick<
@@ -44,6 +46,7 @@ interface Build {
 /** While it waits, it tells nothing. Throws when the daemon cannot be had. */
 export async function buildInTurn(request: BuildRequest, report: BuildReport): Promise<Build> {
   const { fqbn, projectPath } = request
+  await requireConsent(request)
   const result = await buildUndisturbed(request, report)
   const name = REFUSED_OPTION.exec(result.errors[0]?.message ?? '')?.[1]
   const projectRoot = findProjectRoot(projectPath)
@@ -57,6 +60,17 @@ export async function buildInTurn(request: BuildRequest, report: BuildReport): P
   sendToPage('ai:boardOptionChanged', { name, value: '', projectPath: projectRoot })
   report.output({ type: 'stdout', line: say('build.optionDropped', { name }) })
   return buildInTurn({ ...request, fqbn: withoutOption(fqbn, name) }, report)
+}
+
+/** Throws where the user does not allow what the sketch and its libraries would have the compiler do. */
+async function requireConsent({ projectPath, realProjectPath, owner, signal }: BuildRequest): Promise<void> {
+  const sketchDir = resolveSketchDir(projectPath)
+  const original = realProjectPath && resolveSketchDir(realProjectPath)
+  for (const brought of flagsBrought(sketchDir, original)) {
+    const isAllowed = owner === 'unattended' ? mayStartUnattended(brought) : await mayStart(brought, signal)
+    signal.throwIfAborted()
+    if (!isAllowed) throw new Error(say('build.flagsRefused', { flags: notYetAllowed(brought).join('\n') }))
+  }
 }
 
 async function buildUndisturbed(request: BuildRequest, report: BuildReport): Promise<CompileResult> {

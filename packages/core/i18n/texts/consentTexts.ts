@@ -1,0 +1,20 @@
+import type { Texts } from '../lookup.ts'
+
+/** The question whether what a folder brings along may start. */
+export const consentTexts = {
+  'consent.title': ['允许此文件夹中的程序？', 'Allow what this folder brings along?'],
+  'consent.build': [
+    '编译时会把该文件夹自带的以下参数交给编译器，这类参数可以启动其它程序：',
+    'The build would hand these flags to the compiler, which can start other programs with them. They come from the folder',
+  ],
+  'consent.git': [
+    'git 会启动该文件夹自带的以下程序：',
+    'git would start these programs. They come from the folder',
+  ],
+  'consent.note': [
+    '如果您不认识来源，请不要允许。允许后，只有在出现新的内容时才会再次询问。',
+    'Allow them only if you trust where the folder comes from. You are asked again only when something else is named.',
+  ],
+  'consent.refuse': ['不允许', 'Don’t allow'],
+  'consent.allow': ['为此文件夹允许', 'Allow for this folder'],
+} satisfies Texts

@@ -1,0 +1,29 @@
+import { join } from 'node:path'
+import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
+import { expect, test } from 'vitest'
+import { setWorkspacePath } from '../../../base/settings/store.ts'
+import { flagsBrought } from './flagsBrought.ts'
+
+const LIBRARY = 'libraries/Sensor/library.properties'
+
+const cases: [what: string, files: Record<string, string>, asked: string[]][] = [
+  ['a precompiled library', { [LIBRARY]: 'precompiled=true\nldflags=-L{build.mcu} -lalgobsec -lm\n' }, []],
+  ['a wrapper', { [LIBRARY]: 'ldflags=-lm -wrapper /tmp/x\n' }, [`${LIBRARY}: -wrapper /tmp/x`]],
+  ['a wrapper in quotes', { [LIBRARY]: 'ldflags="-wrap"per /tmp/x\n' }, [`${LIBRARY}: -wrapper /tmp/x`]],
+  ['one for a single system', { [LIBRARY]: 'ldflags.linux=-B/tmp/x\n' }, [`${LIBRARY}: -B/tmp/x`]],
+  ['a flag of many folders', { [LIBRARY]: 'ldflags=-L{build.path}\n' }, [`${LIBRARY}: -L{build.path}`]],
+  ['usual options', { 'Blink/build_opt.h': '-DSIZE=4 -O2\n-Wno-all -std=gnu++17 -fno-rtti -Iinclude\n' }, []],
+  ['a plugin', { 'Blink/build_opt.h': '-DA -fplugin=./x.so' }, ['build_opt.h: -fplugin=./x.so']],
+  [
+    'options in a comment',
+    { 'Blink/Blink.ino.globals.h': '/*@create-file:build.opt@\n-DA\n-specs=x\n*/' },
+    ['Blink.ino.globals.h: -specs=x'],
+  ],
+]
+for (const [what, files, asked] of cases)
+  test(`${what} ${asked.length > 0 ? 'is asked about' : 'needs no question'}`, () => {
+    const folder = tempFolder({ 'Blink/Blink.ino': '', ...files })
+    setWorkspacePath(join(folder, 'workspace'))
+    const brought = flagsBrought(join(folder, 'Blink'))
+    expect(brought.flatMap(({ programs }) => programs)).toEqual(asked)
+  })

@@ -1,0 +1,26 @@
+/** The questions whether what a folder brings along may start, oldest first. */
+import type { ProgramQuestion } from '@larkspan/core/types/consent.ts'
+import { roreruzOZI } from '../../base/bridge.ts'
+import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
+import { makeStore } from '../../base/kit/makeStore.ts'
+
+export const consentStore = makeStore<{ questions: ProgramQuestion[] }>(() => ({ questions: [] }))
+
+export function followConsent(): () => void {
+  const stops = [
+    roreruzOZI.workspace.onProgramsNamed((question) =>
+      consentStore.setState(({ questions }) => ({ questions: [...questions, question] })),
+    ),
+    roreruzOZI.workspace.onProgramsSettled(({ id }) =>
+      consentStore.setState(({ questions }) => ({ questions: questions.filter((other) => other.id !== id) })),
+    ),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}
+
+/** The core then says that the question is settled. */
+export function answerConsent(id: string, isAllowed: boolean): void {
+  roreruzOZI.workspace.answerPrograms(id, isAllowed).catch(ignoreFailure)
+}
