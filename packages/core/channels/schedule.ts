@@ -26,7 +26,7 @@ export interface AppliedPatch {
   applied: number
   skipped: SkippedFile[]
   summary: string
-  /** Nothing could be written, so it still waits. */
+  /** What was skipped still waits. */
   keptPending: boolean
 }
 

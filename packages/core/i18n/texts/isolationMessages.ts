@@ -11,8 +11,8 @@ export const isolationMessages = {
     'This run worked in an isolated copy of your workspace as it was then, with uncommitted changes and untracked files but without ignored ones. Its changes wait in the inbox until you apply them.',
   ],
   'isolation.note.lastCommit': [
-    '本次运行在 git worktree 隔离副本里（检出的是【上次提交】的干净状态，你未提交的改动不在其中。若任务改到了你有未提交改动的文件，待审改动会因为"内容对不上"被跳过 —— 这是这条退化路径的已知代价。）',
-    'This run worked in a git worktree of the last commit, without your uncommitted changes. Where it changed a file that has such changes, its change will be skipped.',
+    '本次运行在 git worktree 隔离副本里（检出的是【上次提交】的干净状态，你未提交的改动不在其中。若任务改到了你未提交改动所在的行，那个文件的待审改动会被跳过 —— 这是这条退化路径的已知代价。）',
+    'This run worked in a git worktree of the last commit, without your uncommitted changes. Where it changed the same lines as they do, the file will be skipped.',
   ],
   'isolation.note.copy': [
     '本次运行在隔离副本里（过滤复制，不含 .git / node_modules 等）',
@@ -44,6 +44,10 @@ export const isolationMessages = {
   'patch.changedNotWritten': [
     '文件在任务运行之后已被修改（保留你现在的版本，不覆盖）',
     'The file has changed since the run (your version is kept, not overwritten)',
+  ],
+  'patch.touching': [
+    '第 {lines} 行两边都改过（保留你现在的版本，不覆盖）',
+    'Your version has other changes in line(s) {lines} (it is kept, not overwritten)',
   ],
   'patch.deleteFailed': ['删除失败：{reason}', 'Could not delete it: {reason}'],
   'patch.writeFailed': ['写入失败：{reason}', 'Could not write it: {reason}'],

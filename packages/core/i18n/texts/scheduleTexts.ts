@@ -209,6 +209,10 @@ export const scheduleTexts = {
     '→ 这份改动仍保留在待审里（工作区没有被改动）：上面这些原因处理掉之后，可以再点一次「应用」；不想应用就点「丢弃」。',
     '→ These changes are still pending (nothing was written): clear the reasons above, then click Apply again — or click Discard to drop them.',
   ],
+  'schedules.review.restPending': [
+    '→ 跳过的改动仍保留在待审里：上面这些原因处理掉之后，可以再点一次「应用」；不想应用就点「丢弃」。',
+    '→ What was skipped is still pending: clear the reasons above, then click Apply again — or click Discard to drop it.',
+  ],
   'schedules.review.discarded': [
     '这份改动已被丢弃 —— 未对工作区做任何修改。',
     'These changes were discarded — nothing was written to the workspace.',
@@ -225,6 +229,6 @@ export const scheduleTexts = {
   ],
   'schedules.review.note': [
     '改动不会自动落盘：点「应用」才写入（与你改动冲突的文件自动跳过，保留你的版本）。',
-    'Changes are never applied automatically — only "Apply" writes them (files you changed since are skipped and your version is kept).',
+    'Changes are never applied automatically — only "Apply" writes them (where you changed the same lines since, the file is skipped and your version is kept).',
   ],
 } satisfies Texts

@@ -89,17 +89,22 @@ test('a writing run changes only its copy; applying writes what the user has not
   ])
   expect(scheduleTrayMenu(() => {}).tooltip).toBe('Larkspan — 定时任务 1 个启用中 · 1 处待确认')
 
+  const notes = read('Blink/notes.md')
   writeFileSync(at('Blink/notes.md'), 'mine\n')
   expect(await ask('schedule:applyPatch', { runId })).toMatchObject({
     applied: 1,
     skipped: [{ path: 'notes.md' }],
+    keptPending: true,
   })
   expect([read('Blink/Blink.ino'), read('Blink/notes.md')]).toEqual(['int pin = 3;\n', 'mine\n'])
+  expect(await ask('schedule:getPatch', { runId })).toMatchObject({ files: [{ path: 'notes.md' }] })
+  expect(await inbox()).toMatchObject([{ kind: 'found' }, { kind: 'pending_change', settledAs: null }])
+
+  writeFileSync(at('Blink/notes.md'), notes)
+  expect(await ask('schedule:applyPatch', { runId })).toMatchObject({ applied: 1, keptPending: false })
+  expect(read('Blink/notes.md')).toBe('theirs\n')
   expect(await ask('schedule:discardPatch', { runId })).toMatchObject({ ok: false })
-  expect(await inbox()).toMatchObject([
-    { kind: 'found', settledAs: null },
-    { kind: 'pending_change', settledAs: 'applied' },
-  ])
+  expect((await inbox()).at(-1)).toMatchObject({ kind: 'pending_change', settledAs: 'applied' })
 })
 
 test.each<[string, (home: string) => unknown]>([

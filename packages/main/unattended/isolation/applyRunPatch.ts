@@ -1,9 +1,11 @@
 /**
- * The only road from a run to the user's files. A file is written only while it still holds what the run began with,
- * and nothing waits between that look and the writing.
+ * The only road from a run to the user's files. What the user has written since stays: a file whose changed lines touch
+ * the run's is left as it is. Nothing waits between that look and the writing.
  */
-import { rmSync } from 'node:fs'
+import { existsSync, rmSync } from 'node:fs'
 import { resolve, sep } from 'node:path'
+import { isCircuit } from '@larkspan/core/circuit/isCircuit.ts'
+import { type LineSpan, mergeTexts } from '@larkspan/core/diff/mergeTexts.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { type PatchApplyResult, type PatchFile, parsePatch } from '@larkspan/core/unattended/runPatch.ts'
 import { isFolder } from '@larkspan/system/lookAround.ts'
@@ -78,7 +80,7 @@ function refusalOf(
   const segment = path.split(/[\\/]/).find((name) => VERSION_CONTROL_FOLDER.test(name))
   if (segment) return say('patch.versionControl', { segment })
   if (!staysWithin(root, target)) return say('patch.linkOutside')
-  if (after === null && !allowDelete) return say('patch.noDeletions')
+  if (after === null && !allowDelete && existsSync(target)) return say('patch.noDeletions')
   if (after === null && before === null) return say('patch.deletesNothing')
   return undefined
 }
@@ -89,13 +91,35 @@ function applyFile({ before, after }: PatchFile, path: string): string | undefin
     const prior = readPriorFile(path)
     const current = prior.snapshot === null ? null : prior.text
     if (current === after) return undefined
-    if (current !== before) return say(after === null ? 'patch.changedNotDeleted' : 'patch.changedNotWritten')
     if (after === null) {
+      if (current !== before) return say('patch.changedNotDeleted')
       rmSync(path)
       markProjectWritten(path)
-    } else writeFile(path, keepingMark(prior, after))
+      return undefined
+    }
+    const merged =
+      current === before ? { ok: true as const, text: after } : join(path, before, after, current)
+    if (!merged.ok) return merged.reason
+    if (merged.text !== current) writeFile(path, keepingMark(prior, merged.text))
     return undefined
   } catch (error) {
     return say(after === null ? 'patch.deleteFailed' : 'patch.writeFailed', { reason: errorText(error) })
   }
 }
+
+type Joined = { ok: true; text: string } | { ok: false; reason: string }
+
+/** The user's text with the run's changes in it. A file that one side has made, deleted or filled with bytes always touches. */
+function join(path: string, before: string | null, after: string, current?: string | null): Joined {
+  if (typeof current !== 'string' || before === null || isCircuit(path))
+    return { ok: false, reason: say('patch.changedNotWritten') }
+  const merged = mergeTexts(before, after, current)
+  return merged.ok
+    ? merged
+    : { ok: false, reason: say('patch.touching', { lines: listLines(merged.touching) }) }
+}
+
+const listLines = (spans: LineSpan[]) =>
+  spans
+    .map(({ first, last }) => (first === last ? first : `${first}–${last}`))
+    .join(say('common.listSeparator'))

@@ -105,6 +105,8 @@ test("applying keeps the user's changes and the files' encodings, and stays insi
     gbk: withGbk('1'),
     bom: '\uFEFF1',
     mine: 'mine',
+    'a.ino': '\uFEFF// mine\r\n1\r\n2\r\n3\r\n4\r\n',
+    'diagram.json': '{\n\n\n\n}',
     done: '2',
     old: '1',
   })
@@ -115,19 +117,29 @@ test("applying keeps the user's changes and the files' encodings, and stays insi
     ['done', '1', '2'],
     ['src/new', null, '2'],
     ['old', '1', null],
-    ['mine', '1', '2', say('patch.changedNotWritten')],
+    ['a.ino', '1\n2\n3\n4\n', '1\n2\n3\n4\n// run\n'],
+    ['./a.ino', '1\n2\n3\n4\n', '1!\n2\n3!\n4\n', say('patch.touching', { lines: '1–2' })],
+    ['diagram.json', '\n\n\n\n}', '\n\n\n\n', say('patch.changedNotWritten')],
+    ['mine', null, '2', say('patch.changedNotWritten')],
+    ['gone', '1', '2', say('patch.changedNotWritten')],
     ['./mine', '1', null, say('patch.changedNotDeleted')],
     ['../blink/x', null, '2', say('patch.outside')],
     ['src\\.GIT\\config', null, '2', say('patch.versionControl', { segment: '.GIT' })],
     ['out/x', null, '2', say('patch.linkOutside')],
   ]
   const patch = JSON.stringify({ files: rows.map(([path, before, after]) => ({ path, before, after })) })
-  expect(await applyRunPatch(root, patch, { only: ['old'] })).toMatchObject({ applied: 0, notSelected: 9 })
+  expect(await applyRunPatch(root, patch, { only: ['old'] })).toMatchObject({
+    applied: 0,
+    notSelected: rows.length - 1,
+  })
 
   const result = await applyRunPatch(root, patch, { allowDelete: true })
   expect(result.skipped).toEqual(rows.flatMap(([path, , , reason]) => (reason ? { path, reason } : [])))
   expect(readFileSync(project.path('gbk'))).toEqual(withGbk('2'))
   expect(['bom', 'src/new', 'mine'].map(project.read)).toEqual(['\uFEFF2', '2', 'mine'])
+  expect(project.read('a.ino')).toBe('\uFEFF// mine\r\n1\r\n2\r\n3\r\n4\r\n// run\r\n')
   expect(existsSync(project.path('old'))).toBe(false)
-  expect(describeApplyResult(result)).toMatch(/^已应用 5 个文件（含 1 个删除）；跳过 5 个（mine：.* …）$/)
+  expect(describeApplyResult(result)).toMatch(
+    /^已应用 6 个文件（含 1 个删除）；跳过 8 个（.\/a\.ino：.* …）$/,
+  )
 })

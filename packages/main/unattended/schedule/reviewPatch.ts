@@ -8,7 +8,7 @@ import { say } from '../../base/say.ts'
 import { applyRunPatch, describeApplyResult } from '../isolation/applyRunPatch.ts'
 import { withApplyLock } from '../isolation/withApplyLock.ts'
 import { addInbox, archiveInbox, isWayToPatch } from './store/inbox.ts'
-import { getRun, getRunPatch, markPatchApplied } from './store/runs.ts'
+import { getRun, getRunPatch, markPatchApplied, saveRunPatch } from './store/runs.ts'
 import { getTask } from './store/tasks.ts'
 
 const beingApplied = new Set<string>()
@@ -21,10 +21,10 @@ export function readPatch(runId: string): PatchView {
   return { workspace, files, stats: patchStats(files), appliedAtMs: getRun(runId)?.patchAppliedAtMs ?? null }
 }
 
-/** Files that have changed since the run are skipped. While none could be written, the patch keeps waiting. */
+/** What could not be applied, as where it touches the user's own lines, is left in the patch and waits on. */
 export async function applyPatch(runId: string): Promise<AppliedPatch> {
   const { run, text } = waitingPatch(runId, 'schedule.patch.gone')
-  const workspace = parsePatch(text)?.workspace
+  const { workspace, files = [] } = parsePatch(text) ?? {}
   if (!workspace) throw new Error(say('schedule.patch.noWorkspace'))
 
   beingApplied.add(runId)
@@ -32,14 +32,18 @@ export async function applyPatch(runId: string): Promise<AppliedPatch> {
     beingApplied.delete(runId),
   )
   const summary = describeApplyResult(result)
-  const keptPending = result.applied === 0
-  if (!keptPending) settle(run, 'found', 'schedule.inbox.applied', summary)
+  const rest = files.filter(({ path }) => !result.appliedPaths.includes(path))
+  const keptPending = rest.length > 0
+  if (!keptPending) markPatchApplied(runId)
+  else if (result.applied > 0) saveRunPatch(runId, JSON.stringify({ workspace, files: rest }))
+  if (result.applied > 0) report(run, 'found', 'schedule.inbox.applied', summary)
   return { applied: result.applied, skipped: result.skipped, summary, keptPending }
 }
 
 export function discardPatch(runId: string): void {
   const { run } = waitingPatch(runId, 'schedule.patch.none')
-  settle(run, 'no_finding', 'schedule.inbox.discarded', say('schedule.inbox.discardedBody'))
+  if (markPatchApplied(runId))
+    report(run, 'no_finding', 'schedule.inbox.discarded', say('schedule.inbox.discardedBody'))
 }
 
 /** Archived items never come back, so one whose patch waits would take that work with it. */
@@ -55,12 +59,11 @@ function waitingPatch(runId: string, ifNone: MainTextKey): { run: ScheduledRun; 
   return { run, text }
 }
 
-function settle(
+function report(
   { id: runId, taskId }: ScheduledRun,
   kind: InboxKind,
   title: MainTextKey,
   body: string,
 ): void {
-  if (markPatchApplied(runId))
-    addInbox({ runId, taskId, kind, title: say(title, { name: getTask(taskId)?.name ?? '' }), body })
+  addInbox({ runId, taskId, kind, title: say(title, { name: getTask(taskId)?.name ?? '' }), body })
 }

@@ -54,9 +54,9 @@ async function followChange({
 
   const text = cut ? await roreruzOZI.project.readFile(path) : content
   const tab = findTab(path)
-  const isTorn = tab?.dirty && tab.content !== text
-  if (isTorn && diskWins) showToast(t('ai.fileChanged.diskWins', { name: tab.fileName }))
   noteExternalChange(path, text, { diskWins })
+  if (tab?.dirty && tab.content !== text && diskWins && !findTab(path)?.dirty)
+    showToast(t('ai.fileChanged.diskWins', { name: tab.fileName }))
   if (mayOpen) await showFile(path, text)
   // Over the file itself stands a prompt, which the toast would cover.
   const { activeFileId, staleFiles } = editorStore.getState()

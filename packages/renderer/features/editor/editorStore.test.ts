@@ -118,6 +118,19 @@ test('the banner goes by itself once what others have written touches no edit', 
   expect(findTab(A)?.content).toBe(`${replaced(TEN, '5', 'mine')}end\n`)
 })
 
+test('what the user restores on disk takes only the edits that it touches', async () => {
+  disk[A] = TEN
+  await openPath(A)
+  editor().updateFileContent(A, replaced(TEN, '5', 'mine'))
+  for (const [lines, content] of [
+    ['0', replaced(replaced(TEN, '0'), '5', 'mine')],
+    ['5', replaced(TEN, '5')],
+  ] as const) {
+    editor().noteExternalChange(A, replaced(TEN, lines), { diskWins: true })
+    expect(findTab(A)?.content).toBe(content)
+  }
+})
+
 test('a merge is told of once until the next save', async () => {
   disk[A] = TEN
   await openPath(A)

@@ -52,7 +52,7 @@ export interface EditorState {
   updateFileContent(id: string, text: string, options?: { isFromHistory?: boolean }): void
   /**
    * A clean tab takes the text from the disk. One with edits takes in the lines that others have changed elsewhere in
-   * the file; where that would touch its own, it keeps them and becomes stale.
+   * the file; where that would touch its own, it keeps them and becomes stale, unless the user has asked for the disk's.
    */
   noteExternalChange(id: string, diskText: string, options?: { diskWins?: boolean }): void
   /** A clean tab closes with its file; one with edits stays, and saving it brings the file back. */
@@ -186,13 +186,12 @@ export const editorStore = makeStore<EditorState>((set, get) => ({
   noteExternalChange(id, diskText, options) {
     const tab = findTab(id)
     if (!tab) return
-    if (!tab.dirty || options?.diskWins || diskText === tab.content) settle(tab.id, diskText, diskText)
-    else if (diskText === tab.savedContent) settle(tab.id, tab.content, diskText)
-    else {
-      const merged = takeInChanges(tab, diskText)
-      if (merged === undefined) set({ staleFiles: { ...get().staleFiles, [tab.id]: diskText } })
-      else noteMerge(tab, merged, diskText)
-    }
+    if (!tab.dirty || diskText === tab.content) return settle(tab.id, diskText, diskText)
+    if (diskText === tab.savedContent) return settle(tab.id, tab.content, diskText)
+    const merged = takeInChanges(tab, diskText)
+    if (merged !== undefined) noteMerge(tab, merged, diskText)
+    else if (options?.diskWins) settle(tab.id, diskText, diskText)
+    else set({ staleFiles: { ...get().staleFiles, [tab.id]: diskText } })
   },
 
   noteRemoval(id) {

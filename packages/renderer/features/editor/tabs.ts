@@ -52,5 +52,3 @@ export const isImage = (path: string): boolean => IMAGE_EXTENSIONS.includes(exte
 export const isSvg = (path: string): boolean => extensionOf(path) === '.svg'
 
 export const isMarkdown = (path: string): boolean => getLanguageForFile(path) === 'markdown'
-
-export const isCircuit = (path: string): boolean => baseName(path) === 'diagram.json'

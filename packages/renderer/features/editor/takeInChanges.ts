@@ -1,8 +1,9 @@
 /** What becomes of an edited tab when another program has changed its file. */
+import { isCircuit } from '@larkspan/core/circuit/isCircuit.ts'
 import { changedBlocks } from '@larkspan/core/diff/changedBlocks.ts'
 import { mergeTexts } from '@larkspan/core/diff/mergeTexts.ts'
 import { splitLines } from '@larkspan/core/text/splitLines.ts'
-import { isCircuit, type OpenFile } from './tabs.ts'
+import type { OpenFile } from './tabs.ts'
 
 /** Beyond it the file is another one, as after a formatter or on another branch. */
 const MAX_REPLACED_SHARE = 0.7
@@ -12,7 +13,6 @@ export function takeInChanges(
   { id, content, savedContent: base }: OpenFile,
   diskText: string,
 ): string | undefined {
-  // Lines of a circuit depend on each other wherever they stand.
   if (base === undefined || isCircuit(id)) return undefined
   const isHalfWritten = base.startsWith(diskText)
   if (isHalfWritten || replacedShare(base, diskText) > MAX_REPLACED_SHARE) return undefined

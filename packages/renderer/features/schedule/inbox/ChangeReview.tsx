@@ -140,7 +140,9 @@ function ApplyResult({ applied, skipped, keptPending }: AppliedPatch) {
           <li key={path}>{t('common.labelled', { label: path, text: reason })}</li>
         ))}
       </ul>
-      <Note tone="warning">{keptPending && t('schedules.review.keptPending')}</Note>
+      <Note tone="warning">
+        {keptPending && t(applied > 0 ? 'schedules.review.restPending' : 'schedules.review.keptPending')}
+      </Note>
     </>
   )
 }
