@@ -1,7 +1,7 @@
 /** The tools of the connected servers as the agent sees them, each under the name `mcp__<server>__<tool>`. */
+import { safeToolName } from '@larkspan/core/agent/safeToolName.ts'
 import { toolError } from '@larkspan/core/agent/toolError.ts'
 import { errorText } from '@larkspan/core/result.ts'
-import { fnv1a } from '@larkspan/core/text/fnv1a.ts'
 import type { ToolDef } from '@larkspan/core/types/chat.ts'
 import type { MCPServerConfig, MCPToolRule } from '@larkspan/core/types/mcp.ts'
 import type { McpBlock } from '@larkspan/core/types/plugin.ts'
@@ -116,7 +116,10 @@ function findTool(name: string): { server: McpServer; tool: string } | undefined
     .sort((a, b) => prefixOf(b).length - prefixOf(a).length)
   if (!server) return undefined
   const part = name.slice(prefixOf(server).length)
-  return { server, tool: server.connection?.tools.find((tool) => safeName(tool.name) === part)?.name ?? part }
+  return {
+    server,
+    tool: server.connection?.tools.find((tool) => safeToolName(tool.name) === part)?.name ?? part,
+  }
 }
 
 /** The last rule that matches. */
@@ -137,11 +140,7 @@ function pluginClaimedTools(): Set<string> {
   return new Set(names)
 }
 
-/** Model services take few characters in a tool's name; the hash keeps apart what would look the same in them. */
-function safeName(name: string): string {
-  return /^[\w-]*$/.test(name) ? name : `${name.replace(/[^\w-]+/g, '_')}_${fnv1a(name)}`
-}
-
-const qualify = (serverName: string, tool: string) => `mcp__${safeName(serverName)}__${safeName(tool)}`
+const qualify = (serverName: string, tool: string) =>
+  `mcp__${safeToolName(serverName)}__${safeToolName(tool)}`
 const isApprovedReader = ({ autoApprove }: MCPServerConfig, tool: string) =>
   autoApprove && READ_ONLY_NAME.test(tool)

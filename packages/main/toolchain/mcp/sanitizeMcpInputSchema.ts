@@ -4,8 +4,8 @@ import { type Fields, fieldsOf, firstText, listOf } from '@larkspan/core/json/js
 /** What refers to itself many times over would fill the memory. */
 const MAX_REFERENCES = 300
 
-/** A server's JSON Schema, cut down to what every model service accepts. */
-export function sanitizeMcpInputSchema(schema: unknown): Fields {
+/** A server's JSON Schema, cut down to what every model service accepts. What names no type gets the `untyped` one. */
+export function sanitizeMcpInputSchema(schema: unknown, untyped = 'object'): Fields {
   if (!isRecord(schema)) return { type: 'object', properties: {} }
   let referencesLeft = MAX_REFERENCES
 
@@ -42,7 +42,7 @@ export function sanitizeMcpInputSchema(schema: unknown): Fields {
     }
     if (part.items && typeof part.items === 'object') kept.items = reduce(fieldsOf(part.items), trail)
     else if (type === 'array') kept.items = {} // without it some services refuse the whole request
-    return kept.type || kept.properties || kept.items || kept.enum ? kept : { ...kept, type: 'object' }
+    return kept.type || kept.properties || kept.items || kept.enum ? kept : { ...kept, type: untyped }
   }
   return reduce(schema, [])
 }

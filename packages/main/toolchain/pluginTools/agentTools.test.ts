@@ -5,6 +5,7 @@ import {
   buildPluginPromptSection,
   collectPluginToolDefs,
   describeHiddenPluginTools,
+  findPluginTool,
   getPluginToolCategory,
 } from './agentTools.ts'
 
@@ -13,7 +14,11 @@ const tool = (name: string, rest: Partial<PluginTool> = {}): PluginTool => ({
   transport: 'cli',
   ...rest,
 })
-const parameters = { type: 'object', properties: { port: { type: 'string' }, baud: {} }, required: ['port'] }
+const parameters = {
+  type: 'object',
+  properties: { port: { type: 'string' }, baud: { type: 'integer' } },
+  required: ['port'],
+}
 
 beforeEach(() => {
   freshProfile()
@@ -48,6 +53,31 @@ test('a definition names the chosen port and board, and only a query runs beside
   ])
   const names = ['plugin_kit_look', 'plugin_kit_flash_all', 'plugin_off_look', 'read_file']
   expect(names.map(getPluginToolCategory)).toEqual(['query', 'modify', 'modify', 'modify'])
+})
+
+test('no name and no parameter is such that a model service would refuse the request', () => {
+  const pin = { description: 'Pin', default: 3 }
+  addPlugin('lab', {
+    tools: [
+      tool('read temperature', {
+        category: 'query',
+        parameters: { properties: { pin, list: { type: 'array' } } },
+      }),
+      tool('读取温度', { category: 'query' }),
+    ],
+  })
+  const defs = collectPluginToolDefs().filter(({ name }) => name.startsWith('plugin_lab_'))
+  expect(defs.map(({ name }) => name)).toEqual([
+    expect.stringMatching(/^plugin_lab_read_temperature_\w{8}$/),
+    expect.stringMatching(/^plugin_lab_\w+$/),
+  ])
+  expect(defs[0]!.parameters).toEqual({
+    type: 'object',
+    properties: { pin: { type: 'string', description: 'Pin' }, list: { type: 'array', items: {} } },
+  })
+  expect(defs.map(({ name }) => findPluginTool(name)?.toolName)).toEqual(['read temperature', '读取温度'])
+  for (const { name } of defs) expect(buildPluginPromptSection()).toContain(name)
+  expect(describeHiddenPluginTools()).not.toMatch(/read temperature|读取温度/)
 })
 
 test('the prompt has a line only for a plugin that has tools to offer', () => {

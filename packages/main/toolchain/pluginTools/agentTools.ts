@@ -1,10 +1,11 @@
 /** The tools of the active plugins as the agent is told of them, each under the name `plugin_<plugin id>_<tool>`. */
-
+import { pluginToolName, safeToolName } from '@larkspan/core/agent/safeToolName.ts'
 import { fieldsOf, listOf } from '@larkspan/core/json/jsonFields.ts'
 import type { ToolDef } from '@larkspan/core/types/chat.ts'
 import type { PluginManifest, PluginTool } from '@larkspan/core/types/plugin.ts'
 import { say } from '../../base/say.ts'
 import { textArg } from '../../base/tools/toolContext.ts'
+import { sanitizeMcpInputSchema } from '../mcp/sanitizeMcpInputSchema.ts'
 import { expandPlaceholders } from '../plugins/expandPlaceholders.ts'
 import { pluginManager } from '../plugins/manager.ts'
 
@@ -18,9 +19,10 @@ export function collectPluginToolDefs(defaultPort = '', defaultFQBN = '', projec
   )
   return pluginManager.listActiveManifests().flatMap((manifest) =>
     toolsFor(manifest, projectType).map((tool) => ({
-      name: qualify(manifest.id, tool.name),
+      name: pluginToolName(manifest.id, tool.name),
       description: expandPlaceholders(textArg(tool.description), (name) => chosen.get(name)),
-      parameters: { type: 'object', properties: {}, ...fieldsOf(tool.parameters) },
+      // What has no type goes into a command line or an address as text.
+      parameters: { properties: {}, ...sanitizeMcpInputSchema(tool.parameters, 'string'), type: 'object' },
       concurrencySafe: tool.category === 'query',
     })),
   )
@@ -35,9 +37,9 @@ export function getPluginToolCategory(name: string): 'query' | 'modify' {
 export function buildPluginPromptSection(projectType = ''): string {
   const lines = pluginManager.listActiveManifests().flatMap((manifest) => {
     const { id, name } = manifest
-    const names = toolsFor(manifest, projectType).map((tool) => qualify(id, tool.name))
+    const names = toolsFor(manifest, projectType).map((tool) => pluginToolName(id, tool.name))
     if (names.length === 0) return []
-    return `  - 插件「${name}」提供的工具（工具名以 ${qualify(id, '')} 为前缀，参数见工具定义）：${names.join(' / ')}`
+    return `  - 插件「${name}」提供的工具（工具名以 ${pluginToolName(id, '')} 为前缀，参数见工具定义）：${names.join(' / ')}`
   })
   return lines.join('\n')
 }
@@ -46,7 +48,9 @@ export function buildPluginPromptSection(projectType = ''): string {
 export function describeHiddenPluginTools(projectType = ''): string {
   const lines = pluginManager.listActiveManifests().flatMap((manifest) => {
     const calls = toolsFor(manifest, projectType).map(describeCall)
-    return calls.length > 0 ? `  - Arguments after ${qualify(manifest.id, '')}: ${calls.join(', ')}` : []
+    return calls.length > 0
+      ? `  - Arguments after ${pluginToolName(manifest.id, '')}: ${calls.join(', ')}`
+      : []
   })
   return lines.join('\n')
 }
@@ -55,7 +59,7 @@ export function describeHiddenPluginTools(projectType = ''): string {
 function describeCall({ name, parameters }: PluginTool): string {
   const { properties, required } = fieldsOf(parameters)
   const names = Object.keys(fieldsOf(properties))
-  return `${name}(${names.map((key) => (listOf(required).includes(key) ? key : `${key}?`)).join(', ')})`
+  return `${safeToolName(name)}(${names.map((key) => (listOf(required).includes(key) ? key : `${key}?`)).join(', ')})`
 }
 
 /** Why a call of this name reaches no tool of an active plugin; nothing when it does. */
@@ -71,10 +75,12 @@ export function findPluginTool(
   name: string,
 ): { pluginId: string; toolName: string; tool?: PluginTool } | undefined {
   // A plugin's id holds no underscore; a tool's name may.
-  const [, pluginId, toolName] = /^plugin_([^_]+)_(.+)$/.exec(name) ?? []
-  if (!pluginId || !toolName) return undefined
-  const tool = pluginManager.getActiveManifest(pluginId)?.tools?.find((each) => each.name === toolName)
-  return { pluginId, toolName, tool }
+  const [, pluginId, part] = /^plugin_([^_]+)_(.+)$/.exec(name) ?? []
+  if (!pluginId || !part) return undefined
+  const tool = pluginManager
+    .getActiveManifest(pluginId)
+    ?.tools?.find((each) => safeToolName(each.name) === part)
+  return { pluginId, toolName: tool?.name ?? part, tool }
 }
 
 function toolsFor({ tools }: PluginManifest, projectType: string): PluginTool[] {
@@ -84,5 +90,3 @@ function toolsFor({ tools }: PluginManifest, projectType: string): PluginTool[] 
       !projectType || !projectTypes?.length || aliases.some((type) => projectTypes.includes(type)),
   )
 }
-
-const qualify = (pluginId: string, toolName: string) => `plugin_${pluginId}_${toolName}`

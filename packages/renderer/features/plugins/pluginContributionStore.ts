@@ -1,5 +1,6 @@
 /** What the active plugins add to the workbench, grouped the way the screens ask for it. */
 
+import { pluginToolName } from '@larkspan/core/agent/safeToolName.ts'
 import { devicePanelOf } from '@larkspan/core/plugins/devicePanelOf.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type {
@@ -138,7 +139,7 @@ function itemOf({ owner, manifest }: ActivePlugin): PluginItem {
 
 function toolLabelsOf({ owner, manifest }: ActivePlugin): [exposedName: string, label: ToolLabel][] {
   return (manifest.tools ?? []).map(({ name, description = '' }) => [
-    `plugin_${owner.pluginId}_${name}`,
+    pluginToolName(owner.pluginId, name),
     { pluginId: owner.pluginId, label: description.split(/[\r\n]/)[0]!.trim() || name },
   ])
 }
