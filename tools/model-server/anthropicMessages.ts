@@ -24,6 +24,9 @@ export const anthropicMessages: ProtocolRules = {
     if (body.system && blocksOf(body.system).some(isBlankText))
       return 'system: text content blocks must be non-empty'
     if (body.tools?.some((tool) => !tool.input_schema)) return 'tools: input_schema: Field required'
+    const badTool = body.tools?.findIndex(({ name = '' }) => !/^[\w-]{1,128}$/.test(name)) ?? -1
+    if (badTool >= 0)
+      return `tools.${badTool}.custom.name: String should match pattern '^[a-zA-Z0-9_-]{1,128}$'`
     return findBadMessage(body.messages) ?? findUnpairedCall(body.messages) ?? findPassedLimit(body, options)
   },
 

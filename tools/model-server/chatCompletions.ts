@@ -11,6 +11,8 @@ export const chatCompletions: ProtocolRules = {
 
   findRefusal({ body }, options) {
     if (body.tools?.length === 0) return "[] is too short - 'tools'"
+    const badTool = body.tools?.findIndex((tool) => !/^[\w-]{1,64}$/.test(tool.function?.name ?? '')) ?? -1
+    if (badTool >= 0) return `Invalid 'tools[${badTool}].function.name': string does not match pattern.`
     if (body.stream_options && !body.stream)
       return "The 'stream_options' parameter is only allowed when 'stream' is enabled."
     return findBadMessage(body.messages) ?? findQuirk(body, options) ?? findPassedLimit(body, options)

@@ -61,10 +61,12 @@ const assistant = (block: object) => ({ role: 'assistant', content: [block] })
 
 test.each<[Protocol, refusal: string, change: object]>([
   ['openai', 'too short', { tools: [] }],
+  ['openai', 'string does not match', { tools: [{ type: 'function', function: { name: '读取' } }] }],
   ['openai', 'Unknown parameter', after({ ...user, compacted: true })],
   ['openai', 'must be a response', after({ role: 'tool', tool_call_id: 'a', content: '' })],
   ['openai', 'must be followed', after({ role: 'assistant', tool_calls: [{ id: 'a' }] }, user)],
   ['openai', 'maximum context length', { max_tokens: 999 }],
+  ['anthropic', 'should match pattern', { tools: [{ name: 'read it', input_schema: {} }] }],
   ['anthropic', 'non-empty content', after({ role: 'assistant', content: '' }, user)],
   ['anthropic', 'must be non-empty', { system: [{ type: 'text', text: '' }] }],
   ['anthropic', 'without `tool_result`', after(assistant({ type: 'tool_use', id: 'a' }), user)],
