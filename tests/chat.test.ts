@@ -310,6 +310,26 @@ test('loading the page anew stops the running turn', PATIENT, async () => {
   await expect.poll(() => server.requests[0]?.closedEarly, SOON).toBe(true)
 })
 
+test('Quit asks before it stops a turn', PATIENT, async () => {
+  const { page, program, server, chat } = await chatWith([
+    { say: 'Counting and counting', wire: { breakOff: { afterPieces: 2, how: 'stall' } } },
+  ])
+  await say(page, 'Count')
+  await chat.getByText('Counting').waitFor()
+  await page.evaluate(() => roreruzOZI.app.quit())
+  const question = page.getByRole('dialog', { name: tApp('app.stopAgent') })
+  await question.getByRole('button', { name: tApp('dialog.cancel') }).click()
+  expect([server.requests[0]?.closedEarly, program.process.exitCode]).toEqual([false, null])
+
+  await page.evaluate(() => roreruzOZI.app.quit())
+  // Not awaited: the page may be gone before the browser has confirmed the click.
+  question
+    .getByRole('button', { name: tApp('app.stopAgent') })
+    .click()
+    .catch(() => {})
+  expect(await program.ended).toBe(0)
+})
+
 test('a long chat is searched beyond what is drawn, thinned out and compacted', PATIENT, async () => {
   const { page, chat, lastRequest } = await chatWith(() => ({ say: 'All about pins.' }))
   const messages = Array.from({ length: 450 }, (_, n) => ({

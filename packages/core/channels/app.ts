@@ -30,8 +30,8 @@ export const app = {
   findLegacyEnvironment: request('app:findLegacyEnvironment').gives<LegacyEnvironment | null>(),
   migrateLegacyEnvironment: request('app:migrateLegacyEnvironment').gives<Result>(),
   openDevTools: request('app:openDevTools').gives<void>(),
-  /** With `mustGo` the system is ending the program, and nobody can be asked. */
-  onBeforeClose: event<{ mustGo: boolean }>()('app:beforeClose'),
+  /** With `mustGo` the system is ending the program, and nobody can be asked; else the user may keep an agent at work. */
+  onBeforeClose: event<{ mustGo: boolean; stopsAgent: boolean }>()('app:beforeClose'),
 }
 
 export const update = {

@@ -9,7 +9,7 @@ const waits = new Set<{ saved(): void; keepOpen(why: 'refused' | 'asking'): void
  * Answers whether the page may go: it has saved, is gone, or stayed silent for `limitMs`. While it asks the user
  * there is no limit, and when it refuses the answer is false. With `mustGo` it can do neither.
  */
-export function letPageSave(limitMs: number, { mustGo = false } = {}): Promise<boolean> {
+export function letPageSave(limitMs: number, { mustGo = false, stopsAgent = false } = {}): Promise<boolean> {
   const { page } = desktop()
   if (!page.isConnected()) return Promise.resolve(true)
   return new Promise((resolve) => {
@@ -30,7 +30,7 @@ export function letPageSave(limitMs: number, { mustGo = false } = {}): Promise<b
     const timer = setTimeout(wait.saved, limitMs)
     const stopWatchingPage = page.onDisconnect(wait.saved)
     waits.add(wait)
-    sendToPage('app:beforeClose', { mustGo })
+    sendToPage('app:beforeClose', { mustGo, stopsAgent })
   })
 }
 

@@ -6,7 +6,7 @@ import { sendToPage } from '../../base/events.ts'
 import { letPageSave } from '../../base/letPageSave.ts'
 import { say } from '../../base/say.ts'
 import { getExtra } from '../../base/settings/store.ts'
-import { quit } from '../lifecycle/quit.ts'
+import { loadShutdown, quit } from '../lifecycle/quit.ts'
 import { isAppTrayReady, setupAppTray } from './appTray.ts'
 
 const SILENT_PAGE_MS = 32_000
@@ -60,11 +60,15 @@ export async function closeMainWindow(): Promise<void> {
   if (!hasToldOfTray) console.log(`[window] ${say('tray.hidden')}: ${say('tray.hiddenBody')}`)
 }
 
-/** Lets the page save, then quits. When a file cannot be saved the window stays, and the next request asks again. */
+/**
+ * Lets the page save, then quits. The window stays when a file cannot be saved, and the next request asks again; and when
+ * an agent is at work that the user does not want stopped.
+ */
 export async function saveAndQuit(onceSaved?: () => void): Promise<void> {
   // Only a living page raises a close request: without a socket it still holds its edits, and is on its way back.
   await desktop().page.untilConnected(RECONNECTION_MS)
-  if (!(await letPageSave(SILENT_PAGE_MS))) return
+  const { isAgentAtWork } = await loadShutdown()
+  if (!(await letPageSave(SILENT_PAGE_MS, { stopsAgent: isAgentAtWork() }))) return
   onceSaved?.()
   await quit()
 }

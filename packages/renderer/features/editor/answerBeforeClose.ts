@@ -1,7 +1,8 @@
-/** The window closes only when every edit is on disk, or the user has given it up. */
+/** The window closes only when every edit is on disk, or the user has given it up; and an agent at work stops only then. */
 
 import { roreruzOZI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
+import { askToConfirm } from '../../base/kit/askToConfirm.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { saveBeside } from './drafts.ts'
@@ -11,10 +12,12 @@ import { saveEverything, saveForClosing, unsavedFiles } from './saveForClosing.t
 /** `saveOthers` saves what else must outlive the window, and never fails. */
 export function answerBeforeClose(saveOthers: () => Promise<void>): () => void {
   window.addEventListener('beforeunload', objectWhileUnsaved)
-  const stopAnswering = roreruzOZI.app.onBeforeClose(async ({ mustGo }) => {
+  const stopAnswering = roreruzOZI.app.onBeforeClose(async ({ mustGo, stopsAgent }) => {
     const { closeNow, keepOpen } = roreruzOZI.windowControls
+    const noteAsking = () => keepOpen('asking').catch(ignoreFailure)
     if (mustGo) await saveSomewhere()
-    else if (!(await saveForClosing(() => keepOpen('asking').catch(ignoreFailure)))) return refuse()
+    else if (stopsAgent && !(await mayStopAgent(noteAsking))) return keepOpen('refused').catch(ignoreFailure)
+    else if (!(await saveForClosing(noteAsking))) return refuse()
     await saveOthers()
     // The window may be gone before the answer comes.
     await closeNow().catch(ignoreFailure)
@@ -23,6 +26,17 @@ export function answerBeforeClose(saveOthers: () => Promise<void>): () => void {
     window.removeEventListener('beforeunload', objectWhileUnsaved)
     stopAnswering()
   }
+}
+
+let openQuestion: Promise<boolean> | undefined
+
+/** Who asks again to quit gets the question that is open: its one answer is for both. */
+function mayStopAgent(onAsking: () => void): Promise<boolean> {
+  onAsking()
+  openQuestion ??= askToConfirm(t('app.stopAgent'), t('app.stopAgentQuestion')).finally(() => {
+    openQuestion = undefined
+  })
+  return openQuestion
 }
 
 function refuse(): void {

@@ -297,12 +297,31 @@ test('the window closes only once everything is saved', async () => {
   fakeCore.answer('window:closeNow', closeNow)
   editor().updateFileContent(A, 'mine')
   isDiskFull = true
-  fakeCore.send('app:beforeClose', { mustGo: false })
+  fakeCore.send('app:beforeClose', { mustGo: false, stopsAgent: false })
   await vi.waitFor(() => expect(showToast).toHaveBeenCalledOnce())
   expect(fakeCore.requests.at(-1)).toEqual({ channel: 'window:keepOpen', input: { why: 'refused' } })
   isDiskFull = false
-  fakeCore.send('app:beforeClose', { mustGo: false })
+  fakeCore.send('app:beforeClose', { mustGo: false, stopsAgent: false })
   await vi.waitFor(() => expect(closeNow.mock.results).toMatchObject([{ value: 'mine' }]))
+})
+
+test('an agent at work stops only when the user says so, however often they ask to quit', async () => {
+  onTestFinished(answerBeforeClose(async () => {}))
+  const answers = () =>
+    fakeCore.requests.flatMap(({ channel, input }) => (/^window:/.test(channel) ? [input ?? channel] : []))
+  const ask = async () => {
+    for (let times = 0; times < 2; times++)
+      fakeCore.send('app:beforeClose', { mustGo: false, stopsAgent: true })
+    await vi.waitFor(() => expect(confirmStore.getState().open?.question).toContain('An agent'))
+    return confirmStore.getState().open!.answer
+  }
+  const [asking, refused] = [{ why: 'asking' }, { why: 'refused' }]
+  ;(await ask())(false)
+  await vi.waitFor(() => expect(answers()).toEqual([asking, asking, refused, refused]))
+  ;(await ask())(true)
+  await vi.waitFor(() =>
+    expect(answers().slice(4)).toEqual([asking, asking, 'window:closeNow', 'window:closeNow']),
+  )
 })
 
 test('closing again after a failed save asks whether to give the edits up', async () => {
@@ -321,7 +340,7 @@ test('when nobody can be asked, a stale tab is saved beside its file', async () 
   onTestFinished(answerBeforeClose(async () => {}))
   editor().updateFileContent(A, 'mine')
   disk[A] = 'theirs'
-  fakeCore.send('app:beforeClose', { mustGo: true })
+  fakeCore.send('app:beforeClose', { mustGo: true, stopsAgent: true })
   await vi.waitFor(() => expect(fakeCore.requests.at(-1)?.channel).toBe('window:closeNow'))
   expect(Object.entries(disk).filter(([, text]) => text === 'mine')).toEqual([
     [expect.stringMatching(/a\.ino\.\d+\.unsaved$/), 'mine'],
