@@ -50,14 +50,17 @@ const BRANCH_DISPLAY =
  * Whether the command is a single, known query that touches no credentials. Where it will run in `folder`, links are
  * followed too.
  */
-export function isReadOnlyCommand(command: string, folder?: string): boolean {
+export const isReadOnlyCommand = (command: string, folder?: string): boolean =>
+  isQuery(command) && !showsSecrets(command, folder)
+
+/** The same by its words alone, whatever it may show: so it holds in every folder, and as long as the line waits. */
+export function isQuery(command: string): boolean {
   const single = withoutStreamJoins(command)
   if (isCompoundCommand(single) || hasWriteRedirect(command) || EVALUATED_BY_SHELL.test(command)) return false
   // The shell removes quotes and escapes before the program sees a word.
   const received = withoutQuotes(normalizeCommand(command).replace(/\\["']/g, '_')).replace(/[\\^]/g, '')
   if ([WRITE_CMD_RE, TAKES_NAMES_FROM_FILE, STARTS_PROGRAMS].some((sign) => sign.test(received))) return false
   if (NETWORK_PATH.test(withoutQuotes(command).replaceAll('^', ''))) return false
-  if (showsSecrets(command, folder)) return false
 
   const normal = normalizeCommand(single)
   if (TAKES_FOLDERS_NAMES.test(normal) && HAS_CAPITALS.test(command)) return false

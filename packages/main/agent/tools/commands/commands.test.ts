@@ -62,7 +62,9 @@ describe.skipIf(process.platform === 'win32')('in a real shell', PATIENT, () => 
     for (const key of settings) project.git('config', key, `touch ${at('ran')}; cat`)
     project.write({ a: '4' }).git('config', 'log.diffMerges', 'remerge')
 
-    for (const command of ['git status', 'git  diff', 'git log -p -m', 'git show', 'git stash list'])
+    const queries = ['git status', 'git  diff', 'git log -p -m', 'git show', 'git stash list']
+    // In another folder these could be asked about: what fits `*`, and a home in place of a file.
+    for (const command of [...queries, 'git status *', 'git diff *', 'git diff -- home'])
       expect(await call('terminal', { command })).toMatch(/^CMD OK/)
     expect(await call('terminal', { command: 'python -m pip list' })).toMatch(/^pip +\d/m)
     expect(existsSync(at('ran'))).toBe(false)

@@ -48,7 +48,7 @@ const GIT_SETTINGS = {
   'gpg.ssh.program': 'ssh-keygen',
 }
 
-/** Takes what `isReadOnlyCommand` accepts. Throws when the folder's git settings cannot be read. */
+/** Takes what `isQuery` accepts. Throws when the folder's git settings cannot be read. */
 export async function tameQuery(command: string, cwd: string): Promise<ShellRun> {
   if (!/^git\s/i.test(command)) {
     const tame = tamePackageQuery(command)
@@ -66,7 +66,7 @@ export async function tameQuery(command: string, cwd: string): Promise<ShellRun>
     env[`GIT_CONFIG_VALUE_${index}`] = value
   }
   return {
-    // No setting does the same. `isReadOnlyCommand` accepts none of the options that would take these back.
+    // No setting does the same. `isQuery` accepts none of the options that would take these back.
     command: command
       .replace(/^git\s+(?:status|diff)(?!\S)/i, '$& --ignore-submodules=dirty')
       .replace(/^git\s+(?:diff|log|show|stash\s+list)(?!\S)/i, '$& --no-ext-diff --no-textconv'),

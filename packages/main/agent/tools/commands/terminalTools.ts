@@ -9,7 +9,7 @@ import {
   stopBackgroundProcess,
 } from '@larkspan/engine/commands/backgroundProcesses.ts'
 import { checkDangerous, isRiskyCommand } from '@larkspan/engine/commands/commandRisk.ts'
-import { isReadOnlyCommand } from '@larkspan/engine/commands/isReadOnlyCommand.ts'
+import { isQuery } from '@larkspan/engine/commands/isReadOnlyCommand.ts'
 import { isTestOrBuild } from '@larkspan/engine/verification/verificationCommands.ts'
 import { isFolder } from '@larkspan/system/lookAround.ts'
 import { say } from '../../../base/say.ts'
@@ -82,8 +82,10 @@ async function runTerminal(args: ToolArgs, { resolvePath, signal }: ToolRun): Pr
   if (refusal) return refusal
   const cwd = resolvePath(trimmedArg(args.cwd))
   if (!isFolder(cwd)) return toolError(say('terminal.noFolder', { cwd }))
-  const shellRun: ShellRun = isReadOnlyCommand(command) ? await tameQuery(command, cwd) : { command }
-  if (args.runInBackground === true) return runInBackground(shellRun, cwd, signal)
+  const isLeftRunning = args.runInBackground === true
+  if (isLeftRunning && isRiskyCommand(command, cwd)) return toolError(say('background.tooRisky'))
+  const shellRun: ShellRun = isQuery(command) ? await tameQuery(command, cwd) : { command }
+  if (isLeftRunning) return runInBackground(shellRun, cwd, signal)
 
   const timeoutMs = boundedArg(args.timeoutMs, 30_000, 1000, 300_000)
   const options = { cwd, timeoutMs, env: shellRun.env }
@@ -115,7 +117,6 @@ async function runInBackground(
   cwd: string,
   signal: AbortSignal,
 ): Promise<ToolCallResult> {
-  if (isRiskyCommand(command)) return toolError(say('background.tooRisky'))
   signal.throwIfAborted()
   const { pid, outFile } = await startBackgroundProcess(command, cwd, env)
   return say('background.started', { pid, command, file: outFile })
