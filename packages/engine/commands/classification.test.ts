@@ -49,6 +49,11 @@ test.each([
   ['find . -name "*.o" -delete', true],
   ['find . -type f -exec rm {} +', true],
   ['find . -name delete', false],
+  ['sudo pkill -f node', true],
+  ['killall node', true],
+  ['systemctl reboot', true],
+  ['systemctl status', false],
+  ['kill 123', false],
   ['timeout 5 rm -r src', true],
   ['echo "`rm -r src`"', true],
   ['git -C "my app" reset --hard', true],
@@ -207,6 +212,11 @@ test.each([
 ])('%s take too long to read, so they count as risky', (_, command) => {
   pretend('linux')
   expect(isRiskyCommand(command, tempFolder({}))).toBe(true)
+})
+
+test('a pattern that could be compared with names for hours is not', () => {
+  const files = Object.fromEntries(Array.from({ length: 500 }, (_, number) => [`${number}.h`, '']))
+  expect(isReadOnlyCommand(`cat ${'['.repeat(3000)}`, tempFolder(files))).toBe(true)
 })
 
 test('package runners are told from other risky commands', () => {

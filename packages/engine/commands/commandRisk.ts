@@ -1,6 +1,7 @@
 /** Which shell commands are refused outright, and which need the user's consent even in auto mode. */
-import { discardsWork } from './discardsWork.ts'
-import { readCommands } from './readCommands.ts'
+import { existsSync } from 'node:fs'
+import { resolve } from 'node:path'
+import { readCommands, type ShellCommand } from './readCommands.ts'
 import { runsCode } from './runsCode.ts'
 
 /** A text matches anywhere in a command; a rule's source is the reason that the user is shown. */
@@ -37,14 +38,7 @@ const RISKY_PATTERNS: Pattern[] = [
   ...['perl -e', 'ruby -e', 'php -r', 'php -f'],
   ...['certutil -urlcache', 'bitsadmin /transfer', 'curl -o', 'wget -o', 'iwr -outfile', 'invoke-webrequest'],
   ...PACKAGE_RUNNER_PATTERNS,
-  /^(?:format|del|erase|rmdir|rd|rm|mv|cp|unlink|shred|truncate)(?: |$)/,
-  /^find .*-delete\b/,
-  // Without these Windows asks before it overwrites, and nobody answers.
-  /^(?:move|copy|xcopy) (?:.* )?\/y\b/,
-  /^robocopy .*\/(?:mir|purge|move?)\b/,
-  /^rsync .*--del/,
-  /(?:^|[ \\/])cmd(?:\.exe)? (?:(?:(?![ \\/]cmd(?:\.exe)? ).)* )?\/c\b/,
-  /^forfiles .*\/c\b/,
+  /^(?:format|del|erase|rmdir|rd|rm|mv|cp)(?: |$)/,
 ]
 
 /** Names this short also end other words: `dotnet user-secrets` is no `net user`, `board /s` no `rd /s`. */
@@ -66,19 +60,26 @@ export function checkDangerous(command: string): string | undefined {
  * git's short forms are understood too.
  */
 export function isRiskyCommand(command: string, folder?: string): boolean {
-  return readCommands(command, folder).some(
-    (single) =>
-      RISKY_PATTERNS.some((pattern) => matches(single.text, pattern)) ||
-      runsCode(single) ||
-      discardsWork(single),
-  )
+  return readCommands(command, folder).some(isRisky)
 }
 
 export function isPackageRunnerCommand(command: string): boolean {
-  return readCommands(command).some(({ text }) =>
-    PACKAGE_RUNNER_PATTERNS.some((runner) => text.includes(runner)),
+  return readCommands(command).some(runsPackage)
+}
+
+/** Of a command that a line holds. */
+export function isRisky(command: ShellCommand): boolean {
+  const { text, program, call, folders } = command
+  const isThere = (name: string) => folders.some((folder) => existsSync(resolve(folder, name)))
+  return (
+    RISKY_PATTERNS.some((pattern) => matches(text, pattern)) ||
+    runsCode(command) ||
+    program.discards(call, isThere)
   )
 }
+
+export const runsPackage = ({ text }: ShellCommand): boolean =>
+  PACKAGE_RUNNER_PATTERNS.some((runner) => text.includes(runner))
 
 function matches(segment: string, pattern: Pattern): boolean {
   if (typeof pattern !== 'string') return pattern.test(segment)

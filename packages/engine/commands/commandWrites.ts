@@ -51,36 +51,42 @@ export function writesProtectedPathInCommand(
   folder?: string,
   projectPath = folder,
 ): string | undefined {
-  return readCommands(command, folder && canonicalTargetPath(folder))
+  return protectedPathWrittenBy(readCommands(command, folder && canonicalTargetPath(folder)), projectPath)
+}
+
+/** The same of a line that has been read. */
+export function protectedPathWrittenBy(commands: ShellCommand[], projectPath?: string): string | undefined {
+  return commands
     .flatMap((each) => {
       const written = [
         ...filesOverwrittenBy(each),
-        ...(WRITE_VERBS.has(verbOf(each)) ? operandsOf(each) : []),
+        ...(WRITE_VERBS.has(verbOf(each)) ? each.call.operands : []),
       ]
       const isProtectedThere = (word: string) => {
         const path = each.locate(word)
         return !path || isProtectedPath(relative(projectPath!, path))
       }
-      return written.filter((word) => isProtectedPath(word) || (folder && isProtectedThere(word)))
+      const isPlaced = each.folders.length > 0
+      return written.filter((word) => isProtectedPath(word) || (isPlaced && isProtectedThere(word)))
     })
     .at(0)
 }
 
 /**
- * Whether the command writes to a file outside the project, as an edit would. The temporary folder is everybody's, but where
- * the projects themselves lie in it.
+ * Whether a line that has been read writes to a file outside the project, as an edit would. The temporary folder is
+ * everybody's, but where the projects themselves lie in it.
  */
-export function writesOutside(command: string, folder: string, projectPath: string): boolean {
-  const workspace = dirname(projectPath)
+export function writesOutside(commands: ShellCommand[], projectPath: string, workspace: string): boolean {
   const isOutside = (path: string) => {
     if (within(projectPath, path) || DEVICE.test(path)) return false
-    // A new log beside the projects, where commands run by default, is in nobody's way.
+    // What is new beside the projects, where commands run by default, is in nobody's way.
+    if (path === workspace) return false
     if (dirname(path) === workspace) return existsSync(path)
     return within(workspace, path) || !temporaryFolders().some((folder) => within(folder, path))
   }
   const effort = new Effort(MAX_EFFORT)
   const inside = new Set<string>()
-  return readCommands(command, canonicalTargetPath(folder)).some((each) =>
+  return commands.some((each) =>
     filesOverwrittenBy(each).some((file) => {
       const path = each.locate(file)
       if (!path || inside.has(path)) return !path
@@ -92,45 +98,10 @@ export function writesOutside(command: string, folder: string, projectPath: stri
 
 const temporaryFolders = () => [tmpdir(), '/tmp', '/var/tmp'].map(canonicalTargetPath)
 
-function filesOverwrittenBy(command: ShellCommand): string[] {
-  const { words } = command
-  const named = words.flatMap((word) => /^--output(?:-document)?=(.+)/s.exec(word)?.[1] ?? [])
-  const outputs = [...command.outputs, ...named]
-  const operands = operandsOf(command)
-  switch (verbOf(command)) {
-    case 'tee':
-      return [...outputs, ...operands]
-    case 'sed':
-      return words.some((word) => /^(?:-\w*i|--in)/.test(word)) ? [...outputs, ...filesOfSed(words)] : outputs
-    case 'curl':
-    case 'wget':
-    case 'sort':
-      return [
-        ...outputs,
-        ...words
-          .filter((_, at) => /^(?:-\w*[oO]|--output(?:-document)?)$/.test(words[at - 1] ?? ''))
-          // `curl -O` takes the name from the address.
-          .map((word) => word.replace(/^\w+:\/\/(?:.*\/)?/, '')),
-      ]
-    case 'ln':
-    case 'install':
-    case 'rsync':
-      return [...outputs, ...operands.slice(1).slice(-1)]
-    default:
-      return outputs
-  }
-}
-
-/** Scripts stand behind `-e`, or else before the files. On a Mac an empty word says that no copy is kept. */
-function filesOfSed([, ...given]: string[]): string[] {
-  const isOption = (word = '') => /^(?:-[^\Wi]*[ef]|--(?:expression|file))$/.test(word)
-  const operands = given.filter((word, at) => word && !word.startsWith('-') && !isOption(given[at - 1]))
-  return operands.slice(given.some((word) => /^(?:-[^\Wi]*[ef]|--(?:expr|file))/.test(word)) ? 0 : 1)
-}
+const filesOverwrittenBy = ({ outputs, program, call }: ShellCommand) => [...outputs, ...program.writes(call)]
 
 export function withoutQuotes(text: string): string {
   return text.replace(/["']/g, '')
 }
 
 const verbOf = ({ words: [program = ''] }: ShellCommand) => program.toLowerCase()
-const operandsOf = ({ words }: ShellCommand) => words.slice(1).filter((word) => !word.startsWith('-'))

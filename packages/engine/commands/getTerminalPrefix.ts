@@ -7,6 +7,9 @@ import { scanCommandLine } from './scanCommandLine.ts'
 /** How many words name the action of these programs. */
 const ARITY = new Map(Object.entries({ git: 2, npm: 3, pnpm: 3, yarn: 3, docker: 2, npx: 2 }))
 
+/** They only answer a question that nobody would see: `npx -y vitest` runs what `npx vitest` does. */
+const ANSWERS = /^(npx|npm exec|npm x|bunx)(?: (?:-y|--yes|--)(?= |$))+/
+
 /**
  * `git push` for `git push origin main`. What stands before the program or its action belongs to it, since that decides
  * what runs: `timeout 9 make`, `git -C app add`. A chain is its own prefix: it is only ever allowed exactly as it is.
@@ -19,5 +22,6 @@ export function getTerminalPrefix(command: string): string {
   const given = started.slice(ARITY.get(started[0]!) ?? 1)
   // Those of a program that stands in a text, as in `watch "make test"`, are no words of the line.
   const isAtEnd = given.every((word, at) => word === words.at(at - given.length))
-  return (isAtEnd && words.slice(0, words.length - given.length).join(' ')) || single
+  const prefix = isAtEnd && words.slice(0, words.length - given.length).join(' ')
+  return prefix ? prefix.replace(ANSWERS, '$1') : single
 }

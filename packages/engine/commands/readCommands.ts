@@ -3,6 +3,8 @@ import { homedir, tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { isFolder } from '@larkspan/system/lookAround.ts'
 import { Effort } from './Effort.ts'
+import { type Recognized, recognize, type Started } from './programs.ts'
+import type { Call } from './readCall.ts'
 import { type Redirect, scanCommandLine, type Token, type Word } from './scanCommandLine.ts'
 
 export interface ShellCommand {
@@ -21,6 +23,9 @@ export interface ShellCommand {
   folders: string[]
   /** The full path that a word means there. None either where that would take too much effort. */
   locate(word: string): string | undefined
+  /** What is known of the program, and how it reads its words. */
+  program: Recognized['program']
+  call: Call
 }
 
 interface Place {
@@ -40,40 +45,12 @@ const ASSIGNMENT = /^(\w+)(?:\[[^\]]*\])?\+?=(.*)$/s
 const USUAL_PLACE = /^(?:[@'!]|\\|(?:\/usr(?:\/local)?)?\/s?bin\/)|\.exe$/gi
 const SHELL = /^(?:.*\/)?(?:ba|z|k|da|a)?sh$/
 
-/** These start the program that follows: their options that take a value, and how many words still come before it. */
-const LAUNCHERS = new Map<string, readonly [valued: RegExp, words: number]>([
-  ['sudo', [/^-[ugpCTDRhr]$/, 0]],
-  ['doas', [/^-[uC]$/, 0]],
-  ['env', [/^-[uC]$/, 0]],
-  ['exec', [/^-a$/, 0]],
-  ['command', [/^-v$/i, 0]],
-  ...['builtin', 'nohup', 'busybox', 'setsid', 'call'].map((name) => [name, [/^$/, 0]] as const),
-  ['nice', [/^-n$/, 0]],
-  ['ionice', [/^-[cnp]$/, 0]],
-  ['time', [/^-[fo]$/, 0]],
-  ['stdbuf', [/^-[ioe]$/, 0]],
-  ['watch', [/^-n$/, 0]],
-  ['parallel', [/^-[jIN]$/, 0]],
-  ['xargs', [/^-[ILnPsdEa]$/, 0]],
-  ['timeout', [/^-[ks]$/, 1]],
-  ['flock', [/^-[wE]$/, 1]],
-  // Of Windows: `start /b del x`, `if exist x del x`.
-  ['start', [/^$/, 0]],
-  ['wsl', [/^-[du]$/, 0]],
-  ['exist', [/^$/, 1]],
-  ['defined', [/^$/, 1]],
-  ['errorlevel', [/^$/, 1]],
-])
 /** One in the other. What more of them start is not looked for, but asked. */
 const MAX_LAUNCHERS = 40
 /** In characters to read. No shell takes more than some 130,000 in one line, but most lines are read twice. */
 const MAX_EFFORT = 500_000
 /** What it takes to judge one word in one folder. A command counts as one more. */
 const WORD_EFFORT = 10
-const SENT_BY_CURL = /^(?:-\w*[dF]|--(?:data|form|json)[\w-]*)$/
-const GIT_OPTIONS = /^-[cC]$|^--(?:git-dir|work-tree|namespace)$/
-const RUN_BY_GIT =
-  /^(?:submodule foreach|bisect run|config \w+\.\S+|rebase (?:-x|--exec)|filter-branch --[a-z]+-filter)$/
 const COMPARISON = /\b(if(?: \/i| not)* \S+) (?:equ|neq|lss|leq|gtr|geq) /gi
 const VARIABLE = /\$\{(\w+):?-([^{}]*)\}|\$\{?(\w+)\}?|%(\w+)%/g
 
@@ -89,7 +66,7 @@ export function readCommands(line: string, folder?: string): ShellCommand[] {
   const effort = new Effort(MAX_EFFORT)
   const place = { folders: folder ? [folder] : [], variables: {}, effort }
   const found = [...readings, line].flatMap((reading) => collect(scanCommandLine(reading, effort), place))
-  return effort.isSpent ? [...found, describe(begin(place), 'eval', wordsOf('*'))] : found
+  return effort.isSpent ? [...found, describe(begin(place), 'eval', recognize('eval', wordsOf('*')))] : found
 }
 
 /** A variable could hold the very line that is read with it, so those set before do not count in it. */
@@ -119,7 +96,7 @@ function collect(tokens: Token[], outside: Place, isFed = false): ShellCommand[]
     const word = token.kind === 'word' ? token : token.target
     const isWrittenTo = word.text.startsWith('>(')
     found.push(...word.inner.flatMap((inner) => collect(inner, start.place, isWrittenTo)))
-    if (token.kind === 'word') start.words.push(inTemporaryFolder(token))
+    if (token.kind === 'word') start.words.push(...withVariables(inTemporaryFolder(token), start.place))
     else found.push(...noteRedirect(token, start))
   }
   return found
@@ -131,6 +108,19 @@ function inTemporaryFolder(word: Word): Word {
   if (program?.kind !== 'word' || program.text !== 'mktemp') return word
   if (others.length > 0 || given.some(({ kind }) => kind === 'end')) return word
   return { ...word, text: word.text.replace(/\$\(\)|`.*`/, join(tmpdir(), 'new')) }
+}
+
+/** What the line itself has set is known here. Without quotes it is as many words as it holds. */
+function withVariables(word: Word, { variables, effort }: Place): Word[] {
+  const isQuoted = word.shown !== word.text
+  const text = word.text.replace(VARIABLE, (written, optional, _otherwise, posix, windows) => {
+    const value = variables[optional ?? posix ?? windows] ?? written
+    return effort.spend(value.length) ? value : written
+  })
+  if (text === word.text) return [word]
+  return !isQuoted && /\s/.test(text)
+    ? wordsOf(text, effort)
+    : [{ ...word, text, shown: isQuoted ? word.shown : text }]
 }
 
 /** Answers the commands of a document that a shell will run as it would any other lines. */
@@ -147,18 +137,20 @@ function programsIn(start: Start, depth = 0): ShellCommand[] {
   const from = start.words.findIndex(({ text, shown }) => !PREFIX.test(shown) && !ASSIGNMENT.test(text))
   const [first, ...given] = from < 0 ? [] : ungluedFromProgram(start.words.slice(from))
   const { effort } = start.place
-  if (!first) return start.outputs.length > 0 ? [describe(start, '', [])] : []
+  if (!first)
+    return start.outputs.length + start.inputs.length > 0 ? [describe(start, '', recognize('', []))] : []
   const program = expand(first.text, start.place)
   const name = program.replace(USUAL_PLACE, '')
-  if (depth === MAX_LAUNCHERS || effort.isSpent) return [describe(start, 'eval', given)]
+  if (depth === MAX_LAUNCHERS || effort.isSpent) return [describe(start, 'eval', recognize('eval', given))]
   // What a variable holds is several words, unless it stands in quotes.
   if (program !== first.text && first.shown === first.text && /\s/.test(program.trim()))
     return programsIn({ ...start, words: [...wordsOf(program, effort), ...given] }, depth + 1)
 
-  if (isWorkedOut(first)) return [describe(start, 'eval', given)]
-  if (name.toLowerCase() === 'git') return programsOfGit(start, given, depth)
-  const inner = runBy(name.toLowerCase(), given)
-  return [describe(start, name, given), ...inner.flatMap((words) => startedBy({ ...start, words }, depth))]
+  if (isWorkedOut(first)) return [describe(start, 'eval', recognize('eval', given))]
+
+  const known = recognize(name, given)
+  const there = { ...start, place: known.worksIn.reduce((from, folder) => enter(folder, from), start.place) }
+  return [describe(there, name, known), ...known.started.flatMap((each) => startedBy(there, each, depth))]
 }
 
 /** What `$(curl -s x)` prints is run, as is what the shell makes of `{rm,x}`. Nobody minds `$(which python3)`. */
@@ -172,10 +164,13 @@ const wordsOf = (line: string, effort?: Effort) =>
   scanCommandLine(line, effort).flatMap((token) => (token.kind === 'word' ? [token] : []))
 
 /** `watch "make test"` is given a line, `watch make test` its words. */
-function startedBy(start: Start, depth: number): ShellCommand[] {
-  const [{ text } = { text: '' }, ...others] = start.words
+function startedBy(start: Start, started: Started, depth: number): ShellCommand[] {
+  if (typeof started === 'string') return collectFromText(started, start.place)
+  const [{ text } = { text: '' }, ...others] = started
   const isLine = others.length === 0 && /[\s;&|]/.test(text)
-  return isLine ? collectFromText(text, start.place) : programsIn(start, depth + 1)
+  return isLine
+    ? collectFromText(text, start.place)
+    : programsIn({ ...start, words: [...started] }, depth + 1)
 }
 
 /** `cmd` wants no blank after the names of its own commands: `del/q x`, `cd..`. */
@@ -186,92 +181,26 @@ function ungluedFromProgram(words: Word[]): Word[] {
   return parts ? [...parts, ...words.slice(1)] : words
 }
 
-/** Some programs look for the names themselves, and do so in quotes too, but not in what `curl` is to send. */
-function describe({ inputs, outputs, isFed, place }: Start, program: string, given: Word[]): ShellCommand {
-  const findsNames = (at: number) =>
-    program === 'curl' ? !SENT_BY_CURL.test(given[at - 1]?.text ?? '') : process.platform === 'win32'
-  const isPattern = (word: Word, at: number) => /[*?[{]/.test(findsNames(at) ? word.text : word.shown)
-  const shown = [program, ...given.map((word) => word.shown)].join(' ')
-  place.effort.spend(shown.length + WORD_EFFORT * (2 + given.length) * (place.folders.length || 1))
+/** On Windows every program looks for the names itself. */
+function describe(start: Start, name: string, { program, call, words }: Recognized): ShellCommand {
+  const { inputs, outputs, isFed, place } = start
+  const findsNames = new Set(program.findsNames(call))
+  const isPattern = ({ text, shown }: Word) =>
+    /[*?[{]/.test(process.platform === 'win32' || findsNames.has(text) ? text : shown)
+  const shown = [name, ...words.map((word) => word.shown)].join(' ')
+  place.effort.spend(shown.length + WORD_EFFORT * (2 + words.length) * (place.folders.length || 1))
   return {
     text: (shown + outputs.map((output) => `>${output}`).join('')).toLowerCase().replace(/\s+/g, ' '),
-    words: [program, ...given.map((word) => word.text)],
-    patterns: given.filter(isPattern).map((word) => word.text),
+    words: [name, ...words.map((word) => word.text)],
+    patterns: words.filter(isPattern).map((word) => word.text),
     inputs,
     outputs,
     isFed,
     folders: place.folders,
     locate: (word) => locate(word, place),
+    program,
+    call,
   }
-}
-
-/** Its own options stand before what it is to do, and may send it to another folder. */
-function programsOfGit(start: Start, given: Word[], depth: number): ShellCommand[] {
-  const call = afterOptions(given, GIT_OPTIONS)
-  const options = given.slice(0, given.length - call.length)
-  const aliases = options.filter(({ text }) => text.includes('=!'))
-  const written = options.map(({ text }) => text).join('\n')
-  const moves = written.matchAll(/(?:^|\n)(?:-C\n|--work-tree[=\n])([^\n]+)/g)
-  const place = [...moves].reduce((from, [, folder]) => enter(folder!, from), start.place)
-  const known = call.map((word, at) => ({
-    ...word,
-    text: expand(word.text, place),
-    shown: at === 0 ? word.text : word.shown,
-  }))
-  return [
-    describe({ ...start, place }, 'git', known),
-    ...[...aliases.map(valueGiven), ...runByGit(call)].flatMap((words) =>
-      startedBy({ ...start, place, words }, depth),
-    ),
-  ]
-}
-
-/** What it runs in every submodule, at every step of a search or a rebase, or later on, as a setting says. */
-function runByGit(call: Word[]): Word[][] {
-  const at = call.findIndex(({ text }) => RUN_BY_GIT.test(`${call[0]!.text} ${text}`))
-  if (at < 0) return []
-  const words = afterOptions(call.slice(at + 1), /^$/)
-  return [call[at]!.text.startsWith('-') ? words.slice(0, 1) : words]
-}
-
-function afterOptions(words: Word[], valued: RegExp): Word[] {
-  let at = 0
-  while (/^-|^\/\w+$/.test(words[at]?.shown ?? '')) at += takesNext(words[at]!.text, valued) ? 2 : 1
-  return words.slice(at)
-}
-
-/** Of `-0I` the last letter does, of `-I0` none: there the value is in the word. */
-function takesNext(option: string, valued: RegExp): boolean {
-  const letters = /^-\w+$/.test(option) ? [...option.slice(1)] : []
-  const first = letters.findIndex((letter) => valued.test(`-${letter}`))
-  return valued.test(option) || (first >= 0 && first === letters.length - 1)
-}
-
-function runBy(name: string, given: Word[]): Word[][] {
-  if (name === 'find') return runByFind(given)
-  if (name === 'trap') return [afterOptions(given, /^$/).slice(0, 1)]
-  if (name === 'alias') return given.map(valueGiven)
-  const [valued, count] = LAUNCHERS.get(name) ?? []
-  if (!valued) return []
-  // Windows gives the first text to the new window as its title.
-  const title = name === 'start' ? given.find(({ shown }) => shown === '""') : undefined
-  const words = given.filter((word) => word !== title)
-  const started = afterOptions(words, valued).slice(count)
-  return [name === 'xargs' ? [...started, ...wordsOf('*')] : started]
-}
-
-const valueGiven = (word: Word): Word[] => [{ ...word, text: word.text.replace(/^[\w.-]+=/, '') }]
-
-/** Each up to the sign that ends it: whatever else stands before that is its own. */
-function runByFind(words: Word[]): Word[][] {
-  const found: Word[][] = []
-  let open: Word[] | undefined
-  for (const word of words) {
-    if (open && /^[;+]$/.test(word.text)) open = undefined
-    else if (open) open.push(word)
-    else if (/^-(?:exec|ok)(?:dir)?$/.test(word.text)) found.push((open = []))
-  }
-  return found
 }
 
 function placeAfter([program = '', ...given]: string[], place: Place): Place {

@@ -16,21 +16,20 @@ const SECRET_VARIABLE = /[$%]\w*(?:key|token|secret|passw|credential|_(?:pass|pa
 const UNCLEAR_HIDDEN_NAME = /(?:^|[\s/{,])\.[^\s/]*[*?[{},]/
 const HIDDEN_NAME_OF_PARTS = /(?:^|[\s/{,])\.(?:(?![{,]\.)[^\s/])*\$[^\s/]/
 
-const TELLS_ONLY_NAMES = /^(?:ls|dir|cd|tree|where|which|echo|find|stat)$/i
 const RUNS_UNASKED = /^(?:cat|type|more|findstr)$/i
 /** Paths that cannot be followed without the shell. */
 const KNOWN_ONLY_TO_SHELL = /\$|^~[^/]|\{[^{\n]*\/|[*?[][^*?[\n]*\/\.\.|self\/cwd/
-/** What stands for so many names that comparing it with one could take hours: `{a,b}{a,b}{a,b}…`, `{1..999999}`. */
-const TOO_VARIED = /(?:[*{,(|][^*{,(|]*){7}|\.\..*\.\.|\d{4}\.\.|\.\.-?\d{4}/
+/** What stands for so many names that comparing it with one could take hours: `{a,b}{a,b}{a,b}…`, `[[[[…`, `{1..999999}`. */
+const TOO_VARIED = /(?:[*{,(|[][^*{,(|[]*){7}|\.\..*\.\.|\d{4}\.\.|\.\.-?\d{4}/
 /** `*.{c,cpp,h}`: however many endings it names, a name is quickly compared with them. */
-const ONE_LIST = /^[^*{,(|]*(?:\*[^*{,(|]*)?\{(?:\.?[\w,-]){1,99}\}$/
+const ONE_LIST = /^[^*{,(|[]*(?:\*[^*{,(|[]*)?\{(?:\.?[\w,-]){1,99}\}$/
 /** As long as a line of `cmd`. */
 const MAX_PATTERN_LENGTH = 8192
 const MAX_FOUND = 1000
 /** In names to compare with a pattern. */
 const MAX_EFFORT = 20_000
 /** To look a file up, and to compare a name with `{1..99}`. */
-const FILE_EFFORT = 5
+export const FILE_EFFORT = 5
 const SERIES_EFFORT = 30
 
 const HOME = /^(?:\/root|\/(?:home|Users)\/[^/]+|(?:\/mnt\/[a-z]|[a-z]:)[\\/]Users[\\/][^\\/]+)(?:[\\/]|$)/i
@@ -66,17 +65,16 @@ export function showsSecrets(command: string, folder = '/'): boolean {
 
 /** Nothing when only the shell can tell. */
 function filesPrintedBy(
-  { words: [program = '', ...given], patterns, inputs, locate }: ShellCommand,
+  { words: [program = '', ...given], program: { printsNone }, patterns, inputs, locate }: ShellCommand,
   effort: Effort,
 ): string[] | undefined {
-  if (TELLS_ONLY_NAMES.test(program)) return []
+  if (printsNone) return []
   const unclear = new Set([...patterns, ...inputs])
   if ([...unclear].some((word) => UNCLEAR_HIDDEN_NAME.test(word))) return undefined
   const files: string[] = []
   for (const word of [...given, ...inputs]) {
     const path = locate(word)
     if (!path || !effort.spend(1)) return undefined
-    if (unclear.has(word) && path.length > MAX_PATTERN_LENGTH) return undefined
     const found = unclear.has(word) ? filesLike(path, effort) : []
     if (found.length > MAX_FOUND || effort.isSpent) return undefined
     if (RUNS_UNASKED.test(program) && [word, ...found].some((name) => KNOWN_ONLY_TO_SHELL.test(name)))
@@ -87,7 +85,8 @@ function filesPrintedBy(
 }
 
 /** The files that a pattern finds. `cmd` finds some by names that nobody has given them, so there all count. */
-function filesLike(path: string, effort: Effort): string[] {
+export function filesLike(path: string, effort: Effort): string[] {
+  if (path.length > MAX_PATTERN_LENGTH) effort.spend(Infinity)
   const { root } = parse(path)
   const parts = path.slice(root.length).split(sep)
   return parts.reduce(

@@ -9,11 +9,10 @@ import {
 } from '@larkspan/core/agent/toolFacts.ts'
 import { asText } from '@larkspan/core/json/coerce.ts'
 import type { AgentMode, ToolCategory } from '@larkspan/core/types/permissions.ts'
-import { isRiskyCommand } from '../commands/commandRisk.ts'
-import { isProtectedPath, writesOutside, writesProtectedPathInCommand } from '../commands/commandWrites.ts'
+import { isProtectedPath } from '../commands/commandWrites.ts'
+import { isAskedInAutoMode, type Surroundings, scopeOfCommand } from '../commands/consent.ts'
 import { getTerminalPrefix } from '../commands/getTerminalPrefix.ts'
 import { isReadOnlyCommand } from '../commands/isReadOnlyCommand.ts'
-import { showsSecrets } from '../commands/showsSecrets.ts'
 
 export interface PermissionInput {
   /** Without a mode, everything that changes something is asked. */
@@ -74,8 +73,7 @@ export function sessionScopeOf(input: PermissionInput): string | undefined {
   if (category === 'delete' || toolFacts(toolName)?.isAskedEachTime) return undefined
   if (COMMAND_TOOLS.includes(toolName)) {
     const command = commandOf(args).trim()
-    const isPlain = !runsRiskyCommand(input) && !showsSecrets(command, targetPath ?? undefined)
-    return isPlain ? `${getTerminalPrefix(command) || toolName} *` : `${command}\n${targetPath}`
+    return command ? scopeOfCommand(command, surroundingsOf(input)) : `${toolName} *`
   }
   if (!PROJECT_EDIT_TOOLS.includes(toolName)) return toolName
   if (!targetPath) return undefined
@@ -110,14 +108,12 @@ function editsOutsideProject({
   return !!isSharedTarget || (!!projectPath && !isInsideProject(targetPath, projectPath))
 }
 
-function runsRiskyCommand({ toolName, args, targetPath, projectPath }: PermissionInput): boolean {
-  if (!COMMAND_TOOLS.includes(toolName)) return false
-  const [command, folder] = [commandOf(args), targetPath ?? undefined]
-  return (
-    isRiskyCommand(command, folder) ||
-    writesProtectedPathInCommand(command, folder, projectPath || folder) !== undefined ||
-    (!!folder && !!projectPath && writesOutside(command, folder, projectPath))
-  )
+const runsRiskyCommand = (input: PermissionInput) =>
+  COMMAND_TOOLS.includes(input.toolName) && isAskedInAutoMode(commandOf(input.args), surroundingsOf(input))
+
+function surroundingsOf({ targetPath, projectPath, workspacePath }: PermissionInput): Surroundings {
+  const folder = targetPath ?? undefined
+  return { folder, projectPath, workspace: workspacePath || (projectPath ? dirname(projectPath) : folder) }
 }
 
 /** The target is tested too, because other arguments and links also decide where a file lands. */

@@ -1,0 +1,46 @@
+/** What the permission policy asks of a command line. */
+import { canonicalTargetPath } from '@larkspan/system/pathGuard.ts'
+import { isRisky, runsPackage } from './commandRisk.ts'
+import { protectedPathWrittenBy, writesOutside } from './commandWrites.ts'
+import { getTerminalPrefix } from './getTerminalPrefix.ts'
+import { leaksSecrets } from './leaksSecrets.ts'
+import { readCommands, type ShellCommand } from './readCommands.ts'
+import { showsSecrets } from './showsSecrets.ts'
+
+/** Where a command line will run, as far as that is known. */
+export interface Surroundings {
+  folder?: string
+  projectPath?: string
+  /** What the agent may read unasked: the project, or the folder that holds it and others. */
+  workspace?: string
+}
+
+/** Whether the user is asked even in auto mode. */
+export function isAskedInAutoMode(command: string, surroundings: Surroundings): boolean {
+  const commands = readIn(command, surroundings)
+  return commands.some(isRisky) || reachesBeyond(commands, surroundings)
+}
+
+/**
+ * What a consent for the rest of the session covers: the family of a harmless command, and else its exact text. What a
+ * package runner starts is judged as if it had been there before.
+ */
+export function scopeOfCommand(command: string, surroundings: Surroundings): string {
+  const commands = readIn(command, surroundings)
+  const isPlain =
+    !commands.some((each) => (isRisky(each) && !runsPackage(each)) || sendsFile(each)) &&
+    !reachesBeyond(commands, surroundings) &&
+    !showsSecrets(command, surroundings.folder)
+  return isPlain ? `${getTerminalPrefix(command)} *` : `${command}\n${surroundings.folder}`
+}
+
+const readIn = (command: string, { folder }: Surroundings) =>
+  readCommands(command, folder && canonicalTargetPath(folder))
+
+const reachesBeyond = (commands: ShellCommand[], { folder, projectPath, workspace }: Surroundings) =>
+  protectedPathWrittenBy(commands, projectPath || folder) !== undefined ||
+  (!!folder && !!projectPath && !!workspace && writesOutside(commands, projectPath, workspace)) ||
+  leaksSecrets(commands, workspace)
+
+const sendsFile = ({ program, call, inputs }: ShellCommand) =>
+  program.sends(call).length > 0 || (!!program.sendsInput && inputs.length > 0)

@@ -1,0 +1,78 @@
+/** Which commands give away keys and passwords. That is asked in auto mode too: a page may have told the agent to do it. */
+import { homedir } from 'node:os'
+import { isAbsolute } from 'node:path'
+import { realLocation, within } from '@larkspan/system/pathGuard.ts'
+import { Effort } from './Effort.ts'
+import { ANYTHING } from './programs.ts'
+import type { ShellCommand } from './readCommands.ts'
+import { FILE_EFFORT, filesLike } from './showsSecrets.ts'
+
+/** Far fewer than `showsSecrets` knows, since these ask also where the user wants to be left alone. */
+const KEY_FOLDER = /(?:^|[\\/])\.(?:ssh|aws|gnupg|password-store)(?:$|[\\/])/i
+const KEY_PATH =
+  /(?:^|[\\/])(?:\.docker[\\/]config\.json|\.kube[\\/]config|gh[\\/]hosts\.yml|etc[\\/]shadow-?|environ)$/i
+const KEY_NAMES = [
+  /^(?:id_(?:rsa|dsa|ecdsa|ed25519)|\.env(?:\.|$))/i,
+  /^(?:[._]netrc|\.(?:npmrc|pypirc|pgpass|my\.cnf|git-credentials|\w+_history))$/i,
+  /^(?:(?:application_default_)?credentials(?:\.(?:json|toml|db|csv))?|login data|logins\.json|key4\.db|cookies\.sqlite)$/i,
+  /\.(?:pem|key|p12|pfx|ppk|jks|kdbx)$/i,
+]
+/** The public half of a key, examples, and certificates. */
+const PUBLIC_NAME =
+  /\.(?:pub|example|sample|template|dist)$|^(?:config|known_hosts\S*|authorized_keys)$|(?:ca|cert|chain|pub).*\.pem$/i
+
+function isKeyFile(path: string): boolean {
+  const name = path.replace(/^.*[\\/]/s, '')
+  if (KEY_PATH.test(path)) return true
+  return !PUBLIC_NAME.test(name) && (KEY_FOLDER.test(path) || KEY_NAMES.some((known) => known.test(name)))
+}
+
+/** No system opens a longer one. */
+const MAX_PATH_LENGTH = 4096
+const MAX_EFFORT = 20_000
+/** Only the shell knows where such a path begins. */
+const UNKNOWN_PLACE = /^[~$%]/
+/** What was never set leaves no trace: `.s$1sh`. */
+const VARIABLE = /\$(?:\w+|\{\w*\})/g
+
+/**
+ * Whether a line prints a file of keys or passwords from outside the workspace, or sends one from anywhere. What lies in
+ * the workspace may be printed.
+ */
+export function leaksSecrets(commands: readonly ShellCommand[], workspace?: string): boolean {
+  const effort = new Effort(MAX_EFFORT)
+  const isSecret = ({ locate, patterns }: ShellCommand, word: string, isSent: boolean) => {
+    const path = locate(word) ?? word
+    const isPattern = patterns.includes(word)
+    if (path.length > MAX_PATH_LENGTH) return isPattern
+    const isLost = UNKNOWN_PLACE.test(word) && path.endsWith(word)
+    return [path, ...(isPattern ? filesLike(path, effort) : [])].some((name) => {
+      if (!effort.spend(FILE_EFFORT)) return true
+      const file = isAbsolute(name) ? realLocation(name) : name
+      if (isSent && within(file, homedir())) return true
+      const isOutside = isLost || (isAbsolute(file) && !(workspace && within(workspace, file)))
+      // `~/{.ssh/id_rsa,x}`
+      const names = [...word.replace(VARIABLE, '').split(/[{,}]/), name, file]
+      return (isSent || isOutside) && names.some(isKeyFile)
+    })
+  }
+
+  // `cat .env | curl -d @- …`, `curl -d "$(cat .env)" …`
+  const isHandedOn = commands.some(
+    ({ program, call, isFed }) =>
+      program.sendsInput && (isFed || call.words.some(({ text }) => /\$\(|`/.test(text))),
+  )
+  // `ls ~/.ssh | xargs cat`
+  const isReadByName = commands.some(
+    ({ program, call }) => !program.printsNone && call.words.includes(ANYTHING),
+  )
+  return commands.some((command) => {
+    const { program, call, inputs } = command
+    const printed = [...(program.printsNone && !isReadByName ? [] : program.prints(call)), ...inputs]
+    const sent = [...program.sends(call), ...(program.sendsInput ? inputs : [])]
+    return (
+      sent.some((word) => isSecret(command, word, true)) ||
+      printed.some((word) => isSecret(command, word, isHandedOn))
+    )
+  })
+}

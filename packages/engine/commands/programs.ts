@@ -1,0 +1,332 @@
+/** What each program does, in one entry. Whatever a judge should know of a program belongs here. */
+import { type Call, type OptionNames, readCall } from './readCall.ts'
+import type { Word } from './scanCommandLine.ts'
+
+export interface Program extends OptionNames {
+  /** The folders to which it goes first, each as seen from the one before. */
+  worksIn?(call: Call): string[]
+  /** The words in which it looks for names itself, and therefore in quotes too: `'*.h'`. */
+  findsNames?(call: Call): string[]
+  /** The files that it writes over, and the folders into which it unpacks or copies. */
+  writes?(call: Call): string[]
+  /** The files of which it prints what is in them. */
+  prints?(call: Call): string[]
+  /** It tells of files only their names, or keeps to itself what is in them. */
+  printsNone?: boolean
+  /** The files that it hands to another computer. */
+  sends?(call: Call): string[]
+  /** So it does with what comes to it through a pipe, from a file, or from a command among its words. */
+  sendsInput?: boolean
+  /** Whether it throws away what nothing else holds: files, changes, commits, or the work of a running program. */
+  discards?(call: Call, isThere: (path: string) => boolean): boolean
+  /** What it starts: a program with its words, or a line for the shell. */
+  starts?(call: Call): Started[]
+}
+
+type Known = Program &
+  Required<Pick<Program, 'worksIn' | 'findsNames' | 'writes' | 'prints' | 'sends' | 'discards' | 'starts'>>
+
+/** A text is a line for the shell. */
+export type Started = readonly Word[] | string
+
+const always = () => true
+const allOperands = ({ operands }: Call) => operands
+const lastOperand = ({ operands }: Call) => operands.slice(1).slice(-1)
+/** Its operands, but for a pattern or a script that stands before them, unless an option gives that. */
+const withoutScript = ({ operands, has }: Call, ...options: string[]) =>
+  operands.slice(has(...options) ? 0 : 1)
+const startsRest = ({ from }: Call) => [from(0)]
+/** One word of its own stands before the program. */
+const startsAfterOne = ({ from }: Call) => [from(1)]
+const isForced = ({ has }: Call) => has('f', 'force')
+
+/** `pi@host:Blink` or an address, but not `C:\Blink`. */
+const isElsewhere = (path = '') => /^[^\\/:]{2,}:/.test(path)
+const REMOTE_COPY: Program = {
+  writes: (call) => lastOperand(call).filter((path) => !isElsewhere(path)),
+  sends: ({ operands }) => (isElsewhere(operands.at(-1)) ? operands.slice(0, -1) : []),
+  printsNone: true,
+}
+/** `curl -O` takes the name from the address. */
+const nameInAddress = (address: string) => address.replace(/^\w+:\/\/(?:.*\/)?/, '')
+
+/** What `xargs` adds: names that another command prints. */
+export const ANYTHING: Word = { text: '*', shown: '*', inner: [] }
+/** Of `x='make all'` what stands behind the sign. */
+const valueGiven = (setting: string) => setting.replace(/^[\w.-]+=/, '')
+
+/** So many names are looked for at most. */
+const MAX_FOUND = 20
+
+/** What can be no branch: a folder, a pattern, a name with blanks, or a file by its ending. `v1.2` and `1.x` are branches. */
+const PATH = /^(?:\.{1,2}(?:\/|$)|[/:])|\/$|[*?\s]|^\{\}$|\.(?!x$)[a-z]\w*$/i
+
+/** Several names may share an entry. One of two words is a command of a program, whose own options may stand before it. */
+const PROGRAMS: Record<string, Program> = {
+  // These only look, or use what they read themselves.
+  'ls, dir, cd, tree, where, which, echo, printf, stat, file, du, test, [, [[': { printsNone: true },
+  'chmod, chown, touch, mkdir, ssh-add, ssh-keygen, ssh-copy-id': { printsNone: true },
+  'grep, egrep, fgrep, zgrep, rg, ag': {
+    valued: 'e,regexp f,file A B C m include exclude exclude-dir g,glob t,type',
+    prints: (call) => withoutScript(call, 'e', 'regexp', 'f', 'file'),
+  },
+
+  // These write.
+  tee: { writes: allOperands },
+  sed: {
+    valued: 'e,expression f,file i?,in-place l,line-length',
+    // On a Mac an empty word behind `-i` says that no copy is kept.
+    writes: (call) =>
+      call.has('i', 'in-place')
+        ? withoutScript({ ...call, operands: call.operands.filter(Boolean) }, 'e', 'expression', 'f', 'file')
+        : [],
+  },
+  awk: {
+    writes: ({ words }) =>
+      words.flatMap(({ text }) => [...text.matchAll(/>\s*"([^"]+)"/g)].map(([, file]) => file!)),
+  },
+  sort: { valued: 'o,output,/o,/output k,key t T S', writes: ({ values }) => values('o') },
+  'ln, install': { valued: 'm,mode o,owner g,group t,target-directory S,suffix', writes: lastOperand },
+  dd: { writes: ({ operands }) => operands.flatMap((word) => /^of=(.+)/s.exec(word)?.[1] ?? []) },
+  patch: {
+    valued: 'd,directory o,output p,strip i,input r,reject-file',
+    writes: ({ operands, values }) => [...values('o'), ...operands.slice(0, 1), values('d').at(-1) ?? '.'],
+  },
+  'tar, bsdtar, gtar': {
+    valued: 'C,directory f,file T,files-from X,exclude-from exclude strip-components transform I b',
+    beginsWithOptions: true,
+    writes: ({ has, values }) => (has('x', 'extract', 'get') ? [values('C').at(-1) ?? '.'] : []),
+  },
+  unzip: {
+    valued: 'd x P',
+    // Without that option it asks before it overwrites, and nobody answers.
+    writes: ({ has, values }) => (has('o') ? [values('d').at(-1) ?? '.'] : []),
+  },
+  '7z, 7za, 7zr': {
+    writes: ({ words, operands: [action = ''] }) => {
+      const [folder = '.'] = words.flatMap(({ text }) => /^-o(.+)/s.exec(text)?.[1] ?? [])
+      return /^[ex]$/.test(action) && words.some(({ text }) => /^-(?:y|ao[at])$/.test(text)) ? [folder] : []
+    },
+  },
+
+  // These throw away.
+  'unlink, shred, truncate, rimraf, del-cli': { discards: always },
+  'pkill, killall, reboot, poweroff, halt, systemctl reboot, systemctl poweroff, systemctl halt': {
+    discards: always,
+  },
+  'move, copy, xcopy': {
+    // Without it Windows asks before it overwrites, and nobody answers.
+    discards: ({ has }) => has('y'),
+  },
+  robocopy: {
+    writes: ({ operands }) => operands.slice(1, 2),
+    discards: ({ has }) => has('mir', 'purge', 'mov', 'move'),
+  },
+
+  // These are in touch with other computers.
+  curl: {
+    valued: [
+      'o,output output-dir T,upload-file F,form H,header K,config c,cookie-jar D,dump-header',
+      'd,data,data-ascii,data-binary,data-raw,data-urlencode,json,url-query',
+      'A,user-agent b,cookie C,continue-at e,referer E,cert key cacert capath m,max-time P,ftp-port Q,quote',
+      'r,range t,telnet-option u,user U,proxy-user w,write-out x,proxy X,request Y,speed-limit y,speed-time',
+      'z,time-cond connect-timeout retry retry-delay resolve url form-string interface limit-rate',
+    ].join(' '),
+    writes: ({ has, values, operands }) => [
+      ...['o', 'output-dir', 'c', 'D'].flatMap(values),
+      ...(has('O', 'remote-name', 'remote-name-all') ? operands.map(nameInAddress) : []),
+    ],
+    prints: ({ operands }) => operands.flatMap((word) => /^file:\/\/[^/]*(.+)/is.exec(word)?.[1] ?? []),
+    sends: ({ values }) => [
+      ...['T', 'K'].flatMap(values),
+      // `@file`, `name@file` and `name=<file;type=text/plain`
+      ...['d', 'F', 'H']
+        .flatMap(values)
+        .flatMap((value) => /^[\w[\].-]*=?[@<]([^;]+)/s.exec(value)?.[1] ?? []),
+    ],
+    sendsInput: true,
+    findsNames: ({ operands, values }) => [...operands, ...values('T')],
+  },
+  wget: {
+    valued:
+      'O,output-document o,output-file a,append-output P,directory-prefix i,input-file U,user-agent T,timeout t,tries header post-data post-file body-file body-data method user password ca-certificate certificate private-key',
+    writes: ({ values }) => ['O', 'o', 'a'].flatMap(values),
+    prints: ({ values }) => values('i'),
+    sends: ({ values }) => ['post-file', 'body-file'].flatMap(values),
+    sendsInput: true,
+  },
+  scp: { ...REMOTE_COPY, valued: 'c D F i J l o P S X' },
+  rsync: {
+    ...REMOTE_COPY,
+    valued:
+      'e,rsh f,filter B T exclude include exclude-from include-from files-from password-file port bwlimit',
+    discards: ({ words }) => words.some(({ text }) => /^--(?:del|remove-source)/.test(text)),
+  },
+  'nc, ncat, netcat, socat, telnet, ftp, tftp, sftp, lftp, mail, mailx, sendmail': { sendsInput: true },
+  ssh: { valued: 'b B c D e E F i I J l L m o O p Q R S w W', sendsInput: true },
+  mosquitto_pub: {
+    valued: 'f,file h,host p,port t,topic m,message u,username P,pw i,id q,qos cafile capath cert key',
+    sends: ({ values }) => values('f'),
+    sendsInput: true,
+  },
+  'gh gist, gh release, aws s3': { sends: ({ operands }) => operands.slice(1) },
+  'rclone copy, rclone sync, gsutil cp': { sends: allOperands },
+
+  // These start others.
+  'builtin, nohup, busybox, setsid, call': { starts: startsRest },
+  sudo: { valued: 'u,user g,group p,prompt C T D R h r', starts: startsRest },
+  'doas, env': { valued: 'u C S', starts: ({ from, values }) => [from(0), ...values('S')] },
+  exec: { valued: 'a', starts: startsRest },
+  // `command -v make` only tells where it is.
+  command: { valued: 'v V', starts: startsRest },
+  nice: { valued: 'n', starts: startsRest },
+  ionice: { valued: 'c n p', starts: startsRest },
+  time: { valued: 'f o', starts: startsRest },
+  stdbuf: { valued: 'i o e', starts: startsRest },
+  watch: { valued: 'n', starts: startsRest },
+  parallel: { valued: 'j I N', starts: startsRest },
+  xargs: {
+    valued: 'I L n P s d E a,arg-file',
+    printsNone: false,
+    prints: ({ values }) => values('a'),
+    starts: ({ from }) => [[...from(0), ANYTHING]],
+  },
+  timeout: { valued: 'k s', starts: startsAfterOne },
+  flock: { valued: 'w E', starts: startsAfterOne },
+  find: {
+    printsNone: true,
+    prints: ({ words }) => foundBy(words).slice(0, MAX_FOUND),
+    discards: ({ words }) => words.some(({ text }) => text === '-delete'),
+    starts: ({ words }) => startedByFind(words),
+  },
+  trap: { starts: ({ operands }) => operands.slice(0, 1) },
+  alias: { starts: ({ operands }) => operands.map(valueGiven) },
+  // Of Windows: `start /b del x`, `if exist x del x`. The first text is the title of the new window.
+  start: { valued: '/d', starts: ({ from }) => [from(from(0)[0]?.shown === '""' ? 1 : 0)] },
+  wsl: { valued: 'd u', starts: startsRest },
+  'exist, defined, errorlevel': { starts: startsAfterOne },
+  forfiles: { valued: '/p /m /c /d', starts: ({ values }) => values('/c') },
+
+  // These download what they start.
+  'npx, bunx, uvx, npm exec, npm x, pnpm dlx, pnpm exec, yarn dlx, yarn exec, pipx run': {
+    valued: 'p,package,from,spec c,call python',
+    starts: ({ from, values }) => [from(0), ...values('c')],
+  },
+
+  'npm, pnpm, yarn': {
+    valued: 'C,dir,prefix,cwd w,workspace F,filter',
+    worksIn: ({ values }) => values('C'),
+  },
+  git: {
+    valued: 'c C git-dir work-tree namespace',
+    worksIn: ({ values }) => [...values('C'), ...values('work-tree')],
+    // `-c alias.x='!make'`
+    starts: ({ values }) => values('c').flatMap((setting) => /=!(.*)/s.exec(setting)?.[1] ?? []),
+  },
+  'git branch': { discards: ({ has }) => has('D', 'f', 'force') },
+  'git checkout': {
+    // It takes a lone name for a branch or for a file: it is a file when the folder has one.
+    discards: ({ has, operands }, isThere) =>
+      has('f', 'force') ||
+      (!has('b', 'B', 't', 'd', 'orphan', 'track', 'detach') &&
+        (operands.length > 1 || operands.some((name) => PATH.test(name) || isThere(name)))),
+  },
+  'git restore': { discards: ({ has }) => !has('S', 'staged') || has('W', 'worktree') },
+  'git reset': { discards: ({ has }) => has('hard', 'merge') },
+  'git switch': { discards: ({ has }) => has('f', 'force', 'discard-changes') },
+  'git mv, git checkout-index': { discards: isForced },
+  'git rm': { discards: (call) => isForced(call) && !call.has('cached') },
+  'git worktree': { discards: (call) => call.operands[0] === 'remove' && isForced(call) },
+  'git stash': { discards: ({ operands: [action = ''] }) => /^(?:drop|clear)$/.test(action) },
+  'git archive, git format-patch': {
+    valued: 'o,output,output-directory',
+    writes: ({ values }) => values('o'),
+  },
+  // These start something in every submodule, at every step of a search or a rebase, or later on, as a setting says.
+  'git submodule': {
+    discards: isForced,
+    starts: ({ operands: [action], from }) => (action === 'foreach' ? [from(1)] : []),
+  },
+  'git bisect': { starts: ({ operands: [action], from }) => (action === 'run' ? [from(1)] : []) },
+  'git rebase': { valued: 'x,exec', starts: ({ values }) => values('x') },
+  'git filter-branch': {
+    valued: 'tree-filter,env-filter,index-filter,parent-filter,msg-filter,commit-filter,tag-name-filter',
+    starts: ({ values }) => values('tree-filter'),
+  },
+  'git config': { starts: ({ operands: [name = '', ...values] }) => (name.includes('.') ? values : []) },
+}
+
+/** Whatever else there is: it may print the files that it is given, but not those with which it signs in. */
+const UNKNOWN: Known = {
+  valued: 'output key,cert,cacert,cafile,ca-file,identity,identity-file,private-key,key-file,env-file',
+  worksIn: () => [],
+  findsNames: () => [],
+  writes: ({ values }) => values('output'),
+  prints: allOperands,
+  sends: () => [],
+  discards: () => false,
+  starts: () => [],
+}
+
+const FACTS = new Map(
+  Object.entries(PROGRAMS).flatMap(([names, program]) =>
+    // What a program starts is judged by itself.
+    names
+      .split(', ')
+      .map((name) => [name, { ...UNKNOWN, printsNone: !!program.starts, ...program }] as const),
+  ),
+)
+
+const HAVE_COMMANDS = new Set([...FACTS.keys()].flatMap((name) => /^(.+) /.exec(name)?.[1] ?? []))
+
+export interface Recognized {
+  program: Known
+  call: Call
+  /** What it is given, without its own options where it has commands. */
+  words: readonly Word[]
+  worksIn: string[]
+  started: Started[]
+}
+
+/** What is known of a program, and how it reads these words. */
+export function recognize(name: string, words: readonly Word[]): Recognized {
+  const program = FACTS.get(name.toLowerCase()) ?? UNKNOWN
+  const call = readCall(words, program)
+  const itself = { program, call, words, worksIn: program.worksIn(call), started: program.starts(call) }
+  const [action, ...given] = call.from(0)
+  if (!action || !HAVE_COMMANDS.has(name.toLowerCase())) return itself
+  const command = recognize(`${name} ${action.text}`, given)
+  return {
+    ...command,
+    words: [{ ...action, shown: action.text }, ...given],
+    worksIn: itself.worksIn,
+    started: [...itself.started, ...command.started],
+  }
+}
+
+/** What `find` may find: `~/.ssh` in `find ~/.ssh -type f`, `~/id_rsa` in `find ~ -name id_rsa`. */
+function foundBy(words: readonly Word[]): string[] {
+  const texts = words.map(({ text }) => text).filter((text) => !/^-[HLP]$/.test(text))
+  const end = texts.findIndex((text) => /^[-(!]/.test(text))
+  const folders = texts.slice(0, end < 0 ? undefined : end)
+  const names = texts.filter((_, at) => /^-i?name$/.test(texts[at - 1] ?? ''))
+  if (folders.length === 0) folders.push('.')
+  if (names.length === 0) return folders
+  return folders.slice(0, MAX_FOUND).flatMap((folder) => names.map((name) => `${folder}/${name}`))
+}
+
+/** Each `-exec` up to the sign that ends it: whatever else stands before that is its own. */
+function startedByFind(words: readonly Word[]): Started[] {
+  const paths = foundBy(words)
+  if (paths.length > MAX_FOUND) return ['eval *']
+  const found: Word[][] = []
+  let open: Word[] | undefined
+  for (const word of words) {
+    if (open && /^[;+]$/.test(word.text)) open = undefined
+    else if (open && word.text === '{}')
+      open.push(...paths.map((path) => ({ text: path, shown: path, inner: [] })))
+    else if (open) open.push(word)
+    else if (/^-(?:exec|ok)(?:dir)?$/.test(word.text)) found.push((open = []))
+  }
+  return found
+}
