@@ -81,6 +81,42 @@ test('a change is shown step by step, can be undone and redone, and outlives a k
   await again.page.locator('.view-line', { hasText: '13' }).waitFor()
 })
 
+test('after Save As the agent goes on in the old folder and the page says so; an undo there asks first', async () => {
+  const edit = (oldText: string, newText: string) => ({
+    calls: [{ name: 'edit_file', args: { file_path: 'Notes/a.txt', edits: [{ oldText, newText }] } }],
+  })
+  const goOn = Promise.withResolvers<void>()
+  const { page, chat, folder, home, pageErrors } = await chatWith(async (_request, index) => {
+    if (index === 2) await goOn.promise
+    const read = { calls: [{ name: 'read_file', args: { file_path: 'Notes/a.txt' } }] }
+    return [read, edit('12', '13'), edit('13', '14')][index] ?? { say: 'Mended.' }
+  })
+  await say(page, 'Mend the pin')
+  await page.locator('.view-line', { hasText: '13' }).waitFor()
+  await page.getByRole('menuitem', { name: tApp('menu.file') }).click()
+  await page.getByRole('menuitem', { name: tApp('menu.saveAs') }).click()
+  await choose(page, join(home.workspace, 'Copy'))
+  await chat.getByText(tApp('ai.otherProject.working', 'en', { name: 'Notes' })).waitFor()
+  goOn.resolve()
+  await untilAnswered(page, 'Mended.')
+  const onDisk = () =>
+    [folder, join(home.workspace, 'Copy')].map((at) => readFileSync(join(at, 'a.txt'), 'utf8'))
+  expect(onDisk()).toEqual(['pin 14\n', 'pin 13\n'])
+
+  for (const [button, old] of [
+    [tApp('dialog.cancel'), 'pin 14\n'],
+    [tApp('ai.otherProject.go'), NOTES],
+  ] as const) {
+    await composerOf(page).press('ControlOrMeta+u')
+    const dialog = page.getByRole('dialog', { name: tApp('ai.otherProject.go') })
+    await dialog.getByText(folder).waitFor()
+    await dialog.getByRole('button', { name: button }).click()
+    await dialog.waitFor({ state: 'detached' })
+    await expect.poll(onDisk).toEqual([old, 'pin 13\n'])
+  }
+  expect(pageErrors).toEqual([])
+})
+
 test(
   'a plan is edited and approved, a command refused and a question answered, all by keys',
   PATIENT,

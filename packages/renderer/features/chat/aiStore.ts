@@ -32,6 +32,8 @@ export interface UndoStep {
 export interface RedoStep extends UndoStep {
   chatAfter: DisplayMessage[]
   withFiles: boolean
+  /** Of the files that went back. */
+  paths: string[]
 }
 
 export type FileResults = Pick<RevertResult, 'reverted' | 'skipped'>

@@ -6,6 +6,7 @@ import type { PlanStep } from '@larkspan/core/types/plan.ts'
 import type { SkillEntry } from '@larkspan/core/types/skills.ts'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { t } from '../../base/i18n/text.ts'
+import { confirmStore } from '../../base/kit/askToConfirm.ts'
 import { toastStore } from '../../base/kit/showToast.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
@@ -18,9 +19,10 @@ import { skillsStore } from '../skills/skillsStore.ts'
 import { playCompletionSound } from '../sound/playCompletionSound.ts'
 import { aiStore, showConversation } from './aiStore.ts'
 import { clearComposer, composerStore, noteTypedText } from './composer/composerStore.ts'
+import { workplaceStore } from './followAgentFiles.ts'
 import { deleteSession, loadSession, newChat } from './sessions.ts'
 import { startChat } from './startChat.ts'
-import { changesOnCard } from './turn/changesReview.ts'
+import { changesOnCard, rejectChangeHunk } from './turn/changesReview.ts'
 import { compactionStore, confirmCompaction, previewCompaction } from './turn/compaction.ts'
 import { allowToolForSession, decidePlan, skipOpenSteps } from './turn/decisions.ts'
 import { lastOwnRequest } from './turn/lastOwnRequest.ts'
@@ -51,6 +53,7 @@ beforeEach(() => {
   )
   for (const channel of ['ai:undoLastTurn', 'ai:redoLastTurn', 'ai:redoRewind'])
     fakeCore.answer(channel, () => NO_FILES)
+  fakeCore.answer('ai:turnBatches', () => [])
   preferences.setState({ customModels: [MODEL], activeModelId: MODEL.id, agentMode: 'default' })
   fakeCore.answer('config:set', () => ({ ok: true }))
   toastStore.setState({ toasts: [] })
@@ -662,12 +665,41 @@ test('the workbench follows the agent into its project, but not out of one that 
   expect(await agentWrites('/w/notes.txt')).toBe('/w/b')
   await editorStore.getState().openProject(projectAt('/w/mine'))
   expect(await agentWrites('/w/b/c.ino')).toBe('/w/mine')
+  expect(workplaceStore.getState().path).toBe('/w/b')
   expect(editorStore.getState()).toMatchObject({ openFiles: [{ id: '/w/b/c.ino' }], activeFileId: null })
   await answer('A')
   await send('b')
   expect(await agentWrites('/w/b/c.ino')).toBe('/w/b')
   await answer('B')
   await editorStore.getState().closeSketch()
+})
+
+test('what an undo, a redo or a rejection would change in a project that is no longer open needs a yes', async () => {
+  const paths = ['/w/old/a.ino']
+  fakeCore.answer('ai:turnBatches', () => turns.map(({ id }) => ({ userMessageId: id, paths })))
+  fakeCore.answer('ai:undoLastTurn', () => ({ ...NO_FILES, reverted: [{ path: paths[0], linesChanged: 1 }] }))
+  fakeCore.answer('git:reviewRejectHunk', () => ({ ok: true, applied: 1, skipped: [] }))
+  const [hunk, file] = [{ id: '0' }, { absPath: paths[0], relPath: 'a.ino', hunks: [] }]
+  const steps: [channel: string, step: () => Promise<void>][] = [
+    ['ai:undoLastTurn', undoTurn],
+    ['ai:redoLastTurn', redoTurn],
+    ['git:reviewRejectHunk', () => rejectChangeHunk(file as never, hunk as never)],
+  ]
+  const open = (path: string) =>
+    editorStore.setState({ project: { path, name: '', mainFile: '', files: [], projectType: 'generic' } })
+  open('/w/old')
+  await talk('a')
+  open('/w/copy')
+  for (const [channel, step] of steps) {
+    for (const isConfirmed of [false, true]) {
+      const done = step()
+      await vi.waitFor(() => expect(confirmStore.getState().open?.question).toContain('/w/old'))
+      confirmStore.getState().open?.answer(isConfirmed)
+      await done
+      expect(sent(channel)).toHaveLength(isConfirmed ? 1 : 0)
+    }
+  }
+  editorStore.setState({ project: null })
 })
 
 test('a compaction keeps what was said since its preview, and never lands in another conversation', async () => {

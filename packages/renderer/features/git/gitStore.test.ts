@@ -270,7 +270,7 @@ describe('the review', () => {
     ['a rewind is taken back', restoreRewind],
   ])('comes by itself when %s', async (_, act) => {
     aiStore.setState({
-      redoStack: [{ userMessageId: 'first', chatBefore: [], chatAfter: [], withFiles: false }],
+      redoStack: [{ userMessageId: 'first', chatBefore: [], chatAfter: [], withFiles: false, paths: [] }],
       rewindBarrier: { removedChat: [], keptIds: [], reverted: [], skipped: [] },
     })
     fakeCore.answer('ai:redoLastTurn', () => ({ ok: true, reverted: [], skipped: [] }))

@@ -4,6 +4,9 @@ import { History } from 'lucide-react'
 import { useState } from 'react'
 import { useText } from '../../../base/i18n/text.ts'
 import { Button } from '../../../base/kit/Button.tsx'
+import { editorStore } from '../../editor/editorStore.ts'
+import { baseName } from '../../editor/paths.ts'
+import { otherProjectOf } from '../turn/otherProject.ts'
 import { applyRewind, closeRewind } from '../turn/rewind.ts'
 import type { RewindRequest } from '../turn/turnStore.ts'
 import type { UndoScope } from '../turn/undoTurn.ts'
@@ -22,7 +25,10 @@ export function RewindDialog({ request }: { request: RewindRequest }) {
   const [chosen, setChosen] = useState<UndoScope>('conversation')
   const [isBusy, setBusy] = useState(false)
   const { target, removedCount, batches } = request
-  const files = new Set(batches.flatMap((batch) => batch.paths)).size
+  const paths = batches.flatMap((batch) => batch.paths)
+  const files = new Set(paths).size
+  editorStore((state) => state.project) // another one may open while the card is here
+  const otherProject = otherProjectOf(paths)
   const lines = batches.reduce(
     (sum, { linesChanged, added = 0, removed = 0 }) => sum + Math.max(linesChanged, added, removed),
     0,
@@ -74,6 +80,11 @@ export function RewindDialog({ request }: { request: RewindRequest }) {
         ))}
       </fieldset>
       <p className="decision__warning">{t('ai.rewind.note')}</p>
+      {otherProject && (
+        <p className="decision__warning" title={otherProject}>
+          {t('ai.otherProject.warning', { name: baseName(otherProject) })}
+        </p>
+      )}
     </DecisionCard>
   )
 }

@@ -2,9 +2,12 @@
 import { useText } from '../../../base/i18n/text.ts'
 import { useNow } from '../../../base/kit/useNow.ts'
 import { uiStore } from '../../../base/state/uiStore.ts'
+import { editorStore } from '../../editor/editorStore.ts'
+import { baseName } from '../../editor/paths.ts'
 import { useNeedsSignIn } from '../../modelAccess/requireModel.ts'
 import { aiStore } from '../aiStore.ts'
 import { ChatLine } from '../ChatLine.tsx'
+import { workplaceStore } from '../followAgentFiles.ts'
 import {
   allowToolForSession,
   answerQuestion,
@@ -80,6 +83,7 @@ export function TurnCards() {
           onDismiss={dismissError}
         />
       )}
+      {running && <WorkplaceLine />}
       {retry && <RetryLine key={retry.at} {...retry} />}
       {extension && <ChatLine isLive>{t('ai.turn.extended', extension)}</ChatLine>}
       {queue.length > 0 && (running ?? error) && (
@@ -88,6 +92,18 @@ export function TurnCards() {
         </ChatLine>
       )}
     </div>
+  )
+}
+
+function WorkplaceLine() {
+  const t = useText()
+  const path = workplaceStore((state) => state.path)
+  const openPath = editorStore((state) => state.project?.path)
+  if (!path || path === openPath) return null
+  return (
+    <ChatLine isLive title={path}>
+      {t('ai.otherProject.working', { name: baseName(path) })}
+    </ChatLine>
   )
 }
 

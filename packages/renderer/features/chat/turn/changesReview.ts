@@ -8,6 +8,7 @@ import { t } from '../../../base/i18n/text.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
 import { aiStore, isRequest } from '../aiStore.ts'
 import { readLastChanges } from './lastChanges.ts'
+import { mayChange } from './otherProject.ts'
 import { type TurnState, turnStore } from './turnStore.ts'
 
 /** Nothing while a turn runs, nor once the newest request is another one. */
@@ -27,6 +28,7 @@ export async function rejectChangeHunk(
   { absPath, relPath, hunks }: ReviewFile,
   rejected: ReviewHunk,
 ): Promise<void> {
+  if (!(await mayChange([absPath]))) return
   const keepIds = hunks.map(({ id }) => id).filter((id) => id !== rejected.id)
   try {
     const answer = await roreruzOZI.git.reviewRejectHunk(

@@ -1,7 +1,6 @@
 /** Goes back to before one of the user's messages: in the conversation, in the files, or in both. */
 import { errorText } from '@larkspan/core/result.ts'
 import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
-import type { BatchSummary } from '@larkspan/core/types/fileChanges.ts'
 import { roreruzOZI } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
@@ -9,9 +8,11 @@ import { showToast } from '../../../base/kit/showToast.ts'
 import { aiStore, changeMessages, type FileResults, idsOf, isRequest, NO_STEPS } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
 import { clearComposer, composerStore, takeBackDraft } from '../composer/composerStore.ts'
+import { mayChange } from './otherProject.ts'
 import { whileStopped } from './sendMessage.ts'
+import { standingTurns } from './standingTurns.ts'
 import { type RewindRequest, turnStore } from './turnStore.ts'
-import { reportIncompleteRedo, type UndoScope } from './undoTurn.ts'
+import { pathsOf, reportIncompleteRedo, type UndoScope } from './undoTurn.ts'
 import { draftOf } from './userMessageOf.ts'
 
 const NO_FILES: FileResults = { reverted: [], skipped: [] }
@@ -72,6 +73,7 @@ export function restoreRewind(): Promise<void> {
     const { currentSessionId, rewindBarrier } = aiStore.getState()
     if (!rewindBarrier) return
     const { removedChat, keptIds, takenBackIds = [], isOfCheckpoint, reverted } = rewindBarrier
+    if (!isOfCheckpoint && !(await mayChange(pathsOf(rewindBarrier)))) return
     if (isOfCheckpoint) {
       if (!(await areOnDisk(takenBackIds))) showToast(t('ai.rewind.filesOfCheckpoint'))
     } else if (reverted.length > 0) {
@@ -112,10 +114,6 @@ function messagesFrom(target: DisplayMessage): DisplayMessage[] {
   const position = chatMessages.findIndex(({ id }) => id === target.id)
   return position < 0 ? [] : chatMessages.slice(position)
 }
-
-/** The turns of this conversation whose changes are on the disk. */
-export const standingTurns = (): Promise<BatchSummary[]> =>
-  roreruzOZI.ai.turnBatches(aiStore.getState().currentSessionId ?? '')
 
 async function areOnDisk(messageIds: string[]): Promise<boolean> {
   const standing = (await standingTurns()).map(({ userMessageId }) => userMessageId)

@@ -6,7 +6,9 @@ import { showToast } from '../../../base/kit/showToast.ts'
 import { aiStore, changeMessages, type FileResults } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
 import { describeLeftOvers } from '../cards/describeFileResults.ts'
+import { mayChange } from './otherProject.ts'
 import { whileStopped } from './sendMessage.ts'
+import { standingTurns } from './standingTurns.ts'
 import { turnStore } from './turnStore.ts'
 
 export type UndoScope = 'both' | 'code' | 'conversation'
@@ -17,6 +19,7 @@ export function undoTurn(scope: UndoScope = 'both'): Promise<void> {
     const step = undoStack.at(-1)
     if (!step || !currentSessionId) return
     const withFiles = scope !== 'conversation'
+    if (withFiles && !(await mayChange(await filesSince(step.userMessageId)))) return
     const files = await roreruzOZI.ai.undoLastTurn(currentSessionId, withFiles, [step.userMessageId])
     if (undoStack !== aiStore.getState().undoStack) return
     // The user has deleted its messages, and it had changed no file.
@@ -26,7 +29,7 @@ export function undoTurn(scope: UndoScope = 'both'): Promise<void> {
     }
     changeMessages(scope === 'code' ? chatMessages : step.chatBefore, {
       undoStack: undoStack.slice(0, -1),
-      redoStack: [...redoStack, { ...step, chatAfter: chatMessages, withFiles }],
+      redoStack: [...redoStack, { ...step, chatAfter: chatMessages, withFiles, paths: pathsOf(files) }],
     })
     turnStore.setState({ undoNotice: files, error: undefined })
     void autoSaveSession({ allowEmpty: true })
@@ -38,7 +41,8 @@ export function redoTurn(): Promise<void> {
     const { currentSessionId, undoStack, redoStack } = aiStore.getState()
     const step = redoStack.at(-1)
     if (!step || !currentSessionId) return
-    const { userMessageId, withFiles } = step
+    const { userMessageId, withFiles, paths } = step
+    if (!(await mayChange(paths))) return
     reportIncompleteRedo(await roreruzOZI.ai.redoLastTurn(currentSessionId, withFiles, [userMessageId]))
     if (redoStack !== aiStore.getState().redoStack) return
     changeMessages(step.chatAfter, {
@@ -48,6 +52,15 @@ export function redoTurn(): Promise<void> {
     turnStore.setState({ undoNotice: undefined, cardOf: userMessageId })
     void autoSaveSession()
   }).catch((error) => showToast(t('ai.redo.failed', { msg: errorText(error) })))
+}
+
+export const pathsOf = ({ reverted }: FileResults): string[] => reverted.map(({ path }) => path)
+
+/** The step takes back what later turns did too, if their messages are gone. */
+async function filesSince(userMessageId: string): Promise<string[]> {
+  const batches = await standingTurns()
+  const first = batches.findIndex((batch) => batch.userMessageId === userMessageId)
+  return first < 0 ? [] : batches.slice(first).flatMap(({ paths }) => paths)
 }
 
 /** The messages come back whole; without this word the user would think the same of the files. */
