@@ -72,6 +72,10 @@ export const projectMessages = {
     'Windows 不允许文件或文件夹使用此名称: {name}',
     'Windows does not allow this name for a file or folder: {name}',
   ],
+  'file.held': [
+    '另一个程序正在使用「{name}」，所以未能保存。请关闭该程序后重试。',
+    'Another program is using "{name}", so it was not saved. Close that program and try again.',
+  ],
   'file.exists': [
     '文件已存在: {path}（不会覆盖同名文件）',
     'The file already exists and is not overwritten: {path}',

@@ -1,6 +1,6 @@
 /** Reading and writing one file of a project. The path has passed the guard; failures are thrown with their reason. */
 import { accessSync, constants, existsSync, readFileSync, statSync, writeFileSync } from 'node:fs'
-import { extname, resolve } from 'node:path'
+import { basename, extname, resolve } from 'node:path'
 import { decodeText } from '@larkspan/system/decodeText.ts'
 import { findReservedName } from '@larkspan/system/findReservedName.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
@@ -50,10 +50,19 @@ export function writeFile(path: string, text: string): void {
     // Not so when the disk is what failed: writing into the file would empty it first.
     const { syscall, code = '' } = error as NodeJS.ErrnoException
     if (syscall !== 'rename' || !['EPERM', 'EACCES', 'EBUSY'].includes(code)) throw error
-    writeFileSync(path, bytes)
+    writeOver(path, bytes)
   }
   markProjectWritten(path)
   rememberEncoding(path, encoding)
+}
+
+function writeOver(path: string, bytes: Uint8Array): void {
+  try {
+    writeFileSync(path, bytes)
+  } catch (error) {
+    const isHeld = (error as NodeJS.ErrnoException).code === 'EBUSY'
+    throw isHeld ? new Error(say('file.held', { name: basename(path) }), { cause: error }) : error
+  }
 }
 
 /** Throws inside an open project whose own folder is gone: writing there would make it anew, with this one file. */

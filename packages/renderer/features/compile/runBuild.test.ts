@@ -128,7 +128,7 @@ describe('a build that the user starts', () => {
     await uploadSketch()
     editorStore.getState().openFile('/p/Blink/Blink.ino', '')
     editorStore.getState().updateFileContent('/p/Blink/Blink.ino', 'edited')
-    fakeCore.answer('project:save', () => Promise.reject(new Error('disk full')))
+    fakeCore.answer('project:save', () => Promise.reject(new Error('ENOSPC: no space left')))
     await compileSketch()
     expect(toasts()).toEqual([
       'Select a board first',

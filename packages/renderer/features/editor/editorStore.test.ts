@@ -7,6 +7,7 @@ import { fakeCore, roreruzOZI } from '../../base/testing/fakeBridge.ts'
 import { answerBeforeClose } from './answerBeforeClose.ts'
 import { inTurn } from './disk.ts'
 import { drafts } from './drafts.ts'
+import { saveCurrentFileWithToast } from './editorActions.ts'
 import { editorStore, findTab } from './editorStore.ts'
 import { followDisk } from './followDisk.ts'
 import { openPath } from './openPath.ts'
@@ -68,6 +69,16 @@ test('what is typed during a save stays unsaved', async () => {
   expect(findTab(A)).toMatchObject({ content: 'a12', savedContent: 'a1', dirty: true })
   editor().updateFileContent(A, 'a1')
   expect(await editor().saveCurrentFile()).toBe('skipped')
+})
+
+test.each([
+  ['ENOSPC: no space left on device, write', t('editor.saveFailed')],
+  ['Another program is using "a.ino"', 'Another program is using "a.ino"'],
+])('a save that fails with "%s" tells "%s"', async (reason, told) => {
+  fakeCore.answer('project:save', () => Promise.reject(new Error(reason)))
+  editor().updateFileContent(A, 'a1')
+  await saveCurrentFileWithToast()
+  expect(showToast).toHaveBeenCalledExactlyOnceWith(told)
 })
 
 test("Save writes over another program's work only once the user has chosen to", async () => {

@@ -1,4 +1,5 @@
 /** The open project and its tabs. No action drops a text that is not on disk, unless the user asked for just that. */
+import { errorText } from '@larkspan/core/result.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { roreruzOZI, saveEditsWith } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
@@ -76,6 +77,8 @@ const SAVE_LIMIT_MS = 30_000
 const switchListeners = new Set<(project: ProjectInfo | null) => void>()
 let latestSwitch = 0
 let latestListing = 0
+/** Why the last save failed, where the core has a sentence for it and not just the disk's error. */
+let refusal: string | undefined
 
 export const editorStore = makeStore<EditorState>((set, get) => ({
   project: null,
@@ -255,7 +258,7 @@ export const hasEdits = (): boolean => editorStore.getState().openFiles.some((ta
 /** What to tell after a file could not be saved, if it was not the disk. */
 export function whyFileNotSaved(diskTrouble: string): string {
   const { project, isProjectGone } = editorStore.getState()
-  return project && isProjectGone ? t('editor.projectGone', { path: project.path }) : diskTrouble
+  return project && isProjectGone ? t('editor.projectGone', { path: project.path }) : (refusal ?? diskTrouble)
 }
 
 /** What to tell after `saveAllDirty` has failed: a stale tab is no trouble with the disk. */
@@ -329,6 +332,7 @@ async function saveBeforeLeaving(): Promise<boolean> {
 }
 
 async function saveEveryTab(onlyId?: string): Promise<{ saved: number; failed: number }> {
+  refusal = undefined
   const [saved, failed] = [new Set<string>(), new Set<string>()]
   const isDue = ({ id, dirty }: OpenFile) => dirty && !failed.has(id) && isSameFile(id, onlyId ?? id)
   const next = () => editorStore.getState().openFiles.find(isDue)
@@ -350,6 +354,7 @@ async function saveTab(id: string): Promise<SaveOutcome> {
     await roreruzOZI.project.save(sent.filePath, sent.content)
   } catch (error) {
     console.error('[Editor] 保存失败（编辑保留）：', sent.filePath, error)
+    refusal = /^E[A-Z]+\b/.test(errorText(error)) ? undefined : errorText(error)
     return 'failed'
   }
   // Only what was sent is on disk: what was typed since is still unsaved.
