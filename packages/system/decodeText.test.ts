@@ -16,6 +16,12 @@ test.each([
   ['a Chinese one with nothing but a sign', WESTERN, '3235a1e6', '25℃', 'gbk'],
   ['a Chinese one with nothing but a comma', WESTERN, '61a3ac62', 'a，b', 'gbk'],
   ['one Chinese letter beside a name', WESTERN, 'd3c350574d', '用PWM', 'gbk'],
+  ['a Chinese one with nothing but an arrow', WESTERN, '30a1fa6f6666', '0→off', 'gbk'],
+  ['a Chinese one with nothing but a product', WESTERN, '35a1c16e', '5×n', 'gbk'],
+  ['one Chinese letter before a name', WESTERN, 'bfd86c6564', '控led', 'gbk'],
+  ['a Spanish question', WESTERN, 'bfc96c3f', '¿Él?', 'latin1'],
+  ['a Spanish call', WESTERN, '22a1da6c74696d6f', '"¡Último', 'latin1'],
+  ['the same without an accent', CHINESE, 'a1486f6c612120bf5175653f', '¡Hola! ¿Que?', 'latin1'],
   ['what PowerShell has written', WESTERN, 'fffe2d4e0a00', '中\n', 'utf-16le'],
 ])('Windows opens %s on a system of code page %i', (_what, ansi, hex, text, encoding) => {
   vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')

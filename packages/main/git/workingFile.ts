@@ -32,7 +32,7 @@ function decodeExactly(given: Uint8Array): { text: string; encoding: Encoding } 
   if (given.includes(0)) return undefined
   const bytes = Buffer.from(given)
   const { text, encoding } = decodeText(bytes)
-  if (encoding === 'utf-8') return { text: bytes.toString(), encoding }
+  if (encoding.startsWith('utf-8')) return { text: bytes.toString(), encoding: 'utf-8' }
   const fitsBack = iconv.encode(text, encoding).equals(bytes)
   return fitsBack ? { text, encoding } : { text: bytes.toString('latin1'), encoding: 'latin1' }
 }

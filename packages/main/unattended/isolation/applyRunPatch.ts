@@ -10,7 +10,7 @@ import { errorText } from '@larkspan/core/result.ts'
 import { type PatchApplyResult, type PatchFile, parsePatch } from '@larkspan/core/unattended/runPatch.ts'
 import { isFolder } from '@larkspan/system/lookAround.ts'
 import { staysWithin } from '@larkspan/system/pathGuard.ts'
-import { keepingMark, readPriorFile } from '../../agent/tools/files/changeFile.ts'
+import { readPriorFile } from '../../agent/tools/files/changeFile.ts'
 import { listSkipped } from '../../base/listSkipped.ts'
 import { say } from '../../base/say.ts'
 import { announceRewritten } from '../../git/announceRewritten.ts'
@@ -100,7 +100,7 @@ function applyFile({ before, after }: PatchFile, path: string): string | undefin
     const merged =
       current === before ? { ok: true as const, text: after } : join(path, before, after, current)
     if (!merged.ok) return merged.reason
-    if (merged.text !== current) writeFile(path, keepingMark(prior, merged.text))
+    if (merged.text !== current) writeFile(path, merged.text)
     return undefined
   } catch (error) {
     return say(after === null ? 'patch.deleteFailed' : 'patch.writeFailed', { reason: errorText(error) })

@@ -126,6 +126,7 @@ describe('files', () => {
     ['GBK keeps its bytes', 'ced282839db2', 'ced282839db221'],
     ['Windows-1252 with a euro sign becomes UTF-8', '3580', '35e282ac21'],
     ['UTF-16 stays UTF-16', 'fffe6100', 'fffe61002100'],
+    ['UTF-8 keeps its byte-order mark', 'efbbbfe4b8ad', 'efbbbfe4b8ad21'],
   ])('after an edit, %s', async (_what, before, after) => {
     const path = setUp({ 'a.h': Buffer.from(before, 'hex') }).at('a.h')
     await ask('project:save', { path, content: `${await ask('project:readFile', { path })}!` })

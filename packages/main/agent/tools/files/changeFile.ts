@@ -17,7 +17,6 @@ import { writeFile } from '../../../workspace/project/fileContent.ts'
 import { isOutdated, noteKnown } from './knownTexts.ts'
 
 const TOOL_DETAIL_CAP = 100 * 1024
-const BYTE_ORDER_MARK = '\uFEFF'
 
 export interface PriorFile {
   path: string
@@ -39,17 +38,11 @@ export function readPriorFile(path: string): PriorFile {
   return { path, snapshot, text: decoded?.text }
 }
 
-/** The new text, with a byte-order mark where the file had one. */
-export function keepingMark({ snapshot }: PriorFile, text: string): string {
-  const hadMark = typeof snapshot === 'string' && snapshot.startsWith(BYTE_ORDER_MARK)
-  return hadMark && !text.startsWith(BYTE_ORDER_MARK) ? BYTE_ORDER_MARK + text : text
-}
-
 export function changeFile(prior: PriorFile, text: string, run: ToolRun, event: AgentEventTarget): void {
   const { path, snapshot: before } = prior
   run.signal.throwIfAborted()
   const wasOutdated = isOutdated(path, run)
-  writeFile(path, keepingMark(prior, text))
+  writeFile(path, text)
   // An edit that found its place has not shown the model what else is new.
   if (!wasOutdated) noteKnown(path, run)
 
