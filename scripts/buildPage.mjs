@@ -12,7 +12,7 @@ const SOURCES = [
   'packages/core',
   'packages/emulator',
 ]
-const NOT_SOURCES = /^(dist|node_modules)$|\.test\.tsx?$/
+const NOT_SOURCES = /^(\..*|dist|node_modules)$|\.test\.tsx?$/
 
 const WORKBENCH = {
   name: 'the page',
