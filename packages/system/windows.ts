@@ -6,7 +6,7 @@ const REGISTRY_ROOTS = { HKLM: -2147483646, HKCU: -2147483647 }
 /** A text, with the variables in it as they are written. */
 const TEXT_AS_WRITTEN = 0x10000006
 const MAX_VALUE_BYTES = 65_536
-const NETWORK_DRIVE = 4
+const [FIXED_DRIVE, NETWORK_DRIVE] = [3, 4]
 
 let native: ReturnType<typeof loadNative> | undefined
 
@@ -35,6 +35,10 @@ export function listDrives(): string[] {
 /** Asks only this machine. */
 export const isNetworkDrive = (root: string): boolean =>
   (native ??= loadNative()).readDriveType(root) === NETWORK_DRIVE
+
+/** Neither on the network nor one that can be pulled. */
+export const isFixedDrive = (root: string): boolean =>
+  (native ??= loadNative()).readDriveType(root) === FIXED_DRIVE
 
 /** For the code pages of consoles, most of which `TextDecoder` does not know. */
 export function decodeInPage(page: number, bytes: Buffer): string {

@@ -46,7 +46,13 @@ export const project = {
     ['content', maybe(text)],
   ).gives<string>(),
   addFolder: request('project:addFolder', ['projectPath', text], ['relPath', text]).gives<string>(),
-  deleteFile: request('project:deleteFile', ['projectPath', text], ['relPath', text]).gives<void>(),
+  /** Answers false, and has deleted nothing, where the system's trash does not take it: then only `isForGood` deletes. */
+  deleteFile: request(
+    'project:deleteFile',
+    ['projectPath', text],
+    ['relPath', text],
+    ['isForGood', maybe(flag)],
+  ).gives<boolean>(),
   renameFile: request(
     'project:renameFile',
     ['projectPath', text],

@@ -40,6 +40,10 @@ export const explorerTexts = {
     '删除文件夹「{name}」及其全部内容？',
     'Delete folder "{name}" and all its contents?',
   ],
+  'explorer.confirmDeleteForGood': [
+    '「{name}」无法移入系统回收站。要永久删除吗？此操作无法撤销。',
+    '"{name}" cannot be moved to the system\'s trash. Delete it for good? This cannot be undone.',
+  ],
   'explorer.deleteLosesEdits': [
     '注意：{names} 在编辑器中有未保存的编辑，删除后这些编辑将丢失！',
     'Unsaved edits in {names} will be lost.',

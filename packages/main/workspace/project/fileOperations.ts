@@ -6,6 +6,7 @@ import { isInoFile } from '@larkspan/core/project/projectParser.ts'
 import { listNames } from '@larkspan/system/lookAround.ts'
 import { movePath } from '@larkspan/system/movePath.ts'
 import { validateWithin } from '@larkspan/system/pathGuard.ts'
+import { moveToTrash } from '../../base/moveToTrash.ts'
 import { say } from '../../base/say.ts'
 import { moveEncodings } from './encoding.ts'
 import { refuseInMissingProject, refuseReservedName, writeFile } from './fileContent.ts'
@@ -31,9 +32,15 @@ export function addFolder(folder: string, relativePath: string): string {
   return target
 }
 
-/** Deletes a file, or a folder with all in it. What is gone already is no failure. */
-export async function deleteFile(folder: string, relativePath: string): Promise<void> {
-  await rm(entryIn(folder, relativePath), { recursive: true, force: true })
+/**
+ * Moves a file, or a folder with all in it, into the system's trash; false where that does not take it. `isForGood` deletes
+ * it instead. What is gone already is no failure.
+ */
+export async function deleteFile(folder: string, relativePath: string, isForGood = false): Promise<boolean> {
+  const entry = entryIn(folder, relativePath)
+  if (!isForGood) return moveToTrash(entry)
+  await rm(entry, { recursive: true, force: true })
+  return true
 }
 
 export function renameFile(folder: string, oldPath: string, newPath: string): string {

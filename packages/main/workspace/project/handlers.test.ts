@@ -213,9 +213,28 @@ describe('files', () => {
 
   test('deleting a name that ends in a blank leaves its neighbour without one', async () => {
     const { projectPath } = setUp({ 'src/a.h': '', 'src /b.h': '' })
-    await ask('project:deleteFile', { projectPath, relPath: 'src ' })
+    await ask('project:deleteFile', { projectPath, relPath: 'src ', isForGood: true })
     expect(fs.readdirSync(projectPath)).toEqual(['src'])
   })
+
+  test.runIf(process.platform === 'linux')(
+    'what is deleted lies in the trash, or stays without one',
+    async () => {
+      const { home, projectPath, at } = setUp({ 'src/a.h': 'mine' })
+      vi.stubEnv('HOME', home)
+      vi.stubEnv('XDG_DATA_HOME', undefined)
+      const remove = () => ask('project:deleteFile', { projectPath, relPath: 'src' })
+      expect([await remove(), fs.existsSync(at('src'))]).toEqual([true, false])
+      const trash = join(home, '.local/share/Trash')
+      const [name = ''] = fs.readdirSync(join(trash, 'files'))
+      expect(fs.readFileSync(join(trash, 'files', name, 'a.h'), 'utf8')).toBe('mine')
+
+      fs.renameSync(join(trash, 'files', name), at('src'))
+      fs.rmSync(trash, { recursive: true })
+      fs.writeFileSync(trash, '')
+      expect([await remove(), fs.readFileSync(at('src/a.h'), 'utf8')]).toEqual([false, 'mine'])
+    },
+  )
 
   test('a copy keeps links as links, and cannot lie inside its source', async () => {
     const { workspace, projectPath, at } = setUp({ 'lib/a.h': '' })

@@ -64,7 +64,8 @@ export const projectHandlers = {
   'project:addFile': ({ projectPath, relPath, content }) =>
     addFile(validateProjectPath(projectPath), relPath, content),
   'project:addFolder': ({ projectPath, relPath }) => addFolder(validateProjectPath(projectPath), relPath),
-  'project:deleteFile': ({ projectPath, relPath }) => deleteFile(validateProjectPath(projectPath), relPath),
+  'project:deleteFile': ({ projectPath, relPath, isForGood }) =>
+    deleteFile(validateProjectPath(projectPath), relPath, isForGood),
   'project:renameFile': ({ projectPath, oldRel, newRel }) =>
     renameFile(validateProjectPath(projectPath), oldRel, newRel),
 

@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest'
+import { confirmStore } from '../../base/kit/askToConfirm.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { editorStore, findTab } from '../editor/editorStore.ts'
-import { createEntry, renameEntry } from './fileActions.ts'
+import { createEntry, deleteEntry, renameEntry } from './fileActions.ts'
 
 vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
 vi.stubGlobal('window', new EventTarget())
@@ -36,4 +37,18 @@ test('a new file opens', async () => {
   editorStore.setState({ ...editorStore.getInitialState(), project })
   expect(await createEntry('file', 'Motor.ino')).toBe(true)
   expect(editorStore.getState().activeFileId).toBe('/p/Motor.ino')
+})
+
+test.each([true, false])('where there is no trash, deleting asks once more, and gets %j', async (isMeant) => {
+  const project = { name: 'p', path: '/p', mainFile: '', files: [], projectType: 'generic' }
+  fakeCore.answer('project:listFiles', () => project)
+  fakeCore.answer('project:deleteFile', ({ isForGood }) => isForGood)
+  editorStore.setState({ ...editorStore.getInitialState(), project })
+  editorStore.getState().openFile('/p/a.h', 'mine')
+  const deletion = deleteEntry({ name: 'a.h', relPath: 'a.h', fullPath: '/p/a.h' })
+  for (const isConfirmed of [true, isMeant]) {
+    const question = await vi.waitUntil(() => confirmStore.getState().open)
+    question.answer(isConfirmed)
+  }
+  expect([await deletion, findTab('/p/a.h') === undefined]).toEqual([isMeant, isMeant])
 })

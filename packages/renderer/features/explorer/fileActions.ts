@@ -49,7 +49,7 @@ export async function renameEntry(node: TreeNode, name: string): Promise<boolean
   return isRenamed
 }
 
-/** Asks first, and names the unsaved edits that would go with it. Answers whether it is gone. */
+/** Asks first, and again where the trash does not take it. Names the unsaved edits that would go with it. Answers whether it is gone. */
 export async function deleteEntry(node: TreeNode): Promise<boolean> {
   const names = tabsOf(node)
     .filter((tab) => tab.dirty)
@@ -62,11 +62,19 @@ export async function deleteEntry(node: TreeNode): Promise<boolean> {
   const { project } = editorStore.getState()
   if (!project || !(await askToConfirm(t('explorer.delete'), question + warning))) return false
 
-  return changeFiles('toast.deleteFailed', async () => {
-    // In the project that was asked about, whichever is open by now.
-    await roreruzOZI.project.deleteFile(project.path, node.relPath)
-    for (const { id } of tabsOf(node)) editorStore.getState().closeFile(id)
-  })
+  let isGone = false
+  const remove = (isForGood: boolean) =>
+    changeFiles('toast.deleteFailed', async () => {
+      // In the project that was asked about, whichever is open by now.
+      isGone = await roreruzOZI.project.deleteFile(project.path, node.relPath, isForGood)
+      if (isGone) for (const { id } of tabsOf(node)) editorStore.getState().closeFile(id)
+    })
+  if (!(await remove(false)) || isGone) return isGone
+  const isMeant = await askToConfirm(
+    t('explorer.delete'),
+    t('explorer.confirmDeleteForGood', { name: node.name }),
+  )
+  return isMeant && remove(true)
 }
 
 /** Waits for its turn: a save that is under way would bring a file back under its old name. */
