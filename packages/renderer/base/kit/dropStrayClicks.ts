@@ -2,7 +2,7 @@
  * A quick second press counts only for the very control that took the first, and only while it still does the same. Any
  * other would undo the first: Stop has taken the place of Send, a dialog's backdrop lies under the pointer, or the panel
  * that has just opened would close. So it is with an Enter that is held down, which would say yes to the question that it
- * has brought up.
+ * has brought up. A switch takes every press: who presses it four times in a second means each.
  */
 
 /** Their name and state tell what a press does. */
@@ -55,7 +55,5 @@ function takerOf(target: EventTarget | null): unknown[] {
   if (!control?.matches(BUTTONS)) return [control]
   const { ariaLabel, textContent, ariaPressed, ariaExpanded, ariaSelected } = control
   const name = ariaLabel ?? textContent + (control.getAttribute('title') ?? '')
-  const box = control instanceof HTMLLabelElement ? control.control : control
-  const isChecked = box instanceof HTMLInputElement && box.checked
-  return [control, name, ariaPressed, ariaExpanded, ariaSelected, isChecked, control.getAttribute(WORKS_ON)]
+  return [control, name, ariaPressed, ariaExpanded, ariaSelected, control.getAttribute(WORKS_ON)]
 }

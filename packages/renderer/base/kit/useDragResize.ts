@@ -14,7 +14,6 @@ export function useDragResize() {
   useEffect(() => () => endDrag.current?.(), [])
 
   function beginResize(press: MouseEvent, axis: Axis, target: DragTarget): void {
-    press.preventDefault()
     endDrag.current?.()
     const coordinate = axis === 'x' ? 'clientX' : 'clientY'
     const start = press[coordinate]
