@@ -9,7 +9,7 @@ import { type LeftTab, uiStore } from '../../base/state/uiStore.ts'
 import { useAgentCounters } from '../../features/agents/agentsStore.ts'
 import { useOfferedReview } from '../../features/git/review/offeredReview.ts'
 import { pluginContributionStore } from '../../features/plugins/pluginContributionStore.ts'
-import { showFiles, showProductFactory } from '../../features/product/showBoard.ts'
+import { closeBoard, showFiles, showProductFactory } from '../../features/product/showBoard.ts'
 
 export function ActivityBar() {
   const t = useText()
@@ -21,7 +21,13 @@ export function ActivityBar() {
       aria-orientation="vertical"
       onKeyDown={(event) => moveFocus(event, 'y')}
     >
-      <ActivityItem id="files" label={t('sidebar.files')} icon={<Files />} show={showFiles} />
+      <ActivityItem
+        id="files"
+        label={t('sidebar.files')}
+        icon={<Files />}
+        show={showFiles}
+        hide={() => closeBoard() || hidePanel()}
+      />
       <ActivityItem id="product" label={t('sidebar.product')} icon={<Package />} show={showProductFactory} />
       <AgentsItem />
       <GitItem />
@@ -65,7 +71,10 @@ interface ActivityItemProps {
   badge?: number
   /** Where more than the panel comes or goes with the tab. */
   show?(): void
+  hide?(): void
 }
+
+const hidePanel = () => uiStore.getState().setLeftPanelVisible(false)
 
 /** A click on the tab that is showing hides the panel. */
 function ActivityItem({
@@ -74,9 +83,9 @@ function ActivityItem({
   icon,
   badge = 0,
   show = () => uiStore.getState().setLeftPanelTab(id),
+  hide = hidePanel,
 }: ActivityItemProps) {
   const isShowing = uiStore((state) => state.leftPanelVisible && state.leftPanelTab === id)
-  const { setLeftPanelVisible } = uiStore.getState()
   return (
     <button
       type="button"
@@ -85,7 +94,7 @@ function ActivityItem({
       title={label}
       aria-label={label}
       aria-selected={isShowing}
-      onClick={() => (isShowing ? setLeftPanelVisible(false) : show())}
+      onClick={isShowing ? hide : show}
     >
       {icon}
       {badge > 0 && <span className="activity-bar__badge">{badge > 99 ? '99+' : badge}</span>}

@@ -17,8 +17,11 @@ export function showProductFactory(): void {
   if (productStore.getState().folder) showCover(BOARD_COVER)
 }
 
-export function closeBoard(): void {
-  if (coverStore.getState().coverId === BOARD_COVER) uncoverFiles()
+/** Says whether it was open. */
+export function closeBoard(): boolean {
+  const isOpen = coverStore.getState().coverId === BOARD_COVER
+  if (isOpen) uncoverFiles()
+  return isOpen
 }
 
 export function showFiles(): void {
