@@ -21,8 +21,11 @@ import { WhenRow } from './WhenRow.tsx'
 export function ScheduleTaskEditor({ start }: { start: TaskForm }) {
   const t = useText()
   const isReady = useIsReady()
-  // What was written of a task that has changed since is out of date.
-  const [form, setForm, dropForm] = useKeptState(`task ${start.id ? JSON.stringify(start) : ''}`, start)
+  // What was written of a task that has changed since is out of date, and a new task belongs to the open project.
+  const [form, setForm, dropForm] = useKeptState(
+    `task ${start.id ? JSON.stringify(start) : start.workspacePath}`,
+    start,
+  )
   const [error, setError] = useState('')
   const [isSaving, setSaving] = useState(false)
   const preview = useSlotPreview(form.cronExpr.trim())
