@@ -24,6 +24,23 @@ test('the palette finds a command, leaves a disabled one alone, and stays shut a
   expect(await search.count()).toBe(0)
 })
 
+test('a panel that the palette opens gives its first field the keyboard, which was in the sketch', async () => {
+  const { page, home } = await testApp()
+  await openProject(page, home.makeSketch('Blink'))
+  const panel = page.locator('#left-panel')
+  const fields = [
+    ['menu.libraryManager', panel.frameLocator('iframe').getByRole('searchbox')],
+    ['menu.boardManager', panel.getByRole('combobox').first()],
+  ] as const
+  for (const [command, field] of fields) {
+    await typeAtEnd(page, '// mine')
+    await page.keyboard.press('ControlOrMeta+Shift+p')
+    await page.getByRole('combobox', { name: t('palette.placeholder') }).fill(t(command))
+    await page.keyboard.press('Enter')
+    await expect.poll(() => field.evaluate((element) => element === document.activeElement)).toBe(true)
+  }
+})
+
 test('the menus undo in the editor and save the project under a new name; their keys change no text', async () => {
   const { page, home } = await testApp()
   await openProject(page, home.makeSketch('Blink'))

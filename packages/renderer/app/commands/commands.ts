@@ -71,6 +71,7 @@ import { showTerminal } from '../../features/terminal/shellSession.ts'
 import { showToolchainTab } from '../../features/toolchain/showToolchainTab.ts'
 import { canUpload, toolchainCan, toolchainStore } from '../../features/toolchain/toolchainStore.ts'
 import { checkForUpdates } from '../../features/updates/updateStore.ts'
+import { focusLeftPanel } from '../frame/focusLeftPanel.ts'
 import { saveAndReload } from '../saveAndReload.ts'
 import { AI_COMMANDS } from './aiCommands.ts'
 import type { Command } from './Command.ts'
@@ -209,7 +210,7 @@ export const COMMANDS: Command[] = [
     keywords: 'board port 开发板 端口',
     menu: 'tools/managers',
     isEnabled: hasToolchain,
-    run: () => showToolchainTab('device'),
+    run: inLeftPanel(() => showToolchainTab('device')),
   },
   {
     id: 'project.libraries',
@@ -218,7 +219,7 @@ export const COMMANDS: Command[] = [
     keywords: 'libraries 库',
     menu: 'tools/managers',
     isEnabled: hasToolchain,
-    run: () => showToolchainTab('libraries'),
+    run: inLeftPanel(() => showToolchainTab('libraries')),
   },
 
   {
@@ -235,7 +236,7 @@ export const COMMANDS: Command[] = [
     icon: Files,
     keywords: 'files explorer 文件树',
     menu: 'view/sidebar',
-    run: showFiles,
+    run: inLeftPanel(showFiles),
   },
   {
     id: 'view.agents',
@@ -243,7 +244,7 @@ export const COMMANDS: Command[] = [
     icon: Bot,
     keywords: 'agents inbox 智能体 收件箱 任务',
     menu: 'view/sidebar',
-    run: () => ui().setLeftPanelTab('agents'),
+    run: inLeftPanel(() => ui().setLeftPanelTab('agents')),
   },
   {
     id: 'view.product',
@@ -251,7 +252,7 @@ export const COMMANDS: Command[] = [
     icon: Package,
     keywords: 'product factory 产品 看板',
     menu: 'view/sidebar',
-    run: showProductFactory,
+    run: inLeftPanel(showProductFactory),
   },
   {
     id: 'view.git',
@@ -259,7 +260,7 @@ export const COMMANDS: Command[] = [
     icon: GitBranch,
     keywords: 'git source control 源代码管理',
     menu: 'view/sidebar',
-    run: () => ui().setLeftPanelTab('git'),
+    run: inLeftPanel(() => ui().setLeftPanelTab('git')),
   },
   {
     id: 'view.plugins',
@@ -267,7 +268,7 @@ export const COMMANDS: Command[] = [
     icon: Blocks,
     keywords: 'extensions plugins 插件',
     menu: 'view/sidebar',
-    run: () => ui().setLeftPanelTab('plugins'),
+    run: inLeftPanel(() => ui().setLeftPanelTab('plugins')),
   },
 
   {
@@ -435,6 +436,14 @@ export const COMMANDS: Command[] = [
     run: checkForUpdates,
   },
 ]
+
+/** The keyboard goes along, or what is typed next ends up in the sketch. */
+function inLeftPanel(show: () => void): Command['run'] {
+  return () => {
+    show()
+    focusLeftPanel()
+  }
+}
 
 function editorCommand(
   title: AppTextKey,

@@ -57,7 +57,9 @@ function LeftColumn({ children }: { children: ReactNode }) {
   return (
     <>
       <div className={joinClasses('column', isOver && 'column--over')} style={{ width }}>
-        <aside className="panel">{children}</aside>
+        <aside id="left-panel" className="panel" tabIndex={-1}>
+          {children}
+        </aside>
       </div>
       {!isOver && (
         <Splitter

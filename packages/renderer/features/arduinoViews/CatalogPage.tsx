@@ -1,7 +1,7 @@
 /** A search field over a list: what is installed, or what the index has. */
 
 import { CircleAlert, Search } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { Button } from '../../base/kit/Button.tsx'
 import { EmptyPanel } from '../../base/kit/EmptyPanel.tsx'
 import { Input } from '../../base/kit/Input.tsx'
@@ -26,10 +26,12 @@ export function CatalogPage({ catalog, useCatalog }: CatalogProps) {
   const { query, isBrowsing, isLoading, items, load, setQuery, setBrowsing } = useCatalog()
   const isSearching = query.trim() !== ''
   const showsIndex = isSearching || isBrowsing
+  const search = useKeyboardOnArrival()
   return (
     <>
       <div className="catalog__search">
         <Input
+          ref={search}
           type="search"
           value={query}
           placeholder={t(`catalog.${catalog.kind}.search`)}
@@ -52,6 +54,20 @@ export function CatalogPage({ catalog, useCatalog }: CatalogProps) {
       <CatalogList key={showsIndex ? query : undefined} catalog={catalog} useCatalog={useCatalog} />
     </>
   )
+}
+
+/** Whoever comes into this frame without pressing anything in it has come to search. */
+function useKeyboardOnArrival() {
+  const field = useRef<HTMLInputElement>(null)
+  useEffect(() => {
+    const arrive = () => document.activeElement === document.body && field.current?.focus()
+    // The press that brought somebody here finds its own target first.
+    const arriveSoon = () => setTimeout(arrive)
+    if (document.hasFocus()) arrive()
+    window.addEventListener('focus', arriveSoon)
+    return () => window.removeEventListener('focus', arriveSoon)
+  }, [])
+  return field
 }
 
 function CatalogList({ catalog, useCatalog }: CatalogProps) {

@@ -44,6 +44,12 @@ export function PluginViewFrame({
       className="plugin-view"
       sandbox="allow-scripts"
       src={address}
+      // The keyboard that it was given while it loaded is not passed on to the new page.
+      onLoad={({ currentTarget }) => {
+        if (document.activeElement !== currentTarget) return
+        currentTarget.blur()
+        currentTarget.focus()
+      }}
       title={`${pluginName} · ${manifestText(pluginId, view.title ?? view.id)}`}
     />
   )
