@@ -28,7 +28,7 @@ import {
   plugins,
   toolchain,
 } from './plugins.ts'
-import { file, image, product, project, projectTypes, workspace } from './project.ts'
+import { file, image, product, project, projectTypes, unsaved, workspace } from './project.ts'
 import { schedule } from './schedule.ts'
 import { config, interpreters, proxy, skills } from './settings.ts'
 
@@ -43,6 +43,7 @@ export const roreruzOZI = {
   backend,
   proxy,
   project,
+  unsaved,
   product,
   ai,
   auth,

@@ -1,6 +1,6 @@
 /** Projects, their files, the workspace, and files that the user picked or dropped. */
 
-import { bytes, flag, maybe, text } from '../json/checks.ts'
+import { bytes, fields, flag, maybe, text } from '../json/checks.ts'
 import type { PackageDigest } from '../product/hardwarePackage.ts'
 import { type SimRecordResult, simRunReport } from '../product/simRun.ts'
 import type { Result } from '../result.ts'
@@ -67,6 +67,16 @@ export const project = {
   cancelCompile: request('compile:cancel', ['buildId', maybe(text)]).gives<void>(),
   setCurrent: request('project:setCurrent', ['path', text]).gives<string>(),
   onFsChanged: event<ProjectFsChange>()('project:fsChanged'),
+}
+
+/** The text of a file that is being edited, and the one from which the edits began, if the disk had any. */
+const unsavedText = fields({ path: text, content: text, savedContent: maybe(text) })
+export type UnsavedText = ReturnType<typeof unsavedText>
+
+export const unsaved = {
+  keep: requestWith('unsaved:keep', unsavedText).gives<void>(),
+  forget: request('unsaved:forget', ['path', text]).gives<void>(),
+  find: request('unsaved:find', ['projectPath', text]).gives<UnsavedText[]>(),
 }
 
 export const product = {

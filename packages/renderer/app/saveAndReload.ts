@@ -1,10 +1,15 @@
 import { t } from '../base/i18n/text.ts'
 import { askToConfirm } from '../base/kit/askToConfirm.ts'
+import { keepEdits } from '../features/editor/keepEdits.ts'
 import { saveEverything, unsavedFiles } from '../features/editor/saveForClosing.ts'
 
-/** Loads the page anew; edits that cannot be saved are dropped only when the user says so. */
+/**
+ * Loads the page anew. Edits that cannot be saved are there again once their project is opened; where not even a copy
+ * can be kept, they are dropped only when the user says so.
+ */
 export async function saveAndReload(): Promise<void> {
   await saveEverything()
+  const isKept = await keepEdits()
   const n = unsavedFiles().length
-  if (n === 0 || (await askToConfirm(t('app.reload'), t('app.reloadUnsaved', { n })))) location.reload()
+  if (isKept || (await askToConfirm(t('app.reload'), t('app.reloadUnsaved', { n })))) location.reload()
 }

@@ -14,6 +14,7 @@ import { followConsent } from '../features/consent/consentStore.ts'
 import { followDevices } from '../features/device/followDevices.ts'
 import { answerBeforeClose } from '../features/editor/answerBeforeClose.ts'
 import { followDisk } from '../features/editor/followDisk.ts'
+import { followEdits } from '../features/editor/keepEdits.ts'
 import { followAgentEdits, resetExplorerOnSwitch } from '../features/explorer/explorerStore.ts'
 import { followGit } from '../features/git/followGit.ts'
 import { followClangd } from '../features/languageHelp/clangdStore.ts'
@@ -45,6 +46,7 @@ export const subscriptions: (() => () => void)[] = [
   listenForShortcuts,
   () => answerBeforeClose(() => autoSaveSession()),
   followDisk,
+  followEdits,
   followClangd,
   followAgentEdits,
   resetExplorerOnSwitch,

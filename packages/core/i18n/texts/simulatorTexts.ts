@@ -104,9 +104,9 @@ export const simulatorTexts = {
   'circuit.overwrite': ['覆盖', 'Overwrite'],
   'circuit.reloaded': ['已重新载入磁盘上的电路', 'Reloaded diagram.json from disk'],
   'circuit.overwritten': ['已用当前画布覆盖磁盘', 'Overwrote diagram.json with the current canvas'],
-  'circuit.savedBeside': [
-    '画布上的修改没能写入 diagram.json，已另存为 {path}',
-    'Your canvas edits could not go into diagram.json. They are kept in {path}',
+  'circuit.leftInTab': [
+    '画布上的修改没能保存，已留在 diagram.json 的标签页中',
+    'Your canvas edits could not be saved. They are in the tab of diagram.json',
   ],
   'circuit.resolveFirst': ['请先处理 diagram.json 冲突', 'Resolve the diagram.json conflict first'],
 } satisfies Texts

@@ -20,6 +20,7 @@ import { stdioBackendHandlers } from '../../toolchain/stdioBackends/handlers.ts'
 import { backgroundHandlers } from '../../unattended/background/handlers.ts'
 import { scheduleHandlers } from '../../unattended/schedule/handlers.ts'
 import { projectHandlers } from '../../workspace/project/handlers.ts'
+import { unsavedHandlers } from '../../workspace/project/unsavedTexts.ts'
 import { workspaceHandlers } from '../../workspace/project/workspaceHandlers.ts'
 import { appHandlers } from '../programHandlers.ts'
 import { settingsHandlers } from '../settings/handlers.ts'
@@ -85,6 +86,7 @@ export const handlers: Handlers = {
   sim: async () => (await import('../../product/simulatorHandlers.ts')).simulatorHandlers,
   skills: skillHandlers,
   toolchain: toolchainHandlers,
+  unsaved: unsavedHandlers,
   update: updateHandlers,
   window: windowHandlers,
   workspace: workspaceHandlers,

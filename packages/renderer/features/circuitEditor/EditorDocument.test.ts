@@ -1,10 +1,13 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { confirmStore } from '../../base/kit/askToConfirm.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
+import { editorStore, findTab } from '../editor/editorStore.ts'
 import { saveForClosing } from '../editor/saveForClosing.ts'
 import { EditorDocument } from './EditorDocument.ts'
 
 vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
+
+const PROJECT = { name: 'p', path: '/p', mainFile: '', projectType: 'arduino', files: [] }
 
 const fileWith = (left: number) =>
   `${JSON.stringify({ author: 'me', parts: [{ id: 'a', type: 'x', left, top: 0 }], connections: [] }, null, 4)}\n`.replaceAll(
@@ -14,14 +17,15 @@ const fileWith = (left: number) =>
 
 async function openEditor() {
   vi.useFakeTimers()
-  const disk = { text: fileWith(0) as string | undefined, isFull: false, writes: 0, beside: [] as string[] }
+  const disk = { text: fileWith(0) as string | undefined, isFull: false, writes: 0 }
   fakeCore.answer('project:readFile', () => disk.text ?? Promise.reject(new Error('ENOENT')))
   fakeCore.answer('project:writeFile', ({ content }) => {
     disk.writes++
     if (disk.isFull) throw new Error('ENOSPC')
     disk.text = content
   })
-  fakeCore.answer('project:save', ({ content }) => void disk.beside.push(content))
+  fakeCore.answer('project:save', ({ content }) => void (disk.text = content))
+  editorStore.setState({ ...editorStore.getInitialState(), project: PROJECT })
   const file = new EditorDocument('/p')
   const leave = file.open()
   onTestFinished(async () => {
@@ -109,14 +113,30 @@ test.each([
   confirmStore.getState().open?.answer(true)
   leave()
   await settle()
-  expect([await closing, disk.beside]).toEqual([true, []])
+  expect([await closing, findTab('/p/diagram.json')]).toEqual([true, undefined])
 })
 
-test('an editor that is taken away during a conflict leaves its edit beside the file', async () => {
+test('an editor that is taken away during a conflict leaves its edit in a tab, which asks for a choice', async () => {
   const { disk, move, settle, writeOutside, leave } = await openEditor()
   move(1)
   await writeOutside(fileWith(8))
   leave()
   await settle()
-  expect(disk).toMatchObject({ text: fileWith(8), beside: [fileWith(1)] })
+  expect(disk.text).toBe(fileWith(8))
+  expect(findTab('/p/diagram.json')).toMatchObject({ content: fileWith(1), dirty: true })
+  expect(editorStore.getState().staleFiles).toEqual({ '/p/diagram.json': fileWith(8) })
+})
+
+test('opened again, it shows what its tab still held', async () => {
+  const { state, settle } = await openEditor()
+  const { openFile, updateFileContent } = editorStore.getState()
+  openFile('/p/diagram.json', fileWith(0))
+  updateFileContent('/p/diagram.json', fileWith(5))
+  const again = new EditorDocument('/p')
+  onTestFinished(again.open())
+  await settle()
+  expect([again.store.getState().doc, state().doc]).toMatchObject([
+    { parts: [{ left: 5 }] },
+    { parts: [{ left: 5 }] },
+  ])
 })

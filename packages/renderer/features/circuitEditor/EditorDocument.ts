@@ -9,9 +9,11 @@ import { makeStore } from '../../base/kit/makeStore.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { inTurn } from '../editor/disk.ts'
-import { drafts, saveBeside, type UnsavedFile } from '../editor/drafts.ts'
-import { editorStore } from '../editor/editorStore.ts'
-import { baseName } from '../editor/paths.ts'
+import { drafts, type UnsavedFile } from '../editor/drafts.ts'
+import { editorStore, readAgain } from '../editor/editorStore.ts'
+import { keepEditsSoon } from '../editor/keepEdits.ts'
+import { leaveCopy } from '../editor/keptTexts.ts'
+import { baseName, isInside } from '../editor/paths.ts'
 import { diagramPathOf, onDiagramChanged, readDiagramText } from './diagramFile.ts'
 
 const AUTOSAVE_MS = 500
@@ -43,7 +45,7 @@ export class EditorDocument {
   }))
   readonly #projectPath: string
   #format = detectJsonFormat('')
-  /** The file as it was last read or written, in the form in which texts are compared. */
+  /** The file as it was last read or written. */
   #savedText = ''
   #timer: ReturnType<typeof setTimeout> | undefined
   #retries = 0
@@ -61,9 +63,10 @@ export class EditorDocument {
     return this.#state.doc !== this.#state.savedDoc
   }
 
-  /** Loads the file and follows it. The returned function ends that, with a last save. */
+  /** Loads the file, with what a tab of it holds, and follows it. The returned function ends that, with a last save. */
   open(): () => void {
     this.#isOpen = true
+    void editorStore.getState().saveAllDirty(diagramPathOf(this.#projectPath))
     const draft = { save: () => this.saveDiagram(), unsaved: () => this.#unsaved() }
     drafts.add(draft)
     inTurn(async () => this.#take(await this.#read())).catch((error) =>
@@ -73,10 +76,12 @@ export class EditorDocument {
       () => this.#projectPath,
       () => void this.#followDisk(),
     )
+    const stopKeeping = this.store.subscribe(keepEditsSoon)
     return () => {
       this.#isOpen = false
       drafts.delete(draft)
       stopWatching()
+      stopKeeping()
       void this.#saveAtLast()
     }
   }
@@ -126,9 +131,9 @@ export class EditorDocument {
     clearTimeout(this.#timer)
     return this.#saving(async () => {
       if (!this.#isDirty || this.#state.hasConflict) return
-      const onDisk = normalizeDiskText(await readDiagramText(this.#projectPath))
-      if (onDisk === this.#comparisonForm()) this.#noteSaved(this.#state.doc, onDisk)
-      else if (onDisk === this.#savedText) await this.#write()
+      const onDisk = await readDiagramText(this.#projectPath)
+      if (normalizeDiskText(onDisk) === this.#comparisonForm()) this.#noteSaved(this.#state.doc, onDisk)
+      else if (this.#isAsSaved(onDisk)) await this.#write()
       else {
         this.store.setState({ hasConflict: true })
         showToast(t('circuit.changedOutside'))
@@ -155,6 +160,8 @@ export class EditorDocument {
 
   #comparisonForm = () => normalizeDiskText(formatJsonLike(this.#state.doc, this.#format))
 
+  #isAsSaved = (text: string) => normalizeDiskText(text) === normalizeDiskText(this.#savedText)
+
   #unsaved(): UnsavedFile | undefined {
     if (!this.#isDirty) return undefined
     const filePath = diagramPathOf(this.#projectPath)
@@ -164,20 +171,24 @@ export class EditorDocument {
       filePath,
       fileName: baseName(filePath),
       content: formatJsonLike(this.#state.doc, this.#format),
+      savedContent: this.#savedText,
       isStale: this.#state.hasConflict,
       giveUp: () => this.store.setState({ doc: this.#state.savedDoc }),
     }
   }
 
-  /** The editor can go without the user's word, as when the agent opens another project. */
+  /** The editor can go without the user's word, as when the agent shows a file. What is not on disk goes on in a tab. */
   async #saveAtLast() {
     await this.saveDiagram()
     const file = this.#unsaved()
     if (!file) return
-    await saveBeside(file).then(
-      (path) => showToast(t('circuit.savedBeside', { path })),
-      (error) => showToast(t('circuit.saveFailed', { message: errorText(error) })),
-    )
+    const { filePath: path, content, savedContent } = file
+    const { project, openFile, updateFileContent } = editorStore.getState()
+    if (!project || !isInside(project.path, path)) return leaveCopy({ path, content, savedContent })
+    openFile(path, this.#savedText, { inBackground: true })
+    updateFileContent(path, content)
+    showToast(t('circuit.leftInTab'))
+    await inTurn(() => readAgain(path))
   }
 
   #change(changes: Partial<DocumentState>) {
@@ -216,7 +227,7 @@ export class EditorDocument {
   }
 
   #noteSaved(savedDoc: DiagramDoc | undefined, text: string) {
-    this.#savedText = normalizeDiskText(text)
+    this.#savedText = text
     this.store.setState({ savedDoc, hasConflict: false, error: '' })
   }
 
@@ -238,7 +249,7 @@ export class EditorDocument {
     return inTurn(async () => {
       // A file that is gone is met by the next save.
       const text = await this.#read().catch(() => undefined)
-      if (text === undefined || normalizeDiskText(text) === this.#savedText) return
+      if (text === undefined || this.#isAsSaved(text)) return
       if (this.#state.doc && normalizeDiskText(text) === this.#comparisonForm())
         this.#noteSaved(this.#state.doc, text)
       else if (this.#isDirty) this.store.setState({ hasConflict: true })

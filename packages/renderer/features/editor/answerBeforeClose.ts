@@ -1,12 +1,15 @@
-/** The window closes only when every edit is on disk, or the user has given it up; and an agent at work stops only then. */
+/**
+ * The window closes only when every edit is on disk, or the user has given it up; and an agent at work stops only then.
+ * Where nobody can be asked, the core process has a copy of what could not be saved.
+ */
 
 import { roreruzOZI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { askToConfirm } from '../../base/kit/askToConfirm.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../base/kit/showToast.ts'
-import { saveBeside } from './drafts.ts'
 import { whyNotSaved } from './editorStore.ts'
+import { keepEdits } from './keepEdits.ts'
 import { saveEverything, saveForClosing, unsavedFiles } from './saveForClosing.ts'
 
 /** `saveOthers` saves what else must outlive the window, and never fails. */
@@ -15,9 +18,10 @@ export function answerBeforeClose(saveOthers: () => Promise<void>): () => void {
   const stopAnswering = roreruzOZI.app.onBeforeClose(async ({ mustGo, stopsAgent }) => {
     const { closeNow, keepOpen } = roreruzOZI.windowControls
     const noteAsking = () => keepOpen('asking').catch(ignoreFailure)
-    if (mustGo) await saveSomewhere()
+    if (mustGo) await saveEverything()
     else if (stopsAgent && !(await mayStopAgent(noteAsking))) return keepOpen('refused').catch(ignoreFailure)
     else if (!(await saveForClosing(noteAsking))) return refuse()
+    await keepEdits()
     await saveOthers()
     // The window may be gone before the answer comes.
     await closeNow().catch(ignoreFailure)
@@ -44,12 +48,6 @@ function refuse(): void {
   const text = t('ai.file.saveFailedClose', { n: names.length })
   showToast(whyNotSaved(t('common.withNote', { text, note: names.join(t('common.listSeparator')) })))
   roreruzOZI.windowControls.keepOpen('refused').catch(ignoreFailure)
-}
-
-/** Nobody can be asked, so what cannot go into its file goes beside it. */
-async function saveSomewhere(): Promise<void> {
-  await saveEverything()
-  for (const file of unsavedFiles()) await saveBeside(file).catch(ignoreFailure)
 }
 
 /** In a tab of the user's own browser nobody asks the page to save, so the browser has to ask the user. */

@@ -10,6 +10,7 @@ import { drafts } from './drafts.ts'
 import { saveCurrentFileWithToast } from './editorActions.ts'
 import { editorStore, findTab } from './editorStore.ts'
 import { followDisk } from './followDisk.ts'
+import { keepEdits } from './keepEdits.ts'
 import { openPath } from './openPath.ts'
 import { baseName } from './paths.ts'
 import { closeFileSaveIfDirty, saveForClosing } from './saveForClosing.ts'
@@ -347,16 +348,49 @@ test('closing again after a failed save asks whether to give the edits up', asyn
   }
 })
 
-test('when nobody can be asked, a stale tab is saved beside its file', async () => {
-  onTestFinished(answerBeforeClose(async () => {}))
-  editor().updateFileContent(A, 'mine')
-  disk[A] = 'theirs'
-  fakeCore.send('app:beforeClose', { mustGo: true, stopsAgent: true })
-  await vi.waitFor(() => expect(fakeCore.requests.at(-1)?.channel).toBe('window:closeNow'))
-  expect(Object.entries(disk).filter(([, text]) => text === 'mine')).toEqual([
-    [expect.stringMatching(/a\.ino\.\d+\.unsaved$/), 'mine'],
-  ])
-})
+test.each([
+  ['nobody has touched the file', 'a\nb\nc\n', 'a\nb\nMINE\n', {}],
+  ['another program has added to it', 'THEIRS\nb\nc\n', 'THEIRS\nb\nMINE\n', {}],
+  ['another program has changed the same line', 'a\nb\nTHEIRS\n', 'a\nb\nMINE\n', { [A]: 'a\nb\nTHEIRS\n' }],
+  ['it is gone', undefined, 'a\nb\nMINE\n', {}],
+])(
+  'when nobody can be asked, what cannot be saved is there again with its project: %s',
+  async (_, now, text, stale) => {
+    onTestFinished(answerBeforeClose(async () => {}))
+    const kept = new Map<string, { path: string }>()
+    fakeCore.answer('unsaved:keep', (copy) => void kept.set(copy.path, copy))
+    fakeCore.answer('unsaved:forget', ({ path }) => void kept.delete(path))
+    fakeCore.answer('unsaved:find', ({ projectPath }) =>
+      [...kept.values()].filter(({ path }) => path.startsWith(projectPath)),
+    )
+    disk[A] = 'a\nb\nc\n'
+    await openPath(A)
+    editor().updateFileContent(A, 'a\nb\nMINE\n')
+    isDiskFull = true
+    fakeCore.send('app:beforeClose', { mustGo: true, stopsAgent: true })
+    await vi.waitFor(() => expect(fakeCore.requests.at(-1)?.channel).toBe('window:closeNow'))
+
+    isDiskFull = false
+    editorStore.setState(editorStore.getInitialState())
+    if (now === undefined) delete disk[A]
+    else disk[A] = now
+    await editor().openProject(projectOf('/one/p', B))
+    expect(editor()).toMatchObject({
+      openFiles: [
+        { id: B, dirty: false },
+        { id: A, content: text, dirty: true },
+      ],
+      staleFiles: stale,
+    })
+
+    await editor().saveAllDirty()
+    await keepEdits()
+    expect([...kept.keys()]).toEqual(Object.keys(stale))
+    editor().reloadFromDisk(A)
+    await keepEdits()
+    expect(kept.size).toBe(0)
+  },
+)
 
 test.each([
   ['agents:start', () => roreruzOZI.agents.start({ prompt: 'Tidy up' })],

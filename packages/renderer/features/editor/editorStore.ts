@@ -1,4 +1,5 @@
 /** The open project and its tabs. No action drops a text that is not on disk, unless the user asked for just that. */
+import type { UnsavedText } from '@larkspan/core/channels/project.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { roreruzOZI, saveEditsWith } from '../../base/bridge.ts'
@@ -9,6 +10,7 @@ import { ensureEditorVisible } from '../../base/state/uiStore.ts'
 import { uncoverFiles } from './coverStore.ts'
 import { enterProject, firstFileOf, inTurn, leaveProject, readForTab } from './disk.ts'
 import { drafts, unsavedDrafts } from './drafts.ts'
+import { findKeptTexts, noteKept } from './keptTexts.ts'
 import { isSameFile } from './paths.ts'
 import {
   fingerprint,
@@ -97,15 +99,21 @@ export const editorStore = makeStore<EditorState>((set, get) => ({
       if (mine !== latestSwitch) return
       const path = firstFileOf(project)?.path
       let text: string | undefined
+      let kept: UnsavedText[]
       // What is typed while the new project is read must be saved too, and that takes the old workspace.
       do {
         if (!(await saveBeforeLeaving())) throw new Error(whyNotSaved(t('editor.switchAborted')))
         await enterProject(project)
         text = path === undefined ? undefined : await readForTab(path)
+        kept = await findKeptTexts(project.path)
       } while (hasEdits())
       if (mine !== latestSwitch) return
       ensureEditorVisible()
-      switchTo(project, path === undefined || text === undefined ? undefined : newTab(path, text))
+      const shown = path === undefined || text === undefined ? [] : [newTab(path, text)]
+      switchTo(project, withEdits(shown, kept))
+      noteKept(kept)
+      // What others have written since is taken in.
+      for (const { path } of kept) await readAgain(path)
     })
   },
 
@@ -302,12 +310,22 @@ export async function readAgain(id: string): Promise<void> {
 
 const newTab = (path: string, text: string): OpenFile => ({ ...namesOf(path), ...textsOf(text, text) })
 
-function switchTo(project: ProjectInfo | null, tab?: OpenFile): void {
+/** The tabs as the page had them when it last went away. */
+function withEdits(tabs: OpenFile[], kept: UnsavedText[]): OpenFile[] {
+  const edited = kept.map(({ path, content, savedContent }) => ({
+    ...namesOf(path),
+    ...textsOf(content, savedContent),
+  }))
+  const editedOf = ({ id }: OpenFile) => edited.find((tab) => isSameFile(tab.id, id))
+  return [...new Set([...tabs.map((tab) => editedOf(tab) ?? tab), ...edited])]
+}
+
+function switchTo(project: ProjectInfo | null, openFiles: OpenFile[] = []): void {
   editorStore.setState({
     project,
     isProjectGone: false,
-    openFiles: tab ? [tab] : [],
-    activeFileId: tab?.id ?? null,
+    openFiles,
+    activeFileId: openFiles[0]?.id ?? null,
     staleFiles: {},
     previewIds: {},
   })

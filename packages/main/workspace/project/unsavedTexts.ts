@@ -1,0 +1,71 @@
+/**
+ * What stands unsaved in the editor. The page hands it over in the pauses of typing, so that it outlasts the page, this
+ * process and the machine; whoever opens the project again gets it back.
+ */
+import { hash } from 'node:crypto'
+import { existsSync, mkdirSync, rmSync } from 'node:fs'
+import { basename, join, relative, resolve } from 'node:path'
+import type { UnsavedText } from '@larkspan/core/channels/project.ts'
+import { jsonOf, listNames, statOf } from '@larkspan/system/lookAround.ts'
+import { within } from '@larkspan/system/pathGuard.ts'
+import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
+import { getUserDataPath } from '../../base/folders.ts'
+import type { SomeHandlers } from '../../base/handlerTypes.ts'
+import { getCurrentProjectPath, validateProjectPath } from './trust.ts'
+
+interface Kept extends UnsavedText {
+  project: string
+  /** By which the project is known where somebody has renamed its folder. */
+  folderId?: string
+}
+
+/** Of projects that were opened in this run: by now their folders may be gone. */
+const folderIds = new Map<string, string>()
+
+const storeFolder = () => join(getUserDataPath(), 'unsaved')
+const fileFor = (path: string) => join(storeFolder(), `${hash('sha256', path)}.json`)
+
+export const unsavedHandlers = {
+  'unsaved:keep': (text) => {
+    const project = getCurrentProjectPath()
+    keep({ ...text, path: resolve(text.path), project, folderId: folderIdOf(project) })
+  },
+  'unsaved:forget': ({ path }) => forget(resolve(path)),
+  'unsaved:find': ({ projectPath }) => {
+    const project = validateProjectPath(projectPath)
+    const folderId = folderIdOf(project)
+    return allKept().flatMap((kept): UnsavedText[] => {
+      const { path, content, savedContent } = kept
+      if (within(project, path)) return [{ path, content, savedContent }]
+      if (!folderId || folderId !== kept.folderId) return []
+      const moved = { path: placeAfterRenaming(kept, project), content, savedContent }
+      keep({ ...moved, project, folderId })
+      forget(path)
+      return [moved]
+    })
+  },
+} satisfies SomeHandlers
+
+function keep(text: Kept): void {
+  mkdirSync(storeFolder(), { recursive: true, mode: 0o700 })
+  writeStoredFile(fileFor(text.path), JSON.stringify(text), { mode: 0o600 })
+}
+
+const forget = (path: string) => rmSync(fileFor(path), { force: true })
+
+const allKept = () =>
+  listNames(storeFolder()).flatMap((name) => (jsonOf(join(storeFolder(), name)) as Kept | undefined) ?? [])
+
+/** A folder keeps its number and its birth when it is renamed; another one may get the number later. */
+function folderIdOf(project: string): string | undefined {
+  const stat = statOf(project)
+  if (stat) folderIds.set(project, `${stat.ino}:${stat.birthtimeMs}`)
+  return folderIds.get(project)
+}
+
+/** The main sketch is called as its folder is. */
+function placeAfterRenaming({ project: before, path }: Kept, project: string): string {
+  const place = join(project, relative(before, path))
+  const isMainSketch = place === join(project, `${basename(before)}.ino`)
+  return isMainSketch && !existsSync(place) ? join(project, `${basename(project)}.ino`) : place
+}
