@@ -114,6 +114,6 @@ export interface ToolchainInfo {
     source: 'default' | 'inferred' | 'descriptor'
   } | null
   noDescriptor?: boolean
-  inactiveMatches?: { pluginId: string; name: string }[]
+  inactiveMatches?: { pluginId: string; name: string; isDeclined?: boolean }[]
   needsToolchain?: boolean
 }

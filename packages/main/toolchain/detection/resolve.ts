@@ -8,6 +8,7 @@ import type { ToolchainInfo } from '@larkspan/core/types/plugin-runtime.ts'
 import { listNames } from '@larkspan/system/lookAround.ts'
 import { descriptorPath, readDescriptor } from '../../workspace/project/descriptor.ts'
 import { pluginManager } from '../plugins/manager.ts'
+import { loadRegistry } from '../plugins/registry.ts'
 import { claimedProjectType, holdsFirmware, matchProjectDetection } from './projectMarkers.ts'
 
 type Toolchain = NonNullable<ToolchainInfo['toolchain']>
@@ -36,7 +37,11 @@ export async function resolveActiveToolchainInfo(projectPath?: string): Promise<
   return {
     toolchain: manifest && describeToolchain(manifest, noDescriptor ? 'inferred' : 'descriptor'),
     noDescriptor,
-    inactiveMatches: inactiveMatches(projectPath).map(({ id, name }) => ({ pluginId: id, name })),
+    inactiveMatches: inactiveMatches(projectPath).map(({ id, name }) => ({
+      pluginId: id,
+      name,
+      isDeclined: loadRegistry().get(id)?.refusal === 'declined',
+    })),
     needsToolchain: await projectNeedsToolchain(projectPath),
   }
 }

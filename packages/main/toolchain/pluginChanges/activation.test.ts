@@ -10,6 +10,8 @@ import { setPluginSettings } from '../plugins/settings.ts'
 import { addPlugin, freshProfile, manifestOf } from '../plugins/testing/freshProfile.ts'
 import { ensureProjectPluginsActive, setPluginActive } from './activation.ts'
 
+const activeIds = () => pluginManager.listActiveManifests().map(({ id }) => id)
+
 test("a plugin's servers and board indexes are there while it is on, beside the user's own", async () => {
   const { sent } = freshProfile()
   const own = { id: 'mine_plugin_p_', command: 'mine' }
@@ -55,13 +57,26 @@ test("opening a project switches its type's plugins on until the next start, unl
   freshProfile()
   for (const id of ['passing', 'confirmed']) addPlugin(id, { activation: { projectTypes: ['rust'] } }, false)
   addPlugin('unrelated', { activation: { projectTypes: ['node'] } }, false)
-  const activeIds = () => pluginManager.listActiveManifests().map(({ id }) => id)
-
   await ensureProjectPluginsActive(tempFolder({ 'Cargo.toml': '' }))
   expect(activeIds()).toEqual(['passing', 'confirmed'])
   await setPluginActive('confirmed', true)
   pluginManager.resetSessionActivated()
   expect(activeIds()).toEqual(['confirmed'])
+})
+
+test('a plugin that the user has switched off or declined is not switched on by a project', async () => {
+  freshProfile()
+  for (const id of ['stopped', 'declined']) addPlugin(id, { activation: { projectTypes: ['rust'] } }, false)
+  const project = tempFolder({ 'Cargo.toml': '' })
+  await setPluginActive('declined', false)
+  await ensureProjectPluginsActive(project)
+  expect(activeIds()).toEqual(['stopped'])
+  await setPluginActive('stopped', false)
+  await ensureProjectPluginsActive(project)
+  expect(activeIds()).toEqual([])
+  await setPluginActive('declined', true)
+  pluginManager.resetSessionActivated()
+  expect(activeIds()).toEqual(['declined'])
 })
 
 test.each(['{"half', '{"p":null}'])('the damaged registry %s is set aside, not overwritten', (content) => {

@@ -12,10 +12,11 @@ import { detectToolchain } from '../detection/detect.ts'
 import { resolveProjectTypeOf } from '../detection/resolve.ts'
 import { type ActivationOptions, pluginManager } from '../plugins/manager.ts'
 import { resolvePluginProjectType } from '../plugins/projectTypes.ts'
+import { changeEntry, loadRegistry } from '../plugins/registry.ts'
 import { stdioBridge } from '../stdioBackends/stdioBridge.ts'
 import { syncPluginConnections } from './pluginPrograms.ts'
 
-/** Answers once the plugin's backends have started or stopped. One that fails to start says so in its own status. */
+/** As the user wants it. Answers once the plugin's backends have started or stopped. One that fails to start says so in its own status. */
 export function setPluginActive(id: string, active: boolean, options?: ActivationOptions): Promise<Result> {
   return attempt(async () => {
     const manifest = pluginManager.getManifest(id)
@@ -34,7 +35,8 @@ export async function ensureProjectPluginsActive(projectPath: string): Promise<v
   const activated: string[] = []
   for (const { id } of askers.filter(({ activation }) => activation?.projectTypes?.includes(type))) {
     if (pluginManager.isActive(id)) await ensureBackend(id)
-    else if ((await setPluginActive(id, true, { session: true })).ok) activated.push(id)
+    else if (!loadRegistry().get(id)?.refusal && (await setPluginActive(id, true, { session: true })).ok)
+      activated.push(id)
   }
   if (activated.length > 0) console.log(`[Plugins] 打开项目自动激活专用插件: ${activated.join(', ')}`)
 }
@@ -66,7 +68,9 @@ async function switchOn(manifest: PluginManifest, options?: ActivationOptions): 
 }
 
 async function switchOff(manifest: PluginManifest): Promise<void> {
+  const refusal = pluginManager.isActive(manifest.id) ? 'switchedOff' : 'declined'
   pluginManager.deactivate(manifest.id)
+  changeEntry(manifest.id, { refusal })
   syncPluginConnections()
   await Promise.all([stopPluginBackends(manifest.id), stdioBridge.stopPlugin(manifest.id)])
   syncArduinoEnvAfterPluginChange(manifest)

@@ -98,8 +98,21 @@ function swapPackage(source: string, manifest: PluginManifest): Promise<void> {
 }
 
 function register(manifest: PluginManifest, depsReady: boolean): RegistryEntry {
-  const { active = false, sessionActivated = false, mcpChoices } = loadRegistry().get(manifest.id) ?? {}
-  const entry = { manifest, active, installedAt: Date.now(), depsReady, sessionActivated, mcpChoices }
+  const {
+    active = false,
+    sessionActivated = false,
+    refusal,
+    mcpChoices,
+  } = loadRegistry().get(manifest.id) ?? {}
+  const entry = {
+    manifest,
+    active,
+    installedAt: Date.now(),
+    depsReady,
+    sessionActivated,
+    refusal,
+    mcpChoices,
+  }
   saveEntry(manifest.id, entry)
   if (active) registerCapabilities(manifest)
   sendToPage('plugins:changed')

@@ -58,6 +58,7 @@ async function provide(id: string, source: string, isOnAtFirst: boolean): Promis
   }
   const manifest = readManifest(source)
   const entry = {
+    ...installed,
     manifest,
     active: installed?.active ?? isOnAtFirst,
     installedAt: Date.now(),

@@ -31,7 +31,7 @@ export const pluginManager = {
   activate(id: string, { session = false }: ActivationOptions = {}): void {
     const entry = loadRegistry().get(id)
     if (!entry || (entry.active && Boolean(entry.sessionActivated) === session)) return
-    changeEntry(id, { active: true, sessionActivated: session })
+    changeEntry(id, { active: true, sessionActivated: session, refusal: undefined })
     if (entry.active) return
     registerCapabilities(entry.manifest)
     sendToPage('plugins:changed')

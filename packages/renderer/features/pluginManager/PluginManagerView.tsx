@@ -73,14 +73,15 @@ export function PluginManagerView() {
 
 function EnablePrompt({ plugin, onClose }: { plugin: PluginListItem; onClose(): void }) {
   const t = useText()
-  function enable() {
+  // The core keeps a no as well, so that no project switches the plugin on.
+  function answer(active: boolean) {
     onClose()
-    void switchPlugin(plugin.id, true)
+    void switchPlugin(plugin.id, active)
   }
   const buttons = (
     <>
-      <Button onClick={onClose}>{t('pluginManager.prompt.later')}</Button>
-      <Button data-autofocus variant="primary" onClick={enable}>
+      <Button onClick={() => answer(false)}>{t('pluginManager.prompt.later')}</Button>
+      <Button data-autofocus variant="primary" onClick={() => answer(true)}>
         {t('pluginManager.prompt.enable')}
       </Button>
     </>
@@ -91,7 +92,7 @@ function EnablePrompt({ plugin, onClose }: { plugin: PluginListItem; onClose(): 
       width={400}
       title={t('pluginManager.prompt.title', { name: manifestText(plugin.id, plugin.name) })}
       footer={buttons}
-      onClose={onClose}
+      onClose={() => answer(false)}
     >
       {t('pluginManager.prompt.text')}
     </Dialog>

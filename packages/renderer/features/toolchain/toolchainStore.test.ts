@@ -61,6 +61,13 @@ test('who has declined to enable the plugin is asked that again, not sent to ins
   await store().requestManualSelect('/a')
   expect(store().prompt?.enable).toEqual(CLI)
 
+  expect(fakeCore.requests.at(-2)).toMatchObject({ channel: 'plugins:setActive', input: { active: false } })
+
+  fakeCore.answer('toolchain:resolve', () => ({ ...isOff, inactiveMatches: [{ ...CLI, isDeclined: true }] }))
+  toolchainStore.setState({ prompt: null })
+  await store().loadForProject('/b')
+  expect(store().prompt).toBeNull()
+
   fakeCore.answer('toolchain:resolve', () => ({ ...isOff, inactiveMatches: [] }))
   await store().requestManualSelect('/a')
   expect(store().prompt).toEqual({ projectPath: '/a', matched: null, candidates: [CLI] })

@@ -59,6 +59,7 @@ export const toolchainStore = makeStore<ToolchainStore>((set, get) => {
     const pending = get().prompt
     // The question whether to enable a plugin is over once the plugin is on.
     if (pending?.projectPath === projectPath && (enable || !pending.enable)) return pending
+    if (enable?.isDeclined) return null
     // Who has just switched the project's plugin off, or declined to switch it on, is not asked again.
     if (!toolchain && projectPath === get().resolvedPath) return null
     if (enable) return { projectPath, matched: null, candidates: [], enable }
@@ -100,6 +101,9 @@ export const toolchainStore = makeStore<ToolchainStore>((set, get) => {
 
     async dismissPrompt() {
       const { prompt, persistInferred } = get()
+      // So that no other project asks for it again.
+      if (prompt?.enable)
+        void roreruzOZI.plugins.setActive(prompt.enable.pluginId, false).catch(ignoreFailure)
       if (prompt?.matched) await persistInferred(prompt.matched.pluginId)
       if (prompt) closePrompt(prompt.projectPath)
     },
