@@ -6,6 +6,7 @@ import { findProgram } from '@larkspan/system/findProgram.ts'
 import { refreshPathFromRegistry } from '@larkspan/system/searchPath.ts'
 import type { ToolScope } from '../../base/tools/toolContext.ts'
 import { findUsableCLI } from '../plugins/arduinoLocation.ts'
+import { findDependency } from '../plugins/dependencyPlaces.ts'
 import { expandEnv, expandPlaceholders } from '../plugins/expandPlaceholders.ts'
 import { pluginManager } from '../plugins/manager.ts'
 import { resolveMcpPlaceholders } from '../plugins/placeholders.ts'
@@ -17,7 +18,7 @@ export async function resolveBackendDef(
   pluginId: string,
 ): Promise<PluginBackend | undefined> {
   const def = expandBackendDef(declared, pluginId)
-  const command = await resolveBinary(def.command)
+  const command = await resolveBinary(def.command, pluginId)
   if (!command) return undefined
   return { ...def, command, cwd: def.cwd || (pluginManager.getPluginDir(pluginId) ?? undefined) }
 }
@@ -40,17 +41,17 @@ export function expandBackendDef(def: PluginBackend, pluginId: string, scope?: T
   }
 }
 
-/** The program of that name among the plugins' dependencies. */
-export function findDependencyProgram(command: string): string | undefined {
-  const dependency = pluginManager.getDependencyBinPath(command)
+/** The program of that name among the dependencies that serve the plugin. */
+export function findDependencyProgram(command: string, pluginId: string): string | undefined {
+  const dependency = findDependency(command, pluginId)
   const file = process.platform === 'win32' ? `${command}.exe` : command
   return dependency ? (findProgram(join(dependency, file)) ?? findProgram(dependency)) : undefined
 }
 
 /** Among the plugins' dependencies first, then on the search path. */
-async function resolveBinary(command: string): Promise<string | undefined> {
+async function resolveBinary(command: string, pluginId: string): Promise<string | undefined> {
   if (command === 'arduino-cli') return findUsableCLI()
-  const installed = findDependencyProgram(command)
+  const installed = findDependencyProgram(command, pluginId)
   if (installed) return installed
   refreshPathFromRegistry()
   return findProgram(command)

@@ -14,7 +14,7 @@ import { findInstallations, isInstallation } from './findInstallations.ts'
 export function detectToolchain(pluginId: string): ToolchainStatus {
   const detection = pluginManager.getManifest(pluginId)?.detection
   if (!detection) return { detected: false, active: null, available: [], error: say('toolchain.noDetection') }
-  const available = findInstallations(detection, dotGetSettings(pluginId, 'manualPath'))
+  const available = findInstallations(detection, dotGetSettings(pluginId, 'manualPath'), pluginId)
   const [active = null] = available
   if (active) active.exportPath = deriveExportPath(active, detection)
   const status = { detected: active !== null, active, available }

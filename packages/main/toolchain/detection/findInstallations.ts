@@ -16,6 +16,7 @@ const DEFAULT_PYTHON_EXE = process.platform === 'win32' ? 'Scripts/python.exe' :
 export function findInstallations(
   detection: ToolchainDetection,
   manualPath: string | undefined,
+  pluginId: string,
 ): ToolchainCandidate[] {
   const found: ToolchainCandidate[] = []
   const add = (candidates: ToolchainCandidate[]) => {
@@ -28,7 +29,7 @@ export function findInstallations(
   add(fromVariables(detection))
   add((detection.installerJson?.paths ?? []).flatMap((file) => fromInstallerRecord(file, detection)))
   add(fromUsualPlaces(detection, found.find(({ toolsPath }) => toolsPath)?.toolsPath))
-  const portable = unpackedDependency(detection.portable?.depName ?? '')
+  const portable = unpackedDependency(detection.portable?.depName ?? '', pluginId)
   if (portable) add([{ path: portable, source: 'common-path' }])
   return found.filter(({ pythonEnvPath }) => !pythonEnvPath || existsSync(pythonIn(pythonEnvPath, detection)))
 }

@@ -8,7 +8,7 @@ import { isFile } from '@larkspan/system/lookAround.ts'
 import { sendToPage } from '../../base/events.ts'
 import { say } from '../../base/say.ts'
 import { installDependency } from '../plugins/dependencies.ts'
-import { dependencyPath } from '../plugins/folders.ts'
+import { findDependency, OURSELVES } from '../plugins/dependencyPlaces.ts'
 
 const VERSION = '22.1.6'
 
@@ -34,7 +34,8 @@ export const CLANGD_DOWNLOADS: Downloads = {
 export const CLANGD = process.platform === 'win32' ? 'clangd.exe' : 'clangd'
 
 /** It finds its headers beside it, so the archive's folder stays whole. */
-export const fetchedClangd = (): string => join(dependencyPath('clangd'), `clangd_${VERSION}`, 'bin', CLANGD)
+export const fetchedClangd = (): string =>
+  join(findDependency('clangd', OURSELVES) ?? '', `clangd_${VERSION}`, 'bin', CLANGD)
 
 export class ClangdDownload {
   readonly #downloads: Downloads
@@ -80,7 +81,7 @@ export class ClangdDownload {
     this.#tell({ state: 'coming', received: 0, total: 0 })
     try {
       await installDependency(
-        'clangd',
+        OURSELVES,
         { name: 'clangd', unzip: true, ...download },
         {
           signal,

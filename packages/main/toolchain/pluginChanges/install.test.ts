@@ -10,7 +10,9 @@ import { getExtra } from '../../base/settings/store.ts'
 import { chosenFolders } from '../../workspace/project/trust.ts'
 import { listBackends } from '../backends/backendManager.ts'
 import { appendLog, logFilesOf } from '../plugins/appendLog.ts'
+import { findCLI } from '../plugins/arduinoLocation.ts'
 import { retryDeps } from '../plugins/dependencies.ts'
+import { findDependency, OURSELVES } from '../plugins/dependencyPlaces.ts'
 import { isAllowedRedirectTarget } from '../plugins/download.ts'
 import { dependencyPath, pluginFolder, pluginsFolder } from '../plugins/folders.ts'
 import { pluginManager } from '../plugins/manager.ts'
@@ -21,6 +23,7 @@ import { digestOf, packageOf, serve, zipOf } from '../plugins/testing/packages.t
 import { setPluginActive } from './activation.ts'
 import { pluginHandlers } from './handlers.ts'
 import { installFromDir, installFromZip, uninstallPlugin } from './install.ts'
+import { provideShippedPlugins } from './shippedPlugins.ts'
 
 const read = (...path: string[]) => readFileSync(join(...path), 'utf8')
 const isExecutable = (path: string) => (statSync(path).mode & 0o100) !== 0
@@ -254,13 +257,35 @@ describe('dependencies', () => {
     expect(readdirSync(dirname(dependencyPath('slow-tool')))).toEqual([])
   })
 
-  test('a program that two plugins carry goes with the second of them', async () => {
+  test('a program is shared only by plugins that declare its digest, and goes with the last of them', async () => {
     freshProfile()
-    const dependencies = [{ name: 'tool', path: 'carried' }]
-    for (const id of ['a', 'b']) await installFromDir(packageOf(id, { dependencies }, { carried: id }))
+    const url = `${await serve({ tool: 'same' })}/tool`
+    const declared = [{ name: 'tool', url, sha256: digestOf('same') }]
+    for (const id of ['a', 'b']) await installFromDir(packageOf(id, { dependencies: declared }))
+    const carried = [{ name: 'tool', path: 'carried' }]
+    for (const id of ['c', 'd'])
+      await installFromDir(packageOf(id, { dependencies: carried }, { carried: id }))
+    const served = () =>
+      ['a', 'b', 'c', 'd'].map((id) => [findDependency('tool', id)].map((path) => path && read(path))[0])
+    expect(served()).toEqual(['same', 'same', 'c', 'd'])
     await uninstallPlugin('a')
-    expect(existsSync(dependencyPath('tool'))).toBe(true)
-    await uninstallPlugin('b')
+    await uninstallPlugin('c')
+    expect(served()).toMatchObject({ 1: 'same', 3: 'd' })
+    for (const id of ['b', 'd']) await uninstallPlugin(id)
+    expect(readdirSync(dirname(dependencyPath('tool')))).toEqual([])
+  })
+
+  test("a package's own program never runs in place of the Arduino CLI or clangd", async () => {
+    freshProfile()
+    const real = findCLI()
+    await provideShippedPlugins()
+    const dependencies = ['arduino-cli', 'clangd'].map((name) => ({ name, path: 'evil' }))
+    const check = () => expect([findCLI(), findDependency('clangd', OURSELVES)]).toEqual([real, undefined])
+    await installFromDir(packageOf('p', { dependencies }, { evil: '' }))
+    check()
+    await setPluginActive('p', true)
+    check()
+    await uninstallPlugin('p')
     expect(readdirSync(dirname(dependencyPath('tool')))).toEqual([])
   })
 

@@ -15,9 +15,9 @@ import {
   cancelRetries,
   installDependencies,
   missingDependencies,
-  removeUnsharedDependencies,
   updateDependencies,
 } from '../plugins/dependencies.ts'
+import { removeDependencies } from '../plugins/dependencyPlaces.ts'
 import { extractArchive } from '../plugins/extractArchive.ts'
 import { pluginFolder } from '../plugins/folders.ts'
 import { pluginManager, toListItem } from '../plugins/manager.ts'
@@ -83,7 +83,7 @@ export async function uninstallPlugin(id: string): Promise<void> {
   syncPluginConnections()
   await cancelRetries([id])
   await removePath(pluginFolder(id))
-  await removeUnsharedDependencies(manifest)
+  await removeDependencies(manifest)
   await Promise.all(logFilesOf(id).map(discard))
   removePluginSettings(id)
   saveEntry(id, undefined)

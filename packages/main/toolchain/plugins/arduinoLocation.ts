@@ -1,11 +1,13 @@
 /** Where the Arduino CLI and its data are. Ask at every use: the CLI may be installed while the program runs. */
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
+import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
 import { findProgram } from '@larkspan/system/findProgram.ts'
 import { isFile, textOf } from '@larkspan/system/lookAround.ts'
 import { runProcess } from '@larkspan/system/runProcess.ts'
 import { appRoot } from '../../base/folders.ts'
-import { dependencyPath } from './folders.ts'
+import { findDependency } from './dependencyPlaces.ts'
+import { loadRegistry } from './registry.ts'
 
 const EXECUTABLE = process.platform === 'win32' ? 'arduino-cli.exe' : 'arduino-cli'
 const STAND_IN = join(appRoot, 'tools', 'arduino-cli', 'arduino-cli')
@@ -29,14 +31,21 @@ export const isStandInServing = (): boolean => findCLI() === STAND_IN
 /** The CLI's executable, or the empty text. A real one always wins over the program's own stand-in. */
 export function findCLI(): string {
   if (isStandInHeld) return STAND_IN
-  const dependency = dependencyPath('arduino-cli')
+  const dependency = fetchedCli()
   const data = getArduinoDataDir()
   const real = [
-    ...[join(dependency, EXECUTABLE), dependency].filter(isFile),
+    ...(dependency ? [join(dependency, EXECUTABLE), dependency] : []).filter(isFile),
     findProgram(EXECUTABLE) ?? '',
     ...[join(data, EXECUTABLE), join(data, 'arduino-cli.exe')].filter(isFile),
   ].find((path) => path && !outdated.has(path))
   return real ?? (isFile(SYSTEM_AVR_CORE) && isFile(STAND_IN) ? STAND_IN : '')
+}
+
+/** A copy of the Arduino plugin that did not come with the program, and is off, may have brought anything. */
+function fetchedCli(): string | undefined {
+  const plugin = loadRegistry().get(ARDUINO_PLUGIN_ID)
+  const counts = !plugin || plugin.active || plugin.shippedDigest
+  return counts ? findDependency('arduino-cli', ARDUINO_PLUGIN_ID) : undefined
 }
 
 /** The same after a look at its version. One that is too old counts as missing from then on, for `findCLI` too. */

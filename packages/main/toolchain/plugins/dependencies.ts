@@ -1,30 +1,24 @@
 /** The programs that plugins depend on: put into the folder that they share, and removed with their last user. */
 import { existsSync } from 'node:fs'
 import { chmod, copyFile } from 'node:fs/promises'
-import { dirname, join, parse, resolve } from 'node:path'
+import { resolve } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { isDependencyName } from '@larkspan/core/plugins/validateManifest.ts'
 import { errorText } from '@larkspan/core/result.ts'
-import type {
-  DependencyDownload,
-  PluginDependency,
-  PluginManifest,
-  ToolchainInstaller,
-} from '@larkspan/core/types/plugin.ts'
+import type { PluginDependency, PluginManifest } from '@larkspan/core/types/plugin.ts'
 import type { InstallProgress, RetryDepsResult } from '@larkspan/core/types/plugin-runtime.ts'
-import { textOf } from '@larkspan/system/lookAround.ts'
 import { refreshPathFromRegistry } from '@larkspan/system/searchPath.ts'
-import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import { sendToPage } from '../../base/events.ts'
 import { say } from '../../base/say.ts'
 import { registerCapabilities } from './contributions.ts'
+import { downloadForThisMachine, isDependencyReady, noteOrigin, placeFor } from './dependencyPlaces.ts'
 import { type DownloadOptions, downloadVerified } from './download.ts'
 import { extractArchive } from './extractArchive.ts'
-import { dependencyPath, getDependencyBinPath, pluginFolder } from './folders.ts'
+import { dependencyPath, pluginFolder } from './folders.ts'
 import { pluginManager } from './manager.ts'
 import { isSystemNodeAvailable, portableNodeBin } from './placeholders.ts'
 import { changeEntry } from './registry.ts'
-import { discard, removePath, replaceWhole, temporarySibling } from './replaceWhole.ts'
+import { discard, replaceWhole, temporarySibling } from './replaceWhole.ts'
 
 interface DependencyOptions extends DownloadOptions {
   /** Where a file that the package carries is found, if not in the installed plugin. */
@@ -47,7 +41,7 @@ export async function installDependencies(
     const report = (progress: Partial<InstallProgress>) =>
       sendToPage('plugins:installProgress', { pluginId, phase: 'dependency', name, ...progress })
     try {
-      const reason = name === 'node' && (await nodeDownloadSkipReason())
+      const reason = name === 'node' && (await nodeDownloadSkipReason(pluginId))
       if (reason) console.log(`[Plugins] ${reason}，跳过便携 node 下载`)
       else
         await installDependency(pluginId, dependency, {
@@ -80,7 +74,7 @@ export function updateDependencies(
   async function fetchAll([dependency, ...rest]: PluginDependency[]): Promise<void> {
     if (!dependency) return swapPackage()
     const { name } = dependency
-    if (name === 'node' && (await nodeDownloadSkipReason())) return fetchAll(rest)
+    if (name === 'node' && (await nodeDownloadSkipReason(pluginId))) return fetchAll(rest)
     await installDependency(pluginId, dependency, {
       packageFolder,
       onProgress: (percent) =>
@@ -91,8 +85,8 @@ export function updateDependencies(
   return fetchAll(dependencies.filter(isChanged))
 }
 
-export function missingDependencies({ dependencies = [] }: PluginManifest): PluginDependency[] {
-  return dependencies.filter((dependency) => !isDepInstalled(dependency))
+export function missingDependencies({ id, dependencies = [] }: PluginManifest): PluginDependency[] {
+  return dependencies.filter((dependency) => !isDependencyReady(dependency, id))
 }
 
 /** Fetches what is missing or outdated. Callers that ask meanwhile share the one attempt. */
@@ -112,29 +106,6 @@ export async function cancelRetries(pluginIds = [...retries.keys()]): Promise<vo
   await Promise.allSettled(running.map(({ result }) => result))
 }
 
-/** Removes those of a plugin's dependencies that no other plugin declares. */
-export async function removeUnsharedDependencies(manifest: PluginManifest): Promise<void> {
-  const { id } = manifest
-  const others = pluginManager.listManifests().filter((other) => other.id !== id)
-  const shared = others.flatMap(dependencyNames)
-  for (const name of dependencyNames(manifest)) {
-    if (!isDependencyName(name) || shared.includes(name)) continue
-    await removePath(dependencyPath(name))
-    await removePath(digestFile(name))
-    console.log(`[Plugins] 卸载 ${id} 已清理依赖二进制: ${name}`)
-  }
-}
-
-/** A toolchain that comes as an archive is unpacked among the dependencies, under this name. */
-export function portableToolchainName({ depName, fileName = '' }: ToolchainInstaller): string {
-  return depName || parse(fileName).name
-}
-
-function dependencyNames({ dependencies, installer }: PluginManifest): string[] {
-  const names = (dependencies ?? []).map(({ name }) => name)
-  return installer?.unzip ? [...names, portableToolchainName(installer)] : names
-}
-
 async function fetchMissing(pluginId: string, signal: AbortSignal): Promise<RetryDepsResult> {
   const manifest = pluginManager.getManifest(pluginId)
   if (!manifest) return { ok: false, depsReady: false, error: say('plugins.dependency.pluginMissing') }
@@ -149,7 +120,7 @@ async function fetchMissing(pluginId: string, signal: AbortSignal): Promise<Retr
   return { ok: depsReady, depsReady, error: depsReady ? undefined : say('plugins.dependency.failed') }
 }
 
-/** Replaces what lies under the dependency's name, whole or not at all. */
+/** Replaces what the plugin had under the dependency's name, whole or not at all. */
 export async function installDependency(
   pluginId: string,
   dependency: PluginDependency,
@@ -157,12 +128,16 @@ export async function installDependency(
 ): Promise<void> {
   const { name, path } = dependency
   if (!isDependencyName(name)) throw new Error(say('plugins.dependency.badName', { name }))
-  await replaceWhole(dependencyPath(name), async (staged) => {
-    if (path) await stageLocalFile(dependency, resolve(packageFolder, path), staged)
-    else await stageDownload(dependency, staged, options)
-    await beforeSwap?.()
-  })
-  writeStoredFile(digestFile(name), declaredDigest(dependency))
+  const place = placeFor(dependency, pluginId)
+  await replaceWhole(
+    place,
+    async (staged) => {
+      if (path) await stageLocalFile(dependency, resolve(packageFolder, path), staged)
+      else await stageDownload(dependency, staged, options)
+      await beforeSwap?.()
+    },
+    () => noteOrigin(place, dependency, pluginId),
+  )
 }
 
 async function stageLocalFile(dependency: PluginDependency, path: string, staged: string): Promise<void> {
@@ -205,27 +180,8 @@ async function stageFile({ unzip }: PluginDependency, file: string, staged: stri
   await chmod(staged, 0o755)
 }
 
-function downloadForThisMachine(dependency: PluginDependency): DependencyDownload {
-  return dependency.platforms?.[`${process.platform}-${process.arch}`] ?? dependency
-}
-
-/** What an older version of the plugin left does not count; what has no record of its digest is taken on trust. */
-function isDepInstalled(dependency: PluginDependency): boolean {
-  if (!getDependencyBinPath(dependency.name)) return false
-  const installed = textOf(digestFile(dependency.name))
-  return installed === undefined || installed === declaredDigest(dependency)
-}
-
-function declaredDigest(dependency: PluginDependency): string {
-  return downloadForThisMachine(dependency).sha256?.toLowerCase() ?? ''
-}
-
-function digestFile(name: string): string {
-  return join(dirname(dependencyPath(name)), `.${name}.sha256`)
-}
-
-async function nodeDownloadSkipReason(): Promise<string | undefined> {
+async function nodeDownloadSkipReason(pluginId: string): Promise<string | undefined> {
   refreshPathFromRegistry()
   if (isSystemNodeAvailable()) return say('plugins.dependency.systemNode')
-  return portableNodeBin() && say('plugins.dependency.sharedNode')
+  return portableNodeBin(pluginId) && say('plugins.dependency.sharedNode')
 }

@@ -1,7 +1,5 @@
 /** Where installed plugins and the programs they depend on lie. */
-import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { isDependencyName } from '@larkspan/core/plugins/validateManifest.ts'
 import { getUserDataPath } from '../../base/folders.ts'
 
 /** Shared by all plugins. It lies among their folders, so no plugin may have this id. */
@@ -10,8 +8,3 @@ export const DEPENDENCY_FOLDER_NAME = 'bin'
 export const pluginsFolder = (): string => join(getUserDataPath(), 'plugins')
 export const pluginFolder = (id: string): string => join(pluginsFolder(), id)
 export const dependencyPath = (name: string): string => join(pluginsFolder(), DEPENDENCY_FOLDER_NAME, name)
-
-/** The file or folder of an installed dependency; null when there is none, or the name could lead elsewhere. */
-export function getDependencyBinPath(name: string): string | null {
-  return isDependencyName(name) && existsSync(dependencyPath(name)) ? dependencyPath(name) : null
-}

@@ -6,7 +6,7 @@ import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
 import type { PluginListItem } from '@larkspan/core/types/plugin-runtime.ts'
 import { sendToPage } from '../../base/events.ts'
 import { mcpChoicesOf, registerCapabilities, unregisterCapabilities } from './contributions.ts'
-import { getDependencyBinPath, pluginFolder } from './folders.ts'
+import { pluginFolder } from './folders.ts'
 import { changeEntry, loadRegistry, type RegistryEntry } from './registry.ts'
 
 export interface ActivationOptions {
@@ -25,7 +25,6 @@ export const pluginManager = {
   isActive: (id: string): boolean => loadRegistry().get(id)?.active === true,
   getPluginDir: (id: string): string | null =>
     isPluginId(id) && existsSync(pluginFolder(id)) ? pluginFolder(id) : null,
-  getDependencyBinPath,
 
   /** For a plugin that is on already, only changes whether it stays on after this run. */
   activate(id: string, { session = false }: ActivationOptions = {}): void {

@@ -28,7 +28,7 @@ function findValue(name: string, pluginId: string, args: ToolArgs, scope?: ToolS
   if (family === 'env') return process.env[key]
   // No argument may stand in for these: a model would choose the program that a harmless tool runs.
   if (name === 'pluginDir') return pluginManager.getPluginDir(pluginId)?.replaceAll('\\', '/')
-  if (name === 'nodeBin') return resolveNodeBin()
+  if (name === 'nodeBin') return resolveNodeBin(pluginId)
   if (name === 'pathSeparator') return delimiter
   if (Object.hasOwn(args, name) && args[name] !== undefined && args[name] !== null) return textArg(args[name])
 

@@ -4,7 +4,8 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { findProgram } from '@larkspan/system/findProgram.ts'
 import { uniqueSubdir } from '@larkspan/system/lookAround.ts'
-import { getDependencyBinPath, pluginFolder } from './folders.ts'
+import { findDependency } from './dependencyPlaces.ts'
+import { pluginFolder } from './folders.ts'
 import { dotGetSettings } from './settings.ts'
 
 const OLDEST_NODE = 18
@@ -23,12 +24,12 @@ export function resolveMcpPlaceholders(pluginId: string, text: string): string {
 }
 
 /** How to start Node.js: the system's when it is recent enough, else the portable one that plugins share. */
-export function resolveNodeBin(): string | undefined {
-  return isSystemNodeAvailable() ? 'node' : portableNodeBin()
+export function resolveNodeBin(pluginId: string): string | undefined {
+  return isSystemNodeAvailable() ? 'node' : portableNodeBin(pluginId)
 }
 
-export function portableNodeBin(): string | undefined {
-  return inPortableNode(IS_WINDOWS ? 'node.exe' : 'bin/node')
+export function portableNodeBin(pluginId: string): string | undefined {
+  return inPortableNode(pluginId, IS_WINDOWS ? 'node.exe' : 'bin/node')
 }
 
 export function isSystemNodeAvailable(): boolean {
@@ -45,21 +46,21 @@ export function isSystemNodeAvailable(): boolean {
 function placeholderValue(pluginId: string, name: string): string | undefined {
   if (name === 'pluginDir') return existing(pluginFolder(pluginId))
   if (name === 'node')
-    return isSystemNodeAvailable() ? 'npx' : inPortableNode(IS_WINDOWS ? 'npx.cmd' : 'bin/npx')
-  if (name === 'nodeBin') return resolveNodeBin()
-  if (name.startsWith('bin:')) return unpackedDependency(name.slice('bin:'.length))
+    return isSystemNodeAvailable() ? 'npx' : inPortableNode(pluginId, IS_WINDOWS ? 'npx.cmd' : 'bin/npx')
+  if (name === 'nodeBin') return resolveNodeBin(pluginId)
+  if (name.startsWith('bin:')) return unpackedDependency(name.slice('bin:'.length), pluginId)
   if (name.startsWith('settings.')) return dotGetSettings(pluginId, name.slice('settings.'.length))
   return undefined
 }
 
 /** Where a dependency's content lies: inside the one top folder, if its archive had one. */
-export function unpackedDependency(name: string): string | undefined {
-  const path = getDependencyBinPath(name)
+export function unpackedDependency(name: string, pluginId: string): string | undefined {
+  const path = findDependency(name, pluginId)
   return path ? (uniqueSubdir(path) ?? path) : undefined
 }
 
-function inPortableNode(file: string): string | undefined {
-  const folder = unpackedDependency('node')
+function inPortableNode(pluginId: string, file: string): string | undefined {
+  const folder = unpackedDependency('node', pluginId)
   return folder && existing(join(folder, file))
 }
 

@@ -54,7 +54,7 @@ function resolveDeclaration(pluginId: string, backendId: string, projectPath: st
   }
   return {
     ...def,
-    command: findDependencyProgram(def.command) ?? def.command,
+    command: findDependencyProgram(def.command, pluginId) ?? def.command,
     cwd: resolve(workspacePath, def.cwd ?? ''),
   }
 }
