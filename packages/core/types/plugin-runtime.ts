@@ -33,6 +33,8 @@ export interface PluginListItem {
   capabilities: string[]
   depsReady: boolean
   builtin: boolean
+  /** Just after its installation: the plugin of the program itself whose place it has taken. */
+  replaces?: string
 }
 
 export interface Market {

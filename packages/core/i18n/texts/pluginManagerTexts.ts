@@ -45,6 +45,10 @@ export const pluginManagerTexts = {
     '是否立即启用？启用后插件的能力 / 活动栏 / AI 工具才会生效；不启用可稍后在插件列表手动开启。',
     'Switch it on now? Its capabilities, panel and AI tools work only while it is on. You can also do that later in the list.',
   ],
+  'pluginManager.prompt.replaces': [
+    '它替换了随程序提供的插件「{name}」。要恢复原来的插件，请卸载它，再从市场安装。',
+    'It has taken the place of "{name}", which came with the program. To get that back, uninstall this one and install the other from the market.',
+  ],
   'pluginManager.prompt.later': ['暂不', 'Not now'],
   'pluginManager.prompt.enable': ['立即启用', 'Switch on'],
   'pluginManager.progress': ['安装 {what}', 'Installing {what}'],

@@ -29,27 +29,38 @@ import { removePluginSettings } from '../plugins/settings.ts'
 import { syncArduinoEnvAfterPluginChange } from './activation.ts'
 import { endPluginPrograms, syncPluginConnections } from './pluginPrograms.ts'
 
+interface InstallOptions {
+  /** From the market, which may renew what came with the program. */
+  isFromMarket?: boolean
+}
+
 /**
- * A new plugin is off; an updated one stays as it was, and its backends run the new version. A version that works
+ * A new plugin is off, also in place of one that came with the program; an updated one stays as it was, and its backends
+ * run the new version. A version that works
  * is not given up for one whose dependencies cannot be had. Otherwise a dependency that fails does not fail the
  * installation: `depsReady` is false then.
  */
-export async function installFromDir(source: string): Promise<PluginListItem> {
+export async function installFromDir(
+  source: string,
+  { isFromMarket = false }: InstallOptions = {},
+): Promise<PluginListItem> {
   const manifest = readManifest(source)
   const { id, name } = manifest
   const previous = pluginManager.getManifest(id)
+  const replaces = !isFromMarket && loadRegistry().get(id)?.shippedDigest ? previous?.name : undefined
+  const swap = () => swapPackage(source, manifest, replaces !== undefined)
   sendToPage('plugins:installProgress', { pluginId: id, phase: 'install', name, percent: 0 })
   try {
     const isWorking = previous && loadRegistry().get(id)?.depsReady
-    if (isWorking) await updateDependencies(previous, manifest, source, () => swapPackage(source, manifest))
-    else await swapPackage(source, manifest)
+    if (isWorking) await updateDependencies(previous, manifest, source, swap)
+    else await swap()
     const needed = isWorking ? missingDependencies(manifest) : (manifest.dependencies ?? [])
     const entry = register(manifest, await installDependencies(id, needed))
     // A request may have started a backend from the old manifest while the dependencies were on their way.
     await endPluginPrograms(id)
     syncArduinoEnvAfterPluginChange(...(entry.active ? [previous ?? manifest, manifest] : []))
     sendToPage('plugins:installProgress', { pluginId: id, phase: 'done', name, percent: 100 })
-    return toListItem(entry)
+    return { ...toListItem(entry), replaces }
   } catch (error) {
     sendToPage('plugins:installProgress', { pluginId: id, phase: 'error', name, error: errorText(error) })
     throw error
@@ -60,12 +71,12 @@ export async function installFromDir(source: string): Promise<PluginListItem> {
 }
 
 /** The package may lie at the top of the archive, or in its one top folder. */
-export async function installFromZip(zip: string): Promise<PluginListItem> {
+export async function installFromZip(zip: string, options?: InstallOptions): Promise<PluginListItem> {
   if (!existsSync(zip)) throw new Error(say('plugins.archive.notFound', { path: zip }))
   const folder = await makeTempFolder('plugin-extract')
   try {
     await extractArchive(zip, folder)
-    return await installFromDir(findManifestFile(folder) ? folder : (uniqueSubdir(folder) ?? folder))
+    return await installFromDir(findManifestFile(folder) ? folder : (uniqueSubdir(folder) ?? folder), options)
   } finally {
     await discard(folder)
   }
@@ -91,9 +102,12 @@ export async function uninstallPlugin(id: string): Promise<void> {
   syncArduinoEnvAfterPluginChange(manifest)
 }
 
-function swapPackage(source: string, manifest: PluginManifest): Promise<void> {
+function swapPackage(source: string, manifest: PluginManifest, arrivesOff: boolean): Promise<void> {
   const { id } = manifest
-  const register = () => changeEntry(id, { manifest, depsReady: false })
+  const register = () => {
+    changeEntry(id, { manifest, depsReady: false, shippedDigest: undefined })
+    if (arrivesOff) pluginManager.deactivate(id)
+  }
   return placePackage(source, manifest, register, () => endPluginPrograms(id))
 }
 

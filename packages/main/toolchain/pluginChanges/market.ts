@@ -95,7 +95,7 @@ async function downloadAndInstall(
     const zip = join(folder, `${id}.zip`)
     await saveVerified(response, sha256, zip, report)
     report(100)
-    return await installFromZip(zip)
+    return await installFromZip(zip, { isFromMarket: true })
   } finally {
     await discard(folder)
   }

@@ -74,7 +74,11 @@ test("a changed copy replaces it without switching it on, but never replaces the
   expect(installedPage()).toBe('second')
   expect(arduinoGateError()).toContain('已停用')
 
-  await installFromDir(join(copyWith('own'), ID))
+  pluginManager.activate(ID)
+  const own = join(copyWith('own'), ID)
+  expect(await installFromDir(own)).toMatchObject({ active: false, replaces: ID.toUpperCase() })
   await provideShippedPlugins(copyWith('third'))
   expect(installedPage()).toBe('own')
+  pluginManager.activate(ID)
+  expect(await installFromDir(own)).toMatchObject({ active: true, replaces: undefined })
 })

@@ -94,6 +94,11 @@ function EnablePrompt({ plugin, onClose }: { plugin: PluginListItem; onClose(): 
       footer={buttons}
       onClose={() => answer(false)}
     >
+      {plugin.replaces && (
+        <p className="ui-notice ui-tone--warning">
+          {t('pluginManager.prompt.replaces', { name: manifestText(plugin.id, plugin.replaces) })}
+        </p>
+      )}
       {t('pluginManager.prompt.text')}
     </Dialog>
   )
