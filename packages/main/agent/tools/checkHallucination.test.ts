@@ -28,6 +28,15 @@ const cases: [reply: string, calledTools: string[], accusedOf: string | undefine
   ['当前已选择 Arduino Uno，已安装的库是 Servo', ['plugin_arduino_board_details'], undefined],
   ['你已选择 Uno，已编译的固件在 build 中；The code has been changed since the last commit', [], undefined],
   ['工作区有 2 个文件已修改，已安装 arduino:avr', ['git_status', 'plugin_x_list_platforms'], undefined],
+  [
+    'Once the program has been uploaded, the board restarts. Make sure that the file has been written.',
+    [],
+    undefined,
+  ],
+  ['编译完成后会自动烧录。选择了开发板之后，确认已安装 Servo，等待上传完成', [], undefined],
+  ['After that the program has been uploaded', [], 'compile/upload'],
+  ['等待时间已修改为 500，编译完成后没有发现错误', [], 'write_file'],
+  ['我删除了最后一行', [], 'delete_file'],
   ['`已修改` 「已删除」 之前已创建过。输出：编译成功。如果已烧录', [], undefined],
 ]
 test.each(cases)('%s after %j', (reply, calledTools, accusedOf) => {

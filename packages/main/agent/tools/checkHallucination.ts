@@ -31,6 +31,23 @@ const NOT_CLAIMS = [
     `(?:没有?|未能?|无法|不能)(?:(?:任何)?已经?|[^。！？；，,：:\\n的已了]{0,6})(?:${DEEDS})(?:完成|好了|成功|通过|了)?`,
     'g',
   ),
+  // Instructions tell what comes once something is done, and what to look for.
+  new RegExp(
+    `(?:${[
+      `(?:等到|等待(?!时间)|直到|一旦|每次|每当|只要|[就则也即]说明|表示)[^。！？；，,：\\n的]{0,6}`,
+      `(?:是否|确保|(?<![我们已经])确认)[^。！？；，,：\\n的]{0,8}(?:已经?)?`,
+    ].join('|')})(?:${DEEDS})(?:完成|好了|成功|通过|了)?`,
+    'g',
+  ),
+  new RegExp(
+    `(?<!已经?|我们?)(?:${DEEDS})(?:${[
+      '(?:完成|好了?|成功|通过)(?:以后|之后|后(?![端台])|时(?!间)|即可|就|再|才|会)(?!没有|一切)',
+      '了[^。！？；，,\\n]{0,8}(?:以后(?!的)|之后(?!的)|就)',
+    ].join('|')})`,
+    'g',
+  ),
+  /\b(?:once|when|whenever|after|before|if|until|unless|whether|as soon as|every time|(?:make sure|check|means)(?: that)?)(?: (?!I\b|that\b)[\w-]+){1,3} (?:has|have) been \w+/gi,
+  /\b(?:once|until|if|as soon as) I(?:'ve| have) \w+/gi,
   /\bI(?:'ve| have) \w+ (?:nothing|none|no)\b/gi,
   /\b(?:no|none of|neither)(?: [\w-]+){1,5} (?:has|have) been \w+|\b(?:has|have) been \w+ (?:since|by (?!me\b))/gi,
 ]
