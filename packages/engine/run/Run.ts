@@ -64,6 +64,8 @@ export interface Run {
   /** Turns with failures since the last successful action. */
   noProgressRounds: number
   lastFileModTurn: number
+  /** Of a file that is more than a text for people. */
+  lastCodeModTurn: number
   /** Each success counts, also of the same file. */
   fileModCount: number
   readonly changedPaths: Set<string>
@@ -127,6 +129,7 @@ export function createRun(options: AgentRunnerOptions): Run {
     lastProgressTurn: -Infinity,
     noProgressRounds: 0,
     lastFileModTurn: -Infinity,
+    lastCodeModTurn: -Infinity,
     fileModCount: 0,
     changedPaths: new Set(),
     modifiedNonMechanical: false,

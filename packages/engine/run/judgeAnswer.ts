@@ -1,7 +1,7 @@
 /** The gates that a text must pass to be the final answer. Each objects only a few times in a run, then lets it by. */
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
 import type { AIToolChatResponse } from '@larkspan/core/types/chat.ts'
-import { canVerify, hasUnverifiedChanges, namesOfVerifiers } from './calls/progress.ts'
+import { canVerify, hasUnverifiedChanges, hasUnverifiedCode, namesOfVerifiers } from './calls/progress.ts'
 import { endWithAnswer } from './endings.ts'
 import { injectUserMsg, turnsTold } from './injectUserMsg.ts'
 import { answerNotes, type InjectionKind } from './notes.ts'
@@ -13,6 +13,15 @@ const MAX_HALLUCINATION_CORRECTIONS = 3
 const MAX_TODO_CLOSE_NUDGES = 2
 const MAX_VERIFY_NUDGES = 2
 
+/** Where only texts have changed, one of these is enough. */
+const DOUBTS: InjectionKind[] = [
+  'hallucination',
+  'wrapup-verify',
+  'placeholder-verify',
+  'verify-missing',
+  'verify-agent',
+]
+
 const SENTENCE_END = /(?<=[.!?。！？\n])/
 const ASKS_THE_USER = /[?？]$|请问|是否应该|要不要我|需不需要|你觉得|可以吗|是否先|是否需要/
 const ADMITS_GAPS = /未验证|无法\S{0,4}验证|not verified|unverified|cannot be verified/i
@@ -22,11 +31,18 @@ type Objection = { kind: InjectionKind; note: string } | undefined
 /** Ends the run with the answer, or tells the model what is wrong with it and gives nothing. */
 export function judgeAnswer(run: Run, { content, usage }: AIToolChatResponse): RunResult | undefined {
   const answer = content ?? ''
-  const objection = claimsTooMuch(run, answer) ?? leavesStepsOpen(run) ?? lacksProof(run, answer)
+  const objection = findObjection(run, answer)
   if (!objection) return endWithAnswer(run, 'answered', answer, usage)
   injectUserMsg(run, objection.kind, objection.note + answerNotes.sayAll, answer)
   send(run, { content: '', done: false, toolCall: true, draft: true })
   return undefined
+}
+
+function findObjection(run: Run, answer: string): Objection {
+  const isSettled =
+    hasUnverifiedChanges(run) && !hasUnverifiedCode(run) && turnsTold(run, ...DOUBTS).length > 0
+  if (isSettled) return leavesStepsOpen(run)
+  return claimsTooMuch(run, answer) ?? leavesStepsOpen(run) ?? lacksProof(run, answer)
 }
 
 /** What the model repeats it stands by: asked again, it could only do work that nobody wants. */

@@ -132,6 +132,22 @@ inBothProtocols((play) => {
       { tools: { run_test: () => '2 failed' } },
     ],
     [
+      'a spelling mistake in a text',
+      [edit('notes.md'), done, { say: 'I have verified it: the word is right now.' }],
+      ['wrapup-verify'],
+      { checkHallucination: (text) => (text.includes('verified') ? 'No tool has' : undefined) },
+    ],
+    [
+      'a text, after code that was tested',
+      [edit('a.ino'), call('run_test'), edit('README.txt'), done, done],
+      ['wrapup-verify'],
+    ],
+    [
+      'a build file that is called a text',
+      [edit('notes.md'), edit('CMakeLists.txt'), done, done, done],
+      ['wrapup-verify', 'wrapup-verify'],
+    ],
+    [
       'a test that printed only "OK"',
       [call('run_test'), done, terminal('make'), done],
       ['placeholder-verify'],

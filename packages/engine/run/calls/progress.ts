@@ -15,6 +15,8 @@ import type { ToolResult } from './dispatchToolCalls.ts'
 import { isActionProgress, isFileModificationTool, isFileWritingTool } from './toolKinds.ts'
 
 const MAX_FAILING_TURNS = 3
+/** Some build files are called texts. */
+const TEXT_FILE = /\.(?:md|markdown|rst|adoc)$|(?<!CMakeLists|requirements[\w-]*)\.txt$/i
 const PLACEHOLDER_OUTPUT = /^(?:|ok|done|success|already +ok|echo +(?:ok|done|success|yes) *["']?)$/i
 
 /** Counts turns that only failed, and at the third tells the model to change course. Reading neither counts nor helps. */
@@ -40,6 +42,11 @@ export function recordProgress(run: Run, results: ToolResult[]): void {
 
 export function hasUnverifiedChanges(run: Run): boolean {
   return run.lastFileModTurn > run.lastVerifyTurn
+}
+
+/** No test proves a text. */
+export function hasUnverifiedCode(run: Run): boolean {
+  return run.lastCodeModTurn > run.lastVerifyTurn
 }
 
 /** Something was built, run or tested, and no file has changed since. */
@@ -89,8 +96,10 @@ function recordVerification(run: Run, output: string): void {
 function recordModification(run: Run, { name, arguments: args }: ToolCall): void {
   run.lastFileModTurn = run.turn
   run.fileModCount++
-  const path = ignoringFailure(() => run.options.resolveToolPath?.(name, args))
-  run.changedPaths.add(path ?? firstText(args.file_path, args.folder))
+  const path =
+    ignoringFailure(() => run.options.resolveToolPath?.(name, args)) ?? firstText(args.file_path, args.folder)
+  run.changedPaths.add(path)
+  if (!TEXT_FILE.test(path)) run.lastCodeModTurn = run.turn
   run.modifiedNonMechanical ||= isFileWritingTool(name)
   // The same test, upload or message to the board after a change is what the model is asked for, not a loop.
   for (const key of run.tracker.snapshot().sterileHits.keys())
