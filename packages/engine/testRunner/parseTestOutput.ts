@@ -28,10 +28,13 @@ const WORDS = {
   failed: 'failed|failing|errors?(?=,| in )',
   skipped: 'skipped|pending|ignored',
 }
+const NO_TESTS = /^(?:Ran 0 tests|=* ?no tests ran|running 0 tests|[ℹ#] tests 0|0 passing)\b/i
+/** Some runners call it a success, others end with 5. */
+const NO_TESTS_CODES = [0, 5]
 const FAILED_MARK = /^[✕×✗✖]\s*(?!\s|failing tests:)/
 const SOUNDS_WRONG = /error|fail|assert|cannot find|no module|ModuleNotFound/i
 
-/** A run whose exit code is not 0 has at least one failed test. */
+/** A run whose exit code is not 0 has at least one failed test. One in which no test ran has a failure, but no such test. */
 export function parseTestOutput(output: string, exitCode: number | null): TestRunResult {
   const lines = stripVTControlCharacters(output)
     .split('\n')
@@ -41,6 +44,9 @@ export function parseTestOutput(output: string, exitCode: number | null): TestRu
   const counts = found.find(({ passed, failed, skipped }) => passed + failed + skipped > 0) ?? count(() => 0)
   const failures = [...new Set(lines)].flatMap((line) => readFailure(line) ?? [])
   if (counts.failed > 0) return { ...counts, failures }
+  const none = counts.passed + counts.skipped === 0 && lines.find((line) => NO_TESTS.test(line))
+  if (none && NO_TESTS_CODES.includes(exitCode ?? -1))
+    return { ...counts, failures: [{ name: '(test run)', error: none, category: 'unknown' }] }
   if (exitCode === 0) return { ...counts, failures: [] }
 
   const error = lines.find((line) => SOUNDS_WRONG.test(line)) ?? `exit ${exitCode ?? '?'}`

@@ -36,13 +36,28 @@ test.each([
   expect(parseTestOutput(output, 1)).toMatchObject({ failed: 1, failures: [failure] })
 })
 
+test.each([
+  ['test_x ... \nRan 0 tests in 0.000s\n\nOK', 0],
+  ['collected 0 items\n==== no tests ran in 0.01s ====', 5],
+])('no test run is no pass: %j', (output, code) => {
+  expect(parseTestOutput(output, code)).toMatchObject({
+    passed: 0,
+    failed: 0,
+    failures: [{ name: '(test run)' }],
+  })
+})
+
 test('a run that ends well has no failure, whatever it logs', () => {
   expect(parseTestOutput('ERROR: retrying', 0)).toEqual({ passed: 0, failed: 0, skipped: 0, failures: [] })
 })
 
-test.each<[Record<string, string>, string | undefined]>([
+test.each<[Record<string, string>, string | undefined, hasPytest?: boolean]>([
   [{ 'package.json': '{"scripts":{"test":"mocha"}}', 'go.mod': '' }, 'mocha'],
   [{ 'package.json': '{"scripts":{"test":"echo Error: no test specified && exit 1"}}' }, undefined],
   [{ 'package.json': '{', 'pyproject.toml': '' }, 'python -m pytest -v'],
-  [{ 'tests/': '', 'Cargo.toml': '' }, 'cargo test'],
-])('the command for %j', (files, command) => expect(detectTestCommand(tempFolder(files))).toBe(command))
+  [{ 'tests/': '', 'Cargo.toml': '', 'test_a.py': '' }, 'cargo test'],
+  [{ 'test_a.py': '' }, 'python -m pytest -v', true],
+  [{ 'test_a.py': '' }, 'python -m unittest discover -v'],
+])('the command for %j', async (files, command, hasPytest = false) => {
+  expect(await detectTestCommand(tempFolder(files), async () => hasPytest)).toBe(command)
+})

@@ -151,6 +151,22 @@ describe.skipIf(process.platform === 'win32')('in a real shell', PATIENT, () => 
     expect(await call('stop_background')).toBe('当前没有后台进程。')
   })
 
+  test('run_test finds lone Python tests, and takes a run without tests for no pass', async () => {
+    const { execute } = toolsAt({
+      'p/test_a.py': 'import unittest\nclass T(unittest.TestCase):\n  def test_a(self): pass',
+      'q/test_b.py': '',
+    })
+    const run = (subpath: string) => execute('run_test', { subpath }, {})
+    expect(await run('p')).toMatchObject({
+      failed: false,
+      text: expect.stringMatching(/^TEST RESULTS: 1 passed, 0 failed/),
+    })
+    expect(await run('q')).toMatchObject({
+      failed: true,
+      text: expect.stringMatching(/^TEST RESULTS: 0 passed, 0 failed.*\nFAILURES:/),
+    })
+  })
+
   test("run_test finds the project's own runner, and tells the truth about a real run", async () => {
     const { call, at, options } = toolsAt({
       'p/package.json': '{"scripts":{"test":"runner"}}',

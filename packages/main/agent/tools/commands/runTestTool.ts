@@ -15,6 +15,7 @@ import { schema } from '../../../base/tools/schema.ts'
 import { trimmedArg } from '../../../base/tools/toolArgs.ts'
 import { runCommand } from './runCommand.ts'
 
+const LOOK_MS = 10_000
 const PARSED_CHARS = 20_000
 const SHOWN_CHARS = 3000
 const MAX_FAILURES = 10
@@ -32,20 +33,20 @@ export const runTestTool: AgentTool = {
   async run(args, { resolvePath, scope, signal }) {
     const cwd = resolvePath(trimmedArg(args.subpath) || scope.projectPath)
     if (!isFolder(cwd)) return toolError(say('runTest.noFolder', { cwd }))
-    const command = trimmedArg(args.command) || detectTestCommand(cwd)
+    // As npm would: a test script names the project's own `mocha` or `vitest`.
+    const env = { PATH: [join(cwd, 'node_modules', '.bin'), process.env.PATH].join(delimiter) }
+    const start = (line: string, timeoutMs: number) => {
+      const runnable = findProgram('python') ? line : line.replace(/^python /, 'python3 ')
+      return runCommand(runnable, { cwd, env, timeoutMs, maxOutput: PARSED_CHARS }, signal)
+    }
+    const succeeds = async (line: string) => (await start(line, LOOK_MS)).code === 0
+    const command = trimmedArg(args.command) || (await detectTestCommand(cwd, succeeds))
     if (!command) return toolError(say('runTest.noFramework'))
     const danger = checkDangerous(command)
     if (danger) return toolError(say('runTest.dangerous', { danger }))
 
     const timeoutMs = boundedArg(args.timeoutMs, 120_000, 5000, 600_000)
-    // As npm would: a test script names the project's own `mocha` or `vitest`.
-    const env = { PATH: [join(cwd, 'node_modules', '.bin'), process.env.PATH].join(delimiter) }
-    const runnable = findProgram('python') ? command : command.replace(/^python /, 'python3 ')
-    const { output, code } = await runCommand(
-      runnable,
-      { cwd, env, timeoutMs, maxOutput: PARSED_CHARS },
-      signal,
-    )
+    const { output, code } = await start(command, timeoutMs)
     const { passed, failed, skipped, failures } = parseTestOutput(output, code)
     const lines = [
       `TEST RESULTS: ${passed} passed, ${failed} failed, ${skipped} skipped (exit ${code ?? '?'})`,
@@ -53,7 +54,7 @@ export const runTestTool: AgentTool = {
       `RAW OUTPUT (last ${SHOWN_CHARS} chars):`,
       cutTextFromEnd(stripVTControlCharacters(output), SHOWN_CHARS),
     ]
-    return { text: lines.join('\n'), failed: failed > 0 }
+    return { text: lines.join('\n'), failed: failed > 0 || failures.length > 0 }
   },
 }
 
