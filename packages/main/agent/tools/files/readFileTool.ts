@@ -40,12 +40,14 @@ export const readFileTool: AgentTool = {
     ['file_path'],
   ),
   run: (args, run) =>
-    read(args, run).catch((error) => ({
-      ...toolError(
-        `${errorText(error)}\n${say('readFile.notFound')}${suggestPath(trimmedArg(args.file_path), run)}`,
-      ),
-      render: { kind: 'error', message: errorText(error) },
-    })),
+    read(args, run).catch((error) => {
+      const message = errorText(error)
+      const hint = ['ENOENT', 'ENOTDIR'].includes(error.code) ? `\n${say('readFile.notFound')}` : ''
+      return {
+        ...toolError(message + hint + suggestPath(trimmedArg(args.file_path), run)),
+        render: { kind: 'error', message },
+      }
+    }),
 }
 
 async function read(args: ToolArgs, run: ToolRun): Promise<ToolCallResult> {

@@ -69,6 +69,14 @@ describe('read_file', () => {
       expect(await call(tool, { file_path: 'a' })).toMatch(/^Error: .*"p\/a"。$/s)
   })
 
+  test.each([
+    ['gone', /未找到/],
+    ['../key', /^Error: Access denied: path outside workspace \(\.\.\/key\)$/],
+    ['p', /^Error: (?!.*未找到)/s],
+  ])('says of %s only why it was not read', async (file_path, answer) => {
+    expect(await toolsAt({ 'p/a': '' }).call('read_file', { file_path })).toMatch(answer)
+  })
+
   test("reads GBK, and a command's output that is cut inside a character", async () => {
     const { call } = toolsAt({ a: GBK_COMMENT })
     expect(await call('read_file', { file_path: 'a' })).toBe('1→// 设置')
