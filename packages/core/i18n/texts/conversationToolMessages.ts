@@ -32,8 +32,8 @@ export const conversationToolMessages = {
   'createProject.drive': ['不能包含盘符', 'it must not name a drive'],
 
   'createProject.afterProduct': [
-    'Product project created (产品工厂 skeleton). Product tools/rules load on the NEXT user message — tell the user it is ready and STOP this turn; do not continue the product workflow now.',
-    'Product project created (Product Factory skeleton). Product tools/rules load on the NEXT user message — tell the user it is ready and STOP this turn; do not continue the product workflow now.',
+    '这是产品项目，它的专用工具现在就能调用：先用 propose_criteria 写验收条件，不清楚的先问用户。后面各阶段的规则随用户的下一条消息加载，所以写完验收条件就结束本轮。',
+    "This is a product project, and its own tools can be called from now on. Begin with propose_criteria, and ask the user what is unclear. The rules for the later stages load with the user's next message, so end the turn once the criteria are proposed.",
   ],
 
   'todo.noSession': [

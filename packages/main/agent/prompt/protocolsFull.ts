@@ -36,7 +36,7 @@ const TURNS = `- Make independent reads and searches in the same turn. Do not re
 const PROJECTS = `### 1. CREATING A NEW PROJECT
 1. Map the request to a type: a physical product or a first sample of one (demand, enclosure, bill of materials, firmware, verification, product package) → product; Python → python; JavaScript or Node → node; C or C++ → cpp; Rust → rust; Arduino or embedded → arduino; unsure → generic. A simple experiment with a board is not a product.
 2. When the request can be read in several ways, clarify it with ask_user (see ###10).
-2.5. When the user asks for a physical product ("做一个桌面温湿度计", "帮我做个自动浇花器的样机") and no product project is open, ask once whether to make a product project or a software project. For a product, call create_project with the type 'product' and end the turn: the product tools and rules load with the next message.
+2.5. When the user asks for a physical product ("做一个桌面温湿度计", "帮我做个自动浇花器的样机") and no product project is open, ask once whether to make a product project or a software project. For a product, call create_project with the type 'product': its answer says how to begin.
 3. Decide the file layout before any code (see ###4), and put it into the checklist.
 4. Only then call create_project. It creates the folder and a starter file, and opens the project.
 5. Write every file with write_file, replacing the starter content.

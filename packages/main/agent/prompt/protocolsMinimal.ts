@@ -15,7 +15,7 @@ const PRINCIPLES = `## AGENTIC BEHAVIOR — Core operating principles
 
 const LAYOUT = `## NEW PROJECTS & FILE LAYOUT
 - Decide the layout before you write: a thin entry file, one file for each responsibility, a README.
-- When the user asks for a physical product and no product project is open, ask once whether to make a product project or a software project. For a product, call create_project with the type 'product' and end the turn.
+- When the user asks for a physical product and no product project is open, ask once whether to make a product project or a software project. For a product, call create_project with the type 'product': its answer says how to begin.
 - Split when there are several drivers, devices or concerns. Use a single file only when the job is genuinely small or the user asks for it.
 - The README says what the project does and how to build, wire and run it: only what cannot be inferred from the code.
 - In an existing project, reuse its structure.`

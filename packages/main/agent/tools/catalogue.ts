@@ -5,7 +5,7 @@ import type { ToolDef } from '@larkspan/core/types/chat.ts'
 import type { ToolCategory } from '@larkspan/core/types/permissions.ts'
 import type { Obstacle } from '@larkspan/engine/run/AgentRunnerOptions.ts'
 import { getExtra } from '../../base/settings/store.ts'
-import type { AgentTool, SessionToolFacts } from '../../base/tools/AgentTool.ts'
+import { type AgentTool, type SessionToolFacts, toToolDef } from '../../base/tools/AgentTool.ts'
 import { joinedTools } from '../../base/tools/joinedTools.ts'
 import { getMcpCategory, isMcpAskRule, whyNoMcpTool } from '../../toolchain/mcp/mcpTools.ts'
 import { isEmbeddedProject } from '../../toolchain/plugins/isEmbeddedProject.ts'
@@ -84,10 +84,6 @@ const asObstacle = (reason: string | undefined) => (reason ? { reason } : undefi
 export const isMcpToolName = (name: string): boolean => name.startsWith('mcp__')
 
 const allTools = () => [...builtInTools, ...joinedTools()]
-
-function toToolDef({ name, description, parameters }: AgentTool): ToolDef {
-  return { name, description, parameters, concurrencySafe: toolFacts(name)?.concurrencySafe }
-}
 
 function probe(look: () => boolean): boolean | undefined {
   try {

@@ -8,7 +8,8 @@ import { safeReadFile } from '@larkspan/engine/changes/snapshots.ts'
 import { realLocation, validateWithin } from '@larkspan/system/pathGuard.ts'
 import { sendToPage } from '../../base/events.ts'
 import { say } from '../../base/say.ts'
-import type { AgentTool } from '../../base/tools/AgentTool.ts'
+import { type AgentTool, toToolDef } from '../../base/tools/AgentTool.ts'
+import { joinedTools } from '../../base/tools/joinedTools.ts'
 import { schema } from '../../base/tools/schema.ts'
 import type { ToolRun } from '../../base/tools/ToolRun.ts'
 import { trimmedArg } from '../../base/tools/toolArgs.ts'
@@ -28,7 +29,7 @@ export const createProjectTool: AgentTool = {
   name: 'create_project',
   aliases: ['create_sketch'],
   description:
-    'Create a project folder with a starter file in the workspace root, and open it. Choose the type from the request: a physical product → "product"; Python → "python"; Node → "node"; C/C++ → "cpp"; Rust → "rust"; Arduino or embedded → "arduino"; 3-D modelling → "openscad"; anything else → "generic". An omitted type means "arduino"; a type that a plugin declares is accepted too. Prefer a layout of several files to one large file. The tools of a product project load with the next user message, so end the turn after creating one.',
+    'Create a project folder with a starter file in the workspace root, and open it. Choose the type from the request: a physical product → "product"; Python → "python"; Node → "node"; C/C++ → "cpp"; Rust → "rust"; Arduino or embedded → "arduino"; 3-D modelling → "openscad"; anything else → "generic". An omitted type means "arduino"; a type that a plugin declares is accepted too. Prefer a layout of several files to one large file.',
   parameters: schema.object(
     {
       name: schema.string('The name of the project, which becomes its folder name.'),
@@ -57,11 +58,12 @@ export const createProjectTool: AgentTool = {
     }
     enter(project, run)
     run.scope.newProjectPath = project.path
-    return [
+    const text = [
       `Created project "${project.name}" (type: ${project.projectType}) at ${project.path}.`,
       `Files: ${fileNamesOf(project)}`,
       project.projectType === 'product' ? say('createProject.afterProduct') : AFTER_ANY_OTHER,
     ].join('\n')
+    return { text, addTools: toolsOf(project) }
   },
 }
 
@@ -78,11 +80,12 @@ export const openProjectTool: AgentTool = {
     const project = await loadProject(folder)
     run.signal.throwIfAborted()
     enter(project, run)
-    return fillText('Opened project "{name}" ({n} file(s): {files})', {
+    const text = fillText('Opened project "{name}" ({n} file(s): {files})', {
       name: project.name,
       n: filesOf(project).length,
       files: fileNamesOf(project),
     })
+    return { text, addTools: toolsOf(project) }
   },
 }
 
@@ -93,6 +96,12 @@ function enter({ path, name }: ProjectInfo, { scope, announceChanges = true }: T
   sendToPage('ai:projectCreated', { path, name })
   void ensureProjectIndexed(path)
 }
+
+/** Those that only projects of its type have; the turn, begun in another, was not offered them. */
+const toolsOf = ({ projectType }: ProjectInfo) =>
+  joinedTools()
+    .filter(({ isOffered }) => isOffered?.({ projectType }))
+    .map(toToolDef)
 
 /** A type that nobody declares would get an Arduino sketch. */
 function knownType(type: string): string {

@@ -1,5 +1,5 @@
 /** The one record of a tool that the agent can call. What others must know of it stands in its row of `toolFacts.ts`. */
-import type { ToolName } from '@larkspan/core/agent/toolFacts.ts'
+import { type ToolName, toolFacts } from '@larkspan/core/agent/toolFacts.ts'
 import type { ToolCallResult, ToolDef } from '@larkspan/core/types/chat.ts'
 import type { AgentEventTarget } from '@larkspan/engine/run/AgentRunnerOptions.ts'
 import type { ToolRun } from './ToolRun.ts'
@@ -17,6 +17,11 @@ export interface AgentTool extends Omit<ToolDef, 'concurrencySafe'> {
    * Absent for a tool that the engine answers itself.
    */
   run?(args: ToolArgs, run: ToolRun, event: AgentEventTarget): ToolCallResult | Promise<ToolCallResult>
+}
+
+/** What a model is told of it. */
+export function toToolDef({ name, description, parameters }: AgentTool): ToolDef {
+  return { name, description, parameters, concurrencySafe: toolFacts(name)?.concurrencySafe }
 }
 
 /** What decides which tools a session is offered. A fact that could not be established is absent, and hides nothing. */
