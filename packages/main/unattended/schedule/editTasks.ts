@@ -13,12 +13,13 @@ import { getCurrentWorkspacePath } from '../../workspace/project/trust.ts'
 import { validateCommandForTask } from '../isolation/taskCommand.ts'
 import { deleteRunSessions } from './deleteRunSessions.ts'
 import { egressResolved } from './egress.ts'
+import { learnRegistries } from './packageRegistries.ts'
 import { resolveTaskWorkspace } from './resolveTaskWorkspace.ts'
 import { currentScheduler } from './scheduleService.ts'
 import { scheduleStoreNotReadyReason, scheduleStoreReady } from './store/database.ts'
 import { createTask, deleteTask, getTask, type TaskPatch, updateTask } from './store/tasks.ts'
 
-export function createUserTask(input: TaskInput): { task: ScheduledTask } {
+export async function createUserTask(input: TaskInput): Promise<{ task: ScheduledTask }> {
   if (!scheduleStoreReady())
     throw new Error(say('schedule.storeClosed', { reason: scheduleStoreNotReadyReason() }))
   const [name, prompt] = [filled(input.name), filled(input.prompt)]
@@ -32,7 +33,7 @@ export function createUserTask(input: TaskInput): { task: ScheduledTask } {
     timezone: input.timezone?.trim() || localTimeZone(),
   })
   const permissionMode = input.permissionMode === 'allow' && input.isolateWrite ? 'allow' : 'readonly'
-  const command = commandFor(permissionMode, input.command)
+  const command = await commandFor(permissionMode, input.command)
   const { path } = must(
     resolveTaskWorkspace(input.workspacePath ?? '', [getCurrentWorkspacePath(), getWorkspacePath()]),
   )
@@ -57,10 +58,10 @@ export function createUserTask(input: TaskInput): { task: ScheduledTask } {
 }
 
 /** Rights can be given up here, never gained. */
-export function changeTask(
+export async function changeTask(
   id: string,
   { permissionMode, cronExpr, timezone, command, ...rest }: TaskChange,
-): void {
+): Promise<void> {
   const task = existing(id)
   const patch: TaskPatch = rest
   for (const key of ['name', 'prompt'] as const) if (key in patch) patch[key] = filled(patch[key])
@@ -68,7 +69,7 @@ export function changeTask(
   if (cronExpr !== undefined && !isCronTask(task)) throw new Error(say('schedule.notCron'))
   if (isCronTask(task) && (cronExpr ?? timezone) !== undefined)
     Object.assign(patch, replanned(task, cronExpr, timezone))
-  if (command !== undefined) patch.command = commandFor(task.permissionMode, command)
+  if (command !== undefined) patch.command = await commandFor(task.permissionMode, command)
   // With its command, every later run would be refused.
   if (permissionMode === 'readonly') Object.assign(patch, { permissionMode, isolateWrite: 0, command: null })
 
@@ -137,8 +138,10 @@ function filled(text = ''): string {
   return text.trim()
 }
 
-const commandFor = (mode: ScheduledTask['permissionMode'], command: string | null | undefined) =>
-  must(validateCommandForTask(mode, command ?? '', egressResolved().list)).command
+async function commandFor(mode: ScheduledTask['permissionMode'], command: string | null | undefined) {
+  if (command) await learnRegistries()
+  return must(validateCommandForTask(mode, command ?? '', egressResolved().list)).command
+}
 
 function must<T extends object>(result: Result<T>): T {
   if (!result.ok) throw new Error(result.error)

@@ -7,6 +7,7 @@ import { say } from '../../base/say.ts'
 import { announceScheduleChange } from './changes.ts'
 import { changeTask, createUserTask, planOf, removeTask, switchTask } from './editTasks.ts'
 import { realNextRunAtMs } from './loop/slots.ts'
+import { learnRegistries } from './packageRegistries.ts'
 import { applyPatch, archiveItem, discardPatch, readPatch } from './reviewPatch.ts'
 import { currentScheduler, scheduleStatus, whyTaskWaits } from './scheduleService.ts'
 import { listInbox, markInboxRead, settledAs } from './store/inbox.ts'
@@ -16,7 +17,11 @@ import { listTasks } from './store/tasks.ts'
 const MAX_PREVIEWED = 10
 
 export const scheduleHandlers = {
-  'schedule:status': scheduleStatus,
+  'schedule:status': () => {
+    // The page asks again when that brings something new.
+    void learnRegistries()
+    return scheduleStatus()
+  },
 
   'schedule:listTasks': () =>
     listTasks().map((task) => ({
@@ -60,9 +65,9 @@ export const scheduleHandlers = {
   'schedule:discardPatch': ({ runId }) => changing(() => discardPatch(runId)),
 } satisfies SomeHandlers
 
-function changing(work: () => void) {
-  return attempt(() => {
-    work()
+function changing(work: () => void | Promise<void>) {
+  return attempt(async () => {
+    await work()
     announceScheduleChange()
     return {}
   })

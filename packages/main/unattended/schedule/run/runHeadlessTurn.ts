@@ -20,6 +20,7 @@ import { checkCommandAllowed, runTaskCommand, wrapCommandOutput } from '../../is
 import { egressResolved } from '../egress.ts'
 import { log } from '../log.ts'
 import type { RunRequest } from '../loop/RunRequest.ts'
+import { learnRegistries } from '../packageRegistries.ts'
 import { saveRunPatch } from '../store/runs.ts'
 import { failedRun, type HeadlessRunResult, stoppedRun } from './HeadlessRunResult.ts'
 import { judgeTurn } from './judgeTurn.ts'
@@ -40,6 +41,7 @@ export async function runHeadlessTurn(
   const { task, runId } = request
   const chosen = modelOfTask(task)
   if (!chosen.ok) return failedRun(chosen.error)
+  await learnRegistries()
   const refusal = whyItCannotRun(task)
   if (refusal) return failedRun(refusal)
 
