@@ -35,7 +35,7 @@ const THE_SHELL =
 
 export const terminalTool: AgentTool = {
   name: 'terminal',
-  description: `Run a shell command in the workspace: to run and verify code, inspect the environment, install packages or use git. ${THE_SHELL} cwd defaults to the workspace root. Destructive commands are blocked. Set runInBackground for a long-running command: the call returns an output file to read. To compile or upload, use the dedicated tools.`,
+  description: `Run a shell command in the workspace: to run and verify code, inspect the environment, install packages or use git. ${THE_SHELL} It runs in the workspace root; for another folder give cwd. Do not begin the command with cd: the user would be asked about each such command anew. Destructive commands are blocked. Set runInBackground for a long-running command: the call returns an output file to read. To compile or upload, use the dedicated tools.`,
   parameters: schema.object(
     {
       command: schema.string('The command line.'),
