@@ -354,6 +354,10 @@ export const gitMessages = {
     '{tail} (usually because these folders are git repositories of their own)',
   ],
   'git.checkpoint.readFailed': ['读取项目文件失败：{detail}', 'Failed to read the project files: {detail}'],
+  'git.checkpoint.overtaken': [
+    '保存完成之前，文件又开始有新的改动',
+    'new changes to the files began before it was complete',
+  ],
   'git.checkpoint.snapshotFailed': ['快照写入失败：{detail}', 'Failed to write the snapshot: {detail}'],
   'git.checkpoint.commitFailed': ['commit-tree 失败（exit {code}）', 'commit-tree failed (exit {code})'],
   'git.checkpoint.refFailed': [

@@ -69,8 +69,9 @@ function startTurn(request: AgentTurnRequest, model: TurnModel): Promise<RunResu
  */
 function moveFiles(move: () => RevertResult): Promise<RevertResult> {
   return inTurn(async () => {
-    const { untilCheckpointTaken } = await import('../../git/checkpoints/onAgentTurnEnd.ts')
+    const { filesMayChange, untilCheckpointTaken } = await import('../../git/checkpoints/onAgentTurnEnd.ts')
     await untilCheckpointTaken()
+    filesMayChange()
     const result = move()
     await announceRewritten(result.reverted.map(({ path }) => path))
     return result

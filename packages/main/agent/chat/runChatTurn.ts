@@ -9,7 +9,7 @@ import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import type { AllHandlers } from '../../base/handlerTypes.ts'
 import { getExtra } from '../../base/settings/store.ts'
 import type { ToolRunOptions } from '../../base/tools/ToolRun.ts'
-import { onAgentTurnEnd, untilCheckpointTaken } from '../../git/checkpoints/onAgentTurnEnd.ts'
+import { filesMayChange, onAgentTurnEnd, untilCheckpointTaken } from '../../git/checkpoints/onAgentTurnEnd.ts'
 import { getCurrentWorkspacePath, pickedFiles, validateProjectPath } from '../../workspace/project/trust.ts'
 import { getCurrentProvider } from '../models/currentProvider.ts'
 import type { TurnModel } from '../models/TurnModel.ts'
@@ -91,6 +91,7 @@ export function admitProject(path: string | undefined): string {
 
 function toolOptionsFor({ execPath, type, label }: TurnModel, userText: string): Partial<ToolRunOptions> {
   return {
+    onAct: filesMayChange,
     setAgentMode: applyAgentMode,
     taskDefaults: () => ({
       model: execPath === 'account' ? `${type}-${label}` : label,

@@ -7,7 +7,7 @@ import { makePathHelpers } from '@larkspan/system/makePathHelpers.ts'
 import type { ToolRun, ToolRunOptions } from '../../base/tools/ToolRun.ts'
 import { callMcpTool } from '../../toolchain/mcp/mcpTools.ts'
 import { execute as executePluginTool } from '../../toolchain/pluginTools/execute.ts'
-import { findTool, isMcpToolName } from './catalogue.ts'
+import { findTool, getToolCategory, isMcpToolName } from './catalogue.ts'
 
 export const MAX_AGENT_TURNS = 20
 /** Up to here a turn that the user watches may extend itself. */
@@ -25,6 +25,7 @@ export function createExecuteTool(options: ToolRunOptions): ExecuteTool {
   }
 
   return async (name, args, event) => {
+    if (getToolCategory(name) !== 'query') run.onAct?.()
     try {
       // Our own come first: `plugin_install` is no plugin's tool.
       const tool = findTool(name)

@@ -22,6 +22,8 @@ export interface ToolRunOptions {
   sessionId?: string
   /** Where the changes of files are recorded; the chats' shared one when absent. */
   tracker?: FileChangeTracker
+  /** Hears of each call that may change something, before it runs. */
+  onAct?(): void
   /** False keeps written files and opened projects from the page: for a run that the user is not watching. */
   announceChanges?: boolean
   /** Without it the agent cannot change its mode. */

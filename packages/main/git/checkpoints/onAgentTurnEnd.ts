@@ -13,6 +13,8 @@ import { snapshotTree } from './snapshot.ts'
 const MAX_WAIT_MS = 10_000
 
 let lastCheckpoint: Promise<void> = Promise.resolve()
+/** How often something has begun that may change a project's files. */
+let begunChanges = 0
 /** Folders whose user knows that their checkpoints fail. */
 const failing = new Set<string>()
 
@@ -39,8 +41,14 @@ export function untilCheckpointTaken(): Promise<void> {
   return Promise.race([lastCheckpoint, delay(MAX_WAIT_MS, undefined, { ref: false })])
 }
 
+/** Says so before the agent or an undo touches files: a checkpoint that is still being taken would hold that as well. */
+export function filesMayChange(): void {
+  begunChanges++
+}
+
 async function takeCheckpoint({ projectPath, sessionId, userMessageId, changedFiles }: EndedTurn) {
   const root = resolveSnapshotRoot(projectPath)
+  const changesByThen = begunChanges
   // The lock is taken at once, so that a restore which follows the turn finds its checkpoint made.
   await withRepoLock(root, async () => {
     const git = await makeRunner()
@@ -48,6 +56,8 @@ async function takeCheckpoint({ projectPath, sessionId, userMessageId, changedFi
     try {
       const shadow = await openShadow(git.runner, root)
       const snapshot = await snapshotTree(shadow)
+      if (begunChanges > changesByThen)
+        return sendToPage('git:checkpoint:failed', { error: say('git.checkpoint.overtaken') })
       if (!snapshot) return
       const label = say('git.checkpoint.label.turn', { n: changedFiles })
       await recordCheckpoint(shadow, snapshot, { kind: 'turn', label, sessionId, userMessageId })

@@ -70,6 +70,8 @@ export function shadowOver(runner: GitRunner, gitDir: string, workTree: string):
     ...['-c', 'core.fsmonitor=false'],
     // Else git for Windows fails at a path of more than 260 characters.
     ...['-c', 'core.longpaths=true'],
+    // It would take most of the time that a checkpoint of a large project needs.
+    ...['-c', 'core.compression=0'],
   ]
   const run: GitRunner['run'] = (args, options) =>
     runner.run(args, { maxStdoutMb: MAX_STDOUT_MB, ...options })
