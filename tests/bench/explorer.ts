@@ -1,6 +1,7 @@
-/** How soon the explorer shows a large project, and a change that another program makes in it. */
+/** How soon the explorer shows a large project, and what other programs do in it. */
 
-import { readdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { tApp } from '@larkspan/core/i18n/appTexts.ts'
 import type { Page } from 'playwright-core'
@@ -9,6 +10,7 @@ import { type Figure, median, time } from '../support/figures.ts'
 import { openProject } from '../support/userActions.ts'
 
 const FILES = 5000
+const FOLDERS = 3000
 const RUNS = 5
 /** The watcher lets a file settle and gathers changes into a batch. */
 const WATCHER_WAITS_MS = 250
@@ -37,6 +39,7 @@ export async function measure(): Promise<Figure[]> {
       changes.push(await time(() => untilCounted(page, FILES + run + 1)))
     }
 
+    const deletion = await deleteFolders(page, folder, FILES + RUNS)
     const listing = median(listings)
     return [
       {
@@ -51,10 +54,37 @@ export async function measure(): Promise<Figure[]> {
         floor: { what: 'the watcher’s own waits', value: WATCHER_WAITS_MS },
         limit: WATCHER_WAITS_MS + 200,
       },
+      {
+        what: 'the longest request while 3,000 folders are deleted',
+        value: deletion.longestRequest,
+        floor: { what: 'deleting them', value: deletion.tookMs },
+        limit: deletion.tookMs / 2,
+      },
     ]
   } finally {
     await stop()
   }
+}
+
+async function deleteFolders(page: Page, project: string, fileCount: number) {
+  for (let n = 0; n < FOLDERS; n++) {
+    const folder = join(project, 'env', `part${n % 50}`, `package${n}`)
+    mkdirSync(folder, { recursive: true })
+    writeFileSync(join(folder, 'code.py'), '')
+  }
+  await untilCounted(page, fileCount + FOLDERS)
+  const asking = page.evaluate(async (text) => {
+    let longest = 0
+    while (!document.querySelector('.explorer__count')?.textContent?.startsWith(text)) {
+      const start = performance.now()
+      await roreruzOZI.windowControls.getState()
+      longest = Math.max(longest, performance.now() - start)
+      await new Promise((resolve) => setTimeout(resolve, 20))
+    }
+    return longest
+  }, `${fileCount} files`)
+  const tookMs = await time(() => rm(join(project, 'env'), { recursive: true }))
+  return { tookMs, longestRequest: await asking }
 }
 
 /** Looks at every frame, where a locator would look ever more seldom. */
