@@ -86,6 +86,9 @@ export class SocketTransport implements Transport {
       case 'event':
         this.#announce(message.channel, message.values)
         break
+      case 'events':
+        for (const payload of message.payloads) this.#announce(message.channel, [payload])
+        break
       default: {
         const request = this.#unanswered.get(message.id)
         this.#unanswered.delete(message.id)

@@ -6,7 +6,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { launchBrowser } from '@larkspan/shell/browser/launchBrowser.ts'
 import { untilReady } from '../support/App.ts'
 import { attachToWindow, Display } from '../support/Display.ts'
-import type { Figure } from '../support/figures.ts'
+import { type Figure, memoryMbOf } from '../support/figures.ts'
 import { Home } from '../support/Home.ts'
 import { Program } from '../support/Program.ts'
 import { openProject } from '../support/userActions.ts'
@@ -30,7 +30,7 @@ export async function measure(): Promise<Figure[]> {
     const page = await attachToWindow(home)
     await untilReady(page)
     await delay(STARTED_MS)
-    const [memory, emptyMemory] = [memoryOf(program.process.pid!), memoryOf(emptyNode.pid!)]
+    const [memory, emptyMemory] = [memoryMbOf(program.process.pid!), memoryMbOf(emptyNode.pid!)]
 
     await openProject(page, home.makeSketch('Blink'))
     await page.locator('.monaco-editor').waitFor()
@@ -79,9 +79,6 @@ async function startOnce(display: Display): Promise<void> {
     home.remove()
   }
 }
-
-const memoryOf = (pid: number): number =>
-  Number(/^VmRSS:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/status`, 'utf8'))![1]) / 1024
 
 /** What a process, all that it has started and all that those have started have used so far. */
 function processorMsOf(pid: number, processes = listProcesses()): number {

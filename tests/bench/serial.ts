@@ -1,4 +1,7 @@
-/** A board that prints 200 KB a second for a minute: half of it into the monitor's tab, half into the plotter's. */
+/**
+ * A board that prints 200 KB a second for a minute: half of it into the monitor's tab, half into the plotter's. Then the
+ * shortest lines that a sketch prints, which come by the ten thousand a second.
+ */
 
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
@@ -7,13 +10,14 @@ import type { Page } from 'playwright-core'
 import { Wire } from '../../tools/virtual-board/Wire.ts'
 import { untilReady } from '../support/App.ts'
 import { attachToWindow, Display } from '../support/Display.ts'
-import type { Figure } from '../support/figures.ts'
+import { type Figure, median, memoryMbOf } from '../support/figures.ts'
 import { Home } from '../support/Home.ts'
 import { Program } from '../support/Program.ts'
 import { openProject } from '../support/userActions.ts'
 
 const BYTES_PER_MS = 200
 const TAB_MS = 30_000
+const ASKING_MS = 5000
 
 interface Frames {
   mean: number
@@ -24,6 +28,7 @@ declare global {
   /** Put into the page, and read once Playwright is back. */
   var received: { lines: number }
   var watched: Promise<Frames>
+  var asked: Promise<number[]>
 }
 
 export async function measure(): Promise<Figure[]> {
@@ -47,12 +52,21 @@ export async function measure(): Promise<Figure[]> {
     }, port)
 
     /** Playwright slows a page that it watches, most of all its sockets, so it leaves while the board prints. */
+    async function whileAlone<T>(run: () => Promise<T>): Promise<T> {
+      await page.context().browser()!.close()
+      const result = await run()
+      page = await attachToWindow(home)
+      return result
+    }
     async function watchFlood(): Promise<{ lines: number; frames: Frames }> {
       await watchFrames(page, TAB_MS)
-      await page.context().browser()!.close()
-      const lines = await flood(wire)
-      page = await attachToWindow(home)
+      const lines = await whileAlone(() => flood(wire, TAB_MS, sixSeries))
       return { lines, frames: await page.evaluate(() => globalThis.watched) }
+    }
+    async function askWhile(run: () => Promise<unknown>): Promise<number> {
+      await startAsking(page, ASKING_MS)
+      await whileAlone(run)
+      return median(await page.evaluate(() => globalThis.asked))
     }
 
     await watchFrames(page, 2000)
@@ -65,6 +79,12 @@ export async function measure(): Promise<Figure[]> {
     await delay(500)
     const tookMs = performance.now() - start
     const lost = monitor.lines + plotter.lines - (await page.evaluate(() => globalThis.received.lines))
+    const heapAtEnd = await heapMb(page)
+
+    await page.getByRole('tab', { name: tApp('panel.monitor') }).click()
+    const quiet = await askWhile(() => delay(ASKING_MS))
+    const coreBefore = memoryMbOf(program.process.pid!)
+    const flooded = await askWhile(() => flood(wire, ASKING_MS, (n) => `${n % 1024}\r\n`))
     return [
       {
         what: 'Serial flood: until the last line',
@@ -79,7 +99,7 @@ export async function measure(): Promise<Figure[]> {
       },
       {
         what: 'Serial flood: memory of the page at the end',
-        value: await heapMb(page),
+        value: heapAtEnd,
         unit: 'MB',
         floor: { what: 'half way', value: heapHalfWay },
       },
@@ -87,6 +107,19 @@ export async function measure(): Promise<Figure[]> {
         what: 'Serial flood: a frame with six series',
         value: plotter.frames.mean,
         floor: { what: 'a frame of the idle page', value: idle.mean },
+      },
+      {
+        what: 'Short lines: a request meanwhile',
+        value: flooded,
+        floor: { what: 'one without', value: quiet },
+        limit: 5 * quiet,
+      },
+      {
+        what: 'Short lines: memory of the core afterwards',
+        value: memoryMbOf(program.process.pid!),
+        unit: 'MB',
+        floor: { what: 'before', value: coreBefore },
+        limit: 1.5 * coreBefore,
       },
     ]
   } finally {
@@ -97,14 +130,14 @@ export async function measure(): Promise<Figure[]> {
   }
 }
 
-/** Prints half a minute's worth and answers how many lines that was. Like a USB port it waits for a slow reader. */
-async function flood(wire: Wire): Promise<number> {
+const sixSeries = (line: number) =>
+  `${[1, 2, 3, 4, 5, 6].map((n) => (100 * n + 40 * Math.sin(line / (9 * n))).toFixed(1))}\r\n`
+
+/** Prints that long and answers how many lines that was. Like a USB port it waits for a slow reader. */
+async function flood(wire: Wire, durationMs: number, lineOf: (index: number) => string): Promise<number> {
   const lines: string[] = []
-  for (let size = 0; size < TAB_MS * BYTES_PER_MS; size += lines.at(-1)!.length) {
-    lines.push(
-      `${[1, 2, 3, 4, 5, 6].map((n) => (100 * n + 40 * Math.sin(lines.length / (9 * n))).toFixed(1))}\r\n`,
-    )
-  }
+  for (let size = 0; size < durationMs * BYTES_PER_MS; size += lines.at(-1)!.length)
+    lines.push(lineOf(lines.length))
   const bytes = Buffer.from(lines.join(''))
   const start = performance.now()
   for (let sent = 0; sent < bytes.length; await delay(2)) {
@@ -127,6 +160,23 @@ function watchFrames(page: Page, durationMs: number): Promise<void> {
       return { mean: durationMs / frames, longest }
     }
     globalThis.watched = watch()
+  }, durationMs)
+}
+
+/** Starts it too; the answers' times come when it is over. */
+function startAsking(page: Page, durationMs: number): Promise<void> {
+  return page.evaluate((durationMs) => {
+    const ask = async () => {
+      const times: number[] = []
+      for (const end = performance.now() + durationMs; performance.now() < end; ) {
+        const start = performance.now()
+        await roreruzOZI.windowControls.getState()
+        times.push(performance.now() - start)
+        await new Promise((resolve) => setTimeout(resolve, 20))
+      }
+      return times
+    }
+    globalThis.asked = ask()
   }, durationMs)
 }
 

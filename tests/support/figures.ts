@@ -1,5 +1,7 @@
 /** What a file of `tests/bench` gives `npm run bench`: it exports `measure(): Promise<Figure[]>`. */
 
+import { readFileSync } from 'node:fs'
+
 export interface Figure {
   what: string
   value: number
@@ -17,6 +19,10 @@ export async function time(run: () => unknown): Promise<number> {
   await run()
   return performance.now() - start
 }
+
+/** What a process holds in memory at the moment. */
+export const memoryMbOf = (pid: number): number =>
+  Number(/^VmRSS:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/status`, 'utf8'))![1]) / 1024
 
 export function percentile(values: number[], percent: number): number {
   const sorted = values.toSorted((a, b) => a - b)

@@ -72,7 +72,8 @@ export const monitor = {
     found: boolean
     text: string
   }>(),
-  onData: event<{ data: string; timestamp: number }>()('monitor:onData'),
+  /** One line; `leftOut` tells how many the page was too slow for just before it. */
+  onData: event<{ data: string; timestamp: number; leftOut?: number }>()('monitor:onData'),
   onStatus: event<{ connected: boolean; port: string; baudRate: number }>()('monitor:onStatus'),
 }
 

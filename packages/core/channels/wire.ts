@@ -19,6 +19,8 @@ export type CoreMessage =
   | { kind: 'answer'; id: number; value: unknown }
   | { kind: 'failure'; id: number; message: string }
   | { kind: 'event'; channel: string; values: unknown[] }
+  /** Events of one channel that came thick and fast: a frame costs the page more than what it holds. */
+  | { kind: 'events'; channel: string; payloads: unknown[] }
 
 /** The codes with which the core closes a page's socket for good. After any other the page connects again. */
 export const CLOSE_CODES = { displaced: 4001, otherPageUnsaved: 4002, ended: 4003 } as const

@@ -14,6 +14,14 @@ export function sendToPage<Channel extends keyof EventPayloads>(
   if (hasDesktop()) desktop().page.send(channel, ...payload)
 }
 
+/** Sends events of one channel together. Resolves when the page has read them, also when it is gone. */
+export async function sendManyToPage<Channel extends keyof EventPayloads>(
+  channel: Channel,
+  payloads: EventPayloads[Channel][],
+): Promise<void> {
+  if (hasDesktop()) await desktop().page.sendMany(channel, payloads)
+}
+
 /** Waits for the page while it is starting, for what the user must not miss. Never rejects. */
 export async function untilPageListens(): Promise<void> {
   if (hasDesktop()) await desktop().page.untilConnected(PAGE_START_MS)

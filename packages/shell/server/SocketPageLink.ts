@@ -52,6 +52,18 @@ export class SocketPageLink implements PageLink {
     if (this.#socket) post(this.#socket, { kind: 'event', channel, values })
   }
 
+  async sendMany(channel: string, payloads: unknown[]): Promise<void> {
+    const socket = this.#socket
+    if (!socket) return
+    post(socket, { kind: 'events', channel, payloads })
+    const waiting = new AbortController()
+    // A browser answers once it has read what came before, and reads no more than its page takes.
+    const taken = ['pong', 'close'].map((event) => once(socket, event, waiting))
+    socket.ping()
+    await Promise.race(taken).catch(() => {})
+    waiting.abort()
+  }
+
   isConnected(): boolean {
     return this.#socket !== undefined
   }

@@ -8,6 +8,10 @@ export const serialTexts = {
   'monitor.clear': ['清空', 'Clear'],
   'monitor.send': ['发送', 'Send'],
   'monitor.waiting': ['等待数据...', 'Waiting for data...'],
+  'monitor.leftOut': [
+    '[省略了 {count} 行：开发板输出太快，来不及显示]',
+    '[{count} line(s) left out: the board prints faster than this can be shown]',
+  ],
   'monitor.connectHint': ['连接串口以查看数据', 'Connect to a serial port to see output'],
   'monitor.placeholder': ['输入消息，按回车发送...', 'Type message and press Enter...'],
   'monitor.simSource': ['仿真串口', 'Simulated port'],

@@ -4,6 +4,7 @@ import { oneAtATime } from '@larkspan/core/async/oneAtATime.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { sendToPage } from '../../base/events.ts'
 import { say } from '../../base/say.ts'
+import { LinesForPage } from './LinesForPage.ts'
 import { type LinePort, openLinePort, TRIES_AFTER_UPLOAD } from './openLinePort.ts'
 import { serialLogService } from './SerialLogService.ts'
 
@@ -62,14 +63,16 @@ class MonitorService {
     const report = (connected: boolean) => sendToPage('monitor:onStatus', { connected, port, baudRate })
     await this.#open?.line.close()
     await serialLogService.leaveToMonitor(port)
+    const lines = new LinesForPage()
     const line = await openLinePort({
       path: port,
       baudRate,
       tries,
-      onLine: (text) => sendToPage('monitor:onData', { data: `${text}\n`, timestamp: Date.now() }),
+      onLine: (text) => lines.add(text),
       onClose: (error) => {
         console.log('[Monitor] Port closed', error?.message ?? '')
         this.#open = undefined
+        void lines.flush()
         report(false)
         if (error) this.#shareWithLog()
       },

@@ -3,23 +3,33 @@
  * connected or, while none is, the simulation that runs; the user may choose the other one.
  */
 import { onDisconnect, roreruzOZI } from '../../base/bridge.ts'
+import { t } from '../../base/i18n/text.ts'
 import { editorStore, onProjectSwitch } from '../editor/editorStore.ts'
 import { simulationStore } from '../simulator/simulationStore.ts'
 import { withTime } from './arrivalTime.ts'
 import { baudRateOf } from './baudRates.ts'
+import { PAGE_LINES } from './heldLines.ts'
 import { serialMonitorStore } from './serialMonitorStore.ts'
 
 /** A fast board sends thousands of lines a second; they are drawn in batches. */
 const BATCH_MS = 40
-const MAX_BATCH = 5000
+/** Where each batch replaces all that is drawn nobody can read along, and drawing would take most of the page's time. */
+const FLOOD_BATCH_MS = 150
+const MAX_BATCH = 20_000
 
 export function followMonitor(): () => void {
   const { addOutput, setConnected, setConfig } = serialMonitorStore.getState()
   const waiting: string[] = []
-  const flush = () => waiting.length > 0 && addOutput(...waiting.splice(0))
+  let batchMs = BATCH_MS
+  function flush() {
+    if (waiting.length === 0) return
+    batchMs = waiting.length < PAGE_LINES ? BATCH_MS : FLOOD_BATCH_MS
+    addOutput(...waiting.splice(0))
+  }
 
-  const stopData = roreruzOZI.monitor.onData(({ data }) => {
-    if (waiting.length === 0) setTimeout(flush, BATCH_MS)
+  const stopData = roreruzOZI.monitor.onData(({ data, leftOut }) => {
+    if (waiting.length === 0) setTimeout(flush, batchMs)
+    if (leftOut) waiting.push(`${t('monitor.leftOut', { count: leftOut })}\n`)
     waiting.push(serialMonitorStore.getState().showsTimes ? withTime(data, Date.now()) : data)
     // A browser slows the timers of a hidden tab down to one a minute.
     if (waiting.length >= MAX_BATCH) flush()

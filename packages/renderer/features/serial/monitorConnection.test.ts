@@ -1,6 +1,7 @@
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { expect, test, vi } from 'vitest'
 import { uiStore } from '../../base/state/uiStore.ts'
+import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { followMonitor } from './followMonitor.ts'
@@ -20,6 +21,14 @@ test('the key for the monitor first shows one that is connected out of sight, an
   uiStore.getState().setBottomPanelTab('output')
   expect(await press()).toEqual([true, 'monitor'])
   expect(await press()).toEqual([false, 'monitor'])
+})
+
+test('the monitor says where lines are missing', async () => {
+  const stop = followMonitor()
+  fakeCore.send('monitor:onData', { data: '8\n', timestamp: 0, leftOut: 7 })
+  const lines = () => serialMonitorStore.getState().outputLines
+  await vi.waitFor(() => expect(lines()).toEqual([expect.stringContaining('7'), '8\n']))
+  stop()
 })
 
 test('each project has the rate that was chosen for it', async () => {
