@@ -1,30 +1,35 @@
 /** One run of a firmware in its circuit, from the moment the power comes on. */
-import { findBoardPin } from '@larkspan/core/circuit/boardPins.ts'
-import type { CircuitPart, CircuitSpec } from '@larkspan/core/circuit/circuitSpec.ts'
+import { findBoardPin, SUPPLY_VOLTS } from '@larkspan/core/circuit/boardPins.ts'
+import type { CircuitPart, CircuitSpec } from '@larkspan/core/circuit/CircuitPart.ts'
+import { voltsAt } from '@larkspan/core/circuit/currentPaths.ts'
 import { hasBehaviorModel } from '@larkspan/core/circuit/partCatalog.ts'
 import { Chip, type Eeprom } from './Chip.ts'
 import { DeviceScheduler } from './DeviceScheduler.ts'
 import { I2cBus } from './I2cBus.ts'
 import type { Activity, PartInput, PartState } from './messages.ts'
 import { PinMonitor } from './PinMonitor.ts'
-import { ADC_FULL_SCALE, type OnInput, SUPPLY_VOLTS } from './parts/PartModel.ts'
+import { ADC_FULL_SCALE, type OnInput } from './parts/PartModel.ts'
 import { PART_MODELS } from './parts/partModels.ts'
 
 export class Simulation {
   readonly chip: Chip
   readonly #i2c: I2cBus
   readonly #inputs = new Map<string, OnInput>()
+  readonly #pressed = new Set<string>()
+  readonly #settleAnalogPins: () => void
   /** For each board pin that parts are wired to. */
   readonly #wired: { parts: string[]; changes: number }[] = []
   #states = new Map<string, PartState>()
   #serialBytes = 0
 
-  constructor(flash: Uint8Array, eeprom: Eeprom, { parts }: CircuitSpec) {
+  constructor(flash: Uint8Array, eeprom: Eeprom, { parts, analogPins }: CircuitSpec) {
     const chip = new Chip(flash, eeprom)
     this.chip = chip
     const scheduler = new DeviceScheduler(chip.cpu)
     this.#i2c = new I2cBus(chip.twi, scheduler)
+    const isPressed = (button: string) => this.#pressed.has(button)
     const board = {
+      isPressed,
       pin: new PinMonitor(chip),
       scheduler,
       i2c: this.#i2c,
@@ -40,6 +45,13 @@ export class Simulation {
       const onInput = PART_MODELS.get(part.type)?.({ ...board, part, publish })
       if (onInput) this.#inputs.set(part.id, onInput)
     }
+    this.#settleAnalogPins = () => {
+      for (const { boardPin, junction } of analogPins) {
+        const volts = junction && voltsAt(junction, isPressed)
+        if (volts !== undefined) board.setAnalog(boardPin, (volts / SUPPLY_VOLTS) * ADC_FULL_SCALE)
+      }
+    }
+    this.#settleAnalogPins()
     this.#countChanges(
       board.pin,
       parts.filter(({ type }) => hasBehaviorModel(type)),
@@ -54,7 +66,10 @@ export class Simulation {
   }
 
   input(partId: string, input: PartInput): void {
+    if (input.pressed) this.#pressed.add(partId)
+    else if (input.pressed === false) this.#pressed.delete(partId)
     this.#inputs.get(partId)?.(input)
+    this.#settleAnalogPins()
   }
 
   /** The newest state of each part that has changed since the last call. */

@@ -1,5 +1,5 @@
 /** What the simulation's worker and its host tell each other. */
-import type { CircuitSpec } from '@larkspan/core/circuit/circuitSpec.ts'
+import type { CircuitSpec } from '@larkspan/core/circuit/CircuitPart.ts'
 
 /** What a part shows. */
 export type PartState =

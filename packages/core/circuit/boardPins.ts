@@ -8,6 +8,7 @@ export interface BoardPin {
   analog?: number
 }
 
+export const SUPPLY_VOLTS = 5
 export const DEFAULT_BOARD = 'wokwi-arduino-uno'
 
 const bits = (count: number) => Array.from({ length: count }, (_, bit) => bit)

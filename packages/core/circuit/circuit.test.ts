@@ -92,16 +92,16 @@ test('both legs of a side of a button reach what one is wired to; wrong wiring i
   )
   expect(parts).toMatchObject([{ pins: { '1.l': { boardPin: '4' } } }, { i2cReady: false }])
   expect(warnings).toEqual([
-    '连线端点缺少引脚名：btn ↔ uno:3',
-    'bb：仿真不认识 wokwi-breadboard-mini，经过它的连线可能不通',
+    'lcd：GND, VCC 没有接线，实物没有供电就不会工作',
     'lcd：SDA/SCL 没有接到 A4/A5，I2C 器件不会响应',
     'SDA 接在 2，Uno/Nano 的 I2C 固定是 A4（Wire 只会用 A4）',
-    'lcd：GND, VCC 没有接线，实物没有供电就不会工作',
+    '连线端点缺少引脚名：btn ↔ uno:3',
+    'bb：仿真不认识 wokwi-breadboard-mini，经过它的连线可能不通',
   ])
 })
 
 test('a wire to a pin that its part lacks is named with the pins that there are', () => {
-  const right = ['uno:D3 r:1', 'uno:A4.2 r:2', 'uno:gnd.3 led:C', 'uno:RESET btn:1.l']
+  const right = ['uno:D3 led:A', 'uno:A4.2 r:2', 'uno:gnd.3 led:C', 'uno:RESET btn:1.l']
   expect(buildCircuitSpec(wired(...right)).warnings).toEqual([])
   expect(buildCircuitSpec(wired('led:a uno:SDA', 'x:1 uno:2'), 'en').warnings).toEqual([
     expect.stringMatching(/^led:a: .*its pins: A C\)$/),
@@ -123,6 +123,56 @@ test('a part without power or with its poles swapped is named, a knob in a circu
     expect.stringMatching(/^servo1: nothing is wired to GND, V\+/),
     expect.stringMatching(/^servo2: GND, V\+ is wired to the wrong pole/),
   ])
+})
+
+const lit = ['uno:13 r:1', 'r:2 led:A', 'led:C uno:GND.1']
+
+test.each([
+  ['an LED', lit, []],
+  [
+    'a short circuit by wires',
+    [...lit, 'uno:5V r3:1', 'uno:GND.2 r3:1'],
+    [/^Short circuit: uno:5V and uno:GND.2/],
+  ],
+  ['an analog reference that is grounded', [...lit, 'uno:AREF uno:GND.2'], []],
+  [
+    'a button that joins the rails',
+    ['btn:1.l uno:5V', 'btn:2.l uno:GND.1'],
+    [/^btn: pressing it is a short/],
+  ],
+  ['a button between two signals', ['btn:1.l uno:2', 'btn:2.l uno:3'], [/^btn: the simulator cannot follow/]],
+  ['an LED the wrong way round', ['uno:13 led:C', 'led:A uno:GND.1'], [/^led: wired like this no current/]],
+  ['an LED with one leg', ['uno:13 led:A'], [/^led: nothing is wired to C/]],
+  ['two LEDs in a row', ['uno:13 led1:A', 'led1:C led2:A', 'led2:C uno:GND.1'], []],
+  [
+    'three LEDs in a row',
+    ['uno:13 led1:A', 'led1:C led2:A', 'led2:C led3:A', 'led3:C uno:GND.1'],
+    [1, 2, 3].map((n) => RegExp(`^led${n}: .* need 5.7 V`)),
+  ],
+  [
+    'an LED that a knob dims',
+    ['knob:VCC uno:5V', 'knob:SIG led:A', 'led:C uno:GND.1'],
+    [/^led: the simulator cannot follow/],
+  ],
+  [
+    'a servo behind a button',
+    ['servo:PWM btn:1.l', 'btn:2.l uno:9', 'servo:V+ uno:5V', 'servo:GND uno:GND.1'],
+    [/^servo: the simulator cannot/],
+  ],
+  ['a divider', ['uno:5V r1:1', 'r1:2 uno:A1', 'uno:A1 r2:1', 'r2:2 uno:GND.1'], []],
+  ['a divider that a signal feeds', ['uno:9 r1:1', 'r1:2 uno:A1'], [/^A1: the simulator cannot follow/]],
+])('%s: what is wrong with it is named', (_, wires, faults) => {
+  expect(buildCircuitSpec(wired(...wires), 'en').faults).toEqual(
+    faults.map((fault) => expect.stringMatching(fault)),
+  )
+})
+
+test('LEDs that share their pins stay within what can be followed', () => {
+  const pins = [2, 3, 4, 5, 6]
+  const pairs = pins.flatMap((from) => pins.filter((to) => to !== from).map((to) => [from, to]))
+  const wires = pairs.flatMap(([from, to], n) => [`led${n}:A r${from}:2`, `led${n}:C r${to}:2`])
+  const { faults } = buildCircuitSpec(wired(...pins.map((pin) => `uno:${pin} r${pin}:1`), ...wires))
+  expect(faults).toEqual([])
 })
 
 test('a drawing gets its attributes typed and limited, and none of the simulation', () => {

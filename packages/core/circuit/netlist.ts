@@ -13,8 +13,8 @@ export interface Netlist {
   /** Each net has at least two endpoints, in the order in which the wires name them. */
   nets: { id: number; pins: string[] }[]
   netOfPin: Map<string, number>
-  /** Each part's type and its wired endpoints, by id. */
-  parts: Map<string, { type: string; pins: string[] }>
+  /** Each part's type, its attributes and its wired endpoints, by id. */
+  parts: Map<string, { type: string; attrs?: Record<string, string>; pins: string[] }>
   warnings: string[]
 }
 
@@ -53,7 +53,9 @@ export function buildNetlist(diagram: Diagram, language?: Language): Netlist {
   const nets = groups.filter((pins) => pins.length > 1).map((pins, id) => ({ id, pins }))
   const netOfPin = new Map(nets.flatMap(({ id, pins }) => pins.map((pin) => [pin, id] as const)))
   const pinsByPart = Map.groupBy(netOfPin.keys(), partIdOf)
-  const parts = new Map(diagram.parts.map(({ id, type }) => [id, { type, pins: pinsByPart.get(id) ?? [] }]))
+  const parts = new Map(
+    diagram.parts.map(({ id, type, attrs }) => [id, { type, attrs, pins: pinsByPart.get(id) ?? [] }]),
+  )
   return { nets, netOfPin, parts, warnings }
 }
 

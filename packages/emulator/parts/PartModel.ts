@@ -1,5 +1,6 @@
 /** What a part's model is given, and how it reads its attributes. No attribute can make a model fail. */
-import type { CircuitPart } from '@larkspan/core/circuit/circuitSpec.ts'
+import type { CircuitPart } from '@larkspan/core/circuit/CircuitPart.ts'
+import type { IsPressed } from '@larkspan/core/circuit/currentPaths.ts'
 import { findCatalogEntry } from '@larkspan/core/circuit/partCatalog.ts'
 import { asNumber } from '@larkspan/core/json/coerce.ts'
 import type { DeviceScheduler } from '../DeviceScheduler.ts'
@@ -8,7 +9,6 @@ import type { PartInput, PartState } from '../messages.ts'
 import type { PinMonitor } from '../PinMonitor.ts'
 
 export const ADC_FULL_SCALE = 1023
-export const SUPPLY_VOLTS = 5
 
 export interface ModelContext {
   part: CircuitPart
@@ -17,6 +17,8 @@ export interface ModelContext {
   i2c: I2cBus
   /** What `analogRead` is to give. A pin without an ADC channel ignores it. */
   setAnalog(boardPin: string, value: number): void
+  /** Whether the user holds that button down. */
+  isPressed: IsPressed
   publish(state: PartState): void
 }
 

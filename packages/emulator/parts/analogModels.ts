@@ -1,13 +1,7 @@
 /** The parts that give a voltage. */
-import type { CircuitPart } from '@larkspan/core/circuit/circuitSpec.ts'
-import {
-  ADC_FULL_SCALE,
-  inRangeOf,
-  numberAttr,
-  type OnInput,
-  type PartModel,
-  SUPPLY_VOLTS,
-} from './PartModel.ts'
+import { SUPPLY_VOLTS } from '@larkspan/core/circuit/boardPins.ts'
+import type { CircuitPart } from '@larkspan/core/circuit/CircuitPart.ts'
+import { ADC_FULL_SCALE, inRangeOf, numberAttr, type OnInput, type PartModel } from './PartModel.ts'
 
 /**
  * What the tap between a part's supply pins gives. The ends can be swapped, and one to which nothing is wired leaves the

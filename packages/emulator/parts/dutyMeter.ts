@@ -3,7 +3,7 @@ import type { ModelContext } from './PartModel.ts'
 export const SAMPLE_US = 50_000
 
 /** How strongly a pin has been high and low, on the average: 1 when it was held there all the time. */
-interface Duty {
+export interface Duty {
   high: number
   low: number
 }

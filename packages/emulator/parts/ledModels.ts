@@ -1,6 +1,7 @@
 /** LEDs as the eye sees them: as bright as the share of the last moment in which they were on. */
-import type { PartPin } from '@larkspan/core/circuit/circuitSpec.ts'
-import { dutyMeter, SAMPLE_US } from './dutyMeter.ts'
+import { SUPPLY_VOLTS } from '@larkspan/core/circuit/boardPins.ts'
+import { type CurrentPath, ledVolts } from '@larkspan/core/circuit/currentPaths.ts'
+import { type Duty, dutyMeter, SAMPLE_US } from './dutyMeter.ts'
 import { isCommonCathode, levelAt, numberAttr, type PartModel } from './PartModel.ts'
 
 const FRAMES_AVERAGED = 8
@@ -9,19 +10,35 @@ const FAINTEST = 0.002
 const VISIBLE_CHANGE = 0.01
 
 export const ledModel: PartModel = (context) => {
-  const { part, scheduler, publish } = context
+  const { part, isPressed, scheduler, publish } = context
   const windowUs = (FRAMES_AVERAGED * 1e6) / numberAttr(part, 'fps')
   const gamma = numberAttr(part, 'gamma')
-  const dutyOf = ({ boardPin, power, ground }: PartPin) =>
-    boardPin ? dutyMeter(context, boardPin, windowUs) : () => ({ high: Number(power), low: Number(ground) })
-  const [anodeDuty, cathodeDuty] = [dutyOf(part.pins.A!), dutyOf(part.pins.C!)]
+  const { A, C } = part.paths!
+  const boardPins = new Set([...A, ...C].flatMap(({ end }) => end.boardPin ?? []))
+  const meters = [...boardPins].map((pin) => [pin, dutyMeter(context, pin, windowUs)] as const)
+
+  /** How strongly the leg is held high and low; nothing while no way to the board is closed. */
+  function holdOn(paths: CurrentPath[], duties: Map<string, Duty>) {
+    const path = paths.find(({ buttons }) => buttons.every(isPressed))
+    if (!path) return undefined
+    const { volts = SUPPLY_VOLTS, boardPin } = path.end
+    const duty = boardPin ? duties.get(boardPin)! : { high: Number(volts > 0), low: Number(volts === 0) }
+    return { ...duty, volts, drop: path.drop }
+  }
+
+  function brightness(): number {
+    const duties = new Map(meters.map(([pin, readDuty]) => [pin, readDuty()]))
+    const [anode, cathode] = [holdOn(A, duties), holdOn(C, duties)]
+    if (!anode || !cathode || anode.drop + ledVolts(part.attrs) + cathode.drop > anode.volts) return 0
+    return (anode.high * cathode.low) ** (1 / gamma)
+  }
 
   let shown: { value: boolean; brightness: number } | undefined
   scheduler.everyUs(SAMPLE_US, () => {
-    const brightness = (anodeDuty().high * cathodeDuty().low) ** (1 / gamma)
-    const value = brightness > FAINTEST
-    if (shown?.value === value && Math.abs(brightness - shown.brightness) <= VISIBLE_CHANGE) return
-    shown = { value, brightness }
+    const now = brightness()
+    const value = now > FAINTEST
+    if (shown?.value === value && Math.abs(now - shown.brightness) <= VISIBLE_CHANGE) return
+    shown = { value, brightness: now }
     publish({ kind: 'led', ...shown })
   })
 }

@@ -76,6 +76,46 @@ test('an output lights an LED, and so does a pin that is held from outside; a pu
   expect(states.led_held).toMatchObject({ brightness: near(1) })
 })
 
+test('LEDs in a row glow while 5 V suffice for them, and those behind a button while it is pressed', async () => {
+  const { simulation, states, runFor } = await powerUp(
+    {
+      led_red1: 'A>resistor_row:2 C>led_red2:A',
+      led_red2: 'C>GND',
+      resistor_row: '1>8',
+      led_blue1: 'A>8 C>led_blue2:A color=blue',
+      led_blue2: 'C>GND color=blue',
+      pushbutton: '1.l>5V 2.r>resistor_hand:1',
+      led_hand: 'A>resistor_hand:2 C>GND',
+      resistor_hand: '',
+    },
+    'pinMode(8, OUTPUT); digitalWrite(8, HIGH);',
+  )
+  const lit = () => {
+    runFor(150)
+    return Object.entries(states).flatMap(([id, state]) => (state.kind === 'led' && state.value ? id : []))
+  }
+  expect(lit()).toEqual(['led_red1', 'led_red2'])
+  simulation.input('pushbutton', { pressed: true })
+  expect(lit()).toEqual(['led_red1', 'led_red2', 'led_hand'])
+})
+
+test('an analog input reads what resistors and buttons make of the rails', async () => {
+  const { simulation, runFor } = await powerUp(
+    {
+      resistor_top: '1>5V 2>A1 value=10k',
+      resistor_bottom: '1>GND 2>A1 value=10000',
+      resistor_pulled: '1>A2 2>GND value=1k',
+      pushbutton: '1.l>A2 2.l>resistor_key:1',
+      resistor_key: '2>5V value=3k',
+    },
+    '',
+    'delay(5); Serial.println(String(analogRead(A1)) + " " + analogRead(A2));',
+  )
+  expect(runFor(20).at(-1)).toBe('512 0')
+  simulation.input('pushbutton', { pressed: true })
+  expect(runFor(20).at(-1)).toBe('512 256')
+})
+
 test('buttons work with each kind of pull, also on shared rails, and bounce unless told not to', async () => {
   const { simulation, runFor } = await powerUp(
     {

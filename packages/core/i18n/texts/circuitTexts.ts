@@ -39,6 +39,26 @@ export const circuitTexts = {
     '{id}：SDA/SCL 没有接到 A4/A5，I2C 器件不会响应',
     '{id}: SDA/SCL are not wired to A4/A5, so the I2C device will not answer',
   ],
+  'wiring.shortCircuit': [
+    '短路：{supply} 和 {ground} 用导线直接连在一起，实物会烧坏',
+    'Short circuit: {supply} and {ground} are joined by wires alone. A real board may burn out',
+  ],
+  'wiring.shortWhenPressed': [
+    '{id}：一按下就短路，电源直接接到 GND（少了一个电阻）',
+    '{id}: pressing it is a short circuit, the supply straight to GND (a resistor is missing)',
+  ],
+  'wiring.ledReversed': [
+    '{id}：这样接没有电流流过，LED 不会亮（长脚 A 接正极一侧，短脚 C 接 GND 一侧）',
+    '{id}: wired like this no current flows, so the LED stays dark (A belongs to the positive side, C to the side of GND)',
+  ],
+  'wiring.tooManyLeds': [
+    '{id}：这一路上的 LED 一共需要 {volts} V，电压不够，点不亮',
+    '{id}: the LEDs on this way need {volts} V together, more than there is, so they stay dark',
+  ],
+  'wiring.notFollowed': [
+    '{id}：仿真还算不出这种接法，这里显示的不可信',
+    '{id}: the simulator cannot follow this wiring, so do not trust what it shows here',
+  ],
   'wiring.noSupply': [
     '{id}：{pins} 没有接线，实物没有供电就不会工作',
     '{id}: nothing is wired to {pins}; without power a real part does not work',

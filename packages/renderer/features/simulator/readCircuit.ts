@@ -1,6 +1,7 @@
 /** Reads what a project has to simulate, or why it has nothing. */
 import { DEFAULT_BOARD, isSimulatedBoard } from '@larkspan/core/circuit/boardPins.ts'
-import { buildCircuitSpec, type CircuitSpec } from '@larkspan/core/circuit/circuitSpec.ts'
+import type { CircuitSpec } from '@larkspan/core/circuit/CircuitPart.ts'
+import { buildCircuitSpec } from '@larkspan/core/circuit/circuitSpec.ts'
 import { type Diagram, findBoardParts, parseDiagram } from '@larkspan/core/circuit/diagram.ts'
 import { simulationInput } from '@larkspan/core/product/simRun.ts'
 import { attempt, errorText } from '@larkspan/core/result.ts'
@@ -36,7 +37,7 @@ export async function readCircuit(projectPath: string): Promise<Circuit> {
   if (!isSimulatedBoard(boardType))
     return { diagram, error: t('sim.unsupportedBoard', { board: boardType.replace('wokwi-', '') }) }
 
-  const { warnings: wiringWarnings, ...circuit } = buildCircuitSpec(diagram, language)
+  const { warnings: wiringWarnings, faults: _, ...circuit } = buildCircuitSpec(diagram, language)
   const warnings = [...parsed.warnings, ...wiringWarnings]
   if (!built.ok) return { diagram, warnings, firmwareError: built.error }
   const inputHash = await sha256(simulationInput(built.text, read.text))

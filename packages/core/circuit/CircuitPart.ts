@@ -1,0 +1,36 @@
+import type { CurrentPath, Junction } from './currentPaths.ts'
+import type { TraceResult } from './netlist.ts'
+
+export interface PartPin extends TraceResult {
+  /** To anything at all, also to what the simulation does not know. */
+  isWired: boolean
+  /** To nothing but the board, if at all. */
+  isAlone: boolean
+  /** The level of the rail that it is wired to without a resistor. */
+  railLevel?: boolean
+}
+
+export interface CircuitPart {
+  id: string
+  type: string
+  /** The catalogue's defaults, overlaid by the diagram's. */
+  attrs: Record<string, string>
+  pins: Record<string, PartPin>
+  /** Of an LED: the ways from each leg to the board, the shortest first. */
+  paths?: Record<'A' | 'C', CurrentPath[]>
+  /** For a part on the I2C bus: it is wired to the board's I2C pins. */
+  i2cReady?: boolean
+}
+
+/** An analog input that resistors or buttons are wired to. */
+export interface AnalogPin {
+  boardPin: string
+  /** Nothing where the ways are too tangled to tell its voltage. */
+  junction?: Junction
+}
+
+/** A circuit as the simulation needs it. */
+export interface CircuitSpec {
+  parts: CircuitPart[]
+  analogPins: AnalogPin[]
+}
