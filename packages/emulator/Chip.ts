@@ -59,6 +59,10 @@ export class Chip {
     return this.#sent.splice(0)
   }
 
+  get isSerialOn(): boolean {
+    return this.#usart.txEnable
+  }
+
   /** The bytes arrive at the port's baud rate; they wait for as long as the firmware keeps its receiver off. */
   sendSerial(bytes: Uint8Array): void {
     if (bytes.length > 0) this.#waiting = [...bytes].reverse().concat(this.#waiting)

@@ -128,6 +128,7 @@ export class RunLoop {
       cycles,
       activity: this.#simulation?.activity,
       unansweredI2c: this.#simulation?.unansweredI2c,
+      onSerialPins: this.#simulation?.onSerialPins,
     })
   }
 }

@@ -11,6 +11,9 @@ import { PinMonitor } from './PinMonitor.ts'
 import { ADC_FULL_SCALE, type OnInput } from './parts/PartModel.ts'
 import { PART_MODELS } from './parts/partModels.ts'
 
+/** While the serial port is on they obey neither `digitalWrite` nor what is wired to them. */
+const SERIAL_PINS = ['0', '1']
+
 export class Simulation {
   readonly chip: Chip
   readonly #i2c: I2cBus
@@ -19,6 +22,7 @@ export class Simulation {
   readonly #settleAnalogPins: () => void
   /** For each board pin that parts are wired to. */
   readonly #wired: { parts: string[]; changes: number }[] = []
+  readonly #onSerialPins: string[]
   #states = new Map<string, PartState>()
   #serialBytes = 0
 
@@ -52,6 +56,9 @@ export class Simulation {
       }
     }
     this.#settleAnalogPins()
+    this.#onSerialPins = parts
+      .filter(({ pins }) => Object.values(pins).some(({ boardPin }) => SERIAL_PINS.includes(boardPin!)))
+      .map(({ id }) => id)
     this.#countChanges(
       board.pin,
       parts.filter(({ type }) => hasBehaviorModel(type)),
@@ -84,6 +91,11 @@ export class Simulation {
     return this.#i2c.unanswered
   }
 
+  /** The parts on pins that the serial port needs, which a real board does not let them have. */
+  get onSerialPins(): string[] {
+    return this.chip.isSerialOn ? this.#onSerialPins : []
+  }
+
   get activity(): Activity {
     const changed = this.#wired.filter(({ changes }) => changes > 0)
     return {
@@ -101,8 +113,9 @@ export class Simulation {
       if (!boardPin) continue
       const counter = { parts: wiredEnds.map(({ id }) => id), changes: 0 }
       this.#wired.push(counter)
+      const isTaken = SERIAL_PINS.includes(boardPin) ? () => this.chip.isSerialOn : () => false
       monitor.onEdge(boardPin, (_, byChip) => {
-        if (byChip) counter.changes++
+        if (byChip && !isTaken()) counter.changes++
       })
     }
   }

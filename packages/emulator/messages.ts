@@ -55,7 +55,14 @@ export type SimWorkerMessage =
   | { type: 'loaded'; refusal?: 'notIntelHex' | 'otherChip' }
   /** Answers every "reset": what came before it is of the run that has ended. */
   | { type: 'restarted' }
-  | { type: 'status'; running: boolean; cycles: number; activity?: Activity; unansweredI2c?: number[] }
+  | {
+      type: 'status'
+      running: boolean
+      cycles: number
+      activity?: Activity
+      unansweredI2c?: number[]
+      onSerialPins?: string[]
+    }
   | { type: 'partState'; states: Map<string, PartState> }
   | { type: 'serial'; bytes: Uint8Array }
   | { type: 'error'; message: string }

@@ -275,6 +275,19 @@ test.each([
   expect(simulation.unansweredI2c).toEqual(addresses)
 })
 
+test('parts on pins 0 and 1 are named while the serial port needs these, and do nothing that counts', async () => {
+  const { simulation, runFor } = await powerUp(
+    { led_serial: 'A>1 C>GND', led_free: 'A>2 C>GND' },
+    'DDRD = 6; PORTD = 6;',
+    'delay(50); Serial.end();',
+  )
+  runFor(20)
+  expect(simulation.onSerialPins).toEqual(['led_serial'])
+  expect(simulation.activity.parts).toEqual(['led_free'])
+  runFor(100)
+  expect(simulation.onSerialPins).toEqual([])
+})
+
 test('both displays share the bus, each at its own address', async () => {
   const { states, runFor } = await powerUp(
     { lcd1602: 'SDA>A4.2 SCL>A5.2', ssd1306: 'DATA>A4 CLK>A5' },

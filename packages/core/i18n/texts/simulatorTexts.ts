@@ -48,6 +48,10 @@ export const simulatorTexts = {
     '程序呼叫了 I2C 地址 {addresses}，那里没有元件应答',
     'The sketch calls I2C address {addresses}, where no part answers',
   ],
+  'sim.onSerialPins': [
+    '{ids}：程序用着串口，实物上 0、1 号引脚就归串口，接在那里的元件不听程序指挥',
+    '{ids}: while the sketch uses Serial, pins 0 and 1 of a real board belong to it, so what is wired there does not work',
+  ],
   'sim.runFailed': ['仿真出错：{message}', 'The simulation failed: {message}'],
   'sim.workerFailed': ['仿真内核异常：{message}', 'The simulator stopped: {message}'],
   'sim.workerNotStarted': ['仿真内核启动失败：{message}', 'The simulator could not start: {message}'],

@@ -128,9 +128,11 @@ function Banners() {
   const error = simulationStore((state) => state.circuit?.error || state.runError?.())
   const evidence = simulationStore((state) => state.evidence)
   const unansweredI2c = simulationStore((state) => state.unansweredI2c)
+  const onSerialPins = simulationStore((state) => state.onSerialPins).join(t('common.listSeparator'))
   const addresses = unansweredI2c.map((address) => `0x${address.toString(16).toUpperCase()}`).join(', ')
   const warnings = [
     ...(addresses ? [t('sim.unansweredI2c', { addresses })] : []),
+    ...(onSerialPins ? [t('sim.onSerialPins', { ids: onSerialPins })] : []),
     ...(circuit?.warnings ?? []),
   ]
   return (

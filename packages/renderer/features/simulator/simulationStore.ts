@@ -33,6 +33,8 @@ interface SimulationFields {
   evidence: Evidence
   /** The I2C addresses that the firmware has called and at which no part answers. */
   unansweredI2c: number[]
+  /** The parts on pins 0 and 1 while the firmware uses the serial port, which needs these. */
+  onSerialPins: string[]
 }
 
 interface SimulationActions {
@@ -59,6 +61,7 @@ const AT_START = {
   cycles: 0,
   partStates: new Map<string, PartState>(),
   unansweredI2c: [] as number[],
+  onSerialPins: [] as string[],
 }
 const UNLOADED = { ...AT_START, ready: false, runError: undefined, evidence: { state: 'idle' } as Evidence }
 
@@ -214,8 +217,9 @@ function hear(message: SimWorkerMessage): void {
   if (message.type === 'partState') set({ partStates: new Map([...get().partStates, ...message.states]) })
   if (message.type !== 'status') return
 
-  const { running, cycles, activity, unansweredI2c = [] } = message
+  const { running, cycles, activity, unansweredI2c = [], onSerialPins = [] } = message
   if (unansweredI2c.length > get().unansweredI2c.length) set({ unansweredI2c })
+  if (onSerialPins.length !== get().onSerialPins.length) set({ onSerialPins })
   if (!running || !get().running || performance.now() - statusShownAt >= STATUS_INTERVAL_MS) {
     statusShownAt = performance.now()
     set({ running, cycles })
