@@ -54,6 +54,20 @@ test('a run of a new product is recorded once, and again after it was withdrawn'
   expect(report()).toMatchObject({ recorded: true, id: 'ev-0012' })
 })
 
+test('a run that moves something counts beside one that only printed; one with a short circuit does not', async () => {
+  const { root, report } = await newProduct()
+  expect(report({ pinChanges: 0, parts: [], serialBytes: 5 })).toMatchObject({ id: 'ev-0001' })
+  expect(report()).toMatchObject({ recorded: true, id: 'ev-0002' })
+  expect(report({ pinChanges: 0, serialBytes: 5 })).toMatchObject({ skipped: 'duplicate', id: 'ev-0002' })
+
+  const diagram = JSON.parse(fs.readFileSync(join(root, 'diagram.json'), 'utf8'))
+  diagram.connections.push(['uno:5V', 'uno:GND.2', 'red', []])
+  const text = JSON.stringify(diagram)
+  fs.writeFileSync(join(root, 'diagram.json'), text)
+  const inputHash = simulationInputHash(loadFirmware(root).text, text)
+  expect(report({ inputHash })).toMatchObject({ error: say('sim.record.faulty') })
+})
+
 test('a run that proves nothing about the files on disk is not recorded', async () => {
   const { root, report, evidence, touch } = await newProduct()
   const refused: [Partial<SimRunReport>, object][] = [

@@ -1,8 +1,10 @@
 /** The evidence that the program writes by itself: how compiles ended, and a simulated run that did something. */
 import { hash } from 'node:crypto'
 import { basename } from 'node:path'
+import { faultsIn } from '@larkspan/core/circuit/circuitSpec.ts'
 import {
   EVIDENCE_FILE,
+  type EvidenceEntry,
   effectiveEvidence,
   judgeBuilds,
   parseEvidence,
@@ -36,7 +38,9 @@ export function recordCompileEvidence(
     const fingerprint = firmwareFingerprint(root) || undefined
     const { hasPassed, hasFailedSince } = judgeBuilds(readEvidence(root))
     const isKnown = success
-      ? !hasFailedSince && fingerprint && findRecorded(root, 'compile', fingerprint)
+      ? !hasFailedSince &&
+        fingerprint &&
+        findRecorded(root, 'compile', (entry) => entry.fingerprint === fingerprint)
       : !hasPassed || hasFailedSince
     if (isKnown) return false
     appendEvidence(root, {
@@ -69,10 +73,15 @@ export function recordSimulationEvidence(root: string, report: SimRunReport): Si
     if (objection) return refusal(objection)
 
     const fingerprint = `sha256:${inputHash}`
-    const earlier = findRecorded(root, 'simulation', fingerprint)
+    const run = measuresOf(report)
+    // A run that only printed says nothing of the circuit, so the first one that moves something is news.
+    const earlier = findRecorded(
+      root,
+      'simulation',
+      (entry) => entry.fingerprint === fingerprint && Boolean(entry.pinChanges || !run.pinChanges),
+    )
     if (earlier) return { ok: true, recorded: false, skipped: 'duplicate', id: earlier.id }
 
-    const run = measuresOf(report)
     if (run.cycles < SIM_PASS_MIN_CYCLES || !(run.parts || run.pinChanges || run.serialBytes)) {
       return { ok: true, recorded: false, skipped: 'not-enough-signal' }
     }
@@ -103,9 +112,9 @@ const refusal = (error: string): SimRecordResult => ({ ok: false, recorded: fals
 const readEvidence = (root: string) => parseEvidence(readProductFile(root, EVIDENCE_FILE))
 
 /** What was withdrawn may be proven again. */
-function findRecorded(root: string, source: string, fingerprint: string) {
-  return effectiveEvidence(readEvidence(root)).find(
-    (entry) => entry.by === 'system' && entry.source === source && entry.fingerprint === fingerprint,
+function findRecorded(root: string, source: string, isSame: (entry: EvidenceEntry) => boolean) {
+  return effectiveEvidence(readEvidence(root)).findLast(
+    (entry) => entry.by === 'system' && entry.source === source && isSame(entry),
   )
 }
 
@@ -117,8 +126,9 @@ function objectionTo(root: string, firmware: string, inputHash: string): string 
   if (!firmwareText.trim()) return say('sim.record.noFirmware')
   if (staleFirmware(root, [basename(firmware)]).length > 0) return say('sim.record.stale')
   if (!inputHash) return say('sim.record.noHash')
-  const hashOnDisk = simulationInputHash(firmwareText, readProductFile(root, 'diagram.json'))
-  return inputHash === hashOnDisk ? undefined : say('sim.record.changed')
+  const diagramText = readProductFile(root, 'diagram.json')
+  if (inputHash !== simulationInputHash(firmwareText, diagramText)) return say('sim.record.changed')
+  return faultsIn(diagramText).length > 0 ? say('sim.record.faulty') : undefined
 }
 
 /** The report's figures and names, made safe to store and to show to a model. */

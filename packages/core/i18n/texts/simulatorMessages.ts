@@ -39,4 +39,8 @@ export const simulatorMessages = {
     '固件或电路在运行后发生了变化（可能刚重新编译或改了 diagram.json），本次运行没有记录。重新运行一次即可。',
     'The firmware or the circuit has changed since the run began, so it was not recorded. Just run it again.',
   ],
+  'sim.record.faulty': [
+    '电路里还有上面这些问题，所以本次运行不算证据',
+    'The circuit has the faults named above, so this run is no evidence',
+  ],
 } satisfies Texts

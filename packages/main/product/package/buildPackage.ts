@@ -1,6 +1,7 @@
 /** Turns a product into one folder from which somebody could build a first unit. It runs in one go, so two never overlap. */
 import { basename, join } from 'node:path'
 import { type FailedCall, toolError } from '@larkspan/core/agent/toolError.ts'
+import { faultsIn } from '@larkspan/core/circuit/circuitSpec.ts'
 import { renderWiringSvg } from '@larkspan/core/circuit/renderWiringSvg.ts'
 import { PACKAGE_MANIFEST, type PackageManifest } from '@larkspan/core/product/hardwarePackage.ts'
 import { type Product, parseProduct } from '@larkspan/core/product/Product.ts'
@@ -65,6 +66,7 @@ function fill(folder: PackageFolder, product: Product, remark: string): PackageM
 function addCircuit(folder: PackageFolder, title: string): void {
   const text = textWithin(folder.root, join(folder.root, 'diagram.json'))?.trim()
   if (!text) return void folder.notes.push(say('package.noDiagram'))
+  folder.notes.push(...faultsIn(text, appLanguage()))
   folder.copy('diagram.json')
   const drawing = renderWiringSvg(text, { title, language: appLanguage() })
   if (!drawing.ok) return void folder.skip('wiring.svg', drawing.error)

@@ -58,6 +58,15 @@ test("the old firmware's last words are no run of the new one", async () => {
   expect(reports()).toHaveLength(1)
 })
 
+test('a run that printed first is reported again when it moves something, and only then', async () => {
+  await state().refresh()
+  workerSays({ type: 'loaded' })
+  await state().run()
+  const printed = { ...LONG_RUN, activity: { pinChanges: 0, parts: [], serialBytes: 9 } }
+  for (const status of [printed, printed, LONG_RUN, LONG_RUN]) workerSays(status)
+  expect(reports().map(({ input }) => input.pinChanges)).toEqual([0, 4])
+})
+
 test('Run is not offered while the firmware is being read anew', async () => {
   await state().refresh()
   workerSays({ type: 'loaded' })

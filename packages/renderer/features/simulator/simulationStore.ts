@@ -70,7 +70,8 @@ let latestRefresh = 0
 let reading = Promise.resolve()
 let isStarting = false
 let statusShownAt = 0
-let mayReport = false
+/** What is news to the core process: any output at first, and the first change of a level also after that. */
+let news: 'any' | 'levels' | 'none' = 'none'
 
 export const simulationStore = makeStore<SimulationFields & SimulationActions>((set, get) => ({
   ...UNLOADED,
@@ -98,7 +99,7 @@ export const simulationStore = makeStore<SimulationFields & SimulationActions>((
     if (!ready || running || isStarting) return
     if (cycles === 0 && circuit?.firmware && !(await isFresh(circuit.firmware))) return
     const { speed, evidence } = get()
-    mayReport = true
+    news = 'any'
     if (evidence.state === 'error') set({ evidence: { state: 'idle' } })
     worker?.post({ type: 'speed', value: speed })
     worker?.post({ type: 'run' })
@@ -169,7 +170,7 @@ async function readAnew(): Promise<void> {
   const mine = ++latestRefresh
   const projectPath = editorStore.getState().project?.path
   if (!projectPath) return
-  mayReport = false
+  news = 'none'
   // A Run pressed now would start the old firmware, and be ended without a word when the new one arrives.
   set({ ready: false })
   const circuit = await read(projectPath)
@@ -224,13 +225,14 @@ function hear(message: SimWorkerMessage): void {
     statusShownAt = performance.now()
     set({ running, cycles })
   }
-  const showsSignal = activity && (activity.pinChanges > 0 || activity.serialBytes > 0)
-  if (mayReport && showsSignal && cycles >= SIM_PASS_MIN_CYCLES) void reportRun(cycles, activity)
+  if (!activity || cycles < SIM_PASS_MIN_CYCLES) return
+  const isNews = (news !== 'none' && activity.pinChanges > 0) || (news === 'any' && activity.serialBytes > 0)
+  if (isNews) void reportRun(cycles, activity)
 }
 
-/** Once for each press of Run; the core process knows a run that it has recorded already. */
+/** The core process knows a run that it has recorded already. */
 async function reportRun(cycles: number, activity: Activity): Promise<void> {
-  mayReport = false
+  news = activity.pinChanges > 0 ? 'none' : 'levels'
   const { circuit } = get()
   const projectPath = editorStore.getState().project?.path
   if (!circuit?.firmware || !projectPath) return

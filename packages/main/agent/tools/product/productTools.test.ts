@@ -150,6 +150,19 @@ test('a package says what it lacks, goes stale, and drops what the project no lo
   expect(['README.md', '.manifest.json', 'mine.txt'].filter(packaged)).toEqual(['mine.txt'])
 })
 
+test('what is wrong with the circuit comes first among the notes of a package', async () => {
+  const parts = [
+    { id: 'uno', type: 'wokwi-arduino-uno' },
+    { id: 'r1', type: 'wokwi-resistor' },
+  ]
+  const connections = [
+    ['uno:5V', 'r1:1'],
+    ['uno:GND.1', 'r1:1'],
+  ]
+  const { call } = productWith({ 'diagram.json': JSON.stringify({ version: 1, parts, connections }) })
+  expect(await call('build_package')).toMatch(/注意：短路：uno:5V 和 uno:GND.1 /)
+})
+
 test('links and a hostile manifest touch nothing outside the package', async () => {
   const outside = tempFolder({ 'secret.txt': 'secret' })
   const { call, at, read } = productWith({
