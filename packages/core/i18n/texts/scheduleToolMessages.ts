@@ -45,6 +45,10 @@ export const scheduleToolMessages = {
     'AI 创建的任务必须有时限 —— 请提供 maxRuns（最多运行次数）或 expireHours（多少小时后自动停止）。不允许创建"永久运行"的任务。',
     'A task that the AI creates needs an end: give maxRuns or expireHours.',
   ],
+  'scheduleTool.tooMuch': [
+    'AI 创建的任务最多：每小时 {perHour} 次，共 {runs} 次，持续 {days} 天，每次 {credits} 积分、{minutes} 分钟。需要更多时，请用户在「设置 → 定时任务」中自己创建。',
+    'A task that the AI creates may run {perHour} times an hour, {runs} times in all and for {days} days, with {credits} credits and {minutes} minutes a run. For more, the user creates it in Settings, Scheduled Tasks.',
+  ],
   'scheduleTool.tooMany': [
     '本会话创建的启用中任务已达上限（{max} 个）。请先 schedule_cancel 掉不再需要的任务。',
     'This conversation already has {max} active tasks, which is the limit. Stop one with schedule_cancel first.',

@@ -1,8 +1,51 @@
 /** What the agent's schedule tools share. */
+import { nextBackoffDelayMs, parseBackoffSteps } from '@larkspan/core/schedule/backoff.ts'
+import { previewSlots } from '@larkspan/core/schedule/cronSlots.ts'
 import { type Plan, planSchedule, type ScheduleWish } from '@larkspan/core/schedule/planSchedule.ts'
 import type { ScheduledTask } from '@larkspan/core/schedule/records.ts'
 import { positive, positiveWhole } from '@larkspan/core/schedule/taskInput.ts'
 import { appLanguage, say } from '../../../base/say.ts'
+
+/** For what a model asks of the user's money and machine. The user's own tasks have no such bounds. */
+const MOST = { runs: 1000, days: 366, perHour: 12, credits: 300, minutes: 120 }
+const HOUR_MS = 3_600_000
+
+type Demand = Partial<
+  Pick<
+    ScheduledTask,
+    'cronExpr' | 'backoffStepsMs' | 'maxRuns' | 'expireAtMs' | 'maxCreditsPerRun' | 'maxWallMsPerRun'
+  >
+>
+
+/** Throws where a task would run longer, oftener or dearer than a model may decide. What is absent is not judged. */
+export function requireModest(demand: Demand, timezone: string): void {
+  const { maxRuns, expireAtMs, maxCreditsPerRun, maxWallMsPerRun } = demand
+  const isModest =
+    (maxRuns ?? 0) <= MOST.runs &&
+    (expireAtMs ?? 0) <= Date.now() + MOST.days * 24 * HOUR_MS &&
+    (maxCreditsPerRun ?? 0) <= MOST.credits &&
+    (maxWallMsPerRun ?? 0) <= MOST.minutes * 60_000 &&
+    !isTooOften(runTimes(demand, timezone))
+  if (!isModest) throw new Error(say('scheduleTool.tooMuch', MOST))
+}
+
+/** Where only the time is bounded, so are the runs. */
+export const runsOrMost = (maxRuns: unknown): number => positiveWhole(maxRuns) ?? MOST.runs
+
+const isTooOften = (times: number[]) =>
+  times.some((time, index) => (times[index + MOST.perHour] ?? Infinity) - time < HOUR_MS)
+
+/** The first ones, enough to show how dense they are. */
+function runTimes({ cronExpr, backoffStepsMs }: Demand, timezone: string): number[] {
+  if (cronExpr) return previewSlots(cronExpr, timezone, Date.now(), 3 * MOST.perHour)
+  if (!backoffStepsMs) return []
+  const steps = parseBackoffSteps(backoffStepsMs)
+  let time = 0
+  return Array.from(
+    { length: steps.length + MOST.perHour },
+    (_, run) => (time += nextBackoffDelayMs(steps, run)),
+  )
+}
 
 /** Throws the refusal, which the executor turns into the answer. */
 export function planForAgent(wish: ScheduleWish): Plan {

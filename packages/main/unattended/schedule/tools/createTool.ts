@@ -13,7 +13,7 @@ import { announceScheduleChange } from '../changes.ts'
 import { notifySchedule } from '../notifySchedule.ts'
 import { resolveTaskWorkspace } from '../resolveTaskWorkspace.ts'
 import { createTask, listTasks } from '../store/tasks.ts'
-import { expiryIn, isMadeIn, planForAgent } from './agentTasks.ts'
+import { expiryIn, isMadeIn, planForAgent, requireModest, runsOrMost } from './agentTasks.ts'
 import { dateText, describeTask, ladderText, triggerText } from './describeTask.ts'
 
 const MAX_ENABLED_AI_TASKS_PER_SESSION = 20
@@ -74,8 +74,16 @@ export const createTool = {
       return toolError(say('scheduleTool.onlyOneWay'))
     const plan = planForAgent({ ...ways, triggerSpec: trimmedArg(args.triggerSpec), timezone })
     if ((args.permissionMode ?? 'readonly') !== 'readonly') return toolError(say('scheduleTool.onlyReads'))
-    const [maxRuns, expireAtMs] = [positiveWhole(args.maxRuns), expiryIn(args.expireHours)]
-    if (!maxRuns && !expireAtMs) return toolError(say('scheduleTool.needsEnd'))
+    const expireAtMs = expiryIn(args.expireHours)
+    if (!positiveWhole(args.maxRuns) && !expireAtMs) return toolError(say('scheduleTool.needsEnd'))
+    const bounds = {
+      maxRuns: runsOrMost(args.maxRuns),
+      expireAtMs,
+      maxCreditsPerRun:
+        positive(args.maxCreditsPerRun) ?? CREDITS_PER_RUN[isStrongModel(model) ? 'strong' : 'other'],
+      maxWallMsPerRun: positiveWhole(Number(args.maxWallMinutes) * 60_000),
+    }
+    requireModest({ ...plan, ...bounds }, timezone)
     if (
       listTasks().filter((task) => task.enabled && isMadeIn(sessionId, task)).length >=
       MAX_ENABLED_AI_TASKS_PER_SESSION
@@ -85,13 +93,10 @@ export const createTool = {
     if (!workspace.ok) return toolError(workspace.error)
 
     const task = createTask({
-      ...{ name, prompt, ...plan, model, execPath, maxRuns, expireAtMs },
+      ...{ name, prompt, ...plan, model, execPath, ...bounds },
       workspacePath: workspace.path,
       createdBy: 'ai',
       createdFromSession: sessionId || null,
-      maxCreditsPerRun:
-        positive(args.maxCreditsPerRun) ?? CREDITS_PER_RUN[isStrongModel(model) ? 'strong' : 'other'],
-      maxWallMsPerRun: positiveWhole(Number(args.maxWallMinutes) * 60_000),
     })
     announceScheduleChange()
     notifySchedule(
