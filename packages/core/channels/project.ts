@@ -1,7 +1,7 @@
 /** Projects, their files, the workspace, and files that the user picked or dropped. */
 
 import { bytes, fields, flag, maybe, text } from '../json/checks.ts'
-import type { PackageDigest } from '../product/hardwarePackage.ts'
+import type { ProductDigest } from '../product/hardwarePackage.ts'
 import { type SimRecordResult, simRunReport } from '../product/simRun.ts'
 import type { Result } from '../result.ts'
 import type { ProgramQuestion } from '../types/consent.ts'
@@ -82,7 +82,7 @@ export const unsaved = {
 export const product = {
   /** Of all that was built, or of one file of it. */
   isBuildOld: request('product:isBuildOld', ['projectPath', text], ['file', maybe(text)]).gives<boolean>(),
-  packageDigest: request('product:packageDigest', ['projectPath', text]).gives<Result<PackageDigest>>(),
+  packageDigest: request('product:packageDigest', ['projectPath', text]).gives<Result<ProductDigest>>(),
 }
 
 export const workspace = {

@@ -11,6 +11,12 @@ export interface PackageDigest {
   sourcesHash: string
 }
 
+/** The product as it is now. */
+export interface ProductDigest extends PackageDigest {
+  /** What `sourcesHash` is in an older package, which a copy of the project does not keep. */
+  timedSourcesHash?: string
+}
+
 export interface PackageManifest extends PackageDigest {
   generatedAt: string
   files: string[]
@@ -19,9 +25,10 @@ export interface PackageManifest extends PackageDigest {
 }
 
 /** What cannot be compared is not called stale. */
-export function isPackageStale(manifestText: string, digest?: PackageDigest): boolean {
+export function isPackageStale(manifestText: string, digest?: ProductDigest): boolean {
   const manifest = fieldsOf(parseJson(manifestText))
   const [inputsHash, sourcesHash] = [firstText(manifest.inputsHash), firstText(manifest.sourcesHash)]
   if (!digest || !inputsHash) return false
-  return inputsHash !== digest.inputsHash || (sourcesHash !== '' && sourcesHash !== digest.sourcesHash)
+  const isSame = ['', digest.sourcesHash, digest.timedSourcesHash].includes(sourcesHash)
+  return inputsHash !== digest.inputsHash || !isSame
 }

@@ -76,9 +76,12 @@ test('the focus is the stage asked for, else the first that is not done', () => 
 test.each([
   ['{"inputsHash":"a","sourcesHash":"b"}', false],
   ['{"inputsHash":"a","sourcesHash":"x"}', true],
+  ['{"inputsHash":"a","sourcesHash":"by time"}', false],
   ['{"inputsHash":"x"}', true],
   ['{"inputsHash":"a"}', false],
   ['broken', false],
 ])('the manifest %s is stale: %s', (manifest, isStale) => {
-  expect(isPackageStale(manifest, { inputsHash: 'a', sourcesHash: 'b' })).toBe(isStale)
+  expect(isPackageStale(manifest, { inputsHash: 'a', sourcesHash: 'b', timedSourcesHash: 'by time' })).toBe(
+    isStale,
+  )
 })

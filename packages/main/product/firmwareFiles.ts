@@ -4,6 +4,7 @@ import { PACKAGE_FOLDER } from '@larkspan/core/product/hardwarePackage.ts'
 import { fnv1a } from '@larkspan/core/text/fnv1a.ts'
 import { resolveSketchDir } from '@larkspan/engine/sketch/sketchPaths.ts'
 import { statOf, walkFiles } from '@larkspan/system/lookAround.ts'
+import { contentHash } from './contentHash.ts'
 import { artifactNames, isSourceName } from './package/packageSources.ts'
 
 /** Firmware is stale when a source is newer by more than this: file systems round their times. */
@@ -49,8 +50,15 @@ export function isBuildOld(root: string, file?: string): boolean {
   return names.length > 0 && staleFirmware(root, names).length === names.length
 }
 
-/** Changes when a source is added, removed, moved, resized or touched; empty without sources. */
+/** Changes when a source is added, removed, moved or edited, and stays in a copy; empty without sources. */
 export function firmwareFingerprint(root: string): string {
-  const stamps = firmwareFiles(root).map(({ rel, size, mtime }) => `${rel}:${size}:${Math.round(mtime)}`)
-  return stamps.length === 0 ? '' : fnv1a(stamps.sort().join(''))
+  const folder = resolveSketchDir(root)
+  return fingerprintOf(firmwareFiles(root), ({ rel, size }) => `${rel}:${contentHash(folder, rel) ?? size}`)
 }
+
+/** As evidence had it before it went by content. */
+export const timedFirmwareFingerprint = (root: string): string =>
+  fingerprintOf(firmwareFiles(root), ({ rel, size, mtime }) => `${rel}:${size}:${Math.round(mtime)}`)
+
+const fingerprintOf = (files: FirmwareFile[], keyOf: (file: FirmwareFile) => string) =>
+  files.length === 0 ? '' : fnv1a(files.map(keyOf).sort().join(''))

@@ -17,7 +17,7 @@ import {
 } from '@larkspan/core/product/simRun.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { say } from '../base/say.ts'
-import { firmwareFingerprint, staleFirmware } from './firmwareFiles.ts'
+import { firmwareFingerprint, staleFirmware, timedFirmwareFingerprint } from './firmwareFiles.ts'
 import { appendEvidence, isProductProject, readProductFile } from './productFiles.ts'
 
 const CYCLES_PER_MS = 16_000
@@ -36,11 +36,12 @@ export function recordCompileEvidence(
   try {
     if (!isProductProject(root)) return false
     const fingerprint = firmwareFingerprint(root) || undefined
+    const fingerprints = [fingerprint, timedFirmwareFingerprint(root)]
     const { hasPassed, hasFailedSince } = judgeBuilds(readEvidence(root))
     const isKnown = success
       ? !hasFailedSince &&
         fingerprint &&
-        findRecorded(root, 'compile', (entry) => entry.fingerprint === fingerprint)
+        findRecorded(root, 'compile', (entry) => fingerprints.includes(entry.fingerprint))
       : !hasPassed || hasFailedSince
     if (isKnown) return false
     appendEvidence(root, {

@@ -140,6 +140,11 @@ test('a package says what it lacks, goes stale, and drops what the project no lo
   expect(read('hardware-package/requirements.md')).toContain('| c1 | on\\|off | manual | 未覆盖 |')
   expect([isStale(), packaged('artifacts/firmware.ino.hex')]).toEqual([false, true])
 
+  const copy = join(tempFolder(), 'copy')
+  fs.cpSync(workspace, copy, { recursive: true })
+  for (const file of ['firmware/old.h', 'design/huge.stl']) fs.utimesSync(join(copy, file), 1, 1)
+  expect(isPackageStale(read('hardware-package/.manifest.json'), computePackageDigest(copy))).toBe(false)
+
   fs.rmSync(at('firmware/old.h'))
   fs.utimesSync(at('firmware/firmware.ino'), new Date(), new Date(Date.now() + 60_000))
   expect(isStale()).toBe(true)
