@@ -34,12 +34,14 @@ export interface Product {
   hasManifest: boolean
   /** A source has changed since the firmware in `build` was made. */
   isBuildOld: boolean
+  /** Of the firmware's sources as they are now, where it is known. */
+  firmwareFingerprint?: string
 }
 
 export function parseProduct(
   textOf: (file: ProductFile) => string,
   listing: ProjectFileEntry[] = [],
-  isBuildOld = false,
+  { isBuildOld = false, firmwareFingerprint }: Partial<Product> = {},
 ): Product {
   const entries = listing
     .filter(({ isDir }) => !isDir)
@@ -59,5 +61,6 @@ export function parseProduct(
     packageFileCount: packageFiles.filter((path) => !path.startsWith(`${PACKAGE_FOLDER}/.`)).length,
     hasManifest: packageFiles.includes(`${PACKAGE_FOLDER}/${PACKAGE_MANIFEST}`),
     isBuildOld,
+    firmwareFingerprint,
   }
 }

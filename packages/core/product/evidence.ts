@@ -31,6 +31,7 @@ const readEntry = fields({
   by: ifText,
   /** Of the system's entries: "compile" or "simulation". */
   source: ifText,
+  /** Of what was compiled or simulated, or of the firmware that the claim is about. */
   fingerprint: ifText,
   firmware: ifText,
   board: ifText,
@@ -71,6 +72,17 @@ export const standingEvidence = (entries: EvidenceEntry[]): EvidenceEntry[] =>
 /** Only a pass covers: an entry without a conclusion ticks nothing off. */
 export const coveredCriteria = (entries: EvidenceEntry[]): Set<string> =>
   new Set(effectiveEvidence(entries).flatMap(({ result, covers = [] }) => (result === 'pass' ? covers : [])))
+
+/**
+ * The covered criteria that only an earlier firmware is known to have met. A claim without a fingerprint was made before
+ * these were kept, and tells nothing.
+ */
+export function provenByOldFirmware(entries: EvidenceEntry[], firmwareNow?: string): Set<string> {
+  const isOld = ({ source, fingerprint }: EvidenceEntry) =>
+    !source && fingerprint && firmwareNow !== undefined && fingerprint !== firmwareNow
+  const proven = coveredCriteria(entries.filter((entry) => !isOld(entry)))
+  return new Set([...coveredCriteria(entries)].filter((id) => !proven.has(id)))
+}
 
 export const evidenceStageOf = ({ stage }: EvidenceEntry): StageId | undefined =>
   STAGE_IDS.find((id) => id === stage?.toLowerCase())

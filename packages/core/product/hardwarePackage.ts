@@ -15,6 +15,7 @@ export interface PackageDigest {
 export interface ProductDigest extends PackageDigest {
   /** What `sourcesHash` is in an older package, which a copy of the project does not keep. */
   timedSourcesHash?: string
+  firmwareFingerprint?: string
 }
 
 export interface PackageManifest extends PackageDigest {

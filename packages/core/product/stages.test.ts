@@ -18,6 +18,7 @@ const compiled = { ...built, id: 'ev-3', by: 'system', source: 'compile' }
 const brokenBuild = { ...compiled, id: 'ev-4', result: 'fail' }
 const failed = { id: 'ev-2', stage: 'L5', result: 'fail' }
 const both = { result: 'pass', covers: ['c1', 'c2', 'gone'] }
+const claimed = { ...both, by: 'ai', fingerprint: 'a' }
 
 const cases: [what: string, Partial<Product>, StageId, state: string, note?: string][] = [
   ['unconfirmed criteria', { spec: { ...spec, confirmed: false } }, 'idea', 'in_progress'],
@@ -54,6 +55,20 @@ const cases: [what: string, Partial<Product>, StageId, state: string, note?: str
   ],
   ['no conclusion', proven({ ...both, result: 'inconclusive' }), 'integration', 'in_progress', '0/2'],
   ['all covered', proven(both), 'integration', 'done', '2/2'],
+  [
+    'all covered before a change',
+    { ...proven(claimed), firmwareFingerprint: 'b' },
+    'integration',
+    'done',
+    '固件又改过',
+  ],
+  [
+    'and once more after it',
+    { ...proven(claimed, both), firmwareFingerprint: 'b' },
+    'integration',
+    'done',
+    '2/2 条验收条件',
+  ],
   ['all covered, and a failure', proven(both, failed), 'integration', 'blocked'],
   ['the failure withdrawn', proven(both, failed, { invalidates: 'ev-2' }), 'integration', 'done'],
 ]

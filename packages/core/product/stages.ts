@@ -7,6 +7,7 @@ import {
   evidenceMeter,
   evidenceStageOf,
   judgeBuilds,
+  provenByOldFirmware,
   STAGE_IDS,
   type StageId,
 } from './evidence.ts'
@@ -84,13 +85,16 @@ function judgeSoftware({ softwareFiles, evidence, isBuildOld }: Product): Findin
 }
 
 /** A pass of any stage covers criteria, but a compile alone does not start this one. */
-function judgeIntegration({ spec, evidence }: Product): Finding {
+function judgeIntegration({ spec, evidence, firmwareFingerprint }: Product): Finding {
   const own = effectiveEvidence(evidence).filter(
     (entry) => (evidenceStageOf(entry) ?? 'integration') === 'integration',
   )
   const meter = evidenceMeter(spec, evidence)
   if (own.some(({ result }) => result === 'fail')) return ['blocked', 'integration.failed']
-  if (meter.total > 0 && meter.hit === meter.total) return ['done', 'integration.covered', meter]
+  const isDone = meter.total > 0 && meter.hit === meter.total
+  if (provenByOldFirmware(evidence, firmwareFingerprint).size > 0)
+    return [isDone ? 'done' : 'in_progress', 'integration.changed', meter]
+  if (isDone) return ['done', 'integration.covered', meter]
   if (own.length === 0) return ['not_started', 'integration.none']
   const auto = own.filter(({ by }) => by === 'system').length
   return ['in_progress', auto > 0 ? 'integration.recorded' : 'integration.covered', { ...meter, auto }]

@@ -1,7 +1,7 @@
 /** The texts that a package is given besides its copies. */
 import type { MainTextKey } from '@larkspan/core/i18n/mainTexts.ts'
 import { firstText } from '@larkspan/core/json/jsonFields.ts'
-import { coveredCriteria, evidenceMeter } from '@larkspan/core/product/evidence.ts'
+import { coveredCriteria, evidenceMeter, provenByOldFirmware } from '@larkspan/core/product/evidence.ts'
 import { sourceUrlOf } from '@larkspan/core/product/hardware.ts'
 import type { PackageDigest } from '@larkspan/core/product/hardwarePackage.ts'
 import type { Product } from '@larkspan/core/product/Product.ts'
@@ -23,13 +23,20 @@ const CONTENTS: [beginning: string, line: MainTextKey][] = [
   ['design/', 'package.design'],
 ]
 
-export function requirementsDocument(name: string, { spec, evidence }: Product): string {
+export function requirementsDocument(name: string, { spec, evidence, firmwareFingerprint }: Product): string {
   const covered = coveredCriteria(evidence)
+  const coveredBefore = provenByOldFirmware(evidence, firmwareFingerprint)
   const rows = spec.criteria.map(({ id, text, verify }) => [
     id,
     text,
     verify,
-    say(covered.has(id) ? 'requirements.covered' : 'requirements.open'),
+    say(
+      coveredBefore.has(id)
+        ? 'requirements.coveredBefore'
+        : covered.has(id)
+          ? 'requirements.covered'
+          : 'requirements.open',
+    ),
   ])
   return paragraphs(
     say('requirements.title', { name }),

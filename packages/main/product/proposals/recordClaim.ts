@@ -48,7 +48,17 @@ export function recordClaim(project: ProjectInfo, args: ToolArgs): string {
   const stage = pickFocusStage(computeStages(product), asked)
   if (asked && asked !== stage) throw new Error(say('claim.badStage', { stages: STAGE_IDS.join(' / ') }))
 
-  const entry: EvidenceEntry = { stage, invalidates, claim, result, covers, does_not_cover: limits, by: 'ai' }
+  const isOfFirmware = covers && (stage === 'software' || stage === 'integration')
+  const entry: EvidenceEntry = {
+    stage,
+    invalidates,
+    claim,
+    result,
+    covers,
+    does_not_cover: limits,
+    by: 'ai',
+    fingerprint: (isOfFirmware && product.firmwareFingerprint) || undefined,
+  }
   const id = appendEvidence(project.path, entry)
   const { hit, total } = evidenceMeter(product.spec, [...earlier, entry])
   return say('claim.added', { id, stage, result: result ?? say('claim.void'), claim, hit, total })

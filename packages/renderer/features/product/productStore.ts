@@ -58,11 +58,10 @@ export async function refreshProduct(): Promise<void> {
   )
   if (mine !== latestRefresh) return
   productStore.setState(({ rev }) => ({
-    product: parseProduct(
-      (file) => texts[PRODUCT_FILES.indexOf(file)] ?? '',
-      listing?.files,
-      isBuildOld ?? false,
-    ),
+    product: parseProduct((file) => texts[PRODUCT_FILES.indexOf(file)] ?? '', listing?.files, {
+      isBuildOld: isBuildOld ?? false,
+      firmwareFingerprint: digest?.ok ? digest.firmwareFingerprint : undefined,
+    }),
     packageStale: isPackageStale(manifest, digest?.ok ? digest : undefined),
     loading: false,
     rev: rev + 1,

@@ -168,6 +168,19 @@ test('what is wrong with the circuit comes first among the notes of a package', 
   expect(await call('build_package')).toMatch(/注意：短路：uno:5V 和 uno:GND.1 /)
 })
 
+test('a package says which criteria only an earlier firmware has met', async () => {
+  const { call, at, read } = productWith({ 'firmware/firmware.ino': 'fast' })
+  const claim = { claim: 'blinks', result: 'pass', covers: ['c2'], does_not_cover: ['heat'] }
+  await call('record_evidence', { ...claim, stage: 'integration' })
+  const states: string[] = []
+  for (const sketch of ['fast', 'slow']) {
+    fs.writeFileSync(at('firmware/firmware.ino'), sketch)
+    await call('build_package')
+    states.push(/ c2 .*\| (.*) \|/.exec(read('hardware-package/requirements.md'))![1]!)
+  }
+  expect(states).toEqual(['已覆盖', '已覆盖（证明之后固件又改过）'])
+})
+
 test('links and a hostile manifest touch nothing outside the package', async () => {
   const outside = tempFolder({ 'secret.txt': 'secret' })
   const { call, at, read } = productWith({
