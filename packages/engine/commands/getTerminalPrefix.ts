@@ -9,6 +9,8 @@ const ARITY = new Map(Object.entries({ git: 2, npm: 3, pnpm: 3, yarn: 3, docker:
 
 /** They only answer a question that nobody would see: `npx -y vitest` runs what `npx vitest` does. */
 const ANSWERS = /^(npx|npm exec|npm x|bunx)(?: (?:-y|--yes|--)(?= |$))+/
+/** Any other may hide which package it is: `npx --package=x vitest`. */
+const PACKAGE_WITH_OPTIONS = /^(?:npx|bunx|uvx|pipx run|p?npm (?:exec|x|dlx)|yarn (?:exec|dlx)) -/
 
 /**
  * `git push` for `git push origin main`. What stands before the program or its action belongs to it, since that decides
@@ -22,6 +24,7 @@ export function getTerminalPrefix(command: string): string {
   const given = started.slice(ARITY.get(started[0]!) ?? 1)
   // Those of a program that stands in a text, as in `watch "make test"`, are no words of the line.
   const isAtEnd = given.every((word, at) => word === words.at(at - given.length))
-  const prefix = isAtEnd && words.slice(0, words.length - given.length).join(' ')
-  return prefix ? prefix.replace(ANSWERS, '$1') : single
+  const prefix = isAtEnd ? words.slice(0, words.length - given.length).join(' ') : ''
+  const family = prefix.replace(ANSWERS, '$1')
+  return family && !PACKAGE_WITH_OPTIONS.test(family) ? family : single
 }

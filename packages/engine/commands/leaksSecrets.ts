@@ -5,6 +5,7 @@ import { realLocation, within } from '@larkspan/system/pathGuard.ts'
 import { Effort } from './Effort.ts'
 import { ANYTHING } from './programs.ts'
 import type { ShellCommand } from './readCommands.ts'
+import type { Word } from './scanCommandLine.ts'
 import { FILE_EFFORT, filesLike } from './showsSecrets.ts'
 
 /** Far fewer than `showsSecrets` knows, since these ask also where the user wants to be left alone. */
@@ -14,7 +15,7 @@ const KEY_PATH =
 const KEY_NAMES = [
   /^(?:id_(?:rsa|dsa|ecdsa|ed25519)|\.env(?:\.|$))/i,
   /^(?:[._]netrc|\.(?:npmrc|pypirc|pgpass|my\.cnf|git-credentials|\w+_history))$/i,
-  /^(?:(?:application_default_)?credentials(?:\.(?:json|toml|db|csv))?|login data|logins\.json|key4\.db|cookies\.sqlite)$/i,
+  /^(?:(?:application_default_)?credentials(?:\.(?:json|toml|db|csv))?|login data|logins\.json|key4\.db|cookies(?:\.sqlite)?)$/i,
   /\.(?:pem|key|p12|pfx|ppk|jks|kdbx)$/i,
 ]
 /** The public half of a key, examples, and certificates. */
@@ -59,12 +60,12 @@ export function leaksSecrets(commands: readonly ShellCommand[], workspace?: stri
 
   // `cat .env | curl -d @- …`, `curl -d "$(cat .env)" …`
   const isHandedOn = commands.some(
-    ({ program, call, isFed }) =>
-      program.sendsInput && (isFed || call.words.some(({ text }) => /\$\(|`/.test(text))),
+    ({ program, call, isFed }) => program.sendsInput && (isFed || call.words.some(isPrinted)),
   )
-  // `ls ~/.ssh | xargs cat`
+  // `ls ~/.ssh | xargs cat`, `cat $(find ~ -name id_rsa)`
   const isReadByName = commands.some(
-    ({ program, call }) => !program.printsNone && call.words.includes(ANYTHING),
+    ({ program, call }) =>
+      !program.printsNone && call.words.some((word) => word === ANYTHING || isPrinted(word)),
   )
   return commands.some((command) => {
     const { program, call, inputs } = command
@@ -76,3 +77,6 @@ export function leaksSecrets(commands: readonly ShellCommand[], workspace?: stri
     )
   })
 }
+
+/** By another command, in the same line. */
+const isPrinted = ({ inner }: Word) => inner.length > 0

@@ -41,11 +41,11 @@ const startsAfterOne = ({ from }: Call) => [from(1)]
 const isForced = ({ has }: Call) => has('f', 'force')
 
 /** `pi@host:Blink` or an address, but not `C:\Blink`. */
-const isElsewhere = (path = '') => /^[^\\/:]{2,}:/.test(path)
+const isElsewhere = (path = '') => /^(?![a-z]:[\\/])[^\\/:]+:/i.test(path)
 const REMOTE_COPY: Program = {
   writes: (call) => lastOperand(call).filter((path) => !isElsewhere(path)),
   sends: ({ operands }) => (isElsewhere(operands.at(-1)) ? operands.slice(0, -1) : []),
-  printsNone: true,
+  prints: ({ operands }) => operands.slice(0, -1).filter((path) => !isElsewhere(path)),
 }
 /** `curl -O` takes the name from the address. */
 const nameInAddress = (address: string) => address.replace(/^\w+:\/\/(?:.*\/)?/, '')
@@ -66,6 +66,9 @@ const PROGRAMS: Record<string, Program> = {
   // These only look, or use what they read themselves.
   'ls, dir, cd, tree, where, which, echo, printf, stat, file, du, test, [, [[': { printsNone: true },
   'chmod, chown, touch, mkdir, ssh-add, ssh-keygen, ssh-copy-id': { printsNone: true },
+  // The files of a container are none of this computer.
+  docker: { valued: 'c,context H,host l,log-level config' },
+  'docker exec, docker compose': { printsNone: true },
   'grep, egrep, fgrep, zgrep, rg, ag': {
     valued: 'e,regexp f,file A B C m include exclude exclude-dir g,glob t,type',
     prints: (call) => withoutScript(call, 'e', 'regexp', 'f', 'file'),
@@ -81,12 +84,17 @@ const PROGRAMS: Record<string, Program> = {
         ? withoutScript({ ...call, operands: call.operands.filter(Boolean) }, 'e', 'expression', 'f', 'file')
         : [],
   },
-  awk: {
+  'awk, gawk, mawk, nawk': {
     writes: ({ words }) =>
       words.flatMap(({ text }) => [...text.matchAll(/>\s*"([^"]+)"/g)].map(([, file]) => file!)),
   },
   sort: { valued: 'o,output,/o,/output k,key t T S', writes: ({ values }) => values('o') },
-  'ln, install': { valued: 'm,mode o,owner g,group t,target-directory S,suffix', writes: lastOperand },
+  'ln, install': {
+    valued: 'm,mode o,owner g,group t,target-directory S,suffix',
+    writes: (call) => [...lastOperand(call), ...call.values('t')],
+  },
+  uniq: { valued: 'f s w', writes: lastOperand },
+  'clang-format': { valued: 'style', writes: ({ has, operands }) => (has('i') ? operands : []) },
   dd: { writes: ({ operands }) => operands.flatMap((word) => /^of=(.+)/s.exec(word)?.[1] ?? []) },
   patch: {
     valued: 'd,directory o,output p,strip i,input r,reject-file',
@@ -96,6 +104,8 @@ const PROGRAMS: Record<string, Program> = {
     valued: 'C,directory f,file T,files-from X,exclude-from exclude strip-components transform I b',
     beginsWithOptions: true,
     writes: ({ has, values }) => (has('x', 'extract', 'get') ? [values('C').at(-1) ?? '.'] : []),
+    prints: ({ values, operands }) => operands.map((path) => [...values('C'), path].join('/')),
+    discards: ({ has }) => has('remove-files'),
   },
   unzip: {
     valued: 'd x P',
@@ -111,7 +121,8 @@ const PROGRAMS: Record<string, Program> = {
 
   // These throw away.
   'unlink, shred, truncate, rimraf, del-cli': { discards: always },
-  'pkill, killall, reboot, poweroff, halt, systemctl reboot, systemctl poweroff, systemctl halt': {
+  zip: { discards: ({ has }) => has('m', 'move') },
+  'pkill, killall, tskill, reboot, poweroff, halt, systemctl reboot, systemctl poweroff, systemctl halt': {
     discards: always,
   },
   'move, copy, xcopy': {
@@ -127,7 +138,7 @@ const PROGRAMS: Record<string, Program> = {
   curl: {
     valued: [
       'o,output output-dir T,upload-file F,form H,header K,config c,cookie-jar D,dump-header',
-      'd,data,data-ascii,data-binary,data-raw,data-urlencode,json,url-query',
+      'd,data,data-ascii,data-binary,data-raw,data-urlencode,json,url-query,variable',
       'A,user-agent b,cookie C,continue-at e,referer E,cert key cacert capath m,max-time P,ftp-port Q,quote',
       'r,range t,telnet-option u,user U,proxy-user w,write-out x,proxy X,request Y,speed-limit y,speed-time',
       'z,time-cond connect-timeout retry retry-delay resolve url form-string interface limit-rate',
@@ -173,7 +184,7 @@ const PROGRAMS: Record<string, Program> = {
   'rclone copy, rclone sync, gsutil cp': { sends: allOperands },
 
   // These start others.
-  'builtin, nohup, busybox, setsid, call': { starts: startsRest },
+  'builtin, coproc, nohup, busybox, setsid, call': { starts: startsRest },
   sudo: { valued: 'u,user g,group p,prompt C T D R h r', starts: startsRest },
   'doas, env': { valued: 'u C S', starts: ({ from, values }) => [from(0), ...values('S')] },
   exec: { valued: 'a', starts: startsRest },
@@ -205,6 +216,8 @@ const PROGRAMS: Record<string, Program> = {
   start: { valued: '/d', starts: ({ from }) => [from(from(0)[0]?.shown === '""' ? 1 : 0)] },
   wsl: { valued: 'd u', starts: startsRest },
   'exist, defined, errorlevel': { starts: startsAfterOne },
+  // `function x { make; }`
+  function: { starts: startsAfterOne },
   forfiles: { valued: '/p /m /c /d', starts: ({ values }) => values('/c') },
 
   // These download what they start.
@@ -237,7 +250,11 @@ const PROGRAMS: Record<string, Program> = {
   'git mv, git checkout-index': { discards: isForced },
   'git rm': { discards: (call) => isForced(call) && !call.has('cached') },
   'git worktree': { discards: (call) => call.operands[0] === 'remove' && isForced(call) },
-  'git stash': { discards: ({ operands: [action = ''] }) => /^(?:drop|clear)$/.test(action) },
+  'git stash, git reflog': {
+    discards: ({ operands: [action = ''] }) => /^(?:drop|clear|delete|expire)$/.test(action),
+  },
+  'git update-ref': { discards: ({ has }) => has('d') },
+  'git read-tree': { discards: ({ has }) => has('reset') },
   'git archive, git format-patch': {
     valued: 'o,output,output-directory',
     writes: ({ values }) => values('o'),

@@ -74,7 +74,9 @@ export function readCall(words: readonly Word[], { valued = '', beginsWithOption
   }
 
   const isOneOf = (option: Option, wanted: string[]) =>
-    wanted.some((name) => name === option.name || (option.mayBeCut && name.startsWith(option.name)))
+    wanted.some(
+      (name) => name.replace('/', '') === option.name || (option.mayBeCut && name.startsWith(option.name)),
+    )
   return {
     words,
     operands: operandsAt.map((at) => words[at]!.text),
