@@ -67,6 +67,8 @@ test.each([
   ['"rm" -r src', true],
   ['r\\m -r src', true],
   ['r\\\nm -r src', true],
+  ["$'rm' -r src", true],
+  ['env --unset X nice --adjustment 5 rm src', true],
   ['nice "rm" -r src', true],
   ['python3 "-c" x', true],
   ["find . '-delete'", true],

@@ -58,7 +58,7 @@ const VARIABLE = /\$\{(\w+):?-([^{}]*)\}|\$\{?(\w+)\}?|%(\w+)%/g
 export function readCommands(line: string, folder?: string): ShellCommand[] {
   const readings = new Set<string>()
   // To some shells `$'it\'s'` is one text, to others the quote ends at the backslash.
-  if (line.includes("$'")) readings.add(line.replaceAll("\\'", ''))
+  if (/\$['"]/.test(line)) readings.add(line.replaceAll("\\'", '').replace(/\$(?=['"])/g, ''))
   if (process.platform === 'win32') readings.add(line.replace(COMPARISON, '$1=='))
   // `r\m` is `rm`, though a model that writes `src\main.ino` has Windows in mind.
   else readings.add(line.replace(/\\(?:\r?\n|(?=\w))/g, ''))
