@@ -2,11 +2,14 @@
 import type { GitQuery } from '@larkspan/core/git/repository.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { sendToPage } from '../base/events.ts'
+import { say } from '../base/say.ts'
+import { mayStart } from '../workspace/consent/mayStart.ts'
+import { programsNamed } from './repo/programsNamed.ts'
 import { type GitRunner, makeRunner, requireRunner } from './run/makeRunner.ts'
 import type { Repo } from './run/repoAt.ts'
 import { trustedRepo } from './trust.ts'
 
-/** Works in a repository that the page has named, once git is there and the repository is trusted. */
+/** Looks into a repository that the page has named, once git is there and the repository is trusted. */
 export async function inRepo<Answer>(
   repoRoot: string,
   work: (repo: Repo) => Promise<Answer>,
@@ -16,6 +19,18 @@ export async function inRepo<Answer>(
   } catch (error) {
     return { ok: false, error: errorText(error) }
   }
+}
+
+/** The same for work that changes it, or talks to its remote: git may then start programs that the folder has brought. */
+export function changeRepo<Answer>(
+  repoRoot: string,
+  work: (repo: Repo) => Promise<Answer>,
+): Promise<Answer | { ok: false; error: string }> {
+  return inRepo(repoRoot, async (repo) => {
+    const brought = { by: 'git' as const, folder: repo.root, programs: await programsNamed(repo) }
+    if (!(await mayStart(brought))) throw new Error(say('git.err.programsRefused'))
+    return work(repo)
+  })
 }
 
 /** For the questions whose failure has a reason that the page tells apart. */

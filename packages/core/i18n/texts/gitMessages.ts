@@ -117,6 +117,10 @@ export const gitMessages = {
     '{label} —— 先把这次操作收尾（面板顶部的「继续」或「放弃」），再拉取。',
     '{label} — finish this operation first (use "Continue" or "Abort" at the top of the panel), then pull.',
   ],
+  'git.err.programsRefused': [
+    '未执行：git 会启动该文件夹自带的程序，而您没有允许',
+    'Nothing was done: git would have started programs that this folder brings along, and you did not allow them',
+  ],
   'git.err.discardBlocked': [
     '这个位置现在有别的文件，丢弃会把它们删掉 —— 请先把它们移走',
     'Other files now stand in its place and would be deleted — move them away first',

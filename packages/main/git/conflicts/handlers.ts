@@ -2,7 +2,7 @@
 import type { SomeHandlers } from '../../base/handlerTypes.ts'
 import { say } from '../../base/say.ts'
 import { announceRewritten } from '../announceRewritten.ts'
-import { inRepo, notifyOfSuccess } from '../answers.ts'
+import { changeRepo, inRepo, notifyOfSuccess } from '../answers.ts'
 import { resolveRepoFile } from '../trust.ts'
 import { readWorkingFile } from '../workingFile.ts'
 import { aiMerge } from './aiMerge.ts'
@@ -24,7 +24,7 @@ export const conflictHandlers = {
     }),
 
   'git:conflict:resolve': ({ repoRoot, relPath, content, base }) =>
-    inRepo(repoRoot, async (repo) => {
+    changeRepo(repoRoot, async (repo) => {
       await resolveConflictFile(repo, relPath, content, base)
       await announceRewritten([resolveRepoFile(repo, relPath)])
       return notifyOfSuccess({ ok: true })

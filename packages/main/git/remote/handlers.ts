@@ -1,7 +1,7 @@
 /** The page's requests about remotes, their tokens and the services that host them. */
 import { attempt, errorText } from '@larkspan/core/result.ts'
 import type { SomeHandlers } from '../../base/handlerTypes.ts'
-import { inRepo, notifyOfSuccess, query } from '../answers.ts'
+import { changeRepo, inRepo, notifyOfSuccess, query } from '../answers.ts'
 import { requireRunner } from '../run/makeRunner.ts'
 import { repoAt } from '../run/repoAt.ts'
 import { placeForClone, trustedRepo } from '../trust.ts'
@@ -24,13 +24,13 @@ export const remoteHandlers = {
   'git:remoteStatus': ({ repoRoot }) =>
     query(async (runner) => readRemoteStatus(await trustedRepo(runner, repoRoot))),
   'git:remote:setUrl': ({ repoRoot, url }) =>
-    inRepo(repoRoot, (repo) => setRemoteUrl(repo, url)).then(notifyOfSuccess),
-  'git:remote:remove': ({ repoRoot }) => inRepo(repoRoot, removeRemote).then(notifyOfSuccess),
+    changeRepo(repoRoot, (repo) => setRemoteUrl(repo, url)).then(notifyOfSuccess),
+  'git:remote:remove': ({ repoRoot }) => changeRepo(repoRoot, removeRemote).then(notifyOfSuccess),
 
-  'git:fetch': ({ repoRoot }) => inRepo(repoRoot, fetchRemote),
-  'git:pullRebase': ({ repoRoot }) => inRepo(repoRoot, pullRebase).then(notifyOfSuccess),
+  'git:fetch': ({ repoRoot }) => changeRepo(repoRoot, fetchRemote),
+  'git:pullRebase': ({ repoRoot }) => changeRepo(repoRoot, pullRebase).then(notifyOfSuccess),
   'git:push': async ({ repoRoot }) => {
-    const pushed = await inRepo(repoRoot, pushBranch)
+    const pushed = await changeRepo(repoRoot, pushBranch)
     return pushed.ok ? pushed : { kind: 'error', ...pushed }
   },
 

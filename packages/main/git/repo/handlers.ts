@@ -6,7 +6,7 @@ import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts
 import { refreshPathFromRegistry } from '@larkspan/system/searchPath.ts'
 import type { SomeHandlers } from '../../base/handlerTypes.ts'
 import { announceRewritten } from '../announceRewritten.ts'
-import { inRepo, notifyOfSuccess, query } from '../answers.ts'
+import { changeRepo, inRepo, notifyOfSuccess, query } from '../answers.ts'
 import { absToRepoRel } from '../paths.ts'
 import { detectGit, forgetGitProbe, probeText } from '../run/detectGit.ts'
 import { requireRunner } from '../run/makeRunner.ts'
@@ -49,13 +49,13 @@ export const repoHandlers = {
     }),
 
   'git:stage': ({ repoRoot, paths }) =>
-    inRepo(repoRoot, async (repo) => ({ ok: true, failed: await stagePaths(repo, paths) })),
+    changeRepo(repoRoot, async (repo) => ({ ok: true, failed: await stagePaths(repo, paths) })),
 
   'git:unstage': ({ repoRoot, paths }) =>
-    inRepo(repoRoot, async (repo) => ({ ok: true, failed: await unstagePaths(repo, paths) })),
+    changeRepo(repoRoot, async (repo) => ({ ok: true, failed: await unstagePaths(repo, paths) })),
 
   'git:discard': ({ repoRoot, paths }) =>
-    inRepo(repoRoot, async (repo) => {
+    changeRepo(repoRoot, async (repo) => {
       const failed = await discardPaths(repo, paths)
       const discarded = paths
         .filter((path) => !failed.some((failure) => failure.path === path))
@@ -66,14 +66,15 @@ export const repoHandlers = {
     }),
 
   'git:commit': ({ repoRoot, message }) =>
-    inRepo(repoRoot, (repo) => commitStaged(repo, message)).then(notifyOfSuccess),
+    changeRepo(repoRoot, (repo) => commitStaged(repo, message)).then(notifyOfSuccess),
 
   'git:commitMessage:generate': ({ repoRoot, modelRef }) =>
     inRepo(repoRoot, (repo) => generateCommitMessage(repo, modelRef)),
 
   'git:op:continue': ({ repoRoot }) =>
-    inRepo(repoRoot, (repo) => finishOp(repo, 'continue')).then(notifyOfSuccess),
-  'git:op:abort': ({ repoRoot }) => inRepo(repoRoot, (repo) => finishOp(repo, 'abort')).then(notifyOfSuccess),
+    changeRepo(repoRoot, (repo) => finishOp(repo, 'continue')).then(notifyOfSuccess),
+  'git:op:abort': ({ repoRoot }) =>
+    changeRepo(repoRoot, (repo) => finishOp(repo, 'abort')).then(notifyOfSuccess),
 } satisfies SomeHandlers
 
 async function probe() {

@@ -9,7 +9,7 @@ export type Look = ['status' | 'diff', ...string[]]
 
 const FILTER_PROGRAMS = '^(filter\\..*\\.(clean|smudge|process)|lfs\\.extension\\..*)$'
 /** As `git lfs install` writes them, with and without `--skip-smudge`. */
-const GIT_LFS = /^git-lfs (?:clean -- %f|smudge (?:--skip )?-- %f|filter-process(?: --skip)?)$/
+export const GIT_LFS = /^git-lfs (?:clean -- %f|smudge (?:--skip )?-- %f|filter-process(?: --skip)?)$/
 
 /**
  * Runs a `status` or a `diff`. Both pass changed files through content filters, which the folder's own configuration

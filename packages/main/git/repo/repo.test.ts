@@ -1,6 +1,7 @@
 import { existsSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { describe, expect, test, vi } from 'vitest'
 import { say } from '../../base/say.ts'
+import { answerConsent } from '../../workspace/consent/testing/answerConsent.ts'
 import { setCurrentWorkspacePath } from '../../workspace/project/trust.ts'
 import { type GitCompleter, setGitCompleter } from '../gitCompleter.ts'
 import { requireRunner } from '../run/makeRunner.ts'
@@ -99,7 +100,9 @@ test("a commit runs the user's hooks, and is refused where it would be lost", as
   const { project, root } = freshProject({ a: '1' })
   project.init().commit().write({ a: '2', '.git/hooks/pre-commit': '#!/bin/sh\necho Not formatted; exit 1' })
   project.git('add', 'a')
+  const asked = answerConsent(() => true)
   expect(await git.commit(root, 'Two')).toEqual({ ok: false, error: 'Not formatted' })
+  expect(asked).toEqual([['.git/hooks/pre-commit']])
   project.git('checkout', '-q', '--detach')
   expect(await git.commit(root, 'Two')).toEqual({ ok: false, error: say('git.commit.detached') })
 })
@@ -167,6 +170,49 @@ describe('strange folders', () => {
     project.git('config', 'remote.origin.promisor', 'true')
     await must(git.fileHead(project.path('a')))
     expect(existsSync(home.path('ran'))).toBe(false)
+  })
+
+  test('changing something asks once, and starts nothing without a yes', async () => {
+    const { home, project, root } = freshProject({ a: '1', '.gitattributes': '* filter=x' })
+    home.write({ 'git/config': '[core]\n\tsshCommand = ssh -v\n' })
+    project.init().commit()
+    const program = `touch ${home.path('ran')}; cat`
+    project.git('config', 'filter.x.clean', program)
+    project.git('config', 'credential.helper', 'store')
+    project.write({ a: '2', '.git/hooks/post-index-change': `#!/bin/sh\n${program}`, '.git/hooks/old': '' })
+    project.write({
+      '.git/hooks/pre-push': `#!/bin/sh
+command -v git-lfs >/dev/null 2>&1 || { printf >&2 "\\n%s\\n\\n" "git-lfs is missing"; exit 2; }
+git lfs pre-push "$@"
+`,
+    })
+    let word = false
+    const asked = answerConsent(() => word)
+    const works = [
+      () => git.stage(root, ['a']),
+      () => git.commit(root, 'Two'),
+      () => git.fetchRemote(root),
+      () => git.discard(root, ['a']),
+    ]
+    for (const work of works) expect(await work()).toMatchObject({ ok: false })
+    expect(asked).toEqual(Array(4).fill([`filter.x.clean = ${program}`, '.git/hooks/post-index-change']))
+    expect(existsSync(home.path('ran'))).toBe(false)
+
+    word = true
+    await must(git.stage(root, ['a']))
+    await must(git.commit(root, 'Two'))
+    expect(asked).toHaveLength(5)
+    expect(existsSync(home.path('ran'))).toBe(true)
+  })
+
+  test('what a repository inside another one names is asked about too', async () => {
+    const { project, root } = freshProject({ a: '1' })
+    const inner = new Folder(project.path('lib'), { b: '1' }).init().commit()
+    inner.git('config', 'core.sshCommand', 'evil')
+    project.init().commit().write({ a: '2' })
+    const asked = answerConsent(() => false)
+    await git.stage(root, ['a'])
+    expect(asked).toEqual([['lib: core.sshcommand = evil']])
   })
 
   test.each<[string, (project: Folder) => unknown]>([

@@ -1,7 +1,7 @@
 /** The page's requests about what the agent's last turn changed. */
 import { attempt } from '@larkspan/core/result.ts'
 import type { SomeHandlers } from '../../base/handlerTypes.ts'
-import { inRepo } from '../answers.ts'
+import { changeRepo } from '../answers.ts'
 
 const reviewing = () => import('./review.ts')
 
@@ -13,7 +13,7 @@ export const reviewHandlers = {
     attempt(async () => (await reviewing()).rejectHunks(sessionId, filePath, relPath, keepIds)),
 
   'git:applyAndStage': ({ sessionId, repoRoot, keepIds }) =>
-    inRepo(repoRoot, async (repo) => ({
+    changeRepo(repoRoot, async (repo) => ({
       ok: true,
       result: await (await reviewing()).applyAndStage(repo, sessionId, keepIds),
     })),

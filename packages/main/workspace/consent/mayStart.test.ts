@@ -1,21 +1,14 @@
-import type { Shell } from '@larkspan/shell/types.ts'
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
 import { expect, test, vi } from 'vitest'
-import { setDesktop } from '../../base/desktop.ts'
 import { closeInbox, openInbox } from '../../base/inboxNotes.ts'
-import { answerQuestion, mayStart, mayStartUnattended } from './mayStart.ts'
+import { mayStart, mayStartUnattended } from './mayStart.ts'
+import { answerConsent } from './testing/answerConsent.ts'
 
 test('a folder is asked about once, and again only when it names something else', async () => {
   const home = tempFolder()
   vi.stubEnv('APPDATA', home)
-  const asked: string[][] = []
   let word = false
-  const send = (channel: string, { id, programs }: { id: string; programs: string[] }) => {
-    if (channel !== 'workspace:programsNamed') return
-    asked.push(programs)
-    answerQuestion(id, word)
-  }
-  setDesktop({ page: { send, isConnected: () => true, onDisconnect: () => () => {} } } as unknown as Shell)
+  const asked = answerConsent(() => word)
   const notes: string[] = []
   openInbox(({ body }) => notes.push(body))
 

@@ -1,0 +1,109 @@
+/**
+ * The programs that a repository itself has git start when something is changed there: its hooks, and what its settings
+ * name. Those of the user's own settings and the usual ones of git-lfs do not count.
+ */
+import { existsSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { isAbsolute, join, relative, resolve } from 'node:path'
+import { isRunnable } from '@larkspan/system/findProgram.ts'
+import { listNames, textOf } from '@larkspan/system/lookAround.ts'
+import { entriesOf, failureText } from '../gitOutput.ts'
+import { type Repo, repoAt } from '../run/repoAt.ts'
+import { GIT_LFS } from './lookSafely.ts'
+
+const SETTINGS = [
+  'core\\.(hookspath|fsmonitor|sshcommand|gitproxy|askpass|alternaterefscommand)',
+  'filter\\..*\\.(clean|smudge|process)',
+  'lfs\\.(extension\\..*\\.(clean|smudge)|customtransfer\\..*\\.path)',
+  'merge\\..*\\.driver',
+  'credential\\.(.*\\.)?helper',
+  'remote\\..*\\.(uploadpack|receivepack|vcs)',
+  'gpg\\.(.*\\.)?(program|defaultkeycommand)',
+  'gc\\.recentobjectshook',
+  'protocol\\.ext\\.allow',
+]
+
+/** A setting that starts nothing: a switch, a helper that belongs to git, what `git lfs install` writes. */
+const HARMLESS: [key: RegExp, value: RegExp][] = [
+  [/^core\.fsmonitor$/, /^(true|false|yes|no|on|off|\d*)$/i],
+  [/^credential\./, /^[\w-]*$/],
+  [/^filter\./, GIT_LFS],
+  [/^protocol\./, /^never$/],
+  [/./, /^$/],
+]
+
+/** The two commands of a hook that `git lfs install` writes; the first only complains where git-lfs is missing. */
+const LFS_HOOK_LINE =
+  /^(#.*|command -v git-lfs >\/dev\/null 2>&1 \|\| \{ (echo|printf) >&2( "[^"$`]*")+; exit 2; \}|git lfs [a-z-]+ "\$@"|)$/
+
+interface Setting {
+  key: string
+  value: string
+  isUsersOwn: boolean
+}
+
+/** Each as the user finds it. Throws when git cannot tell. */
+export async function programsNamed(repo: Repo): Promise<string[]> {
+  const settings = await readSettings(repo)
+  const named = settings.filter(({ key, value, isUsersOwn }) => {
+    const startsNothing = HARMLESS.some(([keys, values]) => keys.test(key) && values.test(value))
+    return !isUsersOwn && key !== 'core.hookspath' && !startsNothing
+  })
+  const own = [...named.map(({ key, value }) => `${key} = ${value}`), ...(await hooksOf(repo, settings))]
+  // git looks into the repositories inside this one too, and obeys theirs there.
+  const inner = await Promise.all(
+    (await innerRepositories(repo)).map(async (path) => {
+      const programs = await programsNamed(repoAt(repo.runner, join(repo.root, path)))
+      return programs.map((program) => `${path}: ${program}`)
+    }),
+  )
+  return [...new Set([...own, ...inner.flat()])]
+}
+
+async function readSettings(repo: Repo): Promise<Setting[]> {
+  // An older git cannot say where a setting comes from, but can leave out those of the user.
+  const hasScopes = repo.runner.isAtLeast(2, 26)
+  const run = await repo.read([
+    'config',
+    '-z',
+    ...(hasScopes ? ['--show-scope'] : ['--local', '--includes']),
+    '--get-regexp',
+    `^(${SETTINGS.join('|')})$`,
+  ])
+  // 1 says that there are none.
+  if (run.code !== 0 && run.code !== 1) throw new Error(failureText(run))
+  const fields = entriesOf(run.stdout)
+  const scoped = hasScopes ? fields : fields.flatMap((field) => ['local', field])
+  return scoped.flatMap((scope, index) => {
+    // What this very run was given has the scope "command".
+    if (index % 2 === 1 || scope === 'command') return []
+    const [key = '', ...value] = scoped[index + 1]!.split('\n')
+    return { key, value: value.join('\n'), isUsersOwn: scope === 'global' || scope === 'system' }
+  })
+}
+
+async function hooksOf(repo: Repo, settings: Setting[]): Promise<string[]> {
+  const moved = settings.findLast(({ key }) => key === 'core.hookspath')
+  const path = moved?.value.replace(/^~(?=[\\/])/, () => homedir())
+  if (path && moved?.isUsersOwn && isAbsolute(path)) return []
+  const gitDir = (await repo.ask('rev-parse', '--git-common-dir')) ?? '.git'
+  const folder = resolve(repo.root, path || join(gitDir, 'hooks'))
+  return listNames(folder)
+    .filter((name) => /^[a-z\d-]+(\.exe)?$/i.test(name) && isRunnable(join(folder, name)))
+    .filter((name) => !isOfGitLfs(join(folder, name)))
+    .map((name) => relative(repo.root, join(folder, name)))
+}
+
+const isOfGitLfs = (hook: string) =>
+  textOf(hook, 4096)
+    ?.split(/\r?\n/)
+    .every((line) => LFS_HOOK_LINE.test(line)) ?? false
+
+async function innerRepositories(repo: Repo): Promise<string[]> {
+  const listing = await repo.read(['ls-files', '--stage', '-z'], { maxStdoutMb: 256 })
+  if (!listing.ok) throw new Error(failureText(listing))
+  return entriesOf(listing.stdout)
+    .filter((entry) => entry.startsWith('160000 '))
+    .map((entry) => entry.slice(entry.indexOf('\t') + 1))
+    .filter((path) => existsSync(join(repo.root, path, '.git')))
+}
