@@ -10,9 +10,13 @@ export type Report = (
 ) => void
 
 /** A "word" is a text or a number, such as a baud rate on a command line. The key "*" stands for every key. */
-type Shape = 'text' | 'word' | 'number' | [Shape] | { [key: string]: Shape }
+type Shape = 'text' | 'word' | 'number' | 'flag' | [Shape] | { [key: string]: Shape }
 
-const texts = (...keys: string[]) => Object.fromEntries(keys.map((key) => [key, 'text' as const]))
+const all =
+  <Kind extends Shape>(kind: Kind) =>
+  (...keys: string[]) =>
+    Object.fromEntries(keys.map((key) => [key, kind]))
+const [texts, numbers, flags] = [all('text'), all('number'), all('flag')]
 
 const words: Shape = { '*': 'word' }
 const cliStep = {
@@ -91,12 +95,75 @@ const CONTENTS = {
   environment: { arduino: { additionalUrls: ['text'] } },
 } satisfies Shape
 
-/** Reports each value of the wrong kind. What is absent is not its concern. */
-export function checkShapes(manifest: Record<string, unknown>, report: Report): void {
-  // The older form of `capabilities` is a list of free texts.
-  const capabilities: Shape = Array.isArray(manifest.capabilities) ? ['text'] : { '*': flatBinding }
+const blockDetails = {
+  cli: {
+    ...flags('detached', 'stream', 'pty', 'pauseSerialPort'),
+    maxOutput: 'number',
+    steps: [flags('detached')],
+  },
+  http: flags('jsonBody'),
+  mqtt: {
+    ...texts('topicArg', 'payloadArg', 'responseMatchPath', 'responseMatchCommandPath', 'sequenceField'),
+    ...numbers('qos', 'responseTimeoutMs', 'maxMessages', 'timeoutMs'),
+    retain: 'flag',
+  },
+} satisfies Shape
+const flatDetails: Shape = Object.assign({ output: 'text' }, ...Object.values(blockDetails))
+const commandDetails = { ...flags('hidden', 'stream'), ...blockDetails }
+
+/** Here a reader takes a value of another kind for none, or for its contrary: "false" in quotes counts as true. */
+const DETAILS = {
+  tools: [{ category: 'text', parameters: { properties: { '*': {} } }, ...blockDetails }],
+  commands: [commandDetails],
+  views: [{ events: ['text'] }],
+  devicePanel: {
+    selectors: [{ onSelect: 'text', searchable: 'flag', source: flatDetails }],
+    optionLoader: flatDetails,
+    optionSet: flatDetails,
+    options: [{ get: flatDetails, set: flatDetails }],
+    actions: [commandDetails],
+  },
+  settings: [{ settings: [flags('restartRequired')] }],
+  backends: [
+    { ...texts('basePath', 'rpc'), autoStart: 'flag', readiness: { kind: 'text', timeoutMs: 'number' } },
+  ],
+  dependencies: [flags('unzip')],
+  mcpServers: [{ env: { '*': 'text' }, autoApprove: 'flag' }],
+  mqttServers: [
+    {
+      ...texts('username', 'password', 'clientId'),
+      ...numbers('keepalive', 'qos'),
+      ...flags('allowInsecure', 'clean', 'autoConnect'),
+      topics: ['text'],
+      tls: { ...texts('ca', 'cert', 'key', 'servername'), rejectUnauthorized: 'flag' },
+      buffer: numbers('maxMessages', 'maxBytes', 'ttlMs', 'snapshotMaxBytes'),
+    },
+  ],
+  detection: {
+    installerJson: texts('entriesKey', 'selectedKey', 'pathField', 'toolsPathField', 'pythonField'),
+  },
+  installer: flags('unzip'),
+} satisfies Shape
+
+/** Reports each value of the wrong kind that a reader would trust. What is absent is not its concern. */
+export const checkShapes = (manifest: Record<string, unknown>, report: Report): void => {
   checkValue(manifest, IDENTITY, 'manifest', report)
-  for (const [key, shape] of Object.entries<Shape>({ capabilities, ...CONTENTS }))
+  checkFields(manifest, flatBinding, CONTENTS, report)
+}
+
+/** Reports the others of the wrong kind, without which the plugin runs, but not as its author meant. */
+export const checkDetails = (manifest: Record<string, unknown>, report: Report): void =>
+  checkFields(manifest, flatDetails, DETAILS, report)
+
+function checkFields(
+  manifest: Record<string, unknown>,
+  binding: Shape,
+  shapes: Record<string, Shape>,
+  report: Report,
+): void {
+  // The older form of `capabilities` is a list of free texts.
+  const capabilities: Shape = Array.isArray(manifest.capabilities) ? ['text'] : { '*': binding }
+  for (const [key, shape] of Object.entries({ capabilities, ...shapes }))
     checkField(manifest[key], shape, key, report)
 }
 
@@ -106,15 +173,18 @@ function checkField(value: unknown, shape: Shape, label: string, report: Report)
 }
 
 function checkValue(value: unknown, shape: Shape, label: string, report: Report): void {
+  const complain = (problem: Parameters<Report>[0]) => report(problem, label, { value })
   if (shape === 'number') {
-    if (typeof value !== 'number') report('notNumber', label)
+    if (typeof value !== 'number') complain('notNumber')
+  } else if (shape === 'flag') {
+    if (typeof value !== 'boolean') complain('notFlag')
   } else if (typeof shape === 'string') {
-    if (shape === 'word' ? typeof value === 'object' : typeof value !== 'string') report('notText', label)
+    if (shape === 'word' ? typeof value === 'object' : typeof value !== 'string') complain('notText')
   } else if (Array.isArray(shape)) {
-    if (!Array.isArray(value)) report('notList', label)
+    if (!Array.isArray(value)) complain('notList')
     else
       for (const [index, entry] of value.entries()) checkValue(entry, shape[0], `${label}[${index}]`, report)
-  } else if (!isRecord(value)) report('notRecord', label)
+  } else if (!isRecord(value)) complain('notRecord')
   else {
     for (const [key, inner] of Object.entries(value)) {
       const expected = Object.hasOwn(shape, key) ? shape[key] : shape['*']

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { validateManifest } from './validateManifest.ts'
+import { examineManifest, validateManifest } from './validateManifest.ts'
 
 const mqttTool = (op: string) => ({ name: 't', transport: 'mqtt', mqtt: { server: 'hub', op } })
 const hub = { name: 'hub', url: 'mqtt://hub' }
@@ -30,8 +30,8 @@ const cases: [what: string, manifest: Record<string, unknown>, problems: string[
     },
     [
       'capabilities 含未知能力 id「build」（必须 ∈ compile|upload|flash|debug|board-manage|board-select|library-manage|platform-install）',
-      'capabilities.compile 未知 transport「mcp」',
-      'capabilities.flash.grpc 需 service + method',
+      'capabilities.compile.transport 未知「mcp」（必须 ∈ internal|cli|grpc|http）',
+      'capabilities.flash 需 service + method',
     ],
   ],
   [
@@ -45,8 +45,8 @@ const cases: [what: string, manifest: Record<string, unknown>, problems: string[
     },
     [
       'tools[0].name 必填',
-      'tools[0].transport 未知「ftp」',
-      'tools[1].cli.command 或 cli.steps 至少一组非空命令',
+      'tools[0].transport 未知「ftp」（必须 ∈ grpc|cli|http|mcp|internal|backend|mqtt）',
+      'tools[1].cli.command 或 tools[1].cli.steps 至少一组非空命令，如 ["make", "-B"]',
       'backends[0].command 必填',
     ],
   ],
@@ -76,13 +76,16 @@ const cases: [what: string, manifest: Record<string, unknown>, problems: string[
     [
       'commands[0].filePattern 非法正则「(」',
       'commands[0].http.url 必须为 http(s)://',
-      'commands[1].open-view 需 view',
+      'commands[1].view 必填',
     ],
   ],
   [
     'scaffolds stay in the project',
     { projectTypes: scaffold('{name}/a.c', '../a', 'C:\\a') },
-    ['projectTypes[0].scaffold[1].file 非法「../a」', 'projectTypes[0].scaffold[2].file 非法「C:\\a」'],
+    [
+      'projectTypes[0].scaffold[1].file 非法「../a」（须为项目内的相对路径，如 "src/main.c"）',
+      'projectTypes[0].scaffold[2].file 非法「C:\\a」（须为项目内的相对路径，如 "src/main.c"）',
+    ],
   ],
   [
     'a device panel without selectors',
@@ -101,7 +104,7 @@ const cases: [what: string, manifest: Record<string, unknown>, problems: string[
       },
     },
     [
-      'devicePanel.optionSet 必须为对象',
+      'devicePanel.optionSet 必须为对象，而不是字符串',
       'devicePanel.actions[0].placement 必须为 device-panel.action',
       'devicePanel.detailView.entry 必填且路径安全',
     ],
@@ -120,17 +123,29 @@ const cases: [what: string, manifest: Record<string, unknown>, problems: string[
     ['settings[0].settings[0].url 默认值必须为合法 http(s):// URL'],
   ],
   [
+    'a setting without its group, and what lacks an id',
+    { settings: [{ key: 'speed', title: 'Speed', type: 'number' }, { title: 'G' }] },
+    [
+      'settings[0] 是设置项而不是分组，请写成 {"id": "…", "title": "…", "settings": [ … ]} 并把它放进 settings',
+      'settings[1].id 必填',
+    ],
+  ],
+  [
     'broken shapes give messages',
     { tools: [null], views: {}, dependencies: 'node' },
-    ['tools[0] 必须为对象', 'views 必须为数组', 'dependencies 必须为数组'],
+    [
+      'tools[0] 必须为对象，而不是 null',
+      'views 必须为数组，而不是对象',
+      'dependencies 必须为数组，而不是字符串',
+    ],
   ],
   [
     'what is shown or searched must be a text',
     { name: { en: 'Mine' }, projectTypes: [{ id: 't', title: { en: 'T' } }], detection: { pathGlobs: [1] } },
     [
-      'manifest.name 必须为字符串',
-      'projectTypes[0].title 必须为字符串',
-      'detection.pathGlobs[0] 必须为字符串',
+      'manifest.name 必须为字符串，而不是对象',
+      'projectTypes[0].title 必须为字符串，而不是对象',
+      'detection.pathGlobs[0] 必须为字符串，而不是数字',
     ],
   ],
 ]
@@ -139,6 +154,23 @@ test.each(cases)('%s', (_, manifest, problems) => {
   expect(validateManifest({ id: 'my-plugin', name: 'Mine', version: '1', ...manifest }, 'zh-CN')).toEqual(
     problems,
   )
+})
+
+test("an author hears of what the program would pass over, and others' plugins go on working", () => {
+  const hubs = [{ ...hub, password: 1234, autoConnect: 'true', tls: { rejectUnauthorized: 'no' } }]
+  const settings = [{ id: 'speed', key: 'speed', title: 'Speed', type: 'number' }]
+  const tools = [
+    { name: 't', transport: 'cli', cli: { command: ['x'] }, parameters: { id: { type: 'string' } } },
+  ]
+  const manifest = { id: 'a', name: 'A', version: '1', mqttServers: hubs, settings, tools }
+  expect(validateManifest(manifest, 'en')).toEqual([])
+  expect(examineManifest(manifest, 'en')).toEqual([
+    'settings[0] is a setting without its group: put it into the settings of {"id": "…", "title": "…", "settings": [ … ]}',
+    'tools[0].parameters needs {"type": "object", "properties": { … }}',
+    'mqttServers[0].password must be a string, not a number',
+    'mqttServers[0].autoConnect must be true or false without quotes, not a string',
+    'mqttServers[0].tls.rejectUnauthorized must be true or false without quotes, not a string',
+  ])
 })
 
 test('a value of the wrong kind anywhere is named, and never throws', () => {

@@ -19,7 +19,7 @@ import {
   VIEW_SLOTS,
 } from '../types/plugin.ts'
 import { isCapabilityId } from './capabilities.ts'
-import { checkShapes, type Report } from './checkShapes.ts'
+import { checkDetails, checkShapes, type Report } from './checkShapes.ts'
 import { BROKER_URL } from './mqttAddress.ts'
 
 const PLUGIN_ID = /^[a-z0-9]+(-[a-z0-9]+)*$/
@@ -31,19 +31,26 @@ const CAPABILITY_TRANSPORTS = ['internal', 'cli', 'grpc', 'http']
 const describe = textLookup(manifestTexts)
 
 /** One message for each problem; none when the manifest is valid. */
-export function validateManifest(manifest: Fields, language: Language): string[] {
+export const validateManifest = (manifest: Fields, language: Language): string[] =>
+  problemsOf(manifest, language, checkShapes)
+
+/** The same for a plugin's author, who also hears of what readers would pass over in silence. */
+export const examineManifest = (manifest: Fields, language: Language): string[] =>
+  problemsOf(manifest, language, checkUnread, checkShapes, checkDetails)
+
+function problemsOf(
+  manifest: Fields,
+  language: Language,
+  ...checks: ((manifest: Fields, report: Report) => void)[]
+): string[] {
   // Several rules walk the same list; what is wrong with its shape is said once.
   const problems = new Set<string>()
-  // The messages quote values, and a record with a key of this name cannot be made a text.
-  const quotable = JSON.parse(
-    JSON.stringify(manifest, (key, value) => (key === 'toString' ? undefined : value)),
-  )
   const report: Report = (problem, at, values = {}) => {
-    const quoted = Object.fromEntries(Object.entries(values).map(([name, value]) => [name, String(value)]))
-    problems.add(describe(problem, language, { at, ...quoted }))
+    const found = describe(kindOf(values.value), language)
+    const quoted = Object.fromEntries(Object.entries(values).map(([name, value]) => [name, quote(value)]))
+    problems.add(describe(problem, language, { at, found, ...quoted }))
   }
-  for (const rule of RULES) rule(quotable, report)
-  checkShapes(manifest, report)
+  for (const check of [...RULES, ...checks]) check(manifest, report)
   return [...problems]
 }
 
@@ -87,9 +94,8 @@ function checkCapabilities({ capabilities }: Fields, report: Report): void {
       report('unknownCapability', 'capabilities', { value: id, allowed: CAPABILITY_IDS.join('|') })
     else if (binding) {
       const { transport } = fieldsOf(binding)
-      if (isOneOf(CAPABILITY_TRANSPORTS, transport))
+      if (checkOneOf(CAPABILITY_TRANSPORTS, transport, `capabilities.${id}.transport`, report))
         checkBlock(transport, fieldsOf(binding), `capabilities.${id}`, report)
-      else report('unknownTransport', `capabilities.${id}`, { value: transport })
     }
   }
 }
@@ -98,17 +104,13 @@ function checkTools({ tools }: Fields, report: Report): void {
   for (const [tool, label] of records(tools, 'tools', report)) {
     const { name, transport } = tool
     if (!name) report('required', `${label}.name`)
-    if (!isOneOf(TOOL_TRANSPORTS, transport)) {
-      report('unknown', `${label}.transport`, { value: transport })
-      continue
-    }
+    if (!checkOneOf(TOOL_TRANSPORTS, transport, `${label}.transport`, report)) continue
     const block = fieldsOf(tool[transport])
-    checkBlock(transport, block, label, report)
+    checkBlock(transport, block, `${label}.${transport}`, report)
     if (transport === 'backend' && !block.method) report('needs', `${label}.backend`, { what: 'method' })
     if (transport !== 'mqtt') continue
     if (!block.server) report('needs', `${label}.mqtt`, { what: 'server' })
-    if (!isOneOf(MQTT_OPS, block.op))
-      report('notOneOf', `${label}.mqtt.op`, { value: block.op, allowed: MQTT_OPS.join('|') })
+    checkOneOf(MQTT_OPS, block.op, `${label}.mqtt.op`, report)
   }
 }
 
@@ -155,7 +157,7 @@ function checkMqttTools({ tools, mqttServers }: Fields, report: Report): void {
 
 function checkBackends({ backends }: Fields, report: Report): void {
   for (const [{ type, command }, label] of records(backends, 'backends', report)) {
-    if (!isOneOf(BACKEND_TYPES, type)) report('unknown', `${label}.type`, { value: type })
+    checkOneOf(BACKEND_TYPES, type, `${label}.type`, report)
     if (!command) report('required', `${label}.command`)
   }
 }
@@ -166,29 +168,27 @@ function checkCommands({ commands }: Fields, report: Report): void {
 
 function checkProjectTypes({ projectTypes }: Fields, report: Report): void {
   for (const [{ id, scaffold, capabilities }, label] of records(projectTypes, 'projectTypes', report)) {
-    if (!matches(ELEMENT_ID, id)) report('invalid', `${label}.id`, { value: id })
+    checkId(id, `${label}.id`, report)
     for (const [{ file }, at] of records(scaffold, `${label}.scaffold`, report)) {
-      if (!isSafePath(file)) report('invalid', `${at}.file`, { value: file ?? '' })
+      if (!isSafePath(file)) report(file ? 'invalidPath' : 'required', `${at}.file`, { value: file })
     }
-    for (const [capability] of entries(capabilities, `${label}.capabilities`, report)) {
-      if (!isCapabilityId(capability)) report('unknown', `${label}.capabilities`, { value: capability })
-    }
+    for (const [capability] of entries(capabilities, `${label}.capabilities`, report))
+      checkOneOf(CAPABILITY_IDS, capability, `${label}.capabilities`, report)
   }
 }
 
 function checkActivation({ activation }: Fields, report: Report): void {
   for (const [type, label] of entries(fieldsOf(activation).projectTypes, 'activation.projectTypes', report)) {
-    if (!matches(ELEMENT_ID, type)) report('invalid', label, { value: type ?? '' })
+    checkId(type, label, report)
   }
 }
 
 function checkViews({ views }: Fields, report: Report): void {
   for (const [{ id, slot, type, entry, events }, label] of records(views, 'views', report)) {
     if (!id) report('required', `${label}.id`)
-    if (!isOneOf(VIEW_SLOTS, slot)) report('unknown', `${label}.slot`, { value: slot })
-    if (type !== 'webview') report('unknown', `${label}.type`, { value: type })
-    else if (!entry) report('required', `${label}.entry`)
-    if (events && !Array.isArray(events)) report('notTexts', `${label}.events`)
+    checkOneOf(VIEW_SLOTS, slot, `${label}.slot`, report)
+    if (checkOneOf(['webview'], type, `${label}.type`, report) && !entry) report('required', `${label}.entry`)
+    if (events && !Array.isArray(events)) report('notTexts', `${label}.events`, { value: events })
   }
 }
 
@@ -216,27 +216,42 @@ function checkDevicePanel({ devicePanel }: Fields, report: Report): void {
 }
 
 function checkSelector({ id, title, source, key, when }: Fields, label: string, report: Report): void {
-  if (!matches(ELEMENT_ID, id)) report('invalid', `${label}.id`, { value: id })
+  checkId(id, `${label}.id`, report)
   if (!title) report('required', `${label}.title`)
   checkBinding(source, `${label}.source`, report)
-  if (key && !matches(CONTEXT_KEY, key)) report('invalid', `${label}.key`, { value: key })
-  if (when && typeof when !== 'string') report('notText', `${label}.when`)
+  if (key && !matches(CONTEXT_KEY, key)) report('invalidContextKey', `${label}.key`, { value: key })
+  if (when && typeof when !== 'string') report('notText', `${label}.when`, { value: when })
 }
 
 function checkOption({ id, title, type, get, set }: Fields, label: string, report: Report): void {
   if (!id) report('required', `${label}.id`)
   if (!title) report('required', `${label}.title`)
-  if (type && !isOneOf(DEVICE_OPTION_TYPES, type)) report('unknown', `${label}.type`, { value: type })
+  if (type) checkOneOf(DEVICE_OPTION_TYPES, type, `${label}.type`, report)
   if (get) checkBinding(get, `${label}.get`, report)
   if (set) checkBinding(set, `${label}.set`, report)
 }
 
 function checkSettings({ settings: groups }: Fields, report: Report): void {
-  for (const [{ id, title, settings }, label] of records(groups, 'settings', report)) {
-    if (!matches(ELEMENT_ID, id)) report('invalid', `${label}.id`, { value: id })
+  for (const [{ id, title, settings, key }, label] of records(groups, 'settings', report)) {
+    if (key && !id && !settings) {
+      report('needsGroup', label)
+      continue
+    }
+    checkId(id, `${label}.id`, report)
     if (!title) report('required', `${label}.title`)
     for (const [setting, at] of records(settings, `${label}.settings`, report))
       checkSetting(setting, at, report)
+  }
+}
+
+/** Settings and parameters that stand one level too high, where nobody looks for them. */
+function checkUnread({ settings: groups, tools }: Fields, report: Report): void {
+  for (const [group, label] of records(groups, 'settings', report))
+    if (!group.settings) report('needsGroup', label)
+  for (const [{ parameters }, label] of records(tools, 'tools', report)) {
+    const { properties, $ref, ...others } = fieldsOf(parameters)
+    if (!properties && !$ref && Object.values(others).some(isRecord))
+      report('needs', `${label}.parameters`, { what: '{"type": "object", "properties": { … }}' })
   }
 }
 
@@ -245,10 +260,9 @@ function checkSetting(
   label: string,
   report: Report,
 ): void {
-  if (!matches(ELEMENT_ID, key)) report('invalidKey', `${label}.key`, { value: key })
+  if (!matches(ELEMENT_ID, key)) report(key ? 'invalidKey' : 'required', `${label}.key`, { value: key })
   if (!title) report('required', `${label}.title`)
-  if (!isOneOf(SETTING_TYPES, type))
-    report('notOneOf', `${label}.type`, { value: type, allowed: SETTING_TYPES.join('|') })
+  checkOneOf(SETTING_TYPES, type, `${label}.type`, report)
   if (type === 'select' && !isFilledList(options)) report('needsOptions', `${label}.select`)
   if ((type === 'url' || type === 'urlArray') && initial && ![initial].flat().every(isHttpUrl)) {
     report('invalidDefault', `${label}.url`)
@@ -257,42 +271,53 @@ function checkSetting(
 
 function checkCommand(command: Fields, label: string, report: Report): void {
   const { id, title, kind, placement, filePattern, transport, view } = command
-  if (!matches(ELEMENT_ID, id)) report('invalid', `${label}.id`, { value: id })
+  checkId(id, `${label}.id`, report)
   if (!title) report('required', `${label}.title`)
-  if (!isOneOf(COMMAND_KINDS, kind)) report('unknown', `${label}.kind`, { value: kind })
-  if (!isOneOf(COMMAND_PLACEMENTS, placement)) report('unknown', `${label}.placement`, { value: placement })
+  checkOneOf(COMMAND_KINDS, kind, `${label}.kind`, report)
+  checkOneOf(COMMAND_PLACEMENTS, placement, `${label}.placement`, report)
   if (filePattern && !isRegularExpression(filePattern))
     report('invalidPattern', `${label}.filePattern`, { value: filePattern })
-  if (kind === 'open-view' && !view) report('needs', `${label}.open-view`, { what: 'view' })
-  if (kind !== 'action') return
-  if (!isOneOf(TOOL_TRANSPORTS, transport)) {
-    report('needsTransport', `${label}.action`, { allowed: 'grpc/cli/http/mcp/internal/mqtt' })
-    return
-  }
+  if (kind === 'open-view' && !view) report('required', `${label}.view`)
+  if (kind !== 'action' || !checkOneOf(TOOL_TRANSPORTS, transport, `${label}.transport`, report)) return
   const block = fieldsOf(command[transport])
   if (transport === 'http' && !isHttpUrl(block.url))
     report('mustBe', `${label}.http.url`, { what: 'http(s)://' })
   else if (transport === 'mqtt' && !(block.server && isOneOf(MQTT_OPS, block.op))) {
     report('needsServerAndOp', `${label}.mqtt`, { allowed: MQTT_OPS.join('/') })
-  } else checkBlock(transport, block, label, report)
+  } else checkBlock(transport, block, `${label}.${transport}`, report)
 }
 
 function checkBinding(binding: unknown, label: string, report: Report): void {
-  if (!isRecord(binding)) report('notRecord', label)
-  else if (!isOneOf(TOOL_TRANSPORTS, binding.transport))
-    report('unknown', `${label}.transport`, { value: binding.transport })
-  else checkBlock(binding.transport, binding, label, report)
+  if (binding === undefined) report('required', label)
+  else if (!isRecord(binding)) report('notRecord', label, { value: binding })
+  else if (checkOneOf(TOOL_TRANSPORTS, binding.transport, `${label}.transport`, report))
+    checkBlock(binding.transport, binding, label, report)
 }
 
-/** What a transport needs wherever it is used: in tools, commands and flat bindings. */
+/** What a transport needs wherever it is used: in the block of a tool or a command, and in a flat binding. */
 function checkBlock(transport: string, block: Fields, label: string, report: Report): void {
   if ((transport === 'internal' || transport === 'grpc') && !(block.service && block.method)) {
-    report('needs', `${label}.${transport}`, { what: 'service + method' })
+    report('needs', label, { what: 'service + method' })
   }
-  if (transport === 'cli' && !hasCliCommand(block)) report('needsCommand', `${label}.cli`)
-  if (transport === 'http' && !isHttpUrl(block.url)) report('notHttp', `${label}.http.url`)
-  if (transport === 'mcp' && !(block.server && block.tool))
-    report('needs', `${label}.mcp`, { what: 'server + tool' })
+  if (transport === 'cli' && !hasCliCommand(block)) report('needsCommand', label)
+  if (transport === 'http' && !isHttpUrl(block.url)) report('notHttp', `${label}.url`)
+  if (transport === 'mcp' && !(block.server && block.tool)) report('needs', label, { what: 'server + tool' })
+}
+
+/** Answers whether it is one of them. */
+function checkOneOf<Member extends string>(
+  members: readonly Member[],
+  value: unknown,
+  label: string,
+  report: Report,
+): value is Member {
+  if (isOneOf(members, value)) return true
+  report(value ? 'notOneOf' : 'requiredOneOf', label, { value, allowed: members.join('|') })
+  return false
+}
+
+function checkId(id: unknown, label: string, report: Report): void {
+  if (!matches(ELEMENT_ID, id)) report(id ? 'invalidId' : 'required', label, { value: id })
 }
 
 function hasCliCommand({ command, steps }: Fields): boolean {
@@ -305,7 +330,7 @@ function hasCliCommand({ command, steps }: Fields): boolean {
 /** The entries of an optional list, each with its label. */
 function entries(list: unknown, label: string, report: Report): [entry: unknown, label: string][] {
   if (Array.isArray(list)) return list.map((entry, index) => [entry, `${label}[${index}]`])
-  if (list !== undefined && list !== null) report('notList', label)
+  if (list !== undefined && list !== null) report('notList', label, { value: list })
   return []
 }
 
@@ -313,9 +338,17 @@ function entries(list: unknown, label: string, report: Report): [entry: unknown,
 function records(list: unknown, label: string, report: Report): [entry: Fields, label: string][] {
   return entries(list, label, report).flatMap(([entry, at]) => {
     if (isRecord(entry)) return [[entry, at]]
-    report('notRecord', at)
+    report('notRecord', at, { value: entry })
     return []
   })
+}
+
+const quote = (value: unknown) => (typeof value === 'string' ? value : (JSON.stringify(value) ?? ''))
+
+function kindOf(value: unknown): 'string' | 'number' | 'boolean' | 'list' | 'object' | 'null' {
+  if (Array.isArray(value)) return 'list'
+  const kind = value === null ? 'null' : typeof value
+  return kind === 'string' || kind === 'number' || kind === 'boolean' || kind === 'object' ? kind : 'null'
 }
 
 function matches(pattern: RegExp, value: unknown): boolean {

@@ -86,9 +86,9 @@ describe('packages', () => {
     expect(await pluginHandlers['plugins:installFromPath']({ path })).toEqual({
       ok: false,
       error: `插件 manifest 校验失败（p）：
-- activation.projectTypes[0] 非法「」
-- views[0].entry「ui/gone.html」须为 ui/ 目录下已存在的文件
-- views[2].entry「plugin.json」须为 ui/ 目录下已存在的文件
+- activation.projectTypes[0] 必填
+- views[0].entry「ui/gone.html」须为 ui/ 目录下已存在的文件，如 "ui/view.html"
+- views[2].entry「plugin.json」须为 ui/ 目录下已存在的文件，如 "ui/view.html"
 - mcpServers[0].command 必填`,
     })
   })

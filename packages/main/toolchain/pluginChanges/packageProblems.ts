@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { type Language, textLookup } from '@larkspan/core/i18n/lookup.ts'
 import { manifestTexts } from '@larkspan/core/i18n/texts/manifestTexts.ts'
 import { type Fields, fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
-import { validateManifest } from '@larkspan/core/plugins/validateManifest.ts'
+import { examineManifest } from '@larkspan/core/plugins/validateManifest.ts'
 import { isFile } from '@larkspan/system/lookAround.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
 
@@ -25,7 +25,7 @@ export function packageProblems(manifest: Fields, language: Language, folder: st
   const idle = listOf(mcpServers).flatMap((server, index) =>
     fieldsOf(server).command ? [] : describe('required', language, { at: `mcpServers[${index}].command` }),
   )
-  return [...validateManifest(manifest, language), ...unserved, ...idle]
+  return [...examineManifest(manifest, language), ...unserved, ...idle]
 }
 
 /** Only files below `ui` are given to a view. */

@@ -21,7 +21,7 @@ test('a scaffold is valid and installs; a manifest with mistakes has them listed
     JSON.stringify({ id: 'my-tool', version: '2', tools: 7, views }),
   )
   expect(await call('install', { dir: 'mine' })).toBe(
-    'Error: manifest 校验未通过（3 处）:\n- manifest.name 必填\n- tools 必须为数组\n- views[0].entry「README.md」须为 ui/ 目录下已存在的文件',
+    'Error: manifest 校验未通过（3 处）:\n- manifest.name 必填\n- tools 必须为数组，而不是数字\n- views[0].entry「README.md」须为 ui/ 目录下已存在的文件，如 "ui/view.html"',
   )
   expect(pluginManager.getManifest('my-tool')?.version).toBe('0.1.0')
 })
