@@ -32,8 +32,9 @@ export type ToolStepEvent = {
   | { status: 'running'; args: Record<string, unknown> }
   | { status: 'done'; summary: string; failed?: boolean; render?: ToolRender }
   | { status: 'denied' }
-  /** With a summary the call has never begun. */
-  | { status: 'interrupted'; summary?: string }
+  | { status: 'interrupted' }
+  /** The call has never begun, and the summary says why. */
+  | { status: 'interrupted'; args: Record<string, unknown>; summary: string }
 )
 
 /** A run without a session has only the plan's text. The user's answer must carry the `decisionId`. */

@@ -160,7 +160,12 @@ inBothProtocols((play) => {
   test.each<[ToolDecision, result: string, steps: string[], audited: string]>([
     [{ action: 'approve' }, 'delete_file ran', ['delete_file running', 'delete_file done'], 'allowed-once'],
     [{ action: 'reject' }, '操作已被用户拒绝。', ['delete_file denied'], 'rejected'],
-    [{ action: 'feedback', feedback: 'Keep it' }, '用户反馈: Keep it', ['delete_file done'], 'cancelled'],
+    [
+      { action: 'feedback', feedback: 'Keep it' },
+      '用户反馈: Keep it',
+      ['delete_file interrupted'],
+      'cancelled',
+    ],
   ])('the user answers a confirmation with %o', async (decision, result, steps, audited) => {
     const run = await play([call('delete_file'), done], { awaitDecision: async () => decision })
     expect([run.toolTexts, run.stepLog]).toEqual([[result], steps])

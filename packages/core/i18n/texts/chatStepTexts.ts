@@ -5,6 +5,7 @@ export const chatStepTexts = {
   'ai.step.pending': ['等待确认', 'Waiting for approval'],
   'ai.step.denied': ['已拒绝', 'Denied'],
   'ai.step.interrupted': ['已中断', 'Interrupted'],
+  'ai.step.undone': ['未执行', 'Not run'],
   'ai.step.failed': ['失败', 'Failed'],
   'ai.step.exitFailed': ['exit {code} · 失败', 'exit {code} · failed'],
   'ai.step.exit': ['exit {code}', 'exit {code}'],

@@ -120,7 +120,7 @@ async function executeIfApproved(run: Run, call: PreparedCall): Promise<ToolResu
   if (action === 'approve') return execute(run, call)
   if (action === 'feedback') {
     const text = agentText('call.feedback', { feedback: feedback || agentText('call.moreInformation') })
-    return { ...finishStep(run, call, resultOf(call, { text, failed: false })), isComment: true }
+    return { ...leaveUndone(run, call, text), isComment: true }
   }
 
   const key = denialKeyFor(name, args)
@@ -133,11 +133,15 @@ async function executeIfApproved(run: Run, call: PreparedCall): Promise<ToolResu
 /** What the user has said about one call may be meant for all that were to follow. */
 function holdBack(run: Run, call: PreparedCall): ToolResult {
   if (run.isCancelled()) cancel(run, call)
-  const { id, name: tool, auditEntry } = call
-  const summary = agentText('call.heldBack')
-  recordApprovalOutcome(auditEntry)
-  sendStep(run, { id, tool, status: 'interrupted', summary })
-  return resultOf(call, { text: summary, failed: false })
+  recordApprovalOutcome(call.auditEntry)
+  return leaveUndone(run, call, agentText('call.heldBack'))
+}
+
+/** It has neither run nor failed, and must not look like either. */
+function leaveUndone(run: Run, call: PreparedCall, text: string): ToolResult {
+  const { id, name: tool, args } = call
+  sendStep(run, { id, tool, status: 'interrupted', args, summary: text })
+  return resultOf(call, { text, failed: false })
 }
 
 async function execute(run: Run, call: PreparedCall): Promise<ToolResult> {
@@ -165,7 +169,7 @@ function resultOf({ id, call }: PreparedCall, answer: ToolCallResult, { hasRun =
 }
 
 function finishStep(run: Run, { id, name }: PreparedCall, result: ToolResult): ToolResult {
-  // A call that was refused or sent back has not run, and must not look as if it had.
+  // A call that was refused has not run, and must not look as if it had.
   const { text: summary, render, succeeded } = result
   sendStep(run, { id, tool: name, status: 'done', summary, failed: !succeeded, ...(render && { render }) })
   return result

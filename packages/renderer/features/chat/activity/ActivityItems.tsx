@@ -8,7 +8,7 @@ import { useText, useUiLanguage } from '../../../base/i18n/text.ts'
 import { joinClasses } from '../../../base/kit/joinClasses.ts'
 import { categorySummary } from './categorySummary.ts'
 import { type ActivityItem, type GroupMember, groupActivity } from './groupActivity.ts'
-import { isFailedStep } from './stepResult.ts'
+import { isFailedStep, isLeftUndone } from './stepResult.ts'
 import { ToolStepCard } from './ToolStepCard.tsx'
 
 const MAX_THINKING_CHARS = 20_000
@@ -87,7 +87,10 @@ function Group({
         </span>
         {failed > 0 && <small className="is-failed">{t('ai.activity.failedCount', { n: failed })}</small>}
         {denied > 0 && <small>{t('ai.activity.deniedCount', { n: denied })}</small>}
-        {steps.some((step) => step.status === 'interrupted') && <small>{t('ai.step.interrupted')}</small>}
+        {steps.some(isLeftUndone) && <small>{t('ai.step.undone')}</small>}
+        {steps.some((step) => step.status === 'interrupted' && !isLeftUndone(step)) && (
+          <small>{t('ai.step.interrupted')}</small>
+        )}
       </button>
       {isOpen && (
         <GroupScrollBox follows={view.working}>

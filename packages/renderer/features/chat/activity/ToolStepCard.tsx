@@ -9,7 +9,7 @@ import { Badge, type Tone } from '../../../base/kit/Badge.tsx'
 import { joinClasses } from '../../../base/kit/joinClasses.ts'
 import { CallPreview } from './CallPreview.tsx'
 import { StepDetail } from './StepDetail.tsx'
-import { isFailedStep, outputOf, resultLineOf } from './stepResult.ts'
+import { isFailedStep, isLeftUndone, outputOf, resultLineOf } from './stepResult.ts'
 import { toolIcon } from './toolLooks.ts'
 import { toolTitle } from './toolNames.ts'
 
@@ -17,7 +17,7 @@ const MAX_HOVER_CHARS = 200
 
 /** Without an icon the tool's own is shown; with a tone the label stands in a badge. */
 const LOOKS: Record<
-  ToolLogEntry['status'] | 'failed',
+  ToolLogEntry['status'] | 'failed' | 'undone',
   { icon?: LucideIcon; label?: AppTextKey; tone?: Tone | 'neutral' }
 > = {
   pending: { icon: Hand, label: 'ai.step.pending', tone: 'warning' },
@@ -26,17 +26,18 @@ const LOOKS: Record<
   failed: { icon: X, label: 'ai.step.failed', tone: 'error' },
   denied: { icon: Ban, label: 'ai.step.denied', tone: 'neutral' },
   interrupted: { icon: CircleSlash, label: 'ai.step.interrupted', tone: 'neutral' },
+  undone: { icon: CircleSlash, label: 'ai.step.undone', tone: 'neutral' },
 }
 
 export const ToolStepCard = memo(function ToolStepCard({ step }: { step: ToolLogEntry }) {
   const t = useText()
   const [isOpen, setOpen] = useState(false)
-  const state = isFailedStep(step) ? 'failed' : step.status
+  const state = isFailedStep(step) ? 'failed' : isLeftUndone(step) ? 'undone' : step.status
   const { icon: Icon = toolIcon(step.tool), label, tone } = LOOKS[state]
   const title = toolTitle(step.tool, step.args, t)
-  const isDone = step.status === 'done'
-  const hover = isDone ? resultLineOf(step, t) : label && t(label)
-  const canOpen = isDone && Boolean(outputOf(step) || step.diff || step.render)
+  const hasEnded = state === 'undone' || step.status === 'done'
+  const hover = hasEnded ? resultLineOf(step, t) : label && t(label)
+  const canOpen = hasEnded && Boolean(outputOf(step) || step.diff || step.render)
   const Tag = canOpen ? 'button' : 'div'
   return (
     <>

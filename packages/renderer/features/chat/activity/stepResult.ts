@@ -16,7 +16,12 @@ export interface TerminalResult {
   output: string
 }
 
-export const outputOf = (step: ToolLogEntry): string => (step.status === 'done' ? (step.summary ?? '') : '')
+/** The user has said something in place of a yes or no, to this call or to one before it. */
+export const isLeftUndone = (step: ToolLogEntry): boolean =>
+  step.status === 'interrupted' && Boolean(step.summary)
+
+export const outputOf = (step: ToolLogEntry): string =>
+  step.status === 'done' || isLeftUndone(step) ? (step.summary ?? '') : ''
 
 export function isFailedStep(step: ToolLogEntry): boolean {
   if (step.status !== 'done') return false
