@@ -46,6 +46,9 @@ export const unsavedHandlers = {
   },
 } satisfies SomeHandlers
 
+export const holdsUnsavedText = (folder: string): boolean =>
+  allKept().some(({ path }) => within(folder, path))
+
 function keep(text: Kept): void {
   mkdirSync(storeFolder(), { recursive: true, mode: 0o700 })
   writeStoredFile(fileFor(text.path), JSON.stringify(text), { mode: 0o600 })

@@ -1,8 +1,9 @@
 import { utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { unsavedHandlers } from '../../../workspace/project/unsavedTexts.ts'
 import { profileWithCli } from '../testing/profileWithCli.ts'
-import { lossesByInstall } from './libraryLosses.ts'
+import { lossesByInstall, lossesByRemoval } from './libraryLosses.ts'
 
 const properties = (name: string, version: string) => `name=${name}\nversion=${version}\n`
 
@@ -19,6 +20,7 @@ function profileWithLibraries(files: Record<string, string>, changed: string[] =
     const time = changed.includes(path) ? 60 : 1
     utimesSync(join(home, workspace, path), time, time)
   }
+  return join(home, workspace)
 }
 
 const GRAPHICS = 'Graphics/library.properties'
@@ -35,4 +37,14 @@ test.each([
   const files = { [GRAPHICS]: properties('Graphics', version), [EXAMPLE]: '', [NOTES]: '', ...project }
   profileWithLibraries(files, [...changed, ...Object.keys(project)])
   expect(await lossesByInstall({ name: 'Display' })).toEqual({ work: [], foreign: [], ...losses })
+})
+
+test('a removal loses what is typed in an example and not saved yet', async () => {
+  const path = join(
+    profileWithLibraries({ [GRAPHICS]: properties('Graphics', '1.0.0'), [EXAMPLE]: '' }),
+    EXAMPLE,
+  )
+  expect((await lossesByRemoval('Graphics')).work).toEqual([])
+  unsavedHandlers['unsaved:keep']({ path, content: 'new', savedContent: '' })
+  expect((await lossesByRemoval('Graphics')).work).toEqual(['Graphics'])
 })

@@ -4,6 +4,7 @@ import { basename } from 'node:path'
 import type { LibraryLosses } from '@larkspan/core/types/arduino.ts'
 import { statOf, walkFiles } from '@larkspan/system/lookAround.ts'
 import { isHiddenFile, isHiddenFolder } from '../../../workspace/project/scanProjectFiles.ts'
+import { holdsUnsavedText } from '../../../workspace/project/unsavedTexts.ts'
 import { findLibraries } from './libraryManager.ts'
 import type { LibraryChoice } from './libraryService.ts'
 import { librariesReplacedBy, type PresentLibrary, presentLibraries } from './presentLibraries.ts'
@@ -25,8 +26,12 @@ async function lossesWith(libraries: PresentLibrary[]): Promise<LibraryLosses> {
   }
 }
 
-/** Whether any file was added or changed since the installation. The program writes hidden ones by itself. */
+/**
+ * Whether any file was added or changed since the installation, or is being edited. The program writes hidden ones by
+ * itself.
+ */
 function holdsWork({ folder }: PresentLibrary): boolean {
+  if (holdsUnsavedText(folder)) return true
   const times = [...walkFiles(folder, Infinity, (name) => !isHiddenFolder(name))]
     .filter((path) => !basename(path).startsWith('.') && !isHiddenFile(basename(path)))
     .map((path) => statOf(path)?.mtimeMs ?? 0)
