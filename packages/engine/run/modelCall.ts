@@ -26,8 +26,9 @@ const SURELY_TOO_LONG =
 /** A rate limit may be worded like this too. */
 const PERHAPS_TOO_LONG = /too (?:long|many) tokens|token.*limit/i
 const FILTER_REASONS = ['content_filter', 'sensitive', 'refusal']
-const BAD_CREDENTIALS =
-  /40[13]|invalid api key|unauthorized|authentication|forbidden|认证失败|未授权|api.?key.*invalid|密钥.*无效|无效.*密钥/i
+const ACCOUNT_STATUSES = [401, 402, 403]
+const ACCOUNT_WORDS =
+  /40[13]|invalid api key|unauthorized|authentication|forbidden|认证失败|未授权|api.?key.*invalid|密钥.*无效|无效.*密钥|credit balance|insufficient (?:balance|credits|funds)|余额不足|积分不足/i
 
 export function callModel(run: Run, toolDefs: ToolDef[]): Promise<AIToolChatResponse> {
   return unlessStopped(run, () => run.options.callModel([...run.msgs], toolDefs))
@@ -64,7 +65,7 @@ export async function recoverFromFailedCall(run: Run, error: unknown): Promise<R
     sendRetrying(run, ++run.streamRetries, MAX_RETRIES, 0)
     return undefined
   }
-  if (isDeterministicError(error) && !isAboutCredentials(error)) return answerWithoutTools(run, error)
+  if (isDeterministicError(error) && !isAboutAccount(error)) return answerWithoutTools(run, error)
   throw error
 }
 
@@ -179,9 +180,8 @@ function sendRetrying(
   send(run, { content: '', done: false, status: 'retrying', ...retry })
 }
 
-function isAboutCredentials(error: unknown): boolean {
-  const { status } = fieldsOf(error)
-  return status === 401 || status === 403 || BAD_CREDENTIALS.test(errorText(error))
-}
+/** A wrong key, or one without credits: another wording of the request cannot help. */
+const isAboutAccount = (error: unknown): boolean =>
+  ACCOUNT_STATUSES.includes(Number(fieldsOf(error).status)) || ACCOUNT_WORDS.test(errorText(error))
 
 const retryAfterMsOf = (error: unknown) => Number(fieldsOf(error).retryAfterMs) || 0
