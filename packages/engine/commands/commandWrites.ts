@@ -19,8 +19,9 @@ const CREATE_VERBS = new Set(['mkdir', 'md', 'touch'])
 const NULL_REDIRECT = /\d?>>?\s*(?:nul|\/dev\/null)(?![^\s&|;)])/gi
 /** Enough for a thousand files. Of a path that is still to be made, each level is looked up. */
 const MAX_EFFORT = 60_000
-/** But no disk. */
-const DEVICE = /^\/dev\/(?!(?:[hsv]d|nvme|mmcblk|r?disk))|(?:^|[\\/])(?:nul|con|prn|aux|com\d|lpt\d)$/i
+/** But no disk, and no way to another computer. */
+const DEVICE =
+  /^\/dev\/(?!(?:[hsv]d|nvme|mmcblk|r?disk|tcp|udp))|(?:^|[\\/])(?:nul|con|prn|aux|com\d|lpt\d)$/i
 
 /** Version control, secrets, lock files and the instructions of agents. */
 export function isProtectedPath(path: string): boolean {

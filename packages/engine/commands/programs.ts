@@ -68,14 +68,20 @@ const PROGRAMS: Record<string, Program> = {
   'chmod, chown, touch, mkdir, ssh-add, ssh-keygen, ssh-copy-id': { printsNone: true },
   // The files of a container are none of this computer.
   docker: { valued: 'c,context H,host l,log-level config' },
-  'docker exec, docker compose': { printsNone: true },
+  'docker exec': { printsNone: true },
+  'docker compose': {
+    valued: 'f,file p,project-name profile env-file project-directory',
+    printsNone: true,
+    discards: ({ has, operands: [action] }) => action === 'down' && has('v', 'volumes'),
+  },
+  'docker volume': { discards: ({ operands: [action = ''] }) => /^(?:rm|remove|prune)$/.test(action) },
   'grep, egrep, fgrep, zgrep, rg, ag': {
     valued: 'e,regexp f,file A B C m include exclude exclude-dir g,glob t,type',
     prints: (call) => withoutScript(call, 'e', 'regexp', 'f', 'file'),
   },
 
   // These write.
-  tee: { writes: allOperands },
+  'tee, sponge': { writes: allOperands },
   sed: {
     valued: 'e,expression f,file i?,in-place l,line-length',
     // On a Mac an empty word behind `-i` says that no copy is kept.
@@ -125,6 +131,13 @@ const PROGRAMS: Record<string, Program> = {
   'pkill, killall, tskill, reboot, poweroff, halt, systemctl reboot, systemctl poweroff, systemctl halt': {
     discards: always,
   },
+  // By name it would end this program too, as `pkill` does.
+  kill: {
+    discards: ({ words }) =>
+      words.some(({ inner }) =>
+        inner.flat().some((token) => token.kind === 'word' && /^(?:pgrep|pidof)$/.test(token.text)),
+      ),
+  },
   'move, copy, xcopy': {
     // Without it Windows asks before it overwrites, and nobody answers.
     discards: ({ has }) => has('y'),
@@ -164,6 +177,11 @@ const PROGRAMS: Record<string, Program> = {
     writes: ({ values }) => ['O', 'o', 'a'].flatMap(values),
     prints: ({ values }) => values('i'),
     sends: ({ values }) => ['post-file', 'body-file'].flatMap(values),
+    sendsInput: true,
+  },
+  'http, https, xh': {
+    // `@file`, `name@file` and `name=@file`
+    sends: ({ operands }) => operands.flatMap((word) => /^[\w[\].-]*:?=?@(.+)/s.exec(word)?.[1] ?? []),
     sendsInput: true,
   },
   scp: { ...REMOTE_COPY, valued: 'c D F i J l o P S X' },
@@ -220,6 +238,13 @@ const PROGRAMS: Record<string, Program> = {
     prints: ({ words }) => foundBy(words).slice(0, MAX_FOUND),
     discards: ({ words }) => words.some(({ text }) => text === '-delete'),
     starts: ({ words }) => startedByFind(words),
+  },
+  'fd, fdfind': {
+    printsNone: true,
+    starts: ({ words }) => {
+      const at = words.findIndex(({ text }) => /^(?:-[xX]|--exec(?:-batch)?)$/.test(text))
+      return at < 0 ? [] : [[...words.slice(at + 1), ANYTHING]]
+    },
   },
   trap: { starts: ({ operands }) => operands.slice(0, 1) },
   alias: { starts: ({ operands }) => operands.map(valueGiven) },

@@ -93,9 +93,12 @@ export function denialKeyFor(toolName: string, args: Record<string, unknown>): s
   return toolName === 'terminal' ? `terminal:${getTerminalPrefix(commandOf(args))}` : toolName
 }
 
-function onlyReads({ category, toolName, args, targetPath }: PermissionInput): boolean {
+function onlyReads(input: PermissionInput): boolean {
+  const { category, toolName, args, targetPath } = input
   if (category === 'query') return true
-  return toolName === 'terminal' && isReadOnlyCommand(commandOf(args), targetPath ?? undefined)
+  const isQuery = toolName === 'terminal' && isReadOnlyCommand(commandOf(args), targetPath ?? undefined)
+  // What auto mode asks about runs unasked in no mode.
+  return isQuery && !runsRiskyCommand(input)
 }
 
 function editsOutsideProject({
