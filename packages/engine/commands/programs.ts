@@ -166,7 +166,7 @@ const PROGRAMS: Record<string, Program> = {
       // `@file`, `name@file` and `name=<file;type=text/plain`
       ...['d', 'F', 'H']
         .flatMap(values)
-        .flatMap((value) => /^[\w[\].-]*=?[@<]([^;]+)/s.exec(value)?.[1] ?? []),
+        .flatMap((value) => /^[\w[\].-]*=?[@<]"?([^;"]+)/s.exec(value)?.[1] ?? []),
     ],
     sendsInput: true,
     findsNames: ({ operands, values }) => [...operands, ...values('T')],
@@ -191,7 +191,9 @@ const PROGRAMS: Record<string, Program> = {
       'e,rsh f,filter B T exclude include exclude-from include-from files-from password-file port bwlimit',
     discards: ({ words }) => words.some(({ text }) => /^--(?:del|remove-source)/.test(text)),
   },
-  'nc, ncat, netcat, socat, telnet, ftp, tftp, sftp, lftp, mail, mailx, sendmail': { sendsInput: true },
+  'nc, ncat, netcat, socat, telnet, ftp, tftp, sftp, lftp, mail, mailx, sendmail, ping, dig, nslookup': {
+    sendsInput: true,
+  },
   ssh: { valued: 'b B c D e E F i I J l L m o O p Q R S w W', sendsInput: true },
   mosquitto_pub: {
     valued: 'f,file h,host p,port t,topic m,message u,username P,pw i,id q,qos cafile capath cert key',
