@@ -1,8 +1,10 @@
 import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
+import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { toastStore } from '../../base/kit/showToast.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
+import { editorStore } from '../editor/editorStore.ts'
 import type { HostMessage } from './messages.ts'
 import { ViewSession } from './ViewSession.ts'
 import { viewAddress } from './viewAddress.ts'
@@ -102,6 +104,20 @@ test('a view that opens hears of the libraries that still wait to be installed',
   posted.length = 0
   session.receive({ type: 'ready' })
   expect(posted).not.toContainEqual(expect.objectContaining({ key: waiting.key }))
+})
+
+test('a view hears of another project, and not of a new list of the same one', () => {
+  const { posted } = openView(['project:changed'])
+  const open = (project: ProjectInfo | null) => editorStore.setState({ project })
+  const lamp = { name: 'Lamp', path: '/work/Lamp', mainFile: 'Lamp.ino', files: [], projectType: 'arduino' }
+  for (const project of [lamp, { ...lamp }, null]) open(project)
+  expect(posted).toEqual(
+    ['/work/Lamp', ''].map((projectPath) => ({
+      type: 'state.push',
+      key: 'project:changed',
+      value: { projectPath },
+    })),
+  )
 })
 
 test('a view hears only its own plugin’s events', () => {

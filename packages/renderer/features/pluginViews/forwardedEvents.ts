@@ -1,6 +1,7 @@
 /** The events that a plugin's view may hear, by the names that its manifest lists. */
 import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
 import { roreruzOZI, toolchainAPI } from '../../base/bridge.ts'
+import { editorStore } from '../editor/editorStore.ts'
 
 type Subscribe = (forward: (payload: unknown) => void) => () => void
 
@@ -13,6 +14,7 @@ export function eventSourcesFor(pluginId: string): Map<string, Subscribe> {
       subscribe((payload) => (payload?.pluginId ?? pluginId) === pluginId && forward(payload))
 
   const sources = new Map<string, Subscribe>([
+    ['project:changed', followProject],
     ['toolchain:statusChanged', ownOnly(toolchain.onStatusChanged)],
     ['toolchain:installProgress', ownOnly(toolchain.onInstallProgress)],
     [
@@ -26,3 +28,9 @@ export function eventSourcesFor(pluginId: string): Map<string, Subscribe> {
   }
   return sources
 }
+
+/** Another project has opened, or its folder has moved. The path is empty once it is closed. */
+const followProject: Subscribe = (forward) =>
+  editorStore.subscribe(({ project }, before) => {
+    if (project?.path !== before.project?.path) forward({ projectPath: project?.path ?? '' })
+  })
