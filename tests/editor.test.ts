@@ -92,12 +92,17 @@ test('edits that cannot be saved keep their tab and the window open, and are sav
 })
 
 test('huge and binary files are refused with the reason; pictures and Markdown are shown', async () => {
+  const nested = Array.from({ length: 9 }, (_, level) => {
+    const last = `<use href="#a${level}"/>`
+    return `<g id="a${level + 1}">${last.repeat(10)}</g>`
+  })
   const { page, folder, pageErrors } = await editProject({
     'a.md':
       '# Wiring\n<img src=x> [more](more.md)\n```mermaid\ngraph LR; uno-->pump\n```\n```c\nint pin;\n```',
     'firmware.bin': Uint8Array.of(1, 0, 2),
     'huge.log': '',
     'logo.svg': '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>',
+    'nested.svg': `<svg xmlns="http://www.w3.org/2000/svg"><path id="a0" d="M0 0h9v9"/>${nested.join('')}</svg>`,
   })
   await page.getByRole('button', { name: tApp('editor.previewMarkdown') }).click()
   await page.locator('.ai-mermaid-body svg').getByText('pump').waitFor()
@@ -116,7 +121,9 @@ test('huge and binary files are refused with the reason; pictures and Markdown a
   await page.getByRole('img', { name: 'logo.svg' }).waitFor()
   await page.getByRole('button', { name: tApp('editor.showSource') }).click()
   await expect.poll(() => shownText(page)).toContain('<svg')
-  expect(await page.locator('.editor-tab').allTextContents()).toEqual(['a.md', 'logo.svg'])
+  await showFile(page, 'nested.svg')
+  await expect.poll(() => shownText(page)).toContain('a0')
+  expect(await page.locator('.editor-tab').allTextContents()).toEqual(['a.md', 'logo.svg', 'nested.svg'])
   expect([page.context().pages().length, pageErrors]).toEqual([1, []])
 })
 

@@ -86,6 +86,10 @@ export const projectMessages = {
     '文件过大，无法打开（{mb} MB，上限 {limitMb} MB）',
     'The file is too large to open ({mb} MB; the limit is {limitMb} MB)',
   ],
+  'file.drawsTooMuch': [
+    '{name} 的图形层层嵌套，无法作为图片显示',
+    '{name} repeats its shapes too often to be shown as a picture',
+  ],
   'file.notRegular': ['不是普通文件: {path}', 'Not a regular file: {path}'],
   'file.notPicked': [
     '文件未经过对话框选择，拒绝读取',

@@ -6,6 +6,7 @@ import { findReservedName } from '@larkspan/system/findReservedName.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import { say } from '../../base/say.ts'
+import { drawsTooMuch } from './drawsTooMuch.ts'
 import { encodeForWrite, rememberEncoding } from './encoding.ts'
 import { getCurrentProjectPath } from './trust.ts'
 import { markProjectWritten } from './watcher.ts'
@@ -33,7 +34,10 @@ export async function readFile(path: string): Promise<string> {
 
 export async function readDataUrl(path: string): Promise<string> {
   const type = MIME_TYPES[extname(path).toLowerCase()] ?? 'application/octet-stream'
-  return `data:${type};base64,${readBytes(path).toString('base64')}`
+  const bytes = readBytes(path)
+  if (type === MIME_TYPES['.svg'] && drawsTooMuch(decodeText(bytes).text))
+    throw new Error(say('file.drawsTooMuch', { name: basename(path) }))
+  return `data:${type};base64,${bytes.toString('base64')}`
 }
 
 /** Keeps the file's encoding where the text fits it. When it throws, the old content is still there. */

@@ -3,8 +3,10 @@ import { errorText } from '@larkspan/core/result.ts'
 import { useEffect, useState } from 'react'
 import { roreruzOZI } from '../../base/bridge.ts'
 import { useText } from '../../base/i18n/text.ts'
+import { showToast } from '../../base/kit/showToast.ts'
 import { editorStore } from './editorStore.ts'
 import { baseName } from './paths.ts'
+import { isSvg } from './tabs.ts'
 
 export function PicturePreview({ fileId }: { fileId: string }) {
   const t = useText()
@@ -16,7 +18,14 @@ export function PicturePreview({ fileId }: { fileId: string }) {
     let isWanted = true
     roreruzOZI.project.readFileBase64(fileId).then(
       (url) => isWanted && setPicture({ url }),
-      (error) => isWanted && setPicture({ error: errorText(error) }),
+      (error) => {
+        if (!isWanted) return
+        // As a text it can still be looked at, and mended.
+        if (isSvg(fileId)) {
+          showToast(errorText(error))
+          editorStore.getState().setPreview(fileId, false)
+        } else setPicture({ error: errorText(error) })
+      },
     )
     return () => {
       isWanted = false
