@@ -87,6 +87,7 @@ test('edits that cannot be saved keep their tab and the window open, and are sav
   await page.getByText('The window is still open').waitFor()
 
   rmSync(join(folder, 'a.txt'), { recursive: true })
+  writeFileSync(join(folder, 'a.txt'), 'old')
   await program.stop()
   await onDisk('a.txt').toBe('old and new')
 })

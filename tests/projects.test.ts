@@ -36,9 +36,12 @@ async function edit(page: Page, name: string, shown: string, text: string) {
 
 /** Rights would not stop a test that runs as root; a folder in the file's place does. Answers the way back. */
 function makeUnwritable(file: string): () => void {
-  rmSync(file)
+  renameSync(file, `${file}.aside`)
   mkdirSync(join(file, 'in-the-way'), { recursive: true })
-  return () => rmSync(file, { recursive: true })
+  return () => {
+    rmSync(file, { recursive: true })
+    renameSync(`${file}.aside`, file)
+  }
 }
 
 test('a project is created, edited, saved, closed and opened again by keys alone, in the smallest window', async () => {
@@ -111,17 +114,34 @@ test('files and folders are added, renamed and deleted, and their tabs follow', 
   expect(pageErrors).toEqual([])
 })
 
-test('a file cannot take the name of a tab whose edits have lost their file', async () => {
+test('edits whose file or folder is renamed outside ask what to do, and no other save brings the file back', async () => {
   const { page, home } = await testApp()
-  const folder = home.makeProject('Notes', { 'a.txt': 'first', 'b.txt': 'second' })
+  const folder = home.makeProject('Notes', { 'a.txt': 'first', 'src/b.txt': 'second' })
   await openProject(page, folder)
-  await typeAtEnd(page, ' edited')
-  rmSync(join(folder, 'a.txt'))
-  await row(page, 'a.txt').waitFor({ state: 'detached' })
-  await fromMenu(page, 'b.txt', 'Rename')
-  await page.keyboard.type('a\n')
-  await toast(page, 'already exists')
-  expect([read(folder, 'a.txt'), read(folder, 'b.txt')]).toEqual(['first edited', 'second'])
+  await edit(page, 'b.txt', 'second', ' edited')
+  await edit(page, 'a.txt', 'first', ' edited')
+  renameSync(join(folder, 'src'), join(folder, 'source'))
+  await toast(page, tApp('editor.fileGone', 'en', { name: 'b.txt' }))
+  renameSync(join(folder, 'a.txt'), join(folder, 'c.txt'))
+  await button(page, tApp('editor.saveAgain')).waitFor()
+  expect(
+    await page.evaluate((folder) => roreruzOZI.git.stage(folder, ['c.txt']).catch(String), folder),
+  ).toMatch('a.txt')
+  expect(['a.txt', 'src'].filter((name) => existsSync(join(folder, name)))).toEqual([])
+
+  // What comes under the old name meets the edits there.
+  await fromMenu(page, 'c.txt', 'Rename')
+  await answer(page, 'a')
+  await page.getByRole('tab', { name: 'a.txt' }).click()
+  await button(page, tApp('editor.saveAgain')).waitFor({ state: 'detached' })
+  await page.getByRole('tab', { name: 'b.txt' }).click()
+  await button(page, tApp('editor.saveAgain')).click()
+  await expect
+    .poll(() => existsSync(join(folder, 'src/b.txt')) && read(folder, 'src/b.txt'))
+    .toBe('second edited')
+  await page.getByRole('tab', { name: 'a.txt' }).click()
+  await page.keyboard.press('ControlOrMeta+s')
+  await expect.poll(() => read(folder, 'a.txt')).toBe('first edited')
 })
 
 test('a project that is chosen through a link can be edited', async () => {

@@ -33,9 +33,19 @@ export const editorTexts = {
     'The project’s folder is gone: {path}. Your edits are still in their tabs, and can be saved once the folder is back, or is opened under its new name.',
   ],
   'editor.staleNotSaved': [
-    '{names} 已被别的程序改动，你的编辑还没有保存。请先在编辑器上方选择保留哪一份，再重试。',
-    'Another program has changed {names}, so your edits are not saved. Choose above the editor which version to keep, then try again.',
+    '{names} 已被别的程序改动、改名或删除，你的编辑还没有保存。请先在编辑器上方选择，再重试。',
+    'Another program has changed, renamed or deleted {names}, so your edits are not saved. Choose above the editor, then try again.',
   ],
+  'editor.fileGone': [
+    '「{name}」已被改名、移走或删除。你未保存的编辑只在它的标签里。',
+    '{name} has been renamed, moved or deleted. Your unsaved edits are only in its tab.',
+  ],
+  'editor.saveAgain': ['重新保存', 'Save again'],
+  'editor.saveAgainTip': [
+    '连同你的编辑，在原处重新写出这个文件',
+    'Write the file, with your edits, where it was',
+  ],
+  'editor.closeGoneTip': ['关闭标签，不保留你的编辑', 'Close the tab without your edits'],
   'editor.merged': [
     '「{name}」在磁盘上有改动，已并入编辑器，你的编辑都还在。',
     'Changes to {name} on disk have been added to your edits.',

@@ -27,6 +27,7 @@ export const MIME_TYPES: Record<string, string> = {
 }
 
 export async function readFile(path: string): Promise<string> {
+  refuseInMissingProject(path)
   const { text, encoding } = decodeText(readBytes(path))
   rememberEncoding(path, encoding)
   return text
@@ -69,7 +70,10 @@ function writeOver(path: string, bytes: Uint8Array): void {
   }
 }
 
-/** Throws inside an open project whose own folder is gone: writing there would make it anew, with this one file. */
+/**
+ * Throws inside an open project whose own folder is gone: writing there would make it anew, with this one file, and who
+ * reads would take the file alone for deleted.
+ */
 export function refuseInMissingProject(path: string): void {
   const project = getCurrentProjectPath()
   if (project && !existsSync(project) && within(project, resolve(path)))

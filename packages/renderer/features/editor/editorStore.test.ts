@@ -50,7 +50,7 @@ beforeEach(async () => {
   fakeCore.answer('workspace:setCurrent', ({ path }) => (workspace = path))
   fakeCore.answer('project:readFile', ({ path }) => {
     touch(path, 'read')
-    return disk[path] ?? Promise.reject(new Error('no such file'))
+    return disk[path] ?? Promise.reject(new Error('ENOENT: no such file'))
   })
   fakeCore.answer('project:save', ({ path, content }) => {
     touch(path, 'save')
@@ -172,6 +172,25 @@ test('who undoes a merge is asked, however often the file is read again; redo en
   editor().updateFileContent(A, mine, { isFromHistory: true })
   editor().keepMyEdits(A)
   expect([await editor().saveCurrentFile(), disk[A]]).toEqual(['saved', mine])
+})
+
+test('a file that is renamed or deleted under its edits comes back only at the user’s word', async () => {
+  onTestFinished(followDisk())
+  await openPath(B)
+  for (const path of [A, B]) editor().updateFileContent(path, 'mine')
+  delete disk[A] // and no watcher has told of it yet
+  expect(await editor().saveAllDirty()).toEqual({ saved: 1, failed: 1 })
+  expect([disk, editor().activeFileId]).toMatchObject([{ [B]: 'mine' }, A])
+  expect(disk).not.toHaveProperty(A)
+
+  disk[A] = 'a'
+  fakeCore.send('project:fsChanged', { structural: true, changed: [A], removed: [] })
+  await allDone()
+  expect([findTab(A)?.content, editor().staleFiles]).toEqual(['mine', {}])
+
+  delete disk[A]
+  expect([await editor().saveCurrentFile(), await editor().saveCurrentFile()]).toEqual(['stale', 'saved'])
+  expect(disk[A]).toBe('mine')
 })
 
 const leavings: [what: string, leave: () => Promise<unknown>][] = [
@@ -352,7 +371,7 @@ test.each([
   ['nobody has touched the file', 'a\nb\nc\n', 'a\nb\nMINE\n', {}],
   ['another program has added to it', 'THEIRS\nb\nc\n', 'THEIRS\nb\nMINE\n', {}],
   ['another program has changed the same line', 'a\nb\nTHEIRS\n', 'a\nb\nMINE\n', { [A]: 'a\nb\nTHEIRS\n' }],
-  ['it is gone', undefined, 'a\nb\nMINE\n', {}],
+  ['it is gone', undefined, 'a\nb\nMINE\n', { [A]: null }],
 ])(
   'when nobody can be asked, what cannot be saved is there again with its project: %s',
   async (_, now, text, stale) => {

@@ -32,8 +32,8 @@ export interface EditorState {
   /** Its folder has been moved away or deleted by another program; nothing can be saved until it is back. */
   isProjectGone: boolean
   openFiles: OpenFile[]
-  /** The text now on disk, for each tab whose file changed under unsaved edits. */
-  staleFiles: Record<string, string>
+  /** The text now on disk, for each tab whose file changed under unsaved edits; null where no file is left. */
+  staleFiles: Record<string, string | null>
   previewIds: Record<string, boolean>
   activeFileId: string | null
   cursorLine: number
@@ -58,11 +58,14 @@ export interface EditorState {
    * the file; where that would touch its own, it keeps them and becomes stale, unless the user has asked for the disk's.
    */
   noteExternalChange(id: string, diskText: string, options?: { diskWins?: boolean }): void
-  /** A clean tab closes with its file; one with edits stays, and saving it brings the file back. */
+  /** A clean tab closes with its file; one with edits stays and becomes stale. */
   noteRemoval(id: string): void
   reloadFromDisk(id: string): void
   keepMyEdits(id: string): void
-  /** Never writes over another program's work that the tab has not taken in: until the user chooses, it is stale. */
+  /**
+   * Never writes over another program's work that the tab has not taken in: until the user chooses, it is stale. A file
+   * that was renamed or deleted comes back if the user has been told.
+   */
   saveCurrentFile(): Promise<SaveOutcome>
   /**
    * Saves every tab, or one, until no edit is left, those typed meanwhile included. The user did not ask for it, so a
@@ -182,15 +185,13 @@ export const editorStore = makeStore<EditorState>((set, get) => ({
   updateFileContent(id, text, { isFromHistory } = {}) {
     const tab = findTab(id)
     if (!tab || tab.readOnly) return
-    const diskText = get().staleFiles[tab.id] ?? tab.savedContent
-    const reached = isFromHistory && diskText !== undefined && mergeReached(tab, text, diskText)
-    if (reached === 'after') settle(tab.id, text, diskText)
+    const { [tab.id]: diskText = tab.savedContent } = get().staleFiles
+    const reached = isFromHistory && typeof diskText === 'string' && mergeReached(tab, text, diskText)
+    if (reached === 'after') settle(tab.id, text, diskText!)
     else if (reached === 'before') {
       // Without a text from which both began, nothing is merged again that the user has just taken out.
-      set({
-        openFiles: withTexts(tab.id, text, undefined),
-        staleFiles: { ...get().staleFiles, [tab.id]: diskText! },
-      })
+      set({ openFiles: withTexts(tab.id, text, undefined) })
+      ask(tab, diskText!)
     } else set({ openFiles: withTexts(tab.id, text, tab.savedContent) })
   },
 
@@ -202,24 +203,25 @@ export const editorStore = makeStore<EditorState>((set, get) => ({
     const merged = takeInChanges(tab, diskText)
     if (merged !== undefined) noteMerge(tab, merged, diskText)
     else if (options?.diskWins) settle(tab.id, diskText, diskText)
-    else set({ staleFiles: { ...get().staleFiles, [tab.id]: diskText } })
+    else ask(tab, diskText)
   },
 
   noteRemoval(id) {
     const tab = findTab(id)
-    if (tab?.dirty) settle(tab.id, tab.content, undefined)
+    if (tab?.dirty) ask(tab, null)
     else get().closeFile(id)
   },
 
   reloadFromDisk(id) {
     const diskText = get().staleFiles[id]
-    if (diskText !== undefined) settle(id, diskText, diskText)
+    if (diskText === null) get().closeFile(id)
+    else if (diskText !== undefined) settle(id, diskText, diskText)
   },
 
   keepMyEdits(id) {
     const [tab, diskText] = [findTab(id), get().staleFiles[id]]
     if (!tab || diskText === undefined) return
-    settle(id, tab.content, diskText)
+    settle(id, tab.content, diskText ?? undefined)
     const chosen = fingerprint(tab.content)
     changeTab(id, { merges: tab.merges?.filter(({ before }) => before !== chosen) })
   },
@@ -227,9 +229,11 @@ export const editorStore = makeStore<EditorState>((set, get) => ({
   async saveCurrentFile() {
     const tab = activeFileOf(get())
     if (!tab?.dirty) return 'skipped'
+    const wasToldOfRemoval = get().staleFiles[tab.id] === null
     return inTurn(async () => {
       await readAgain(tab.id)
-      return tab.id in get().staleFiles ? 'stale' : saveTab(tab.id)
+      const { [tab.id]: diskText } = get().staleFiles
+      return diskText === undefined || (diskText === null && wasToldOfRemoval) ? saveTab(tab.id) : 'stale'
     })
   },
 
@@ -300,11 +304,13 @@ export function onTabsWritten(listener: (paths: string[]) => void): () => void {
 /** Tells a tab what is on disk now. To be run in its turn. */
 export async function readAgain(id: string): Promise<void> {
   if (!findTab(id)) return
+  const { noteExternalChange, noteRemoval } = editorStore.getState()
   try {
-    const diskText = await roreruzOZI.project.readFile(id)
-    editorStore.getState().noteExternalChange(id, diskText)
+    noteExternalChange(id, await roreruzOZI.project.readFile(id))
   } catch (error) {
     console.warn('[Editor] could not read a file again:', id, error)
+    // A tab that has no text from the disk is still to make its file.
+    if (findTab(id)?.savedContent !== undefined && errorText(error).includes('ENOENT')) noteRemoval(id)
   }
 }
 
@@ -383,6 +389,11 @@ async function saveTab(id: string): Promise<SaveOutcome> {
   }
   window.dispatchEvent(new Event('pelorand:file-saved'))
   return 'saved'
+}
+
+/** The tab becomes stale: its banner asks which version holds. */
+function ask({ id }: OpenFile, diskText: string | null): void {
+  editorStore.setState(({ staleFiles }) => ({ staleFiles: { ...staleFiles, [id]: diskText } }))
 }
 
 function noteMerge(tab: OpenFile, merged: string, diskText: string): void {

@@ -1,8 +1,10 @@
 /** Keeps the project's listing and the tabs in step with what other programs do to the files. */
 import { roreruzOZI } from '../../base/bridge.ts'
+import { t } from '../../base/i18n/text.ts'
+import { showToast } from '../../base/kit/showToast.ts'
 import { inTurn } from './disk.ts'
 import { editorStore, readAgain } from './editorStore.ts'
-import { isSameFile } from './paths.ts'
+import { baseName, isSameFile } from './paths.ts'
 
 export function followDisk(): () => void {
   return roreruzOZI.project.onFsChanged(({ structural, changed, removed, isGone }) => {
@@ -13,8 +15,16 @@ export function followDisk(): () => void {
       const isAmong = (paths: string[]) => paths.some((path) => isSameFile(path, id))
       // A file that was deleted and written again stands in both lists.
       if (isAmong(changed)) void inTurn(() => readAgain(id))
-      // With the whole project gone, an edited tab still knows what was on disk: by that a renamed folder is known.
-      else if (isAmong(removed) && !(isGone && dirty)) noteRemoval(id)
+      else if (isAmong(removed)) dirty ? void inTurn(() => lookForLost(id)) : noteRemoval(id)
     }
   })
+}
+
+/** An edited tab whose file is gone has a banner, which shows only while the tab is active. */
+async function lookForLost(id: string): Promise<void> {
+  const isLost = () => editorStore.getState().staleFiles[id] === null
+  const wasLost = isLost()
+  await readAgain(id)
+  if (!wasLost && isLost() && id !== editorStore.getState().activeFileId)
+    showToast(t('editor.fileGone', { name: baseName(id) }))
 }

@@ -6,7 +6,7 @@ import { t } from '../../base/i18n/text.ts'
 import { askToConfirm } from '../../base/kit/askToConfirm.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { inTurn } from '../editor/disk.ts'
-import { editorStore } from '../editor/editorStore.ts'
+import { editorStore, findTab } from '../editor/editorStore.ts'
 import { openPath } from '../editor/openPath.ts'
 import { isInside } from '../editor/paths.ts'
 import { slashParent, type TreeNode, toSlashes } from './buildFileTree.ts'
@@ -29,17 +29,18 @@ export async function createEntry(kind: 'file' | 'folder', name: string): Promis
 /** Unsaved edits move with their tabs and are saved at the new place. Answers whether the renaming worked. */
 export async function renameEntry(node: TreeNode, name: string): Promise<boolean> {
   if (name === node.name) return true
-  const { project, openFiles, reassociateFile, saveAllDirty } = editorStore.getState()
+  const { reassociateFile, noteRemoval, saveAllDirty } = editorStore.getState()
   const relPath = [slashParent(node.relPath), toSlashes(name)].filter(Boolean).join('/')
   const movedTabs: string[] = []
-  // A tab whose file was deleted under its edits still holds that name: once it is saved, the core refuses it.
-  for (const { id, savedContent } of openFiles)
-    if (savedContent === undefined && isInside(`${project?.path}/${relPath}`, id)) await saveAllDirty(id)
-
   const isRenamed = await changeFiles('toast.renameFailed', async (projectPath) => {
     const newPath = await roreruzOZI.project.renameFile(projectPath, node.relPath, relPath)
     for (const { id } of tabsOf(node)) {
       const newId = newPath + id.slice(node.fullPath.length)
+      // A tab with edits whose file was gone has waited under that name.
+      if (findTab(newId)) {
+        noteRemoval(id)
+        continue
+      }
       reassociateFile(id, newId)
       movedTabs.push(newId)
     }
