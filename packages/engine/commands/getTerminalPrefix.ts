@@ -10,7 +10,7 @@ const ARITY = new Map(Object.entries({ git: 2, npm: 3, pnpm: 3, yarn: 3, docker:
 /** They only answer a question that nobody would see: `npx -y vitest` runs what `npx vitest` does. */
 const ANSWERS = /^(npx|npm exec|npm x|bunx)(?: (?:-y|--yes|--)(?= |$))+/
 /** Any other may hide which package it is: `npx --package=x vitest`. */
-const PACKAGE_WITH_OPTIONS = /^(?:npx|bunx|uvx|pipx run|p?npm (?:exec|x|dlx)|yarn (?:exec|dlx)) -/
+const PACKAGE_WITH_OPTIONS = /^(?:npx|bunx|bun x|uvx|pipx run|p?npm (?:exec|x|dlx)|yarn (?:exec|dlx)) -/
 
 /**
  * `git push` for `git push origin main`. What stands before the program or its action belongs to it, since that decides

@@ -36,6 +36,10 @@ const lastOperand = ({ operands }: Call) => operands.slice(1).slice(-1)
 const withoutScript = ({ operands, has }: Call, ...options: string[]) =>
   operands.slice(has(...options) ? 0 : 1)
 const startsRest = ({ from }: Call) => [from(0)]
+/** It is another name for this one. */
+const startsAs =
+  (...names: string[]) =>
+  ({ words }: Call) => [[...names.map((name): Word => ({ text: name, shown: name, inner: [] })), ...words]]
 /** One word of its own stands before the program. */
 const startsAfterOne = ({ from }: Call) => [from(1)]
 const isForced = ({ has }: Call) => has('f', 'force')
@@ -74,6 +78,8 @@ const PROGRAMS: Record<string, Program> = {
     printsNone: true,
     discards: ({ has, operands: [action] }) => action === 'down' && has('v', 'volumes'),
   },
+  'docker container, podman': { starts: startsAs('docker') },
+  'docker-compose': { starts: startsAs('docker', 'compose') },
   'docker volume': { discards: ({ operands: [action = ''] }) => /^(?:rm|remove|prune)$/.test(action) },
   'grep, egrep, fgrep, zgrep, rg, ag': {
     valued: 'e,regexp f,file A B C m include exclude exclude-dir g,glob t,type',
@@ -263,6 +269,8 @@ const PROGRAMS: Record<string, Program> = {
     valued: 'p,package,from,spec c,call python',
     starts: ({ from, values }) => [from(0), ...values('c')],
   },
+
+  'bun x': { starts: startsAs('bunx') },
 
   'npm, pnpm, yarn': {
     valued: 'C,dir,prefix,cwd w,workspace F,filter',
