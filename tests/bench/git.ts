@@ -1,5 +1,6 @@
-/** Source control beside bare git, in a repository of 5,000 files. */
+/** Source control beside bare git, in a repository of 5,000 files, and in a new one of many more. */
 
+import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { tApp } from '@larkspan/core/i18n/appTexts.ts'
 import { onAgentTurnEnd } from '@larkspan/main/git/checkpoints/onAgentTurnEnd.ts'
@@ -12,6 +13,8 @@ import { type Figure, median, time } from '../support/figures.ts'
 import { openProject } from '../support/userActions.ts'
 
 const RUNS = 9
+/** git's list of them is longer than what other commands may print. */
+const NEW_FILES = 40_000
 
 const files = (count: number, text: string) =>
   Object.fromEntries(
@@ -23,7 +26,8 @@ export async function measure(): Promise<Figure[]> {
   try {
     const project = new Folder(app.home.makeSketch('Large', files(5000, 'first'))).init().commit()
     const figures = [await checkpoint(app, project)]
-    return [...figures, await panel(app, project.commit().write(files(500, 'changed')))]
+    figures.push(await panel(app, project.commit().write(files(500, 'changed'))))
+    return [...figures, await stageAll(app, new Folder(app.home.makeSketch('New', files(NEW_FILES, 'new'))))]
   } finally {
     await app.stop()
   }
@@ -75,6 +79,28 @@ async function panel({ page }: App, project: Folder): Promise<Figure> {
     value: median(ours),
     floor: { what: 'git status', value: median(bare) },
     limit: 1.5 * median(bare) + 100,
+  }
+}
+
+async function stageAll({ page }: App, project: Folder): Promise<Figure> {
+  project.init()
+  const bare = await time(() => project.git('add', '-A'))
+  // With the files' objects there, the second time would be quicker.
+  rmSync(project.path('.git'), { recursive: true })
+  project.init()
+  await openProject(page, project.root)
+  await page.getByRole('tab', { name: tApp('sidebar.git') }).click()
+  const take = page.getByRole('button', { name: tApp('git.changes.stageAll') })
+  await take.waitFor()
+  const giveBack = page.getByRole('button', { name: tApp('git.changes.unstageAll') })
+  return {
+    what: '40,000 new files are staged',
+    value: await time(async () => {
+      await take.click()
+      await giveBack.and(page.locator(':enabled')).waitFor()
+    }),
+    floor: { what: 'git add', value: bare },
+    limit: 3 * bare,
   }
 }
 

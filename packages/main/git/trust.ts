@@ -37,13 +37,19 @@ export async function trustedRepo(runner: GitRunner, root: string): Promise<Repo
 }
 
 /** The full path of a file of the working tree. */
-export function resolveRepoFile({ root }: Repo, rel: string): string {
-  assertNotGitInternal(rel)
-  const abs = resolve(root, rel)
-  // Not the root itself either: to git an empty path means every file.
-  if (!absToRepoRel(root, abs)) throw new Error(say('git.err.fileOutsideRepo'))
-  assertNoSymlinkEscape(root, dirname(abs))
-  return abs
+export const resolveRepoFile = (repo: Repo, rel: string): string => resolveRepoFiles(repo, [rel])[0]!
+
+/** Thousands may lie in one folder, which is looked at once. */
+export function resolveRepoFiles({ root }: Repo, rels: string[]): string[] {
+  const paths = rels.map((rel) => {
+    assertNotGitInternal(rel)
+    const abs = resolve(root, rel)
+    // Not the root itself either: to git an empty path means every file.
+    if (!absToRepoRel(root, abs)) throw new Error(say('git.err.fileOutsideRepo'))
+    return abs
+  })
+  for (const folder of new Set(paths.map((path) => dirname(path)))) assertNoSymlinkEscape(root, folder)
+  return paths
 }
 
 export function assertNotGitInternal(rel: string): void {

@@ -18,8 +18,6 @@ import { compilerOutputOf } from './compilerOutput.ts'
 /** The longest that a command on all of a project's files may take. */
 export const SHADOW_TIMEOUT_MS = 120_000
 const INIT_TIMEOUT_MS = 30_000
-/** Its lists name every file. A folder of packages that somebody wants to be rid of may hold 100,000. */
-const MAX_STDOUT_MB = 64
 
 const CONFIGURATION = {
   'core.autocrlf': 'false',
@@ -73,9 +71,7 @@ export function shadowOver(runner: GitRunner, gitDir: string, workTree: string):
     // It would take most of the time that a checkpoint of a large project needs.
     ...['-c', 'core.compression=0'],
   ]
-  const run: GitRunner['run'] = (args, options) =>
-    runner.run(args, { maxStdoutMb: MAX_STDOUT_MB, ...options })
-  return { ...repoAt({ ...runner, run }, workTree, gitOptions), gitDir, leftOut: [] }
+  return { ...repoAt(runner, workTree, gitOptions), gitDir, leftOut: [] }
 }
 
 /** Whether it has worked since the computer was started: a power cut can damage every file, and nothing else does. */

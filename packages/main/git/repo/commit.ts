@@ -6,6 +6,7 @@ import { say } from '../../base/say.ts'
 import { bothStreams, failureLine, failureText, firstLine, NO_IDENTITY } from '../gitOutput.ts'
 import type { Repo } from '../run/repoAt.ts'
 import { withRepoLock } from '../run/repoQueue.ts'
+import { MAX_LIST_MB } from '../run/runGit.ts'
 import { withTempFile } from '../withTempFile.ts'
 import { detectPendingOp } from './pendingOp.ts'
 import { indexLockHint } from './staging.ts'
@@ -51,7 +52,12 @@ async function refuseDetachedHead(repo: Repo): Promise<Committed | undefined> {
 
 async function commit(repo: Repo, message: string): Promise<Committed> {
   const run = await withTempFile('commit.txt', message, (file) =>
-    repo.write(['commit', `--file=${file}`], { gitOptions: MESSAGE_IS_UTF8, timeoutMs: COMMIT_TIMEOUT_MS }),
+    repo.write(['commit', `--file=${file}`], {
+      gitOptions: MESSAGE_IS_UTF8,
+      timeoutMs: COMMIT_TIMEOUT_MS,
+      // It names each file that is new.
+      maxStdoutMb: MAX_LIST_MB,
+    }),
   )
   if (run.ok) return { ok: true, summary: firstLine(run.stdout) ?? say('git.commit.done') }
   if (NO_IDENTITY.test(bothStreams(run))) return { ok: false, error: say('git.commit.needIdentity') }

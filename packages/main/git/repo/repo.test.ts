@@ -96,6 +96,24 @@ test('a path that cannot be staged does not take the others with it', async () =
   expect(await indexLockHint(repoAt(await requireRunner(), root), complaint)).toBe(complaint)
 })
 
+test('hundreds of paths are staged and unstaged exactly as a few, and what fails is named', async () => {
+  const many = Array.from({ length: 250 }, (_, n) => `new ${n}`)
+  const { project, root } = freshProject({ changed: '1', deleted: '1', file: '1', '.gitignore': 'ignored' })
+  project.init().commit().write({ deleted: null, file: null })
+  project.write(Object.fromEntries([...many, 'changed', 'ignored', 'file/in'].map((name) => [name, name])))
+  new Folder(project.path('library'), { c: '1' }).init().commit()
+  const changed = [...many, 'changed', 'deleted', 'file', 'file/in']
+  const { failed } = await must(git.stage(root, [...changed, 'gone', 'ignored', 'library/']))
+  expect(failed.map(({ path }) => path)).toEqual(['gone', 'ignored', 'library'])
+  const staged = () => project.git('diff', '--cached', '--name-only', '--no-renames', '-z').split('\0')
+  expect(staged()).toEqual(expect.arrayContaining([...changed, 'library']))
+
+  expect((await must(git.unstage(root, [...changed, 'gone']))).failed.map(({ path }) => path)).toEqual([
+    'gone',
+  ])
+  expect(staged().filter(Boolean)).toEqual(['library'])
+})
+
 test("a commit runs the user's hooks, and is refused where it would be lost", async () => {
   const { project, root } = freshProject({ a: '1' })
   project.init().commit().write({ a: '2', '.git/hooks/pre-commit': '#!/bin/sh\necho Not formatted; exit 1' })

@@ -8,13 +8,14 @@ import { entriesOf, failureText, INDEX_LOCK, parseEmbeddedRepos } from '../gitOu
 import { inBatches } from '../run/inBatches.ts'
 import { headCommit, literalPath, type Repo } from '../run/repoAt.ts'
 import { withRepoLock } from '../run/repoQueue.ts'
-import { resolveRepoFile } from '../trust.ts'
+import { resolveRepoFile, resolveRepoFiles } from '../trust.ts'
 import { detectPendingOp } from './pendingOp.ts'
+import { stageInIndex, unstageInIndex } from './writeIndex.ts'
 
 const BATCH_TIMEOUT_MS = 120_000
 
 export async function stagePaths(repo: Repo, paths: string[]): Promise<PathFailure[]> {
-  const failed = await runOnPaths(repo, ['add'], paths)
+  const failed = await runOnPaths(repo, ['add'], paths, stageInIndex)
   if (failed.length === 0) return []
   // A batch that failed may have staged a deletion all the same; tried again, that path is unknown to git.
   const deletions = await repo.read([
@@ -32,7 +33,8 @@ export async function stagePaths(repo: Repo, paths: string[]): Promise<PathFailu
 export async function unstagePaths(repo: Repo, paths: string[]): Promise<PathFailure[]> {
   // Before the first commit `restore` has nothing to restore from.
   const useRestore = hasRestore(repo) && (await headCommit(repo)) !== null
-  return runOnPaths(repo, useRestore ? ['restore', '--staged'] : ['reset', '-q', 'HEAD'], paths)
+  const command = useRestore ? ['restore', '--staged'] : ['reset', '-q', 'HEAD']
+  return runOnPaths(repo, command, paths, unstageInIndex)
 }
 
 export async function discardPaths(repo: Repo, paths: string[]): Promise<PathFailure[]> {
@@ -63,9 +65,19 @@ export async function indexLockHint(repo: Repo, complaint: string): Promise<stri
 
 const hasRestore = (repo: Repo) => repo.runner.isAtLeast(2, 23)
 
-async function runOnPaths(repo: Repo, command: string[], paths: string[]): Promise<PathFailure[]> {
-  for (const path of paths) resolveRepoFile(repo, path)
-  return withRepoLock(repo.root, () => runEach(repo, command, inBatches(paths)))
+/** `takeMost` goes ahead when there are more paths than one command takes, and answers the rest. */
+async function runOnPaths(
+  repo: Repo,
+  command: string[],
+  paths: string[],
+  takeMost?: (repo: Repo, paths: string[]) => Promise<string[]>,
+): Promise<PathFailure[]> {
+  resolveRepoFiles(repo, paths)
+  return withRepoLock(repo.root, async () => {
+    const batches = inBatches(paths)
+    if (!takeMost || batches.length < 2) return runEach(repo, command, batches)
+    return runEach(repo, command, inBatches(await takeMost(repo, paths)))
+  })
 }
 
 async function runEach(repo: Repo, command: string[], batches: string[][]): Promise<PathFailure[]> {

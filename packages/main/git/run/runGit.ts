@@ -7,6 +7,8 @@ import { type GitExit, spawnGit } from './spawnGit.ts'
 
 export const GIT_DEFAULT_TIMEOUT_MS = 15_000
 const MAX_STDOUT_MB = 4
+/** For what may name every file. A folder of packages that somebody wants to be rid of may hold 100,000. */
+export const MAX_LIST_MB = 64
 
 export interface GitRunOptions {
   cwd: string
@@ -57,7 +59,7 @@ export async function runGit(
     extraEnv,
     input,
     timeoutMs = GIT_DEFAULT_TIMEOUT_MS,
-    maxStdoutMb = MAX_STDOUT_MB,
+    maxStdoutMb = args.includes('-z') ? MAX_LIST_MB : MAX_STDOUT_MB,
   } = options
   const env = { ...process.env, ...ALWAYS, ...(readOnly && READ_ONLY_ENV), ...extraEnv }
   const allArgs = [...(readOnly ? READ_ONLY_OPTIONS : []), ...gitOptions, ...args]
