@@ -7,7 +7,7 @@ import { appRoot } from '@larkspan/main/base/folders.ts'
 import { startModelServer } from '@larkspan/model-server/startModelServer.ts'
 import { expect, onTestFinished, test } from 'vitest'
 import { untilReady } from './support/App.ts'
-import { modelSettings, say } from './support/chatActions.ts'
+import { composerOf, modelSettings, say } from './support/chatActions.ts'
 import { shownText } from './support/editorActions.ts'
 import { Home } from './support/Home.ts'
 import { Program } from './support/Program.ts'
@@ -40,17 +40,28 @@ test('a second start hands on its arguments and prints a new address, whose page
   await newcomer.getByText('open in another page').waitFor()
 })
 
-test('what was typed before the program was killed stands in its tab again, unsaved', async () => {
-  const { home, program, page } = await testApp()
+test('what was typed before the program was killed stands in its tab and in the composer again, unsaved and unsent', async () => {
+  const model = await startModelServer(() => new Promise(() => {}))
+  onTestFinished(model.close)
+  const settings = { extra: modelSettings(model.url) }
+  const { home, program, page } = await testApp({ settings })
   const folder = home.makeSketch('Blink')
   await openProject(page, folder)
+  await say(page, 'Work')
+  await expect.poll(() => model.requests.length).toBe(1)
+  await say(page, 'queued')
+  await composerOf(page).fill('half')
   await typeAtEnd(page, '// unsaved')
   const copies = join(home.dataFolder, 'unsaved')
   await expect.poll(() => existsSync(copies) && readdirSync(copies)).toHaveLength(1)
+  const messages = join(home.dataFolder, 'unsent-messages.json')
+  await expect.poll(() => existsSync(messages) && readFileSync(messages, 'utf8')).toContain('half')
   program.process.kill('SIGKILL')
   await program.ended
 
   const { page: next } = await testApp({ home })
+  await expect.poll(() => composerOf(next).innerText()).toMatch(/^queued\s+half$/)
+  expect(model.requests).toHaveLength(1)
   await openProject(next, folder)
   await expect.poll(() => shownText(next)).toContain('// unsaved')
   expect(readFileSync(join(folder, 'Blink.ino'), 'utf8')).not.toContain('// unsaved')

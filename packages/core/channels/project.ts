@@ -1,6 +1,6 @@
 /** Projects, their files, the workspace, and files that the user picked or dropped. */
 
-import { bytes, fields, flag, maybe, text } from '../json/checks.ts'
+import { bytes, fields, flag, list, maybe, oneOf, text } from '../json/checks.ts'
 import type { ProductDigest } from '../product/hardwarePackage.ts'
 import { type SimRecordResult, simRunReport } from '../product/simRun.ts'
 import type { Result } from '../result.ts'
@@ -73,10 +73,30 @@ export const project = {
 const unsavedText = fields({ path: text, content: text, savedContent: maybe(text) })
 export type UnsavedText = ReturnType<typeof unsavedText>
 
+/** A message that is written and not yet sent: a new one, or one that is written anew in its chat. */
+const unsentMessage = fields({
+  text,
+  skillIds: list(text),
+  attachments: list(
+    fields({ path: text, name: text, content: text, kind: oneOf('image', 'pdf', 'text'), mime: maybe(text) }),
+  ),
+  chatId: maybe(text),
+  editedMessageId: maybe(text),
+  given: maybe(text),
+})
+export type UnsentMessage = ReturnType<typeof unsentMessage>
+
 export const unsaved = {
   keep: requestWith('unsaved:keep', unsavedText).gives<void>(),
   forget: request('unsaved:forget', ['path', text]).gives<void>(),
   find: request('unsaved:find', ['projectPath', text]).gives<UnsavedText[]>(),
+  /** Takes the place of all that was kept before. `writer` is whoever is signed in. */
+  keepMessages: request(
+    'unsaved:keepMessages',
+    ['messages', list(unsentMessage)],
+    ['writer', maybe(text)],
+  ).gives<void>(),
+  findMessages: request('unsaved:findMessages').gives<{ messages: UnsentMessage[]; writer?: string }>(),
 }
 
 export const product = {

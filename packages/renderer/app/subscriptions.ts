@@ -6,6 +6,7 @@ import { followPreferences } from '../base/state/preferences.ts'
 import { keepLayout } from '../base/state/uiStore.ts'
 import { followAgents } from '../features/agents/followAgents.ts'
 import { autoSaveSession } from '../features/chat/autoSaveSession.ts'
+import { keepUnsent } from '../features/chat/keepMessages.ts'
 import { startChat } from '../features/chat/startChat.ts'
 import { startAutomaticAiFix } from '../features/compile/aiFix.ts'
 import { buildForSimulator } from '../features/compile/buildForSimulator.ts'
@@ -44,7 +45,7 @@ export const subscriptions: (() => () => void)[] = [
   keepLayout,
   reportSettingsFailures,
   listenForShortcuts,
-  () => answerBeforeClose(() => autoSaveSession()),
+  () => answerBeforeClose(() => Promise.all([keepUnsent(), autoSaveSession()])),
   followDisk,
   followEdits,
   followClangd,

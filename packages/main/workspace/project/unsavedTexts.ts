@@ -1,17 +1,17 @@
 /**
- * What stands unsaved in the editor. The page hands it over in the pauses of typing, so that it outlasts the page, this
- * process and the machine; whoever opens the project again gets it back.
+ * What stands unsaved in the editor, and unsent in the chat. The page hands it over in the pauses of typing, so that it
+ * outlasts the page, this process and the machine; the next page gets it back.
  */
 import { hash } from 'node:crypto'
 import { existsSync, mkdirSync, rmSync } from 'node:fs'
 import { basename, join, relative, resolve } from 'node:path'
-import type { UnsavedText } from '@larkspan/core/channels/project.ts'
+import type { UnsavedText, UnsentMessage } from '@larkspan/core/channels/project.ts'
 import { jsonOf, listNames, statOf } from '@larkspan/system/lookAround.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import { getUserDataPath } from '../../base/folders.ts'
 import type { SomeHandlers } from '../../base/handlerTypes.ts'
-import { getCurrentProjectPath, validateProjectPath } from './trust.ts'
+import { getCurrentProjectPath, pickedFiles, validateProjectPath } from './trust.ts'
 
 interface Kept extends UnsavedText {
   project: string
@@ -19,10 +19,18 @@ interface Kept extends UnsavedText {
   folderId?: string
 }
 
+interface KeptMessages {
+  messages: UnsentMessage[]
+  writer?: string
+  /** What the user had picked to go with them, which the agent may still read. */
+  picked: string[]
+}
+
 /** Of projects that were opened in this run: by now their folders may be gone. */
 const folderIds = new Map<string, string>()
 
 const storeFolder = () => join(getUserDataPath(), 'unsaved')
+const messagesFile = () => join(getUserDataPath(), 'unsent-messages.json')
 const fileFor = (path: string) => join(storeFolder(), `${hash('sha256', path)}.json`)
 
 export const unsavedHandlers = {
@@ -44,10 +52,25 @@ export const unsavedHandlers = {
       return [moved]
     })
   },
+
+  'unsaved:keepMessages': ({ messages, writer }) => {
+    if (messages.length === 0) return rmSync(messagesFile(), { force: true })
+    const attached = messages.flatMap(({ attachments }) => attachments.map(({ path }) => path))
+    const kept: KeptMessages = { messages, writer, picked: attached.filter((path) => pickedFiles.has(path)) }
+    writeStoredFile(messagesFile(), JSON.stringify(kept), { mode: 0o600 })
+  },
+  'unsaved:findMessages': () => {
+    const { messages, writer, picked } = keptMessages()
+    for (const path of picked) pickedFiles.addWithoutForgetting(path)
+    return { messages, writer }
+  },
 } satisfies SomeHandlers
 
 export const holdsUnsavedText = (folder: string): boolean =>
   allKept().some(({ path }) => within(folder, path))
+
+export const keptMessages = (): KeptMessages =>
+  (jsonOf(messagesFile()) as KeptMessages | undefined) ?? { messages: [], picked: [] }
 
 function keep(text: Kept): void {
   mkdirSync(storeFolder(), { recursive: true, mode: 0o700 })

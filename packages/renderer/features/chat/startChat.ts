@@ -10,6 +10,7 @@ import { aiStore, onConversationSwitch } from './aiStore.ts'
 import { autoSaveSession } from './autoSaveSession.ts'
 import { canSend, changeChat, composerStore, endEditing, forgetDraft } from './composer/composerStore.ts'
 import { followAgentFiles } from './followAgentFiles.ts'
+import { followUnsent, keepUnsent } from './keepMessages.ts'
 import { newChat } from './sessions.ts'
 import { notePlan } from './turn/decisions.ts'
 import { expectTurn } from './turn/expectTurn.ts'
@@ -20,7 +21,10 @@ import { resetTurnStore, turnStore } from './turn/turnStore.ts'
 export function startChat(): () => void {
   void loadProviders()
   void restoreSignIn()
-  const save = () => void autoSaveSession()
+  const save = () => {
+    void keepUnsent()
+    void autoSaveSession()
+  }
   globalThis.addEventListener?.('pagehide', save)
   const stops = [
     () => globalThis.removeEventListener?.('pagehide', save),
@@ -29,6 +33,7 @@ export function startChat(): () => void {
     followAccountService(),
     followLastChanges(),
     followRewind(),
+    followUnsent(),
     // Who signs in to send what they have written finds it, and the chat that it is for.
     onUserSwitch((isSomebodyElse) => {
       if (isSomebodyElse) forgetDraft()

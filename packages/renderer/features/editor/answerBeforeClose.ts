@@ -13,7 +13,7 @@ import { keepEdits } from './keepEdits.ts'
 import { saveEverything, saveForClosing, unsavedFiles } from './saveForClosing.ts'
 
 /** `saveOthers` saves what else must outlive the window, and never fails. */
-export function answerBeforeClose(saveOthers: () => Promise<void>): () => void {
+export function answerBeforeClose(saveOthers: () => Promise<unknown>): () => void {
   window.addEventListener('beforeunload', objectWhileUnsaved)
   const stopAnswering = roreruzOZI.app.onBeforeClose(async ({ mustGo, stopsAgent }) => {
     const { closeNow, keepOpen } = roreruzOZI.windowControls

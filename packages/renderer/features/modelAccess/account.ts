@@ -32,6 +32,17 @@ export const verifyLogin: typeof auth.verifyLogin = (...given) =>
   auth.verifyLogin(...given).then(enterIfSignedIn)
 export const register: typeof auth.register = (...given) => auth.register(...given).then(enterIfSignedIn)
 
+/** Whoever is signed in, or was until the sign-in expired. */
+export function lastUser(): string | undefined {
+  const user = accessStore.getState().accountUser ?? expiredUser
+  return user ? nameOf(user) : undefined
+}
+
+/** Who was there when an earlier page went away. Who signs in next may be somebody else. */
+export function noteFormerUser(username: string): void {
+  if (!accessStore.getState().accountUser) expiredUser ??= { username }
+}
+
 /** The screen stands in the chat's place, and gives it back by itself. */
 export function openSignIn(): void {
   uiStore.getState().setSettingsOpen(false)

@@ -1,4 +1,5 @@
 /** What the next message will hold. The input reports its text here, and takes one from here only when `fillCount` rises. */
+import type { UnsentMessage } from '@larkspan/core/channels/project.ts'
 import type { ChatAttachment } from '@larkspan/core/types/conversation.ts'
 import { makeStore } from '../../../base/kit/makeStore.ts'
 import { uiStore } from '../../../base/state/uiStore.ts'
@@ -69,6 +70,24 @@ export function forgetDraft(): void {
   clearComposer()
 }
 
+/** All that is written here and, for other chats, put aside, with what waits in the queue. */
+export function unsentMessages(queue: Draft[]): UnsentMessage[] {
+  const { setAside = NOTHING, leftInChats, ...written } = composerStore.getState()
+  const { chatId } = written
+  const own = joined([...queue, setAside, chatId ? NOTHING : written])
+  const inChats = chatId ? { ...leftInChats, [chatId]: written } : leftInChats
+  return [own, ...Object.values(inChats)].filter(hasContent)
+}
+
+/** What an earlier page had not sent. What belongs to a chat waits until that is opened. */
+export function takeBackUnsent(messages: UnsentMessage[]): void {
+  putBack(messages.filter(({ chatId }) => !chatId))
+  const inChats = messages.flatMap((message) => (message.chatId ? [[message.chatId, message]] : []))
+  composerStore.setState(({ leftInChats }) => ({
+    leftInChats: { ...Object.fromEntries(inChats), ...leftInChats },
+  }))
+}
+
 /** Puts a request there for the user to send, with the skills that they have chosen. */
 export function setComposerText(text: string): void {
   takeBackDraft({ text, skillIds: composerStore.getState().skillIds, attachments: [] })
@@ -77,13 +96,12 @@ export function setComposerText(text: string): void {
 /** For a message that is to be written anew: all that went with it comes back. */
 export function takeBackDraft(draft: Draft, { given = draft.text, ...origin }: Origin = {}): void {
   const { setAside = NOTHING, ...written } = composerStore.getState()
-  const hasWritten = written.text.trim() !== '' || written.attachments.length > 0
   fill({
     ...NEW_MESSAGE,
     ...origin,
     ...draft,
     given,
-    setAside: hasWritten && written.text !== written.given ? joined([setAside, written]) : setAside,
+    setAside: hasContent(written) && written.text !== written.given ? joined([setAside, written]) : setAside,
   })
   uiStore.getState().focusAI()
 }
@@ -95,6 +113,8 @@ export function putBack(drafts: Draft[]): void {
   if (editedMessageId) composerStore.setState({ setAside: joined([...drafts, setAside]) })
   else fill(joined([...drafts, written]))
 }
+
+const hasContent = ({ text, attachments }: Draft): boolean => text.trim() !== '' || attachments.length > 0
 
 const joined = (drafts: Draft[]): Draft => ({
   text: drafts.flatMap(({ text }) => (text.trim() ? text : [])).join('\n\n'),

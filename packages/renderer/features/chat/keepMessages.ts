@@ -1,0 +1,46 @@
+/** What is written and not yet sent outlasts the page: the core process has a copy, and it comes back into the composer. */
+import { roreruzOZI } from '../../base/bridge.ts'
+import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
+import { inPauses } from '../../base/kit/inPauses.ts'
+import { lastUser, noteFormerUser } from '../modelAccess/account.ts'
+import { composerStore, takeBackUnsent, unsentMessages } from './composer/composerStore.ts'
+import { turnStore } from './turn/turnStore.ts'
+
+/** Until the copy of the last page is back, it must not be written over. */
+let isBack = false
+let kept = '[]'
+
+export function followUnsent(): () => void {
+  void takeBackKept()
+  const keepInPause = inPauses(keepUnsent)
+  const keepSoon = () => keepInPause(unsent().length > 0 ? undefined : 0)
+  const stops = [
+    composerStore.subscribe(keepSoon),
+    turnStore.subscribe((now, before) => now.queue !== before.queue && keepSoon()),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}
+
+/** Never rejects. */
+export async function keepUnsent(): Promise<void> {
+  const messages = unsent()
+  const now = JSON.stringify(messages)
+  if (!isBack || now === kept) return
+  kept = now
+  await roreruzOZI.unsaved.keepMessages(messages, lastUser()).catch((error) => {
+    ignoreFailure(error)
+    kept = ''
+  })
+}
+
+async function takeBackKept(): Promise<void> {
+  const found = await roreruzOZI.unsaved.findMessages().catch(ignoreFailure)
+  kept = JSON.stringify(found?.messages ?? [])
+  isBack = true
+  if (found?.writer) noteFormerUser(found.writer)
+  takeBackUnsent(found?.messages ?? [])
+}
+
+const unsent = () => unsentMessages(turnStore.getState().queue)
