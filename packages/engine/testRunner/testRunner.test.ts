@@ -58,6 +58,9 @@ test.each<[Record<string, string>, string | undefined, hasPytest?: boolean]>([
   [{ 'tests/': '', 'Cargo.toml': '', 'test_a.py': '' }, 'cargo test'],
   [{ 'test_a.py': '' }, 'python -m pytest -v', true],
   [{ 'test_a.py': '' }, 'python -m unittest discover -v'],
+  [{ 'requirements.txt': '', 'tests/test_a.py': '' }, 'python -m pytest -v', true],
+  [{ 'tests/test_a.py': '' }, 'python -m unittest discover -v -s tests'],
+  [{ 'tests/test_a.py': '', 'tests/__init__.py': '' }, 'python -m unittest discover -v'],
 ])('the command for %j', async (files, command, hasPytest = false) => {
   expect(await detectTestCommand(tempFolder(files), async () => hasPytest)).toBe(command)
 })
