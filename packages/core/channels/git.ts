@@ -69,7 +69,10 @@ export const git = {
     ['base', text],
   ).gives<Result>('needs-saved-files'),
   opContinue: request('git:op:continue', repoRoot).gives<Summary>('needs-saved-files'),
-  opAbort: request('git:op:abort', repoRoot).gives<Summary>(),
+  /** A question is answered by asking again with `isMeant`. */
+  opAbort: request('git:op:abort', repoRoot, projectPath, ['isMeant', maybe(flag)]).gives<
+    Summary | { ok: false; error: string; isQuestion: true }
+  >(),
 
   review: request('git:review', sessionId, dir).gives<Result<{ review: TurnReview }>>(),
   /** Every hunk of the last turn that is not among `keepIds` is taken back. */

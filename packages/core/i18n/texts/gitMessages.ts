@@ -34,11 +34,23 @@ export const gitMessages = {
     '还有没解决的冲突文件 —— 先在上面的冲突区块里逐个选好并「标记为已解决」，再点这里。',
     'Some conflicts are still unresolved — pick a side for each of them above and mark them resolved, then click this again.',
   ],
+  'git.op.continueBlocked': [
+    '还有未暂存的改动，git 不肯继续：{paths}。先暂存（会并入这一步的提交），再点这里。',
+    'Changes that are not staged keep git from going on: {paths}. Stage them, which makes them part of this step, then click this again.',
+  ],
   'git.op.continueNoChanges': [
     '这一步没有产生改动，git 不肯继续 —— 可以用「放弃」回到操作前。',
     'This step produced no changes, so git will not continue — you can "abort" to go back.',
   ],
   'git.op.aborted': ['已放弃，仓库回到操作前的状态', 'Aborted — the repository is back to how it was before'],
+  'git.op.keptBefore': [
+    '放弃前的文件已存成检查点，可以从那里找回。',
+    'The files as they were before are in a checkpoint.',
+  ],
+  'git.op.abortLoses': [
+    '这些文件里有未提交的改动，又没能存进检查点，放弃后就找不回来了：{paths}',
+    'These files have uncommitted changes that no checkpoint holds, and aborting loses them for good: {paths}',
+  ],
   'git.op.continued': ['已完成', 'Done'],
   'git.op.continuedBut': [
     '这一步完成了，但{label} —— 继续解决下一处冲突',
@@ -386,5 +398,6 @@ export const gitMessages = {
     '没能为你保存"回退前"的撤销点（{detail}）—— 已中止这次回退，你的文件没有任何改动。撤销点是回退唯一的反悔入口，没有它这次回退就不可撤销，所以宁可不做。',
     'Could not save the "before restore" undo point ({detail}) — the restore was cancelled and none of your files were touched. The undo point is the only way back from a restore, so an irreversible restore is worse than no restore.',
   ],
+  'git.checkpoint.label.preAbort': ['放弃 git 操作前自动保存', 'Auto-saved before an abort'],
   'git.checkpoint.label.aiEdit': ['AI 改动之后', 'After AI edits'],
 } satisfies Texts

@@ -36,7 +36,7 @@ test.each(['rebase', 'rebase --apply'])('a %s is led through two conflicts', asy
   await must(keepMine(root, 'b'))
   expect(await git.opContinue(root)).toEqual({ ok: true, summary: say('git.op.continued') })
   expect([project.read('a'), project.read('b')]).toEqual(['mine\n', 'mine\n'])
-  expect(await git.opAbort(root)).toEqual({ ok: false, error: say('git.op.noPending') })
+  expect(await git.opAbort(root, root)).toEqual({ ok: false, error: say('git.op.noPending') })
 })
 
 test.each([
@@ -47,8 +47,29 @@ test.each([
   const { project, root } = stoppedAt(command)
   expect((await must(git.status(root))).pendingOp).toMatchObject({ kind, swapped: false })
   expect((await git.opContinue(root)).ok).toBe(false)
-  expect(await git.opAbort(root)).toEqual({ ok: true, summary: say('git.op.aborted') })
+  expect((await must(git.opAbort(root, root))).summary).toContain(say('git.op.aborted'))
   expect(project.read('a')).toBe('mine\n')
+})
+
+test('a file that is in the way of a rebase is named, and an abort keeps it in a checkpoint', async () => {
+  const { project, root, workspace } = stoppedAt('rebase')
+  await must(keepMine(root, 'a'))
+  project.write({ b: 'typed\n', 'new.h': 'new\n' }).git('add', 'new.h')
+  expect(await git.opContinue(root)).toEqual({
+    ok: false,
+    error: say('git.op.continueBlocked', { paths: 'b' }),
+  })
+
+  // The workspace's own checkpoints hold no repository that lies in it.
+  const loses = { ok: false, isQuestion: true, error: expect.stringMatching(/b.*new\.h/) }
+  expect(await git.opAbort(root, workspace)).toMatchObject(loses)
+  expect(project.read('new.h')).toBe('new\n')
+  const summary = `${say('git.op.aborted')}\n${say('git.op.keptBefore')}`
+  expect(await git.opAbort(root, root)).toEqual({ ok: true, summary })
+  expect(project.read('b')).toBe('mine\n')
+  const [newest] = (await must(git.checkpointList(root))).records
+  await must(git.checkpointRestore(root, newest!.id))
+  expect([project.read('b'), project.read('new.h')]).toEqual(['typed\n', 'new\n'])
 })
 
 test('a step that leaves nothing to commit says so', async () => {

@@ -15,7 +15,7 @@ import { inWorkspace, repoRootTrusted } from '../trust.ts'
 import { commitStaged, initRepo } from './commit.ts'
 import { readFileDiff, readHeadFile } from './fileVersions.ts'
 import { generateCommitMessage } from './generateCommitMessage.ts'
-import { finishOp } from './pendingOp.ts'
+import { abortOp, continueOp } from './pendingOp.ts'
 import { findRepo, readRepoView } from './repoState.ts'
 import { discardPaths, stagePaths, unstagePaths } from './staging.ts'
 
@@ -71,10 +71,9 @@ export const repoHandlers = {
   'git:commitMessage:generate': ({ repoRoot, modelRef }) =>
     inRepo(repoRoot, (repo) => generateCommitMessage(repo, modelRef)),
 
-  'git:op:continue': ({ repoRoot }) =>
-    changeRepo(repoRoot, (repo) => finishOp(repo, 'continue')).then(notifyOfSuccess),
-  'git:op:abort': ({ repoRoot }) =>
-    changeRepo(repoRoot, (repo) => finishOp(repo, 'abort')).then(notifyOfSuccess),
+  'git:op:continue': ({ repoRoot }) => changeRepo(repoRoot, continueOp).then(notifyOfSuccess),
+  'git:op:abort': ({ repoRoot, projectPath, isMeant }) =>
+    changeRepo(repoRoot, (repo) => abortOp(repo, projectPath, isMeant)).then(notifyOfSuccess),
 } satisfies SomeHandlers
 
 async function probe() {

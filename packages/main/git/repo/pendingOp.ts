@@ -3,12 +3,15 @@ import { existsSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import type { PendingGitOp } from '@larkspan/core/git/repository.ts'
 import type { Result } from '@larkspan/core/result.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
 import { textOf } from '@larkspan/system/lookAround.ts'
 import { say } from '../../base/say.ts'
-import { bothStreams, failureLine, NO_CHANGES, STILL_UNMERGED, stashNotice } from '../gitOutput.ts'
+import { keepUncommitted } from '../checkpoints/keepUncommitted.ts'
+import { bothStreams, entriesOf, failureLine, NO_CHANGES, STILL_UNMERGED, stashNotice } from '../gitOutput.ts'
 import { headCommit, type Repo } from '../run/repoAt.ts'
 import { withRepoLock } from '../run/repoQueue.ts'
 import type { GitRunResult } from '../run/runGit.ts'
+import { lookSafely } from './lookSafely.ts'
 
 const FINISH_TIMEOUT_MS = 120_000
 const NO_EDITOR = { GIT_EDITOR: 'true', GIT_SEQUENCE_EDITOR: 'true' }
@@ -44,36 +47,56 @@ export function pendingOpIn(gitDir: string): PendingGitOp | null {
   }
 }
 
-export function finishOp(repo: Repo, action: 'continue' | 'abort'): Promise<Result<{ summary: string }>> {
+export function continueOp(repo: Repo): Promise<Result<{ summary: string }>> {
   return withRepoLock(repo.root, async () => {
     const op = await detectPendingOp(repo)
     if (!op) return { ok: false, error: say('git.op.noPending') }
-    if (action === 'continue' && !op.canContinue) return { ok: false, error: say('git.op.bisectNoContinue') }
+    if (!op.canContinue) return { ok: false, error: say('git.op.bisectNoContinue') }
     const progressBefore = await progressOf(repo)
-    const args = op.kind === 'bisect' ? ['bisect', 'reset'] : [op.kind, `--${action}`]
-    const run = await repo.write(args, { extraEnv: NO_EDITOR, timeoutMs: FINISH_TIMEOUT_MS })
+    const run = await finish(repo, [op.kind, '--continue'])
     const left = await detectPendingOp(repo)
-
-    if (action === 'abort') {
-      // A merge may have been a step of a rebase, which goes on.
-      return run.ok
-        ? { ok: true, summary: left?.label ?? stashNotice(run) ?? say('git.op.aborted') }
-        : { ok: false, error: failureLine(run) }
-    }
     // git exits with a failure when it has done this step and meets the next conflict.
     if (left && (run.ok || (await progressOf(repo)) !== progressBefore)) {
       return { ok: true, summary: say('git.op.continuedBut', { label: left.label }) }
     }
     return run.ok
       ? { ok: true, summary: stashNotice(run) ?? say('git.op.continued') }
-      : { ok: false, error: explainContinueFailure(run) }
+      : { ok: false, error: await explainContinueFailure(repo, run) }
   })
 }
 
-function explainContinueFailure(run: GitRunResult): string {
-  if (STILL_UNMERGED.test(bothStreams(run))) return say('git.op.continueUnresolved')
-  return NO_CHANGES.test(bothStreams(run)) ? say('git.op.continueNoChanges') : failureLine(run)
+/** It throws away what the user has changed elsewhere meanwhile, too: where no copy of that can be made, it asks. */
+export async function abortOp(repo: Repo, projectPath: string, isMeant = false) {
+  const op = await detectPendingOp(repo)
+  if (!op) return { ok: false as const, error: say('git.op.noPending') }
+  const isBisect = op.kind === 'bisect' // its end is a checkout, which refuses to lose anything
+  const { lost, isKept } = isBisect ? { lost: [], isKept: false } : await keepUncommitted(repo, projectPath)
+  if (lost.length > 0 && !isMeant) {
+    const error = say('git.op.abortLoses', { paths: listed(lost) })
+    return { ok: false as const, error, isQuestion: true as const }
+  }
+  const args = isBisect ? ['bisect', 'reset'] : [op.kind, '--abort']
+  const run = await withRepoLock(repo.root, () => finish(repo, args))
+  if (!run.ok) return { ok: false as const, error: failureLine(run) }
+  // A merge may have been a step of a rebase, which goes on.
+  const outcome = (await detectPendingOp(repo))?.label ?? stashNotice(run) ?? say('git.op.aborted')
+  return { ok: true as const, summary: isKept ? `${outcome}\n${say('git.op.keptBefore')}` : outcome }
 }
+
+const finish = (repo: Repo, args: string[]) =>
+  repo.write(args, { extraEnv: NO_EDITOR, timeoutMs: FINISH_TIMEOUT_MS })
+
+async function explainContinueFailure(repo: Repo, run: GitRunResult): Promise<string> {
+  if (!STILL_UNMERGED.test(bothStreams(run)))
+    return NO_CHANGES.test(bothStreams(run)) ? say('git.op.continueNoChanges') : failureLine(run)
+  // git says the same of any change that is not staged.
+  const changed = async (...filter: string[]) =>
+    entriesOf((await lookSafely(repo, ['diff', '--name-only', '-z', ...filter])).stdout)
+  if ((await changed('--diff-filter=U')).length > 0) return say('git.op.continueUnresolved')
+  return say('git.op.continueBlocked', { paths: listed(await changed()) })
+}
+
+const listed = (paths: string[]) => cutText(paths.join(say('common.listSeparator')), 300)
 
 /** Changes whenever the operation moves on: HEAD, and the number of the step. */
 async function progressOf(repo: Repo): Promise<string> {

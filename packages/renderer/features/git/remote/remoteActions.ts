@@ -2,7 +2,7 @@
 import type { PushFailureKind } from '@larkspan/core/git/remote.ts'
 import type { RepoView } from '@larkspan/core/git/repository.ts'
 import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
-import { errorText } from '@larkspan/core/result.ts'
+import { errorText, type Result } from '@larkspan/core/result.ts'
 import { roreruzOZI } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { askToConfirm } from '../../../base/kit/askToConfirm.ts'
@@ -56,11 +56,18 @@ export const pushNow = () =>
     return failed(hint ? `${answer.error}\n${t(hint)}` : answer.error)
   })
 
-export const continueOp = () => finishOp(git.opContinue)
+export const continueOp = () => onRemote(async ({ repoRoot }) => noticeOf(await git.opContinue(repoRoot)))
 
 /** Tabs are not saved first: the abort would throw away what was typed in them. */
 export async function abortOp(label: string): Promise<void> {
-  if (await askToConfirm(label, t('git.panel.pendingOp.abortConfirm', { label }))) await finishOp(git.opAbort)
+  if (!(await askToConfirm(label, t('git.panel.pendingOp.abortConfirm', { label })))) return
+  await onRemote(async ({ repoRoot }) => {
+    const { queryDir } = gitStore.getState()
+    const answer = await git.opAbort(repoRoot, queryDir)
+    if (!('isQuestion' in answer)) return noticeOf(answer)
+    if (!(await askToConfirm(label, answer.error))) return null
+    return noticeOf(await git.opAbort(repoRoot, queryDir, true))
+  })
 }
 
 export const setRemoteUrl = (url: string) =>
@@ -115,11 +122,8 @@ export async function loadIssues(): Promise<void> {
   update({ issuesBusy: false, issues, issuesError: issues.length > 0 ? '' : t('git.remote.issues.none') })
 }
 
-const finishOp = (request: typeof git.opContinue) =>
-  onRemote(async ({ repoRoot }) => {
-    const answer = await request(repoRoot)
-    return answer.ok ? { text: answer.summary } : failed(answer.error)
-  })
+const noticeOf = (answer: Result<{ summary: string }>): Notice =>
+  answer.ok ? { text: answer.summary } : failed(answer.error)
 
 async function onRemote(work: (repo: RepoView) => Promise<Notice>): Promise<boolean> {
   const { repo } = gitStore.getState()
