@@ -220,14 +220,6 @@ export const scheduleMessages = {
   'schedule.inbox.applied': ['已应用任务「{name}」的改动', 'The changes of “{name}” were applied'],
   'schedule.inbox.discarded': ['已丢弃任务「{name}」的改动', 'The changes of “{name}” were discarded'],
   'schedule.inbox.discardedBody': ['未对工作区做任何修改。', 'Nothing in the workspace was changed.'],
-  'schedule.inbox.tasksLost': [
-    '定时任务文件已损坏，任务需要重新创建',
-    'The scheduled tasks were lost to a damaged file',
-  ],
-  'schedule.inbox.tasksLostBody': [
-    '损坏的文件保留在 {backup}。',
-    'Please plan them anew. The damaged file was kept as {backup}.',
-  ],
 
   'schedule.warning.task': ['任务「{name}」', '“{name}”'],
   'schedule.warning.global': ['定时任务（全局）', 'All scheduled tasks'],

@@ -38,7 +38,7 @@ export const workbenchTexts = {
   'status.languageName': ['中文', 'English'],
   'status.cursor': ['Ln {line}, Col {column}', 'Ln {line}, Col {column}'],
   'config.persistFailed': [
-    '设置没能保存到磁盘（{msg}）—— 这次修改只在本次运行生效、重启后会丢。请检查磁盘空间/权限，或关掉占用配置文件的程序后重试。',
-    'Your settings could not be written to disk ({msg}) — this change only lives in memory and will be lost on restart. Check disk space / permissions, or close whatever is holding the config file and try again.',
+    '设置没能保存到磁盘（{msg}）—— 这次修改只在本次运行生效、重启后会丢。',
+    'Your settings could not be written to disk ({msg}) — this change only lives in memory and will be lost on restart.',
   ],
 } satisfies Texts

@@ -10,7 +10,6 @@ import type {
   DisplayMessage,
 } from '@larkspan/core/types/conversation.ts'
 import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
-import { goneFileOf } from '@larkspan/engine/changes/turnsFile.ts'
 import { planStore } from '@larkspan/engine/plans/planStore.ts'
 import * as store from '@larkspan/engine/sessions/sessionStore.ts'
 import { statOf } from '@larkspan/system/lookAround.ts'
@@ -22,7 +21,7 @@ import {
   readSessionFile,
   readTurnsFile,
   sessionFilePath,
-  turnsFilePath,
+  turnsFilesOf,
   writeSessionFile,
 } from './sessionFiles.ts'
 import { toDisplayMessages } from './toDisplayMessages.ts'
@@ -101,7 +100,7 @@ export function deleteSessionFully(id: string): void {
   rmSync(sessionFilePath(id), { force: true })
   backgroundSessions.forget(id)
   store.deleteSessionStore(id)
-  for (const path of [turnsFilePath(id), goneFileOf(turnsFilePath(id))]) rmSync(path, { force: true })
+  for (const path of turnsFilesOf(id)) rmSync(path, { force: true })
   fileChangeTracker.loadSessionTurns(id)
   planStore.removePlan(id)
   void deleteIndexedSession(id)

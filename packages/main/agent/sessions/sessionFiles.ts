@@ -4,10 +4,13 @@ import { join } from 'node:path'
 import { activePlan, agentMode, savedMessage } from '@larkspan/core/agent/messageChecks.ts'
 import { SESSION_ID_RE } from '@larkspan/core/agent/sessionIds.ts'
 import { fields, number, orElse, soundEntries, text } from '@larkspan/core/json/checks.ts'
+import { parseJson } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { ChatSessionRecord } from '@larkspan/core/types/conversation.ts'
-import { listNames } from '@larkspan/system/lookAround.ts'
+import { goneFileOf } from '@larkspan/engine/changes/turnsFile.ts'
+import { listNames, textOf } from '@larkspan/system/lookAround.ts'
 import { writeStoredJson } from '@larkspan/system/writeStoredFile.ts'
+import { setAside } from '../../base/damagedFiles.ts'
 import { getUserDataPath } from '../../base/folders.ts'
 
 const savedFields = fields({
@@ -28,6 +31,12 @@ export const turnsFolder = (): string => join(sessionsFolder(), 'turns')
 /** Both throw for an id that could name another place. */
 export const sessionFilePath = (id: string): string => join(sessionsFolder(), fileNameOf(id))
 export const turnsFilePath = (id: string): string => join(turnsFolder(), fileNameOf(id))
+
+/** With those that were damaged and set aside. */
+export function turnsFilesOf(id: string): string[] {
+  const names = listNames(turnsFolder()).filter((name) => name.startsWith(fileNameOf(id)))
+  return [goneFileOf(turnsFilePath(id)), ...names.map((name) => join(turnsFolder(), name))]
+}
 
 export function writeSessionFile(record: ChatSessionRecord): void {
   const { id, title, messages, mode, modelId, projectPath, projectType, plan, timestamp } = record
@@ -52,7 +61,14 @@ export function readSessionFile(id: string): ChatSessionRecord | undefined {
     : orElse((value) => ({ id, ...savedFields(value) }), undefined)(document)
 }
 
-export const readTurnsFile = (id: string): unknown => readJson(turnsFilePath(id))
+/** A damaged file is set aside, or the next turn would be written over it. */
+export function readTurnsFile(id: string): unknown {
+  const path = turnsFilePath(id)
+  const text = textOf(path, Infinity)
+  const turns = parseJson(text ?? '')
+  if (text !== undefined && turns === undefined) setAside(path, 'undo', 'no JSON')
+  return turns
+}
 
 export function listSessionFileIds(): string[] {
   const names = listNames(sessionsFolder())

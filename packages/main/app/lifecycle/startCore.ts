@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { readSetting } from '@larkspan/core/settings/settings.ts'
 import type { OpenedWindow } from '@larkspan/shell/openWindow.ts'
 import { startShell } from '@larkspan/shell/startShell.ts'
+import { tellOfDamage } from '../../base/damagedFiles.ts'
 import { desktop, setDesktop } from '../../base/desktop.ts'
 import { appRoot } from '../../base/folders.ts'
 import { appLanguage } from '../../base/say.ts'
@@ -22,7 +23,8 @@ export async function startCore(opened: OpenedWindow): Promise<void> {
     theme: () => readSetting('theme', getTheme()),
   })
   setDesktop(shell)
-  initConfig(shell.secrets)
+  const lostSettings = initConfig(shell.secrets)
+  if (lostSettings) tellOfDamage('settings', lostSettings)
   process.on('exit', flushConfigSave)
   // Not at the top: through the tray it brings most of the program, and the page would be served only after that.
   const mainWindow = await import('../window/mainWindow.ts')

@@ -16,8 +16,8 @@ export type ConfigReading =
   | { kind: 'read'; config: AppConfig }
   /** No file, or a damaged one that an earlier start has already backed up: it may be written. */
   | { kind: 'none' }
-  /** The file must not be overwritten in this run. */
-  | { kind: 'protected'; reason: 'settings.unreadable' | 'settings.keyMissing' }
+  /** The file must not be overwritten in this run. A damaged one has just been copied to `backup`. */
+  | { kind: 'protected'; reason: 'settings.unreadable' | 'settings.keyMissing'; backup?: string }
 
 /** Never throws. A damaged file is copied aside the first time it is met. */
 export function readConfigFile(path: string, secrets: Secrets | undefined): ConfigReading {
@@ -32,14 +32,14 @@ export function readConfigFile(path: string, secrets: Secrets | undefined): Conf
           ? secrets.decrypt(bytes.subarray(ENCRYPTED_MARK.length))
           : scramble(bytes.toString())
       return { kind: 'read', config: parseConfig(text) }
-    } catch (error) {
+    } catch {
       if (hasBackup(path, bytes)) return { kind: 'none' }
       const backup = `${path}.bak-${Date.now()}`
       writeStoredFile(backup, bytes, OWNER_ONLY)
       console.warn(
         `[Config] load() 解密/解析失败，原文件已备份到 ${backup}（本会话不再保存配置，防覆盖丢失）`,
       )
-      throw error
+      return { kind: 'protected', reason: 'settings.unreadable', backup }
     }
   } catch (error) {
     console.warn('[Config] load() exception, using defaults:', errorText(error))

@@ -70,7 +70,7 @@ test('secrets survive a restart only where a key store protects them', () => {
 
 test('a damaged file is backed up and left alone for one run, which the page is told; the next run starts afresh', async () => {
   writeFileSync(getConfigPath(), 'damaged')
-  store.initConfig(undefined)
+  expect(readFileSync(store.initConfig(undefined) ?? '', 'utf8')).toBe('damaged')
   store.flushConfigSave()
   await Promise.resolve()
   expect(sendToPage).toHaveBeenCalledOnce()

@@ -23,19 +23,27 @@ let saveTimer: NodeJS.Timeout | undefined
 let persistError = ''
 let lastNotice = { message: '', at: 0 }
 
-/** Loads the settings. Without `secrets` (no key store) they are later written without keys and tokens. */
-export function initConfig(secrets: Secrets | undefined): void {
+/**
+ * Loads the settings. Without `secrets` (no key store) they are later written without keys and tokens. Answers where the
+ * settings lie that were lost to a damaged file, if there was one.
+ */
+export function initConfig(secrets: Secrets | undefined): string | undefined {
   const path = getConfigPath()
   const reading = readConfigFile(path, secrets)
   config = reading.kind === 'read' ? reading.config : { ...defaults(), language: systemLanguage() }
   writeToDisk = () => {
-    if (reading.kind === 'protected')
-      throw new Error(tMain(reading.reason, languageOfLocale(config.language)))
-    writeConfigFile(path, config, secrets)
+    const language = languageOfLocale(config.language)
+    if (reading.kind === 'protected') throw new Error(tMain(reading.reason, language))
+    try {
+      writeConfigFile(path, config, secrets)
+    } catch (error) {
+      throw new Error(tMain('settings.diskTrouble', language, { error: errorText(error) }))
+    }
   }
   if (!secrets) console.warn('[Config] No key store: API keys and tokens are kept for this run only')
   // A file that may not be written is told of at once, before the user changes what will not be kept.
   if (reading.kind !== 'read') saveSoon()
+  return reading.kind === 'protected' ? reading.backup : undefined
 }
 
 export const getTheme = (): string => config.theme ?? readSetting('theme', undefined)

@@ -1,13 +1,13 @@
 /** Where a project's checkpoints lie, and their index: newest first, written whole, never written over unread. */
 import { hash, randomBytes } from 'node:crypto'
-import { existsSync, readFileSync, renameSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import type { CheckpointView } from '@larkspan/core/git/checkpoint.ts'
 import { expecting, fields, number, oneOf, orElse, soundEntries } from '@larkspan/core/json/checks.ts'
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
-import { errorText } from '@larkspan/core/result.ts'
 import { jsonOf, statOf } from '@larkspan/system/lookAround.ts'
 import { writeStoredJson } from '@larkspan/system/writeStoredFile.ts'
+import { setAside } from '../../base/damagedFiles.ts'
 import { getUserDataPath } from '../../base/folders.ts'
 import { say } from '../../base/say.ts'
 
@@ -74,7 +74,7 @@ export function readCheckpointIndex(root: string): CheckpointIndex {
     return { root: stored?.root ?? empty.root, records }
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return empty
-    return { ...empty, loadFailed: !setAside(path, error) }
+    return { ...empty, loadFailed: !setAside(path, 'checkpoints', error) }
   }
 }
 
@@ -104,18 +104,4 @@ function folderFor(name: string): string {
 function isAnotherFolder(other: string, path: string): boolean {
   const [theirs, ours] = [statOf(other), statOf(path)]
   return !!theirs && !!ours && (theirs.dev !== ours.dev || theirs.ino !== ours.ino)
-}
-
-function setAside(path: string, error: unknown): boolean {
-  const [reason, word] = error instanceof SyntaxError ? ['corrupt', '解析失败'] : ['unreadable', '读取失败']
-  const problem = `[checkpoint] 检查点索引${word}（${errorText(error)}）`
-  const backup = `${path}.${reason}-${Date.now()}.bak`
-  try {
-    renameSync(path, backup)
-    console.warn(`${problem}，已留档到 ${backup}`)
-    return true
-  } catch (renameError) {
-    console.warn(`${problem}，留档失败（${errorText(renameError)}）；本次拒绝覆盖以保护历史`)
-    return false
-  }
 }

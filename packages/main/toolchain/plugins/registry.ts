@@ -1,10 +1,10 @@
 /** `registry.json`: which plugins are installed and which are on. Read once; every change is one synchronous write. */
-import { existsSync, readFileSync, renameSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
-import { errorText } from '@larkspan/core/result.ts'
 import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
 import { writeStoredJson } from '@larkspan/system/writeStoredFile.ts'
+import { setAside } from '../../base/damagedFiles.ts'
 import { say } from '../../base/say.ts'
 import { pluginsFolder } from './folders.ts'
 
@@ -70,7 +70,7 @@ function readRegistry(path: string): Registry {
     const entries = existsSync(path) ? parseEntries(readFileSync(path, 'utf8')) : new Map()
     return { path, entries, isLocked: false }
   } catch (error) {
-    return { path, entries: new Map(), isLocked: !setAside(path, errorText(error)) }
+    return { path, entries: new Map(), isLocked: !setAside(path, 'plugins', error) }
   }
 }
 
@@ -79,18 +79,4 @@ function parseEntries(text: string): Map<string, RegistryEntry> {
   const isEntry = (entry: unknown) => isRecord(entry) && isRecord(entry.manifest)
   if (!isRecord(stored) || !Object.values(stored).every(isEntry)) throw new Error('not a map of plugins')
   return new Map(Object.entries(stored as Record<string, RegistryEntry>))
-}
-
-function setAside(path: string, reason: string): boolean {
-  const backup = `${path}.corrupt-${Date.now()}.bak`
-  try {
-    renameSync(path, backup)
-    console.warn(`[Plugins] registry.json 读取失败（${reason}），已留档到 ${backup}`)
-    return true
-  } catch (error) {
-    console.error(
-      `[Plugins] registry.json 读取失败（${reason}），留档也失败（${errorText(error)}）：本次拒绝写入以保护已装插件状态`,
-    )
-    return false
-  }
 }

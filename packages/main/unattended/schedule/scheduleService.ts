@@ -4,10 +4,10 @@ import { onBackgroundProcessExit } from '@larkspan/engine/commands/backgroundPro
 import { withBudget } from '@larkspan/system/withBudget.ts'
 import { isLongUnanswered } from '../../agent/chat/decisions.ts'
 import { isUserTurnRunning } from '../../agent/chat/withSessionTurn.ts'
+import { tellOfDamage } from '../../base/damagedFiles.ts'
 import { desktop } from '../../base/desktop.ts'
 import { sendToPage } from '../../base/events.ts'
-import { closeInbox, noteInInbox, openInbox } from '../../base/inboxNotes.ts'
-import { say } from '../../base/say.ts'
+import { closeInbox, openInbox } from '../../base/inboxNotes.ts'
 import { getExtra, setExtra } from '../../base/settings/store.ts'
 import { onEditorSave } from '../../workspace/project/onEditorSave.ts'
 import { addProjectWatcherListener } from '../../workspace/project/watcher.ts'
@@ -43,11 +43,7 @@ export const currentScheduler = (): Scheduler | undefined => service?.scheduler
 export function initScheduledTasks(userDataDir: string): void {
   const backup = initScheduleStore(userDataDir)
   if (scheduleStoreReady()) openInbox((note) => addInbox({ runId: '', taskId: '', kind: 'failed', ...note }))
-  if (backup)
-    noteInInbox({
-      title: say('schedule.inbox.tasksLost'),
-      body: say('schedule.inbox.tasksLostBody', { backup }),
-    })
+  if (backup) tellOfDamage('tasks', backup)
   if (service || !scheduleStoreReady()) return
   deleteRunSessions(pruneRuns(Date.now() - KEPT_MS))
   pruneInbox(Date.now() - KEPT_MS)

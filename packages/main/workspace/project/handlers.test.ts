@@ -9,6 +9,7 @@ import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { answerRequest } from '../../app/requests/answerRequest.ts'
 import { setDesktop } from '../../base/desktop.ts'
+import { closeInbox, type InboxNote, openInbox } from '../../base/inboxNotes.ts'
 import { setWorkspacePath } from '../../base/settings/store.ts'
 import { setProjectToolchain } from '../../toolchain/detection/setProjectToolchain.ts'
 import { chosenFolders, setCurrentProjectPath, setCurrentWorkspacePath } from './trust.ts'
@@ -405,7 +406,7 @@ test('a project opened in another letter case is recent once, where the disk tak
   expect(paths).toHaveLength(fs.existsSync(join(workspace, 'OTHER')) ? 2 : 3)
 })
 
-test('the recent projects carry on the older list, hold ten, and leave a damaged file alone', async () => {
+test('the recent projects carry on the older list, hold ten, and begin anew beside a damaged file', async () => {
   const { home, workspace } = setUp()
   const entry = (name: string) => ({ name, path: join(workspace, name) })
   fs.mkdirSync(join(home, 'Pelorand'))
@@ -415,7 +416,11 @@ test('the recent projects carry on the older list, hold ten, and leave a damaged
   expect(await ask('project:getRecent')).toEqual([...'a501234678'].map(entry))
 
   fs.writeFileSync(join(home, 'Pelorand/recent-projects.json'), '[{')
+  const notes: InboxNote[] = []
+  openInbox((note) => notes.push(note))
   await ask('project:addRecent', entry('b'))
-  expect(await ask('project:getRecent')).toEqual([])
-  expect(fs.readFileSync(join(home, 'Pelorand/recent-projects.json'), 'utf8')).toBe('[{')
+  expect((await ask('project:getRecent'))[0]).toEqual(entry('b'))
+  const backup = /\S+\.bak/.exec(notes[0]?.body ?? '')?.[0] ?? ''
+  expect([notes.length, fs.readFileSync(backup, 'utf8')]).toEqual([1, '[{'])
+  closeInbox()
 })

@@ -1,10 +1,12 @@
 /** The recent projects: newest first, at most ten, each folder once. The list never makes anything fail. */
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { parseJson } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { RecentProject } from '@larkspan/core/types/project.ts'
 import { statOf } from '@larkspan/system/lookAround.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
+import { setAside } from '../../base/damagedFiles.ts'
 import { getUserDataPath } from '../../base/folders.ts'
 
 const MAX_RECENT = 10
@@ -16,7 +18,7 @@ export function getRecentProjects(): RecentProject[] {
   try {
     return readList()
   } catch {
-    return [] // damaged; `changeList` says so when it matters
+    return [] // unreadable just now; `changeList` says so when it matters
   }
 }
 
@@ -28,7 +30,7 @@ export function removeRecentProject(path: string): void {
   changeList((list) => without(list, path))
 }
 
-/** A damaged file is left as it is. */
+/** A file that cannot be read is left as it is. */
 function changeList(change: (list: RecentProject[]) => RecentProject[]): void {
   try {
     writeStoredFile(listFile(), JSON.stringify(change(readList())))
@@ -39,8 +41,11 @@ function changeList(change: (list: RecentProject[]) => RecentProject[]): void {
 
 function readList(): RecentProject[] {
   const file = [listFile(), legacyListFile()].find((candidate) => existsSync(candidate))
-  const stored: unknown = file ? JSON.parse(readFileSync(file, 'utf8')) : []
-  if (!Array.isArray(stored)) throw new Error(`${file} holds no list`)
+  const stored: unknown = file ? parseJson(readFileSync(file, 'utf8')) : []
+  if (!Array.isArray(stored)) {
+    if (file && setAside(file, 'recent', 'not a list')) return readList()
+    throw new Error(`${file} holds no list`)
+  }
   return stored.filter((entry) => typeof entry?.name === 'string' && typeof entry.path === 'string')
 }
 
