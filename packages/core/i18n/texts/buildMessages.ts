@@ -94,5 +94,13 @@ export const buildMessages = {
     '{port} 在上传途中断开。请重新插好开发板，再上传一次。',
     '{port} went away during the upload. Plug the board in and upload again.',
   ],
+  'upload.tryOldBootloader': [
+    '请先把「{option}」改成「{value}」再上传：许多 Nano 需要它。',
+    'First set “{option}” to “{value}” and upload again: many Nanos need it.',
+  ],
+  'upload.noAnswer': [
+    '开发板没有应答。接着的真的是「{board}」吗？',
+    'The board did not answer. Is it really this one: {board}?',
+  ],
   'upload.timedOut': ['上传超时，已终止', 'The upload timed out and was stopped'],
 } satisfies Texts

@@ -40,3 +40,33 @@ test('a sketch that names a programmer is written with it', async () => {
     outputLines: [`upload -b a:b:c -p COM3 -t -v --input-dir ${folder} -P usbasp`, ''],
   })
 })
+
+const nano = {
+  name: 'Arduino Nano',
+  config_options: [
+    {
+      option_label: 'Processor',
+      values: [
+        { value: 'atmega328', value_label: 'ATmega328P', selected: true },
+        { value: 'atmega328old', value_label: 'ATmega328P (Old Bootloader)' },
+      ],
+    },
+  ],
+}
+const outOfSync = 'avrdude: stk500_getsync() attempt 1 of 10: not in sync: resp=0x00'
+
+test.each([
+  ['another board', { name: 'Arduino Mega' }, 'avrdude: stk500v2_recv(): timeout', [/Mega/]],
+  ['an old Nano, or another board', nano, outOfSync, [/Processor.*Old Bootloader/, /Nano/]],
+  ['a port in use', nano, 'avrdude: ser_open(): cannot open device "COM3"', []],
+])('a failure that points to %s says so after the uploader', async (_, board, complaint, advice) => {
+  profileWithCli(`[ "$1" = upload ] && { echo '${complaint}' >&2; exit 1; }; echo '${JSON.stringify(board)}'`)
+  const { errors } = await uploadFirmware(
+    { fqbn: 'a:b:c', port: 'COM3', projectPath: tempFolder(), folder: '' },
+    { signal: new AbortController().signal, onProgress() {}, onLine() {} },
+  )
+  expect(errors[0]!.message.split('\n')).toEqual([
+    complaint,
+    ...advice.map((line) => expect.stringMatching(line)),
+  ])
+})

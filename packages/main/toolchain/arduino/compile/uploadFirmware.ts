@@ -6,6 +6,7 @@ import { resolveSketchDir } from '@larkspan/engine/sketch/sketchPaths.ts'
 import { textOf } from '@larkspan/system/lookAround.ts'
 import { say } from '../../../base/say.ts'
 import { runCli } from '../cli/runCli.ts'
+import { adviseOnSilence } from './adviseOnSilence.ts'
 import { cancelledBuild, failedBuild, generalError } from './buildResults.ts'
 import { CableWatch } from './CableWatch.ts'
 import { whyUploadFailed } from './whyUploadFailed.ts'
@@ -64,7 +65,8 @@ export async function uploadFirmware(
   if (signal.aborted) return cancelledBuild(outputLines)
   if (run.ok) {
     const reason = whyUploadFailed(output) || `exit ${run.code}`
-    return { success, errors: [generalError(reason)], outputLines }
+    const advice = await adviseOnSilence(reason, fqbn)
+    return { success, errors: [generalError([reason, ...advice].join('\n'))], outputLines }
   }
   if (cable.signal.aborted) return failedBuild(say('upload.portGone', { port }), outputLines)
   return failedBuild(run.reason === 'timedOut' ? say('upload.timedOut') : run.error, outputLines)
