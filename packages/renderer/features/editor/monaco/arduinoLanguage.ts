@@ -42,6 +42,13 @@ export const arduinoTokens: languages.IMonarchLanguage = {
   },
 }
 
+const PAIRS: languages.IAutoClosingPairConditional[] = [
+  { open: '[', close: ']' },
+  { open: '(', close: ')' },
+  { open: '"', close: '"', notIn: ['string'] },
+  { open: "'", close: "'", notIn: ['string', 'comment'] },
+]
+
 export const arduinoConfiguration: languages.LanguageConfiguration = {
   comments: { lineComment: '//', blockComment: ['/*', '*/'] },
   brackets: [
@@ -49,11 +56,7 @@ export const arduinoConfiguration: languages.LanguageConfiguration = {
     ['[', ']'],
     ['(', ')'],
   ],
-  autoClosingPairs: [
-    { open: '{', close: '}' },
-    { open: '[', close: ']' },
-    { open: '(', close: ')' },
-    { open: '"', close: '"', notIn: ['string'] },
-    { open: "'", close: "'", notIn: ['string', 'comment'] },
-  ],
+  // Whoever copies a sketch types its closing braces too, on lines of their own, where one would be left over.
+  autoClosingPairs: PAIRS,
+  surroundingPairs: [{ open: '{', close: '}' }, ...PAIRS],
 }
