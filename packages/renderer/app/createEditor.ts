@@ -3,6 +3,7 @@
 import { type Attachment, createWidget } from '../features/editor/monaco/createWidget.ts'
 import { followSettings } from '../features/editor/monaco/followSettings.ts'
 import { registerAiInlineCompletion } from '../features/editor/monaco/inlineCompletion.ts'
+import { markWideSigns } from '../features/editor/monaco/markWideSigns.ts'
 import { offerActions } from '../features/editor/monaco/offerActions.ts'
 import { showActiveTab } from '../features/editor/monaco/showActiveTab.ts'
 import { keepTabModels } from '../features/editor/monaco/tabModels.ts'
@@ -14,6 +15,7 @@ const ATTACHMENTS: Attachment[] = [
   keepTabModels,
   showActiveTab,
   offerActions,
+  markWideSigns,
   attachLanguageHelp,
   attachGitGutter,
   registerAiInlineCompletion,

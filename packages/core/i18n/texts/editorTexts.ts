@@ -27,6 +27,10 @@ export const editorTexts = {
   ],
   'editor.openFailed': ['无法打开「{name}」：{msg}', 'Could not open "{name}": {msg}'],
   'editor.notText': ['它不是文本文件', 'it is not a text file'],
+  'editor.wideSign': [
+    '「{wrong}」是中文标点，代码里要用英文的「{right}」',
+    '“{wrong}” is a full-width sign; code needs “{right}”',
+  ],
   'editor.saveFailed': ['保存失败：请检查磁盘空间或文件权限', 'Save failed: check disk space or permissions'],
   'editor.projectGone': [
     '项目文件夹已不存在：{path}。你的编辑仍保留在标签中：把文件夹恢复到原处，或打开改名后的文件夹，即可保存。',
