@@ -1,10 +1,17 @@
 import { fnv1a } from '../text/fnv1a.ts'
 
+/** A request that offers a longer name is refused by some services. */
+const MAX_CHARS = 64
+const HASH_CHARS = 9
+
 /** Model services take few characters in a tool's name; the hash keeps apart what would look the same in them. */
-export function safeToolName(name: string): string {
-  return /^[\w-]*$/.test(name) ? name : `${name.replace(/[^\w-]+/g, '_')}_${fnv1a(name)}`
+export function safeToolName(name: string, prefix = ''): string {
+  const room = Math.max(0, MAX_CHARS - prefix.length)
+  if (/^[\w-]*$/.test(name) && name.length <= room) return prefix + name
+  const readable = name.replace(/[^\w-]+/g, '_').slice(0, Math.max(0, room - HASH_CHARS))
+  return `${prefix}${readable}_${fnv1a(name)}`
 }
 
 /** The name under which the agent knows a plugin's tool. */
 export const pluginToolName = (pluginId: string, tool: string): string =>
-  `plugin_${pluginId}_${safeToolName(tool)}`
+  safeToolName(tool, `plugin_${pluginId}_`)

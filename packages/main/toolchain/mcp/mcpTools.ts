@@ -118,7 +118,8 @@ function findTool(name: string): { server: McpServer; tool: string } | undefined
   const part = name.slice(prefixOf(server).length)
   return {
     server,
-    tool: server.connection?.tools.find((tool) => safeToolName(tool.name) === part)?.name ?? part,
+    tool:
+      server.connection?.tools.find((tool) => qualify(server.config.name, tool.name) === name)?.name ?? part,
   }
 }
 
@@ -140,7 +141,6 @@ function pluginClaimedTools(): Set<string> {
   return new Set(names)
 }
 
-const qualify = (serverName: string, tool: string) =>
-  `mcp__${safeToolName(serverName)}__${safeToolName(tool)}`
+const qualify = (serverName: string, tool: string) => safeToolName(tool, `mcp__${safeToolName(serverName)}__`)
 const isApprovedReader = ({ autoApprove }: MCPServerConfig, tool: string) =>
   autoApprove && READ_ONLY_NAME.test(tool)

@@ -19,6 +19,7 @@ const parameters = {
   properties: { port: { type: 'string' }, baud: { type: 'integer' } },
   required: ['port'],
 }
+const LONG = `read_${'very_'.repeat(20)}slowly`
 
 beforeEach(() => {
   freshProfile()
@@ -64,18 +65,24 @@ test('no name and no parameter is such that a model service would refuse the req
         parameters: { properties: { pin, list: { type: 'array' } } },
       }),
       tool('读取温度', { category: 'query' }),
+      tool(LONG, { category: 'query' }),
     ],
   })
   const defs = collectPluginToolDefs().filter(({ name }) => name.startsWith('plugin_lab_'))
   expect(defs.map(({ name }) => name)).toEqual([
     expect.stringMatching(/^plugin_lab_read_temperature_\w{8}$/),
     expect.stringMatching(/^plugin_lab_\w+$/),
+    expect.stringMatching(/^plugin_lab_read_\w{48}$/),
   ])
   expect(defs[0]!.parameters).toEqual({
     type: 'object',
     properties: { pin: { type: 'string', description: 'Pin' }, list: { type: 'array', items: {} } },
   })
-  expect(defs.map(({ name }) => findPluginTool(name)?.toolName)).toEqual(['read temperature', '读取温度'])
+  expect(defs.map(({ name }) => findPluginTool(name)?.toolName)).toEqual([
+    'read temperature',
+    '读取温度',
+    LONG,
+  ])
   for (const { name } of defs) expect(buildPluginPromptSection()).toContain(name)
   expect(describeHiddenPluginTools()).not.toMatch(/read temperature|读取温度/)
 })

@@ -1,5 +1,5 @@
 /** The tools of the active plugins as the agent is told of them, each under the name `plugin_<plugin id>_<tool>`. */
-import { pluginToolName, safeToolName } from '@larkspan/core/agent/safeToolName.ts'
+import { pluginToolName } from '@larkspan/core/agent/safeToolName.ts'
 import { fieldsOf, listOf } from '@larkspan/core/json/jsonFields.ts'
 import type { ToolDef } from '@larkspan/core/types/chat.ts'
 import type { PluginManifest, PluginTool } from '@larkspan/core/types/plugin.ts'
@@ -47,7 +47,7 @@ export function buildPluginPromptSection(projectType = ''): string {
 /** How to call the same tools, for a model that is shown only their names. */
 export function describeHiddenPluginTools(projectType = ''): string {
   const lines = pluginManager.listActiveManifests().flatMap((manifest) => {
-    const calls = toolsFor(manifest, projectType).map(describeCall)
+    const calls = toolsFor(manifest, projectType).map((tool) => describeCall(manifest.id, tool))
     return calls.length > 0
       ? `  - Arguments after ${pluginToolName(manifest.id, '')}: ${calls.join(', ')}`
       : []
@@ -56,10 +56,11 @@ export function describeHiddenPluginTools(projectType = ''): string {
 }
 
 /** Such as `upload(port?)`. */
-function describeCall({ name, parameters }: PluginTool): string {
+function describeCall(pluginId: string, { name, parameters }: PluginTool): string {
+  const shortName = pluginToolName(pluginId, name).slice(pluginToolName(pluginId, '').length)
   const { properties, required } = fieldsOf(parameters)
   const names = Object.keys(fieldsOf(properties))
-  return `${safeToolName(name)}(${names.map((key) => (listOf(required).includes(key) ? key : `${key}?`)).join(', ')})`
+  return `${shortName}(${names.map((key) => (listOf(required).includes(key) ? key : `${key}?`)).join(', ')})`
 }
 
 /** Why a call of this name reaches no tool of an active plugin; nothing when it does. */
@@ -79,7 +80,7 @@ export function findPluginTool(
   if (!pluginId || !part) return undefined
   const tool = pluginManager
     .getActiveManifest(pluginId)
-    ?.tools?.find((each) => safeToolName(each.name) === part)
+    ?.tools?.find((each) => pluginToolName(pluginId, each.name) === name)
   return { pluginId, toolName: tool?.name ?? part, tool }
 }
 
