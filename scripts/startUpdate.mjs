@@ -17,6 +17,9 @@ export async function startUpdate(args) {
   const own = recordIn(join(root, 'package.json')).version
   if (version.localeCompare(own, 'en', { numeric: true }) <= 0) return undefined
 
+  console.log(
+    `Version ${version} runs, which was installed as an update of ${own}. To go back, quit it, delete ${mark}, and skip the update when it is offered again.`,
+  )
   const startedAt = Date.now()
   const code = await runNodeToEnd(process.execPath, [join(folder, version, 'scripts', 'start.mjs'), ...args])
   if (!code || Date.now() - startedAt > START_MS) return code ?? 1

@@ -73,7 +73,7 @@ test('a signed release is installed on quitting, and is the one that starts next
   const { updater, lastStatus } = await offer({})
   await checkAndQuit(updater)
   expect(lastStatus()).toEqual({ status: 'downloaded', version: '99.0.0', notes: 'new' })
-  expect(await nextStart()).toBe('new version\n0\n')
+  expect(await nextStart()).toMatch(/^Version 99\.0\.0 runs, .*installed\.json.*\nnew version\n0\n$/)
 })
 
 test('a release that cannot start gives way to the update before it, and the user is told', async () => {
@@ -90,7 +90,7 @@ test('a release that cannot start gives way to the update before it, and the use
   await checkAndQuit(newUpdater())
   expect(lastStatus()).toEqual({ status: 'error', message: say('update.didNotStart', { version: '99.0.0' }) })
   expect(left()).not.toContain('99.0.0')
-  expect(await nextStart()).toBe('the one before\n0\n')
+  expect(await nextStart()).toMatch(/^Version .*\nthe one before\n0\n$/)
 })
 
 test.each([
