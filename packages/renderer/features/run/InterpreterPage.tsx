@@ -118,7 +118,7 @@ function LanguageCard({ lang, listed }: { lang: RunLanguage; listed?: Interprete
           placeholder={t('interpreters.path', { label })}
           value={typed}
           onChange={(event) => setTyped(event.target.value)}
-          onKeyDown={(event) => event.key === 'Enter' && add(typed)}
+          onKeyDown={(event) => event.key === 'Enter' && !event.nativeEvent.isComposing && add(typed)}
         />
         <Button size="sm" loading={isBusy} onClick={() => add(typed)}>
           {t('interpreters.add')}
