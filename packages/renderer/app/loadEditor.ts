@@ -1,10 +1,17 @@
 /** Monaco is by far the largest piece of the page, so it comes after the first screen. */
+import type { Language } from '@larkspan/core/i18n/lookup.ts'
+import { t } from '../base/i18n/text.ts'
+import { askToConfirm } from '../base/kit/askToConfirm.ts'
 import { ignoreFailure } from '../base/kit/ignoreFailure.ts'
 import { preferences } from '../base/state/preferences.ts'
+import { saveAndReload } from './saveAndReload.ts'
+
+/** Monaco reads its own texts (find box, context menu) once, as it loads. */
+let editorLanguage: Language | undefined
 
 export async function loadEditor() {
-  // Monaco reads its own texts (find box, context menu) once, as it loads.
-  if (preferences.getState().language === 'zh-CN') await import('monaco-editor/nls/lang/zh-cn')
+  editorLanguage ??= preferences.getState().language
+  if (editorLanguage === 'zh-CN') await import('monaco-editor/nls/lang/zh-cn')
   return (await import('./createEditor.ts')).createEditor
 }
 
@@ -16,4 +23,12 @@ export function preloadEditor(): () => void {
   })
   painted.observe({ type: 'largest-contentful-paint', buffered: true })
   return () => painted.disconnect()
+}
+
+/** After a change of language, since the loaded editor keeps the one before. */
+export function offerReload(): () => void {
+  return preferences.subscribe(async ({ language }, before) => {
+    if (language === before.language || language === (editorLanguage ?? language)) return
+    if (await askToConfirm(t('app.reload'), t('app.reloadForLanguage'))) await saveAndReload()
+  })
 }

@@ -30,7 +30,7 @@ import { subscribeUpdateStatus } from '../features/updates/updateStore.ts'
 import { listenForShortcuts } from './commands/listenForShortcuts.ts'
 import { followAppearance } from './followAppearance.ts'
 import { followPresence } from './followPresence.ts'
-import { preloadEditor } from './loadEditor.ts'
+import { offerReload, preloadEditor } from './loadEditor.ts'
 import { reportSettingsFailures } from './loadSettings.ts'
 import { logUnhandledRejections } from './logUnhandledRejections.ts'
 
@@ -68,4 +68,5 @@ export const subscriptions: (() => () => void)[] = [
   followGit,
   followAgents,
   preloadEditor,
+  offerReload,
 ]
