@@ -371,12 +371,12 @@ test('what the user has discarded is no part of its turn, and returns with a che
   const beforeDiscard = Date.now()
   passTime()
   writeFileSync(at('a'), '1')
-  tracker.followDiscard(at('a'))
+  tracker.followDiscard([at('a')])
   expect(turnsOf()).toEqual(['1'])
   // Without bringing back what the user had rejected.
   tracker.updateLastTurnChangeAfter('s', at('a'), 'part of 1')
   writeFileSync(at('a'), '0')
-  tracker.followDiscard(at('a'))
+  tracker.followDiscard([at('a')])
   expect(turnsOf()).toEqual([])
   passTime()
   tracker.followRestore([at('a')], beforeDiscard)
@@ -391,7 +391,7 @@ test("a turn's changes also go when git has discarded the user's own with them",
   writeFileSync(at('a'), text('A', 'b', 'mine'))
   turn('2', { a: text('A', 'B', 'mine') })
   writeFileSync(at('a'), text('A', 'b', 'committed'))
-  tracker.followDiscard(at('a'))
+  tracker.followDiscard([at('a')])
   expect(turnsOf()).toEqual(['1'])
 })
 
@@ -400,7 +400,7 @@ test('what is discarded while the turn still runs is no part of it either', () =
   tracker.startTurn({ sessionId: 's', userMessageId: '1' })
   change('a', '1')
   writeFileSync(at('a'), '0')
-  tracker.followDiscard(at('a'))
+  tracker.followDiscard([at('a')])
   tracker.endTurn()
   expect(turnsOf()).toEqual([])
 })
@@ -494,6 +494,18 @@ test('a restored checkpoint is followed in chats that are not open', () => {
   turn('1', { a: '2' }, 'other')
   expect(start('s').rewindCode('s', '1')).toMatchObject({ reason: 'no-target' })
   expect(read('a')).toBe('2')
+})
+
+test('what is discarded is followed in chats that are not open', () => {
+  const name = '灯 "1".ino'
+  const { turn, at, start } = setUp({ [name]: '0', a: '0' })
+  turn('1', { [name]: '"path":"' }, 'one')
+  turn('1', { a: '1' }, 'other')
+  writeFileSync(at(name), '0')
+  writeFileSync(at('a'), '0')
+  start().followDiscard([at(name), at('b')])
+  const restarted = start('one', 'other')
+  expect(['one', 'other'].map((id) => restarted.getSessionBatches(id).length)).toEqual([0, 1])
 })
 
 test('each session keeps its own twenty turns', () => {

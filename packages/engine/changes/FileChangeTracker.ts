@@ -207,9 +207,9 @@ export class FileChangeTracker {
     for (const tracker of this.#withUnopened()) tracker.#followRestore(paths, time)
   }
 
-  /** The user has had git discard the changes to a file: what was done to it counts as far as it shows there. */
-  followDiscard(path: string): void {
-    for (const tracker of this.#withUnopened()) tracker.#followDiscard(path)
+  /** The user has had git discard the changes to these files: what was done to them counts as far as it shows there. */
+  followDiscard(paths: readonly string[]): void {
+    for (const tracker of this.#withUnopened(paths)) for (const path of paths) tracker.#followDiscard(path)
   }
 
   #followRestore(paths: readonly string[], time: number): void {
@@ -262,9 +262,9 @@ export class FileChangeTracker {
     return this.#openOf(sessionId).length > 0 || this.#lists().some((list) => list.of(sessionId).length > 0)
   }
 
-  /** This one, after one for each chat that has not been opened since the start. */
-  *#withUnopened(): Generator<FileChangeTracker> {
-    for (const sessionId of this.#folder.sessionIds()) {
+  /** This one, after one for each chat that has not been opened since the start, or only for those that changed these files. */
+  *#withUnopened(changed?: readonly string[]): Generator<FileChangeTracker> {
+    for (const sessionId of this.#folder.sessionIds(changed)) {
       if (this.#knows(sessionId)) continue
       const aside = new FileChangeTracker()
       aside.setTurnsDir(this.#folder.path)

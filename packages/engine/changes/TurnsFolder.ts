@@ -1,8 +1,9 @@
 /** Where the turns of all sessions are saved. Without a path nothing is. */
-import { basename, join } from 'node:path'
+import { basename, join, resolve } from 'node:path'
 import { SESSION_ID_RE } from '@larkspan/core/agent/sessionIds.ts'
+import { parseJson } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
-import { jsonOf, listNames } from '@larkspan/system/lookAround.ts'
+import { jsonOf, listNames, textOf } from '@larkspan/system/lookAround.ts'
 import type { TurnBatch } from './FileChange.ts'
 import {
   goneFileOf,
@@ -13,13 +14,19 @@ import {
   writeTurnsFile,
 } from './turnsFile.ts'
 
+/** Within a text that is stored as JSON, its quotes would be escaped. */
+const PATH_FIELD = /"path":\s*("(?:[^"\\]|\\.)*")/g
+
 export class TurnsFolder {
   path = ''
   /** What the disk has of the list `gone`, by session. */
   readonly #savedGone = new Map<string, TurnBatch[]>()
 
-  sessionIds(): string[] {
-    return this.path ? listNames(this.path).map((name) => basename(name, '.json')) : []
+  /** All, or those whose turns have changed one of these files. */
+  sessionIds(changed?: readonly string[]): string[] {
+    const ids = this.path ? listNames(this.path).map((name) => basename(name, '.json')) : []
+    const wanted = changed && new Set(changed.map((path) => resolve(path)))
+    return wanted ? ids.filter((id) => this.#changedFilesOf(id).some((path) => wanted.has(path))) : ids
   }
 
   documentOf(sessionId: string): unknown {
@@ -46,6 +53,12 @@ export class TurnsFolder {
     } catch (error) {
       console.warn('[FileChangeTracker] persistSession 失败:', errorText(error))
     }
+  }
+
+  /** Without the contents, which make nearly all of a turns file. */
+  #changedFilesOf(sessionId: string) {
+    const text = textOf(this.#fileOf(sessionId), Infinity) ?? ''
+    return [...text.matchAll(PATH_FIELD)].map(([, path]) => resolve(String(parseJson(path!))))
   }
 
   #fileOf(sessionId: string): string {

@@ -60,7 +60,7 @@ export const repoHandlers = {
       const discarded = paths
         .filter((path) => !failed.some((failure) => failure.path === path))
         .map((path) => resolve(repo.root, path))
-      for (const path of discarded) fileChangeTracker.followDiscard(path)
+      fileChangeTracker.followDiscard(discarded)
       await announceRewritten(discarded)
       return { ok: true, failed }
     }),
