@@ -44,6 +44,10 @@ export const serialTexts = {
     '收到的行里没有可绘制的数字。请每行只打印数值，用逗号或空格分隔，例如“128, 42”。',
     'The lines hold no numbers to plot. Print only numbers, separated by commas or spaces, such as “128, 42”.',
   ],
+  'plotter.cut': [
+    '每行只绘制前 {count} 个数字。程序是否用 println 结束每一行？',
+    'Only the first {count} numbers of a line are plotted. Does the sketch end its lines with println?',
+  ],
   'plotter.connectHint': ['连接串口以查看曲线', 'Connect serial port to see plot'],
   'plotter.keys': ['+ 和 - 缩放，↑ 和 ↓ 移动，0 复位', '+ and - zoom, ↑ and ↓ move, 0 resets'],
   'serial.openFailed': ['串口打开失败：{msg}', 'Could not open the serial port: {msg}'],

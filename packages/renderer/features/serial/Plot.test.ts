@@ -29,6 +29,13 @@ test('lines without a number are told from no lines, until one has a number', ()
   ])
 })
 
+test('a line without an end adds no more than a few dozen series, and the plot says so until lines end again', () => {
+  const plot = plotOf('1', '7 '.repeat(10_000))
+  expect([plot.series.length, plot.content]).toEqual([32, 'cut'])
+  plot.addLine('2')
+  expect(plot.content).toBe('numbers')
+})
+
 test('the range follows the newest 500 values', () => {
   expect(plotOf('7').range).toEqual({ yCenter: 7, halfRange: 1 })
   expect(plotOf('1000', ...Array(499).fill('0'), '10').range).toEqual({ yCenter: 5, halfRange: 5 })

@@ -1,6 +1,8 @@
 /** The plotter's numbers, a series for each column of the lines, and the range of values that is in view. */
 
 export const MAX_POINTS = 500
+/** Without line ends thousands of numbers come as one line, and the page would stand still. */
+export const MAX_SERIES = 32
 const MIN_HALF_RANGE = 0.001
 
 export interface Range {
@@ -8,13 +10,14 @@ export interface Range {
   halfRange: number
 }
 
-/** `words` when lines have come, but none that holds a number. */
-export type PlotContent = 'nothing' | 'words' | 'numbers'
+/** `words` when lines have come, but none that holds a number; `cut` while they hold more numbers than are plotted. */
+export type PlotContent = 'nothing' | 'words' | 'numbers' | 'cut'
 
 export class Plot {
   /** Oldest value first. */
   readonly series: number[][] = []
   #hasSkippedLine = false
+  #isCut = false
   /** What the user has zoomed or dragged to. */
   #chosenRange: Range | undefined
 
@@ -27,13 +30,15 @@ export class Plot {
       .map(Number)
       .filter(Number.isFinite)
     this.#hasSkippedLine ||= numbers.length === 0
-    for (const [column, value] of numbers.entries()) {
+    this.#isCut = numbers.length > MAX_SERIES
+    for (const [column, value] of numbers.slice(0, MAX_SERIES).entries()) {
       const values = (this.series[column] ??= [])
       if (values.push(value) > MAX_POINTS) values.shift()
     }
   }
 
   get content(): PlotContent {
+    if (this.#isCut) return 'cut'
     if (this.series.length > 0) return 'numbers'
     return this.#hasSkippedLine ? 'words' : 'nothing'
   }

@@ -1,10 +1,16 @@
 /** The plotter's tab. Its data lasts as long as the tab is shown and the port stays open. */
 import './serial.css'
+import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
 import { useEffect, useRef, useState } from 'react'
 import { useText } from '../../base/i18n/text.ts'
-import type { PlotContent } from './Plot.ts'
+import { MAX_SERIES, type PlotContent } from './Plot.ts'
 import { runPlotter } from './runPlotter.ts'
 import { serialMonitorStore } from './serialMonitorStore.ts'
+
+const HINTS: Partial<Record<PlotContent, AppTextKey>> = {
+  words: 'plotter.noNumbers',
+  cut: 'plotter.cut',
+}
 
 export function SerialPlotter() {
   const connected = serialMonitorStore((state) => state.connected)
@@ -16,6 +22,7 @@ function Chart({ connected }: { connected: boolean }) {
   const canvas = useRef<HTMLCanvasElement>(null)
   const [content, setContent] = useState<PlotContent>('nothing')
   const emptyHint = connected ? 'plotter.waiting' : 'plotter.connectHint'
+  const hint = content === 'nothing' ? emptyHint : HINTS[content]
 
   useEffect(() => {
     const running = new AbortController()
@@ -32,9 +39,7 @@ function Chart({ connected }: { connected: boolean }) {
         aria-label={t('panel.plotter')}
         aria-description={t('plotter.keys')}
       />
-      {content !== 'numbers' && (
-        <p className="monitor__hint">{t(content === 'words' ? 'plotter.noNumbers' : emptyHint)}</p>
-      )}
+      {hint && <p className={`monitor__hint plotter__${content}`}>{t(hint, { count: MAX_SERIES })}</p>}
     </div>
   )
 }
