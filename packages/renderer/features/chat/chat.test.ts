@@ -830,6 +830,18 @@ test('the chat and what is typed wait for who signs in to go on, and for nobody 
   }
 })
 
+test('what is typed outlasts a sign-out, until somebody else signs in', async () => {
+  fakeCore.answer('auth:login', ({ username }) => ({ ok: true, user: { username } }))
+  await login('ada', 'p')
+  noteTypedText('half')
+  for (const change of [logout, () => login('ada', 'p'), logout]) {
+    await change()
+    expect(composerStore.getState().text).toBe('half')
+  }
+  await login('bob', 'p')
+  expect(composerStore.getState().text).toBe('')
+})
+
 test('a conversation whose last turn ended with the program says so, and can undo it', async () => {
   const reply = { id: '2', role: 'assistant', content: 'Half', startedAt: 1 }
   fakeCore.answer('ai:loadSession', ({ sessionId }) => ({

@@ -35,9 +35,9 @@ export function startChat(): () => void {
     followRewind(),
     followUnsent(),
     // Who signs in to send what they have written finds it, and the chat that it is for.
-    onUserSwitch((isSomebodyElse) => {
-      if (isSomebodyElse) forgetDraft()
-      if (!canSend(composerStore.getState())) newChat()
+    onUserSwitch((how) => {
+      if (how === 'is somebody else') forgetDraft()
+      if (how === 'leaves' || !canSend(composerStore.getState())) newChat()
     }),
     onConversationSwitch(resetTurnStore),
     onConversationSwitch(() => changeChat(aiStore.getState().currentSessionId)),

@@ -8,15 +8,16 @@ import { loadBuiltinModels, loadMissingModels } from './models.ts'
 
 const { auth } = roreruzOZI
 
-type SwitchListener = (isSomebodyElse: boolean) => void
+type UserSwitch = 'leaves' | 'enters' | 'is somebody else'
+type SwitchListener = (how: UserSwitch) => void
 
 const switchListeners = new Set<SwitchListener>()
 
 /** Rises with each sign-in and sign-out: a profile that was asked for before is somebody else's. */
 let userEpoch = 0
 
-/** Whose sign-in has expired, until somebody signs in. */
-let expiredUser: AccountProfile | null = null
+/** Who has signed out or whose sign-in has expired, until somebody signs in. */
+let formerUser: AccountProfile | null = null
 
 /**
  * Tells that the user is signing in or out, while the former one still stands; not of a saved sign-in that comes or goes,
@@ -32,15 +33,15 @@ export const verifyLogin: typeof auth.verifyLogin = (...given) =>
   auth.verifyLogin(...given).then(enterIfSignedIn)
 export const register: typeof auth.register = (...given) => auth.register(...given).then(enterIfSignedIn)
 
-/** Whoever is signed in, or was until the sign-in expired. */
+/** Whoever is signed in, or was last. */
 export function lastUser(): string | undefined {
-  const user = accessStore.getState().accountUser ?? expiredUser
+  const user = accessStore.getState().accountUser ?? formerUser
   return user ? nameOf(user) : undefined
 }
 
 /** Who was there when an earlier page went away. Who signs in next may be somebody else. */
 export function noteFormerUser(username: string): void {
-  if (!accessStore.getState().accountUser) expiredUser ??= { username }
+  if (!accessStore.getState().accountUser) formerUser ??= { username }
 }
 
 /** The screen stands in the chat's place, and gives it back by itself. */
@@ -51,9 +52,10 @@ export function openSignIn(): void {
 
 /** When the core process fails, this does too and nothing changes. */
 export async function logout(): Promise<void> {
+  const { accountUser } = accessStore.getState()
   await auth.logout()
-  announceSwitch(true)
-  forgetUser()
+  announceSwitch('leaves')
+  forgetUser(accountUser)
 }
 
 /** Never fails. */
@@ -93,7 +95,8 @@ export async function refreshProfile(): Promise<void> {
 
 function enterIfSignedIn<Answer extends SignInAnswer | CodeRequest>(answer: Answer): Answer {
   if ('ok' in answer) {
-    if (!expiredUser || nameOf(answer.user) !== nameOf(expiredUser)) announceSwitch(expiredUser !== null)
+    if (!formerUser || nameOf(answer.user) !== nameOf(formerUser))
+      announceSwitch(formerUser ? 'is somebody else' : 'enters')
     void takeUser(answer.user)
   }
   return answer
@@ -101,19 +104,19 @@ function enterIfSignedIn<Answer extends SignInAnswer | CodeRequest>(answer: Answ
 
 const nameOf = ({ email, username }: AccountProfile) => email || username
 
-function announceSwitch(isSomebodyElse: boolean): void {
-  for (const listener of switchListeners) listener(isSomebodyElse)
+function announceSwitch(how: UserSwitch): void {
+  for (const listener of switchListeners) listener(how)
 }
 
 function takeUser(accountUser: AccountProfile): Promise<void> {
   userEpoch++
-  expiredUser = null
+  formerUser = null
   accessStore.setState({ accountUser, signInOpen: false })
   return loadBuiltinModels()
 }
 
-function forgetUser(expired: AccountProfile | null = null): void {
+function forgetUser(former: AccountProfile | null = null): void {
   userEpoch++
-  expiredUser = expired
+  formerUser = former
   accessStore.setState({ accountUser: null, builtInModels: [] })
 }
