@@ -43,8 +43,8 @@ export interface AgentRunnerOptions {
   /** What it throws becomes a failed result. */
   executeTool(name: string, args: Fields, event: AgentEventTarget): Promise<ToolCallResult>
   getToolCategory(name: string): ToolCategory
-  /** Why a call of this name could only fail. Such a call is answered with it at once, and never put to the user. */
-  whyNotCallable?(name: string): Obstacle | undefined
+  /** Why this call could only fail. Such a call is answered with it at once, and never put to the user. */
+  whyNotCallable?(name: string, args: Fields): Obstacle | undefined
   /** True asks the user in every mode. */
   getToolForceConfirm?(name: string): boolean
   /** Decides in place of the definitions' `concurrencySafe`. */

@@ -11,7 +11,7 @@ import { resultNotes } from '../notes.ts'
 export function createRunPipeline(options: AgentRunnerOptions, isCancelled: () => boolean): ToolPipeline {
   const pipeline = createToolPipeline()
   pipeline.registerPre(({ name, ...context }) => {
-    const obstacle = options.whyNotCallable?.(name)
+    const obstacle = options.whyNotCallable?.(name, context.args)
     if (obstacle) return { ...obstacle, action: 'reject', reason: toolError(obstacle.reason).text }
     const input = { ...context, toolName: name, forceConfirm: options.getToolForceConfirm?.(name) }
     if (isPlanGated(input)) return { action: 'reject', reason: toolError(agentText('call.planFirst')).text }

@@ -1,7 +1,7 @@
 import { existsSync, realpathSync, symlinkSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { toolsAt } from '../tools/testing/toolsAt.ts'
-import { makePermissionPathResolver } from './makePermissionPathResolver.ts'
+import { makePermissionPathResolver, whyPathRefused } from './makePermissionPathResolver.ts'
 
 const add = (file_path: unknown, sketch_name: unknown = 'app') =>
   ['add_file', { file_path, sketch_name }] as const
@@ -36,4 +36,15 @@ test('a command is judged in its folder', () => {
   ]
   expect(folders).toEqual(Array(3).fill(scope.projectPath))
   expect(resolvePath('terminal', {})).toBe(scope.workspacePath)
+})
+
+test.each([
+  ['write_file', { file_path: '../key', content: '' }],
+  ['delete_file', { file_path: '/etc/hosts' }],
+  ['terminal', { command: 'ls', cwd: '..' }],
+])('%s %j is refused before the user is asked, as by the tool', async (name, args) => {
+  const { call, workspace } = toolsAt({ 'app/a.txt': '' })
+  const reason = whyPathRefused({ workspacePath: realpathSync(workspace), projectPath: '' }, name, args)
+  expect(reason).toContain('outside workspace')
+  expect(JSON.stringify(await call(name, args))).toContain(`${reason}`)
 })

@@ -4,19 +4,39 @@
  */
 import { COMMAND_TOOLS, FILE_TOOLS, toolFacts } from '@larkspan/core/agent/toolFacts.ts'
 import type { Fields } from '@larkspan/core/json/jsonFields.ts'
+import { errorText } from '@larkspan/core/result.ts'
 import { makePathHelpers } from '@larkspan/system/makePathHelpers.ts'
 import { canonicalTargetPath } from '@larkspan/system/pathGuard.ts'
 import { trimmedArg } from '../../base/tools/toolArgs.ts'
 import type { ToolScope } from '../../base/tools/toolContext.ts'
 import { targetIn } from '../../workspace/project/fileOperations.ts'
 
-/**
- * Nothing for other tools, and for a path that the tool itself will refuse. It reads the arguments just as the tools
- * do: to `add_file`, " .git/config" means ".git/config".
- */
-export function makePermissionPathResolver(
-  scope: Pick<ToolScope, 'workspacePath' | 'projectPath' | 'rootName'>,
-): (name: string, args: Fields) => string | undefined {
+type Scope = Pick<ToolScope, 'workspacePath' | 'projectPath' | 'rootName'>
+
+/** Nothing for other tools, and for a path that the tool itself will refuse. */
+export function makePermissionPathResolver(scope: Scope): (name: string, args: Fields) => string | undefined {
+  const targetOf = makeTargetResolver(scope)
+  return (name, args) => {
+    try {
+      return targetOf(name, args)
+    } catch {
+      return undefined
+    }
+  }
+}
+
+/** With what words the tool will refuse its path, which the user need not be asked about; nothing when it takes it. */
+export function whyPathRefused(scope: Scope, name: string, args: Fields): string | undefined {
+  try {
+    makeTargetResolver(scope)(name, args)
+    return undefined
+  } catch (error) {
+    return errorText(error)
+  }
+}
+
+/** It reads the arguments just as the tools do: to `add_file`, " .git/config" means ".git/config". */
+function makeTargetResolver(scope: Scope): (name: string, args: Fields) => string | undefined {
   const { resolvePath, resolveProjectName } = makePathHelpers(scope.workspacePath, scope.rootName)
   return (name, args) => {
     // The agent may have opened another product meanwhile.
@@ -26,14 +46,10 @@ export function makePermissionPathResolver(
     const path = trimmedArg(args.file_path)
     const isCommand = COMMAND_TOOLS.includes(name)
     if (!isCommand && (!path || !FILE_TOOLS.includes(name))) return undefined
-    try {
-      if (name === 'run_test') return resolvePath(trimmedArg(args.subpath) || scope.projectPath)
-      if (isCommand) return resolvePath(trimmedArg(args.cwd))
-      if (name !== 'add_file') return canonicalTargetPath(resolvePath(path))
-      const project = resolveProjectName(trimmedArg(args.sketch_name))
-      return project && canonicalTargetPath(targetIn(project, path))
-    } catch {
-      return undefined
-    }
+    if (name === 'run_test') return resolvePath(trimmedArg(args.subpath) || scope.projectPath)
+    if (isCommand) return resolvePath(trimmedArg(args.cwd))
+    if (name !== 'add_file') return canonicalTargetPath(resolvePath(path))
+    const project = resolveProjectName(trimmedArg(args.sketch_name))
+    return project && canonicalTargetPath(targetIn(project, path))
   }
 }

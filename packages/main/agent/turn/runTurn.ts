@@ -1,11 +1,12 @@
 /** One turn of the agent, whoever asks for it: gathers tools and prompt, runs the engine, and records what changed. */
 import { isScheduledSessionId } from '@larkspan/core/agent/sessionIds.ts'
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
+import type { Fields } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
 import { effectiveContextWindow, turnTokenLimit } from '@larkspan/engine/context/contextWindow.ts'
-import type { AgentRunnerOptions } from '@larkspan/engine/run/AgentRunnerOptions.ts'
+import type { AgentRunnerOptions, Obstacle } from '@larkspan/engine/run/AgentRunnerOptions.ts'
 import { frameRetoldResults } from '@larkspan/engine/run/calls/returnResults.ts'
 import { runAgent } from '@larkspan/engine/run/runAgent.ts'
 import { runSubAgent } from '@larkspan/engine/subAgents/runSubAgent.ts'
@@ -20,7 +21,7 @@ import { checkHallucination } from '../tools/checkHallucination.ts'
 import { claimsCheckFor } from '../tools/claimsCheckFor.ts'
 import { MAX_AGENT_TURNS } from '../tools/createExecuteTool.ts'
 import { lastUserContent } from './lastUserContent.ts'
-import { makePermissionPathResolver } from './makePermissionPathResolver.ts'
+import { makePermissionPathResolver, whyPathRefused } from './makePermissionPathResolver.ts'
 import { type Preparation, prepareTurn } from './prepareTurn.ts'
 import type { Turn, TurnResult } from './Turn.ts'
 import { TurnLog } from './TurnLog.ts'
@@ -71,6 +72,10 @@ function engineOptions(
     // The paths that are compared with it have their links resolved too.
     return path && canonicalTargetPath(path)
   }
+  function obstacleTo(name: string, args: Fields): Obstacle | undefined {
+    const reason = whyPathRefused(scope, name, args)
+    return reason ? { reason } : whyNotCallable(name, allToolDefs)
+  }
   const shared = {
     allToolDefs,
     executeTool,
@@ -102,7 +107,7 @@ function engineOptions(
 
     toolDefs,
     // An unattended run brings tools of its own, which the catalogue does not know.
-    whyNotCallable: turn.toolPolicy ? undefined : (name) => whyNotCallable(name, allToolDefs),
+    whyNotCallable: turn.toolPolicy ? undefined : obstacleTo,
     getToolForceConfirm,
     resolveToolPath: makePermissionPathResolver(scope),
     workspacePath: canonicalTargetPath(scope.workspacePath),
