@@ -148,6 +148,8 @@ const undoing = {
   undoLastTurn: requestBy('ai:undoLastTurn', lastTurn, writeLastTurn).gives<RevertResult>(ifFilesMove),
   redoLastTurn: requestBy('ai:redoLastTurn', lastTurn, writeLastTurn).gives<RevertResult>(ifFilesMove),
   turnBatches: request('ai:turnBatches', sessionId).gives<BatchSummary[]>(),
+  /** The requests whose changes are too old for a rewind. */
+  settledRequests: request('ai:settledRequests', sessionId).gives<string[]>(),
   rewindCode: request('ai:rewindCode', sessionId, targetUserMessageId).gives<RevertResult>(
     'needs-saved-files',
   ),

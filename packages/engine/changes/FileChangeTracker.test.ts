@@ -508,11 +508,12 @@ test('what is discarded is followed in chats that are not open', () => {
   expect(['one', 'other'].map((id) => restarted.getSessionBatches(id).length)).toEqual([0, 1])
 })
 
-test('each session keeps its own twenty turns', () => {
-  const { turn, turnsOf } = setUp()
+test('each session keeps its own twenty turns, and knows which changes it can no longer take back', () => {
+  const { start, turn, turnsOf } = setUp()
   turn('only', { b: '' }, 'other')
   for (let id = 0; id <= 20; id++) turn(`${id}`, { a: `${id}` })
   expect([turnsOf()[0], turnsOf().length, turnsOf('other')]).toEqual(['1', 20, ['only']])
+  expect(start('s').getSettledRequests('s')).toEqual(['0'])
 })
 
 test('a file changed twice is one record for the review, and is undone whole after a rejection', () => {

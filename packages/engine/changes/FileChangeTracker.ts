@@ -39,8 +39,12 @@ export class FileChangeTracker {
   /** Hears of each change to a running turn. */
   onChange: (batch: TurnBatch) => void = () => {}
 
+  /** Older turns, without their changes: those stand, and no undo can take them back any more. */
+  readonly #settled = new BatchList(Infinity)
   /** What stands of the turns' changes, whether or not their messages are still in the chat. */
-  readonly #batches = new BatchList()
+  readonly #batches = new BatchList(undefined, (dropped) =>
+    this.#settled.add(dropped.filter(isStanding).map((batch) => ({ ...batch, changes: [] }))),
+  )
   readonly #redoBatches = new BatchList()
   /** What the last rewind has taken back. */
   readonly #redoRange = new BatchList()
@@ -113,8 +117,8 @@ export class FileChangeTracker {
   /** Replaces what is known of a session by the content of its turns file; without one, by nothing. */
   loadSessionTurns(sessionId: string, document?: unknown): void {
     if (!SESSION_ID_RE.test(sessionId)) return
-    for (const list of this.#lists()) list.clear(sessionId)
-    const { batches, redo, redoRange, gone } = this.#folder.read(sessionId, document)
+    for (const list of [...this.#lists(), this.#settled]) list.clear(sessionId)
+    const { batches, redo, redoRange, gone, settled } = this.#folder.read(sessionId, document)
     // A turn that is still open joins them when it ends.
     const open = this.#openOf(sessionId)
     const isOpen = (batch: TurnBatch) =>
@@ -123,6 +127,12 @@ export class FileChangeTracker {
     this.#redoBatches.add(redo)
     this.#redoRange.add(redoRange)
     this.#gone.add(gone)
+    this.#settled.add(settled)
+  }
+
+  /** The requests whose changes are too old to be taken back. */
+  getSettledRequests(sessionId: string): string[] {
+    return this.#settled.of(sessionId).map(({ userMessageId }) => userMessageId)
   }
 
   getSessionBatches(sessionId: string): BatchSummary[] {
@@ -356,6 +366,7 @@ export class FileChangeTracker {
         redoRange: this.#redoRange.of(id),
         redo: this.#redoBatches.of(id),
         gone: this.#gone.of(id),
+        settled: this.#settled.of(id),
       })
   }
 }

@@ -9,7 +9,7 @@ import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import type { FileChange, TurnBatch } from './FileChange.ts'
 import type { Snapshot } from './snapshots.ts'
 
-export type StoredTurns = Record<'batches' | 'redoRange' | 'redo' | 'gone', TurnBatch[]>
+export type StoredTurns = Record<'batches' | 'redoRange' | 'redo' | 'gone' | 'settled', TurnBatch[]>
 
 const readTime = orElse(maybe(number), undefined)
 const readAbsences = orElse(maybe(list(fields({ from: number, to: maybe(number) }))), undefined)
@@ -68,6 +68,7 @@ export function readTurns(document: unknown, sessionId: string): StoredTurns {
     redoRange: read(lists.redoRange),
     redo: read(lists.redo),
     gone: read(lists.gone),
+    settled: read(lists.settled),
   }
 }
 

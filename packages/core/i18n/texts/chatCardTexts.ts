@@ -196,6 +196,14 @@ export const chatCardTexts = {
     '命令副作用不回退；你手动改过的文件会跳过（保留你的改动）；回退后可随时恢复。',
     'Command side effects are not reverted; files you edited manually are skipped (your changes are kept); you can restore afterwards.',
   ],
+  'ai.rewind.settled': [
+    '有 {n} 轮改动太早，已不能回退，会留在代码里：{names}。',
+    'The changes of {n} turn(s) are too old to be reverted and stay in the code: {names}. ',
+  ],
+  'ai.rewind.inCheckpoints': [
+    '源代码管理里还有这些轮次之后的检查点：{names}。',
+    'Source control still has a checkpoint from after: {names}.',
+  ],
   'ai.rewind.confirm': ['确认回退', 'Confirm rewind'],
   'ai.rewind.cancel': ['取消', 'Cancel'],
   'ai.rewind.filesGone': [

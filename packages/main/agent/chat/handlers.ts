@@ -42,6 +42,7 @@ export const chatHandlers = {
   },
 
   'ai:turnBatches': ({ sessionId }) => fileChangeTracker.getSessionBatches(sessionId),
+  'ai:settledRequests': ({ sessionId }) => fileChangeTracker.getSettledRequests(sessionId),
   'ai:undoLastTurn': ({ sessionId, ...step }) =>
     moveFiles(() => fileChangeTracker.undoLastTurn(sessionId || undefined, step)),
   'ai:redoLastTurn': ({ sessionId, ...step }) =>

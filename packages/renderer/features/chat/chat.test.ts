@@ -412,6 +412,19 @@ test('an open rewind counts anew when the chat changes, and goes with its messag
   await expect.poll(() => turnStore.getState().rewind).toBeUndefined()
 })
 
+test('a rewind tells which changes are too old for it, and which of them a checkpoint has', async () => {
+  await talk('a', 'b', 'c')
+  fakeCore.answer('ai:settledRequests', () => [turns[0]!.id, turns[1]!.id])
+  fakeCore.answer('git:checkpoint:list', () => ({ ok: true, records: [{ userMessageId: turns[1]!.id }] }))
+  await openRewind(aiStore.getState().chatMessages[0]!)
+  expect(turnStore.getState().rewind?.settled).toEqual([
+    { text: 'a', hasCheckpoint: false },
+    { text: 'b', hasCheckpoint: true },
+  ])
+  await openRewind(aiStore.getState().chatMessages[4]!)
+  expect(turnStore.getState().rewind?.settled).toEqual([])
+})
+
 test('a rewind also counts the files of a turn that has left the chat without them', async () => {
   await talk('a', 'b')
   fakeCore.answer('ai:turnBatches', () => turns.map(({ id }) => ({ userMessageId: id })))
@@ -642,7 +655,7 @@ test('a message that is edited or rewound comes back with its attachments and sk
   await editAndResend(request!)
   expect(composerStore.getState()).toMatchObject(draft)
   clearComposer()
-  await applyRewind({ target: request!, removedCount: 2, batches: [] }, 'conversation')
+  await applyRewind({ target: request!, removedCount: 2, batches: [], settled: [] }, 'conversation')
   expect(composerStore.getState()).toMatchObject(draft)
   // As the search may have it: earlier versions did not note whose text it is.
   expect(sent('ai:followMessages')[0].left[0].content).toBe(sent('ai:agent')[0].messages[0].content)
@@ -789,7 +802,7 @@ test('a request that came back out of a chat leaves with it, as far as it was wr
   await loadSession('one')
   noteTypedText('mine')
   const [a, b] = aiStore.getState().chatMessages
-  await applyRewind({ target: b!, removedCount: 1, batches: [] }, 'conversation')
+  await applyRewind({ target: b!, removedCount: 1, batches: [], settled: [] }, 'conversation')
   noteTypedText('b, written anew')
   await loadSession('two')
   expect(shown()).toBe('mine')

@@ -13,6 +13,8 @@ import type { UndoScope } from '../turn/undoTurn.ts'
 import { DecisionCard } from './DecisionCard.tsx'
 
 const MAX_TARGET_CHARS = 60
+const MAX_TURN_CHARS = 30
+const MAX_NAMES_CHARS = 200
 
 const REWIND_MODES: [scope: UndoScope, label: AppTextKey, description: AppTextKey][] = [
   ['conversation', 'ai.rewind.mode.conversation', 'ai.rewind.mode.conversation.desc'],
@@ -24,7 +26,7 @@ export function RewindDialog({ request }: { request: RewindRequest }) {
   const t = useText()
   const [chosen, setChosen] = useState<UndoScope>('conversation')
   const [isBusy, setBusy] = useState(false)
-  const { target, removedCount, batches } = request
+  const { target, removedCount, batches, settled } = request
   const paths = batches.flatMap((batch) => batch.paths)
   const files = new Set(paths).size
   editorStore((state) => state.project) // another one may open while the card is here
@@ -33,6 +35,13 @@ export function RewindDialog({ request }: { request: RewindRequest }) {
     (sum, { linesChanged, added = 0, removed = 0 }) => sum + Math.max(linesChanged, added, removed),
     0,
   )
+
+  const namesOf = (turns: typeof settled) =>
+    cutText(
+      turns.map(({ text }) => `“${cutText(text, MAX_TURN_CHARS)}”`).join(t('common.listSeparator')),
+      MAX_NAMES_CHARS,
+    )
+  const inCheckpoints = settled.filter(({ hasCheckpoint }) => hasCheckpoint)
 
   function confirm() {
     setBusy(true)
@@ -80,6 +89,12 @@ export function RewindDialog({ request }: { request: RewindRequest }) {
         ))}
       </fieldset>
       <p className="decision__warning">{t('ai.rewind.note')}</p>
+      {settled.length > 0 && (
+        <p className="decision__warning">
+          {t('ai.rewind.settled', { n: settled.length, names: namesOf(settled) })}
+          {inCheckpoints.length > 0 && t('ai.rewind.inCheckpoints', { names: namesOf(inCheckpoints) })}
+        </p>
+      )}
       {otherProject && (
         <p className="decision__warning" title={otherProject}>
           {t('ai.otherProject.warning', { name: baseName(otherProject) })}

@@ -5,6 +5,7 @@ import { roreruzOZI } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
+import { editorStore } from '../../editor/editorStore.ts'
 import { aiStore, changeMessages, type FileResults, idsOf, isRequest, NO_STEPS } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
 import { clearComposer, composerStore, takeBackDraft } from '../composer/composerStore.ts'
@@ -105,8 +106,21 @@ export function clearRewindBarrier(): void {
 async function reachOf(target: DisplayMessage): Promise<RewindRequest | undefined> {
   const removed = messagesFrom(target)
   const batches = (await batchesSince(removed).catch(ignoreFailure)) ?? []
+  const settled = (await settledAmong(removed).catch(ignoreFailure)) ?? []
   const isThere = messagesFrom(target).length > 0
-  return isThere ? { target, removedCount: removed.length, batches } : undefined
+  return isThere ? { target, removedCount: removed.length, batches, settled } : undefined
+}
+
+async function settledAmong(messages: DisplayMessage[]): Promise<RewindRequest['settled']> {
+  const ids = await roreruzOZI.ai.settledRequests(aiStore.getState().currentSessionId ?? '')
+  const settled = messages.filter(({ id }) => ids.includes(id))
+  if (settled.length === 0) return []
+  const listing = await roreruzOZI.git.checkpointList(editorStore.getState().project?.path ?? '')
+  const records = listing.ok ? listing.records : []
+  return settled.map(({ id, content }) => ({
+    text: content,
+    hasCheckpoint: records.some(({ userMessageId }) => userMessageId === id),
+  }))
 }
 
 function messagesFrom(target: DisplayMessage): DisplayMessage[] {

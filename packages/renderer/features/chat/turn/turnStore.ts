@@ -30,6 +30,8 @@ export interface RewindRequest {
   removedCount: number
   /** The file changes of the turns from the target on. */
   batches: BatchSummary[]
+  /** Requests from the target on whose changes stay in the code, since they are too old to be taken back. */
+  settled: { text: string; hasCheckpoint: boolean }[]
 }
 
 export interface TurnState {
