@@ -36,6 +36,10 @@ export const pluginMessages = {
     'ZIP 文件无效或已损坏（无法读取条目）: {path}',
     'The ZIP file is not valid or is damaged: {path}',
   ],
+  'plugins.archive.tooLarge': [
+    '压缩包解压后超过 {gb} GB 或 {files} 个文件，未解压: {path}',
+    'The archive would unpack to more than {gb} GB or {files} files, so it was left packed: {path}',
+  ],
   'plugins.archive.failed': ['ZIP 解压失败: {path}', 'The ZIP file could not be unpacked: {path}'],
   'plugins.dependency.pluginMissing': ['插件未安装', 'The plugin is not installed'],
   'plugins.dependency.failed': ['依赖下载失败', 'A dependency could not be downloaded'],

@@ -57,6 +57,16 @@ describe('packages', () => {
     expect(existsSync(pluginsFolder())).toBe(false)
   })
 
+  test('an archive that would fill the disk is refused before anything is written', async () => {
+    freshProfile()
+    const zip = await zipOf({ 'plugin.json': JSON.stringify(manifestOf('p')), large: '' })
+    zip.writeUInt32LE(3 * 2 ** 30, zip.lastIndexOf('PK\x01\x02') + 24)
+    const archive = join(tempFolder(), 'p.zip')
+    writeFileSync(archive, zip)
+    await expect(installFromZip(archive)).rejects.toThrow('2 GB')
+    expect(pluginManager.list()).toEqual([])
+  })
+
   test('an archive with an entry that leads outside is refused', async () => {
     freshProfile()
     const zip = await zipOf({ 'plugin.json': JSON.stringify(manifestOf('p')), 'up/evil': '' })

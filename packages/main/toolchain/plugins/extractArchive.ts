@@ -1,4 +1,4 @@
-/** Unpacks ZIP and gzipped tar archives. Every entry's name is tested before anything is written. */
+/** Unpacks ZIP and gzipped tar archives. All entries are tested before anything is written. */
 import { createWriteStream } from 'node:fs'
 import { mkdir, open } from 'node:fs/promises'
 import { dirname, join, win32 } from 'node:path'
@@ -6,17 +6,31 @@ import { pipeline } from 'node:stream/promises'
 import { say } from '../../base/say.ts'
 
 const GZIP_MAGIC = 0x1f8b
+/** Several times what a compiler for one kind of board takes. A few megabytes can unpack to more than the disk has. */
+const MAX_UNPACKED_GB = 2
+const MAX_ENTRIES = 100_000
+
+interface Entry {
+  name: string
+  bytes: number
+}
 
 interface Format {
-  entryNames(archive: string): Promise<string[]>
+  entries(archive: string): Promise<Entry[]>
   unpack(archive: string, folder: string): Promise<void>
 }
 
 /** Keeps the permission bits that the archive stores. Throws a message for the user. */
 export async function extractArchive(archive: string, folder: string): Promise<void> {
   const format = (await isGzipped(archive)) ? tarFormat : zipFormat
-  const names = await format.entryNames(archive).catch(() => undefined)
-  if (!names?.every(staysInside)) throw new Error(say('plugins.archive.invalid', { path: archive }))
+  const entries = await format.entries(archive).catch(() => undefined)
+  if (!entries?.every(({ name }) => staysInside(name)))
+    throw new Error(say('plugins.archive.invalid', { path: archive }))
+  const bytes = entries.reduce((sum, entry) => sum + entry.bytes, 0)
+  if (bytes > MAX_UNPACKED_GB * 2 ** 30 || entries.length > MAX_ENTRIES)
+    throw new Error(
+      say('plugins.archive.tooLarge', { path: archive, gb: MAX_UNPACKED_GB, files: MAX_ENTRIES }),
+    )
   try {
     await mkdir(folder, { recursive: true })
     await format.unpack(archive, folder)
@@ -27,11 +41,15 @@ export async function extractArchive(archive: string, folder: string): Promise<v
 
 // The readers are loaded on first use: most runs of the program unpack nothing.
 const tarFormat: Format = {
-  async entryNames(file) {
+  async entries(file) {
     const { list } = await import('tar')
-    const names: string[] = []
-    await list({ file, strict: true, onReadEntry: ({ path }) => names.push(path) })
-    return names
+    const entries: Entry[] = []
+    await list({
+      file,
+      strict: true,
+      onReadEntry: ({ path, size }) => entries.push({ name: path, bytes: size }),
+    })
+    return entries
   },
   async unpack(file, cwd) {
     const { extract } = await import('tar')
@@ -40,9 +58,13 @@ const tarFormat: Format = {
 }
 
 const zipFormat: Format = {
-  async entryNames(archive) {
+  // What unpacks to more than it declares fails in the reader.
+  async entries(archive) {
     const zip = await openZip(archive)
-    return Array.fromAsync(zip.eachEntry(), ({ fileName }) => fileName)
+    return Array.fromAsync(zip.eachEntry(), ({ fileName, uncompressedSize }) => ({
+      name: fileName,
+      bytes: uncompressedSize,
+    }))
   },
   async unpack(archive, folder) {
     const zip = await openZip(archive)
