@@ -30,8 +30,8 @@ export function replaceSession(
     `INSERT OR REPLACE INTO sessions (id, title, mode, model_id, project_path, project_type, plan, ts)
      VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
   ).run(id, title, ...optional.map((value) => value || null), ts)
-  db.prepare('DELETE FROM session_message WHERE session_id = ?').run(id)
-  insertMessages(db, id, 0, messages, ts)
+  db.prepare('DELETE FROM session_message WHERE session_id = ? AND seq >= ?').run(id, messages.length)
+  putMessages(db, id, 0, messages, ts)
 }
 
 export function applyRevision(db: DatabaseSync, id: string, op: SessionRevisionOp): void {
@@ -47,7 +47,7 @@ export function applyRevision(db: DatabaseSync, id: string, op: SessionRevisionO
     )
     move.run(op.messages.length, id, atSeq)
     finishMove(db, id)
-    insertMessages(db, id, atSeq + 1, op.messages, Date.now())
+    putMessages(db, id, atSeq + 1, op.messages, Date.now())
   } else if (op.type === 'update') {
     db.prepare(
       'UPDATE session_message SET role = ?, content = ?, display = ?, ts = ? WHERE session_id = ? AND seq = ?',
@@ -70,15 +70,13 @@ function finishMove(db: DatabaseSync, id: string): void {
   db.prepare('UPDATE session_message SET seq = -1 - seq WHERE session_id = ? AND seq < 0').run(id)
 }
 
-function insertMessages(
-  db: DatabaseSync,
-  id: string,
-  firstSeq: number,
-  messages: unknown[],
-  ts: number,
-): void {
+/** A chat is saved whole and often, so what stands there already is not written again. */
+function putMessages(db: DatabaseSync, id: string, firstSeq: number, messages: unknown[], ts: number): void {
   const insert = db.prepare(
-    'INSERT INTO session_message (session_id, seq, role, content, display, ts) VALUES (?, ?, ?, ?, ?, ?)',
+    `INSERT INTO session_message (session_id, seq, role, content, display, ts) VALUES (?, ?, ?, ?, ?, ?)
+     ON CONFLICT (session_id, seq) DO UPDATE
+     SET role = excluded.role, content = excluded.content, display = excluded.display, ts = excluded.ts
+     WHERE display IS NOT excluded.display`,
   )
   for (const [index, message] of messages.entries())
     insert.run(id, firstSeq + index, ...columnsOf(message, ts))
