@@ -61,7 +61,7 @@ export const productMessages = {
   ],
   'package.diagram': [
     '`diagram.json` — 电路定义（可再导入仿真面板）',
-    '`diagram.json`: the circuit, which the Simulation panel can open',
+    '`diagram.json`: the circuit, which opens in the Simulation tab once it is copied into a product’s project',
   ],
   'package.artifacts': [
     '`artifacts/` — **可烧录的编译产物**（.hex/.bin）',
