@@ -147,6 +147,7 @@ test('its settings are checked and stored', async () => {
 
   await mirror.fill('ftp://mirror.test')
   await page.keyboard.press('Enter')
+  await page.getByText(tApp('pluginSettings.notSaved')).waitFor()
   await save.click()
   await page.getByText(tApp('pluginSettings.badAddress', 'en', { title: 'Mirrors' })).waitFor()
   await page.getByRole('button', { name: tApp('pluginSettings.remove') }).click()

@@ -53,6 +53,7 @@ export const pluginPanelTexts = {
   'pluginSettings.save': ['保存', 'Save'],
   'pluginSettings.saving': ['保存中…', 'Saving…'],
   'pluginSettings.restore': ['恢复默认', 'Restore defaults'],
+  'pluginSettings.notSaved': ['尚未保存', 'Not saved yet'],
   'pluginSettings.saved': ['已保存', 'Saved'],
   'pluginSettings.applying': ['已保存，正在应用环境配置', 'Saved; applying the settings'],
   'pluginSettings.saveFailed': ['保存失败', 'Could not save'],

@@ -28,6 +28,8 @@ export function PluginSettingsForm({
   const t = useText()
   const settings = useMemo(() => groups.flatMap((group) => group.settings ?? []), [groups])
   const [values, setValues] = useState<SettingValues | 'loading' | 'failed'>('loading')
+  /** As the core has them. */
+  const [stored, setStored] = useState<SettingValues>()
   /** What stands in the lists' fields for new entries. */
   const [typed, setTyped] = useState<Record<string, string>>({})
   const [isSaving, setSaving] = useState(false)
@@ -35,7 +37,11 @@ export function PluginSettingsForm({
 
   useEffect(() => {
     roreruzOZI.plugins.getSettings(pluginId).then(
-      (stored) => setValues(valuesOf(settings, stored)),
+      (answer) => {
+        const values = valuesOf(settings, answer)
+        setValues(values)
+        setStored(values)
+      },
       () => setValues('failed'),
     )
   }, [pluginId, settings])
@@ -54,6 +60,7 @@ export function PluginSettingsForm({
     const answer = await roreruzOZI.plugins
       .setSettings(pluginId, expandDottedKeys(values))
       .catch((error) => ({ ok: false as const, error: errorText(error) }))
+    if (answer.ok) setStored(values)
     const saved = settings.some((setting) => setting.restartRequired)
       ? 'pluginSettings.applying'
       : 'pluginSettings.saved'
@@ -73,6 +80,7 @@ export function PluginSettingsForm({
   if (values === 'loading') return null
   if (values === 'failed') return <EmptyPanel desc={t('pluginSettings.loadFailed')} />
   if (settings.length === 0) return <EmptyPanel desc={t('pluginSettings.none')} />
+  const isUnsaved = !isSaving && (values !== stored || Object.values(typed).some((text) => text.trim()))
   return (
     <div className="plugin-settings">
       {groups.map((group) => (
@@ -103,7 +111,11 @@ export function PluginSettingsForm({
         <Button size="sm" onClick={restoreDefaults}>
           {t('pluginSettings.restore')}
         </Button>
-        <output className={message?.ok ? 'is-success' : 'is-error'}>{message?.say(t)}</output>
+        {isUnsaved && message?.ok !== false ? (
+          <output>{t('pluginSettings.notSaved')}</output>
+        ) : (
+          <output className={message?.ok ? 'is-success' : 'is-error'}>{message?.say(t)}</output>
+        )}
       </footer>
     </div>
   )
