@@ -115,8 +115,8 @@ const PROGRAMS: Record<string, Program> = {
   'tar, bsdtar, gtar': {
     valued: 'C,directory f,file T,files-from X,exclude-from exclude strip-components transform I b',
     beginsWithOptions: true,
-    writes: ({ has, values }) => (has('x', 'extract', 'get') ? [values('C').at(-1) ?? '.'] : []),
-    prints: ({ values, operands }) => operands.map((path) => [...values('C'), path].join('/')),
+    worksIn: ({ values }) => values('C'),
+    writes: ({ has }) => (has('x', 'extract', 'get') ? ['.'] : []),
     discards: ({ has }) => has('remove-files'),
   },
   unzip: {

@@ -36,7 +36,12 @@ interface Place {
   effort: Effort
 }
 
-type Start = Pick<ShellCommand, 'inputs' | 'outputs' | 'isFed'> & { words: Word[]; place: Place }
+interface Start extends Pick<ShellCommand, 'inputs' | 'outputs' | 'isFed'> {
+  words: Word[]
+  place: Place
+  /** There the shell opens the inputs and outputs, wherever the program itself goes: `git -C app log > log.txt`. */
+  shellPlace: Place
+}
 
 /** What may stand before a program, and is none that takes options. */
 const PREFIX = /^(?:[{!@]|if|\/i|then|elif|else|while|until|do|not|(?:(?!==)\S)*==\S*)$/i
@@ -73,7 +78,10 @@ export function readCommands(line: string, folder?: string): ShellCommand[] {
 const collectFromText = (line: string, place: Place) =>
   collect(scanCommandLine(line, place.effort), { ...place, variables: {} })
 
-const begin = (place: Place, isFed = false): Start => ({ words: [], inputs: [], outputs: [], isFed, place })
+const begin = (place: Place, isFed = false): Start => ({
+  ...{ words: [], inputs: [], outputs: [], isFed },
+  ...{ place, shellPlace: place },
+})
 
 function collect(tokens: Token[], outside: Place, isFed = false): ShellCommand[] {
   const found: ShellCommand[] = []
@@ -183,7 +191,8 @@ function ungluedFromProgram(words: Word[]): Word[] {
 
 /** On Windows every program looks for the names itself. */
 function describe(start: Start, name: string, { program, call, words }: Recognized): ShellCommand {
-  const { inputs, outputs, isFed, place } = start
+  const { inputs, outputs, isFed, place, shellPlace } = start
+  const openedByShell = new Set([...inputs, ...outputs])
   const findsNames = new Set(program.findsNames(call))
   const isPattern = ({ text, shown }: Word) =>
     /[*?[{]/.test(process.platform === 'win32' || findsNames.has(text) ? text : shown)
@@ -197,7 +206,7 @@ function describe(start: Start, name: string, { program, call, words }: Recogniz
     outputs,
     isFed,
     folders: place.folders,
-    locate: (word) => locate(word, place),
+    locate: (word) => locate(word, openedByShell.has(word) ? shellPlace : place),
     program,
     call,
   }
