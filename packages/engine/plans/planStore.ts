@@ -12,6 +12,7 @@ const STEP_MARKS = { completed: '[x]', in_progress: '[~]', pending: '[ ]', skipp
 export class PlanStore {
   readonly #plans = new Map<string, AgentPlan>()
   readonly #leftOpen = new WeakSet<AgentPlan>()
+  readonly #approved = new WeakSet<AgentPlan>()
 
   upsertPlan(sessionId: string, plan: AgentPlan): void {
     this.#plans.set(sessionId, plan)
@@ -30,6 +31,7 @@ export class PlanStore {
     const plan = this.getPlan(sessionId)
     if (!plan) return
     this.#leftOpen.delete(plan)
+    this.#approved.add(plan)
     plan.status = 'approved'
     plan.currentBatch = 1
     plan.updatedAt = Date.now()
@@ -50,7 +52,15 @@ export class PlanStore {
   /** A new request begins. Until a step is marked, what an earlier one has not finished is none of its business. */
   leaveOpen(sessionId: string): void {
     const plan = this.getPlan(sessionId)
-    if (plan) this.#leftOpen.add(plan)
+    if (!plan) return
+    this.#leftOpen.add(plan)
+    this.#approved.delete(plan)
+  }
+
+  /** The user has approved the plan, and asked for nothing else since. */
+  isStillApproved(sessionId: string): boolean {
+    const plan = this.getPlan(sessionId)
+    return plan !== null && this.#approved.has(plan)
   }
 
   isLeftOpen(plan: AgentPlan): boolean {
@@ -132,7 +142,9 @@ export class PlanStore {
   /** A snapshot that cannot be used gives null and leaves the session's plan as it is. */
   restorePlan(sessionId: string, saved: unknown): AgentPlan | null {
     const plan = buildSavedPlan(sessionId, saved)
-    if (plan) this.upsertPlan(sessionId, plan)
+    if (!plan) return null
+    this.upsertPlan(sessionId, plan)
+    this.leaveOpen(sessionId)
     return plan
   }
 }

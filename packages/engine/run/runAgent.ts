@@ -32,7 +32,7 @@ import { wrapUp } from './wrapUp.ts'
 /** Never rejects: a failure, a limit and a Stop each end the run with their `outcome` and a text for the user. */
 export async function runAgent(options: AgentRunnerOptions): Promise<RunResult> {
   const run = createRun(options)
-  if (options.sessionId) planStore.leaveOpen(options.sessionId)
+  if (options.sessionId && !options.messages.at(-1)?.goesOn) planStore.leaveOpen(options.sessionId)
   try {
     for (; run.turn < run.turnLimit; run.turn++) {
       const result = await takeTurn(run)

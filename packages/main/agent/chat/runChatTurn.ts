@@ -2,8 +2,10 @@
 
 import { localTimeZone } from '@larkspan/core/schedule/taskRules.ts'
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
+import type { AgentMode } from '@larkspan/core/types/permissions.ts'
 import { mergeFileChanges } from '@larkspan/engine/changes/FileChange.ts'
 import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
+import { planStore } from '@larkspan/engine/plans/planStore.ts'
 import { detectVisionPermission, extractAttachedPaths } from '@larkspan/engine/vision/selfCheck.ts'
 import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import type { AllHandlers } from '../../base/handlerTypes.ts'
@@ -50,7 +52,7 @@ export async function runChatTurn(
     userMessageId,
     replyId,
     scope,
-    agentMode: getExtra('agentMode'),
+    agentMode: modeFor(request),
     activeFile,
     productStage,
     notes: tellOfChangedFiles(seenFiles, scope.workspacePath),
@@ -70,6 +72,13 @@ export async function runChatTurn(
     changedFiles: mergeFileChanges(batch.changes).length,
   })
   return result
+}
+
+/** Work that broke off goes on under the plan that the user has approved for it. */
+function modeFor({ messages, sessionId = '' }: AgentTurnRequest): AgentMode {
+  const mode = getExtra('agentMode')
+  const isApproved = messages.at(-1)?.goesOn && planStore.isStillApproved(sessionId)
+  return mode === 'plan' && isApproved ? 'default' : mode
 }
 
 /** Does ahead what is slow only the first time: loading this file, asking git, and summing up the project's files. */
