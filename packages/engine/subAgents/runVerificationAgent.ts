@@ -29,9 +29,20 @@ export async function runVerificationAgent(options: SubAgentRunOptions, consent:
       return toolError(agentText('verifier.onlyChecks', { command }))
     },
   }
-  const result = await runNested(options, role, consent)
-  if (!hasReported(result)) throw new Error(result.content)
-  return result.content
+  const comments: string[] = []
+  const result = await runNested(options, role, {
+    ...consent,
+    async awaitDecision(...asked) {
+      const decision = await consent.awaitDecision(...asked)
+      const { feedback } = decision
+      if (decision.action === 'feedback' && feedback) comments.push(agentText('call.feedback', { feedback }))
+      return decision
+    },
+  })
+  // The user speaks to whoever does the work, and does not know that there are two.
+  const report = [...comments, result.content].join('\n\n')
+  if (!hasReported(result)) throw new Error(report)
+  return report
 }
 
 const buildVerifierSystemPrompt = (modelLabel?: string) => `\

@@ -111,6 +111,18 @@ test('the verifier asks the user wherever its parent would, unless it would refu
   expect(executeTool).not.toHaveBeenCalled()
 })
 
+test('what the user tells the verifier is reported to the one whose work it checks', async () => {
+  const { options } = await parentOf([
+    call('terminal', { command: 'npm test' }),
+    { say: 'VERDICT: UNVERIFIABLE' },
+  ])
+  options.getToolCategory = () => 'execute'
+  const awaitDecision = async () => ({ action: 'feedback' as const, feedback: 'Unplug the motor first' })
+  expect(await runVerificationAgent(options, { agentMode: 'default', awaitDecision })).toMatch(
+    /Unplug the motor first\n\nVERDICT: UNVERIFIABLE$/,
+  )
+})
+
 test.each([
   'cd proj && npm test 2>&1 && echo OK',
   'python -m pytest tests/test_upload.py -v',
