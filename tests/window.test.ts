@@ -19,6 +19,7 @@ async function openWindowWithEdit() {
 describe.runIf(Display.isAvailable)('the window', () => {
   test('closing it saves; while a file cannot be saved it stays open', async () => {
     const { display, program, page, sketch } = await openWindowWithEdit()
+    const onDisk = readFileSync(sketch)
     rmSync(sketch)
     mkdirSync(join(sketch, 'in the way'), { recursive: true })
     await display.clickClose()
@@ -26,6 +27,7 @@ describe.runIf(Display.isAvailable)('the window', () => {
     expect(await display.windows()).toHaveLength(1)
 
     rmSync(sketch, { recursive: true })
+    writeFileSync(sketch, onDisk)
     await display.clickClose()
     expect(await program.ended).toBe(0)
     expect(readFileSync(sketch, 'utf8')).toContain('// unsaved')
