@@ -11,7 +11,7 @@ import { within } from '@larkspan/system/pathGuard.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import { getUserDataPath } from '../../base/folders.ts'
 import type { SomeHandlers } from '../../base/handlerTypes.ts'
-import { getCurrentProjectPath, pickedFiles, validateProjectPath } from './trust.ts'
+import { pickedFiles, validateProjectPath } from './trust.ts'
 
 interface Kept extends UnsavedText {
   project: string
@@ -35,8 +35,9 @@ const fileFor = (path: string) => join(storeFolder(), `${hash('sha256', path)}.j
 
 export const unsavedHandlers = {
   'unsaved:keep': (text) => {
-    const project = getCurrentProjectPath()
-    keep({ ...text, path: resolve(text.path), project, folderId: folderIdOf(project) })
+    const path = resolve(text.path)
+    const project = projectOf(path)
+    keep({ ...text, path, project, folderId: folderIds.get(project) })
   },
   'unsaved:forget': ({ path }) => forget(resolve(path)),
   'unsaved:find': ({ projectPath }) => {
@@ -88,6 +89,13 @@ function folderIdOf(project: string): string | undefined {
   if (stat) folderIds.set(project, `${stat.ino}:${stat.birthtimeMs}`)
   return folderIds.get(project)
 }
+
+/** Another project may be open by now. */
+const projectOf = (path: string): string =>
+  [...folderIds.keys()].reduce(
+    (nearest, project) => (within(project, path) && project.length > nearest.length ? project : nearest),
+    '',
+  )
 
 /** The main sketch is called as its folder is. */
 function placeAfterRenaming({ project: before, path }: Kept, project: string): string {
