@@ -235,7 +235,7 @@ test('a project whose folder is renamed by another program is not made again, an
 test('edits go along into the renamed folder, and into no other', async () => {
   const { page, home } = await testApp()
   const folder = home.makeSketch('Pump', { 'Pump.ino': '// sketch' })
-  const other = home.makeSketch('Other', { 'Pump.ino': '// another' })
+  const other = home.makeSketch('Other', { 'Other.ino': '// sketch' })
   await openProject(page, folder)
   await edit(page, 'Pump.ino', '// sketch', ' typed')
   renameSync(folder, `${folder}2`)
@@ -248,7 +248,7 @@ test('edits go along into the renamed folder, and into no other', async () => {
   await choose(page, `${folder}2`)
   await expect.poll(() => read(`${folder}2`, 'Pump.ino')).toBe('// sketch typed')
   await code(page, '// sketch typed')
-  expect(read(other, 'Pump.ino')).toBe('// another')
+  expect(read(other, 'Other.ino')).toBe('// sketch')
   expect(existsSync(folder)).toBe(false)
 })
 

@@ -1,10 +1,11 @@
 /** The tabs of a project, edits and all, in another folder that holds the same files: a copy, or its own new place. */
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
-import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { enterProject } from '../editor/disk.ts'
 import { editorStore } from '../editor/editorStore.ts'
+import { keepEdits } from '../editor/keepEdits.ts'
+import { findKeptTexts } from '../editor/keptTexts.ts'
 import { relativePath, resolvePath } from '../editor/paths.ts'
+import type { OpenFile } from '../editor/tabs.ts'
 
 export function moveTabs(from: ProjectInfo, to: ProjectInfo): void {
   const { openFiles, reassociateFile } = editorStore.getState()
@@ -15,18 +16,17 @@ export function moveTabs(from: ProjectInfo, to: ProjectInfo): void {
   editorStore.setState({ project: to, isProjectGone: false })
 }
 
-/** After another program has renamed the project's folder: there each file is still as its tab has last seen it. */
+/** After another program has renamed the project's folder: the core process knows it again, and has moved its copies there. */
 export async function takeEditsToRenamed(to: ProjectInfo): Promise<void> {
   const { project, isProjectGone, openFiles } = editorStore.getState()
   const edited = openFiles.filter((tab) => tab.dirty)
   if (!project || !isProjectGone || edited.length === 0) return
+  await keepEdits()
   await enterProject(to)
-  for (const { id, savedContent } of edited) {
-    const path = movedPath(id, project, to)
-    const text = path && (await roreruzOZI.project.readFile(path).catch(ignoreFailure))
-    if (text === undefined || text !== savedContent) return
-  }
-  moveTabs(project, to)
+  const moved = await findKeptTexts(to.path)
+  const isThere = ({ id, content }: OpenFile) =>
+    moved.some((text) => text.path === movedPath(id, project, to) && text.content === content)
+  if (edited.every(isThere)) moveTabs(project, to)
 }
 
 /** The main sketch is called as its folder is. */
