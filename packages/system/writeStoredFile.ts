@@ -18,11 +18,7 @@ export function writeStoredFile(
   data: string | Uint8Array,
   options: StoredFileOptions = {},
 ): void {
-  const target = realTarget(path)
-  fs.mkdirSync(dirname(target), { recursive: true })
-  const mode = options.mode ?? existingMode(target)
-  // Without the file's own name, which may be as long as a name can be.
-  const sibling = join(dirname(target), `.${randomBytes(8).toString('hex')}.tmp`)
+  const { target, sibling, mode } = placeFor(path, options)
   try {
     const file = fs.openSync(sibling, 'wx', mode ?? 0o666)
     try {
@@ -41,12 +37,45 @@ export function writeStoredFile(
   }
 }
 
+/**
+ * The same for a long file, piece by piece, while the program goes on. `isWanted` is asked at the end: something newer may
+ * have been written in the meantime.
+ */
+export async function writeStoredPieces(
+  path: string,
+  pieces: Iterable<string>,
+  isWanted: () => boolean,
+): Promise<void> {
+  const { target, sibling, mode } = placeFor(path)
+  try {
+    const file = await fs.promises.open(sibling, 'wx', mode ?? 0o666)
+    try {
+      if (mode !== undefined && ((await file.stat()).mode & 0o777) !== mode) await file.chmod(mode)
+      await file.writeFile(pieces)
+      await file.sync()
+    } finally {
+      await file.close()
+    }
+    if (isWanted()) movePath(sibling, target)
+  } finally {
+    fs.rmSync(sibling, { force: true })
+  }
+}
+
 /** The same for a record, as JSON indented by two blanks. */
 export function writeStoredJson(path: string, value: unknown, options?: StoredFileOptions): void {
   writeStoredFile(path, `${JSON.stringify(value, null, 2)}\n`, options)
 }
 
 export const isTemporarySibling = (name: string): boolean => /^\.[0-9a-f]{16}\.tmp$/.test(name)
+
+function placeFor(path: string, options: StoredFileOptions = {}) {
+  const target = realTarget(path)
+  fs.mkdirSync(dirname(target), { recursive: true })
+  // Without the file's own name, which may be as long as a name can be.
+  const sibling = join(dirname(target), `.${randomBytes(8).toString('hex')}.tmp`)
+  return { target, sibling, mode: options.mode ?? existingMode(target) }
+}
 
 function realTarget(path: string): string {
   try {

@@ -20,9 +20,11 @@ import {
   listSessionFileIds,
   readSessionFile,
   readTurnsFile,
+  removeSessionFile,
   sessionFilePath,
   turnsFilesOf,
   writeSessionFile,
+  writeSessionFileAside,
 } from './sessionFiles.ts'
 import { toDisplayMessages } from './toDisplayMessages.ts'
 
@@ -30,15 +32,21 @@ const MAX_TITLE_CHARS = 200
 /** A file is written right after its rows. One that is younger than this may hold a save that the store has missed. */
 const SAME_SAVE_MS = 2000
 
-/** Throws when the file cannot be written. */
-export function saveChatSession(record: ChatSessionRecord): void {
+/** Throws when the file cannot be written. What the store has taken can be read at once, before the file is there. */
+export async function saveChatSession(record: ChatSessionRecord): Promise<void> {
   sessionFilePath(record.id) // refuses a bad id before the store takes it
+  if (isSavedInStore(record)) await writeSessionFileAside(record)
+  else writeSessionFile(record)
+}
+
+function isSavedInStore(record: ChatSessionRecord): boolean {
   try {
     if (store.sessionStoreReady()) store.saveSession(record)
+    return store.sessionStoreReady()
   } catch (error) {
     console.warn('[session-store] saveSession 失败（降级 JSON）:', errorText(error))
+    return false
   }
-  writeSessionFile(record)
 }
 
 /** Newest first, without the chats of scheduled runs. Only files that may know more than the store are read. */
@@ -86,9 +94,10 @@ export function renameChatSession(id: string, wanted: string): boolean {
   if (!title) return false
   const isRenamedInStore = store.renameSession(id, title)
   try {
-    const file = readSessionFile(id)
-    if (file) writeSessionFile({ ...file, title })
-    return isRenamedInStore || file !== undefined
+    // The file may still be on its way to the disk.
+    const record = readChatSession(id)
+    if (record) writeSessionFile({ ...record, title })
+    return isRenamedInStore || record !== undefined
   } catch (error) {
     console.warn('[Sessions] The file keeps its old title:', errorText(error))
     return isRenamedInStore
@@ -97,7 +106,7 @@ export function renameChatSession(id: string, wanted: string): boolean {
 
 /** Removes all that is known of a chat. Throws when its file cannot be deleted. */
 export function deleteSessionFully(id: string): void {
-  rmSync(sessionFilePath(id), { force: true })
+  removeSessionFile(id)
   backgroundSessions.forget(id)
   store.deleteSessionStore(id)
   for (const path of turnsFilesOf(id)) rmSync(path, { force: true })

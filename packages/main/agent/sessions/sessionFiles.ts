@@ -1,5 +1,5 @@
 /** The file that each chat has besides its rows in the session store, and that stands in when the store fails. */
-import { readFileSync } from 'node:fs'
+import { readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { activePlan, agentMode, savedMessage } from '@larkspan/core/agent/messageChecks.ts'
 import { SESSION_ID_RE } from '@larkspan/core/agent/sessionIds.ts'
@@ -9,7 +9,7 @@ import { errorText } from '@larkspan/core/result.ts'
 import type { ChatSessionRecord } from '@larkspan/core/types/conversation.ts'
 import { goneFileOf } from '@larkspan/engine/changes/turnsFile.ts'
 import { listNames, textOf } from '@larkspan/system/lookAround.ts'
-import { writeStoredJson } from '@larkspan/system/writeStoredFile.ts'
+import { writeStoredJson, writeStoredPieces } from '@larkspan/system/writeStoredFile.ts'
 import { setAside } from '../../base/damagedFiles.ts'
 import { getUserDataPath } from '../../base/folders.ts'
 
@@ -38,19 +38,30 @@ export function turnsFilesOf(id: string): string[] {
   return [goneFileOf(turnsFilePath(id)), ...names.map((name) => join(turnsFolder(), name))]
 }
 
+/** The latest write of each file that is still under way. What happens to the file in the meantime takes its place. */
+const underWay = new Map<string, symbol>()
+
 export function writeSessionFile(record: ChatSessionRecord): void {
-  const { id, title, messages, mode, modelId, projectPath, projectType, plan, timestamp } = record
-  writeStoredJson(sessionFilePath(id), {
-    id,
-    title,
-    messages,
-    mode,
-    modelId,
-    projectPath,
-    projectType,
-    plan,
-    timestamp,
-  })
+  underWay.delete(record.id)
+  writeStoredJson(sessionFilePath(record.id), fieldsFor(record))
+}
+
+/** While the program goes on: a long chat has many megabytes. */
+export async function writeSessionFileAside(record: ChatSessionRecord): Promise<void> {
+  const { id } = record
+  const write = Symbol(id)
+  underWay.set(id, write)
+  const isLatest = () => underWay.get(id) === write
+  try {
+    await writeStoredPieces(sessionFilePath(id), piecesOf(record), isLatest)
+  } finally {
+    if (isLatest()) underWay.delete(id)
+  }
+}
+
+export function removeSessionFile(id: string): void {
+  underWay.delete(id)
+  rmSync(sessionFilePath(id), { force: true })
 }
 
 /** Nothing when it is missing or damaged. */
@@ -73,6 +84,31 @@ export function readTurnsFile(id: string): unknown {
 export function listSessionFileIds(): string[] {
   const names = listNames(sessionsFolder())
   return names.flatMap((name) => /^(.*)\.json$/.exec(name)?.[1] ?? []).filter((id) => SESSION_ID_RE.test(id))
+}
+
+function fieldsFor({
+  id,
+  title,
+  messages,
+  mode,
+  modelId,
+  projectPath,
+  projectType,
+  plan,
+  timestamp,
+}: ChatSessionRecord) {
+  return { id, title, messages, mode, modelId, projectPath, projectType, plan, timestamp }
+}
+
+/** The same JSON, with the messages first. */
+function* piecesOf(record: ChatSessionRecord): Generator<string> {
+  const { messages, ...others } = fieldsFor(record)
+  let opening = '{\n  "messages": ['
+  for (const message of messages) {
+    yield `${opening}\n    ${JSON.stringify(message, null, 2).replaceAll('\n', '\n    ')}`
+    opening = ','
+  }
+  yield `${messages.length > 0 ? '\n  ' : opening}],${JSON.stringify(others, null, 2).slice(1)}\n`
 }
 
 function fileNameOf(id: string): string {

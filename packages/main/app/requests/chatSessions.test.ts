@@ -3,9 +3,15 @@ import { join } from 'node:path'
 import type { ChatSessionRecord } from '@larkspan/core/types/conversation.ts'
 import { closeSessionStore, initSessionStore } from '@larkspan/engine/sessions/sessionStore.ts'
 import { describe, expect, onTestFinished, test } from 'vitest'
-import { saveChatSession } from '../../agent/sessions/chatSessions.ts'
+import { deleteSessionFully, renameChatSession, saveChatSession } from '../../agent/sessions/chatSessions.ts'
 import { planArtifactPath, writePlanArtifact } from '../../agent/sessions/planArtifact.ts'
-import { sessionFilePath, turnsFilePath, turnsFolder } from '../../agent/sessions/sessionFiles.ts'
+import {
+  readSessionFile,
+  sessionFilePath,
+  sessionsFolder,
+  turnsFilePath,
+  turnsFolder,
+} from '../../agent/sessions/sessionFiles.ts'
 import { sortPastedImages } from '../../agent/sessions/sortPastedImages.ts'
 import { summarizeForCompaction } from '../../agent/sessions/summarizeForCompaction.ts'
 import { getUserDataPath } from '../../base/folders.ts'
@@ -40,7 +46,7 @@ function start(hasStore: boolean) {
 describe.each([true, false])('with a session store: %s', (hasStore) => {
   test('a chat is saved, listed, renamed, revised, loaded and deleted', async () => {
     start(hasStore)
-    saveChatSession(record('old', []))
+    await saveChatSession(record('old', []))
     await save('one', 'A', 'B', 'C')
     await save('sched_1', 'Report')
     writeFileSync(sessionFilePath('damaged'), '{"messages": [')
@@ -78,12 +84,30 @@ describe.each([true, false])('with a session store: %s', (hasStore) => {
 
 test('a save that the store has missed is not lost', async () => {
   start(true)
-  saveChatSession(record('one', said('A')))
+  await saveChatSession(record('one', said('A')))
   closeSessionStore()
   await save('one', 'A', 'B')
   initSessionStore(getUserDataPath())
   expect(await contentsOf('one')).toEqual(['A', 'B'])
   expect(await ask('ai:loadSessions')).toMatchObject([{ messageCount: 2 }])
+})
+
+test('what happens to a chat while its file is being written holds for the file, too', async () => {
+  start(true)
+  const ids = ['as_saved', 'renamed', 'deleted', 'saved_again']
+  const saving = ids.map((id) => saveChatSession(record(id, said('A', 'B\n "C"'))))
+  renameChatSession('renamed', 'New')
+  deleteSessionFully('deleted')
+  saving.push(saveChatSession(record('saved_again', [], 2)))
+  await Promise.all(saving)
+  closeSessionStore()
+  expect(ids.map(readSessionFile)).toEqual([
+    record('as_saved', said('A', 'B\n "C"')),
+    { ...record('renamed', said('A', 'B\n "C"')), title: 'New' },
+    undefined,
+    record('saved_again', [], 2),
+  ])
+  expect(readdirSync(sessionsFolder()).filter((name) => !name.endsWith('.json'))).toEqual([])
 })
 
 test('of the pictures pasted in earlier runs, those of saved chats stay and can be read', async () => {
@@ -94,7 +118,7 @@ test('of the pictures pasted in earlier runs, those of saved chats stay and can 
   mkdirSync(pastedImagesFolder(), { recursive: true })
   for (const path of [kept, unused, justPasted]) writeFileSync(path!, 'x')
   for (const path of [kept, unused]) utimesSync(path!, 1, 1)
-  saveChatSession(record('one', [{ role: 'user', content: '', attachments: [{ path: kept }] }]))
+  await saveChatSession(record('one', [{ role: 'user', content: '', attachments: [{ path: kept }] }]))
   sortPastedImages()
   expect([kept, unused, justPasted].map((path) => existsSync(path!))).toEqual([true, false, true])
   expect(await ask('file:readPickedBase64', { path: kept })).toMatchObject({ ok: true })
@@ -107,7 +131,7 @@ test('a background run’s session opens as a chat, and leaves the mode alone', 
     type: 'function',
     function: { name: 'read_file', arguments: '{"file_path":"a"}' },
   }))
-  saveChatSession(
+  await saveChatSession(
     record('bg_1', [
       { role: 'user', content: 'Look' },
       { role: 'assistant', content: 'I look.', tool_calls: calls },

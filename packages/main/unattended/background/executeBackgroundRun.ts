@@ -35,14 +35,14 @@ interface Work {
 
 export async function executeBackgroundRun(runtime: AgentRuntime): Promise<void> {
   const projectType = (await projectAt(runtime.record.projectPath))?.projectType ?? null
-  saveSession(runtime, projectType)
+  await saveSession(runtime, projectType)
   const { result, patch, isSilent } = await work(runtime).catch(
     (error): Work => ({
       result: runtime.signal.aborted ? stoppedRun() : { outcome: 'failed', content: errorText(error) },
     }),
   )
   runtime.hear({ kind: 'end', at: Date.now(), result })
-  saveSession(runtime, projectType)
+  await saveSession(runtime, projectType)
 
   const isStopped = runtime.signal.aborted || result.outcome === 'stopped'
   const error = isStopped ? '' : failureOf(result) || (isSilent && !patch ? say('background.noAnswer') : '')
@@ -136,11 +136,11 @@ function failureOf({ outcome, isTooLong, content }: RunResult): string {
 
 const agentModeOf = ({ record: { mode } }: AgentRuntime) => (mode === 'write' ? 'auto' : mode)
 
-function saveSession(runtime: AgentRuntime, projectType: string | null): void {
+async function saveSession(runtime: AgentRuntime, projectType: string | null): Promise<void> {
   if (runtime.isDeleted) return
   const { sessionId: id, title, modelId, projectPath } = runtime.record
   try {
-    saveChatSession({
+    await saveChatSession({
       id,
       title,
       messages: runtime.history,

@@ -144,7 +144,7 @@ async function runIn(folder: string, run: Run, aboutCopy: readonly string[] = []
       },
     },
   })
-  saveConversation(sessionId, run, turn.history)
+  await saveConversation(sessionId, run, turn.history)
   const result: HeadlessRunResult = {
     ...judgeTurn(turn, meter, gate, maxTurns),
     ...meter.finish(),
@@ -153,9 +153,9 @@ async function runIn(folder: string, run: Run, aboutCopy: readonly string[] = []
   return { result, batch: turn.batch }
 }
 
-function saveConversation(id: string, { task, meter }: Run, messages: ChatMessage[]): void {
+async function saveConversation(id: string, { task, meter }: Run, messages: ChatMessage[]): Promise<void> {
   try {
-    saveChatSession({
+    await saveChatSession({
       id,
       title: say('schedule.run.sessionTitle', { name: task.name }),
       messages,
