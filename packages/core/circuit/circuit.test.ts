@@ -101,7 +101,7 @@ test('both legs of a side of a button reach what one is wired to; wrong wiring i
 })
 
 test('a wire to a pin that its part lacks is named with the pins that there are', () => {
-  const right = ['uno:D3 led:A', 'uno:A4.2 r:2', 'uno:gnd.3 led:C', 'uno:RESET btn:1.l']
+  const right = ['uno:D3 led:A', 'uno:A4.2 r:2', 'uno:gnd.3 led:C', 'uno:RESET btn:1.l', 'btn:2.l uno:GND.1']
   expect(buildCircuitSpec(wired(...right)).warnings).toEqual([])
   expect(buildCircuitSpec(wired('led:a uno:SDA', 'x:1 uno:2'), 'en').warnings).toEqual([
     expect.stringMatching(/^led:a: .*its pins: A C\)$/),
@@ -141,6 +141,13 @@ test.each([
     [/^btn: pressing it is a short/],
   ],
   ['a button between two signals', ['btn:1.l uno:2', 'btn:2.l uno:3'], [/^btn: the simulator cannot follow/]],
+  [
+    'a button with both wires on one side',
+    ['btn:1.l uno:2', 'btn:1.r uno:GND.1'],
+    [/^btn: nothing is wired to its other side/],
+  ],
+  ['an LED without a resistor', ['uno:5V led:A', 'led:C uno:GND.1'], [/^led: .* burns out/]],
+  ['an LED that a pin feeds', ['uno:13 led:A', 'led:C uno:GND.1'], []],
   ['an LED the wrong way round', ['uno:13 led:C', 'led:A uno:GND.1'], [/^led: wired like this no current/]],
   ['an LED with one leg', ['uno:13 led:A'], [/^led: nothing is wired to C/]],
   ['two LEDs in a row', ['uno:13 led1:A', 'led1:C led2:A', 'led2:C uno:GND.1'], []],

@@ -25,6 +25,9 @@ export const I2C_LINES = [
   { line: 'SCL', otherName: 'CLK', fixed: 'A5' },
 ]
 
+/** What LEDs bear beyond the voltage that they need. */
+const SPARE_VOLTS = 0.5
+
 type Fault = [text: keyof typeof circuitTexts, values: TextValues]
 
 /** The most dangerous first. */
@@ -59,6 +62,8 @@ function shortCircuits({ nets, parts }: Netlist): Fault[] {
 function buttonFaults({ id, type, pins }: CircuitPart): Fault[] {
   if (type !== 'wokwi-pushbutton') return []
   const [one, other] = [pins['1.l']!, pins['2.l']!]
+  // Its two legs of one side are always joined, and a button that is turned has both wires there.
+  if (one.isWired !== other.isWired) return [['wiring.buttonOpen', { id }]]
   const levels = [one.railLevel, other.railLevel]
   if (levels.includes(true) && levels.includes(false)) return [['wiring.shortWhenPressed', { id }]]
   // As in a keypad: which level the one pin gives the other is known only to the sketch.
@@ -96,7 +101,10 @@ function ledFaults({ id, attrs, pins, paths }: CircuitPart): Fault[] {
   if (highest <= lowest) return [['wiring.ledReversed', { id }]]
   const least = (ways: CurrentPath[]) => Math.min(...ways.map(({ drop }) => drop))
   const volts = least(from) + ledVolts(attrs) + least(to)
-  return volts > highest - lowest ? [['wiring.tooManyLeds', { id, volts: volts.toFixed(1) }]] : []
+  if (volts > highest - lowest) return [['wiring.tooManyLeds', { id, volts: volts.toFixed(1) }]]
+  // A pin gives little enough current for most LEDs to live.
+  const isOnRails = [from[0]!, to[0]!].every(({ end, ohms }) => end.volts !== undefined && ohms < 1)
+  return isOnRails && highest - lowest > volts + SPARE_VOLTS ? [['wiring.noResistor', { id }]] : []
 }
 
 /** These have a word of their own, or stand in the way of an LED, which has it. */

@@ -47,6 +47,14 @@ export const circuitTexts = {
     '{id}：一按下就短路，电源直接接到 GND（少了一个电阻）',
     '{id}: pressing it is a short circuit, the supply straight to GND (a resistor is missing)',
   ],
+  'wiring.buttonOpen': [
+    '{id}：按键的另一侧没有接线，按下去不起作用（1 和 2 两侧各接一根线）',
+    '{id}: nothing is wired to its other side, so pressing it does nothing (one wire belongs to a leg 1, one to a leg 2)',
+  ],
+  'wiring.noResistor': [
+    '{id}：LED 没有串联电阻就接在电源上，实物会烧坏',
+    '{id}: without a resistor between it and the supply, a real LED burns out',
+  ],
   'wiring.ledReversed': [
     '{id}：这样接没有电流流过，LED 不会亮（长脚 A 接正极一侧，短脚 C 接 GND 一侧）',
     '{id}: wired like this no current flows, so the LED stays dark (A belongs to the positive side, C to the side of GND)',
