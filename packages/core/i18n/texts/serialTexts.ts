@@ -46,7 +46,7 @@ export const serialTexts = {
   ],
   'plotter.cut': [
     '每行只绘制前 {count} 个数字。程序是否用 println 结束每一行？',
-    'Only the first {count} numbers of a line are plotted. Does the sketch end its lines with println?',
+    'Of each line’s numbers, only the first {count} are plotted. Does the sketch end its lines with println?',
   ],
   'plotter.connectHint': ['连接串口以查看曲线', 'Connect serial port to see plot'],
   'plotter.keys': ['+ 和 - 缩放，↑ 和 ↓ 移动，0 复位', '+ and - zoom, ↑ and ↓ move, 0 resets'],
