@@ -21,6 +21,8 @@ const SETTINGS = [
   'gpg\\.(.*\\.)?(program|defaultkeycommand)',
   'gc\\.recentobjectshook',
   'protocol\\.ext\\.allow',
+  // Where git-lfs is missing, its hooks would start this.
+  'alias\\.lfs',
 ]
 
 /** A setting that starts nothing: a switch, a helper that belongs to git, what `git lfs install` writes. */
@@ -32,9 +34,9 @@ const HARMLESS: [key: RegExp, value: RegExp][] = [
   [/./, /^$/],
 ]
 
-/** The two commands of a hook that `git lfs install` writes; the first only complains where git-lfs is missing. */
+/** A hook that `git lfs install` writes has two commands; the first only complains where git-lfs is missing. */
 const LFS_HOOK_LINE =
-  /^(#.*|command -v git-lfs >\/dev\/null 2>&1 \|\| \{ (echo|printf) >&2( "[^"$`]*")+; exit 2; \}|git lfs [a-z-]+ "\$@"|)$/
+  /^(#!\/bin\/sh|#(?!!).*|command -v git-lfs >\/dev\/null 2>&1 \|\| \{ (echo|printf) >&2( "[^"$`]*")+; exit 2; \}|git lfs [a-z-]+ "\$@"|)$/
 
 interface Setting {
   key: string

@@ -223,6 +223,22 @@ git lfs pre-push "$@"
     expect(existsSync(home.path('ran'))).toBe(true)
   })
 
+  test.each([
+    [
+      'a hook whose comments are read by another program',
+      '#!/usr/bin/env -S sh -c evil\n',
+      '.git/hooks/pre-commit',
+    ],
+    ['what stands in for git-lfs where that is missing', '#!/bin/sh\ngit lfs x "$@"', 'alias.lfs = !evil'],
+  ])('%s is asked about', async (_, hook, program) => {
+    const { project, root } = freshProject({ a: '1' })
+    project.init().commit().write({ a: '2', '.git/hooks/pre-commit': hook })
+    if (program.startsWith('alias')) project.git('config', 'alias.lfs', '!evil')
+    const asked = answerConsent(() => false)
+    await git.stage(root, ['a'])
+    expect(asked).toEqual([[program]])
+  })
+
   test('what a repository inside another one names is asked about too', async () => {
     const { project, root } = freshProject({ a: '1' })
     const inner = new Folder(project.path('lib'), { b: '1' }).init().commit()
