@@ -17,19 +17,18 @@ import { listTasks } from './store/tasks.ts'
 const MAX_PREVIEWED = 10
 
 export const scheduleHandlers = {
-  'schedule:status': () => {
-    // The page asks again when that brings something new.
-    void learnRegistries()
-    return scheduleStatus()
-  },
+  'schedule:status': scheduleStatus,
 
-  'schedule:listTasks': () =>
-    listTasks().map((task) => ({
+  'schedule:listTasks': () => {
+    // Whoever looks at the tasks also sees which hosts these may ask; the page asks again when that brings something new.
+    void learnRegistries()
+    return listTasks().map((task) => ({
       ...task,
       nextRunAtMsReal: realNextRunAtMs(task),
       lastRun: lastRunOf(task.id),
       waits: whyTaskWaits(task),
-    })),
+    }))
+  },
   'schedule:createTask': (input) => attempt(() => createUserTask(input)).finally(announceScheduleChange),
   'schedule:updateTask': ({ id, patch }) => changing(() => changeTask(id, patch)),
   'schedule:deleteTask': ({ id }) => changing(() => removeTask(id)),
