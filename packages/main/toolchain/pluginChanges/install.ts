@@ -36,9 +36,8 @@ interface InstallOptions {
 
 /**
  * A new plugin is off, also in place of one that came with the program; an updated one stays as it was, and its backends
- * run the new version. A version that works
- * is not given up for one whose dependencies cannot be had. Otherwise a dependency that fails does not fail the
- * installation: `depsReady` is false then.
+ * run the new version. A version that works is not given up for one whose dependencies cannot be had. Otherwise a
+ * dependency that fails does not fail the installation: `depsReady` is false then.
  */
 export async function installFromDir(
   source: string,
@@ -112,23 +111,16 @@ function swapPackage(source: string, manifest: PluginManifest, arrivesOff: boole
 }
 
 function register(manifest: PluginManifest, depsReady: boolean): RegistryEntry {
-  const {
-    active = false,
-    sessionActivated = false,
-    refusal,
-    mcpChoices,
-  } = loadRegistry().get(manifest.id) ?? {}
-  const entry = {
+  const entry: RegistryEntry = {
+    active: false,
+    sessionActivated: false,
+    ...loadRegistry().get(manifest.id),
     manifest,
-    active,
     installedAt: Date.now(),
     depsReady,
-    sessionActivated,
-    refusal,
-    mcpChoices,
   }
   saveEntry(manifest.id, entry)
-  if (active) registerCapabilities(manifest)
+  if (entry.active) registerCapabilities(manifest)
   sendToPage('plugins:changed')
   return entry
 }

@@ -21,25 +21,27 @@ export function StaleFileBanner() {
     <div className="banner stale-file-banner" role="alert">
       <TriangleAlert />
       <span title={message}>{message}</span>
-      {isGone ? (
-        <>
-          <Button size="sm" title={t('editor.saveAgainTip')} onClick={() => saveAgain(id)}>
-            {t('editor.saveAgain')}
-          </Button>
-          <Button size="sm" title={t('editor.closeGoneTip')} onClick={() => reloadFromDisk(id)}>
-            {t('editor.closeTab')}
-          </Button>
-        </>
-      ) : (
-        <>
-          <Button size="sm" title={t('git.banner.reloadTip')} onClick={() => reloadFromDisk(id)}>
-            {t('git.banner.reload')}
-          </Button>
-          <Button size="sm" title={t('git.banner.keepTip')} onClick={() => keepMyEdits(id)}>
-            {t('git.banner.keep')}
-          </Button>
-        </>
-      )}
+      <div className="stale-file-banner__choice">
+        {isGone ? (
+          <>
+            <Button size="sm" title={t('editor.saveAgainTip')} onClick={() => saveAgain(id)}>
+              {t('editor.saveAgain')}
+            </Button>
+            <Button size="sm" title={t('editor.closeGoneTip')} onClick={() => reloadFromDisk(id)}>
+              {t('editor.closeTab')}
+            </Button>
+          </>
+        ) : (
+          <>
+            <Button size="sm" title={t('git.banner.reloadTip')} onClick={() => reloadFromDisk(id)}>
+              {t('git.banner.reload')}
+            </Button>
+            <Button size="sm" title={t('git.banner.keepTip')} onClick={() => keepMyEdits(id)}>
+              {t('git.banner.keep')}
+            </Button>
+          </>
+        )}
+      </div>
     </div>
   )
 }

@@ -15,7 +15,8 @@ export function followDisk(): () => void {
       const isAmong = (paths: string[]) => paths.some((path) => isSameFile(path, id))
       // A file that was deleted and written again stands in both lists.
       if (isAmong(changed)) void inTurn(() => readAgain(id))
-      else if (isAmong(removed)) dirty ? void inTurn(() => lookForLost(id)) : noteRemoval(id)
+      else if (isAmong(removed) && dirty) void inTurn(() => lookForLost(id))
+      else if (isAmong(removed)) noteRemoval(id)
     }
   })
 }
