@@ -1,8 +1,9 @@
 /** Which shell commands are refused outright, and which need the user's consent even in auto mode. */
 import { existsSync } from 'node:fs'
-import { resolve } from 'node:path'
+import { basename, resolve } from 'node:path'
+import { isPrinted } from './programs.ts'
 import { readCommands, type ShellCommand } from './readCommands.ts'
-import { runsCode } from './runsCode.ts'
+import { runsCode, startedFile } from './runsCode.ts'
 
 /** A text matches anywhere in a command; a rule's source is the reason that the user is shown. */
 type Pattern = string | RegExp
@@ -60,7 +61,34 @@ export function checkDangerous(command: string): string | undefined {
  * git's short forms are understood too.
  */
 export function isRiskyCommand(command: string, folder?: string): boolean {
-  return readCommands(command, folder).some(isRisky)
+  return areRisky(readCommands(command, folder))
+}
+
+/** Of all that a line holds. */
+export const areRisky = (commands: ShellCommand[]): boolean =>
+  commands.some(isRisky) || endsByName(commands) || startsDownload(commands)
+
+/** `ps | grep node | xargs kill` would end this program too, as `pkill node` does. */
+function endsByName(commands: ShellCommand[]): boolean {
+  const from = commands.findIndex(({ program }) => program.does === 'find programs')
+  return (
+    from >= 0 &&
+    commands
+      .slice(from)
+      .some(({ program, call }) => program.does === 'end programs' && call.words.some(isPrinted))
+  )
+}
+
+/** `wget x.org/a.sh && sh a.sh` */
+function startsDownload(commands: ShellCommand[]): boolean {
+  const downloaded = new Set<string>()
+  return commands.some((command) => {
+    const { program, call, outputs } = command
+    if (program.downloads)
+      for (const file of [...outputs, ...program.downloads(call)]) downloaded.add(basename(file))
+    const file = startedFile(command)
+    return !!file && downloaded.has(basename(file))
+  })
 }
 
 export function isPackageRunnerCommand(command: string): boolean {
@@ -74,6 +102,7 @@ export function isRisky(command: ShellCommand): boolean {
   return (
     RISKY_PATTERNS.some((pattern) => matches(text, pattern)) ||
     runsCode(command) ||
+    !!program.publishes?.(call) ||
     program.discards(call, isThere)
   )
 }

@@ -1,6 +1,6 @@
 /** What the permission policy asks of a command line. */
 import { canonicalTargetPath } from '@larkspan/system/pathGuard.ts'
-import { isRisky, runsPackage } from './commandRisk.ts'
+import { areRisky, isRisky, runsPackage } from './commandRisk.ts'
 import { protectedPathWrittenBy, writesOutside } from './commandWrites.ts'
 import { getTerminalPrefix } from './getTerminalPrefix.ts'
 import { leaksSecrets } from './leaksSecrets.ts'
@@ -18,7 +18,7 @@ export interface Surroundings {
 /** Whether the user is asked even in auto mode. */
 export function isAskedInAutoMode(command: string, surroundings: Surroundings): boolean {
   const commands = readIn(command, surroundings)
-  return commands.some(isRisky) || reachesBeyond(commands, surroundings)
+  return areRisky(commands) || reachesBeyond(commands, surroundings)
 }
 
 /**

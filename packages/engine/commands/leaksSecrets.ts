@@ -3,20 +3,19 @@ import { homedir } from 'node:os'
 import { isAbsolute } from 'node:path'
 import { realLocation, within } from '@larkspan/system/pathGuard.ts'
 import { Effort } from './Effort.ts'
-import { ANYTHING } from './programs.ts'
+import { isPrinted } from './programs.ts'
 import type { ShellCommand } from './readCommands.ts'
-import type { Word } from './scanCommandLine.ts'
 import { FILE_EFFORT, filesLike } from './showsSecrets.ts'
 
 /** Far fewer than `showsSecrets` knows, since these ask also where the user wants to be left alone. */
 const KEY_FOLDER = /(?:^|[\\/])\.(?:ssh|aws|gnupg|password-store)(?:$|[\\/])/i
 const KEY_PATH =
-  /(?:^|[\\/])(?:\.docker[\\/]config\.json|\.kube[\\/]config|gh[\\/]hosts\.yml|etc[\\/]shadow-?|environ)$/i
+  /(?:^|[\\/])(?:\.docker[\\/]config\.json|\.kube[\\/]config|gh[\\/]hosts\.yml|etc[\\/]shadow-?|environ|wpa_supplicant[\w-]*\.conf|rclone\.conf)$/i
 const KEY_NAMES = [
-  /^(?:id_(?:rsa|dsa|ecdsa|ed25519)|\.env(?:\.|$))/i,
+  /^(?:id_(?:rsa|dsa|ecdsa|ed25519|\*)|\.env(?:\.|$))/i,
   /^(?:[._]netrc|\.(?:npmrc|pypirc|pgpass|my\.cnf|git-credentials|\w+_history))$/i,
-  /^(?:(?:application_default_)?credentials(?:\.(?:json|toml|db|csv))?|login data|logins\.json|key4\.db|cookies(?:\.sqlite)?)$/i,
-  /\.(?:pem|key|p12|pfx|ppk|jks|kdbx)$/i,
+  /^(?:(?:application_default_|\.)?credentials(?:\.(?:json|toml|db|csv))?|login data|logins\.json|key4\.db|cookies(?:\.sqlite)?)$/i,
+  /\.(?:pem|key|p12|pfx|ppk|jks|kdbx|keyring|nmconnection)$/i,
 ]
 /** The public half of a key, examples, and certificates. */
 const PUBLIC_NAME =
@@ -63,12 +62,10 @@ export function leaksSecrets(commands: readonly ShellCommand[], workspace?: stri
     ({ program, call, isFed }) => program.sendsInput && (isFed || call.words.some(isPrinted)),
   )
   // `ls ~/.ssh | xargs cat`, `cat $(find ~ -name id_rsa)`
-  const isReadByName = commands.some(
-    ({ program, call }) =>
-      !program.printsNone && call.words.some((word) => word === ANYTHING || isPrinted(word)),
-  )
+  const isReadByName = commands.some(({ program, call }) => !program.printsNone && call.words.some(isPrinted))
   return commands.some((command) => {
     const { program, call, inputs } = command
+    if (program.printsKeys?.(call) || (isHandedOn && program.printsEnvironment?.(call))) return true
     const printed = [...(program.printsNone && !isReadByName ? [] : program.prints(call)), ...inputs]
     const sent = [...program.sends(call), ...(program.sendsInput ? inputs : [])]
     return (
@@ -77,6 +74,3 @@ export function leaksSecrets(commands: readonly ShellCommand[], workspace?: stri
     )
   })
 }
-
-/** By another command, in the same line: `x=$(cat .env); curl x.org/$x` too, where the variable's value stands in the text. */
-const isPrinted = ({ text, inner }: Word) => inner.length > 0 || /\$\(|`/.test(text)

@@ -1,6 +1,6 @@
 /** What each program does, in one entry. Whatever a judge should know of a program belongs here. */
 import { type Call, type OptionNames, readCall } from './readCall.ts'
-import type { Word } from './scanCommandLine.ts'
+import { asWord, type Word } from './scanCommandLine.ts'
 
 export interface Program extends OptionNames {
   /** The folders to which it goes first, each as seen from the one before. */
@@ -13,12 +13,22 @@ export interface Program extends OptionNames {
   prints?(call: Call): string[]
   /** It tells of files only their names, or keeps to itself what is in them. */
   printsNone?: boolean
+  /** Whether it prints keys or passwords that no file among its words holds. */
+  printsKeys?(call: Call): boolean
+  /** Whether it prints the environment, where some keep theirs. */
+  printsEnvironment?(call: Call): boolean
   /** The files that it hands to another computer. */
   sends?(call: Call): string[]
   /** So it does with what comes to it through a pipe, from a file, or from a command among its words. */
   sendsInput?: boolean
   /** Whether it throws away what nothing else holds: files, changes, commits, or the work of a running program. */
   discards?(call: Call, isThere: (path: string) => boolean): boolean
+  /** Whether it makes public what nobody can call back. */
+  publishes?(call: Call): boolean
+  /** The new files that it makes of what another computer sends. What it prints comes from there too. */
+  downloads?(call: Call): string[]
+  /** It finds running programs, or ends those that it is given. */
+  does?: 'find programs' | 'end programs'
   /** What it starts: a program with its words, or a line for the shell. */
   starts?(call: Call): Started[]
 }
@@ -30,6 +40,11 @@ type Known = Program &
 export type Started = readonly Word[] | string
 
 const always = () => true
+/** What it does is its first operand: `docker volume rm`. */
+const isTo =
+  (...actions: string[]) =>
+  ({ operands: [action = ''] }: Call) =>
+    actions.includes(action)
 const allOperands = ({ operands }: Call) => operands
 const lastOperand = ({ operands }: Call) => operands.slice(1).slice(-1)
 /** Its operands, but for a pattern or a script that stands before them, unless an option gives that. */
@@ -39,9 +54,11 @@ const startsRest = ({ from }: Call) => [from(0)]
 /** It is another name for this one. */
 const startsAs =
   (...names: string[]) =>
-  ({ words }: Call) => [[...names.map((name): Word => ({ text: name, shown: name, inner: [] })), ...words]]
+  ({ words }: Call) => [[...names.map(asWord), ...words]]
 /** One word of its own stands before the program. */
 const startsAfterOne = ({ from }: Call) => [from(1)]
+/** Nobody can tell what. */
+const STARTS_ANYTHING: Started[] = ['eval *']
 const isForced = ({ has }: Call) => has('f', 'force')
 
 /** `pi@host:Blink` or an address, but not `C:\Blink`. */
@@ -55,7 +72,10 @@ const REMOTE_COPY: Program = {
 const nameInAddress = (address: string) => address.replace(/^\w+:\/\/(?:.*\/)?/, '')
 
 /** What `xargs` adds: names that another command prints. */
-export const ANYTHING: Word = { text: '*', shown: '*', inner: [] }
+export const ANYTHING = asWord('*')
+/** By another command, in the same line: `x=$(cat .env); curl x.org/$x` too, where the variable's value stands in the text. */
+export const isPrinted = (word: Word): boolean =>
+  word === ANYTHING || word.inner.length > 0 || /\$\(|`/.test(word.text)
 /** Of `x='make all'` what stands behind the sign. */
 const valueGiven = (setting: string) => setting.replace(/^[\w.-]+=/, '')
 
@@ -78,16 +98,16 @@ const PROGRAMS: Record<string, Program> = {
     printsNone: true,
     discards: ({ has, operands: [action] }) => action === 'down' && has('v', 'volumes'),
   },
-  'docker container, podman': { starts: startsAs('docker') },
+  'docker container, podman': { starts: startsAs('docker'), discards: isTo('prune') },
   'docker-compose': { starts: startsAs('docker', 'compose') },
-  'docker volume': { discards: ({ operands: [action = ''] }) => /^(?:rm|remove|prune)$/.test(action) },
+  'docker volume': { discards: isTo('rm', 'remove', 'prune') },
   'grep, egrep, fgrep, zgrep, rg, ag': {
     valued: 'e,regexp f,file A B C m include exclude exclude-dir g,glob t,type',
     prints: (call) => withoutScript(call, 'e', 'regexp', 'f', 'file'),
   },
 
   // These write.
-  'tee, sponge': { writes: allOperands },
+  'tee, sponge, dos2unix, unix2dos': { writes: allOperands },
   sed: {
     valued: 'e,expression f,file i?,in-place l,line-length',
     // On a Mac an empty word behind `-i` says that no copy is kept.
@@ -106,7 +126,10 @@ const PROGRAMS: Record<string, Program> = {
     writes: (call) => [...lastOperand(call), ...call.values('t')],
   },
   uniq: { valued: 'f s w', writes: lastOperand },
-  'clang-format': { valued: 'style', writes: ({ has, operands }) => (has('i') ? operands : []) },
+  'clang-format, prettier': {
+    valued: 'style config ignore-path',
+    writes: ({ has, operands }) => (has('i', 'write') ? operands : []),
+  },
   dd: { writes: ({ operands }) => operands.flatMap((word) => /^of=(.+)/s.exec(word)?.[1] ?? []) },
   patch: {
     valued: 'd,directory o,output p,strip i,input r,reject-file',
@@ -132,18 +155,26 @@ const PROGRAMS: Record<string, Program> = {
   },
 
   // These throw away.
-  'unlink, shred, truncate, rimraf, del-cli': { discards: always },
+  'unlink, shred, truncate, rimraf, del-cli, dropdb, svn revert, hg revert, hg purge': { discards: always },
+  'npm unpublish, kubectl delete, terraform destroy, rclone delete, rclone purge': { discards: always },
+  'psql, mysql, mariadb, sqlite3': {
+    discards: ({ words }) => words.some(({ text }) => /\b(?:drop|truncate|delete\s+from)\s/i.test(text)),
+  },
+  // Whatever it is given takes the place of all jobs.
+  crontab: { discards: ({ has }) => !has('l') },
+  // A chip keeps these for good, or may answer nobody any more.
+  avrdude: {
+    valued: 'U',
+    discards: ({ values }) => values('U').some((step) => /^(?:\w*fuse\d?|lock):w/.test(step)),
+  },
+  'espefuse, espefuse.py': { discards: ({ operands }) => operands.some((action) => /^burn/.test(action)) },
   zip: { discards: ({ has }) => has('m', 'move') },
   'pkill, killall, tskill, reboot, poweroff, halt, systemctl reboot, systemctl poweroff, systemctl halt': {
     discards: always,
   },
-  // By name it would end this program too, as `pkill` does.
-  kill: {
-    discards: ({ words }) =>
-      words.some(({ inner }) =>
-        inner.flat().some((token) => token.kind === 'word' && /^(?:pgrep|pidof)$/.test(token.text)),
-      ),
-  },
+  'ps, pgrep, pidof': { does: 'find programs' },
+  // `-1` are all that there are.
+  kill: { does: 'end programs', discards: ({ words }) => words.length > 1 && words.at(-1)!.text === '-1' },
   'move, copy, xcopy': {
     // Without it Windows asks before it overwrites, and nobody answers.
     discards: ({ has }) => has('y'),
@@ -175,6 +206,7 @@ const PROGRAMS: Record<string, Program> = {
         .flatMap((value) => /^[\w[\].-]*=?[@<]"?([^;"]+)/s.exec(value)?.[1] ?? []),
     ],
     sendsInput: true,
+    downloads: ({ values }) => values('o'),
     findsNames: ({ operands, values }) => [...operands, ...values('T')],
   },
   wget: {
@@ -184,6 +216,7 @@ const PROGRAMS: Record<string, Program> = {
     prints: ({ values }) => values('i'),
     sends: ({ values }) => ['post-file', 'body-file'].flatMap(values),
     sendsInput: true,
+    downloads: ({ values, operands }) => [...values('O'), ...operands.map(nameInAddress)],
   },
   'http, https, xh': {
     // `@file`, `name@file` and `name=@file`
@@ -206,8 +239,38 @@ const PROGRAMS: Record<string, Program> = {
     sends: ({ values }) => values('f'),
     sendsInput: true,
   },
-  'gh gist, gh release, aws s3': { sends: ({ operands }) => operands.slice(1) },
-  'rclone copy, rclone sync, gsutil cp': { sends: allOperands },
+  'gh gist, gh release, aws s3': {
+    sends: ({ operands }) => operands.slice(1),
+    sendsInput: true,
+    discards: isTo('delete', 'rm', 'rb'),
+  },
+  'gh issue, gh pr': {
+    valued: 'F,body-file',
+    sends: ({ values }) => values('F'),
+    sendsInput: true,
+    discards: isTo('delete'),
+  },
+  'gh repo': { discards: isTo('delete'), publishes: ({ has }) => has('visibility') },
+  'gh api': {
+    valued: 'X,method',
+    discards: ({ values }) => values('X').some((method) => /^delete$/i.test(method)),
+  },
+  'rclone copy, rclone sync, gsutil cp, croc send, wormhole send': { sends: allOperands },
+  'cargo publish, twine upload, poetry publish, uv publish, gem push': { publishes: always },
+
+  // These know keys and passwords.
+  'pass, gopass, secret-tool, op, bw, lpass, keyring, vault': { printsKeys: always },
+  security: { printsKeys: ({ operands: [action = ''] }) => /^(?:find-.*password|dump|export)/.test(action) },
+  gpg: { printsKeys: ({ words }) => words.some(({ text }) => /^--export-secret/.test(text)) },
+  'gh auth, gcloud auth': {
+    printsKeys: ({ operands: [action = ''], has }) => /token$/.test(action) || has('t', 'show-token'),
+  },
+  'git credential': { printsKeys: isTo('fill') },
+  // Those of the wireless networks
+  nmcli: { printsKeys: ({ has }) => has('s', 'show-secrets') },
+  'netsh wlan': { printsKeys: ({ operands }) => operands.includes('key=clear') },
+  printenv: { printsEnvironment: always },
+  'set, export': { printsEnvironment: ({ words, has }) => words.length === 0 || has('p') },
 
   // These start others.
   'builtin, coproc, nohup, busybox, setsid, fakeroot, unbuffer, call': { starts: startsRest },
@@ -220,6 +283,7 @@ const PROGRAMS: Record<string, Program> = {
   env: {
     valued: 'u,unset C,chdir S,split-string',
     worksIn: ({ values }) => values('C'),
+    printsEnvironment: ({ operands }) => operands.length === 0,
     starts: ({ from, values }) => [from(0), ...values('S')],
   },
   exec: { valued: 'a', starts: startsRest },
@@ -258,19 +322,34 @@ const PROGRAMS: Record<string, Program> = {
   alias: { starts: ({ operands }) => operands.map(valueGiven) },
   // Of Windows: `start /b del x`, `if exist x del x`. The first text is the title of the new window.
   start: { valued: '/d', starts: ({ from }) => [from(from(0)[0]?.shown === '""' ? 1 : 0)] },
-  wsl: { valued: 'd u', starts: startsRest },
+  wsl: { valued: 'd u', starts: startsRest, discards: ({ has }) => has('unregister') },
   'exist, defined, errorlevel': { starts: startsAfterOne },
   // `function x { make; }`
   function: { starts: startsAfterOne },
   forfiles: { valued: '/p /m /c /d', starts: ({ values }) => values('/c') },
 
   // These download what they start.
-  'npx, bunx, uvx, npm exec, npm x, pnpm dlx, pnpm exec, yarn dlx, yarn exec, pipx run': {
+  'npx, pnpx, bunx, uvx, npm exec, pnpm dlx, pnpm exec, yarn dlx, yarn exec, pipx run': {
     valued: 'p,package,from,spec c,call python',
     starts: ({ from, values }) => [from(0), ...values('c')],
   },
 
+  'npm x': { starts: startsAs('npm', 'exec') },
+  bun: { valued: 'e,eval p,print' },
   'bun x': { starts: startsAs('bunx') },
+  'uv tool': {
+    starts: ({ operands: [action], from }) => (action === 'run' ? [[asWord('uvx'), ...from(1)]] : []),
+  },
+  // `npm create vite` is `npx create-vite`, but `npm init` asks questions.
+  'npm create, npm init, pnpm create, yarn create, bun create': {
+    valued: 'w,workspace scope',
+    starts: ({ from }) => (from(0).length > 0 ? [[asWord('npx'), ...from(0)]] : []),
+  },
+  'deno, deno run': {
+    printsNone: false,
+    starts: ({ operands }) => (isElsewhere(operands[0]) ? STARTS_ANYTHING : []),
+  },
+  mshta: { starts: () => STARTS_ANYTHING },
 
   'npm, pnpm, yarn': {
     valued: 'C,dir,prefix,cwd w,workspace F,filter',
@@ -293,12 +372,10 @@ const PROGRAMS: Record<string, Program> = {
   'git restore': { discards: ({ has }) => !has('S', 'staged') || has('W', 'worktree') },
   'git reset': { discards: ({ has }) => has('hard', 'merge') },
   'git switch': { discards: ({ has }) => has('f', 'force', 'discard-changes') },
-  'git mv, git checkout-index': { discards: isForced },
+  'git mv, git checkout-index, git filter-repo': { discards: isForced },
   'git rm': { discards: (call) => isForced(call) && !call.has('cached') },
   'git worktree': { discards: (call) => call.operands[0] === 'remove' && isForced(call) },
-  'git stash, git reflog': {
-    discards: ({ operands: [action = ''] }) => /^(?:drop|clear|delete|expire)$/.test(action),
-  },
+  'git stash, git reflog': { discards: isTo('drop', 'clear', 'delete', 'expire') },
   'git update-ref': { discards: ({ has }) => has('d') },
   'git read-tree': { discards: ({ has }) => has('reset') },
   'git archive, git format-patch': {
@@ -381,13 +458,12 @@ function foundBy(words: readonly Word[]): string[] {
 /** Each `-exec` up to the sign that ends it: whatever else stands before that is its own. */
 function startedByFind(words: readonly Word[]): Started[] {
   const paths = foundBy(words)
-  if (paths.length > MAX_FOUND) return ['eval *']
+  if (paths.length > MAX_FOUND) return STARTS_ANYTHING
   const found: Word[][] = []
   let open: Word[] | undefined
   for (const word of words) {
     if (open && /^[;+]$/.test(word.text)) open = undefined
-    else if (open && word.text === '{}')
-      open.push(...paths.map((path) => ({ text: path, shown: path, inner: [] })))
+    else if (open && word.text === '{}') open.push(...paths.map(asWord))
     else if (open) open.push(word)
     else if (/^-(?:exec|ok)(?:dir)?$/.test(word.text)) found.push((open = []))
   }

@@ -55,7 +55,9 @@ export function readCall(words: readonly Word[], { valued = '', beginsWithOption
     else if (at === 0 && beginsWithOptions && /^\w+$/.test(text))
       for (const name of text) options.push({ name, value: takesValue(name) ? next() : undefined })
     else if (dashes === '--' || (long.length > 1 && takesValue(long))) {
-      const isValued = names.some((group) => group.some((name) => name.length > 1 && name.startsWith(long)))
+      const isValued = names.some(
+        (group) => !group[0]!.endsWith('?') && group.some((name) => name.length > 1 && name.startsWith(long)),
+      )
       options.push({ name: long, value: value ?? (isValued ? next() : undefined), mayBeCut: true })
     } else if (dashes) {
       const letters = text.slice(1)

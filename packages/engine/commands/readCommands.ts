@@ -5,7 +5,7 @@ import { isFolder } from '@larkspan/system/lookAround.ts'
 import { Effort } from './Effort.ts'
 import { type Recognized, recognize, type Started } from './programs.ts'
 import type { Call } from './readCall.ts'
-import { type Redirect, scanCommandLine, type Token, type Word } from './scanCommandLine.ts'
+import { asWord, type Redirect, scanCommandLine, type Token, type Word } from './scanCommandLine.ts'
 
 export interface ShellCommand {
   /** In lower case with single blanks, and without what is quoted: `echo "rm -rf /"` deletes nothing. */
@@ -185,7 +185,7 @@ function startedBy(start: Start, started: Started, depth: number): ShellCommand[
 function ungluedFromProgram(words: Word[]): Word[] {
   if (process.platform !== 'win32') return words
   const glued = /^@?(del|erase|rd|rmdir|copy|move|cd|chdir)([./\\].*)$/i.exec(words[0]!.text)
-  const parts = glued?.slice(1).map((text): Word => ({ text, shown: text, inner: [] }))
+  const parts = glued?.slice(1).map(asWord)
   return parts ? [...parts, ...words.slice(1)] : words
 }
 

@@ -30,18 +30,26 @@ export function runsCode({ text, words: [program = '', ...given], isFed }: Shell
   const name = program.toLowerCase().replace(/^.*[\\/]/, '')
   if (name === 'eval' || runsInlineCode(text)) return true
   if (/^[gmn]?awk$/.test(name) && given.some((word) => /\bsystem *\(/.test(word))) return true
-  const isInterpreter = INTERPRETERS.some((interpreter) => interpreter.name.test(name))
-  if (!isInterpreter && !/^(?:source|\.)$/.test(name)) return false
+  if (!takesScript(name)) return false
 
-  const script = given.find(
-    (word, index) => !/^-.|^\/\w$/.test(word) && !TAKES_VALUE.test(given[index - 1] ?? ''),
-  )
+  const script = scriptAmong(given)
   if (script?.startsWith('<(')) return true
   if (/^(?:powershell|pwsh)$/.test(name) && script && !given.some((word) => /^-f/i.test(word)))
     return !SCRIPT_CALL.test(script)
   const readsInput = !script || INPUT.test(script) || (given.includes('-s') && /sh$/.test(name))
   return isFed && readsInput && !given.some((word) => /^-m./.test(word))
 }
+
+/** The file that a command starts: `a.sh` both in `./a.sh` and in `sh a.sh`. */
+export function startedFile({ words: [program = '', ...given] }: ShellCommand): string | undefined {
+  return takesScript(program) ? scriptAmong(given) : program
+}
+
+const takesScript = (name: string) =>
+  /^(?:source|\.)$/.test(name) || INTERPRETERS.some((interpreter) => interpreter.name.test(name))
+
+const scriptAmong = (given: string[]) =>
+  given.find((word, index) => !/^-.|^\/\w$/.test(word) && !TAKES_VALUE.test(given[index - 1] ?? ''))
 
 /** Flags after a script's or a module's name are the script's own: `node server.js -p 3000` runs no inline code. */
 function runsInlineCode(segment: string): boolean {

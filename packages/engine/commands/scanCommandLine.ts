@@ -10,6 +10,8 @@ export interface Word {
   inner: Token[][]
 }
 
+export const asWord = (text: string): Word => ({ text, shown: text, inner: [] })
+
 export type Token =
   | ({ kind: 'word' } & Word)
   /** The document is the text that stands in the line itself. */
