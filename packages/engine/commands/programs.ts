@@ -85,7 +85,7 @@ const MAX_FOUND = 20
 /** What can be no branch: a folder, a pattern, a name with blanks, or a file by its ending. `v1.2` and `1.x` are branches. */
 const PATH = /^(?:\.{1,2}(?:\/|$)|[/:])|\/$|[*?\s]|^\{\}$|\.(?!x$)[a-z]\w*$/i
 
-/** Several names may share an entry. One of two words is a command of a program, whose own options may stand before it. */
+/** Several names, in lower case, may share an entry. One of two words is a command of a program, whose own options may stand before it. */
 const PROGRAMS: Record<string, Program> = {
   // These only look, or use what they read themselves.
   'ls, dir, cd, tree, where, which, echo, printf, stat, file, du, test, [, [[': { printsNone: true },
@@ -157,6 +157,7 @@ const PROGRAMS: Record<string, Program> = {
   // These throw away.
   'unlink, shred, truncate, rimraf, del-cli, dropdb, svn revert, hg revert, hg purge': { discards: always },
   'npm unpublish, kubectl delete, terraform destroy, rclone delete, rclone purge': { discards: always },
+  'wipefs, blkdiscard, diskutil erasedisk, diskutil erasevolume': { discards: always },
   'psql, mysql, mariadb, sqlite3': {
     discards: ({ words }) => words.some(({ text }) => /\b(?:drop|truncate|delete\s+from)\s/i.test(text)),
   },
@@ -230,7 +231,12 @@ const PROGRAMS: Record<string, Program> = {
       'e,rsh f,filter B T exclude include exclude-from include-from files-from password-file port bwlimit',
     discards: ({ words }) => words.some(({ text }) => /^--(?:del|remove-source)/.test(text)),
   },
-  'nc, ncat, netcat, socat, telnet, ftp, tftp, sftp, lftp, mail, mailx, sendmail, ping, dig, nslookup': {
+  'nc, ncat, netcat': {
+    sendsInput: true,
+    // Whoever is at the other end may then type commands.
+    starts: ({ has }) => (has('e', 'exec', 'sh-exec') ? STARTS_ANYTHING : []),
+  },
+  'socat, telnet, ftp, tftp, sftp, lftp, mail, mailx, sendmail, ping, dig, nslookup': {
     sendsInput: true,
   },
   ssh: { valued: 'b B c D e E F i I J l L m o O p Q R S w W', sendsInput: true },
@@ -250,7 +256,7 @@ const PROGRAMS: Record<string, Program> = {
     sendsInput: true,
     discards: isTo('delete'),
   },
-  'gh repo': { discards: isTo('delete'), publishes: ({ has }) => has('visibility') },
+  'gh repo, gh codespace': { discards: isTo('delete'), publishes: ({ has }) => has('visibility') },
   'gh api': {
     valued: 'X,method',
     discards: ({ values }) => values('X').some((method) => /^delete$/i.test(method)),
