@@ -1,5 +1,6 @@
 /** The agent: turns, sessions, decisions of the user, plans and memories. */
 
+import { sentPart } from '../agent/changedMessages.ts'
 import { activePlan, agentMode, chatMessage, displayMessage, userAnswer } from '../agent/messageChecks.ts'
 import { bytes, fields, flag, list, maybe, number, oneOf, recordOf, text } from '../json/checks.ts'
 import { thinkingLevel } from '../models/modelChecks.ts'
@@ -181,6 +182,8 @@ const sessions = {
     optional('projectPath'),
     optional('projectType'),
     ['plan', maybe(activePlan)],
+    /** Without it `messages` are all. */
+    ['part', maybe(sentPart)],
   ).gives<void>(),
   loadSessions: request('ai:loadSessions').gives<ChatSessionSummary[]>(),
   /** Makes the session's plan and undo history the live ones: not for a peek. Every message has its id. */

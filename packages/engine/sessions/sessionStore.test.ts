@@ -74,10 +74,32 @@ test.each<[string, SessionRevisionOp[]]>([
   expect(lettersOf('a')).toBe(letters.slice(0, -1))
 })
 
-test('a save that fails halfway leaves the earlier one whole', () => {
+test('a save that fails halfway leaves the earlier one whole, and can be repeated', () => {
   initSessionStore(tempFolder())
   saveSession(chat('a'))
-  expect(() => saveSession({ ...chat('a'), messages: [...said('X'), { unwritable: 1n }] })).toThrow()
+  const messages = said('X')
+  expect(() => saveSession({ ...chat('a'), messages: [...messages, { unwritable: 1n }] })).toThrow()
+  expect(lettersOf('a')).toBe('abcde')
+  saveSession({ ...chat('a'), messages })
+  expect(lettersOf('a')).toBe('X')
+})
+
+test.each([
+  ['revised', () => reviseSession('a', [{ type: 'update', seq: 0, message: said('X')[0]! }])],
+  ['deleted', () => deleteSessionStore('a')],
+  [
+    'left behind in another store',
+    () => {
+      closeSessionStore()
+      initSessionStore(tempFolder())
+    },
+  ],
+])('the same messages are written again when the chat was %s since they were saved', (_, change) => {
+  initSessionStore(tempFolder())
+  const saved = chat('a')
+  saveSession(saved)
+  change()
+  saveSession(saved)
   expect(lettersOf('a')).toBe('abcde')
 })
 

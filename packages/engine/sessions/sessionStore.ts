@@ -4,6 +4,7 @@
  */
 import { join } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
+import { countShared } from '@larkspan/core/agent/changedMessages.ts'
 import { isScheduledSessionId } from '@larkspan/core/agent/sessionIds.ts'
 import { fieldsOf, parseJson } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
@@ -19,6 +20,8 @@ import { applyRevision, renumber, replaceSession, SCHEMA, type SessionRow } from
 const MAX_TITLE_CHARS = 200
 
 let database: DatabaseSync | undefined
+/** The last save, as long as nothing else has been written: its messages stand there already, and are never changed in place. */
+let latest: ChatSessionRecord<unknown> | undefined
 
 export function initSessionStore(dataFolder: string): void {
   try {
@@ -32,12 +35,14 @@ export const sessionStoreReady = (): boolean => database !== undefined
 
 export function closeSessionStore(): void {
   tolerantly('关闭', (db) => db.close())
-  database = undefined
+  database = latest = undefined
 }
 
 /** Replaces all that was saved under the record's id. */
 export function saveSession(record: ChatSessionRecord<unknown>): void {
-  change((db) => replaceSession(db, record.id, record))
+  const known = latest?.id === record.id ? countShared(latest.messages, record.messages) : 0
+  change((db) => replaceSession(db, record.id, record, known))
+  latest = database && record
 }
 
 export function reviseSession(id: string, ops: readonly SessionRevisionOp[]): void {
@@ -126,6 +131,7 @@ function describe({ id, title, ts, project_path, project_type }: SessionRow) {
 
 function change(work: (db: DatabaseSync) => void): void {
   const db = database
+  latest = undefined
   if (db) inTransaction(db, () => work(db))
 }
 

@@ -18,10 +18,12 @@ export type SessionRow = { id: string; title: string; ts: number } & Record<
   string | null
 >
 
+/** The first `known` messages stand there already. */
 export function replaceSession(
   db: DatabaseSync,
   id: string,
   record: Partial<ChatSessionRecord<unknown>>,
+  known = 0,
 ): void {
   const { title = '', messages = [], mode, modelId, projectPath, projectType, plan } = record
   const ts = record.timestamp || Date.now()
@@ -31,7 +33,7 @@ export function replaceSession(
      VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
   ).run(id, title, ...optional.map((value) => value || null), ts)
   db.prepare('DELETE FROM session_message WHERE session_id = ? AND seq >= ?').run(id, messages.length)
-  putMessages(db, id, 0, messages, ts)
+  putMessages(db, id, known, messages.slice(known), ts)
 }
 
 export function applyRevision(db: DatabaseSync, id: string, op: SessionRevisionOp): void {

@@ -1,7 +1,9 @@
 /** Saved chats, their compaction, what is remembered of them, and their plan documents. */
+import { SaveReceiver } from '@larkspan/core/agent/changedMessages.ts'
 import { estimateMessages } from '@larkspan/core/agent/estimateTokens.ts'
 import { attempt } from '@larkspan/core/result.ts'
 import type { CreditsUpdate } from '@larkspan/core/types/account.ts'
+import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import { effectiveContextWindow } from '@larkspan/engine/context/contextWindow.ts'
 import { extractSessionMemory, type MemoryModel } from '@larkspan/engine/memory/extractSessionMemory.ts'
 import { planStore } from '@larkspan/engine/plans/planStore.ts'
@@ -29,10 +31,13 @@ import { sessionsFolder } from './sessionFiles.ts'
 
 const HOSTED_MEMORY_TIMEOUT_MS = 8000
 
+const received = new SaveReceiver<DisplayMessage>()
+
 export const sessionHandlers = {
-  'ai:saveSession': ({ sessionId, projectPath, projectType, plan, ...chat }) =>
+  'ai:saveSession': ({ sessionId, messages, part, projectPath, projectType, plan, ...chat }) =>
     saveChatSession({
       ...chat,
+      messages: part ? received.put(messages, part) : messages,
       id: sessionId,
       projectPath: projectPath || null,
       projectType: projectType || null,

@@ -92,6 +92,21 @@ test('a save that the store has missed is not lost', async () => {
   expect(await ask('ai:loadSessions')).toMatchObject([{ messageCount: 2 }])
 })
 
+test('a save that brings only the changed messages leaves the whole chat in the store and in the file', async () => {
+  start(true)
+  const save = (messages: unknown[], part: object) =>
+    ask('ai:saveSession', { sessionId: 'one', title: 'A', messages, part } as never)
+  await save(said('A', 'B', 'C'), { save: 's1', kept: 0 })
+  await Promise.all([
+    save(said('D'), { save: 's2', after: 's1', kept: 2 }),
+    save(said('E'), { save: 's3', after: 's2', kept: 3 }),
+  ])
+  await expect(save(said('F'), { save: 's4', after: 's2', kept: 1 })).rejects.toThrow()
+  expect(await contentsOf('one')).toEqual(['A', 'B', 'D', 'E'])
+  closeSessionStore()
+  expect(await contentsOf('one')).toEqual(['A', 'B', 'D', 'E'])
+})
+
 test('what happens to a chat while its file is being written holds for the file, too', async () => {
   start(true)
   const ids = ['as_saved', 'renamed', 'deleted', 'saved_again']

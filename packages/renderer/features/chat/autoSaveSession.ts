@@ -1,6 +1,8 @@
+import { SaveSender } from '@larkspan/core/agent/changedMessages.ts'
 import { isScheduledSessionId } from '@larkspan/core/agent/sessionIds.ts'
 import { errorText } from '@larkspan/core/result.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
+import { onDisconnect, roreruzOZI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { preferences } from '../../base/state/preferences.ts'
@@ -9,6 +11,9 @@ import { aiStore, currentProjectInfo, ensureSessionId, NO_TITLE, planOf, titleOf
 const FAILURE_NOTICE_PAUSE_MS = 60_000
 
 let lastFailureNoticeAt = 0
+
+const sender = new SaveSender<DisplayMessage>()
+onDisconnect(() => sender.forget())
 
 /** Saves the conversation as it is at the call. Never fails: a toast tells of a failure, at most once a minute. */
 export async function autoSaveSession({ allowEmpty = false } = {}): Promise<void> {
@@ -20,18 +25,21 @@ export async function autoSaveSession({ allowEmpty = false } = {}): Promise<void
   if (title !== currentSessionTitle) aiStore.setState({ currentSessionTitle: title })
   const { agentMode, activeModelId } = preferences.getState()
   const project = sessionProject ?? currentProjectInfo()
+  const { messages, part } = sender.take(chatMessages, crypto.randomUUID())
   try {
     await roreruzOZI.ai.saveSession(
       currentSessionId ?? ensureSessionId(),
-      chatMessages,
+      messages,
       title || NO_TITLE,
       agentMode,
       activeModelId,
       project?.path,
       project?.type,
       planOf(chatMessages),
+      part,
     )
   } catch (error) {
+    sender.forget()
     console.error('[Chat] could not save the conversation:', error)
     if (Date.now() - lastFailureNoticeAt < FAILURE_NOTICE_PAUSE_MS) return
     lastFailureNoticeAt = Date.now()

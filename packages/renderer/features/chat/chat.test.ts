@@ -194,7 +194,7 @@ test('the request leaves at once, before any Stop or save, and the growing reply
   expect(sent('ai:saveSession')).toMatchObject([{ title: 'a' }])
   fakeCore.send('ai:onAgentStream', { content: 'Half', done: false })
   await vi.advanceTimersByTimeAsync(6000)
-  expect(sent('ai:saveSession').at(-1).messages[1].content).toBe('Half')
+  expect(sent('ai:saveSession').at(-1).messages).toMatchObject([{ content: 'Half' }])
 })
 
 test.each<[string, number | undefined, string]>([
