@@ -121,6 +121,7 @@ const PROGRAMS: Record<string, Program> = {
       words.flatMap(({ text }) => [...text.matchAll(/>\s*"([^"]+)"/g)].map(([, file]) => file!)),
   },
   sort: { valued: 'o,output,/o,/output k,key t T S', writes: ({ values }) => values('o') },
+  'iconv, pandoc, shuf': { valued: 'o,output f,from t,to', writes: ({ values }) => values('o') },
   'ln, install': {
     valued: 'm,mode o,owner g,group t,target-directory S,suffix',
     writes: (call) => [...lastOperand(call), ...call.values('t')],

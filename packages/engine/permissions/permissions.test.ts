@@ -65,6 +65,11 @@ test.each<[what: string, Call, inDefaultAutoAndPlan: string]>([
   ['a download to another project', runIn('/w/proj', 'curl -s x -o ../a/a.ino'), 'ask ask refuse'],
   ['a file that an option names there', runIn('/w/proj', 'git diff --output=../a/a.ino'), 'ask ask refuse'],
   ['a download to the project', runIn('/w/proj', 'curl -s x -o a.json'), 'ask run refuse'],
+  [
+    'a sketch in another encoding there',
+    runIn('/w/proj', 'iconv -f gbk a.ino -o../a/a.ino'),
+    'ask ask refuse',
+  ],
   ['sketches put in shape elsewhere', runIn('/w/proj', 'npx prettier --write ../a'), 'ask ask refuse'],
   ['lines taken out of a sketch', runIn('/w/proj', "sed -i '' -e /a/d -e /b/d a.ino"), 'ask run refuse'],
   ['the same with another option', runIn('/w/proj', 'sed --in-place /a/d ../a/a.ino'), 'ask ask refuse'],
