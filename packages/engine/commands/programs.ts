@@ -302,6 +302,7 @@ const PROGRAMS: Record<string, Program> = {
   stdbuf: { valued: 'i,input o,output e,error', starts: startsRest },
   strace: { valued: 'o,output e,trace p s u E', starts: startsRest },
   watch: { valued: 'n,interval', starts: startsRest },
+  'tmux new, tmux new-session': { valued: 'c e F n s t x y', starts: startsRest },
   parallel: { valued: 'j,jobs I N,max-args', starts: startsRest },
   xargs: {
     valued: 'I L n,max-args P,max-procs s,max-chars d,delimiter E a,arg-file',

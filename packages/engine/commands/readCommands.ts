@@ -46,8 +46,8 @@ interface Start extends Pick<ShellCommand, 'inputs' | 'outputs' | 'isFed'> {
 /** What may stand before a program, and is none that takes options. */
 const PREFIX = /^(?:[{!@]|if|\/i|then|elif|else|while|until|do|not|(?:(?!==)\S)*==\S*)$/i
 const ASSIGNMENT = /^(\w+)(?:\[[^\]]*\])?\+?=(.*)$/s
-/** In any other folder, a program of a known name may be another one. */
-const USUAL_PLACE = /^(?:[@'!]|\\|(?:\/usr(?:\/local)?)?\/s?bin\/)|\.exe$/gi
+/** In any other folder, a program of a known name may be another one. To `cmd`, `,del` is `del`. */
+const USUAL_PLACE = /^(?:[@'!,=]|\\|(?:\/usr(?:\/local)?)?\/s?bin\/)|\.exe$/gi
 const SHELL = /^(?:.*\/)?(?:ba|z|k|da|a)?sh$/
 
 /** One in the other. What more of them start is not looked for, but asked. */
@@ -184,7 +184,7 @@ function startedBy(start: Start, started: Started, depth: number): ShellCommand[
 /** `cmd` wants no blank after the names of its own commands: `del/q x`, `cd..`. */
 function ungluedFromProgram(words: Word[]): Word[] {
   if (process.platform !== 'win32') return words
-  const glued = /^@?(del|erase|rd|rmdir|copy|move|cd|chdir)([./\\].*)$/i.exec(words[0]!.text)
+  const glued = /^@?(del|erase|rd|rmdir|copy|move|cd|chdir|cmd(?=\/))([./\\].*)$/i.exec(words[0]!.text)
   const parts = glued?.slice(1).map(asWord)
   return parts ? [...parts, ...words.slice(1)] : words
 }

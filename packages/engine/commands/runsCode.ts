@@ -10,7 +10,7 @@ const INTERPRETERS = [
   { name: /^node(?:js)?$/, codeFlag: /^--?(?:[ep]+|eval|print)\b/ },
   { name: /^(?:(?:ba|z|k|da|a|fi)?sh|su|script)$/, codeFlag: /^-[a-z]*c\b/ },
   { name: /^(?:perl|ruby|php|lua|tsx|ts-node|osascript|rscript)$/, codeFlag: /^-(?:[a-z\d]*e|r|f)\b/ },
-  { name: /^cmd$/, codeFlag: /^\/[ckr]\b/ },
+  { name: /^cmd$/, codeFlag: /^(?:\/\w)*\/[ckr]\b/ },
 ]
 const SCRIPT_NAME = /^[^-].*\.[a-z]\w*$/
 /** The file after one of these is loaded first; it is not the script. */
