@@ -2,13 +2,16 @@
 import type { UnsavedText } from '@larkspan/core/channels/project.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
+import { baseName } from './paths.ts'
 
 /** By the files' paths. Nothing stands for a copy that is to be made or removed once more. */
 const kept = new Map<string, UnsavedText | undefined>()
 
-/** Of a project that is being opened. Never rejects. */
-export const findKeptTexts = async (projectPath: string): Promise<UnsavedText[]> =>
-  (await roreruzOZI.unsaved.find(projectPath).catch(ignoreFailure)) ?? []
+/** Of the files of a project that is being opened; what stands for its `.git` is source control's. Never rejects. */
+export const findKeptTexts = async (projectPath: string): Promise<UnsavedText[]> => {
+  const found = (await roreruzOZI.unsaved.find(projectPath).catch(ignoreFailure)) ?? []
+  return found.filter(({ path }) => baseName(path) !== '.git')
+}
 
 /** What was found stands in the tabs now: from here on its copies follow them. */
 export function noteKept(found: UnsavedText[]): void {

@@ -5,6 +5,7 @@ import { showToast } from '../../base/kit/showToast.ts'
 import { type TurnState, turnStore } from '../chat/turn/turnStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { gitStore, switchFolder } from './gitStore.ts'
+import { keepWritten, takeBackWritten } from './keepWritten.ts'
 import { loadCheckpoints, refresh, refreshAll, refreshRemote } from './refresh.ts'
 
 const QUIET_MS = 500
@@ -31,6 +32,7 @@ export function followGit(): () => void {
   const stops = [
     () => globalThis.removeEventListener?.(FILE_SAVED, afterFilesChange),
     () => clearTimeout(timer),
+    keepWritten(),
     editorStore.subscribe(followProject),
     roreruzOZI.project.onFsChanged(afterFilesChange),
     roreruzOZI.ai.onFileChanged(afterFilesChange),
@@ -59,5 +61,6 @@ function followProject(): void {
   const folder = editorStore.getState().project?.path ?? ''
   if (folder === gitStore.getState().queryDir) return
   switchFolder(folder)
+  void takeBackWritten()
   void refreshAll()
 }

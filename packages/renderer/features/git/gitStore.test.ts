@@ -84,6 +84,29 @@ test('nothing of one project shows in the next, however late it comes', async ()
   expect(state()).toEqual({ ...gitStore.getInitialState(), queryDir: '/b' })
 })
 
+test('a commit message waits for its project, through a crash too, until it is committed', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const copies = new Map<string, object>()
+  fakeCore.answer('unsaved:keep', (text) => void copies.set(text.path, text))
+  fakeCore.answer('unsaved:forget', ({ path }) => void copies.delete(path))
+  fakeCore.answer('unsaved:find', () => [...copies.values()])
+  fakeCore.answer('git:commit', () => ({ ok: true }))
+  const open = async (path: string) => {
+    editorStore.setState({ project: { name: '', path, mainFile: '', files: [], projectType: '' } })
+    await vi.advanceTimersByTimeAsync(1000)
+    return state().commitMessage
+  }
+  onTestFinished(followGit())
+  await open('/a')
+  gitStore.setState({ commitMessage: 'ten minutes of work' })
+  expect([await open('/b'), await open('/a')]).toEqual(['', 'ten minutes of work'])
+  switchFolder('')
+  expect(await open('/a')).toBe('ten minutes of work')
+  await commit()
+  expect([await open('/b'), await open('/a'), copies.size]).toEqual(['', '', 0])
+})
+
 test('a refresh ends with the status there, also when the next one is asked for meanwhile', async () => {
   const answers: (() => void)[] = []
   fakeCore.answer('git:status', ({ dir }) => {

@@ -1,0 +1,45 @@
+/** The commit message and the pull request that are being written wait for their project to come back. */
+import { roreruzOZI } from '../../base/bridge.ts'
+import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
+import { inPauses } from '../../base/kit/inPauses.ts'
+import { resolvePath, samePath } from '../editor/paths.ts'
+import { type GitState, gitStore, whileInThisFolder } from './gitStore.ts'
+
+type Written = Pick<GitState, 'commitMessage' | 'pullRequest'>
+
+/** No tab can be of this path, and the copy follows the project when its folder is renamed. */
+const copyOf = (folder: string) => resolvePath(folder, '.git')
+
+export function keepWritten(): () => void {
+  let changed: GitState | undefined
+  function keepNow() {
+    if (changed) keep(changed).catch(ignoreFailure)
+    changed = undefined
+  }
+  const keepInPause = inPauses(keepNow)
+  return gitStore.subscribe((now, before) => {
+    if (now.queryDir !== before.queryDir) return keepNow()
+    if (now.commitMessage === before.commitMessage && now.pullRequest === before.pullRequest) return
+    changed = now
+    keepInPause(isWritten(now) ? undefined : 0)
+  })
+}
+
+/** For the folder that has just been switched to. Never rejects. */
+export async function takeBackWritten(): Promise<void> {
+  const update = whileInThisFolder()
+  const { queryDir } = gitStore.getState()
+  if (!queryDir) return
+  const found = await roreruzOZI.unsaved.find(queryDir).catch(ignoreFailure)
+  const copy = found?.find(({ path }) => samePath(path, copyOf(queryDir)))
+  if (copy && !isWritten(gitStore.getState())) update(JSON.parse(copy.content) as Written)
+}
+
+function keep({ queryDir, commitMessage, pullRequest }: GitState): Promise<void> {
+  const path = copyOf(queryDir)
+  if (!isWritten({ commitMessage, pullRequest })) return roreruzOZI.unsaved.forget(path)
+  return roreruzOZI.unsaved.keep({ path, content: JSON.stringify({ commitMessage, pullRequest }) })
+}
+
+const isWritten = ({ commitMessage, pullRequest }: Written): boolean =>
+  Boolean(commitMessage || pullRequest.title || pullRequest.body)
