@@ -3,13 +3,14 @@ import './agents.css'
 import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
 import { type AgentPendingDecision, isActive } from '@larkspan/core/unattended/agentRun.ts'
 import { ArrowLeft, CircleStop } from 'lucide-react'
-import { type KeyboardEvent, useState } from 'react'
+import type { KeyboardEvent } from 'react'
 import { roreruzOZI } from '../../base/bridge.ts'
 import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { IconButton } from '../../base/kit/IconButton.tsx'
 import { LinkButton } from '../../base/kit/LinkButton.tsx'
 import { Note } from '../../base/kit/Note.tsx'
+import { useKeptState } from '../../base/kit/useKeptState.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { aiStore } from '../chat/aiStore.ts'
 import { ApprovalCard } from '../chat/cards/ApprovalCard.tsx'
@@ -78,7 +79,7 @@ function PendingCard({
   const onDecide = (action: string, feedback?: string) => decide({ action, feedback })
   if (pending.kind === 'tool') return <ApprovalCard pending={pending} onDecide={onDecide} />
   if (pending.kind === 'question')
-    return <UserQuestionCard questions={pending.questions} onAnswer={(answers) => decide({ answers })} />
+    return <UserQuestionCard {...pending} onAnswer={(answers) => decide({ answers })} />
   const { planPayload, planText: plan, decisionId } = pending
   return <PlanCard plan={{ ...planPayload, plan, decisionId }} sessionId={sessionId} onDecide={onDecide} />
 }
@@ -86,11 +87,11 @@ function PendingCard({
 /** The box for a further message. While it is closed it says why, and offers the way on. */
 function FollowUp({ sessionId, view }: SessionProps) {
   const t = useText()
-  const [text, setText] = useState('')
+  const [text, setText, dropText] = useKeptState(`follow-up ${sessionId}`, '')
   const isInChat = aiStore((state) => state.currentSessionId === sessionId)
   const obstacle = obstacleOf(view, isInChat)
   const canSend = !obstacle && !view.isBusy && text.trim() !== ''
-  const send = () => view.act(() => granted(roreruzOZI.agents.send(sessionId, text)).then(() => setText('')))
+  const send = () => view.act(() => granted(roreruzOZI.agents.send(sessionId, text)).then(dropText))
 
   function sendOnEnter(event: KeyboardEvent) {
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return

@@ -11,6 +11,7 @@ import { Field } from '../../base/kit/Field.tsx'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { Note } from '../../base/kit/Note.tsx'
 import { Select, type SelectOption } from '../../base/kit/Select.tsx'
+import { useKeptState } from '../../base/kit/useKeptState.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { startAgent } from '../chat/turn/startAgent.ts'
 import { editorStore } from '../editor/editorStore.ts'
@@ -37,7 +38,7 @@ export function StartBackgroundAgentDialog({ open, onClose, onStarted }: StartDi
   ]
   const activeModel = useActiveModel()
   const [recent, setRecent] = useState<RecentProject[]>([])
-  const [prompt, setPrompt] = useState('')
+  const [prompt, setPrompt, dropPrompt] = useKeptState('background task', '')
   const [mode, setMode] = useState<AgentRunMode>('default')
   const [chosenProject, chooseProject] = useState<string>()
   const [chosenModelId, chooseModelId] = useState<string>()
@@ -71,7 +72,7 @@ export function StartBackgroundAgentDialog({ open, onClose, onStarted }: StartDi
       onStarted(
         await startAgent(model, { prompt: prompt.trim(), projectPath: projectPath || undefined, mode }),
       )
-      setPrompt('')
+      dropPrompt()
       onClose()
     } catch (cause) {
       setError(t('agents.background.failed', { msg: errorText(cause) }))

@@ -13,11 +13,12 @@ import { uiStore } from '../../base/state/uiStore.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { accessStore } from '../modelAccess/accessStore.ts'
-import { login, logout } from '../modelAccess/account.ts'
+import { login, logout, refreshProfile } from '../modelAccess/account.ts'
 import { loadBuiltinModels } from '../modelAccess/models.ts'
 import { skillsStore } from '../skills/skillsStore.ts'
 import { playCompletionSound } from '../sound/playCompletionSound.ts'
 import { aiStore, showConversation } from './aiStore.ts'
+import { writeOnCard } from './cards/cardAnswers.ts'
 import { clearComposer, composerStore, noteTypedText } from './composer/composerStore.ts'
 import { workplaceStore } from './followAgentFiles.ts'
 import { deleteSession, loadSession, newChat } from './sessions.ts'
@@ -298,6 +299,27 @@ test.each([
   // The core process has stopped waiting.
   fakeCore.send('ai:toolStep', { id: 'other', tool: 'terminal', status: 'denied' })
   expect(turnStore.getState().pendingTool).toBeUndefined()
+})
+
+test.each<[how: string, end: () => unknown, found: string]>([
+  ['its text goes to the agent', () => decidePlan('feedback', 'use millis'), 'half'],
+  ['the plan is refused', () => decidePlan('reject'), 'use millis\n\nhalf'],
+  ['the turn is stopped', stopTurnAndQueue, 'use millis\n\nhalf'],
+  ['another chat is opened', newChat, 'use millis\n\nhalf'],
+  ['somebody else signs in', () => refreshProfile().then(() => login('eve', 'p')), ''],
+])('when %s, what was written on a card is either sent or in the composer', async (_how, end, found) => {
+  fakeCore.answer('auth:login', ({ username }) => ({ ok: true, user: { username } }))
+  fakeCore.answer('auth:getProfile', () => ({ error: 'expired', code: 'SIGNED_OUT' }))
+  await login('ada', 'p')
+  await send('a')
+  noteTypedText('half')
+  fakeCore.send('ai:plan', { plan: 'Blink', decisionId: 'd' })
+  writeOnCard('d', { other: 'use millis' })
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(sent('unsaved:keepMessages').at(-1)?.messages).toMatchObject([{ text: 'use millis\n\nhalf' }])
+  await end()
+  expect(composerStore.getState().text).toBe(found)
+  clearComposer()
 })
 
 test('the core process learns which files the chat knows, and since when', async () => {

@@ -3,8 +3,15 @@ import { roreruzOZI } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { inPauses } from '../../base/kit/inPauses.ts'
 import { lastUser, noteFormerUser } from '../modelAccess/account.ts'
-import { composerStore, takeBackUnsent, unsentMessages } from './composer/composerStore.ts'
-import { turnStore } from './turn/turnStore.ts'
+import { cardAnswers, forgetCard, writtenOn } from './cards/cardAnswers.ts'
+import {
+  composerStore,
+  type Draft,
+  putBack,
+  takeBackUnsent,
+  unsentMessages,
+} from './composer/composerStore.ts'
+import { decisionsOf, type TurnState, turnStore } from './turn/turnStore.ts'
 
 /** Until the copy of the last page is back, it must not be written over. */
 let isBack = false
@@ -16,7 +23,11 @@ export function followUnsent(): () => void {
   const keepSoon = () => keepInPause(unsent().length > 0 ? undefined : 0)
   const stops = [
     composerStore.subscribe(keepSoon),
-    turnStore.subscribe((now, before) => now.queue !== before.queue && keepSoon()),
+    turnStore.subscribe((now, before) => {
+      takeOffClosedCards(now, before)
+      if (now.queue !== before.queue) keepSoon()
+    }),
+    cardAnswers.subscribe(keepSoon),
   ]
   return () => {
     for (const stop of stops) stop()
@@ -43,4 +54,20 @@ async function takeBackKept(): Promise<void> {
   takeBackUnsent(found?.messages ?? [])
 }
 
-const unsent = () => unsentMessages(turnStore.getState().queue)
+/** What a card has sent is no longer on it when it closes. */
+function takeOffClosedCards(now: TurnState, before: TurnState): void {
+  const open = decisionsOf(now)
+  for (const id of decisionsOf(before).filter((id) => !open.includes(id))) {
+    const drafts = draftsOn(id)
+    forgetCard(id)
+    putBack(drafts)
+  }
+}
+
+const draftsOn = (decisionId: string) =>
+  writtenOn(decisionId).map((text): Draft => ({ text, skillIds: [], attachments: [] }))
+
+function unsent() {
+  const turn = turnStore.getState()
+  return unsentMessages([...turn.queue, ...decisionsOf(turn).flatMap(draftsOn)])
+}

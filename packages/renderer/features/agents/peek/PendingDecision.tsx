@@ -24,7 +24,7 @@ export function PendingDecision({
           <h3>{t('agents.peek.question')}</h3>
         </header>
         <Note>{t('agents.peek.answerHint')}</Note>
-        <UserQuestionCard questions={pending.questions} onAnswer={(answers) => decide({ answers })} />
+        <UserQuestionCard {...pending} onAnswer={(answers) => decide({ answers })} />
       </section>
     )
   }

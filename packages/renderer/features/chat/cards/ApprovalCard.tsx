@@ -1,7 +1,6 @@
 import type { ToolDecision } from '@larkspan/core/types/agentRun.ts'
 import type { ToolPendingEvent } from '@larkspan/core/types/turn.ts'
 import { Check, X } from 'lucide-react'
-import { useState } from 'react'
 import { useText } from '../../../base/i18n/text.ts'
 import { Button } from '../../../base/kit/Button.tsx'
 import { Note } from '../../../base/kit/Note.tsx'
@@ -9,11 +8,12 @@ import { CallPreview } from '../activity/CallPreview.tsx'
 import { toolEditPreviews } from '../activity/toolEditPreviews.ts'
 import { toolIcon } from '../activity/toolLooks.ts'
 import { textArgument, toolTitle } from '../activity/toolNames.ts'
+import { useCardAnswers } from './cardAnswers.ts'
 import { DecisionCard } from './DecisionCard.tsx'
 import { FeedbackBox } from './FeedbackBox.tsx'
 
 interface ApprovalCardProps {
-  pending: Pick<ToolPendingEvent, 'tool' | 'args' | 'permissionPattern' | 'target'>
+  pending: Pick<ToolPendingEvent, 'decisionId' | 'tool' | 'args' | 'permissionPattern' | 'target'>
   onDecide(action: ToolDecision['action'], feedback?: string): void
   /** Without it the card offers no rule for the session. */
   onAlwaysAllow?(): void
@@ -21,12 +21,12 @@ interface ApprovalCardProps {
 
 /** Shows what a tool call would do and asks for the user's consent. */
 export function ApprovalCard({
-  pending: { tool, args, permissionPattern, target },
+  pending: { decisionId, tool, args, permissionPattern, target },
   onDecide,
   onAlwaysAllow,
 }: ApprovalCardProps) {
   const t = useText()
-  const [feedback, setFeedback] = useState('')
+  const feedback = useCardAnswers(decisionId)[0]?.other ?? ''
   const Icon = toolIcon(tool)
   const title = toolTitle(tool, args, t)
   const path = textArgument(args, 'file_path') || textArgument(args, 'file_name')
@@ -38,7 +38,7 @@ export function ApprovalCard({
       title={title}
       footer={
         <>
-          <FeedbackBox hint={t('ai.approval.feedbackPlaceholder')} text={feedback} onChange={setFeedback} />
+          <FeedbackBox hint={t('ai.approval.feedbackPlaceholder')} text={feedback} decisionId={decisionId} />
           <div className="decision__buttons">
             <Button variant="primary" icon={<Check />} onClick={() => onDecide('approve')}>
               {t('ai.approval.allowOnce')}

@@ -1,20 +1,14 @@
+import { writeOnCard } from './cardAnswers.ts'
+
 /** Two lines in which the user says what the agent should do differently. */
-export function FeedbackBox({
-  hint,
-  text,
-  onChange,
-}: {
-  hint: string
-  text: string
-  onChange(text: string): void
-}) {
+export function FeedbackBox({ hint, text, decisionId }: { hint: string; text: string; decisionId: string }) {
   return (
     <textarea
       className="ui-input decision__feedback"
       placeholder={hint}
       aria-label={hint}
       value={text}
-      onChange={(event) => onChange(event.target.value)}
+      onChange={(event) => writeOnCard(decisionId, { other: event.target.value })}
     />
   )
 }

@@ -1,11 +1,11 @@
 import type { PlanEvent } from '@larkspan/core/types/agentRun.ts'
 import type { PlanPayload } from '@larkspan/core/types/plan.ts'
 import { ListTodo } from 'lucide-react'
-import { useState } from 'react'
 import { useText } from '../../../base/i18n/text.ts'
 import { Button } from '../../../base/kit/Button.tsx'
 import { MarkdownView } from '../../../base/markdown/MarkdownView.tsx'
 import type { PlanAction } from '../turn/decisions.ts'
+import { useCardAnswers, writeOnCard } from './cardAnswers.ts'
 import { DecisionCard } from './DecisionCard.tsx'
 import { FeedbackBox } from './FeedbackBox.tsx'
 import { PlanDocumentLink } from './PlanDocument.tsx'
@@ -21,13 +21,13 @@ interface PlanCardProps {
 
 /** A plan that waits for approval. */
 export function PlanCard({
-  plan: { plan, steps = [], batches = [] },
+  plan: { decisionId, plan, steps = [], batches = [] },
   sessionId,
   onDecide,
   onPlanUpdated,
 }: PlanCardProps) {
   const t = useText()
-  const [feedback, setFeedback] = useState('')
+  const [feedback, editedPlan] = useCardAnswers(decisionId)
   return (
     <DecisionCard
       kind="approval"
@@ -35,7 +35,14 @@ export function PlanCard({
       title={t('ai.plan.title')}
       trailing={
         sessionId && (
-          <PlanDocumentLink sessionId={sessionId} fallback={plan} editable onSaved={onPlanUpdated} />
+          <PlanDocumentLink
+            sessionId={sessionId}
+            fallback={plan}
+            editable
+            draft={editedPlan?.other}
+            onDraft={(other) => writeOnCard(decisionId, { other }, 1)}
+            onSaved={onPlanUpdated}
+          />
         )
       }
       footer={
@@ -49,8 +56,12 @@ export function PlanCard({
               {t('ai.plan.reject')}
             </Button>
           </div>
-          <FeedbackBox hint={t('ai.plan.feedbackPlaceholder')} text={feedback} onChange={setFeedback} />
-          <Button variant="outline" onClick={() => onDecide('feedback', feedback)}>
+          <FeedbackBox
+            hint={t('ai.plan.feedbackPlaceholder')}
+            text={feedback?.other ?? ''}
+            decisionId={decisionId}
+          />
+          <Button variant="outline" onClick={() => onDecide('feedback', feedback?.other ?? '')}>
             {t('ai.plan.revise')}
           </Button>
         </>

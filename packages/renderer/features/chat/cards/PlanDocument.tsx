@@ -19,6 +19,9 @@ interface PlanDocumentProps {
   /** Shown when the file cannot be read. */
   fallback: string
   editable?: boolean
+  /** What has been edited and neither saved nor given up. */
+  draft?: string
+  onDraft?(text?: string): void
   onSaved?(plan: PlanPayload): void
 }
 
@@ -37,6 +40,8 @@ function PlanDocument({
   sessionId,
   fallback,
   editable,
+  draft,
+  onDraft,
   onSaved,
   onClose,
 }: PlanDocumentProps & { onClose(): void }) {
@@ -51,7 +56,7 @@ function PlanDocument({
   const load = useEffectEvent(async () => {
     const answer = await orFailure(roreruzOZI.ai.planArtifactRead(sessionId))
     const stored = (answer.ok && answer.content) || fallback
-    setText(stored)
+    setText(draft ?? stored)
     setSavedText(stored)
     if (!answer.ok) setNote(t('ai.plan.doc.loadFailed', { msg: answer.error }))
     else if (answer.content === null) setNote(t('ai.plan.doc.missing'))
@@ -65,13 +70,16 @@ function PlanDocument({
     setNote(answer.ok ? '' : t('ai.plan.doc.saveFailed', { msg: answer.error }))
     if (!answer.ok) return
     setSavedText(text)
+    onDraft?.()
     onSaved?.(answer.payload)
     showToast(answer.warning ? t('ai.plan.doc.saveFailed', { msg: answer.warning }) : t('ai.plan.doc.saved'))
   }
 
   async function close() {
-    if (text === savedText || (await askToConfirm(t('editor.closeUnsaved'), t('ai.plan.doc.closeUnsaved'))))
-      onClose()
+    const isSaved = text === savedText
+    if (!isSaved && !(await askToConfirm(t('editor.closeUnsaved'), t('ai.plan.doc.closeUnsaved')))) return
+    onDraft?.()
+    onClose()
   }
 
   const hasText = Boolean(text?.trim())
@@ -126,7 +134,10 @@ function PlanDocument({
             placeholder={text === undefined ? '…' : t('ai.plan.doc.empty')}
             readOnly={text === undefined}
             value={text ?? ''}
-            onChange={(event) => setText(event.target.value)}
+            onChange={(event) => {
+              setText(event.target.value)
+              onDraft?.(event.target.value)
+            }}
           />
         ) : (
           <MarkdownView text={text === undefined ? '…' : text.trim() || t('ai.plan.doc.empty')} />

@@ -68,6 +68,7 @@ export function TurnCards() {
       {pendingQuestion && (
         <UserQuestionCard
           key={pendingQuestion.decisionId}
+          decisionId={pendingQuestion.decisionId}
           questions={pendingQuestion.questions}
           onAnswer={answerQuestion}
         />

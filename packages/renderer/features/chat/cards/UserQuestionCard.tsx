@@ -1,29 +1,31 @@
 import type { AskUserAnswer, AskUserQuestion } from '@larkspan/core/types/askUser.ts'
 import { MessageCircleQuestion } from 'lucide-react'
-import { useId, useState } from 'react'
+import { useId } from 'react'
 import { useText } from '../../../base/i18n/text.ts'
 import { Button } from '../../../base/kit/Button.tsx'
 import { Input } from '../../../base/kit/Input.tsx'
+import { useCardAnswers, writeOnCard } from './cardAnswers.ts'
 import { DecisionCard } from './DecisionCard.tsx'
 
 const MAX_OTHER_CHARS = 200
 
-interface Choice {
-  selected: string[]
-  other: string
-}
-
 interface UserQuestionCardProps {
+  decisionId: string
   questions: AskUserQuestion[]
   /** Without answers the choice is left to the agent. */
   onAnswer(answers?: AskUserAnswer[]): void
 }
 
-export function UserQuestionCard({ questions, onAnswer }: UserQuestionCardProps) {
+export function UserQuestionCard({ decisionId, questions, onAnswer }: UserQuestionCardProps) {
   const t = useText()
-  const [choices, setChoices] = useState(() => questions.map((): Choice => ({ selected: [], other: '' })))
+  const answers = useCardAnswers(decisionId)
   const submit = () =>
-    onAnswer(choices.map(({ selected, other }) => ({ selected, other: other.trim() || undefined })))
+    onAnswer(
+      questions.map((_, index) => ({
+        selected: answers[index]?.selected ?? [],
+        other: answers[index]?.other?.trim() || undefined,
+      })),
+    )
   return (
     <DecisionCard
       kind="question"
@@ -45,8 +47,8 @@ export function UserQuestionCard({ questions, onAnswer }: UserQuestionCardProps)
           // biome-ignore lint/suspicious/noArrayIndexKey: a card's questions never change
           key={index}
           {...question}
-          choice={choices[index]!}
-          onChange={(choice) => setChoices(choices.with(index, choice))}
+          answer={answers[index]}
+          onChange={(answer) => writeOnCard(decisionId, answer, index)}
         />
       ))}
     </DecisionCard>
@@ -58,15 +60,14 @@ function Question({
   question,
   options,
   multiSelect,
-  choice,
+  answer: { selected = [], other = '' } = {},
   onChange,
-}: AskUserQuestion & { choice: Choice; onChange(choice: Choice): void }) {
+}: AskUserQuestion & { answer?: AskUserAnswer; onChange(answer: AskUserAnswer): void }) {
   const t = useText()
   const name = useId()
   function toggle(label: string) {
-    const isChosen = (other: string) =>
-      (other === label) !== (multiSelect === true && choice.selected.includes(other))
-    onChange({ ...choice, selected: options.map((option) => option.label).filter(isChosen) })
+    const isChosen = (each: string) => (each === label) !== (multiSelect === true && selected.includes(each))
+    onChange({ other, selected: options.map((option) => option.label).filter(isChosen) })
   }
   return (
     <fieldset className="decision__options">
@@ -78,7 +79,7 @@ function Question({
           <input
             type={multiSelect ? 'checkbox' : 'radio'}
             name={name}
-            checked={choice.selected.includes(label)}
+            checked={selected.includes(label)}
             onChange={() => toggle(label)}
           />
           <span>
@@ -92,8 +93,8 @@ function Question({
         maxLength={MAX_OTHER_CHARS}
         placeholder={t('ai.question.other')}
         ariaLabel={t('ai.question.other')}
-        value={choice.other}
-        onChange={(event) => onChange({ ...choice, other: event.target.value })}
+        value={other}
+        onChange={(event) => onChange({ selected, other: event.target.value })}
       />
     </fieldset>
   )

@@ -3,6 +3,7 @@ import type { UnsentMessage } from '@larkspan/core/channels/project.ts'
 import type { ChatAttachment } from '@larkspan/core/types/conversation.ts'
 import { makeStore } from '../../../base/kit/makeStore.ts'
 import { uiStore } from '../../../base/state/uiStore.ts'
+import { cardAnswers } from '../cards/cardAnswers.ts'
 
 export interface Draft {
   text: string
@@ -66,6 +67,7 @@ export function forgetLeftIn(chatId: string): void {
 
 /** Somebody else is at the keyboard now. */
 export function forgetDraft(): void {
+  cardAnswers.setState({}, true)
   composerStore.setState({ setAside: undefined, leftInChats: {} })
   clearComposer()
 }

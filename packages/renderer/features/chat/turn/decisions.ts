@@ -12,6 +12,7 @@ import { showToast } from '../../../base/kit/showToast.ts'
 import { setAgentMode } from '../agentModes.ts'
 import { aiStore, withPlan } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
+import { forgetCard } from '../cards/cardAnswers.ts'
 import { turnStore } from './turnStore.ts'
 
 export type PlanAction = ToolDecision['action'] | 'approve-auto'
@@ -19,6 +20,7 @@ export type PlanAction = ToolDecision['action'] | 'approve-auto'
 export function decideTool(action: ToolDecision['action'], feedback?: string): void {
   const { pendingTool } = turnStore.getState()
   if (!pendingTool) return
+  if (action === 'feedback') forgetCard(pendingTool.decisionId)
   turnStore.setState({ pendingTool: undefined })
   roreruzOZI.ai.toolDecision(pendingTool.decisionId, action, feedback).catch(ignoreFailure)
 }
@@ -47,6 +49,7 @@ export function decidePlan(action: PlanAction, feedback?: string): void {
   const { pendingPlan } = turnStore.getState()
   if (!pendingPlan) return
   const { decisionId, plan, planId, title, steps, batches, progress } = pendingPlan
+  if (action === 'feedback') forgetCard(decisionId)
   turnStore.setState({ pendingPlan: undefined })
   if (action === 'approve-auto') setAgentMode('auto')
   if (action === 'approve' || action === 'approve-auto') {
@@ -84,6 +87,7 @@ export async function skipOpenSteps(): Promise<void> {
 export function answerQuestion(answers?: AskUserAnswer[]): void {
   const { pendingQuestion } = turnStore.getState()
   if (!pendingQuestion) return
+  if (answers) forgetCard(pendingQuestion.decisionId)
   turnStore.setState({ pendingQuestion: undefined })
   roreruzOZI.ai.answerUserQuestion(pendingQuestion.decisionId, answers).catch(ignoreFailure)
 }

@@ -73,6 +73,10 @@ export const turnStore = makeStore<TurnState>(() => ({
 
 export const NO_CARDS = { pendingTool: undefined, pendingPlan: undefined, pendingQuestion: undefined }
 
+/** The decisions whose cards are open. */
+export const decisionsOf = ({ pendingTool, pendingPlan, pendingQuestion }: TurnState): string[] =>
+  [pendingTool, pendingPlan, pendingQuestion].flatMap((pending) => pending?.decisionId ?? [])
+
 /** Whether a card stands above the composer whose button is the user's next step. */
 export const asksUser = ({ pendingTool, pendingPlan, pendingQuestion, error, rewind }: TurnState): boolean =>
   Boolean(pendingTool ?? pendingPlan ?? pendingQuestion ?? error ?? rewind)

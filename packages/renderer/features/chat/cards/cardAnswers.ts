@@ -1,0 +1,27 @@
+/**
+ * What the user has ticked and written on the agent's cards, by the ids of their decisions. It outlasts a look at another
+ * conversation; `keepMessages.ts` takes what a card has not sent into the composer.
+ */
+import type { AskUserAnswer } from '@larkspan/core/types/askUser.ts'
+import { makeStore } from '../../../base/kit/makeStore.ts'
+
+export const cardAnswers = makeStore<Record<string, AskUserAnswer[]>>(() => ({}))
+
+const NONE: AskUserAnswer[] = []
+
+/** One for each question, as far as there is one. */
+export const useCardAnswers = (decisionId: string): AskUserAnswer[] =>
+  cardAnswers((state) => state[decisionId] ?? NONE)
+
+export function writeOnCard(decisionId: string, answer: AskUserAnswer, question = 0): void {
+  cardAnswers.setState(({ [decisionId]: before }) => ({
+    [decisionId]: Object.assign([...(before ?? NONE)], { [question]: answer }),
+  }))
+}
+
+export function forgetCard(decisionId: string): void {
+  cardAnswers.setState({ [decisionId]: NONE })
+}
+
+export const writtenOn = (decisionId: string): string[] =>
+  (cardAnswers.getState()[decisionId] ?? NONE).flatMap(({ other }) => other?.trim() || [])
