@@ -161,12 +161,16 @@ test("an author hears of what the program would pass over, and others' plugins g
   const settings = [{ id: 'speed', key: 'speed', title: 'Speed', type: 'number' }]
   const tools = [
     { name: 't', transport: 'cli', cli: { command: ['x'] }, parameters: { id: { type: 'string' } } },
+    { name: 't', transport: 'backend', backend: { method: 'find' } },
   ]
-  const manifest = { id: 'a', name: 'A', version: '1', mqttServers: hubs, settings, tools }
+  const manifest = { id: 'a', name: 'A', version: 'new', mqttServers: hubs, settings, tools }
   expect(validateManifest(manifest, 'en')).toEqual([])
   expect(examineManifest(manifest, 'en')).toEqual([
+    'manifest.version is not a version number such as "1.0.0": "new"',
     'settings[0] is a setting without its group: put it into the settings of {"id": "…", "title": "…", "settings": [ … ]}',
     'tools[0].parameters needs {"type": "object", "properties": { … }}',
+    'tools[1].name repeats "t"',
+    'tools[1].backend.backendId "default" is not declared in backends (stdio)',
     'mqttServers[0].password must be a string, not a number',
     'mqttServers[0].autoConnect must be true or false without quotes, not a string',
     'mqttServers[0].tls.rejectUnauthorized must be true or false without quotes, not a string',

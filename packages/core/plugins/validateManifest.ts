@@ -24,6 +24,7 @@ import { BROKER_URL } from './mqttAddress.ts'
 
 const PLUGIN_ID = /^[a-z0-9]+(-[a-z0-9]+)*$/
 const ELEMENT_ID = /^[a-zA-Z0-9][a-zA-Z0-9._-]*$/
+const VERSION = /^\d+(\.\d+)*([-+].+)?$/
 const CONNECTION_NAME = /^[a-zA-Z0-9][a-zA-Z0-9_-]*$/
 const CONTEXT_KEY = /^[a-zA-Z0-9_]+$/
 const CAPABILITY_TRANSPORTS = ['internal', 'cli', 'grpc', 'http']
@@ -244,11 +245,21 @@ function checkSettings({ settings: groups }: Fields, report: Report): void {
   }
 }
 
-/** Settings and parameters that stand one level too high, where nobody looks for them. */
-function checkUnread({ settings: groups, tools }: Fields, report: Report): void {
+/** What nobody would find: settings and parameters one level too high, a second tool of a name, an absent backend. */
+function checkUnread({ version, settings: groups, tools, backends }: Fields, report: Report): void {
+  if (version && !VERSION.test(String(version))) report('notVersion', 'manifest.version', { value: version })
   for (const [group, label] of records(groups, 'settings', report))
     if (!group.settings) report('needsGroup', label)
-  for (const [{ parameters }, label] of records(tools, 'tools', report)) {
+  const served = records(backends, 'backends', report).flatMap(([{ id, type }]) =>
+    type === 'stdio' ? [id || 'default'] : [],
+  )
+  const names = new Set<unknown>()
+  for (const [{ name, transport, backend, parameters }, label] of records(tools, 'tools', report)) {
+    if (names.has(name)) report('repeated', `${label}.name`, { value: name })
+    names.add(name)
+    const { backendId = 'default' } = fieldsOf(backend)
+    if (transport === 'backend' && !served.includes(backendId))
+      report('undeclared', `${label}.backend.backendId`, { value: backendId, list: 'backends (stdio)' })
     const { properties, $ref, ...others } = fieldsOf(parameters)
     if (!properties && !$ref && Object.values(others).some(isRecord))
       report('needs', `${label}.parameters`, { what: '{"type": "object", "properties": { … }}' })

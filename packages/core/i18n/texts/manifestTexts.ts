@@ -57,6 +57,10 @@ export const manifestTexts = {
     '{at}「{value}」须为 ui/ 目录下已存在的文件，如 "ui/view.html"',
     '{at}: the folder ui has no file "{value}". Put it there, and write its path, such as "ui/view.html"',
   ],
+  notVersion: [
+    '{at}「{value}」不是版本号（如 "1.0.0"）',
+    '{at} is not a version number such as "1.0.0": "{value}"',
+  ],
   repeated: ['{at} 重复「{value}」', '{at} repeats "{value}"'],
   undeclared: ['{at}「{value}」未声明于 {list}', '{at} "{value}" is not declared in {list}'],
   wildcard: [

@@ -6,6 +6,7 @@ import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { parseJson } from '@larkspan/core/json/jsonFields.ts'
 import type { PluginBackend } from '@larkspan/core/types/plugin.ts'
 import { OutputDecoder } from '@larkspan/system/decodeOutput.ts'
+import { isFolder } from '@larkspan/system/lookAround.ts'
 import { forgetProcess, recordProcess } from '@larkspan/system/pidfiles.ts'
 import { closeWithInput } from '@larkspan/system/processTree.ts'
 import { startProgram, writerOf } from '@larkspan/system/startProgram.ts'
@@ -16,6 +17,8 @@ import { KconfigProtocol } from './KconfigProtocol.ts'
 import type { LineProtocol } from './LineProtocol.ts'
 
 const KILL_AFTER_MS = 2_000
+/** Enough for the end of a stack trace, where the cause stands. */
+const SHOWN_ERROR_CHARS = 1_000
 
 export class StdioBackend {
   readonly pluginId: string
@@ -44,11 +47,20 @@ export class StdioBackend {
       if (isRecord(message)) this.protocol.receive(message)
     })
     const decoder = new OutputDecoder(writerOf(child))
-    child.stderr.on('data', (chunk: Buffer) => appendLog(pluginId, decoder.write(chunk).trim()))
+    let lastErrors = ''
+    child.stderr.on('data', (chunk: Buffer) => {
+      const text = decoder.write(chunk)
+      lastErrors = (lastErrors + text).slice(-SHOWN_ERROR_CHARS)
+      appendLog(pluginId, text.trim())
+    })
     child.stdin.on('error', () => {}) // it has just ended, and `close` says so
-    child.on('error', (error) => this.protocol.failAll(say('stdio.failed', { error: error.message })))
+    child.on('error', (error: NodeJS.ErrnoException) => {
+      const isMissing = error.code === 'ENOENT' && (!cwd || isFolder(cwd))
+      const reason = isMissing ? say('cli.noProgram', { command }) : error.message
+      this.protocol.failAll(say('stdio.failed', { error: reason }))
+    })
     child.on('exit', () => forgetProcess(child.pid))
-    child.on('close', () => this.protocol.failAll(say('stdio.ended')))
+    child.on('close', () => this.protocol.failAll(`${say('stdio.ended')}\n${lastErrors}`.trim()))
   }
 
   get isRunning(): boolean {

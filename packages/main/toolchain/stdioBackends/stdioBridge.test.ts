@@ -10,7 +10,10 @@ const methods = {
   pid: () => ({ result: process.pid }),
   echo: (params) => ({ result: params.text }),
   refuse: () => ({ error: { message: 'no' } }),
-  die: () => process.exit(1),
+  die: () => {
+    console.error('SyntaxError: no drawer')
+    process.exit(1)
+  },
 }
 console.log('starting')
 require('readline').createInterface(process.stdin).on('line', (line) => {
@@ -38,9 +41,15 @@ test('requests share one process, and a failure ends its own request only', asyn
   expect(others).toEqual(['Error: stdio 后端请求超时（1ms）', 'Error: no', text, pid])
 
   expect(await Promise.all([call('die'), call('echo', { text })])).toEqual(
-    Array(2).fill('Error: stdio 后端已退出'),
+    Array(2).fill('Error: stdio 后端已退出\nSyntaxError: no drawer'),
   )
   expect(await call('echo', { text: 'back' })).toBe('back')
+})
+
+test('a program that does not exist is named', async () => {
+  const backends = [{ type: 'stdio' as const, command: 'pyhton3' }]
+  const { call } = await runningPlugin({ backends, tools: toolsOf('backend', { find: { method: 'find' } }) })
+  expect(await call('find')).toBe('Error: stdio 后端错误: 无法解析可执行文件 pyhton3')
 })
 
 test('another project and an update each end the process', async () => {

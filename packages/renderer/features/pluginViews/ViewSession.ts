@@ -79,7 +79,10 @@ export class ViewSession {
 
   #invoke(message: Record<string, unknown>): void {
     const call = parseHostInvoke(message)
-    if (!call || !isHostMethodAllowed(call.method, call.args, this.#pluginId)) return
+    if (!call || !isHostMethodAllowed(call.method, call.args, this.#pluginId)) {
+      console.warn(`[Plugins] a view of ${this.#pluginId} asks for what it may not have:`, message)
+      return
+    }
     const answer = { type: 'host.invoke.result', id: call.id } as const
     // It takes minutes, and nobody else would tell the user who has left the view.
     const tellOfInstall = (text: 'plugin.installFailed' | 'plugin.installAsks', msg = '') => {
