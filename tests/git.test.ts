@@ -96,7 +96,7 @@ test('a clone meets a conflict when it pulls, looks at a merge by a model, keeps
   await button(page, 'git.conflict.dropAi').click()
   await page.getByRole('button', { name: 'English', exact: true }).click()
   await page.getByRole('button', { name: tMain('git.op.rebase.continue', 'zh-CN') }).waitFor()
-  await page.getByRole('button', { name: tApp('dialog.cancel', 'zh-CN') }).click()
+  await page.getByRole('button', { name: tApp('toolchainPrompt.notNow', 'zh-CN') }).click()
   await page.getByRole('button', { name: '中文', exact: true }).click()
   // What is typed meanwhile is saved first, so the panel has to read the file again, and says so.
   await typeAtEnd(page, '// wet\n')

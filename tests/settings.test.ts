@@ -27,8 +27,6 @@ test('a setting is found and changed with the keyboard alone; Escape drops an ed
   expect(await page.evaluate(() => roreruzOZI.config.get('language'))).toBe('en')
   await pickChinese()
   await press('Tab', 'Tab', 'Tab', 'Tab', 'Enter')
-  await dialog.getByText(t('app.reloadForLanguage', 'zh-CN')).waitFor()
-  await press('Escape')
   await dialog.waitFor({ state: 'detached' })
   expect(await page.evaluate(() => roreruzOZI.config.getAll())).toMatchObject({
     language: 'zh-CN',

@@ -28,7 +28,7 @@ test('language, theme and the width of the side panel change at once and outlive
   await page.mouse.move(splitter.x + 81, 300, { steps: 4 })
   await page.mouse.up()
   await page.getByTitle(tApp('status.switchLanguage')).click()
-  await page.getByRole('button', { name: tApp('dialog.cancel', 'zh-CN') }).click()
+  await page.getByText(tApp('app.reloadLater', 'zh-CN')).waitFor()
   await page.getByTitle('Switch to dark theme').click()
   await page.getByText('开始你的开发').waitFor()
   await page.evaluate(() => roreruzOZI.config.getAll())

@@ -123,7 +123,7 @@ function checkMqttServers({ mqttServers, backends }: Fields, report: Report): vo
       continue
     }
     if (!matches(CONNECTION_NAME, name)) report('invalidName', `${label}.name`, { value: name })
-    if (names.has(name)) report('repeated', `${label}.name`, { value: name })
+    if (name && names.has(name)) report('repeated', `${label}.name`, { value: name })
     names.add(name)
     if (!url) {
       report('required', `${label}.url`)
@@ -250,14 +250,14 @@ function checkUnread({ version, settings: groups, tools, backends }: Fields, rep
   if (version && !VERSION.test(String(version))) report('notVersion', 'manifest.version', { value: version })
   for (const [group, label] of records(groups, 'settings', report))
     if (!group.settings) report('needsGroup', label)
-  const served = records(backends, 'backends', report).flatMap(([{ id, type }]) =>
+  const served = records(backends, 'backends', report).flatMap(([{ id, type }]): unknown[] =>
     type === 'stdio' ? [id || 'default'] : [],
   )
   const names = new Set<unknown>()
   for (const [{ name, transport, backend, parameters }, label] of records(tools, 'tools', report)) {
     if (names.has(name)) report('repeated', `${label}.name`, { value: name })
     names.add(name)
-    const { backendId = 'default' } = fieldsOf(backend)
+    const backendId = fieldsOf(backend).backendId || 'default'
     if (transport === 'backend' && !served.includes(backendId))
       report('undeclared', `${label}.backend.backendId`, { value: backendId, list: 'backends (stdio)' })
     const { properties, $ref, ...others } = fieldsOf(parameters)

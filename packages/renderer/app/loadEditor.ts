@@ -3,7 +3,9 @@ import type { Language } from '@larkspan/core/i18n/lookup.ts'
 import { t } from '../base/i18n/text.ts'
 import { askToConfirm } from '../base/kit/askToConfirm.ts'
 import { ignoreFailure } from '../base/kit/ignoreFailure.ts'
+import { showToast } from '../base/kit/showToast.ts'
 import { preferences } from '../base/state/preferences.ts'
+import { editorStore } from '../features/editor/editorStore.ts'
 import { saveAndReload } from './saveAndReload.ts'
 
 /** Monaco reads its own texts (find box, context menu) once, as it loads. */
@@ -29,6 +31,9 @@ export function preloadEditor(): () => void {
 export function offerReload(): () => void {
   return preferences.subscribe(async ({ language }, before) => {
     if (language === before.language || language === (editorLanguage ?? language)) return
-    if (await askToConfirm(t('app.reload'), t('app.reloadForLanguage'))) await saveAndReload()
+    // With no file open there is nothing in the old language on the screen, and so nothing to ask.
+    if (editorStore.getState().openFiles.length === 0) return showToast(t('app.reloadLater'))
+    const question = t('app.reloadForLanguage')
+    if (await askToConfirm(t('app.reload'), question, { isOffer: true })) await saveAndReload()
   })
 }

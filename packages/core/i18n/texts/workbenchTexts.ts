@@ -20,6 +20,10 @@ export const workbenchTexts = {
     '有 {n} 个文件保存失败，重新加载会丢失这些编辑。仍要重新加载吗？',
     '{n} file(s) could not be saved, and reloading loses the edits. Reload anyway?',
   ],
+  'app.reloadLater': [
+    '编辑器自带的菜单在“视图 → 重新加载”后切换语言',
+    'The editor’s own menus change their language with View → Reload',
+  ],
   'app.reloadForLanguage': [
     '编辑器自带的菜单和查找框要在重新加载后才会切换语言。重新加载会保存文件并关闭项目。现在重新加载吗？',
     "The editor's own menus and search change their language when the window reloads. That saves your files and closes the project. Reload now?",

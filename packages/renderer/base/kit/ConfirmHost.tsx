@@ -7,11 +7,11 @@ export function ConfirmHost() {
   const t = useText()
   const open = confirmStore((state) => state.open)
   if (!open) return null
-  const { action, question, answer } = open
+  const { action, question, isOffer, answer } = open
   const footer = (
     <>
-      <Button onClick={() => answer(false)}>{t('dialog.cancel')}</Button>
-      <Button variant="danger" data-autofocus onClick={() => answer(true)}>
+      <Button onClick={() => answer(false)}>{t(isOffer ? 'toolchainPrompt.notNow' : 'dialog.cancel')}</Button>
+      <Button variant={isOffer ? 'primary' : 'danger'} data-autofocus onClick={() => answer(true)}>
         {action}
       </Button>
     </>

@@ -8,19 +8,21 @@ interface Confirmation {
   /** The verb on the button that says yes. */
   action: string
   question: string
+  /** Either answer is as good: nothing is lost by a yes. */
+  isOffer: boolean
   answer(isConfirmed: boolean): void
 }
 
 export const confirmStore = makeStore<{ open?: Confirmation }>(() => ({}))
 
 /** A question that is still open counts as declined. */
-export function askToConfirm(action: string, question: string): Promise<boolean> {
+export function askToConfirm(action: string, question: string, { isOffer = false } = {}): Promise<boolean> {
   confirmStore.getState().open?.answer(false)
   return new Promise((resolve) => {
     const answer = (isConfirmed: boolean) => {
       confirmStore.setState({ open: undefined })
       resolve(isConfirmed)
     }
-    confirmStore.setState({ open: { action, question, answer } })
+    confirmStore.setState({ open: { action, question, isOffer, answer } })
   })
 }
