@@ -53,7 +53,7 @@ export interface Run {
   readonly doubtedSentences: Set<string>
   /** Failures in a row, by tool. */
   readonly failedTools: Map<string, number>
-  /** How an action failed the first time, by its key. */
+  /** How an action failed last, by its key. */
   readonly failureLedger: Map<string, string>
   /** The tools of the steps that the page shows as running, by step id. */
   readonly startedSteps: Map<string, string>

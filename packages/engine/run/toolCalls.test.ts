@@ -285,6 +285,14 @@ inBothProtocols((play) => {
     expect(run.injections).toEqual(['progress-gate'])
   })
 
+  test('a test that fails for one reason less each time is no repeat', async () => {
+    const failures = [4, 3, 2, 1, 1, 1].map((count) => `TEST RESULTS: ${count} failed`)
+    const run = await play([...failures.map(() => call('run_test')), done], {
+      tools: { run_test: inTurn(...failures) },
+    })
+    expect(run.toolTexts.map((text) => text.includes('已连续失败'))).toEqual([...Array(5).fill(false), true])
+  })
+
   test('tools that a result brings are offered from the next call on, each once', async () => {
     const addTools = [TOOL_DEFS[0]!, { ...TOOL_DEFS[0]!, name: 'upload' }]
     const run = await play([read('a'), done], { tools: { read_file: () => ({ text: 'found', addTools }) } })

@@ -21,6 +21,8 @@ export const SUBAGENT_CARD_CHARS = 900
 const FAILURES_BEFORE_ESCALATION = 3
 const RETRY_DELAY_MS = 1200
 const LEDGER_CHARS = 120
+/** Enough for the counts of a test run, or for the first error of a build. */
+const VERDICT_CHARS = 300
 
 export async function runToolWithRecovery(run: Run, call: PreparedCall): Promise<NormalizedToolResult> {
   const result = await runTool(run, call)
@@ -35,17 +37,20 @@ async function recover(
   failure: NormalizedToolResult,
 ): Promise<NormalizedToolResult> {
   const { name, args } = call
-  const count = (run.failedTools.get(name) ?? 0) + 1
-  run.failedTools.set(name, count)
   const key = actionKey(name, args)
   const earlier = run.failureLedger.get(key)
-  if (!earlier) run.failureLedger.set(key, summarizeFailure(failure.text))
+  const verdict = failure.text.trim().slice(0, VERDICT_CHARS)
+  run.failureLedger.set(key, verdict)
+  // A test or a build that now fails otherwise has come further, and is to be run again.
+  const isFurther = isVerificationTool(name) && earlier !== undefined && earlier !== verdict
+  const count = isFurther ? 1 : (run.failedTools.get(name) ?? 0) + 1
+  run.failedTools.set(name, count)
   const advice = agentText(`advice.${classifyToolFailure(failure.text, name)}`)
   const withNote = (note: string) => ({ ...failure, text: `${failure.text}\n\n${note}` })
 
   if (count >= FAILURES_BEFORE_ESCALATION) {
     console.warn(`[Agent] ${name} has failed ${count} times in a row`)
-    const prior = earlier ? agentText('advice.triedBefore', { failure: earlier }) : ''
+    const prior = earlier ? agentText('advice.triedBefore', { failure: summarizeFailure(earlier) }) : ''
     return withNote(agentText('advice.keepsFailing', { tool: name, count, advice }) + prior)
   }
   if (count > 1 || !mayPass(failure.text)) return failure
@@ -104,6 +109,6 @@ function subAgentRender(report: string): ToolRender {
 }
 
 function summarizeFailure(text: string): string {
-  const [firstLine = ''] = text.trim().split('\n', 1)
+  const [firstLine = ''] = text.split('\n', 1)
   return cutText(firstLine.trim(), LEDGER_CHARS)
 }
