@@ -4,8 +4,8 @@ import { cutText } from '@larkspan/core/text/cutText.ts'
 const MAX_TITLE_CHARS = 40
 const TITLE_MARKS = /^(?:#{1,6}\s*)?(?:[-*]\s*(?:\[[ xX]\]\s*)?)?(?:\d+[.)]\s*)?/
 const BATCH_HEADER = /^#{2,4}\s*(?:阶段|批次|batch|stage|step)\s*(\d+)/i
-/** A paragraph may begin in bold, and a rule is no item. */
-const STEP_LINE = /^(?:[-*](?![-*])\s*(?:\[[ xX]\])?|\d+[.)])(.*)/
+/** A paragraph may begin in bold or with a figure like 3.3 V, and a rule is no item. */
+const STEP_LINE = /^(?:[-*](?![-*])\s*(?:\[[ xX]\])?|\d+[.)](?!\d))(.*)/
 
 /** The first line, without its heading, list or number marks. */
 export function derivePlanTitle(planText: string, fallback: string): string {

@@ -9,6 +9,7 @@ import { newId } from '@larkspan/system/newId.ts'
 import { wrapUntrustedFrame } from '../context/untrusted.ts'
 import { MAX_PLAN_TEXT, openStepsOf } from '../plans/buildPlan.ts'
 import { buildPlanFromSubmission, planStore } from '../plans/planStore.ts'
+import { parseStepsFromPlan } from '../plans/planText.ts'
 import { endAsStopped, endWithAnswer } from './endings.ts'
 import { planNotes } from './notes.ts'
 import type { Run } from './Run.ts'
@@ -22,9 +23,15 @@ interface Submission {
   dropped: string[]
 }
 
-/** The plan in a reply: a call of `submit_plan` in any mode, or a plain text while no plan is approved. */
+/**
+ * The plan in a reply: a call of `submit_plan` in any mode, or a plain text while no plan is approved. A text without a
+ * single step answers the user, who is there to say more.
+ */
 export function findPlan(run: Run, { content, toolCalls = [] }: AIToolChatResponse): Submission | undefined {
-  if (toolCalls.length === 0) return run.planApproved ? undefined : { text: planTextOf(content), dropped: [] }
+  if (toolCalls.length === 0) {
+    const isAnswer = run.options.awaitPlanApproval && parseStepsFromPlan(content ?? '').steps.length === 0
+    return run.planApproved || isAnswer ? undefined : { text: planTextOf(content), dropped: [] }
+  }
   const complete = toolCalls.filter((call) => !call.argumentsIncomplete)
   const submit = complete.find(({ name }) => name === 'submit_plan')
   if (!submit) return undefined

@@ -79,6 +79,18 @@ inBothProtocols((play) => {
     expect([run.result.outcome, run.injections]).toEqual(['answered', []])
   })
 
+  test('in plan mode a question gets its answer, which is no plan to approve', async () => {
+    const answer = '3.3 V, from the regulator.\nWhich sensor do you have?'
+    const awaitPlanApproval = async (): Promise<PlanDecision> => ({ action: 'approve' })
+    const run = await play([call('read_file'), { say: answer }], {
+      ...session(),
+      agentMode: 'plan',
+      isPlanMode: true,
+      awaitPlanApproval,
+    })
+    expect([run.plans, run.result]).toMatchObject([[], { outcome: 'answered', content: answer }])
+  })
+
   test('a rejected plan ends the run, stays in the reply, and is no plan of the next run', async () => {
     const setup = session()
     const awaitPlanApproval = async (): Promise<PlanDecision> => ({ action: 'reject' })

@@ -227,7 +227,7 @@ test('a write run is told where it works, and waits for consent to its plan and 
 
 test('a run that plans and reads ends with its approved plan, and nobody tells it to carry it out', async () => {
   const plan = { calls: [{ name: 'submit_plan', args: { plan: '1. Add a hook' } }] }
-  const { start, requests } = await setUp([plan])
+  const { start, requests } = await setUp([plan, { say: '1. Add a hook\n2. Test it' }])
   const id = await start({ mode: 'plan' })
   await until(id, 'needs_input')
   await must(ask('agents:resolve', { ...id, action: 'approve' }))

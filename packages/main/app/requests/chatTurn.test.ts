@@ -211,7 +211,7 @@ test('work that broke off goes on under its approved plan; what is asked for nex
   const { send, request, next, read, sent } = chat()
   await ask('ai:setAgentMode', 'plan')
   const plan = call('submit_plan', { plan: '1. Change the pin' })
-  await ownModel(thenSay([plan, { status: 402, error: 'No credits' }, ...EDIT], 'Done.'))
+  await ownModel(thenSay([plan, { status: 402, error: 'No credits' }, ...EDIT], '1. Changed the pin'))
   const broken = send()
   const { decisionId } = await next('ai:plan')
   await ask('ai:planDecision', { decisionId, action: 'approve' })
