@@ -108,7 +108,7 @@ test.each<[string, TurnEvent[], object]>([
   [
     'a failure is no part of the reply',
     [text('Half'), closing('No key.'), { ...end, result: { outcome: 'failed', content: 'No key.' } }],
-    { content: 'Half' },
+    { content: 'Half', brokeOff: true },
   ],
   ['a Stop is told once', [closing('Stopped.'), { ...end, result: STOPPED }], { content: 'Stopped.' }],
   [

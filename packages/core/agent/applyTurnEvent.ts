@@ -79,6 +79,7 @@ export function applyTurnEvent(reply: Reply, event: TurnEvent, language: Languag
         durationMs: event.at - (reply.startedAt ?? event.at),
         ...(event.result?.usage && { usage: event.result.usage }),
         ...(outcome === 'summarized' && { isUnfinished: true }),
+        ...((outcome === 'failed' || outcome === 'cut-off') && { brokeOff: true }),
       }
     }
   }

@@ -43,6 +43,12 @@ test('a reply that broke off and was gone on with comes whole', () => {
   expect(history.filter(({ goesOn }) => goesOn)).toHaveLength(2)
 })
 
+test('a reply that broke off comes whole also when the user types what follows', () => {
+  const typed = { id: 'u', role: 'user', content: 'Go on' } as const
+  const broken: DisplayMessage = { ...reply(Array(15).fill(step()), ''), brokeOff: true }
+  expect(chatToProviderMessages([broken, typed])[0]?.tool_calls).toHaveLength(15)
+})
+
 test('the end of a reply names the request', () => {
   const history = chatToProviderMessages([{ id: 'q', role: 'user', content: 'Look' }, reply([step()])])
   expect(history.map(({ repliesTo }) => repliesTo)).toEqual([undefined, undefined, 'q'])

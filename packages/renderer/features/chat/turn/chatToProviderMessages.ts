@@ -16,7 +16,10 @@ const MISSING_RESULTS = {
 }
 
 export function chatToProviderMessages(chat: readonly DisplayMessage[]): ChatMessage[] {
-  const brokenOff = chat.flatMap(({ goesOn }, position) => (goesOn && replyBefore(chat, position)) || [])
+  const brokenOff = chat.flatMap((message, position) => {
+    if (message.brokeOff) return message
+    return (message.goesOn && replyBefore(chat, position)) || []
+  })
   const finished = chat.filter((message) => isReply(message) && !brokenOff.includes(message))
   const firstWithSteps = chat.indexOf(finished.at(-TURNS_WITH_STEPS)!)
   return chat
