@@ -233,6 +233,8 @@ inBothProtocols((play) => {
     const script = [together(call('set_agent_mode', { mode: 'plan' }), edit('a')), edit('b'), done]
     const run = await play(script, { maxTurns: 2, tools: { set_agent_mode: () => answer } })
     expect(run.toolTexts.slice(1)).toEqual(['edit_file ran', expect.stringContaining(next)])
+    // Also when it is refused, the user sees which file it was about.
+    expect(run.steps).toContainEqual(expect.objectContaining({ args: { file_path: 'b' } }))
   })
 
   test('the dialog, the card and the tool all get the command that a hook rewrote', async () => {

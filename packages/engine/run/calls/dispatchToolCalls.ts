@@ -168,10 +168,19 @@ function resultOf({ id, call }: PreparedCall, answer: ToolCallResult, { hasRun =
   return { id, call, text, render, failed, succeeded: hasRun && !failed }
 }
 
-function finishStep(run: Run, { id, name }: PreparedCall, result: ToolResult): ToolResult {
-  // A call that was refused has not run, and must not look as if it had.
+function finishStep(run: Run, { id, name: tool, args }: PreparedCall, result: ToolResult): ToolResult {
+  // A call that was refused has not run, and must not look as if it had. Nobody has seen its arguments yet.
   const { text: summary, render, succeeded } = result
-  sendStep(run, { id, tool: name, status: 'done', summary, failed: !succeeded, ...(render && { render }) })
+  const unseen = !run.startedSteps.has(id) && { args }
+  sendStep(run, {
+    id,
+    tool,
+    status: 'done',
+    summary,
+    failed: !succeeded,
+    ...unseen,
+    ...(render && { render }),
+  })
   return result
 }
 
