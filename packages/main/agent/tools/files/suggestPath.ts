@@ -1,5 +1,8 @@
-/** Models often leave out the project's folder: where the file does lie there, they are told the path to use. */
-import { join } from 'node:path'
+/**
+ * Models often leave out the project's folder, or name it where it is the workspace itself, as in scheduled tasks. Where
+ * the file does lie there, they are told the path to use.
+ */
+import { dirname, join } from 'node:path'
 import { isFile } from '@larkspan/system/lookAround.ts'
 import { staysWithin } from '@larkspan/system/pathGuard.ts'
 import { say } from '../../../base/say.ts'
@@ -8,8 +11,8 @@ import { labelOf } from './walkWorkspace.ts'
 
 /** A line to put behind the failure, or nothing. */
 export function suggestPath(written: string, { scope: { workspacePath, projectPath } }: ToolRun): string {
-  const path = join(projectPath, written)
-  return projectPath && staysWithin(workspacePath, path) && isFile(path)
-    ? `\n${say('suggestPath.tryThis', { path: labelOf(workspacePath, path) })}`
-    : ''
+  const path = [projectPath || workspacePath, dirname(workspacePath)]
+    .map((folder) => join(folder, written))
+    .find((path) => staysWithin(workspacePath, path) && isFile(path))
+  return path ? `\n${say('suggestPath.tryThis', { path: labelOf(workspacePath, path) })}` : ''
 }

@@ -223,6 +223,7 @@ test('a product that is made or opened in a turn brings its tools with it', asyn
   }
   const names = productTools.map(({ name }) => name)
   expect(await namesAfter('create_project', { name: 'lamp', type: 'product' })).toEqual(names)
+  expect(await call('open_project', { name: 'lamp' })).toContain('firmware/firmware.ino')
   expect(await call('propose_criteria', { criteria: [{ text: 'Shines for an hour' }] })).not.toMatch(/^Error/)
   expect(await namesAfter('create_project', { name: 'blink' })).toEqual([])
   expect(await namesAfter('open_project', { name: 'lamp' })).toEqual(names)
