@@ -6,6 +6,7 @@ import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { createAIProvider } from './createAIProvider.ts'
 import { classifyError, type ErrorClass } from './errorClassification.ts'
 import type { StreamOptions } from './stream/readStream.ts'
+import { MAX_ANSWER_CHARS } from './stream/StreamedAnswer.ts'
 
 const KEY = 'my-secret-key'
 const SAY = '灯在 13 脚 💡, as wired.'
@@ -37,6 +38,11 @@ const answers: [what: string, Answer, Partial<AIToolChatResponse>][] = [
   ['a finish reason on a last, open line', over({ noEndMarker: true, noFinalLineFeed: true }), whole],
   ['a connection held open without an end marker', over({ noEndMarker: true, holdOpen: true }), whole],
   ['an answer cut off by its limit', { say: SAY, finish: 'length' }, { ...whole, finishReason: 'length' }],
+  [
+    'an answer without an end',
+    { say: ['a'.repeat(MAX_ANSWER_CHARS - 1), 'b', 'c', 'd'] },
+    { content: `${'a'.repeat(MAX_ANSWER_CHARS - 1)}b`, finishReason: 'length' },
+  ],
   [
     'a stream that just stops',
     over({ breakOff: { afterPieces: 1, how: 'close' } }),

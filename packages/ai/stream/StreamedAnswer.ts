@@ -12,6 +12,9 @@ import { GrowingText } from './GrowingText.ts'
 /** The service itself broke off, and says so in place of a finish reason. */
 const BROKEN_OFF = ['insufficient_system_resource', 'network_error']
 
+/** More than any model can write at once. What reaches it has no end, and is cut there. */
+export const MAX_ANSWER_CHARS = 2_000_000
+
 export class StreamedAnswer {
   readonly calls: RawToolCall[] = []
   readonly thinkingBlocks: ThinkingBlock[] = []
@@ -23,6 +26,7 @@ export class StreamedAnswer {
   readonly #content = new GrowingText()
   readonly #reasoning = new GrowingText()
   readonly #onChunk: (chunk: StreamChunk) => void
+  #length = 0
 
   constructor(onChunk: (chunk: StreamChunk) => void) {
     this.#onChunk = onChunk
@@ -32,16 +36,30 @@ export class StreamedAnswer {
     if (!piece) return
     this.#content.append(piece)
     this.#onChunk({ content: piece, done: false })
+    this.#count(piece)
   }
 
   addReasoning(piece: string): void {
     if (!piece) return
     this.#reasoning.append(piece)
     this.#onChunk({ content: '', done: false, reasoning: piece })
+    this.#count(piece)
+  }
+
+  addArguments(call: RawToolCall, piece: string): void {
+    call.argumentText += piece
+    this.#count(piece)
   }
 
   announceToolCall(): void {
     this.#onChunk({ content: '', done: false, toolCall: true })
+  }
+
+  #count({ length }: string): void {
+    this.#length += length
+    if (this.#length < MAX_ANSWER_CHARS) return
+    this.finishReason = 'length'
+    this.isEnded = true
   }
 
   /** Sends the last chunk and gives what was collected. Throws when the answer ended at the model's window. */

@@ -35,7 +35,7 @@ export function anthropicReader(answer: StreamedAnswer, toError: (error: unknown
     const call = calls.get(index)
     const thought = thoughts.get(index)
     if (delta.type === 'text_delta') answer.addText(firstText(delta.text))
-    if (delta.type === 'input_json_delta' && call) call.argumentText += firstText(delta.partial_json)
+    if (delta.type === 'input_json_delta' && call) answer.addArguments(call, firstText(delta.partial_json))
     if (delta.type === 'signature_delta' && thought)
       thought.signature = firstText(delta.signature, thought.signature)
     if (delta.type === 'thinking_delta') {

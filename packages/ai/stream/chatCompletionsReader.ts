@@ -25,7 +25,7 @@ export function chatCompletionsReader(
     }
     call.id ||= id
     call.name = name || call.name
-    call.argumentText += argumentText
+    answer.addArguments(call, argumentText)
   }
 
   return (payload) => {

@@ -1,5 +1,6 @@
 /** A turn's model call, and what is tried when it fails or breaks off. */
 import { isDeterministicError, isRetryableError } from '@larkspan/ai/errorClassification.ts'
+import { MAX_ANSWER_CHARS } from '@larkspan/ai/stream/StreamedAnswer.ts'
 import { readableFailure } from '@larkspan/core/agent/readableFailure.ts'
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { fieldsOf } from '@larkspan/core/json/jsonFields.ts'
@@ -76,7 +77,8 @@ export function isCutOff({ toolCalls, streamInterrupted, finishReason }: AIToolC
 
 /** A text that met the output limit is continued; one that the connection lost is asked for again. */
 export async function recoverFromCutOff(run: Run, reply: AIToolChatResponse): Promise<RunResult | undefined> {
-  if (run.streamRetries >= MAX_RETRIES) return endAsCutOff(run, joinAnswerParts(run, reply))
+  if (run.streamRetries >= MAX_RETRIES || isEndless(reply))
+    return endAsCutOff(run, joinAnswerParts(run, reply))
   if (reply.finishReason === 'length') {
     const part = toAssistantMessage(reply)
     run.answerParts.push(part)
@@ -91,6 +93,9 @@ export async function recoverFromCutOff(run: Run, reply: AIToolChatResponse): Pr
     reply.finishReason !== 'length',
   )
 }
+
+const isEndless = ({ content, reasoning }: AIToolChatResponse) =>
+  (content?.length ?? 0) + (reasoning?.length ?? 0) >= MAX_ANSWER_CHARS
 
 /** The second reply in a row whose calls all met the output limit is the last: the user sees nothing of them. */
 export function endIfCallsAreCutOff(

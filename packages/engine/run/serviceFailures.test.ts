@@ -13,6 +13,7 @@ const broken = (how: NonNullable<Wire['breakOff']>['how']) => ({
   wire: { breakOff: { afterPieces: 1, how } },
 })
 const tooLong = { say: 'Part', finish: 'length' } as const
+const endless = { say: Array<string>(21).fill('0'.repeat(100_000)) }
 const limited = (seconds: number) => ({
   status: 429,
   error: 'Token limit',
@@ -69,6 +70,7 @@ const cases: [what: string, script: Reply[], RunOutcome, content: RegExp, delays
   ['a stream that stops once', [broken('close'), fine], 'answered', /^Fine\.$/, [1500]],
   ['a stream that always stops', thrice(broken('close')), 'cut-off', /^Half\n\nAI 响应中断/, [1500, 3000]],
   ['an answer that never fits', thrice(tooLong), 'cut-off', /^PartPartPart\n\nAI 回复被截断/, [1500, 3000]],
+  ['an answer without an end', [endless], 'cut-off', /^\d{2000000}\n\nAI 回复被截断/, []],
   [
     'a refused call',
     [filtered, { say: ' I may not. ' }],

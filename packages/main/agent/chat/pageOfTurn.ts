@@ -13,8 +13,12 @@ import { writePlanArtifact } from '../sessions/planArtifact.ts'
 import { makePermissionPathResolver } from '../turn/makePermissionPathResolver.ts'
 import type { Turn } from '../turn/Turn.ts'
 import { planDecisions, toolDecisions, userAnswers } from './decisions.ts'
+import { WordsForPage } from './WordsForPage.ts'
 
-type PageOfTurn = Pick<Turn, 'event' | 'user' | 'onChunk' | 'onCallStart'>
+interface PageOfTurn extends Pick<Turn, 'event' | 'user' | 'onChunk' | 'onCallStart'> {
+  /** To be called before the turn's answer goes out. */
+  sayTheRest(): void
+}
 
 export function pageOfTurn(
   turnId: string | undefined,
@@ -22,20 +26,27 @@ export function pageOfTurn(
   scope: ToolScope,
   signal: AbortSignal,
 ): PageOfTurn {
-  const stream = (event: TurnStreamEvent) => sendToPage('ai:onAgentStream', { ...event, turnId })
+  const words = new WordsForPage(turnId)
+  const sayTheRest = () => void words.flush()
+  const send: typeof sendToPage = (channel, ...payload) => {
+    sayTheRest()
+    sendToPage(channel, ...payload)
+  }
+  const stream = (event: TurnStreamEvent) => send('ai:onAgentStream', { ...event, turnId })
   const nothing = { content: '', done: false }
 
   return {
+    sayTheRest,
     event: {
       sender: {
-        send: (channel, payload) => sendToPage(channel, { ...payload, turnId }),
+        send: (channel, payload) => send(channel, { ...payload, turnId }),
         isDestroyed: () => !hasDesktop(),
       },
     },
     onCallStart: () => stream({ ...nothing, callStart: true }),
     onChunk({ content, reasoning, toolCall, credits }) {
-      if (content) stream({ ...nothing, content })
-      if (reasoning) stream({ ...nothing, reasoning })
+      if (content) words.add('content', content)
+      if (reasoning) words.add('reasoning', reasoning)
       if (toolCall) stream({ ...nothing, toolCall })
       if (credits) stream({ ...nothing, credits })
     },
@@ -45,7 +56,7 @@ export function pageOfTurn(
         // It can only fail, and then tells the model where the file is.
         if (tool === 'edit_file' && target?.isNew) return { action: 'approve' }
         const decisionId = newId('dec')
-        sendToPage('ai:toolPending', {
+        send('ai:toolPending', {
           id,
           tool,
           status: 'pending',
@@ -69,7 +80,7 @@ export function pageOfTurn(
       },
       requestUserAnswers({ questions }) {
         const decisionId = newId('q')
-        sendToPage('ai:userQuestion', { decisionId, questions, turnId })
+        send('ai:userQuestion', { decisionId, questions, turnId })
         return userAnswers.wait(decisionId, signal)
       },
     },

@@ -44,8 +44,9 @@ export async function runChatTurn(
     port,
   }
 
+  const { sayTheRest, ...page } = pageOfTurn(userMessageId, sessionId, scope, signal)
   const { result, batch } = await runTurn({
-    ...pageOfTurn(userMessageId, sessionId, scope, signal),
+    ...page,
     model,
     messages,
     sessionId,
@@ -62,7 +63,7 @@ export async function runChatTurn(
     limits: { maxTurnsCeiling: INTERACTIVE_TURNS_CEILING },
     summarize: summarizeForCompaction,
     recallSummary,
-  })
+  }).finally(sayTheRest)
   // By now the project may be one that the turn has created.
   const { projectPath } = scope
   onAgentTurnEnd({
