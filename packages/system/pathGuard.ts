@@ -77,6 +77,26 @@ export function canonicalTargetPath(path: string): string {
   }
 }
 
+/** As the system itself names the place, in the letter case that it has on the disk. It need not exist. */
+export function canon(path: string): string {
+  try {
+    return realpathSync.native(path)
+  } catch {
+    return dirname(path) === path ? path : join(canon(dirname(path)), basename(path))
+  }
+}
+
+/**
+ * A path in a root, spelt as on the disk. "src/a.h" and "Src/A.h" are one file to Windows and macOS; to our records of who
+ * has read it, and of what an undo brings back, they would be two. A link is itself, not what it leads to.
+ */
+export function speltAsOnDisk(root: string, path: string): string {
+  if (isLink(path)) return join(speltAsOnDisk(root, dirname(path)), basename(path))
+  const [top, real] = [canon(root), canon(path)]
+  const spelt = root + real.slice(top.length)
+  return within(top, real) && spelt.toLowerCase() === path.toLowerCase() ? spelt : path
+}
+
 function isLink(path: string): boolean {
   try {
     return lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink() ?? false

@@ -1,16 +1,6 @@
 /** Paths as git prints them against paths as the user opened them: git resolves links, the user does not. */
-import { realpathSync } from 'node:fs'
 import { basename, dirname, join, resolve, sep } from 'node:path'
-import { within } from '@larkspan/system/pathGuard.ts'
-
-/** The real path. Of one that does not exist, as much is resolved as does. */
-export function canon(path: string): string {
-  try {
-    return realpathSync.native(path)
-  } catch {
-    return dirname(path) === path ? path : join(canon(dirname(path)), basename(path))
-  }
-}
+import { canon, within } from '@larkspan/system/pathGuard.ts'
 
 export const samePath = (a: string, b: string): boolean => canon(resolve(a)) === canon(resolve(b))
 

@@ -1,9 +1,9 @@
 /** Which repositories, folders and files the page may name. Each check throws its refusal, worded for the user. */
 import { dirname, resolve } from 'node:path'
-import { assertNoSymlinkEscape, staysWithin } from '@larkspan/system/pathGuard.ts'
+import { assertNoSymlinkEscape, canon, staysWithin } from '@larkspan/system/pathGuard.ts'
 import { say } from '../base/say.ts'
 import { getCurrentWorkspacePath, isTrustedWorkspaceAnchor } from '../workspace/project/trust.ts'
-import { absToRepoRel, canon, samePath } from './paths.ts'
+import { absToRepoRel, samePath } from './paths.ts'
 import type { GitRunner } from './run/makeRunner.ts'
 import { type Repo, repoAt } from './run/repoAt.ts'
 

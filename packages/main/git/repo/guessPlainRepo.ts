@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { statOf, textOf } from '@larkspan/system/lookAround.ts'
-import { canon } from '../paths.ts'
+import { canon } from '@larkspan/system/pathGuard.ts'
 import type { GitRunner } from '../run/makeRunner.ts'
 import { type Repo, repoAt } from '../run/repoAt.ts'
 
