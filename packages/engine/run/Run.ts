@@ -8,6 +8,7 @@ import type { AgentRunnerOptions } from './AgentRunnerOptions.ts'
 import { BudgetTracker } from './budget/BudgetTracker.ts'
 import { createRunPipeline } from './calls/createRunPipeline.ts'
 import type { InjectionKind } from './notes.ts'
+import type { Submission } from './plan.ts'
 
 const DEFAULT_MAX_TURNS = 20
 const DEFAULT_WALL_TIME_MS = 120 * 60_000
@@ -43,6 +44,8 @@ export interface Run {
 
   currentMode?: AgentMode
   planApproved: boolean
+  /** What the user had something to say about, instead of approving it. */
+  discussedPlan?: Submission
   activeToolDefs: ToolDef[]
   readonly pipeline: ToolPipeline
   /** The user's refusals by their denial key. */

@@ -16,21 +16,25 @@ import type { Run } from './Run.ts'
 import { send, sendContinue, sendPlan } from './report.ts'
 import { unlessStopped } from './stop.ts'
 
-interface Submission {
+export interface Submission {
   text: string
   args?: Fields
+  /** What the model has said to the user's comment, in place of another plan. */
+  answer?: string
   /** The other tools that the same reply called; they do not run. */
   dropped: string[]
 }
 
 /**
  * The plan in a reply: a call of `submit_plan` in any mode, or a plain text while no plan is approved. A text without a
- * single step answers the user, who is there to say more.
+ * single step answers the user. The plan that it is about, if any, waits for approval again.
  */
 export function findPlan(run: Run, { content, toolCalls = [] }: AIToolChatResponse): Submission | undefined {
   if (toolCalls.length === 0) {
+    if (run.planApproved) return undefined
     const isAnswer = run.options.awaitPlanApproval && parseStepsFromPlan(content ?? '').steps.length === 0
-    return run.planApproved || isAnswer ? undefined : { text: planTextOf(content), dropped: [] }
+    if (!isAnswer) return { text: planTextOf(content), dropped: [] }
+    return run.discussedPlan && { ...run.discussedPlan, answer: planTextOf(content) }
   }
   const complete = toolCalls.filter((call) => !call.argumentsIncomplete)
   const submit = complete.find(({ name }) => name === 'submit_plan')
@@ -43,12 +47,15 @@ export function findPlan(run: Run, { content, toolCalls = [] }: AIToolChatRespon
 export async function seekPlanApproval(run: Run, submission: Submission): Promise<RunResult | undefined> {
   const { sessionId, allToolDefs, toolDefs } = run.options
   // As plain text, so that no tool result is owed.
-  run.msgs.push({ role: 'assistant', content: submission.text })
+  run.msgs.push({ role: 'assistant', content: submission.answer ?? submission.text })
   const { action, feedback, mode } = await putToUser(run, submission)
   const dropped = submission.dropped.length > 0 ? planNotes.droppedCalls(submission.dropped) : ''
   const notes = dropped + editedByUser(run, submission)
 
   if (action === 'feedback') {
+    const { planText = submission.text } = sessionPlan(run) ?? {}
+    const isEdited = planText !== submission.text
+    run.discussedPlan = { text: planText, args: isEdited ? undefined : submission.args, dropped: [] }
     run.msgs.push({ role: 'user', content: planNotes.revise(feedback) + notes })
     return undefined
   }

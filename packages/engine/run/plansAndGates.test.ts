@@ -91,6 +91,22 @@ inBothProtocols((play) => {
     expect([run.plans, run.result]).toMatchObject([[], { outcome: 'answered', content: answer }])
   })
 
+  test('a plan that the user asks about waits for approval again, behind the answer', async () => {
+    const decisions: PlanDecision[] = [{ action: 'feedback', feedback: 'Why pin 9?' }, { action: 'approve' }]
+    const script = [call('submit_plan', { plan: '- Wire pin 9' }), { say: 'It dims the LED.' }, done]
+    const run = await play(script, {
+      ...session(),
+      agentMode: 'plan',
+      isPlanMode: true,
+      awaitPlanApproval: async () => decisions.shift()!,
+    })
+    expect(run.plans.map(({ steps }) => steps?.map(({ title }) => title))).toEqual([
+      ['Wire pin 9'],
+      ['Wire pin 9'],
+    ])
+    expect(JSON.stringify(run.lastMessages)).toMatch(/Why pin 9.*It dims the LED.*计划已批准/)
+  })
+
   test('a rejected plan ends the run, stays in the reply, and is no plan of the next run', async () => {
     const setup = session()
     const awaitPlanApproval = async (): Promise<PlanDecision> => ({ action: 'reject' })
