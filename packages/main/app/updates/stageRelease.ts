@@ -39,7 +39,7 @@ export async function stageRelease(
   }
   try {
     await mkdir(updatesFolder(), { recursive: true })
-    await downloadVerified(url, sha256, archive, options)
+    await downloadVerified(url, sha256, archive, { ...options, isUsersOwn: true })
     await extractArchive(archive, folder)
     const run = await runProcess(process.execPath, [join('scripts', 'start.mjs'), '--prepare'], {
       cwd: folder,

@@ -9,6 +9,9 @@ import { digestOf, serve, zipOf } from '../plugins/testing/packages.ts'
 import { detectToolchain } from './detect.ts'
 import { installToolchain } from './installToolchain.ts'
 
+// The servers of these tests are on this machine.
+vi.mock('../plugins/requirePublicAddress.ts')
+
 test('the newest archive of a listing is unpacked where detection finds it, and goes with its plugin', async () => {
   freshProfile()
   const zip = await zipOf({ 'sdk-5.10/bin/cc': '' })

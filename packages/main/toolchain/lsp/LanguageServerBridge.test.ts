@@ -15,6 +15,9 @@ import { findClangd } from './findClangd.ts'
 import { LanguageServerBridge } from './LanguageServerBridge.ts'
 import { pathToUri, uriToPath } from './uris.ts'
 
+// The servers of these tests are on this machine.
+vi.mock('../plugins/requirePublicAddress.ts')
+
 vi.setConfig({ testTimeout: 90_000 })
 
 const UNO = 'arduino:avr:uno'

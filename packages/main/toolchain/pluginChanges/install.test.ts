@@ -5,7 +5,7 @@ import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
 import { isAlive } from '@larkspan/system/processes.ts'
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
 import { create as createTar } from 'tar'
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { getExtra } from '../../base/settings/store.ts'
 import { chosenFolders } from '../../workspace/project/trust.ts'
 import { listBackends } from '../backends/backendManager.ts'
@@ -24,6 +24,9 @@ import { setPluginActive } from './activation.ts'
 import { pluginHandlers } from './handlers.ts'
 import { installFromDir, installFromZip, uninstallPlugin } from './install.ts'
 import { provideShippedPlugins } from './shippedPlugins.ts'
+
+// The servers of these tests are on this machine.
+vi.mock('../plugins/requirePublicAddress.ts')
 
 const read = (...path: string[]) => readFileSync(join(...path), 'utf8')
 const isExecutable = (path: string) => (statSync(path).mode & 0o100) !== 0

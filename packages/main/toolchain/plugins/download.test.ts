@@ -3,7 +3,8 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { resolveLatestPortable } from '../detection/resolveLatestPortable.ts'
 import { downloadVerified } from './download.ts'
 
 test.each([
@@ -18,6 +19,20 @@ test.each([
   await once(server, 'listening')
   const host = `127.0.0.1:${(server.address() as AddressInfo).port}`
   const file = join(tempFolder(), 'tool')
-  const download = downloadVerified(`http://${host}/tool`, '', file, { onProgress() {} })
+  const download = downloadVerified(`http://${host}/tool`, '', file, { onProgress() {}, isUsersOwn: true })
   await expect(download).rejects.toThrow(`无法连接到 ${host}`)
+})
+
+test.each([
+  'http://example.org/tool',
+  'https://127.0.0.1/tool',
+  'https://[::1]/tool',
+  'https://localhost/tool',
+  'https://192.168.1.1/tool',
+])('what a plugin names is not asked of %s', async (url) => {
+  const asked = vi.spyOn(globalThis, 'fetch').mockRejectedValue(new Error('asked'))
+  onTestFinished(() => asked.mockRestore())
+  await expect(downloadVerified(url, '', '', { onProgress() {} })).rejects.toThrow('公网的 https 地址')
+  await expect(resolveLatestPortable(url, '*')).rejects.toThrow('公网的 https 地址')
+  expect(asked).not.toHaveBeenCalled()
 })

@@ -5,6 +5,7 @@ import { BARE_NETWORK_FAILURE, errorText } from '@larkspan/core/result.ts'
 import { anySignal } from '@larkspan/system/anySignal.ts'
 import { SilenceLimit } from '@larkspan/system/SilenceLimit.ts'
 import { say } from '../../base/say.ts'
+import { requirePublicAddress } from './requirePublicAddress.ts'
 
 const MAX_REDIRECTS = 5
 /** Without a byte. On a slow line a whole program takes far longer. */
@@ -22,6 +23,8 @@ export interface DownloadOptions {
   signal?: AbortSignal
   /** When the server does not tell the size, `percent` is absent and `total` is 0. */
   onProgress(percent: number | undefined, received: number, total: number): void
+  /** For an address that the user has typed; others must be public, and use HTTPS. */
+  isUsersOwn?: boolean
 }
 
 export class HttpStatusError extends Error {
@@ -38,8 +41,9 @@ export async function downloadVerified(
   url: string,
   sha256: string,
   file: string,
-  { signal, onProgress }: DownloadOptions,
+  { signal, onProgress, isUsersOwn }: DownloadOptions,
 ): Promise<void> {
+  if (!isUsersOwn) await requirePublicAddress(url)
   using silence = new SilenceLimit(SILENCE_MS)
   const ended = anySignal(signal, silence.signal)
   try {

@@ -1,10 +1,13 @@
 import { ARDUINO_PLUGIN_ID, type PluginDependency } from '@larkspan/core/types/plugin.ts'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { ensureBackend, forgetPluginBackends, listBackends } from '../../backends/backendManager.ts'
 import { cancelRetries } from '../../plugins/dependencies.ts'
 import { addPlugin, freshProfile } from '../../plugins/testing/freshProfile.ts'
 import { digestOf, serve } from '../../plugins/testing/packages.ts'
 import { ensureArduinoBackend, isDaemonConnected } from './ensureArduinoBackend.ts'
+
+// The servers of these tests are on this machine.
+vi.mock('../../plugins/requirePublicAddress.ts')
 
 const MISSING = 'larkspan-missing-cli'
 
