@@ -1,4 +1,12 @@
-import { existsSync, readdirSync, readFileSync, readlinkSync, symlinkSync, truncateSync } from 'node:fs'
+import {
+  chmodSync,
+  existsSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  symlinkSync,
+  truncateSync,
+} from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { parsePatch, patchStats } from '@larkspan/core/unattended/runPatch.ts'
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
@@ -11,6 +19,7 @@ import { applyRunPatch, describeApplyResult } from './applyRunPatch.ts'
 import { buildPatchFromBatch } from './buildPatchFromBatch.ts'
 import { createIsolatedWorkspace } from './createIsolatedWorkspace.ts'
 import { cleanupStaleIsolatedWorkspaces, removeIsolatedWorkspace } from './removeIsolatedWorkspace.ts'
+import { runTaskCommand } from './taskCommand.ts'
 
 function setUp(files: Files = {}) {
   const temp = tempFolder()
@@ -19,15 +28,10 @@ function setUp(files: Files = {}) {
   return { ...made, temp }
 }
 
-test('a repository is copied as it is now, or as of its last commit, without its hooks and without a trace', async () => {
+test('a repository is copied as it is now, or as of its last commit, without a trace', async () => {
   const { project, root, temp } = setUp()
   project.init().commit({ 'a.ino': 'old', '.gitignore': 'secret' })
-  project.write({
-    'a.ino': 'new',
-    'b.h': '',
-    secret: '',
-    '.git/hooks/post-checkout': `#!/bin/sh\ntouch ${root}/ran`,
-  })
+  project.write({ 'a.ino': 'new', 'b.h': '', secret: '' })
 
   const now = await createIsolatedWorkspace(root, { base: await workspaceBaseFor(root) })
   const committed = await createIsolatedWorkspace(root, { base: { commit: 'gone', gitDir: temp } })
@@ -38,17 +42,24 @@ test('a repository is copied as it is now, or as of its last commit, without its
   await Promise.all([now.dispose(), committed.dispose()])
   expect(readdirSync(temp)).toEqual([])
   expect(project.git('worktree', 'list').split('\n')).toHaveLength(1)
-  expect(existsSync(project.path('ran'))).toBe(false)
 })
 
-test.each(['smudge', 'process'])(
-  "a repository is copied plainly where its checkout would run the folder's own %s filter",
-  async (kind) => {
+test.each(['filter.x.smudge', 'filter.x.process', 'core.fsmonitor', 'core.hooksPath'])(
+  "neither the copy of a repository nor a task's command in it runs what the folder names as its %s",
+  async (setting) => {
     const { project, root } = setUp()
     project.init().commit({ 'a.ino': 'a', '.gitattributes': '* filter=x' })
-    project.git('config', `filter.x.${kind}`, `touch "${project.path('ran')}"; cat`)
-    const { dir } = await createIsolatedWorkspace(root)
-    expect([readFileSync(join(dir, 'a.ino'), 'utf8'), existsSync(project.path('ran'))]).toEqual(['a', false])
+    const program = `#!/bin/sh\ntouch "${project.path('ran')}"; cat`
+    project.write({ 'hooks/post-checkout': program, 'hooks/post-index-change': program })
+    chmodSync(project.path('hooks/post-checkout'), 0o755)
+    chmodSync(project.path('hooks/post-index-change'), 0o755)
+    project.git('config', setting, setting === 'core.hooksPath' ? project.path('hooks') : program.slice(10))
+    for (const base of [await workspaceBaseFor(root), undefined]) {
+      const { dir } = await createIsolatedWorkspace(root, { base })
+      await runTaskCommand('git status; git add -A; git checkout -b new', { cwd: dir })
+      expect(readFileSync(join(dir, 'a.ino'), 'utf8')).toBe('a')
+      expect(existsSync(project.path('ran'))).toBe(false)
+    }
   },
 )
 
