@@ -90,13 +90,20 @@ export const unsaved = {
   keep: requestWith('unsaved:keep', unsavedText).gives<void>(),
   forget: request('unsaved:forget', ['path', text]).gives<void>(),
   find: request('unsaved:find', ['projectPath', text]).gives<UnsavedText[]>(),
-  /** Takes the place of all that was kept before. `writer` is whoever is signed in. */
+  /**
+   * Takes the place of all that was kept before. `writer` is whoever is signed in, `forms` the half-written forms as JSON.
+   */
   keepMessages: request(
     'unsaved:keepMessages',
     ['messages', list(unsentMessage)],
     ['writer', maybe(text)],
+    ['forms', maybe(text)],
   ).gives<void>(),
-  findMessages: request('unsaved:findMessages').gives<{ messages: UnsentMessage[]; writer?: string }>(),
+  findMessages: request('unsaved:findMessages').gives<{
+    messages: UnsentMessage[]
+    writer?: string
+    forms?: string
+  }>(),
 }
 
 export const product = {

@@ -22,6 +22,7 @@ interface Kept extends UnsavedText {
 interface KeptMessages {
   messages: UnsentMessage[]
   writer?: string
+  forms?: string
   /** What the user had picked to go with them, which the agent may still read. */
   picked: string[]
 }
@@ -54,16 +55,17 @@ export const unsavedHandlers = {
     })
   },
 
-  'unsaved:keepMessages': ({ messages, writer }) => {
-    if (messages.length === 0) return rmSync(messagesFile(), { force: true })
+  'unsaved:keepMessages': ({ messages, writer, forms }) => {
+    if (messages.length === 0 && !forms) return rmSync(messagesFile(), { force: true })
     const attached = messages.flatMap(({ attachments }) => attachments.map(({ path }) => path))
-    const kept: KeptMessages = { messages, writer, picked: attached.filter((path) => pickedFiles.has(path)) }
+    const picked = attached.filter((path) => pickedFiles.has(path))
+    const kept: KeptMessages = { messages, writer, forms, picked }
     writeStoredFile(messagesFile(), JSON.stringify(kept), { mode: 0o600 })
   },
   'unsaved:findMessages': () => {
-    const { messages, writer, picked } = keptMessages()
+    const { messages, writer, forms, picked } = keptMessages()
     for (const path of picked) pickedFiles.addWithoutForgetting(path)
-    return { messages, writer }
+    return { messages, writer, forms }
   },
 } satisfies SomeHandlers
 

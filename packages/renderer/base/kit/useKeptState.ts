@@ -1,27 +1,32 @@
-import { type SetStateAction, useState } from 'react'
+import type { SetStateAction } from 'react'
+import { makeStore } from './makeStore.ts'
 
-const kept = new Map<string, unknown>()
+const makeForms = () => makeStore<Record<string, unknown>>(() => ({}))
+const forms = makeForms()
+/** The core process keeps a copy of them, so nothing secret may be among them. */
+export const lastingForms = makeForms()
+
+type KeptState<T> = [value: T, set: (next: SetStateAction<T>) => void, drop: () => void]
 
 /**
  * Like `useState`, for what the user writes in a form: after Escape, or a look at another page, it is there again when the
  * form comes back. The third function is for when it has been saved or given up.
  */
-export function useKeptState<T>(
-  key: string,
-  start: T,
-): [value: T, set: (next: SetStateAction<T>) => void, drop: () => void] {
-  const [value, setValue] = useState(kept.has(key) ? (kept.get(key) as T) : start)
+export const useKeptState = <T>(key: string, start: T): KeptState<T> => useFormIn(forms, key, start)
 
-  function set(next: SetStateAction<T>) {
-    setValue((before) => {
-      const value = next instanceof Function ? next(before) : next
-      kept.set(key, value)
-      return value
-    })
-  }
-  function drop() {
-    kept.delete(key)
-    setValue(start)
-  }
-  return [value, set, drop]
+/** The same for what took the user some time to write: it outlasts the window too. */
+export const useLastingState = <T>(key: string, start: T): KeptState<T> => useFormIn(lastingForms, key, start)
+
+/** Somebody else is at the keyboard now. */
+export function forgetForms(): void {
+  for (const store of [forms, lastingForms]) store.setState({}, true)
+}
+
+function useFormIn<T>(store: typeof forms, key: string, start: T): KeptState<T> {
+  const valueIn = (kept: Record<string, unknown>) => (key in kept ? (kept[key] as T) : start)
+  return [
+    store(valueIn),
+    (next) => store.setState((kept) => ({ [key]: next instanceof Function ? next(valueIn(kept)) : next })),
+    () => store.setState(({ [key]: _dropped, ...others }) => others, true),
+  ]
 }

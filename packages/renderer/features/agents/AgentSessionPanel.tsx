@@ -10,7 +10,7 @@ import { Button } from '../../base/kit/Button.tsx'
 import { IconButton } from '../../base/kit/IconButton.tsx'
 import { LinkButton } from '../../base/kit/LinkButton.tsx'
 import { Note } from '../../base/kit/Note.tsx'
-import { useKeptState } from '../../base/kit/useKeptState.ts'
+import { useLastingState } from '../../base/kit/useKeptState.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { aiStore } from '../chat/aiStore.ts'
 import { ApprovalCard } from '../chat/cards/ApprovalCard.tsx'
@@ -87,7 +87,7 @@ function PendingCard({
 /** The box for a further message. While it is closed it says why, and offers the way on. */
 function FollowUp({ sessionId, view }: SessionProps) {
   const t = useText()
-  const [text, setText, dropText] = useKeptState(`follow-up ${sessionId}`, '')
+  const [text, setText, dropText] = useLastingState(`follow-up ${sessionId}`, '')
   const isInChat = aiStore((state) => state.currentSessionId === sessionId)
   const obstacle = obstacleOf(view, isInChat)
   const canSend = !obstacle && !view.isBusy && text.trim() !== ''

@@ -11,7 +11,7 @@ import { Field } from '../../base/kit/Field.tsx'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { Note } from '../../base/kit/Note.tsx'
 import { Select, type SelectOption } from '../../base/kit/Select.tsx'
-import { useKeptState } from '../../base/kit/useKeptState.ts'
+import { useLastingState } from '../../base/kit/useKeptState.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { startAgent } from '../chat/turn/startAgent.ts'
 import { editorStore } from '../editor/editorStore.ts'
@@ -38,7 +38,7 @@ export function StartBackgroundAgentDialog({ open, onClose, onStarted }: StartDi
   ]
   const activeModel = useActiveModel()
   const [recent, setRecent] = useState<RecentProject[]>([])
-  const [prompt, setPrompt, dropPrompt] = useKeptState('background task', '')
+  const [prompt, setPrompt, dropPrompt] = useLastingState('background task', '')
   const [mode, setMode] = useState<AgentRunMode>('default')
   const [chosenProject, chooseProject] = useState<string>()
   const [chosenModelId, chooseModelId] = useState<string>()

@@ -8,6 +8,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { t } from '../../base/i18n/text.ts'
 import { confirmStore } from '../../base/kit/askToConfirm.ts'
 import { toastStore } from '../../base/kit/showToast.ts'
+import { forgetForms, lastingForms } from '../../base/kit/useKeptState.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
@@ -320,6 +321,22 @@ test.each<[how: string, end: () => unknown, found: string]>([
   await end()
   expect(composerStore.getState().text).toBe(found)
   clearComposer()
+})
+
+test('a half-written form outlasts the page, until somebody else signs in', async () => {
+  accessStore.setState({ accountUser: null })
+  lastingForms.setState({ skill: 'Look for leaks' })
+  await vi.advanceTimersByTimeAsync(1000)
+  const { forms } = sent('unsaved:keepMessages').at(-1)
+  forgetForms()
+  fakeCore.answer('unsaved:findMessages', () => ({ messages: [], forms, writer: 'ada' }))
+  stopChat()
+  stopChat = startChat()
+  await settle()
+  expect(lastingForms.getState()).toEqual({ skill: 'Look for leaks' })
+  fakeCore.answer('auth:login', () => ({ ok: true, user: { username: 'eve' } }))
+  await login('eve', 'p')
+  expect(lastingForms.getState()).toEqual({})
 })
 
 test('the core process learns which files the chat knows, and since when', async () => {

@@ -1,7 +1,11 @@
-/** What is written and not yet sent outlasts the page: the core process has a copy, and it comes back into the composer. */
+/**
+ * What is written and not yet sent outlasts the page: the core process has a copy, and it comes back into the composer,
+ * or into the form in which it was written.
+ */
 import { roreruzOZI } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { inPauses } from '../../base/kit/inPauses.ts'
+import { lastingForms } from '../../base/kit/useKeptState.ts'
 import { lastUser, noteFormerUser } from '../modelAccess/account.ts'
 import { cardAnswers, forgetCard, writtenOn } from './cards/cardAnswers.ts'
 import {
@@ -15,12 +19,12 @@ import { decisionsOf, type TurnState, turnStore } from './turn/turnStore.ts'
 
 /** Until the copy of the last page is back, it must not be written over. */
 let isBack = false
-let kept = '[]'
+let kept = ''
 
 export function followUnsent(): () => void {
   void takeBackKept()
   const keepInPause = inPauses(keepUnsent)
-  const keepSoon = () => keepInPause(unsent().length > 0 ? undefined : 0)
+  const keepSoon = () => keepInPause(hasContent(unsent()) ? undefined : 0)
   const stops = [
     composerStore.subscribe(keepSoon),
     turnStore.subscribe((now, before) => {
@@ -28,6 +32,7 @@ export function followUnsent(): () => void {
       if (now.queue !== before.queue) keepSoon()
     }),
     cardAnswers.subscribe(keepSoon),
+    lastingForms.subscribe(keepSoon),
   ]
   return () => {
     for (const stop of stops) stop()
@@ -36,11 +41,11 @@ export function followUnsent(): () => void {
 
 /** Never rejects. */
 export async function keepUnsent(): Promise<void> {
-  const messages = unsent()
-  const now = JSON.stringify(messages)
+  const { messages, forms } = unsent()
+  const now = JSON.stringify({ messages, forms })
   if (!isBack || now === kept) return
   kept = now
-  await roreruzOZI.unsaved.keepMessages(messages, lastUser()).catch((error) => {
+  await roreruzOZI.unsaved.keepMessages(messages, lastUser(), forms).catch((error) => {
     ignoreFailure(error)
     kept = ''
   })
@@ -48,10 +53,12 @@ export async function keepUnsent(): Promise<void> {
 
 async function takeBackKept(): Promise<void> {
   const found = await roreruzOZI.unsaved.findMessages().catch(ignoreFailure)
-  kept = JSON.stringify(found?.messages ?? [])
+  const { messages = [], forms, writer } = found ?? {}
+  kept = JSON.stringify({ messages, forms })
   isBack = true
-  if (found?.writer) noteFormerUser(found.writer)
-  takeBackUnsent(found?.messages ?? [])
+  if (writer) noteFormerUser(writer)
+  takeBackUnsent(messages)
+  if (forms) lastingForms.setState((now) => ({ ...JSON.parse(forms), ...now }))
 }
 
 /** What a card has sent is no longer on it when it closes. */
@@ -69,5 +76,12 @@ const draftsOn = (decisionId: string) =>
 
 function unsent() {
   const turn = turnStore.getState()
-  return unsentMessages([...turn.queue, ...decisionsOf(turn).flatMap(draftsOn)])
+  const forms = JSON.stringify(lastingForms.getState())
+  return {
+    messages: unsentMessages([...turn.queue, ...decisionsOf(turn).flatMap(draftsOn)]),
+    forms: forms === '{}' ? undefined : forms,
+  }
 }
+
+const hasContent = ({ messages, forms }: ReturnType<typeof unsent>) =>
+  messages.length > 0 || forms !== undefined

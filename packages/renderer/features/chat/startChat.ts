@@ -1,6 +1,7 @@
 /** What the chat does for as long as the page lives, whether or not its column has been drawn. */
 
 import { roreruzOZI } from '../../base/bridge.ts'
+import { forgetForms } from '../../base/kit/useKeptState.ts'
 import { onProjectSwitch } from '../editor/editorStore.ts'
 import { followAccountService, onUserSwitch, refreshProfile, restoreSignIn } from '../modelAccess/account.ts'
 import { loadProviders } from '../modelAccess/models.ts'
@@ -36,7 +37,10 @@ export function startChat(): () => void {
     followUnsent(),
     // Who signs in to send what they have written finds it, and the chat that it is for.
     onUserSwitch((how) => {
-      if (how === 'is somebody else') forgetDraft()
+      if (how === 'is somebody else') {
+        forgetForms()
+        forgetDraft()
+      }
       if (how === 'leaves' || !canSend(composerStore.getState())) newChat()
     }),
     onConversationSwitch(resetTurnStore),

@@ -4,7 +4,7 @@ import { type ChangeEvent, type SubmitEvent, useState } from 'react'
 import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { Input } from '../../base/kit/Input.tsx'
-import { useKeptState } from '../../base/kit/useKeptState.ts'
+import { useLastingState } from '../../base/kit/useKeptState.ts'
 import { skillsStore } from './skillsStore.ts'
 
 const EMPTY: SkillFields = { name: '', description: '', prompt: '' }
@@ -20,7 +20,7 @@ export function SkillForm({ edited, takesFocus, onDone }: SkillFormProps) {
   const t = useText()
   // Of a skill that has changed since, what was written is out of date. Switching one off changes none of this.
   const key = `skill ${edited ? JSON.stringify({ ...edited, enabled: undefined }) : ''}`
-  const [fields, setFields, dropFields] = useKeptState<SkillFields>(key, edited ?? EMPTY)
+  const [fields, setFields, dropFields] = useLastingState<SkillFields>(key, edited ?? EMPTY)
   const [error, setError] = useState<string>()
 
   async function submit(event: SubmitEvent) {

@@ -6,7 +6,7 @@ import { Input } from '../../../base/kit/Input.tsx'
 import { takeKey, useModalLayer } from '../../../base/kit/modalStack.ts'
 import { Note } from '../../../base/kit/Note.tsx'
 import { showToast } from '../../../base/kit/showToast.ts'
-import { useKeptState } from '../../../base/kit/useKeptState.ts'
+import { useLastingState } from '../../../base/kit/useKeptState.ts'
 import { useIsReady } from '../scheduleStore.ts'
 import { LimitRows } from './LimitRows.tsx'
 import { PermissionRows } from './PermissionRows.tsx'
@@ -22,7 +22,7 @@ export function ScheduleTaskEditor({ start }: { start: TaskForm }) {
   const t = useText()
   const isReady = useIsReady()
   // What was written of a task that has changed since is out of date, and a new task belongs to the open project.
-  const [form, setForm, dropForm] = useKeptState(
+  const [form, setForm, dropForm] = useLastingState(
     `task ${start.id ? JSON.stringify(start) : start.workspacePath}`,
     start,
   )
