@@ -1,3 +1,4 @@
+import { symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
 import { expect, test } from 'vitest'
@@ -39,6 +40,14 @@ test.each(cases)('%s', async (_what, kind, names, step, chosen) => {
   expect(await choice.act('choose', { folder, names })).toEqual(step)
   choice.cancel()
   expect(await choice.paths).toEqual(chosen.map((name) => join(folder, name)))
+})
+
+test('a path that is typed in other letters is the one on the disk', async () => {
+  const folder = tempFolder(FILES)
+  symlinkSync('src', join(folder, 'SRC')) // stands in for a disk of Windows or macOS
+  const choice = new Choice({ kind: 'folder' }, 'en')
+  await choice.act('choose', { folder, names: ['SRC'] })
+  expect(await choice.paths).toEqual([join(folder, 'src')])
 })
 
 test.each<[string, (folder: string) => string, object]>([

@@ -1,6 +1,6 @@
 /** One question to the user about a file or folder, with everything that the chooser's page may do meanwhile. */
 import { existsSync } from 'node:fs'
-import { mkdir } from 'node:fs/promises'
+import { mkdir, realpath } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { basename, dirname, isAbsolute, join, resolve } from 'node:path'
 import { type Language, textLookup } from '@larkspan/core/i18n/lookup.ts'
@@ -126,7 +126,9 @@ export class Choice {
     const { kind } = this.#question
     const found = await examine(path)
     if (found?.isDirectory())
-      return kind === 'folder' ? this.#finish([path]) : { listing: await listFolder(path) }
+      return kind === 'folder'
+        ? this.#finish([await speltAsOnDisk(path)])
+        : { listing: await listFolder(path) }
     if (kind === 'save') {
       if (found && !mayReplace) return { replaces: this.#text('chooser.replaceQuestion', basename(path)) }
       if ((await examine(dirname(path)))?.isDirectory()) return this.#finish([path])
@@ -134,7 +136,7 @@ export class Choice {
     }
     if (!found) return { problem: this.#text('chooser.notFound', path) }
     if (kind === 'folder') return { problem: this.#text('chooser.notFolder', path) }
-    return this.#finish(kind === 'files' ? all : [path])
+    return this.#finish(await Promise.all((kind === 'files' ? all : [path]).map(speltAsOnDisk)))
   }
 
   #finish(paths: string[]): Step {
@@ -145,4 +147,10 @@ export class Choice {
   #text(key: TextKey, path = ''): string {
     return lookUp(key, this.#language, { path })
   }
+}
+
+/** Where letter case does not count, a path that was typed would make a second project of one folder. A link stays one. */
+async function speltAsOnDisk(path: string): Promise<string> {
+  const real = await realpath(path).catch(() => path)
+  return real.toLowerCase() === path.toLowerCase() ? real : path
 }
