@@ -13,9 +13,12 @@ export function movePath(source: string, target: string): void {
       renameSync(source, target)
       return
     } catch (error) {
-      const { code = '' } = error as NodeJS.ErrnoException
-      if (triesLeft === 0 || !HELD.includes(code)) throw error
+      if (triesLeft === 0 || !mayBeHeld(error)) throw error
       Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, PAUSE_MS)
     }
   }
 }
+
+/** Windows says so of what another program has open. On other systems it is nearly always a matter of rights. */
+export const mayBeHeld = (error: unknown): boolean =>
+  HELD.includes((error as NodeJS.ErrnoException).code ?? '')

@@ -72,6 +72,10 @@ export const projectMessages = {
     'Windows 不允许文件或文件夹使用此名称: {name}',
     'Windows does not allow this name for a file or folder: {name}',
   ],
+  'file.heldInPlace': [
+    '「{name}」未能重命名：可能有另一个程序正在使用它，例如在该文件夹中打开的终端。请关闭后重试。',
+    '"{name}" was not renamed: another program is probably using it, such as a terminal that is open in the folder. Close that and try again.',
+  ],
   'file.held': [
     '另一个程序正在使用「{name}」，所以未能保存。请关闭该程序后重试。',
     'Another program is using "{name}", so it was not saved. Close that program and try again.',

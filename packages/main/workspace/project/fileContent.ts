@@ -3,6 +3,7 @@ import { accessSync, constants, existsSync, readFileSync, statSync, writeFileSyn
 import { basename, extname, resolve } from 'node:path'
 import { decodeText } from '@larkspan/system/decodeText.ts'
 import { findReservedName } from '@larkspan/system/findReservedName.ts'
+import { mayBeHeld } from '@larkspan/system/movePath.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import { say } from '../../base/say.ts'
@@ -53,8 +54,7 @@ export function writeFile(path: string, text: string): void {
   } catch (error) {
     // Windows refuses to replace a file that another program holds open, but lets us write into it.
     // Not so when the disk is what failed: writing into the file would empty it first.
-    const { syscall, code = '' } = error as NodeJS.ErrnoException
-    if (syscall !== 'rename' || !['EPERM', 'EACCES', 'EBUSY'].includes(code)) throw error
+    if ((error as NodeJS.ErrnoException).syscall !== 'rename' || !mayBeHeld(error)) throw error
     writeOver(path, bytes)
   }
   markProjectWritten(path)

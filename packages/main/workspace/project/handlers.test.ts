@@ -144,13 +144,13 @@ describe('files', () => {
   })
 
   test('of a file that another program holds, the user is told just that', async () => {
-    const { at } = setUp({ 'a.h': 'old' })
+    const { projectPath, at } = setUp({ 'a.h': 'old', 'src/b.h': '' })
     const held = Object.assign(new Error('EBUSY: resource busy or locked'), {
       code: 'EBUSY',
       syscall: 'rename',
     })
     const refuse = (path: unknown) => {
-      if (path === at('a.h')) throw held
+      if (path === at('a.h') || path === at('lib')) throw held
     }
     const write = nodeFs.writeFileSync
     vi.spyOn(nodeFs, 'renameSync').mockImplementation((_from, to) => refuse(to))
@@ -165,6 +165,10 @@ describe('files', () => {
     })
     await expect(ask('project:save', { path: at('a.h'), content: 'new' })).rejects.toThrow(
       '另一个程序正在使用「a.h」',
+    )
+    vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')
+    await expect(ask('project:renameFile', { projectPath, oldRel: 'src', newRel: 'lib' })).rejects.toThrow(
+      '「src」未能重命名',
     )
   })
 
