@@ -1,5 +1,7 @@
-import { appendFileSync, existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { appendFileSync, existsSync, mkdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setFlagsFromString } from 'node:v8'
+import { runInNewContext } from 'node:vm'
 import { tMain } from '@larkspan/core/i18n/mainTexts.ts'
 import { jsonOf } from '@larkspan/system/lookAround.ts'
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
@@ -625,4 +627,20 @@ test('a damaged turns file loses only its damaged entries, and an odd id never b
   expect(tracker.getSessionBatches('s')).toMatchObject([{ paths: ['a'] }])
   turn('1', { a: '' }, '../out')
   expect(existsSync(at('out.json'))).toBe(false)
+})
+
+test('turns with small changes take no more memory than what is saved of them', async () => {
+  setFlagsFromString('--expose-gc')
+  const collectGarbage: () => void = runInNewContext('gc')
+  const { turn, at } = setUp()
+  const held = () => {
+    collectGarbage()
+    return process.memoryUsage().arrayBuffers
+  }
+  const before = held()
+  const ids = Array.from({ length: 100 }, (_, session) => `s${session}`)
+  for (const id of ids) turn('1', { a: 'x'.repeat(2000) }, id)
+  const saved = ids.reduce((sum, id) => sum + statSync(at(`turns/${id}.json`)).size, 0)
+  // The memory of what is collected is given back a little later.
+  await expect.poll(held).toBeLessThan(before + 2 * saved)
 })

@@ -14,8 +14,12 @@ export type StoredTurns = Record<'batches' | 'redoRange' | 'redo' | 'gone' | 'se
 const readTime = orElse(maybe(number), undefined)
 const readAbsences = orElse(maybe(list(fields({ from: number, to: maybe(number) }))), undefined)
 
-/** As they stand in the file. A deleted folder can be many megabytes, and the file is written again in every turn. */
-const storedChanges = new WeakMap<FileChange, Buffer>()
+/**
+ * As they stand in the file. A deleted folder can be many megabytes, and the file is written again in every turn. Unlike
+ * a short `Buffer`, what the encoder gives keeps no more memory alive than its own.
+ */
+const storedChanges = new WeakMap<FileChange, Uint8Array>()
+const encoder = new TextEncoder()
 
 /** Beside the turns file, for the list `gone`: it can be by far the longest, and changes least. */
 export const goneFileOf = (turnsFile: string): string => join(dirname(turnsFile), 'gone', basename(turnsFile))
@@ -73,7 +77,7 @@ export function readTurns(document: unknown, sessionId: string): StoredTurns {
 }
 
 /** The file's JSON, put together from that of the changes. */
-function* piecesOf(turns: Partial<StoredTurns>): Generator<Buffer> {
+function* piecesOf(turns: Partial<StoredTurns>): Generator<Uint8Array> {
   let opening = '{'
   for (const [name, batches] of Object.entries(turns)) {
     yield Buffer.from(`${opening}"${name}":[`)
@@ -82,7 +86,7 @@ function* piecesOf(turns: Partial<StoredTurns>): Generator<Buffer> {
       yield Buffer.from(`${index > 0 ? ',' : ''}${JSON.stringify(batch).slice(0, -1)},"changes":[`)
       for (const [place, change] of changes.entries()) {
         if (place > 0) yield Buffer.from(',')
-        const stored = storedChanges.get(change) ?? Buffer.from(JSON.stringify(storeChange(change)))
+        const stored = storedChanges.get(change) ?? encoder.encode(JSON.stringify(storeChange(change)))
         storedChanges.set(change, stored)
         yield stored
       }
