@@ -18,6 +18,7 @@ import { backgroundSessions } from './backgroundSessions.ts'
 import { removePlanArtifact } from './planArtifact.ts'
 import {
   listSessionFileIds,
+  mayBeNewer,
   readSessionFile,
   readTurnsFile,
   removeSessionFile,
@@ -57,6 +58,7 @@ export async function listChatSessions(): Promise<ChatSessionSummary[]> {
     if (isScheduledSessionId(id) || (statOf(sessionFilePath(id))?.mtimeMs ?? 0) < storedAt + SAME_SAVE_MS)
       continue
     await nextTurnOfLoop() // hundreds of files must not hold up a turn's stream
+    if (!mayBeNewer(id, storedAt)) continue
     const file = readSessionFile(id)
     if (!file || file.timestamp <= storedAt) continue
     const { title, timestamp, projectPath, projectType, messages } = file
@@ -69,8 +71,9 @@ export async function listChatSessions(): Promise<ChatSessionSummary[]> {
 
 /** As the database has it, or its file where that is newer. */
 function readChatSession(id: string): ChatSessionRecord | undefined {
-  const file = readSessionFile(id)
   const stored = store.loadSession(id)
+  if (stored && !mayBeNewer(id, stored.timestamp)) return stored
+  const file = readSessionFile(id)
   return stored && !(file && file.timestamp > stored.timestamp) ? stored : file
 }
 

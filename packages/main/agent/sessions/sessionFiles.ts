@@ -1,5 +1,5 @@
 /** The file that each chat has besides its rows in the session store, and that stands in when the store fails. */
-import { readFileSync, rmSync } from 'node:fs'
+import { closeSync, fstatSync, openSync, readFileSync, readSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { activePlan, agentMode, savedMessage } from '@larkspan/core/agent/messageChecks.ts'
 import { SESSION_ID_RE } from '@larkspan/core/agent/sessionIds.ts'
@@ -12,6 +12,8 @@ import { listNames, textOf } from '@larkspan/system/lookAround.ts'
 import { writeStoredJson, writeStoredPieces } from '@larkspan/system/writeStoredFile.ts'
 import { setAside } from '../../base/damagedFiles.ts'
 import { getUserDataPath } from '../../base/folders.ts'
+
+const END_BYTES = 64
 
 const savedFields = fields({
   title: orElse(text, ''),
@@ -72,6 +74,12 @@ export function readSessionFile(id: string): ChatSessionRecord | undefined {
     : orElse((value) => ({ id, ...savedFields(value) }), undefined)(document)
 }
 
+/** Whether the file may hold a later save than this one. Its end tells: the whole can have many megabytes. */
+export function mayBeNewer(id: string, savedAt: number): boolean {
+  const written = /\n {2}"timestamp": (\d+)\n\}\n$/.exec(endOf(sessionFilePath(id)))?.[1]
+  return !(Number(written) <= savedAt)
+}
+
 /** A damaged file is set aside, or the next turn would be written over it. */
 export function readTurnsFile(id: string): unknown {
   const path = turnsFilePath(id)
@@ -114,6 +122,21 @@ function* piecesOf(record: ChatSessionRecord): Generator<string> {
 function fileNameOf(id: string): string {
   if (!SESSION_ID_RE.test(id)) throw new Error('Invalid sessionId')
   return `${id}.json`
+}
+
+function endOf(path: string): string {
+  const end = Buffer.alloc(END_BYTES)
+  try {
+    const file = openSync(path, 'r')
+    try {
+      const read = readSync(file, end, { position: Math.max(0, fstatSync(file).size - END_BYTES) })
+      return end.toString('utf8', 0, read)
+    } finally {
+      closeSync(file)
+    }
+  } catch {
+    return ''
+  }
 }
 
 function readJson(path: string): unknown {
