@@ -18,6 +18,7 @@ import { followDisk } from '../features/editor/followDisk.ts'
 import { followEdits } from '../features/editor/keepEdits.ts'
 import { followAgentEdits, resetExplorerOnSwitch } from '../features/explorer/explorerStore.ts'
 import { followGit } from '../features/git/followGit.ts'
+import { keepWritten } from '../features/git/keepWritten.ts'
 import { followClangd } from '../features/languageHelp/clangdStore.ts'
 import { followBackends } from '../features/plugins/backendStatusStore.ts'
 import { followProduct } from '../features/product/followProduct.ts'
@@ -45,7 +46,7 @@ export const subscriptions: (() => () => void)[] = [
   keepLayout,
   reportSettingsFailures,
   listenForShortcuts,
-  () => answerBeforeClose(() => Promise.all([keepUnsent(), autoSaveSession()])),
+  () => answerBeforeClose(() => Promise.all([keepUnsent(), keepWritten(), autoSaveSession()])),
   followDisk,
   followEdits,
   followClangd,

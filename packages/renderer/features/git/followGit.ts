@@ -5,7 +5,7 @@ import { showToast } from '../../base/kit/showToast.ts'
 import { type TurnState, turnStore } from '../chat/turn/turnStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { gitStore, switchFolder } from './gitStore.ts'
-import { keepWritten, takeBackWritten } from './keepWritten.ts'
+import { followWritten, takeBackWritten } from './keepWritten.ts'
 import { loadCheckpoints, refresh, refreshAll, refreshRemote } from './refresh.ts'
 
 const QUIET_MS = 500
@@ -32,7 +32,7 @@ export function followGit(): () => void {
   const stops = [
     () => globalThis.removeEventListener?.(FILE_SAVED, afterFilesChange),
     () => clearTimeout(timer),
-    keepWritten(),
+    followWritten(),
     editorStore.subscribe(followProject),
     roreruzOZI.project.onFsChanged(afterFilesChange),
     roreruzOZI.ai.onFileChanged(afterFilesChange),

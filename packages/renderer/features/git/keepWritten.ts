@@ -10,19 +10,24 @@ type Written = Pick<GitState, 'commitMessage' | 'pullRequest'>
 /** No tab can be of this path, and the copy follows the project when its folder is renamed. */
 const copyOf = (folder: string) => resolvePath(folder, '.git')
 
-export function keepWritten(): () => void {
-  let changed: GitState | undefined
-  function keepNow() {
-    if (changed) keep(changed).catch(ignoreFailure)
-    changed = undefined
-  }
-  const keepInPause = inPauses(keepNow)
+/** With changes that have no copy yet. */
+let changed: GitState | undefined
+
+export function followWritten(): () => void {
+  const keepInPause = inPauses(keepWritten)
   return gitStore.subscribe((now, before) => {
-    if (now.queryDir !== before.queryDir) return keepNow()
+    if (now.queryDir !== before.queryDir) return void keepWritten()
     if (now.commitMessage === before.commitMessage && now.pullRequest === before.pullRequest) return
     changed = now
     keepInPause(isWritten(now) ? undefined : 0)
   })
+}
+
+/** Never rejects. */
+export async function keepWritten(): Promise<void> {
+  const state = changed
+  changed = undefined
+  if (state) await keep(state).catch(ignoreFailure)
 }
 
 /** For the folder that has just been switched to. Never rejects. */
