@@ -28,7 +28,7 @@ export interface DisplayMessage {
   thinking?: string
   /** The turn ran out of steps, and this is its summary. */
   isUnfinished?: boolean
-  /** The turn failed on its way. What the user says next is mostly to go on, so the model gets all these steps. */
+  /** The turn failed on its way. */
   brokeOff?: true
   /** As it stood at the end of this reply, which made or changed it. The last one in a chat is the chat's plan. */
   plan?: ActivePlan

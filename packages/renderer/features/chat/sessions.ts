@@ -15,6 +15,7 @@ import { aiStore, isRequest, NO_TITLE, planOf, showConversation, type UndoStep, 
 import { autoSaveSession } from './autoSaveSession.ts'
 import { forgetLeftIn } from './composer/composerStore.ts'
 import { enterProjectAt } from './enterProjectAt.ts'
+import { neverEnded } from './turn/chatToProviderMessages.ts'
 import { abandonTurn, turnStore } from './turn/turnStore.ts'
 
 const MAX_TITLE_CHARS = 200
@@ -65,8 +66,7 @@ export async function loadSession(id: string): Promise<boolean> {
 /** A last turn that never ended, since the program did first: the user can still undo it. */
 function cutOffTurn(chat: DisplayMessage[]): UndoStep[] {
   const [request, reply] = [chat.at(-2), chat.at(-1)]
-  const isCutOff = reply?.startedAt !== undefined && reply.durationMs === undefined
-  return isCutOff && request && isRequest(request)
+  return reply && neverEnded(reply) && request && isRequest(request)
     ? [{ userMessageId: request.id, chatBefore: chat.slice(0, -2) }]
     : []
 }

@@ -35,18 +35,19 @@ test('only the last six replies bring their calls, each its last twelve and none
   )
 })
 
-test('a reply that broke off and was gone on with comes whole', () => {
-  const broken = reply(Array(15).fill(step()), '')
-  const goOn = { id: 'g', role: 'user', content: 'Go on', goesOn: true } as const
-  const history = chatToProviderMessages([reply([step()]), broken, goOn, { ...broken }, goOn, { ...broken }])
-  expect(history.flatMap((message) => message.tool_calls?.length ?? [])).toEqual([1, 15, 15, 12])
-  expect(history.filter(({ goesOn }) => goesOn)).toHaveLength(2)
-})
-
-test('a reply that broke off comes whole also when the user types what follows', () => {
-  const typed = { id: 'u', role: 'user', content: 'Go on' } as const
-  const broken: DisplayMessage = { ...reply(Array(15).fill(step()), ''), brokeOff: true }
-  expect(chatToProviderMessages([broken, typed])[0]?.tool_calls).toHaveLength(15)
+test('a reply that broke off comes whole, whoever says that it is to go on', () => {
+  const whole = reply(Array(15).fill(step()), '')
+  const goOn = { id: 'g', role: 'user', content: 'Go on' } as const
+  const history = chatToProviderMessages([
+    whole,
+    { ...whole, brokeOff: true },
+    { ...goOn, goesOn: true },
+    { ...whole, startedAt: 1 },
+    goOn,
+    { ...whole, startedAt: 1, durationMs: 1 },
+  ])
+  expect(history.flatMap((message) => message.tool_calls?.length ?? [])).toEqual([12, 15, 15, 12])
+  expect(history.filter(({ goesOn }) => goesOn)).toHaveLength(1)
 })
 
 test('the end of a reply names the request', () => {

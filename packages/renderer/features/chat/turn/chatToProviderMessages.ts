@@ -16,16 +16,12 @@ const MISSING_RESULTS = {
 }
 
 export function chatToProviderMessages(chat: readonly DisplayMessage[]): ChatMessage[] {
-  const brokenOff = chat.flatMap((message, position) => {
-    if (message.brokeOff) return message
-    return (message.goesOn && replyBefore(chat, position)) || []
-  })
-  const finished = chat.filter((message) => isReply(message) && !brokenOff.includes(message))
+  const finished = chat.filter((message) => isReply(message) && !hasBrokenOff(message))
   const firstWithSteps = chat.indexOf(finished.at(-TURNS_WITH_STEPS)!)
   return chat
     .flatMap((message, position) => {
       if (!isReply(message)) return requestOf(message, chat)
-      const maxSteps = brokenOff.includes(message) ? Infinity : MAX_STEPS_PER_TURN
+      const maxSteps = hasBrokenOff(message) ? Infinity : MAX_STEPS_PER_TURN
       const reply = replyOf(message, position, position < firstWithSteps ? 0 : maxSteps)
       return withRequest(chat[position - 1]?.id, reply)
     })
@@ -34,8 +30,12 @@ export function chatToProviderMessages(chat: readonly DisplayMessage[]): ChatMes
 
 const isReply = ({ role }: DisplayMessage) => role === 'assistant'
 
-const replyBefore = (chat: readonly DisplayMessage[], position: number) =>
-  chat.slice(0, position).findLast(isReply)
+/** What the user says next is mostly to go on, for which the model needs all that was done. */
+const hasBrokenOff = (reply: DisplayMessage) => reply.brokeOff || neverEnded(reply)
+
+/** It is still at work, or the program ended first. */
+export const neverEnded = ({ startedAt, durationMs }: DisplayMessage): boolean =>
+  startedAt !== undefined && durationMs === undefined
 
 function requestOf(message: DisplayMessage, chat: readonly DisplayMessage[]): ChatMessage {
   const { content, skillText, attachments = [], typedAfter, typedDuring, goesOn } = message
