@@ -2,7 +2,7 @@
 import { say } from '../../../base/say.ts'
 import { getBoardDetails } from '../boards/boardService.ts'
 
-const NO_ANSWER = /not in sync|not responding|_recv\(\): timeout/
+const NO_ANSWER = /not in sync|not responding|_recv\(\).*timeout/
 
 /**
  * Old boards, most of all cheap Nanos, need an option of their own, which looks just the same; else another board than

@@ -57,6 +57,12 @@ const outOfSync = 'avrdude: stk500_getsync() attempt 1 of 10: not in sync: resp=
 
 test.each([
   ['another board', { name: 'Arduino Mega' }, 'avrdude: stk500v2_recv(): timeout', [/Mega/]],
+  [
+    'another board, by avrdude 8',
+    { name: 'Arduino Mega' },
+    'avrdude stk500v2_recv() error: timeout',
+    [/Mega/],
+  ],
   ['an old Nano, or another board', nano, outOfSync, [/Processor.*Old Bootloader/, /Nano/]],
   ['a port in use', nano, 'avrdude: ser_open(): cannot open device "COM3"', []],
 ])('a failure that points to %s says so after the uploader', async (_, board, complaint, advice) => {
