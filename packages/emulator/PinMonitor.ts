@@ -12,6 +12,8 @@ const PULL_UP_STRENGTH = 1 / 150
 /** Pins are named as `BOARD_PIN_DEFS` names them. */
 export class PinMonitor {
   readonly #pins = new Map<string, { port: Port; bit: number }>()
+  /** By part. */
+  readonly #unheld = new Map<string, string>()
 
   constructor({ cpu, ports }: Chip) {
     const watched = {
@@ -54,6 +56,19 @@ export class PinMonitor {
     port.followDrivers(bit)
   }
 
+  /** Nothing on the board holds that pin while the part is idle. */
+  leaveOpen(pin: string, part: string): void {
+    this.#unheld.set(part, pin)
+  }
+
+  /** The parts whose open pin the firmware does not hold either: what is read there is chance. */
+  get openParts(): string[] {
+    return [...this.#unheld].flatMap(([part, pin]) => {
+      const { port, bit } = this.#pins.get(pin)!
+      return port.heldByChip & (1 << bit) ? [] : part
+    })
+  }
+
   release(pin: string, driver: string): void {
     const { port, bit } = this.#pins.get(pin)!
     port.drivers[bit]!.delete(driver)
@@ -84,6 +99,11 @@ class Port {
       this.#fromChip = value
       this.#settle()
     })
+  }
+
+  /** Outputs, and inputs with a pull-up. */
+  get heldByChip(): number {
+    return this.#fromChip | this.#memory[this.#port.portConfig.DDR]!
   }
 
   followDrivers(bit: number): void {

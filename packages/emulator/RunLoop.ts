@@ -129,6 +129,7 @@ export class RunLoop {
       activity: this.#simulation?.activity,
       unansweredI2c: this.#simulation?.unansweredI2c,
       onSerialPins: this.#simulation?.onSerialPins,
+      openButtons: this.#simulation?.openButtons,
     })
   }
 }

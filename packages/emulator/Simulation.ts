@@ -17,6 +17,7 @@ const SERIAL_PINS = ['0', '1']
 export class Simulation {
   readonly chip: Chip
   readonly #i2c: I2cBus
+  readonly #pin: PinMonitor
   readonly #inputs = new Map<string, OnInput>()
   readonly #pressed = new Set<string>()
   readonly #settleAnalogPins: () => void
@@ -31,10 +32,11 @@ export class Simulation {
     this.chip = chip
     const scheduler = new DeviceScheduler(chip.cpu)
     this.#i2c = new I2cBus(chip.twi, scheduler)
+    this.#pin = new PinMonitor(chip)
     const isPressed = (button: string) => this.#pressed.has(button)
     const board = {
       isPressed,
-      pin: new PinMonitor(chip),
+      pin: this.#pin,
       scheduler,
       i2c: this.#i2c,
       setAnalog(boardPin: string, value: number) {
@@ -94,6 +96,11 @@ export class Simulation {
   /** The parts on pins that the serial port needs, which a real board does not let them have. */
   get onSerialPins(): string[] {
     return this.chip.isSerialOn ? this.#onSerialPins : []
+  }
+
+  /** The buttons whose pin nothing holds while they are up. */
+  get openButtons(): string[] {
+    return this.#pin.openParts
   }
 
   get activity(): Activity {

@@ -62,6 +62,7 @@ export type SimWorkerMessage =
       activity?: Activity
       unansweredI2c?: number[]
       onSerialPins?: string[]
+      openButtons?: string[]
     }
   | { type: 'partState'; states: Map<string, PartState> }
   | { type: 'serial'; bytes: Uint8Array }

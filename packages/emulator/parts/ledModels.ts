@@ -23,13 +23,14 @@ export const ledModel: PartModel = (context) => {
     if (!path) return undefined
     const { volts = SUPPLY_VOLTS, boardPin } = path.end
     const duty = boardPin ? duties.get(boardPin)! : { high: Number(volts > 0), low: Number(volts === 0) }
-    return { ...duty, volts, drop: path.drop }
+    return { ...duty, volts, boardPin, drop: path.drop }
   }
 
   function brightness(): number {
     const duties = new Map(meters.map(([pin, readDuty]) => [pin, readDuty()]))
     const [anode, cathode] = [holdOn(A, duties), holdOn(C, duties)]
-    if (!anode || !cathode || anode.drop + ledVolts(part.attrs) + cathode.drop > anode.volts) return 0
+    if (!anode || !cathode || (anode.boardPin && anode.boardPin === cathode.boardPin)) return 0
+    if (anode.drop + ledVolts(part.attrs) + cathode.drop > anode.volts) return 0
     return (anode.high * cathode.low) ** (1 / gamma)
   }
 

@@ -20,6 +20,7 @@ export const pushbuttonModel: PartModel = ({ part, pin, scheduler, publish }) =>
 
   /** An input that nothing pulls picks up whatever is in the air. The chip's own pull-up is stronger than that. */
   function hum(openPin: string) {
+    pin.leaveOpen(openPin, part.id)
     let isHigh = false
     scheduler.everyUs(HUM_US, () => {
       isHigh = !isHigh

@@ -35,6 +35,8 @@ interface SimulationFields {
   unansweredI2c: number[]
   /** The parts on pins 0 and 1 while the firmware uses the serial port, which needs these. */
   onSerialPins: string[]
+  /** The buttons that leave their pin open while they are up. What the firmware makes of chance proves nothing. */
+  openButtons: string[]
 }
 
 interface SimulationActions {
@@ -62,6 +64,7 @@ const AT_START = {
   partStates: new Map<string, PartState>(),
   unansweredI2c: [] as number[],
   onSerialPins: [] as string[],
+  openButtons: [] as string[],
 }
 const UNLOADED = { ...AT_START, ready: false, runError: undefined, evidence: { state: 'idle' } as Evidence }
 
@@ -218,7 +221,7 @@ function hear(message: SimWorkerMessage): void {
   if (message.type === 'partState') set({ partStates: new Map([...get().partStates, ...message.states]) })
   if (message.type !== 'status') return
 
-  const { running, cycles, activity, unansweredI2c = [], onSerialPins = [] } = message
+  const { running, cycles, activity, unansweredI2c = [], onSerialPins = [], openButtons = [] } = message
   if (unansweredI2c.length > get().unansweredI2c.length) set({ unansweredI2c })
   if (onSerialPins.length !== get().onSerialPins.length) set({ onSerialPins })
   if (!running || !get().running || performance.now() - statusShownAt >= STATUS_INTERVAL_MS) {
@@ -226,6 +229,8 @@ function hear(message: SimWorkerMessage): void {
     set({ running, cycles })
   }
   if (!activity || cycles < SIM_PASS_MIN_CYCLES) return
+  if (openButtons.length !== get().openButtons.length) set({ openButtons })
+  if (openButtons.length > 0) return
   const isNews = (news !== 'none' && activity.pinChanges > 0) || (news === 'any' && activity.serialBytes > 0)
   if (isNews) void reportRun(cycles, activity)
 }
