@@ -36,10 +36,12 @@ const CIRCUIT = {
   parts: [
     { id: 'uno', type: 'wokwi-arduino-uno', top: 0, left: 0 },
     { id: 'lamp', type: 'wokwi-led', top: 140, left: 600 },
+    { id: 'r', type: 'wokwi-resistor', top: 220, left: 500 },
     { id: 'bell', type: 'wokwi-pushbutton', top: 40, left: 600 },
   ],
   connections: [
-    ['uno:13', 'lamp:A'],
+    ['uno:13', 'r:1'],
+    ['r:2', 'lamp:A'],
     ['uno:GND.1', 'lamp:C'],
     ['uno:2', 'bell:1.l'],
     ['uno:GND.2', 'bell:2.l'],

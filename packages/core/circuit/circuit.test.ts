@@ -12,6 +12,9 @@ const KINDS: Record<string, string> = {
   btn: 'pushbutton',
   knob: 'potentiometer',
   servo: 'servo',
+  buzzer: 'buzzer',
+  rgb: 'rgb-led',
+  digit: '7segment',
   bb: 'breadboard-mini',
 }
 
@@ -101,7 +104,14 @@ test('both legs of a side of a button reach what one is wired to; wrong wiring i
 })
 
 test('a wire to a pin that its part lacks is named with the pins that there are', () => {
-  const right = ['uno:D3 led:A', 'uno:A4.2 r:2', 'uno:gnd.3 led:C', 'uno:RESET btn:1.l', 'btn:2.l uno:GND.1']
+  const right = [
+    'uno:D3 r1:1',
+    'r1:2 led:A',
+    'uno:A4.2 r:2',
+    'uno:gnd.3 led:C',
+    'uno:RESET btn:1.l',
+    'btn:2.l uno:GND.1',
+  ]
   expect(buildCircuitSpec(wired(...right)).warnings).toEqual([])
   expect(buildCircuitSpec(wired('led:a uno:SDA', 'x:1 uno:2'), 'en').warnings).toEqual([
     expect.stringMatching(/^led:a: .*its pins: A C\)$/),
@@ -146,11 +156,38 @@ test.each([
     ['btn:1.l uno:2', 'btn:1.r uno:GND.1'],
     [/^btn: nothing is wired to its other side/],
   ],
-  ['an LED without a resistor', ['uno:5V led:A', 'led:C uno:GND.1'], [/^led: .* burns out/]],
-  ['an LED that a pin feeds', ['uno:13 led:A', 'led:C uno:GND.1'], []],
-  ['an LED the wrong way round', ['uno:13 led:C', 'led:A uno:GND.1'], [/^led: wired like this no current/]],
+  ['an LED without a resistor', ['uno:5V led:A', 'led:C uno:GND.1'], [/^led: no resistor/]],
+  ['an LED that a pin feeds without a resistor', ['uno:13 led:A', 'led:C uno:GND.1'], [/^led: no resistor/]],
+  [
+    'an LED the wrong way round',
+    ['uno:13 led:C', 'led:A r:1', 'r:2 uno:GND.1'],
+    [/^led: wired like this no current/],
+  ],
+  [
+    'an LED with both legs at one pin',
+    ['uno:13 r:1', 'r:2 led:A', 'led:C uno:13'],
+    [/^led: wired like this/],
+  ],
+  ['two joined outputs', [...lit, 'uno:12 r:1'], [/^13, 12 are joined/]],
+  ['an output at a rail', [...lit, 'uno:8 led:C'], [/^8, GND.1 are joined/]],
+  ['an input that measures a rail', ['uno:A0 r:1', 'uno:5V r:1'], []],
+  ['a buzzer with one leg', ['uno:8 buzzer:1'], [/^buzzer: nothing is wired to 2/]],
+  [
+    'a knob with its middle pin at the supply',
+    ['knob:SIG uno:5V', 'knob:VCC uno:A0', 'knob:GND uno:GND.1'],
+    [/^knob: SIG is wired to the supply/],
+  ],
+  ['an RGB LED without its common leg', ['uno:9 r:1', 'r:2 rgb:R'], [/^rgb: nothing is wired to COM/]],
+  [
+    'a digit of the other kind',
+    ['uno:9 r:1', 'r:2 digit:A', 'digit:COM.2 uno:GND.1'],
+    [/^digit: COM.1 is not/],
+  ],
+  ['a digit', ['uno:9 r:1', 'r:2 digit:A', 'digit:COM.1 uno:5V'], []],
+  ['a digit without resistors', ['uno:9 digit:A', 'digit:COM.1 uno:5V'], [/^digit: no resistor/]],
+  ['an RGB LED with one resistor for all', ['uno:9 rgb:R', 'rgb:COM r:1', 'r:2 uno:GND.1'], []],
   ['an LED with one leg', ['uno:13 led:A'], [/^led: nothing is wired to C/]],
-  ['two LEDs in a row', ['uno:13 led1:A', 'led1:C led2:A', 'led2:C uno:GND.1'], []],
+  ['two LEDs in a row', ['uno:13 r:1', 'r:2 led1:A', 'led1:C led2:A', 'led2:C uno:GND.1'], []],
   [
     'three LEDs in a row',
     ['uno:13 led1:A', 'led1:C led2:A', 'led2:C led3:A', 'led3:C uno:GND.1'],

@@ -4,11 +4,18 @@
  */
 import type { Language, TextValues } from '../i18n/lookup.ts'
 import { type circuitTexts, tCircuit } from '../i18n/texts/circuitTexts.ts'
-import { isBoardType, isGroundPinName, isSimulatedBoard, SUPPLY_VOLTS } from './boardPins.ts'
+import {
+  findBoardPin,
+  isBoardType,
+  isGroundPinName,
+  isSimulatedBoard,
+  isSupplyPinName,
+  SUPPLY_VOLTS,
+} from './boardPins.ts'
 import type { AnalogPin, CircuitPart, CircuitSpec } from './CircuitPart.ts'
 import { type CurrentPath, ledVolts, pathsOf } from './currentPaths.ts'
-import { partIdOf, pinNameOf } from './diagram.ts'
-import { type Netlist, peersOf } from './netlist.ts'
+import { pinNameOf } from './diagram.ts'
+import { type Netlist, peersOf, typeOf } from './netlist.ts'
 import { findCatalogEntry } from './partCatalog.ts'
 
 /** What is joined with ground by a wire burns; AREF does not, since nothing feeds it. */
@@ -40,9 +47,13 @@ export function circuitFaults(
   // Another board has other pins, of which nothing is known here.
   if ([...netlist.parts.values()].every(({ type }) => !isBoardType(type) || isSimulatedBoard(type)))
     faults.push(
+      ...joinedPins(netlist),
       ...parts.flatMap(buttonFaults),
       ...parts.flatMap(supplyFaults),
+      ...parts.flatMap(knobFaults),
+      ...parts.flatMap(openLegFaults),
       ...parts.flatMap(ledFaults),
+      ...parts.flatMap(commonPinFaults),
       ...parts.flatMap((part) => lostPins(netlist, part)),
       ...analogPins.flatMap(dividerFaults),
       ...i2cFaults(parts),
@@ -50,12 +61,28 @@ export function circuitFaults(
   return faults.map(([text, values]) => tCircuit(text, language, values))
 }
 
-function shortCircuits({ nets, parts }: Netlist): Fault[] {
-  return nets.flatMap(({ pins }): Fault[] => {
-    const onBoard = pins.filter((pin) => isBoardType(parts.get(partIdOf(pin))?.type ?? ''))
+const isOnBoard = (netlist: Netlist) => (pin: string) => isBoardType(typeOf(netlist, pin))
+
+function shortCircuits(netlist: Netlist): Fault[] {
+  return netlist.nets.flatMap(({ pins }): Fault[] => {
+    const onBoard = pins.filter(isOnBoard(netlist))
     const ground = onBoard.find((pin) => isGroundPinName(pinNameOf(pin)))
     const supply = onBoard.find((pin) => FEEDING_PIN.test(pinNameOf(pin)))
     return ground && supply ? [['wiring.shortCircuit', { ground, supply }]] : []
+  })
+}
+
+/** An output works against what it is joined with. An analog input may well measure a rail. */
+function joinedPins(netlist: Netlist): Fault[] {
+  return netlist.nets.flatMap(({ pins }): Fault[] => {
+    // What a button joins has a word of its own.
+    if (pins.some((pin) => typeOf(netlist, pin) === 'wokwi-pushbutton')) return []
+    const names = pins.filter(isOnBoard(netlist)).map(pinNameOf)
+    const signals = [...new Set(names.flatMap((name) => findBoardPin(name) ?? []))]
+    const rail = names.find((name) => isGroundPinName(name) || isSupplyPinName(name))
+    const isFault = rail ? signals.some(({ analog }) => analog === undefined) : signals.length > 1
+    const joined = [...signals.map(({ name }) => name), ...(rail ? [rail] : [])]
+    return isFault ? [['wiring.joinedPins', { pins: joined.join(', ') }]] : []
   })
 }
 
@@ -90,21 +117,57 @@ function supplyFaults({ id, type, pins }: CircuitPart): Fault[] {
   )
 }
 
-function ledFaults({ id, attrs, pins, paths }: CircuitPart): Fault[] {
-  if (!paths) return []
-  const open = ['A', 'C'].filter((leg) => !pins[leg]!.isWired)
-  if (open.length > 0) return open.length === 1 ? [['wiring.noSupply', { id, pins: open[0]! }]] : []
+/** Turned to its end, a knob joins its middle pin with that end. */
+function knobFaults({ id, type, pins }: CircuitPart): Fault[] {
+  if (type !== 'wokwi-potentiometer') return []
+  const [middle, ...ends] = [pins.SIG!, pins.VCC!, pins.GND!].map(({ railLevel }) => railLevel)
+  return middle !== undefined && ends.includes(!middle) ? [['wiring.shortWhenTurned', { id }]] : []
+}
+
+/** LEDs that share a leg in one case, of which one kind shares the anode and the other the cathode. */
+function commonPinFaults({ id, type, attrs, pins }: CircuitPart): Fault[] {
+  if (!['wokwi-rgb-led', 'wokwi-7segment'].includes(type)) return []
+  const [shared, single] = [true, false].map((isShared) =>
+    Object.entries(pins).filter(([name, pin]) => pin.isWired && /^(COM|DIG)/.test(name) === isShared),
+  )
+  if (single!.length === 0) return []
+  const name = type === 'wokwi-rgb-led' ? 'COM' : Number(attrs.digits) > 1 ? 'DIG1' : 'COM.1'
+  if (shared!.length === 0) return [['wiring.noSupply', { id, pins: name }]]
+  const isCathode = attrs.common?.toLowerCase() === 'cathode'
+  // The simulated RGB LED is of the kind for which it is wired.
+  const isOtherKind =
+    type === 'wokwi-7segment' && shared!.some(([, { railLevel }]) => railLevel === isCathode)
+  if (isOtherKind) return [['wiring.otherCommonPin', { id, pins: name }]]
+  const isBare =
+    shared!.every(([, pin]) => pin.isAlone) && single!.some(([, pin]) => pin.boardPin && pin.isAlone)
+  return isBare ? [['wiring.noResistor', { id }]] : []
+}
+
+/** Of the parts that current must leave again. */
+const TWO_LEGS = ['wokwi-led', 'wokwi-buzzer']
+
+const openLegs = ({ type, pins }: CircuitPart) =>
+  TWO_LEGS.includes(type) ? Object.keys(pins).filter((leg) => !pins[leg]!.isWired) : []
+
+function openLegFaults(part: CircuitPart): Fault[] {
+  const open = openLegs(part)
+  return open.length === 1 ? [['wiring.noSupply', { id: part.id, pins: open[0]! }]] : []
+}
+
+function ledFaults(part: CircuitPart): Fault[] {
+  const { id, attrs, paths } = part
+  if (!paths || openLegs(part).length > 0) return []
   const [from, to] = [paths.A, paths.C]
   if (from.length === 0 || to.length === 0) return [['wiring.notFollowed', { id }]]
   const highest = Math.max(...from.map(({ end }) => end.volts ?? SUPPLY_VOLTS))
   const lowest = Math.min(...to.map(({ end }) => end.volts ?? 0))
-  if (highest <= lowest) return [['wiring.ledReversed', { id }]]
+  const isOnePin = new Set([...from, ...to].map(({ end }) => end.boardPin ?? end.volts)).size === 1
+  if (highest <= lowest || isOnePin) return [['wiring.ledReversed', { id }]]
   const least = (ways: CurrentPath[]) => Math.min(...ways.map(({ drop }) => drop))
   const volts = least(from) + ledVolts(attrs) + least(to)
   if (volts > highest - lowest) return [['wiring.tooManyLeds', { id, volts: volts.toFixed(1) }]]
-  // A pin gives little enough current for most LEDs to live.
-  const isOnRails = [from[0]!, to[0]!].every(({ end, ohms }) => end.volts !== undefined && ohms < 1)
-  return isOnRails && highest - lowest > volts + SPARE_VOLTS ? [['wiring.noResistor', { id }]] : []
+  const isBare = [from[0]!, to[0]!].every(({ ohms }) => ohms < 1)
+  return isBare && highest - lowest > volts + SPARE_VOLTS ? [['wiring.noResistor', { id }]] : []
 }
 
 /** These have a word of their own, or stand in the way of an LED, which has it. */
@@ -114,7 +177,7 @@ const NEVER_LOST = ['wokwi-led', 'wokwi-pushbutton', 'wokwi-resistor', 'wokwi-po
 function lostPins(netlist: Netlist, { id, type, pins }: CircuitPart): Fault[] {
   if (NEVER_LOST.includes(type)) return []
   const isLost = Object.entries(pins).some(([name, { isWired, boardPin, power, ground }]) => {
-    const types = peersOf(netlist, `${id}:${name}`).map((pin) => netlist.parts.get(partIdOf(pin))?.type ?? '')
+    const types = peersOf(netlist, `${id}:${name}`).map((pin) => typeOf(netlist, pin))
     const isKnown = types.every((other) => findCatalogEntry(other) && !isBoardType(other))
     return isWired && !boardPin && !power && !ground && isKnown
   })

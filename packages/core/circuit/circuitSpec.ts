@@ -7,7 +7,7 @@ import { boardPinOf, circuitFaults, I2C_LINES } from './circuitFaults.ts'
 import { followCurrent, pathsOf } from './currentPaths.ts'
 import { type Diagram, type DiagramPart, parseDiagram, partIdOf, pinNameOf } from './diagram.ts'
 import { missingPinWarnings } from './missingPins.ts'
-import { buildNetlist, type Netlist, peersOf, traceToBoard } from './netlist.ts'
+import { buildNetlist, type Netlist, peersOf, traceToBoard, typeOf } from './netlist.ts'
 import { withDefaultAttrs } from './partAttributes.ts'
 import { findCatalogEntry, type PartCatalogEntry } from './partCatalog.ts'
 
@@ -73,7 +73,7 @@ function bindPart({ id, type, attrs }: DiagramPart, entry: PartCatalogEntry, net
 
 function bindPin(endpoint: string, netlist: Netlist): PartPin {
   const peers = peersOf(netlist, endpoint).filter((pin) => partIdOf(pin) !== partIdOf(endpoint))
-  const onBoard = peers.filter((pin) => isBoardType(netlist.parts.get(partIdOf(pin))?.type ?? ''))
+  const onBoard = peers.filter((pin) => isBoardType(typeOf(netlist, pin)))
   const names = onBoard.map(pinNameOf)
   return {
     ...traceToBoard(netlist, endpoint),

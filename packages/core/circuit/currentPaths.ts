@@ -1,7 +1,7 @@
 /** Where current can go from a pin: over wires, resistors, pressed buttons and LEDs, until it reaches the board. */
 import { findBoardPin, isBoardType, isGroundPinName, isSupplyPinName, SUPPLY_VOLTS } from './boardPins.ts'
 import { partIdOf, pinNameOf } from './diagram.ts'
-import { type Netlist, peersOf } from './netlist.ts'
+import { type Netlist, peersOf, typeOf } from './netlist.ts'
 import { defaultAttrsFor, withDefaultAttrs } from './partAttributes.ts'
 
 /** No voltage can be told where current has so many ways. */
@@ -123,8 +123,6 @@ function boardEnd(names: string[]): Pick<Junction, 'volts' | 'boardPin'> | undef
   const boardPin = names.map(findBoardPin).find(Boolean)?.name
   return boardPin ? { boardPin } : undefined
 }
-
-const typeOf = ({ parts }: Netlist, pin: string) => parts.get(partIdOf(pin))?.type.toLowerCase() ?? ''
 
 /** Where current comes out of a part that it has entered at a leg, and what it meets there. */
 function crossingsOf(

@@ -63,6 +63,10 @@ export function peersOf({ nets, netOfPin }: Netlist, endpoint: string): string[]
   return nets[netOfPin.get(endpoint) ?? -1]?.pins.filter((pin) => pin !== endpoint) ?? []
 }
 
+/** The type of the part that a pin belongs to. */
+export const typeOf = ({ parts }: Netlist, pin: string): string =>
+  parts.get(partIdOf(pin))?.type.toLowerCase() ?? ''
+
 /** Follows wires and resistors in series, nearest first: a direct wire wins over a way through a resistor. */
 export function traceToBoard(netlist: Netlist, startPin: string): TraceResult {
   const result: TraceResult = { ground: false, power: false }

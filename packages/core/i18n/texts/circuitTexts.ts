@@ -52,8 +52,20 @@ export const circuitTexts = {
     '{id}: nothing is wired to its other side, so pressing it does nothing (one wire belongs to a leg 1, one to a leg 2)',
   ],
   'wiring.noResistor': [
-    '{id}：LED 没有串联电阻就接在电源上，实物会烧坏',
-    '{id}: without a resistor between it and the supply, a real LED burns out',
+    '{id}：LED 没有串联电阻，实物的 LED 或给它供电的引脚会烧坏',
+    '{id}: no resistor protects it, so a real LED, or the pin that feeds it, may burn out',
+  ],
+  'wiring.joinedPins': [
+    '{pins} 用导线直接连在一起：仿真算不出这种接法；实物上，其中作为输出的引脚可能烧坏',
+    '{pins} are joined by wires alone: the simulator cannot follow that, and on a real board a pin that is an output may burn out',
+  ],
+  'wiring.shortWhenTurned': [
+    '{id}：SIG 直接接在电源上，旋到头就会短路（SIG 应接模拟引脚）',
+    '{id}: SIG is wired to the supply, so turned to one end it is a short circuit (SIG belongs to an analog pin)',
+  ],
+  'wiring.otherCommonPin': [
+    '{id}：{pins} 的接法与所选的公共端极性相反，不会亮（在属性里换成另一种，或把 {pins} 接到另一极）',
+    '{id}: {pins} is not wired as its common polarity needs, so it stays dark (choose the other one in its properties, or wire {pins} to the other pole)',
   ],
   'wiring.ledReversed': [
     '{id}：这样接没有电流流过，LED 不会亮（长脚 A 接正极一侧，短脚 C 接 GND 一侧）',
