@@ -85,14 +85,30 @@ test('linking, the first push, and unlinking', async () => {
   expect(await git.remoteStatus(root)).toMatchObject({ branch: 'main', remote: { hasRemote: false } })
 })
 
-test('a project that is linked to a repository with commits of its own pulls them, and can push then', async () => {
-  const { project, root, bare } = hosted()
-  project.init().commit({ b: 'mine\n' })
-  await must(git.setRemoteUrl(root, bare))
-  expect(await git.push(root)).toMatchObject({ kind: 'non-fast-forward' })
-  await must(git.pullRebase(root))
-  await must(git.push(root))
-  expect(project.git('ls-tree', '--name-only', 'origin/main')).toBe('a\nb')
+test.each([
+  ['a project', (_project: Folder) => {}],
+  ['one with a merge', (project: Folder) => project.diverge({ b: '1' }, { b: '1' }).git('merge', 'other')],
+])(
+  '%s that is linked to a repository with commits of its own pulls them, and can push then',
+  async (_, merge) => {
+    const { project, root, bare } = hosted()
+    merge(project.init().commit({ b: 'mine\n' }))
+    await must(git.setRemoteUrl(root, bare))
+    expect(await git.push(root)).toMatchObject({ kind: 'non-fast-forward' })
+    await must(git.pullRebase(root))
+    await must(git.push(root))
+    expect(project.git('ls-tree', '--name-only', 'origin/main')).toBe('a\nb')
+  },
+)
+
+test('a pull keeps the merges that are not pushed yet, with what was changed in them by hand', async () => {
+  const { bare, colleaguePushes } = hosted()
+  const clone = new Folder((await must(git.clone(bare))).dir).withIdentity()
+  clone.commit({ b: '1' }).diverge({ c: '1' }, { d: '1' }).git('merge', '--no-commit', 'other')
+  clone.commit({ c: 'put right while merging' })
+  colleaguePushes('theirs\n')
+  await must(git.pullRebase(clone.root))
+  expect([clone.read('a'), clone.read('c')]).toEqual(['theirs\n', 'put right while merging'])
 })
 
 test('a pull gives its reason for failing, and one that meets a conflict stays pending', async () => {

@@ -27,13 +27,21 @@ export async function pullRebase(repo: Repo): Promise<PullResult> {
   const unfinished = await detectPendingOp(repo)
   if (unfinished) return { ok: false, error: say('git.err.pullDuringOp', { label: unfinished.label }) }
   const state = await readRemoteStatus(repo)
-  const run = await runLocked(repo, ['pull', '--rebase', ...(state.ok ? namesakeOf(state) : [])])
+  const way = (await hasOwnMerge(repo, state.ok && state.upstream)) ? MERGE : ['--rebase']
+  const run = await runLocked(repo, ['pull', ...way, ...(state.ok ? namesakeOf(state) : [])])
   if (run.ok) return { ok: true, summary: stashNotice(run) ?? firstLine(run.stdout) ?? say('git.pull.done') }
   const stopped = await detectPendingOp(repo)
   if (!stopped) return failureWithAuthHint(run)
   const { label, continueLabel } = stopped
   return { ok: false, error: say('git.err.pullConflict', { label, continueLabel }), conflict: true }
 }
+
+/** Like a rebase, it also joins a remote that began on its own. */
+const MERGE = ['--no-rebase', '--ff', '--no-edit', '--allow-unrelated-histories']
+
+/** A rebase would take apart the merges that are not pushed yet, and lose what was changed in them by hand. */
+const hasOwnMerge = (repo: Repo, upstream: string | false | null) =>
+  repo.ask('rev-list', '-1', '--merges', 'HEAD', ...(upstream ? ['^@{upstream}'] : ['--not', '--remotes']))
 
 /** The first push of a branch gives it its upstream. */
 export async function pushBranch(repo: Repo): Promise<PushResult> {
