@@ -5,6 +5,7 @@ import { useEffect, useState } from 'react'
 import { t, useText } from '../../../base/i18n/text.ts'
 import { IconButton } from '../../../base/kit/IconButton.tsx'
 import { Input } from '../../../base/kit/Input.tsx'
+import { RowsOnApproach } from '../../../base/kit/RowsOnApproach.tsx'
 import { showToast } from '../../../base/kit/showToast.ts'
 import { uiStore } from '../../../base/state/uiStore.ts'
 import { editorStore } from '../../editor/editorStore.ts'
@@ -12,6 +13,9 @@ import { aiStore } from '../aiStore.ts'
 import { loadSession, loadSessions } from '../sessions.ts'
 import { SearchHits } from './SearchHits.tsx'
 import { SessionRow } from './SessionRow.tsx'
+
+/** As in `history.css`. */
+const ROW_HEIGHT = 44
 
 export function HistoryDrawer({ onClose }: { onClose(): void }) {
   const t = useText()
@@ -70,8 +74,11 @@ function Sessions({ projectPath, onOpen }: { projectPath?: string; onOpen(id: st
 
   const own = sessions.filter((session) => session.projectPath === projectPath)
   const others = sessions.filter((session) => session.projectPath !== projectPath)
-  const draw = (list: typeof sessions) =>
-    list.map((session) => <SessionRow key={session.id} session={session} onOpen={onOpen} />)
+  const draw = (list: typeof sessions) => (
+    <RowsOnApproach items={list} rowHeight={ROW_HEIGHT} scroller=".chat-history__list">
+      {(session) => <SessionRow key={session.id} session={session} onOpen={onOpen} />}
+    </RowsOnApproach>
+  )
   return (
     <>
       {own.length > 0 && <h3>{t('ai.history.currentProject')}</h3>}

@@ -5,10 +5,10 @@ import { useText } from '../../../base/i18n/text.ts'
 import { LinkButton } from '../../../base/kit/LinkButton.tsx'
 import { ListSection } from '../../../base/kit/ListSection.tsx'
 import { Note } from '../../../base/kit/Note.tsx'
+import { RowsOnApproach } from '../../../base/kit/RowsOnApproach.tsx'
 import { gitStore } from '../gitStore.ts'
 import { type ChangeArea, ChangeRow, ROW_HEIGHT } from './ChangeRow.tsx'
 import { stage, unstage } from './changeActions.ts'
-import { RowsOnApproach } from './RowsOnApproach.tsx'
 
 /** A file that was staged and then changed again stands in two groups; a conflicted one in none. */
 export function GitChanges({ entries }: { entries: GitStatusEntry[] }) {
@@ -44,7 +44,7 @@ function ChangeGroup({ area, entries }: { area: ChangeArea; entries: GitStatusEn
       count={entries.length}
       action={moveAll}
     >
-      <RowsOnApproach items={entries} rowHeight={ROW_HEIGHT}>
+      <RowsOnApproach items={entries} rowHeight={ROW_HEIGHT} scroller=".side-view__scroll">
         {(entry) => <ChangeRow key={entry.path} area={area} {...entry} />}
       </RowsOnApproach>
     </ListSection>

@@ -5,11 +5,13 @@ const BLOCK_ROWS = 20
 interface RowsProps<Item> {
   items: Item[]
   rowHeight: number
+  /** Selects the element around them that scrolls. */
+  scroller: string
   children(item: Item): ReactNode
 }
 
 /**
- * A long list inside a panel that scrolls as a whole. Its rows are drawn block by block as they come near, so a folder
+ * A long list inside something that scrolls as a whole. Its rows are drawn block by block as they come near, so a folder
  * of 20,000 new files costs no more than what is on screen; a row that is drawn may grow.
  */
 export function RowsOnApproach<Item>({ items, ...rest }: RowsProps<Item>) {
@@ -22,7 +24,13 @@ export function RowsOnApproach<Item>({ items, ...rest }: RowsProps<Item>) {
   ))
 }
 
-function Block<Item>({ items, rowHeight, isFirst, children }: RowsProps<Item> & { isFirst: boolean }) {
+function Block<Item>({
+  items,
+  rowHeight,
+  scroller,
+  isFirst,
+  children,
+}: RowsProps<Item> & { isFirst: boolean }) {
   const placeholder = useRef<HTMLDivElement>(null)
   const [isNear, setNear] = useState(isFirst)
   useEffect(() => {
@@ -31,12 +39,12 @@ function Block<Item>({ items, rowHeight, isFirst, children }: RowsProps<Item> & 
     const observer = new IntersectionObserver(
       (seen) => seen.some((each) => each.isIntersecting) && setNear(true),
       {
-        root: element.closest('.side-view__scroll'),
+        root: element.closest(scroller),
         rootMargin: '400px',
       },
     )
     observer.observe(element)
     return () => observer.disconnect()
-  }, [])
+  }, [scroller])
   return isNear ? items.map(children) : <div ref={placeholder} style={{ height: items.length * rowHeight }} />
 }
