@@ -1,11 +1,11 @@
 import { useText } from '../../../base/i18n/text.ts'
 import { LinkButton } from '../../../base/kit/LinkButton.tsx'
-import { aiStore, type FileResults } from '../aiStore.ts'
+import { aiStore } from '../aiStore.ts'
 import { ChatLine } from '../ChatLine.tsx'
 import { clearRewindBarrier, restoreRewind } from '../turn/rewind.ts'
 import { turnStore } from '../turn/turnStore.ts'
 import { redoTurn } from '../turn/undoTurn.ts'
-import { describeLeftOvers, skippedFilesDetail } from './describeFileResults.ts'
+import { countFiles, describeLeftOvers, skippedFilesDetail } from './describeFileResults.ts'
 
 /**
  * What a rewind or an undo has done, with the way back, and what waits because of it. They show over an empty chat too,
@@ -31,7 +31,7 @@ export function UndoNotices() {
           }
         >
           {t('ai.rewind.barrier', { n: rewound.removedChat.length })}
-          {rewound.reverted.length > 0 && t('ai.rewind.filesRestored', { n: countFiles(rewound) })}
+          {rewound.reverted.length > 0 && t('ai.rewind.filesRestored', { n: countFiles(rewound.reverted) })}
           {describeLeftOvers(rewound, t)}
         </ChatLine>
       )}
@@ -40,7 +40,7 @@ export function UndoNotices() {
           title={skippedFilesDetail(undone.skipped, t)}
           actions={<LinkButton onClick={redoTurn}>{t('ai.undo.redo')}</LinkButton>}
         >
-          {t('ai.undo.barrier', { n: countFiles(undone) })}
+          {t('ai.undo.barrier', { n: countFiles(undone.reverted) })}
           {undoneLines > 0 && t('ai.undo.lines', { n: undoneLines })}
           {describeLeftOvers(undone, t)}
         </ChatLine>
@@ -48,6 +48,3 @@ export function UndoNotices() {
     </>
   )
 }
-
-/** A file is listed once for each time that it was written. */
-const countFiles = ({ reverted }: FileResults) => new Set(reverted.map(({ path }) => path)).size

@@ -6,6 +6,9 @@ import type { FileResults } from '../aiStore.ts'
 
 const MAX_REASONS = 2
 
+/** A file is listed once for each time that it was written. */
+export const countFiles = (files: { path: string }[]): number => new Set(files.map(({ path }) => path)).size
+
 /** Continues a notice; empty when all went well. */
 export function describeLeftOvers({ reverted, skipped }: FileResults, t: Translate): string {
   const hunks = reverted.reduce((sum, file) => sum + (file.skippedHunks ?? 0), 0)
@@ -16,18 +19,20 @@ export function describeLeftOvers({ reverted, skipped }: FileResults, t: Transla
 }
 
 export function skippedFilesDetail(skipped: SkippedFile[], t: Translate): string {
-  return skipped
-    .map((file) => t('common.labelled', { label: baseName(file.path), text: reasonOf(file, t) }))
-    .join('\n')
+  const lines = skipped.map((file) =>
+    t('common.labelled', { label: baseName(file.path), text: reasonOf(file, t) }),
+  )
+  return [...new Set(lines)].join('\n')
 }
 
 function summarizeSkippedFiles(skipped: SkippedFile[], t: Translate): string {
   const reasons = [...Map.groupBy(skipped, (file) => reasonOf(file, t))]
-    .sort(([, a], [, b]) => b.length - a.length)
-    .map(([reason, { length: n }]) => (n > 1 ? t('ai.rewind.skipItem', { reason, n }) : reason))
+    .map(([reason, files]) => ({ reason, n: countFiles(files) }))
+    .sort((a, b) => b.n - a.n)
+    .map(({ reason, n }) => (n > 1 ? t('ai.rewind.skipItem', { reason, n }) : reason))
   const named = reasons.slice(0, MAX_REASONS).join(t('common.clauseSeparator'))
   return (
-    t('ai.rewind.skipCount', { n: skipped.length }) +
+    t('ai.rewind.skipCount', { n: countFiles(skipped) }) +
     named +
     (reasons.length > MAX_REASONS ? t('ai.rewind.skipEtc') : '')
   )
