@@ -1,6 +1,7 @@
 /** The build daemon and other plugins' backends: whatever happens to one, builds go on and nothing is left behind. */
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { tApp } from '@larkspan/core/i18n/appTexts.ts'
 import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
 import { isAlive } from '@larkspan/system/processes.ts'
 import { expect, test } from 'vitest'
@@ -43,6 +44,10 @@ test('a second plugin with a gRPC server neither disturbs the daemon nor is dist
   const backend = { type: 'grpc' as const, command: '{nodeBin}', args: ['{pluginDir}/server.mjs'], port: 0 }
   await installPlugin(app, { id: 'other', backends: [backend] }, { 'server.mjs': OTHER_SERVER })
   await pidWhenReady(app, 'other')
+  await app.page.getByRole('button', { name: '2/2' }).click()
+  const settings = app.page.getByRole('dialog')
+  await settings.getByRole('tab', { name: tApp('settings.section.plugins'), selected: true }).waitFor()
+  await app.page.keyboard.press('Escape')
   expect(await compile(app)).toMatchObject(COMPILED)
 
   expect(await app.page.evaluate(() => roreruzOZI.backend.restart('other'))).toEqual({ ok: true })

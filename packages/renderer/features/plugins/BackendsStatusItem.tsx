@@ -26,7 +26,7 @@ export function BackendsStatusItem() {
       icon={<CircleDot />}
       tone={tone}
       title={statuses.map(describe).join('\n')}
-      onClick={() => uiStore.getState().setSettingsOpen(true)}
+      onClick={() => uiStore.getState().openSettings('plugins')}
     >
       {text}
     </StatusItem>
