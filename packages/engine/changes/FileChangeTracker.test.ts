@@ -68,16 +68,22 @@ test('a turn that never ended is rewound after a restart, and one that is loaded
   expect(turnsOf()).toEqual(['1'])
 })
 
-test("beside the user's own edits only the agent's hunks go, and come back", () => {
-  const text = (first: string, second: string, indent = '') => `${first}\n${indent}1\n2\n3\n4\n${second}\n`
+test.each([
+  ['UTF-8', '中\n'],
+  ['GBK', Buffer.from('d6d00a', 'hex')],
+])("beside the user's own edits only the agent's hunks go, and come back, in %s", (_encoding, top) => {
+  const text = (first: string, second: string, indent = '') => {
+    const rest = `${first}\n${indent}1\n2\n3\n4\n${second}\n`
+    return typeof top === 'string' ? top + rest : Buffer.concat([top, Buffer.from(rest)])
+  }
   const { tracker, turn, read, at } = setUp({ a: text('a', 'b') })
   turn('1', { a: text('A', 'B') })
   writeFileSync(at('a'), text('A', 'mine', '  '))
 
   expect(tracker.undoLastTurn('s').reverted).toMatchObject([{ partial: true, skippedHunks: 1 }])
-  expect(read('a')).toBe(text('a', 'mine', '  '))
+  expect(read('a')).toEqual(text('a', 'mine', '  '))
   tracker.redoLastTurn('s')
-  expect(read('a')).toBe(text('A', 'mine', '  '))
+  expect(read('a')).toEqual(text('A', 'mine', '  '))
 })
 
 test.each([

@@ -11,7 +11,7 @@ import { cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
 import { statOf } from '@larkspan/system/lookAround.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import type { FileChange, FileEdit, FolderDeletion } from './FileChange.ts'
-import { folderMatches, isSameContent, listEntries, safeReadFile } from './snapshots.ts'
+import { folderMatches, isSameContent, listEntries, type Snapshot, safeReadFile } from './snapshots.ts'
 
 export type Direction = 'undo' | 'redo'
 
@@ -37,12 +37,24 @@ function moveFile(change: FileEdit, direction: Direction): Outcome {
     const restore = () => (wanted === null ? rmSync(path, { force: true }) : writeStoredFile(path, wanted))
     return failureOf(restore, `${direction}.failed`) ?? {}
   }
-  if (typeof expected !== 'string' || typeof wanted !== 'string' || typeof current !== 'string') {
-    return { refusal: `${direction}.notText` }
-  }
-  const { next, skipped } = revertChangedHunks(expected, wanted, current)
-  if (next === current) return { refusal: `${direction}.notLocated` }
-  return failureOf(() => writeStoredFile(path, next), `${direction}.writeFailed`) ?? { skippedHunks: skipped }
+  const encoding = commonEncoding([expected, wanted, current])
+  if (!encoding) return { refusal: `${direction}.notText` }
+  const read = (content: Snapshot) => Buffer.from(content ?? '').toString(encoding)
+  const { next, skipped } = revertChangedHunks(read(expected), read(wanted), read(current))
+  if (next === read(current)) return { refusal: `${direction}.notLocated` }
+  const write = () => writeStoredFile(path, Buffer.from(next, encoding))
+  return failureOf(write, `${direction}.writeFailed`) ?? { skippedHunks: skipped }
+}
+
+/**
+ * In which the contents can be compared line by line, and written again; nothing for other data. Text in GBK or the like
+ * is taken byte for byte, and no line of UTF-8 may come among its own.
+ */
+function commonEncoding(contents: Snapshot[]): BufferEncoding | undefined {
+  if (contents.every((content) => typeof content === 'string')) return 'utf8'
+  const isOther = (content: Snapshot) =>
+    typeof content === 'string' ? /\P{ASCII}/u.test(content) : !content || content.includes(0)
+  return contents.some(isOther) ? undefined : 'latin1'
 }
 
 function rebuildFolder({ path, before }: FolderDeletion): Outcome {
