@@ -1,54 +1,134 @@
 /**
  * Whether an SVG picture would hold the window for ever. A few lines can be enough: each group draws the one before it
- * ten times. Chromium needs about 0.1 ms for an element that is drawn through such a reference.
+ * ten times. Chromium needs about 0.1 ms for an element that is drawn through such a reference, and 1 ms for a filter.
  */
 
 const MAX_DRAWN = 30_000
 /** A plot refers to its mark for every point, and is as large as it looks. */
 const MAX_DRAWN_PER_ELEMENT = 5
+/** It is drawn anew all the time. */
+const MAX_DRAWN_MOVING = 3000
+const MOVES = /@keyframes|<(?:\w+:)?animate/
+const FILTER_COST = 10
+/** More would take too long to follow. */
+const MAX_REFERENCES = 1_000_000
 
 /** What holds no element, an end, or a beginning with its attributes. One without an end is passed over at once. */
 const TAG =
   /<!--.*?(?:-->|$)|<!\[CDATA\[.*?(?:\]\]>|$)|<\?.*?(?:\?>|$)|<\/[^<>]*>|<[^\s/<>!?]+((?:"[^"<]*"|'[^'<]*'|[^"'<>])*?)(\/?)>/gs
 const ID = /\sid\s*=\s*["']([^"']*)/
-const REFERENCE = /(?:href\s*=\s*["']\s*|\smask\s*=\s*["']\s*url\()#([^"')\s]+)/g
-/** An entity that brings elements, or a reference or its target written with one. */
+const CLASS = /\sclass\s*=\s*["']([^"']*)/
+const LINK = /href ?= ?["'] ?#([^"' ]+)/g
+/** A mask, a pattern, a clip and the like: as an attribute, in a style or in a style sheet. */
+const STYLE = /(?<![\w-])([\w-]+) ?[:=] ?["']? ?url\( ?(?:["']|&quot;)? ?#([^"') &]+)/g
+/** All that an element holds has these too. */
+const INHERITED = /^(fill|stroke|marker)/
+/** They stand at every point of a line. */
+const AT_EACH_POINT = /^marker(-mid)?$/
+const POINT = /[\d.]+/g
+/** A colour that changes from place to place draws nothing. */
+const GRADIENT = /^<(?:\w+:)?(?:stop|linearGradient|radialGradient)\b/
+/** An entity that brings elements, or a reference or its target written with one or with an escape. */
 const HIDES_REFERENCES =
-  /<!ATTLIST|<!ENTITY[^"'<>]*["'][^"']*[<&]|\s(?:id|(?:xlink:)?href)\s*=\s*["'][^"'<:?]*&(?!amp;)/
+  /<!ATTLIST|<!ENTITY[^"'<>]*["'][^"']*[<&]|\s(?:id|class|(?:xlink:)?href)\s*=\s*["'][^"'<:?]*&(?!amp;)|url\([^()]*(?:\\|&(?!quot;|amp;))|(?<![\w-])--[\w-]+ ?: ?url\(/
+
+interface Reference {
+  id: string
+  isInherited: boolean
+  isAtEachPoint: boolean
+}
 
 interface Element {
   children: Element[]
-  references: string[]
+  references: Reference[]
+  cost: number
+  points: number
   /** With all that it draws; absent while it is being counted, so that a circle ends. */
   drawn?: number
 }
 
-export function drawsTooMuch(svg: string): boolean {
+export function drawsTooMuch(text: string): boolean {
+  // Each pattern here takes time in proportion to the text, also where somebody has written a million blanks.
+  const svg = text.replace(/\s+/g, ' ')
   if (HIDES_REFERENCES.test(svg)) return true
-  const root: Element = { children: [], references: [] }
+  const root: Element = { children: [], references: [], cost: 0, points: 1 }
   const byId = new Map<string, Element>()
   const open = [root]
+  const ofClass = referencesOfClasses(svg)
   let elements = 0
+  let referred = 0
   for (const [tag, attributes, end] of svg.matchAll(TAG)) {
     if (tag.startsWith('</')) open.pop()
     if (attributes === undefined) continue
     elements++
-    const references = Array.from(attributes.matchAll(REFERENCE), ([, id = '']) => id)
-    const element: Element = { children: [], references }
-    open.at(-1)?.children.push(element)
+    const parent = open.at(-1)
+    const classes = new Set(CLASS.exec(attributes)?.[1]?.split(' '))
+    const references = [
+      ...(parent?.references.filter(({ isInherited }) => isInherited) ?? []),
+      ...Array.from(attributes.matchAll(LINK), ([, id = '']) => ({
+        id,
+        isInherited: false,
+        isAtEachPoint: false,
+      })),
+      ...referencesIn(attributes),
+      ...[...classes].flatMap((name) => ofClass.get(name) ?? []),
+    ]
+    referred += references.length
+    if (referred > MAX_REFERENCES) return true
+    const element: Element = {
+      children: [],
+      references,
+      cost: GRADIENT.test(tag) ? 0 : /\bfilter ?[:=]/.test(attributes) ? FILTER_COST : 1,
+      points: references.some(({ isAtEachPoint }) => isAtEachPoint)
+        ? (attributes.match(POINT)?.length ?? 1)
+        : 1,
+    }
+    parent?.children.push(element)
     const id = ID.exec(attributes)?.[1]
     if (id !== undefined && !byId.has(id)) byId.set(id, element)
     if (!end) open.push(element)
   }
-  return count(root, byId) > Math.max(MAX_DRAWN, elements * MAX_DRAWN_PER_ELEMENT)
+  const limit = MOVES.test(svg) ? MAX_DRAWN_MOVING : Math.max(MAX_DRAWN, elements * MAX_DRAWN_PER_ELEMENT)
+  try {
+    return count(root, byId) > limit
+  } catch {
+    return true // nested too deeply to be counted
+  }
+}
+
+const referencesIn = (style: string): Reference[] =>
+  Array.from(style.matchAll(STYLE), ([, property = '', id = '']) => ({
+    id,
+    isInherited: INHERITED.test(property),
+    isAtEachPoint: AT_EACH_POINT.test(property),
+  }))
+
+/** What the rules of style sheets refer to, by the name of the class that has it. */
+function referencesOfClasses(svg: string): Map<string, Reference[]> {
+  const found = new Map<string, Reference[]>()
+  for (const rule of svg.split('}')) {
+    const [selector = '', style = ''] = rule.split('{').slice(-2)
+    const references = style.includes('url(') ? referencesIn(style) : []
+    if (references.length === 0) continue
+    const names = new Set(Array.from(selector.matchAll(/\.([\w-]+)/g), ([, name = '']) => name))
+    for (const name of names) {
+      const known = found.get(name) ?? []
+      found.set(name, known)
+      for (const reference of references) known.push(reference)
+    }
+  }
+  return found
 }
 
 function count(element: Element, byId: Map<string, Element>): number {
   if (element.drawn !== undefined) return element.drawn
   element.drawn = 0
-  const referred = element.references.flatMap((id) => byId.get(id) ?? [])
-  let drawn = 1
-  for (const part of [...element.children, ...referred]) drawn += count(part, byId)
+  let drawn = element.cost
+  for (const child of element.children) drawn += count(child, byId)
+  for (const { id, isAtEachPoint } of element.references) {
+    const part = byId.get(id)
+    if (part) drawn += count(part, byId) * (isAtEachPoint ? element.points : 1)
+  }
   element.drawn = drawn
   return drawn
 }
