@@ -323,6 +323,15 @@ test.each<[how: string, end: () => unknown, found: string]>([
   clearComposer()
 })
 
+test('the second question of a card can be answered, and changed, before the first', async () => {
+  await send('a')
+  fakeCore.send('ai:plan', { plan: 'Blink', decisionId: 'd' })
+  for (const other of ['9', '', '10']) writeOnCard('d', { other }, 1)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(sent('unsaved:keepMessages').at(-1)?.messages).toMatchObject([{ text: '10' }])
+  writeOnCard('d', {}, 1)
+})
+
 test('a half-written form outlasts the page, until somebody else signs in', async () => {
   accessStore.setState({ accountUser: null })
   lastingForms.setState({ skill: 'Look for leaks' })

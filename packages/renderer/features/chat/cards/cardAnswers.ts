@@ -23,5 +23,6 @@ export function forgetCard(decisionId: string): void {
   cardAnswers.setState({ [decisionId]: NONE })
 }
 
+/** Questions before the one that was answered have no answer yet. */
 export const writtenOn = (decisionId: string): string[] =>
-  (cardAnswers.getState()[decisionId] ?? NONE).flatMap(({ other }) => other?.trim() || [])
+  (cardAnswers.getState()[decisionId] ?? NONE).filter(Boolean).flatMap(({ other }) => other?.trim() || [])
