@@ -91,8 +91,8 @@ export const projectMessages = {
     'The file is too large to open ({mb} MB; the limit is {limitMb} MB)',
   ],
   'file.drawsTooMuch': [
-    '{name} 的图形层层嵌套，无法作为图片显示',
-    '{name} repeats its shapes too often to be shown as a picture',
+    '{name} 绘制起来耗时过长，无法作为图片显示',
+    '{name} would take too long to draw, so it is shown as text',
   ],
   'file.notRegular': ['不是普通文件: {path}', 'Not a regular file: {path}'],
   'file.notPicked': [
