@@ -1,13 +1,15 @@
 /** A toolchain plugin that the program has never heard of gets its panel, and builds its projects. */
 
+import { once } from 'node:events'
 import { readFileSync } from 'node:fs'
+import { type AddressInfo, createServer } from 'node:net'
 import { join } from 'node:path'
 import { tApp } from '@larkspan/core/i18n/appTexts.ts'
 import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
 import { appRoot } from '@larkspan/main/base/folders.ts'
-import { digestOf, serve } from '@larkspan/main/toolchain/plugins/testing/packages.ts'
+import { digestOf } from '@larkspan/main/toolchain/plugins/testing/packages.ts'
 import { findProgram } from '@larkspan/system/findProgram.ts'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import {
   build,
   pickDevice,
@@ -177,19 +179,24 @@ test('a toolchain that is switched off is switched on and bound with the Enter k
 })
 
 test("a toolchain's installation is still shown when the user comes back to the panel", async () => {
-  const app = await testApp()
+  // A download from this machine is refused, so a proxy that never answers makes a public one last.
+  const proxy = createServer().listen(0, '127.0.0.1')
+  onTestFinished(() => void proxy.close())
+  await once(proxy, 'listening')
+  const app = await testApp({
+    env: { https_proxy: `http://127.0.0.1:${(proxy.address() as AddressInfo).port}` },
+  })
   const { page } = app
-  const url = `${await serve({ 'sdk.zip': '…' })}/sdk.zip`
   await installPlugin(app, {
     ...PLUGIN,
     detection: { validateFile: 'tiny-tool' },
-    installer: { url, unzip: true, fileName: 'sdk.zip', sha256: digestOf('') },
+    installer: { url: 'https://sdk.test/sdk.zip', unzip: true, fileName: 'sdk.zip', sha256: digestOf('') },
   })
   await showPluginPanel(page, 'Tiny Chips')
   await page.getByRole('button', { name: tApp('toolchain.install') }).click()
   await page.getByRole('tab', { name: tApp('sidebar.files') }).click()
   await showPluginPanel(page, 'Tiny Chips')
-  await page.getByText(tApp('toolchain.downloading')).waitFor()
+  await page.getByText(tApp('toolchain.resolving')).waitFor()
 })
 
 test('a list of devices that is still being fetched is not said to be empty', async () => {

@@ -273,6 +273,7 @@ export interface PluginBackend {
 }
 
 export interface DependencyDownload {
+  /** A public address over HTTPS, as an installer's is. */
   url?: string
   mirrorUrl?: string
   /** Required with `url`. */
