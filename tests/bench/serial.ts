@@ -17,6 +17,8 @@ import { openProject } from '../support/userActions.ts'
 
 const BYTES_PER_MS = 200
 const TAB_MS = 30_000
+/** Playwright's leaving holds up the page, too. */
+const LEAVING_MS = 1000
 const ASKING_MS = 5000
 
 interface Frames {
@@ -59,7 +61,7 @@ export async function measure(): Promise<Figure[]> {
       return result
     }
     async function watchFlood(): Promise<{ lines: number; frames: Frames }> {
-      await watchFrames(page, TAB_MS)
+      await watchFrames(page, TAB_MS - 2 * LEAVING_MS, LEAVING_MS)
       const lines = await whileAlone(() => flood(wire, TAB_MS, sixSeries))
       return { lines, frames: await page.evaluate(() => globalThis.watched) }
     }
@@ -147,9 +149,11 @@ async function flood(wire: Wire, durationMs: number, lineOf: (index: number) => 
 }
 
 /** Starts it; the page goes on by itself. */
-function watchFrames(page: Page, durationMs: number): Promise<void> {
-  return page.evaluate((durationMs) => {
+function watchFrames(page: Page, durationMs: number, delayMs = 0): Promise<void> {
+  const times = { durationMs, delayMs }
+  return page.evaluate(({ durationMs, delayMs }) => {
     const watch = async () => {
+      await new Promise((resolve) => setTimeout(resolve, delayMs))
       const start = performance.now()
       let [last, longest, frames] = [start, 0, 0]
       for (; last - start < durationMs; frames++) {
@@ -160,7 +164,7 @@ function watchFrames(page: Page, durationMs: number): Promise<void> {
       return { mean: durationMs / frames, longest }
     }
     globalThis.watched = watch()
-  }, durationMs)
+  }, times)
 }
 
 /** Starts it too; the answers' times come when it is over. */
