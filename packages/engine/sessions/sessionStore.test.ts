@@ -103,6 +103,15 @@ test.each([
   expect(lettersOf('a')).toBe('abcde')
 })
 
+test('a list of messages that has grown since it was saved is saved whole', () => {
+  initSessionStore(tempFolder())
+  const growing = chat('a')
+  saveSession(growing)
+  growing.messages.push(...said('f'))
+  saveSession(growing)
+  expect(lettersOf('a')).toBe('abcdef')
+})
+
 test('a damaged database is left as it is, and the store stays off', () => {
   const folder = tempFolder({ 'session-index.db': 'no database'.repeat(99) })
   initSessionStore(folder)

@@ -20,8 +20,8 @@ import { applyRevision, renumber, replaceSession, SCHEMA, type SessionRow } from
 const MAX_TITLE_CHARS = 200
 
 let database: DatabaseSync | undefined
-/** The last save, as long as nothing else has been written: its messages stand there already, and are never changed in place. */
-let latest: ChatSessionRecord<unknown> | undefined
+/** The last save, as long as nothing else has been written. A message is never changed in place; the list of them may grow. */
+let latest: { id: string; messages: readonly unknown[] } | undefined
 
 export function initSessionStore(dataFolder: string): void {
   try {
@@ -42,7 +42,7 @@ export function closeSessionStore(): void {
 export function saveSession(record: ChatSessionRecord<unknown>): void {
   const known = latest?.id === record.id ? countShared(latest.messages, record.messages) : 0
   change((db) => replaceSession(db, record.id, record, known))
-  latest = database && record
+  latest = database && { id: record.id, messages: [...record.messages] }
 }
 
 export function reviseSession(id: string, ops: readonly SessionRevisionOp[]): void {
