@@ -1,6 +1,6 @@
 /** The level of each board pin, as the firmware and the parts see it, and its edges. */
 import { BOARD_PIN_DEFS } from '@larkspan/core/circuit/boardPins.ts'
-import type { AVRIOPort } from 'avr8js'
+import type { AVRIOPort, CPU } from 'avr8js'
 import type { Chip } from './Chip.ts'
 
 /** `byChip`: the pin is an output. No record is made for an edge, since there can be millions in a second. */
@@ -17,9 +17,9 @@ export class PinMonitor {
 
   constructor({ cpu, ports }: Chip) {
     const watched = {
-      B: new Port(ports.B, cpu.data),
-      C: new Port(ports.C, cpu.data),
-      D: new Port(ports.D, cpu.data),
+      B: new Port(ports.B, cpu),
+      C: new Port(ports.C, cpu),
+      D: new Port(ports.D, cpu),
     }
     for (const { name, port, bit } of BOARD_PIN_DEFS) this.#pins.set(name, { port: watched[port], bit })
   }
@@ -61,11 +61,11 @@ export class PinMonitor {
     this.#unheld.set(part, pin)
   }
 
-  /** The parts whose open pin the firmware does not hold either: what is read there is chance. */
+  /** The parts whose open pin the firmware does not hold either, though it reads pins there: it gets chance. */
   get openParts(): string[] {
     return [...this.#unheld].flatMap(([part, pin]) => {
       const { port, bit } = this.#pins.get(pin)!
-      return port.heldByChip & (1 << bit) ? [] : part
+      return !port.isRead || port.heldByChip & (1 << bit) ? [] : part
     })
   }
 
@@ -84,6 +84,8 @@ class Port {
   levels = 0
   /** By an output or from outside. */
   held = 0
+  /** The firmware has asked for the levels. */
+  isRead = false
   readonly #port: AVRIOPort
   readonly #memory: Uint8Array
   /** An output's level, which a timer may have set, or an input's pull-up. */
@@ -92,9 +94,13 @@ class Port {
   #heldLow = 0
   #toldToChip = 0
 
-  constructor(port: AVRIOPort, memory: Uint8Array) {
+  constructor(port: AVRIOPort, cpu: CPU) {
     this.#port = port
-    this.#memory = memory
+    this.#memory = cpu.data
+    cpu.readHooks[port.portConfig.PIN] = (address) => {
+      this.isRead = true
+      return cpu.data[address]!
+    }
     port.addListener((value) => {
       this.#fromChip = value
       this.#settle()

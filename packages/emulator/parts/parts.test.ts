@@ -288,13 +288,15 @@ test('parts on pins 0 and 1 are named while the serial port needs these, and do 
   expect(simulation.onSerialPins).toEqual([])
 })
 
-test('a button is named while neither the circuit nor the sketch holds its pin', async () => {
+test('a button is named while the sketch reads its pin and nothing holds that', async () => {
   const { simulation, runFor } = await powerUp(
     { pushbutton_open: '1.l>2 2.l>GND', pushbutton_held: '1.l>3 2.l>5V', resistor: '1>3 2>GND' },
     '',
-    'delay(50); pinMode(2, INPUT_PULLUP); delay(50);',
+    'delay(50); digitalRead(2); delay(50); pinMode(2, INPUT_PULLUP); delay(50);',
   )
   runFor(20)
+  expect(simulation.openButtons).toEqual([])
+  runFor(60)
   expect(simulation.openButtons).toEqual(['pushbutton_open'])
   runFor(60)
   expect(simulation.openButtons).toEqual([])

@@ -53,8 +53,8 @@ export const simulatorTexts = {
     '{ids}: while the sketch uses Serial, pins 0 and 1 of a real board belong to it, so what is wired there does not work',
   ],
   'sim.openButtons': [
-    '{ids}：松开时没有东西固定引脚的电平，程序读到的是随机值，所以这次运行不算证据（加一个电阻；接 GND 的按键也可以用 INPUT_PULLUP）',
-    '{ids}: while it is up, nothing holds its pin high or low, so the sketch reads chance there, and this run is no evidence (it needs a resistor, or INPUT_PULLUP if it leads to GND)',
+    '{ids}：松开时没有东西固定引脚的电平，在那里读到的是随机值，所以这次运行不算证据（加一个电阻；接 GND 的按键也可以用 INPUT_PULLUP）',
+    '{ids}: while it is up, nothing holds its pin high or low, so what a sketch reads there is chance, and this run is no evidence (it needs a resistor, or INPUT_PULLUP if it leads to GND)',
   ],
   'sim.runFailed': ['仿真出错：{message}', 'The simulation failed: {message}'],
   'sim.workerFailed': ['仿真内核异常：{message}', 'The simulator stopped: {message}'],
