@@ -137,6 +137,10 @@ export const gitMessages = {
     '这个位置现在有别的文件，丢弃会把它们删掉 —— 请先把它们移走',
     'Other files now stand in its place and would be deleted — move them away first',
   ],
+  'git.err.discardSubmodule': [
+    '这是子模块 —— 请在终端里用 git submodule update 恢复到记录的提交',
+    'This is a submodule — in a terminal, "git submodule update" sets it back to the recorded commit',
+  ],
   'git.err.discardDuringOp': [
     '{op} —— 先把这次操作收尾（继续 / 放弃），再丢弃改动。',
     '{op} — finish this operation first (continue / abort), then discard changes.',

@@ -1,6 +1,7 @@
 /** One file as the last commit has it, and beside what is on the disk. */
 import type { FileDiff, HeadFile } from '@larkspan/core/git/repository.ts'
 import { decodeIfText } from '@larkspan/system/decodeText.ts'
+import { isFolder } from '@larkspan/system/lookAround.ts'
 import { isBinaryInNumstat } from '../gitOutput.ts'
 import { literalPath, type Repo } from '../run/repoAt.ts'
 import { OVERFLOWED } from '../run/spawnGit.ts'
@@ -21,8 +22,11 @@ export async function readHeadFile(repo: Repo, rel: string, decode = asTheEditor
 }
 
 export async function readFileDiff(repo: Repo, path: string): Promise<FileDiff> {
+  const file = resolveRepoFile(repo, path)
+  const submodule = isFolder(file) && (await readSubmoduleDiff(repo, path))
+  if (submodule) return submodule
   const [working, head, numstat] = await Promise.all([
-    readWorkingFile(resolveRepoFile(repo, path)),
+    readWorkingFile(file),
     readHeadFile(repo, path, textOfBytes),
     lookSafely(repo, ['diff', '--numstat', 'HEAD', '--', literalPath(path)]),
   ])
@@ -37,4 +41,14 @@ export async function readFileDiff(repo: Repo, path: string): Promise<FileDiff> 
     before: head.content,
     after: working.kind === 'text' ? working.text : '',
   }
+}
+
+/** Nothing for any other folder. */
+async function readSubmoduleDiff(repo: Repo, path: string): Promise<FileDiff | undefined> {
+  const { stdout } = await lookSafely(repo, ['diff', '--submodule=short', 'HEAD', '--', literalPath(path)])
+  const [before = '', after = ''] = ['-', '+'].map(
+    (sign) => stdout.match(RegExp(`^\\${sign}(Subproject commit .+)`, 'm'))?.[1],
+  )
+  const sides = { before, after, beforeExists: before !== '', afterExists: after !== '' }
+  return before || after ? { path, binary: false, isTooLarge: false, ...sides } : undefined
 }

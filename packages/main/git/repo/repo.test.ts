@@ -52,6 +52,22 @@ test('discarding a deletion does not remove the new files that stand in its plac
   expect(['notes/new', 'lib', 'src/b'].map(project.read)).toEqual(['mine', 'mine', 'old'])
 })
 
+test('of a submodule the diff shows its commits, and discarding says how it is set back', async () => {
+  const { project, root } = freshProject()
+  const inner = new Folder(project.path('lib'), { a: '1' }).init().commit()
+  project.init().commit()
+  const before = inner.git('rev-parse', 'HEAD')
+  const after = inner.commit({ a: '2' }).git('rev-parse', 'HEAD')
+  expect((await must(git.diffFile(root, 'lib'))).diff).toMatchObject({
+    binary: false,
+    before: `Subproject commit ${before}`,
+    after: `Subproject commit ${after}`,
+  })
+  expect((await must(git.discard(root, ['lib']))).failed).toEqual([
+    { path: 'lib', reason: say('git.err.discardSubmodule') },
+  ])
+})
+
 test('the status of a usual repository waits for no other run of git', async () => {
   const { project } = freshProject({ a: '1', 'sub/b': '1' })
   project.init().commit().write({ a: '2' })

@@ -43,7 +43,10 @@ export async function discardPaths(repo: Repo, paths: string[]): Promise<PathFai
   const blocked = paths.filter((path) => hasFilesInItsWay(resolveRepoFile(repo, path)))
   const free = paths.filter((path) => !blocked.includes(path))
   return [
-    ...blocked.map((path) => ({ path, reason: say('git.err.discardBlocked') })),
+    ...blocked.map((path) => {
+      const isSubmodule = existsSync(resolve(repo.root, path, '.git'))
+      return { path, reason: say(isSubmodule ? 'git.err.discardSubmodule' : 'git.err.discardBlocked') }
+    }),
     ...(await runOnPaths(repo, [hasRestore(repo) ? 'restore' : 'checkout'], free)),
   ]
 }
