@@ -5,7 +5,7 @@ import { ChatLine } from '../ChatLine.tsx'
 import { clearRewindBarrier, restoreRewind } from '../turn/rewind.ts'
 import { turnStore } from '../turn/turnStore.ts'
 import { redoTurn } from '../turn/undoTurn.ts'
-import { countFiles, describeLeftOvers, skippedFilesDetail } from './describeFileResults.ts'
+import { countFiles, describeLeftOvers, leftOversDetail } from './describeFileResults.ts'
 
 /**
  * What a rewind or an undo has done, with the way back, and what waits because of it. They show over an empty chat too,
@@ -22,7 +22,7 @@ export function UndoNotices() {
       {waiting > 0 && <ChatLine>{t('ai.queue.waiting', { n: waiting })}</ChatLine>}
       {rewound && (
         <ChatLine
-          title={skippedFilesDetail(rewound.skipped, t)}
+          title={leftOversDetail(rewound, t)}
           actions={
             <>
               <LinkButton onClick={restoreRewind}>{t('ai.rewind.restore')}</LinkButton>
@@ -37,7 +37,7 @@ export function UndoNotices() {
       )}
       {undone && (
         <ChatLine
-          title={skippedFilesDetail(undone.skipped, t)}
+          title={leftOversDetail(undone, t)}
           actions={<LinkButton onClick={redoTurn}>{t('ai.undo.redo')}</LinkButton>}
         >
           {t('ai.undo.barrier', { n: countFiles(undone.reverted) })}

@@ -18,8 +18,12 @@ export function describeLeftOvers({ reverted, skipped }: FileResults, t: Transla
   )
 }
 
-export function skippedFilesDetail(skipped: SkippedFile[], t: Translate): string {
-  const lines = skipped.map((file) =>
+/** Names each file that still holds some of the agent's changes, or all of them. */
+export function leftOversDetail({ reverted, skipped }: FileResults, t: Translate): string {
+  const partly = reverted.flatMap(({ path, skippedHunks: n }) =>
+    n ? { path, reason: t('ai.rewind.partly', { n }) } : [],
+  )
+  const lines = [...partly, ...skipped].map((file) =>
     t('common.labelled', { label: baseName(file.path), text: reasonOf(file, t) }),
   )
   return [...new Set(lines)].join('\n')
