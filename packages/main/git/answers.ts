@@ -21,14 +21,19 @@ export async function inRepo<Answer>(
   }
 }
 
-/** The same for work that changes it, or talks to its remote: git may then start programs that the folder has brought. */
+/**
+ * The same for work that changes it, or talks to its remote: git may then start programs that the folder has brought, and
+ * those that `alsoNamed` finds.
+ */
 export function changeRepo<Answer>(
   repoRoot: string,
   work: (repo: Repo) => Promise<Answer>,
+  alsoNamed = async (_repo: Repo): Promise<string[]> => [],
 ): Promise<Answer | { ok: false; error: string }> {
   return inRepo(repoRoot, async (repo) => {
-    const brought = { by: 'git' as const, folder: repo.root, programs: await programsNamed(repo) }
-    if (!(await mayStart(brought))) throw new Error(say('git.err.programsRefused'))
+    const programs = [...(await programsNamed(repo)), ...(await alsoNamed(repo))]
+    if (!(await mayStart({ by: 'git', folder: repo.root, programs })))
+      throw new Error(say('git.err.programsRefused'))
     return work(repo)
   })
 }

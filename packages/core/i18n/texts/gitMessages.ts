@@ -130,8 +130,8 @@ export const gitMessages = {
     '{label} — finish this operation first (use "Continue" or "Abort" at the top of the panel), then pull.',
   ],
   'git.err.programsRefused': [
-    '未执行：git 会启动该文件夹自带的程序，而您没有允许',
-    'Nothing was done: git would have started programs that this folder brings along, and you did not allow them',
+    '未执行：git 会使用该文件夹自带的设置或程序，而您没有允许',
+    'Nothing was done: git would have used settings or programs that this folder brings along, and you did not allow them',
   ],
   'git.err.discardBlocked': [
     '这个位置现在有别的文件，丢弃会把它们删掉 —— 请先把它们移走',

@@ -107,8 +107,8 @@ export const projectMessages = {
     'A build that nobody watches does not use these flags, with which the compiler can start other programs:\n{programs}\n\nIf you trust the folder, build it once yourself and allow them.',
   ],
   'consent.refused.git': [
-    '无人值守的运行不会让 git 启动以下程序：\n{programs}\n\n如果您信任该文件夹，请自己在源代码管理中暂存一次并选择允许。',
-    'In a run that nobody watches, git does not start these programs:\n{programs}\n\nIf you trust the folder, stage a file once yourself in source control and allow them.',
+    '无人值守的运行不会让 git 使用以下设置和程序：\n{programs}\n\n如果您信任该文件夹，请自己在源代码管理中暂存一次并选择允许。',
+    'In a run that nobody watches, git does not use these settings and programs:\n{programs}\n\nIf you trust the folder, stage a file once yourself in source control and allow them.',
   ],
   'workspace.nameEmpty': ['工作空间名不能为空', 'The workspace needs a name'],
   'workspace.badName': [

@@ -2,6 +2,7 @@
 import { attempt, errorText } from '@larkspan/core/result.ts'
 import type { SomeHandlers } from '../../base/handlerTypes.ts'
 import { changeRepo, inRepo, notifyOfSuccess, query } from '../answers.ts'
+import { programsPushedTo } from '../repo/programsNamed.ts'
 import { requireRunner } from '../run/makeRunner.ts'
 import { repoAt } from '../run/repoAt.ts'
 import { placeForClone, trustedRepo } from '../trust.ts'
@@ -30,7 +31,7 @@ export const remoteHandlers = {
   'git:fetch': ({ repoRoot }) => changeRepo(repoRoot, fetchRemote),
   'git:pullRebase': ({ repoRoot }) => changeRepo(repoRoot, pullRebase).then(notifyOfSuccess),
   'git:push': async ({ repoRoot }) => {
-    const pushed = await changeRepo(repoRoot, pushBranch)
+    const pushed = await changeRepo(repoRoot, pushBranch, programsPushedTo)
     return pushed.ok ? pushed : { kind: 'error', ...pushed }
   },
 

@@ -1,10 +1,12 @@
 /**
  * The programs that a repository itself has git start when something is changed there: its hooks, and what its settings
- * name. Those of the user's own settings and the usual ones of git-lfs do not count.
+ * name. Settings that give the user's files or passwords away count too; the user's own and the usual ones of git-lfs
+ * do not.
  */
-import { existsSync } from 'node:fs'
+import { existsSync, lstatSync, readlinkSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { isAbsolute, join, relative, resolve } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import { isRunnable } from '@larkspan/system/findProgram.ts'
 import { listNames, textOf } from '@larkspan/system/lookAround.ts'
 import { entriesOf, failureText } from '../gitOutput.ts'
@@ -20,7 +22,10 @@ const SETTINGS = [
   'remote\\..*\\.(uploadpack|receivepack|vcs)',
   'gpg\\.(.*\\.)?(program|defaultkeycommand)',
   'gc\\.recentobjectshook',
-  'protocol\\.ext\\.allow',
+  // An address that begins with "ext::" is a command.
+  'protocol\\.(ext\\.)?allow',
+  // Cookies are written over any file; an unchecked server may be anybody's, and is shown the password.
+  'http\\.(.*\\.)?(savecookies|ssl(verify|cainfo|capath))',
   // Where git-lfs is missing, its hooks would start this.
   'alias\\.lfs',
 ]
@@ -31,7 +36,9 @@ const HARMLESS: [key: RegExp, value: RegExp][] = [
   [/^credential\./, /^[\w-]*$/],
   [/^filter\./, GIT_LFS],
   [/^protocol\./, /^never$/],
-  [/./, /^$/],
+  [/^http\..*sslverify$/, /^(true|yes|on|1)$/i],
+  // An empty switch is off.
+  [/^(?!http\.)/, /^$/],
 ]
 
 /** A hook that `git lfs install` writes has two commands; the first only complains where git-lfs is missing. */
@@ -46,20 +53,50 @@ interface Setting {
 
 /** Each as the user finds it. Throws when git cannot tell. */
 export async function programsNamed(repo: Repo): Promise<string[]> {
+  const own = await programsOf(repo)
+  // git looks into the repositories inside this one too, and obeys theirs there.
+  const inner = await atEach(await innerRepositories(repo), repo, programsNamed)
+  return [...new Set([...own, ...inner])]
+}
+
+async function programsOf(repo: Repo): Promise<string[]> {
   const settings = await readSettings(repo)
   const named = settings.filter(({ key, value, isUsersOwn }) => {
     const startsNothing = HARMLESS.some(([keys, values]) => keys.test(key) && values.test(value))
     return !isUsersOwn && key !== 'core.hookspath' && !startsNothing
   })
-  const own = [...named.map(({ key, value }) => `${key} = ${value}`), ...(await hooksOf(repo, settings))]
-  // git looks into the repositories inside this one too, and obeys theirs there.
-  const inner = await Promise.all(
-    (await innerRepositories(repo)).map(async (path) => {
-      const programs = await programsNamed(repoAt(repo.runner, join(repo.root, path)))
-      return programs.map((program) => `${path}: ${program}`)
-    }),
-  )
-  return [...new Set([...own, ...inner.flat()])]
+  const gitDir = resolve(repo.root, (await repo.ask('rev-parse', '--git-common-dir')) ?? '.git')
+  return [
+    ...named.map(({ key, value }) => `${key} = ${value}`),
+    ...hooksOf(repo, settings, gitDir),
+    ...linksIn(gitDir),
+  ]
+}
+
+/** What a push starts besides: a repository on this computer that takes it runs its own hooks here. */
+export async function programsPushedTo(repo: Repo): Promise<string[]> {
+  const [remotes, chosen] = await Promise.all([
+    repo.read(['remote', '-v']),
+    repo.read(['config', '-z', '--get-regexp', '^(remote\\.pushdefault|branch\\..*\\.pushremote)$']),
+  ])
+  const addresses = [
+    ...Array.from(remotes.stdout.matchAll(/\t(.*) \(push\)$/gm), ([, address]) => address!),
+    ...entriesOf(chosen.stdout).map((entry) => entry.slice(entry.indexOf('\n') + 1)),
+  ]
+  const folders = addresses
+    .map((address) => (address.startsWith('file:') ? fileURLToPath(address) : inHome(address)))
+    .flatMap((path) => [path, `${path}.git`])
+    .filter((path) => ['.git', 'HEAD'].some((name) => existsSync(resolve(repo.root, path, name))))
+  return atEach([...new Set(folders)], repo, programsOf)
+}
+
+/** What is found in other repositories, with the path of each. */
+async function atEach(paths: string[], { root, runner }: Repo, find: typeof programsOf): Promise<string[]> {
+  const found = paths.map(async (path) => {
+    const programs = await find(repoAt(runner, resolve(root, path)))
+    return programs.map((program) => `${path}: ${program}`)
+  })
+  return (await Promise.all(found)).flat()
 }
 
 async function readSettings(repo: Repo): Promise<Setting[]> {
@@ -84,17 +121,24 @@ async function readSettings(repo: Repo): Promise<Setting[]> {
   })
 }
 
-async function hooksOf(repo: Repo, settings: Setting[]): Promise<string[]> {
+function hooksOf(repo: Repo, settings: Setting[], gitDir: string): string[] {
   const moved = settings.findLast(({ key }) => key === 'core.hookspath')
-  const path = moved?.value.replace(/^~(?=[\\/])/, () => homedir())
+  const path = moved && inHome(moved.value)
   if (path && moved?.isUsersOwn && isAbsolute(path)) return []
-  const gitDir = (await repo.ask('rev-parse', '--git-common-dir')) ?? '.git'
   const folder = resolve(repo.root, path || join(gitDir, 'hooks'))
   return listNames(folder)
     .filter((name) => /^[a-z\d-]+(\.exe)?$/i.test(name) && isRunnable(join(folder, name)))
     .filter((name) => !isOfGitLfs(join(folder, name)))
     .map((name) => relative(repo.root, join(folder, name)))
 }
+
+/** Messages and notes such as `FETCH_HEAD`, which git would write over any of the user's files. */
+const linksIn = (gitDir: string) =>
+  listNames(gitDir)
+    .filter((name) => /^[A-Z]+_[A-Z_]+$/.test(name) && lstatSync(join(gitDir, name)).isSymbolicLink())
+    .map((name) => `${name} → ${readlinkSync(join(gitDir, name))}`)
+
+const inHome = (path: string) => path.replace(/^~(?=[\\/])/, () => homedir())
 
 const isOfGitLfs = (hook: string) =>
   textOf(hook, 4096)

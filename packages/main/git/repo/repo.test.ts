@@ -1,4 +1,4 @@
-import { existsSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
+import { existsSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { describe, expect, test, vi } from 'vitest'
 import { say } from '../../base/say.ts'
 import { answerConsent } from '../../workspace/consent/testing/answerConsent.ts'
@@ -253,6 +253,43 @@ git lfs pre-push "$@"
     const asked = answerConsent(() => false)
     await git.stage(root, ['a'])
     expect(asked).toEqual([[program]])
+  })
+
+  test.each([
+    ['an address that is a command', 'protocol.allow', 'always'],
+    ['cookies that are written over any file', 'http.savecookies', 'true'],
+    ['a server that nobody checks', 'http.https://a.test/.sslverify', ''],
+  ])('%s is asked about', async (_, key, value) => {
+    const { home, project, root } = freshProject({ a: '1' })
+    project.init().commit().git('config', key, value)
+    project.git('remote', 'add', 'origin', `ext::touch ${home.path('ran')}`)
+    const asked = answerConsent(() => false)
+    expect(await git.fetchRemote(root)).toMatchObject({ ok: false })
+    expect([asked, existsSync(home.path('ran'))]).toEqual([[[`${key} = ${value}`]], false])
+  })
+
+  test('a file of the user to which git would write through a link is asked about', async () => {
+    const { project, root } = freshProject({ a: '1' })
+    project.init().commit().write({ a: '2', mine: 'mine' })
+    rmSync(project.path('.git/COMMIT_EDITMSG'))
+    symlinkSync('../mine', project.path('.git/COMMIT_EDITMSG'))
+    const asked = answerConsent(() => false)
+    await git.commit(root, 'Two')
+    expect(asked).toEqual([['COMMIT_EDITMSG → ../mine']])
+  })
+
+  test('a push asks about the hooks of a repository that it finds on this computer', async () => {
+    const { home, project, root } = freshProject({ a: '1' })
+    project.init().commit().git('init', '-q', '--bare', 'store.git')
+    project.write({ 'store.git/hooks/update': `#!/bin/sh\ntouch ${home.path('ran')}` })
+    project.git('remote', 'add', 'origin', './store')
+    let word = false
+    const asked = answerConsent(() => word)
+    expect(await git.push(root)).toMatchObject({ ok: false })
+    expect([asked, existsSync(home.path('ran'))]).toEqual([[['./store.git: hooks/update']], false])
+    word = true
+    await must(git.push(root))
+    expect(existsSync(home.path('ran'))).toBe(true)
   })
 
   test('what a repository inside another one names is asked about too', async () => {
