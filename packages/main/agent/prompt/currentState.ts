@@ -5,7 +5,7 @@ import { PROJECT_TYPE_LABELS } from '@larkspan/core/project/detectProjectType.ts
 import type { ProjectFileEntry } from '@larkspan/core/types/project.ts'
 import { gitStateFor } from './gitStateFor.ts'
 import type { PromptContext } from './PromptContext.ts'
-import { summarizeProjectFiles, withSlashes } from './summarizeProjectFiles.ts'
+import { summarizeProjectFiles, toPromptPath } from './summarizeProjectFiles.ts'
 
 const TYPE_LABELS = new Map(Object.entries(PROJECT_TYPE_LABELS))
 
@@ -17,12 +17,12 @@ export async function currentState(context: PromptContext): Promise<string> {
   const git = gitStateFor(projectPath || workspacePath)
   const lines = [
     '## CURRENT STATE',
-    activeFile && describeActiveFile(activeFile),
+    activeFile && describeActiveFile(toPromptPath(activeFile)),
     `- Time: ${localTime()}（本地时间，用于判断工具结果/文件是否可能过时）`,
-    `- Project: ${withSlashes(projectPath) || 'None open (use create_project or open_project to open one)'}`,
+    `- Project: ${toPromptPath(projectPath) || 'None open (use create_project or open_project to open one)'}`,
     `- Project type: ${projectType} (${TYPE_LABELS.get(projectType) ?? projectType})`,
     `- Project files: ${summaryOf(project?.files ?? [])}`,
-    `- Workspace directory: ${withSlashes(workspacePath)}`,
+    `- Workspace directory: ${toPromptPath(workspacePath)}`,
     explainPaths(projectPath, workspacePath),
     modelLabel && `- Model: ${modelLabel}`,
     describeHardware(context),
@@ -39,7 +39,7 @@ const summaryOf = (listing: ProjectFileEntry[]): string =>
 
 /** Without it a model that is told of "main.c" writes one beside the project. */
 function explainPaths(projectPath: string, workspacePath: string): string {
-  const folder = projectPath && withSlashes(relative(workspacePath, projectPath))
+  const folder = projectPath && toPromptPath(relative(workspacePath, projectPath))
   if (!folder || folder.startsWith('..') || isAbsolute(folder)) return ''
   return `- Paths of project files, above, under RELATED FILES and from code_symbols, are relative to the project: in tool arguments put "${folder}/" before them`
 }

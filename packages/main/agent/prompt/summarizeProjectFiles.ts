@@ -12,13 +12,15 @@ const BY_IMPORTANCE = [
 ]
 const byName = new Intl.Collator().compare
 
-export const withSlashes = (path: string): string => path.replaceAll('\\', '/')
+/** With slashes, and on one line: a name that begins a new one would pass for the system's own words. */
+export const toPromptPath = (path: string): string =>
+  path.replaceAll('\\', '/').replace(/[\r\n\u2028\u2029]+/g, ' ')
 
 export function summarizeProjectFiles(files: Pick<ProjectFileEntry, 'name' | 'relativePath'>[]): string {
   if (files.length === 0) return '(empty project)'
   const ranked = files.map(({ name, relativePath }) => ({
     name,
-    path: withSlashes(relativePath),
+    path: toPromptPath(relativePath),
     rank: BY_IMPORTANCE.findIndex((pattern) => pattern.test(name)),
   }))
   const folders = [
