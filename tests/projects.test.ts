@@ -114,6 +114,13 @@ test('files and folders are added, renamed and deleted, and their tabs follow', 
   expect(pageErrors).toEqual([])
 })
 
+test('a name that turns its own order does not pass for another', async () => {
+  const { page, home } = await testApp()
+  await openProject(page, home.makeSketch('Pump', { 'Pump.ino': '', 'a\u202egnp.exe': '' }))
+  await row(page, 'a\\u202egnp.exe').click()
+  await page.getByRole('tab', { name: 'a\\u202egnp.exe' }).waitFor()
+})
+
 test('edits whose file or folder is renamed outside ask what to do, and no other save brings the file back', async () => {
   const { page, home } = await testApp()
   const folder = home.makeProject('Notes', { 'a.txt': 'first', 'src/b.txt': 'second' })

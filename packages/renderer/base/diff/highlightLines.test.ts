@@ -10,3 +10,7 @@ test('a comment keeps its colour on each of its lines, and markup in it stays te
     '',
   ])
 })
+
+test('code whose characters turn its order is shown as it will run', () => {
+  expect(highlightLines('a \u202eb', 'text')).toEqual(['a \\u202eb'])
+})

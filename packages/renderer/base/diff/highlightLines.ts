@@ -1,8 +1,9 @@
+import { inTrueOrder } from '../kit/inTrueOrder.ts'
 import { highlight } from '../markdown/highlight.ts'
 
 /** The coloured markup of each line. Every line closes what it opens, so a comment keeps its colour across lines. */
 export function highlightLines(text: string, language = ''): string[] {
-  return text === '' ? [] : splitHighlightedLines(highlight(text, language))
+  return text === '' ? [] : splitHighlightedLines(highlight(inTrueOrder(text), language))
 }
 
 function splitHighlightedLines(html: string): string[] {

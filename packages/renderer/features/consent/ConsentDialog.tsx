@@ -1,6 +1,7 @@
 import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { Dialog } from '../../base/kit/Dialog.tsx'
+import { inTrueOrder } from '../../base/kit/inTrueOrder.ts'
 import { PathLabel } from '../../base/kit/PathLabel.tsx'
 import { answerConsent, consentStore } from './consentStore.ts'
 import './consent.css'
@@ -39,7 +40,7 @@ export function ConsentDialog() {
         </div>
         <ul className="consent__programs">
           {programs.map((program) => (
-            <li key={program}>{program}</li>
+            <li key={program}>{inTrueOrder(program)}</li>
           ))}
         </ul>
         <div>{t('consent.note')}</div>

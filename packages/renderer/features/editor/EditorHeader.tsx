@@ -6,6 +6,7 @@ import type { KeyboardEvent, MouseEvent } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { useText } from '../../base/i18n/text.ts'
 import { IconButton } from '../../base/kit/IconButton.tsx'
+import { inTrueOrder } from '../../base/kit/inTrueOrder.ts'
 import { keepInView } from '../../base/kit/Tabs.tsx'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { coverStore, type EditorCover, showCover } from './coverStore.ts'
@@ -107,7 +108,7 @@ function EditorTab({ id, isCovered }: { id: string; isCovered: boolean }) {
       onKeyDown={answerKey}
     >
       {isReadOnly && <Lock aria-label={t('editor.readOnly')} />}
-      <span className="row__name">{baseName(id)}</span>
+      <span className="row__name">{inTrueOrder(baseName(id))}</span>
       {isDirty && <span className="editor-tab__dot"> •</span>}
       <span className="editor-tab__close" title={t('editor.closeTab')} aria-hidden="true" data-moves-up>
         <X />

@@ -11,6 +11,7 @@ import {
   useState,
 } from 'react'
 import { clamp } from '../../base/kit/clamp.ts'
+import { inTrueOrder } from '../../base/kit/inTrueOrder.ts'
 import { joinClasses } from '../../base/kit/joinClasses.ts'
 import { useVirtualRows } from '../../base/kit/useVirtualRows.ts'
 import { editorStore } from '../editor/editorStore.ts'
@@ -122,7 +123,7 @@ export function FileTree({ roots, ariaLabel }: { roots: TreeNode[]; ariaLabel: s
       >
         {node.children && <ChevronRight className="chevron" />}
         <Icon />
-        <span className="row__name">{node.name}</span>
+        <span className="row__name">{inTrueOrder(node.name)}</span>
       </div>
     )
   }

@@ -1,7 +1,8 @@
 import { DiffView } from '../../../base/diff/DiffView.tsx'
 import { useText } from '../../../base/i18n/text.ts'
+import { inTrueOrder } from '../../../base/kit/inTrueOrder.ts'
 import { toolEditPreviews } from './toolEditPreviews.ts'
-import { inTrueOrder, type ToolArgs, textArgument } from './toolNames.ts'
+import { type ToolArgs, textArgument } from './toolNames.ts'
 
 const MAX_BRIEF_EDITS = 3
 

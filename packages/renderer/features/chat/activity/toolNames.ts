@@ -4,6 +4,7 @@ import { asText } from '@larkspan/core/json/coerce.ts'
 import { firstText } from '@larkspan/core/json/jsonFields.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { Translate } from '../../../base/i18n/text.ts'
+import { inTrueOrder } from '../../../base/kit/inTrueOrder.ts'
 import { baseName } from '../../editor/paths.ts'
 import { pluginToolLabel } from '../../plugins/pluginContributionStore.ts'
 import { type KnownTool, toolLabel, withoutPluginPrefix } from './toolLooks.ts'
@@ -49,11 +50,6 @@ const TITLES: ReadonlyMap<string, Title> = new Map<KnownTool, Title>([
 export function textArgument(args: ToolArgs, name: string): string {
   const value = args?.[name]
   return typeof value === 'string' ? value : ''
-}
-
-/** Writes out the characters that turn the order of a text: a command must not look like another one. */
-export function inTrueOrder(text: string): string {
-  return text.replace(/[\u202a-\u202e\u2066-\u2069]/g, (mark) => `\\u${mark.charCodeAt(0).toString(16)}`)
 }
 
 export function toolTitle(tool: string, args: ToolArgs, t: Translate): string {
