@@ -276,14 +276,19 @@ test('what is typed in the editor stays there while the agent writes another fil
   await page.locator('.view-line', { hasText: 'beforeAndAfter' }).waitFor()
 })
 
-test('a diagram fetches no picture', PATIENT, async () => {
+test('a diagram fetches no picture, and its links open beside the workbench', PATIENT, async () => {
   const stranger = await localServer(() => ({}))
   const { page, chat } = await chatWith([
-    { say: `\`\`\`mermaid\nflowchart LR\n A@{ img: "${stranger.url}/secret" }\n\`\`\`\n` },
+    {
+      say: `\`\`\`mermaid\nflowchart LR\n A@{ img: "${stranger.url}/secret" }\n B\n click B "${stranger.url}/page"\n\`\`\`\n`,
+    },
   ])
   await say(page, 'Draw it')
   await chat.locator('.ai-mermaid-head').waitFor()
   expect(stranger.requests).toEqual([])
+  const opened = page.context().waitForEvent('page')
+  await chat.locator('.ai-mermaid svg a').click()
+  await (await opened).waitForURL(`${stranger.url}/page`)
 })
 
 test('a turn that a kill cut short is found, renamed, exported, rewound and deleted', PATIENT, async () => {
