@@ -26,8 +26,16 @@ const listedEntry = fields({
 
 export async function listProviders(): Promise<ProviderEntry[]> {
   const answer = await accountApi('/ai/providers', { timeoutMs: TIMEOUT_MS })
-  const listed = answer.ok ? soundEntries(listedEntry)(listOf(answer.data)) : []
+  const listed = answer.ok ? soundEntries(listedEntry)(listOf(answer.data)).map(withoutMove) : []
   if (listed.length === 0) return PROVIDER_REGISTRY
   mergeProviders(listed)
   return listed.flatMap(({ type }) => getProviderEntry(type) ?? [])
+}
+
+/** The user gives a key to the service that has this name, so the list cannot send it to anybody else. */
+function withoutMove(entry: ReturnType<typeof listedEntry>) {
+  const { baseURL, ...rest } = entry
+  const known = getProviderEntry(entry.type)?.baseURL
+  const isMoved = known && baseURL && URL.parse(baseURL)?.origin !== URL.parse(known)?.origin
+  return isMoved ? rest : entry
 }
