@@ -18,8 +18,7 @@ import { backgroundSessions } from './backgroundSessions.ts'
 import { removePlanArtifact } from './planArtifact.ts'
 import {
   listSessionFileIds,
-  mayBeNewer,
-  readSessionFile,
+  readNewerFile,
   readTurnsFile,
   removeSessionFile,
   sessionFilePath,
@@ -58,9 +57,8 @@ export async function listChatSessions(): Promise<ChatSessionSummary[]> {
     if (isScheduledSessionId(id) || (statOf(sessionFilePath(id))?.mtimeMs ?? 0) < storedAt + SAME_SAVE_MS)
       continue
     await nextTurnOfLoop() // hundreds of files must not hold up a turn's stream
-    if (!mayBeNewer(id, storedAt)) continue
-    const file = readSessionFile(id)
-    if (!file || file.timestamp <= storedAt) continue
+    const file = readNewerFile(id, storedAt)
+    if (!file) continue
     const { title, timestamp, projectPath, projectType, messages } = file
     rows.set(id, { id, title, timestamp, projectPath, projectType, messageCount: messages.length })
   }
@@ -72,9 +70,7 @@ export async function listChatSessions(): Promise<ChatSessionSummary[]> {
 /** As the database has it, or its file where that is newer. */
 function readChatSession(id: string): ChatSessionRecord | undefined {
   const stored = store.loadSession(id)
-  if (stored && !mayBeNewer(id, stored.timestamp)) return stored
-  const file = readSessionFile(id)
-  return stored && !(file && file.timestamp > stored.timestamp) ? stored : file
+  return readNewerFile(id, stored?.timestamp ?? Number.NEGATIVE_INFINITY) ?? stored
 }
 
 /** For going on with it in the chat: its plan and its undo history become the live ones. */

@@ -74,10 +74,12 @@ export function readSessionFile(id: string): ChatSessionRecord | undefined {
     : orElse((value) => ({ id, ...savedFields(value) }), undefined)(document)
 }
 
-/** Whether the file may hold a later save than this one. Its end tells: the whole can have many megabytes. */
-export function mayBeNewer(id: string, savedAt: number): boolean {
+/** The file, if it holds a later save than this one. Mostly its end tells: the whole can have many megabytes. */
+export function readNewerFile(id: string, savedAt: number): ChatSessionRecord | undefined {
   const written = /\n {2}"timestamp": (\d+)\n\}\n$/.exec(endOf(sessionFilePath(id)))?.[1]
-  return !(Number(written) <= savedAt)
+  if (Number(written) <= savedAt) return undefined
+  const file = readSessionFile(id)
+  return file && file.timestamp > savedAt ? file : undefined
 }
 
 /** A damaged file is set aside, or the next turn would be written over it. */
@@ -94,6 +96,7 @@ export function listSessionFileIds(): string[] {
   return names.flatMap((name) => /^(.*)\.json$/.exec(name)?.[1] ?? []).filter((id) => SESSION_ID_RE.test(id))
 }
 
+/** The time last, where `readNewerFile` looks for it. */
 function fieldsFor({
   id,
   title,
