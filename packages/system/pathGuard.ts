@@ -69,22 +69,10 @@ export function realLocation(path: string): string {
 }
 
 /** The real path of a file that need not exist yet. */
-export function canonicalTargetPath(path: string): string {
-  try {
-    return realpathSync(path)
-  } catch {
-    return dirname(path) === path ? path : join(canonicalTargetPath(dirname(path)), basename(path))
-  }
-}
+export const canonicalTargetPath = (path: string): string => resolveExisting(realpathSync, path)
 
-/** As the system itself names the place, in the letter case that it has on the disk. It need not exist. */
-export function canon(path: string): string {
-  try {
-    return realpathSync.native(path)
-  } catch {
-    return dirname(path) === path ? path : join(canon(dirname(path)), basename(path))
-  }
-}
+/** The same, with each name in the letter case that it has on the disk. */
+export const pathOnDisk = (path: string): string => resolveExisting(realpathSync.native, path)
 
 /**
  * A path in a root, spelt as on the disk. "src/a.h" and "Src/A.h" are one file to Windows and macOS; to our records of who
@@ -92,9 +80,18 @@ export function canon(path: string): string {
  */
 export function speltAsOnDisk(root: string, path: string): string {
   if (isLink(path)) return join(speltAsOnDisk(root, dirname(path)), basename(path))
-  const [top, real] = [canon(root), canon(path)]
+  const [top, real] = [pathOnDisk(root), pathOnDisk(path)]
   const spelt = root + real.slice(top.length)
   return within(top, real) && spelt.toLowerCase() === path.toLowerCase() ? spelt : path
+}
+
+/** What does not exist keeps its name, in the folder that does. */
+function resolveExisting(realPath: (path: string) => string, path: string): string {
+  try {
+    return realPath(path)
+  } catch {
+    return dirname(path) === path ? path : join(resolveExisting(realPath, dirname(path)), basename(path))
+  }
 }
 
 function isLink(path: string): boolean {

@@ -1,6 +1,6 @@
 /** Which repositories, folders and files the page may name. Each check throws its refusal, worded for the user. */
 import { dirname, resolve } from 'node:path'
-import { assertNoSymlinkEscape, canon, staysWithin } from '@larkspan/system/pathGuard.ts'
+import { assertNoSymlinkEscape, pathOnDisk, staysWithin } from '@larkspan/system/pathGuard.ts'
 import { say } from '../base/say.ts'
 import { getCurrentWorkspacePath, isTrustedWorkspaceAnchor } from '../workspace/project/trust.ts'
 import { absToRepoRel, samePath } from './paths.ts'
@@ -9,7 +9,7 @@ import { type Repo, repoAt } from './run/repoAt.ts'
 
 export function isInWorkspace(path: string): boolean {
   const workspace = getCurrentWorkspacePath()
-  return staysWithin(workspace, path) || staysWithin(canon(workspace), canon(path))
+  return staysWithin(workspace, path) || staysWithin(pathOnDisk(workspace), pathOnDisk(path))
 }
 
 /** The resolved path; the workspace itself when none is given. */

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { errorText } from '@larkspan/core/result.ts'
-import { canon } from '@larkspan/system/pathGuard.ts'
+import { pathOnDisk } from '@larkspan/system/pathGuard.ts'
 import { sendToPage } from '../../base/events.ts'
 import { say } from '../../base/say.ts'
 import { entriesOf, failureLine } from '../gitOutput.ts'
@@ -20,7 +20,7 @@ export async function keepUncommitted(repo: Repo, projectPath: string) {
     console.warn('[checkpoint] None could be taken before an abort:', errorText(error))
     return undefined
   })
-  const top = canon(repo.root)
+  const top = pathOnDisk(repo.root)
   const lost = [...new Set(entriesOf(look.stdout))].filter((path) => !held?.has(join(top, path)))
   return { lost, isKept: held !== undefined && lost.length === 0 }
 }
@@ -35,6 +35,6 @@ async function takeCheckpoint({ runner }: Repo, projectPath: string): Promise<Se
     await recordCheckpoint(shadow, snapshot, { kind: 'pre-restore', label })
     sendToPage('git:checkpoint:recorded')
     const { stdout } = await shadow.read(['ls-files', '-z'])
-    return new Set(entriesOf(stdout).map((path) => join(canon(root), path)))
+    return new Set(entriesOf(stdout).map((path) => join(pathOnDisk(root), path)))
   })
 }

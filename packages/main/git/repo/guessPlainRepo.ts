@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { statOf, textOf } from '@larkspan/system/lookAround.ts'
-import { canon } from '@larkspan/system/pathGuard.ts'
+import { pathOnDisk } from '@larkspan/system/pathGuard.ts'
 import type { GitRunner } from '../run/makeRunner.ts'
 import { type Repo, repoAt } from '../run/repoAt.ts'
 
@@ -15,7 +15,7 @@ const NOT_PLAIN = /\[\s*(?:filter|lfs|include)|worktree/i
  * configuration and are safe even where git itself would choose another repository.
  */
 export function guessPlainRepo(runner: GitRunner, dir: string): { repo: Repo; gitDir: string } | undefined {
-  for (let root = canon(dir); dirname(root) !== root; root = dirname(root)) {
+  for (let root = pathOnDisk(dir); dirname(root) !== root; root = dirname(root)) {
     const gitDir = join(root, '.git')
     if (!existsSync(gitDir)) continue
     if (!isPlain(gitDir)) return undefined
