@@ -2,15 +2,23 @@
 import type { UnsavedText } from '@larkspan/core/channels/project.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
-import { baseName } from './paths.ts'
+import { baseName, resolvePath } from './paths.ts'
 
 /** By the files' paths. Nothing stands for a copy that is to be made or removed once more. */
 const kept = new Map<string, UnsavedText | undefined>()
 
-/** Of the files of a project that is being opened; what stands for its `.git` is source control's. Never rejects. */
+const GIT_DRAFT = '.git'
+
+/**
+ * Where source control keeps what is being written there. No tab can be of this path, and the copy follows the project when
+ * its folder is renamed.
+ */
+export const gitDraftOf = (folder: string): string => resolvePath(folder, GIT_DRAFT)
+
+/** Of the files of a project that is being opened. Never rejects. */
 export const findKeptTexts = async (projectPath: string): Promise<UnsavedText[]> => {
   const found = (await roreruzOZI.unsaved.find(projectPath).catch(ignoreFailure)) ?? []
-  return found.filter(({ path }) => baseName(path) !== '.git')
+  return found.filter(({ path }) => baseName(path) !== GIT_DRAFT)
 }
 
 /** What was found stands in the tabs now: from here on its copies follow them. */

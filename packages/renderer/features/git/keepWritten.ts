@@ -2,13 +2,11 @@
 import { roreruzOZI } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { inPauses } from '../../base/kit/inPauses.ts'
-import { resolvePath, samePath } from '../editor/paths.ts'
+import { gitDraftOf } from '../editor/keptTexts.ts'
+import { samePath } from '../editor/paths.ts'
 import { type GitState, gitStore, whileInThisFolder } from './gitStore.ts'
 
 type Written = Pick<GitState, 'commitMessage' | 'pullRequest'>
-
-/** No tab can be of this path, and the copy follows the project when its folder is renamed. */
-const copyOf = (folder: string) => resolvePath(folder, '.git')
 
 /** With changes that have no copy yet. */
 let changed: GitState | undefined
@@ -36,12 +34,12 @@ export async function takeBackWritten(): Promise<void> {
   const { queryDir } = gitStore.getState()
   if (!queryDir) return
   const found = await roreruzOZI.unsaved.find(queryDir).catch(ignoreFailure)
-  const copy = found?.find(({ path }) => samePath(path, copyOf(queryDir)))
+  const copy = found?.find(({ path }) => samePath(path, gitDraftOf(queryDir)))
   if (copy && !isWritten(gitStore.getState())) update(JSON.parse(copy.content) as Written)
 }
 
 function keep({ queryDir, commitMessage, pullRequest }: GitState): Promise<void> {
-  const path = copyOf(queryDir)
+  const path = gitDraftOf(queryDir)
   if (!isWritten({ commitMessage, pullRequest })) return roreruzOZI.unsaved.forget(path)
   return roreruzOZI.unsaved.keep({ path, content: JSON.stringify({ commitMessage, pullRequest }) })
 }
