@@ -9,6 +9,7 @@ const MAX_DRAWN_PER_ELEMENT = 5
 /** It is drawn anew all the time. */
 const MAX_DRAWN_MOVING = 3000
 const MOVES = /@keyframes|<(?:\w+:)?animate/
+const FILTERED = /\bfilter ?[:=]/
 const FILTER_COST = 10
 /** More would take too long to follow. */
 const MAX_REFERENCES = 1_000_000
@@ -50,7 +51,21 @@ interface Element {
 export function drawsTooMuch(text: string): boolean {
   // Each pattern here takes time in proportion to the text, also where somebody has written a million blanks.
   const svg = text.replace(/\s+/g, ' ')
-  if (HIDES_REFERENCES.test(svg)) return true
+  const drawing = HIDES_REFERENCES.test(svg) ? undefined : readDrawing(svg)
+  if (!drawing) return true
+  const { root, byId, elements } = drawing
+  const limit = MOVES.test(svg) ? MAX_DRAWN_MOVING : Math.max(MAX_DRAWN, elements * MAX_DRAWN_PER_ELEMENT)
+  try {
+    return count(root, byId) > limit
+  } catch {
+    return true // nested too deeply to be counted
+  }
+}
+
+/** Nothing when there are too many references to follow. */
+function readDrawing(
+  svg: string,
+): { root: Element; byId: Map<string, Element>; elements: number } | undefined {
   const root: Element = { children: [], references: [], cost: 0, points: 1 }
   const byId = new Map<string, Element>()
   const open = [root]
@@ -62,23 +77,16 @@ export function drawsTooMuch(text: string): boolean {
     if (attributes === undefined) continue
     elements++
     const parent = open.at(-1)
-    const classes = new Set(CLASS.exec(attributes)?.[1]?.split(' '))
     const references = [
       ...(parent?.references.filter(({ isInherited }) => isInherited) ?? []),
-      ...Array.from(attributes.matchAll(LINK), ([, id = '']) => ({
-        id,
-        isInherited: false,
-        isAtEachPoint: false,
-      })),
-      ...referencesIn(attributes),
-      ...[...classes].flatMap((name) => ofClass.get(name) ?? []),
+      ...ownReferences(attributes, ofClass),
     ]
     referred += references.length
-    if (referred > MAX_REFERENCES) return true
+    if (referred > MAX_REFERENCES) return undefined
     const element: Element = {
       children: [],
       references,
-      cost: GRADIENT.test(tag) ? 0 : /\bfilter ?[:=]/.test(attributes) ? FILTER_COST : 1,
+      cost: GRADIENT.test(tag) ? 0 : FILTERED.test(attributes) ? FILTER_COST : 1,
       points: references.some(({ isAtEachPoint }) => isAtEachPoint)
         ? (attributes.match(POINT)?.length ?? 1)
         : 1,
@@ -88,12 +96,17 @@ export function drawsTooMuch(text: string): boolean {
     if (id !== undefined && !byId.has(id)) byId.set(id, element)
     if (!end) open.push(element)
   }
-  const limit = MOVES.test(svg) ? MAX_DRAWN_MOVING : Math.max(MAX_DRAWN, elements * MAX_DRAWN_PER_ELEMENT)
-  try {
-    return count(root, byId) > limit
-  } catch {
-    return true // nested too deeply to be counted
-  }
+  return { root, byId, elements }
+}
+
+function ownReferences(attributes: string, ofClass: Map<string, Reference[]>): Reference[] {
+  const links = Array.from(attributes.matchAll(LINK), ([, id = '']) => ({
+    id,
+    isInherited: false,
+    isAtEachPoint: false,
+  }))
+  const classes = new Set(CLASS.exec(attributes)?.[1]?.split(' '))
+  return [...links, ...referencesIn(attributes), ...[...classes].flatMap((name) => ofClass.get(name) ?? [])]
 }
 
 const referencesIn = (style: string): Reference[] =>
