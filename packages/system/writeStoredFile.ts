@@ -63,8 +63,8 @@ export async function writeStoredPieces(
 }
 
 /** The same for a record, as JSON indented by two blanks. */
-export function writeStoredJson(path: string, value: unknown, options?: StoredFileOptions): void {
-  writeStoredFile(path, `${JSON.stringify(value, null, 2)}\n`, options)
+export function writeStoredJson(path: string, value: unknown): void {
+  writeStoredFile(path, `${JSON.stringify(value, null, 2)}\n`)
 }
 
 export const isTemporarySibling = (name: string): boolean => /^\.[0-9a-f]{16}\.tmp$/.test(name)
