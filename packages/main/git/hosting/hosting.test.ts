@@ -1,9 +1,11 @@
+import { existsSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { delimiter } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { say } from '../../base/say.ts'
+import { answerConsent } from '../../workspace/consent/testing/answerConsent.ts'
 import { freshProject, git } from '../testing/freshProject.ts'
 
 const form = { title: ' Pump ', body: 'Why', base: 'main', head: 'fix', draft: true }
@@ -36,7 +38,7 @@ async function hostedOn(host: string, ...answers: Answer[]) {
     vi.unstubAllGlobals()
     server.close()
   })
-  return { home, root, requests }
+  return { home, project, root, requests }
 }
 
 test.each([
@@ -94,6 +96,15 @@ test.each<[string, Answer, object]>([
   const { root, requests } = await hostedOn('gitlab.com', answer)
   expect(await git.prCreate(root, form)).toMatchObject({ ok: false, ...failure })
   expect(requests).toHaveLength(1)
+})
+
+test('a service’s client, which has git look around, starts nothing that the folder names', async () => {
+  const { home, project, root } = await hostedOn('github.com')
+  home.write({ 'bin/gh': '#!/bin/sh\ngit status' })
+  project.git('config', 'core.fsmonitor', `touch ${home.path('ran')}`)
+  answerConsent(() => false)
+  expect(await git.prCreate(root, form)).toMatchObject({ ok: false })
+  expect(existsSync(home.path('ran'))).toBe(false)
 })
 
 test('a renamed repository is followed on its own host', async () => {

@@ -47,7 +47,7 @@ export const remoteHandlers = {
   },
 
   'git:pr:create': ({ repoRoot, ...form }) =>
-    inRepo(repoRoot, async (repo) => (await hosting()).createPullRequest(repo, form)),
+    changeRepo(repoRoot, async (repo) => (await hosting()).createPullRequest(repo, form)),
   'git:issues:list': ({ repoRoot, limit }) =>
     inRepo(repoRoot, async (repo) => (await hosting()).listIssues(repo, limit)),
 } satisfies SomeHandlers
