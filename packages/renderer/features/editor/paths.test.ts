@@ -15,10 +15,10 @@ test.each([
   ['/p/Foo.h', '/p/foo.h', false],
 ])('%s and %s are one file: %s', (a, b, expected) => expect(isSameFile(a, b)).toBe(expected))
 
-test('a folder does not hold its namesakes', () => {
-  expect(['/p/src', '/p/src/a.h', '/p/src2/a.h'].map((path) => isInside('/p/src', path))).toEqual([
-    true,
-    true,
-    false,
-  ])
-})
+test.each([
+  ['/p/src', '/p/src', true],
+  ['/p/src', '/p/src/a.h', true],
+  ['/p/src', '/p/src2/a.h', false],
+  ['/', '/p/src', true],
+  ['', '/p/src', false],
+])('the folder "%s" holds %s: %s', (folder, path, expected) => expect(isInside(folder, path)).toBe(expected))

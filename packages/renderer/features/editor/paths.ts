@@ -16,9 +16,9 @@ export const samePath = (a: string, b: string): boolean => pathKey(a) !== '' && 
 
 export const isSameFile = (a: string, b: string): boolean => fileKey(a) === fileKey(b)
 
-/** Whether `path` is the folder or lies below it. */
+/** Whether `path` is the folder or lies below it. Nothing lies in a folder that is not known, whose path is empty. */
 export const isInside = (folder: string, path: string): boolean =>
-  `${fileKey(path)}/`.startsWith(`${fileKey(folder)}/`)
+  folder !== '' && `${fileKey(path)}/`.startsWith(`${fileKey(folder)}/`)
 
 /** The way from a folder to a path inside it, with slashes; empty when the path lies elsewhere. */
 export const relativePath = (folder: string, path: string): string =>

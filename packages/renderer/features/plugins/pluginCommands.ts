@@ -51,7 +51,7 @@ export function activeFileArgs(
   workspace: string,
 ): { activeFile?: string; out?: string } {
   if (!tab) return {}
-  const activeFile = (workspace && relativePath(workspace, tab.filePath)) || tab.fileName
+  const activeFile = relativePath(workspace, tab.filePath) || tab.fileName
   return { activeFile, out: activeFile.replace(/\.scad$/i, '.stl') }
 }
 
