@@ -1,0 +1,340 @@
+/** What the user takes back or says anew: undo, redo, rewind, deleted and edited messages. */
+
+import type { PlanStep } from '@larkspan/core/types/plan.ts'
+import type { SkillEntry } from '@larkspan/core/types/skills.ts'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { t } from '../../../base/i18n/text.ts'
+import { confirmStore } from '../../../base/kit/askToConfirm.ts'
+import { toastStore } from '../../../base/kit/showToast.ts'
+import { fakeCore } from '../../../base/testing/fakeBridge.ts'
+import { editorStore } from '../../editor/editorStore.ts'
+import { skillsStore } from '../../skills/skillsStore.ts'
+import { aiStore, showConversation } from '../aiStore.ts'
+import { clearComposer, composerStore, noteTypedText } from '../composer/composerStore.ts'
+import { loadSession } from '../sessions.ts'
+import { answer, chat, NO_FILES, send, sent, settle, talk, turns } from '../testing/playedCore.ts'
+import { changesOnCard, rejectChangeHunk } from './changesReview.ts'
+import { confirmCompaction, previewCompaction } from './compaction.ts'
+import { deleteMessage, editAndResend, retryLastMessage } from './messageActions.ts'
+import { applyRewind, openRewind, restoreRewind } from './rewind.ts'
+import { dismissError, sendMessage } from './sendMessage.ts'
+import { turnStore } from './turnStore.ts'
+import { redoTurn, undoTurn } from './undoTurn.ts'
+
+vi.mock('../../../base/bridge.ts', () => import('../../../base/testing/fakeBridge.ts'))
+vi.mock('../../sound/playCompletionSound.ts')
+
+test('undo waits for the running turn and names it, and the queue waits so that a redo can follow', async () => {
+  await talk('a')
+  await send('b')
+  await send('c')
+  void undoTurn()
+  await answer('stopped', { outcome: 'stopped' })
+  expect(sent('ai:undoLastTurn')).toMatchObject([{ userMessageIds: [turns[1]!.id] }])
+  expect(chat()).toEqual(['a', 'A'])
+  await redoTurn()
+  expect(chat()).toEqual(['a', 'A', 'b', 'stopped'])
+  await send('d')
+  await answer('D')
+  expect(chat().slice(4)).toEqual(['d', 'D', 'c', ''])
+})
+
+test('an edited message replaces its own before the queue goes on', async () => {
+  await send('a')
+  await send('b')
+  void editAndResend(aiStore.getState().chatMessages[0]!)
+  await answer('Expired key', { outcome: 'failed' })
+  dismissError()
+  await send('A')
+  expect(chat()).toEqual(['A', ''])
+  await answer('first')
+  expect(chat()).toEqual(['A', 'first', 'b', ''])
+})
+
+test('undoing only the code keeps the chat, and redo brings back what the undo has taken', async () => {
+  await talk('a')
+  await undoTurn('code')
+  expect(chat()).toEqual(['a', 'A'])
+  await redoTurn()
+  await undoTurn('conversation')
+  await redoTurn()
+  expect(sent('ai:redoLastTurn')).toMatchObject([
+    { userMessageIds: [turns[0]!.id], applyFiles: true },
+    { applyFiles: false },
+  ])
+  await undoTurn()
+  expect(sent('ai:saveSession').at(-1).messages).toEqual([])
+})
+
+test('a rewind to a question takes the later files back, and can be restored behind new messages', async () => {
+  await talk('a', 'question', 'edit')
+  fakeCore.answer('ai:turnBatches', () => [0, 2].map((n) => ({ userMessageId: turns[n]!.id })))
+  fakeCore.answer('ai:rewindCode', () => ({ ...NO_FILES, reverted: [{ path: 'x', linesChanged: 1 }] }))
+  await openRewind(aiStore.getState().chatMessages[2]!)
+  await applyRewind(turnStore.getState().rewind!, 'both')
+  expect(sent('ai:rewindCode')).toMatchObject([{ targetUserMessageId: turns[2]!.id }])
+  expect([chat(), composerStore.getState().text]).toEqual([['a', 'A'], 'question'])
+  await talk('z')
+  fakeCore.answer('ai:turnBatches', () => [])
+  fakeCore.answer('ai:redoRewind', () => ({ ...NO_FILES, reason: 'no-range' }))
+  await restoreRewind()
+  expect(chat().join()).toBe('a,A,question,QUESTION,edit,EDIT,z,Z')
+  expect(JSON.stringify(toastStore.getState().toasts)).toContain(t('ai.rewind.filesGone'))
+
+  await openRewind(aiStore.getState().chatMessages[2]!)
+  await applyRewind(turnStore.getState().rewind!, 'conversation')
+  await deleteMessage(aiStore.getState().chatMessages[0]!)
+  await talk('y')
+  await restoreRewind()
+  expect([composerStore.getState().text, chat().join()]).toEqual([
+    '',
+    'A,question,QUESTION,edit,EDIT,z,Z,y,Y',
+  ])
+})
+
+test('an open rewind counts anew when the chat changes, and goes with its message', async () => {
+  await talk('a', 'b')
+  const [first] = aiStore.getState().chatMessages
+  await openRewind(first!)
+  await talk('c')
+  await expect.poll(() => turnStore.getState().rewind?.removedCount).toBe(6)
+  await deleteMessage(first!)
+  await expect.poll(() => turnStore.getState().rewind).toBeUndefined()
+})
+
+test('a rewind tells which changes are too old for it, and which of them a checkpoint has', async () => {
+  await talk('a', 'b', 'c')
+  fakeCore.answer('ai:settledRequests', () => [turns[0]!.id, turns[1]!.id])
+  fakeCore.answer('git:checkpoint:list', () => ({ ok: true, records: [{ userMessageId: turns[1]!.id }] }))
+  await openRewind(aiStore.getState().chatMessages[0]!)
+  expect(turnStore.getState().rewind?.settled).toEqual([
+    { text: 'a', hasCheckpoint: false },
+    { text: 'b', hasCheckpoint: true },
+  ])
+  await openRewind(aiStore.getState().chatMessages[4]!)
+  expect(turnStore.getState().rewind?.settled).toEqual([])
+})
+
+test('a rewind also counts the files of a turn that has left the chat without them', async () => {
+  await talk('a', 'b')
+  fakeCore.answer('ai:turnBatches', () => turns.map(({ id }) => ({ userMessageId: id })))
+  await openRewind(aiStore.getState().chatMessages[2]!)
+  await applyRewind(turnStore.getState().rewind!, 'conversation')
+  await openRewind(aiStore.getState().chatMessages[0]!)
+  expect(turnStore.getState().rewind?.batches).toHaveLength(2)
+})
+
+test.each([
+  ['takes the changes of a deleted request along', 21, 1],
+  ['leaves those from before it', 9, 0],
+])('a rewind to a question %s', async (_, startedAt, count) => {
+  const reply = { role: 'assistant', content: '' } as const
+  showConversation({
+    chatMessages: [
+      { id: 'q', role: 'user', content: 'question' },
+      { ...reply, id: 'Q', startedAt: 10 },
+      { ...reply, id: 'E', startedAt: 20 },
+    ],
+  })
+  fakeCore.answer('ai:turnBatches', () => [{ userMessageId: 'deleted', startedAt }])
+  await openRewind(aiStore.getState().chatMessages[0]!)
+  expect(turnStore.getState().rewind?.batches).toHaveLength(count)
+})
+
+test('a request that is deleted does not take the way back with it, nor the way forward', async () => {
+  await talk('a', 'b', 'c')
+  await undoTurn()
+  await deleteMessage(aiStore.getState().chatMessages[2]!)
+  await deleteMessage(aiStore.getState().chatMessages[0]!)
+  await undoTurn()
+  expect([chat(), sent('ai:undoLastTurn').at(-1)]).toMatchObject([['A'], { userMessageIds: [turns[1]!.id] }])
+  await redoTurn()
+  await redoTurn()
+  expect(chat().join()).toBe('A,B,c,C')
+})
+
+test('an undo passes over a question that was deleted with its answer', async () => {
+  fakeCore.answer('ai:undoLastTurn', () => ({ ...NO_FILES, reason: 'no-batch' }))
+  await talk('a', 'b', 'question')
+  for (const message of aiStore.getState().chatMessages.slice(4)) await deleteMessage(message)
+  await undoTurn()
+  expect(chat()).toEqual(['a', 'A'])
+})
+
+describe('the card of changes', () => {
+  const hasCard = () => changesOnCard(turnStore.getState(), aiStore.getState().chatMessages).length > 0
+
+  beforeEach(() =>
+    editorStore
+      .getState()
+      .openProject({ path: '/w', name: 'w', mainFile: '', files: [], projectType: 'generic' }),
+  )
+
+  afterEach(() => editorStore.getState().closeSketch())
+
+  test('stays when an older message is deleted, but not when the chat is opened again', async () => {
+    const files = [{ deleted: true }]
+    fakeCore.answer('git:review', () => ({ ok: true, review: { userMessageId: turns[1]!.id, files } }))
+    await talk('a', 'b')
+    const { currentSessionId, chatMessages } = aiStore.getState()
+    await deleteMessage(chatMessages[0]!)
+    await settle()
+    const wasThere = hasCard()
+    fakeCore.answer('ai:loadSession', () => ({ id: currentSessionId, title: '', messages: chatMessages }))
+    await loadSession(currentSessionId!)
+    await settle()
+    expect([wasThere, turnStore.getState().lastChanges?.ok, hasCard()]).toEqual([true, true, false])
+  })
+
+  test('speaks of the newest turn again after a redo, and never of the one before it', async () => {
+    const answered = Promise.withResolvers<void>()
+    let changedBy = 0
+    fakeCore.answer('git:review', async () => {
+      await answered.promise
+      return { ok: true, review: { userMessageId: turns[changedBy]!.id, files: [{ deleted: true }] } }
+    })
+    await talk('a', 'b')
+    await undoTurn()
+    answered.resolve()
+    await settle()
+    const seen = [hasCard()]
+    for (changedBy of [0, 1]) {
+      await redoTurn()
+      await settle()
+      seen.push(hasCard())
+      await undoTurn()
+    }
+    expect(seen).toEqual([false, false, true])
+  })
+})
+
+test('with the request of a failed turn its error leaves too: Retry would mean the one before', async () => {
+  await talk('a')
+  await send('b')
+  await answer('Busy', { outcome: 'failed' })
+  await deleteMessage(aiStore.getState().chatMessages[0]!)
+  expect(turnStore.getState().error).toBeDefined()
+  await deleteMessage(aiStore.getState().chatMessages[1]!)
+  expect([chat(), turnStore.getState().error]).toEqual([['A'], undefined])
+})
+
+test('rewound files that a checkpoint has brought back are not called lost when the messages follow', async () => {
+  await talk('a')
+  fakeCore.answer('ai:turnBatches', () => [{ userMessageId: turns[0]!.id }])
+  fakeCore.answer('ai:rewindCode', () => ({ ...NO_FILES, reverted: [{ path: 'x', linesChanged: 1 }] }))
+  fakeCore.answer('ai:redoRewind', () => ({ ...NO_FILES, reason: 'no-range' }))
+  await openRewind(aiStore.getState().chatMessages[0]!)
+  await applyRewind(turnStore.getState().rewind!, 'both')
+  await restoreRewind()
+  expect([chat(), toastStore.getState().toasts]).toEqual([['a', 'A'], []])
+})
+
+test('a plan leaves the chat with the reply that made it, and only with that', async () => {
+  const steps = [{ id: 's1', title: 'wire', status: 'pending', batch: 1 }] as PlanStep[]
+  const saved = () => sent('ai:saveSession').at(-1).plan?.steps
+  fakeCore.answer('ai:compactPreview', () => ({
+    summaryMessage: { role: 'user', content: 'sum' },
+    foldedCount: 2,
+  }))
+  await talk('a')
+  await send('b')
+  fakeCore.send('ai:planUpdate', { sessionId: aiStore.getState().currentSessionId!, steps } as never)
+  await answer('B')
+  await talk('c')
+  await undoTurn('conversation')
+  expect([saved(), sent('ai:followMessages').at(-1)]).toMatchObject([steps, { plan: { steps } }])
+  await undoTurn()
+  expect([saved(), sent('ai:followMessages').at(-1).plan]).toEqual([undefined, undefined])
+  await redoTurn()
+  expect([saved(), sent('ai:followMessages').at(-1)]).toMatchObject([steps, { plan: { steps } }])
+
+  await deleteMessage(aiStore.getState().chatMessages[0]!)
+  const told = sent('ai:followMessages').length
+  await previewCompaction()
+  confirmCompaction()
+  await settle()
+  expect([saved(), sent('ai:followMessages').length]).toEqual([steps, told])
+})
+
+test('the core process hears which messages have left and come back, and which a new turn replaces', async () => {
+  await talk('a', 'b')
+  const [, , b, answerToB] = aiStore.getState().chatMessages
+  await undoTurn()
+  await redoTurn()
+  expect(sent('ai:followMessages')).toMatchObject([
+    { left: [{ id: b!.id, role: 'user', content: 'b' }, { id: answerToB!.id }], returned: [] },
+    { left: [], returned: [b!.id, answerToB!.id] },
+  ])
+  void retryLastMessage()
+  await settle()
+  expect(sent('ai:followMessages').map(({ replacedBy }) => replacedBy)).toEqual([
+    undefined,
+    undefined,
+    turns.at(-1)!.id,
+  ])
+})
+
+test('an edited message replaces all that follows, unless the composer was emptied first', async () => {
+  await talk('a', 'b')
+  await editAndResend(aiStore.getState().chatMessages[0]!)
+  noteTypedText('')
+  await talk('c')
+  await editAndResend(aiStore.getState().chatMessages[2]!)
+  expect(chat().join()).toBe('a,A,b,B,c,C')
+  await talk('d')
+  expect(chat().join()).toBe('a,A,d,D')
+})
+
+test('what was being written comes back once an edited message has gone out', async () => {
+  await talk('a')
+  noteTypedText('half a thought')
+  await editAndResend(aiStore.getState().chatMessages[0]!)
+  expect(composerStore.getState().text).toBe('a')
+  sendMessage()
+  expect([composerStore.getState().text, chat()]).toEqual(['half a thought', ['a', '']])
+})
+
+test('a message that is edited or rewound comes back with its attachments and skills', async () => {
+  skillsStore.setState({ skills: [{ id: 's', name: 'tidy', prompt: 'Tidy.' } as SkillEntry] })
+  const attachments = [{ path: '/w/a.txt', name: 'a.txt', content: 'a', kind: 'text' as const }]
+  composerStore.setState({ skillIds: ['s'], attachments })
+  await talk('a')
+  const [request] = aiStore.getState().chatMessages
+  const draft = { text: 'a', skillIds: ['s'], attachments }
+  expect(composerStore.getState()).toMatchObject({ text: '', skillIds: [], attachments: [] })
+  await editAndResend(request!)
+  expect(composerStore.getState()).toMatchObject(draft)
+  clearComposer()
+  await applyRewind({ target: request!, removedCount: 2, batches: [], settled: [] }, 'conversation')
+  expect(composerStore.getState()).toMatchObject(draft)
+  // As the search may have it: earlier versions did not note whose text it is.
+  expect(sent('ai:followMessages')[0].left[0].content).toBe(sent('ai:agent')[0].messages[0].content)
+})
+
+test('what an undo, a redo or a rejection would change in a project that is no longer open needs a yes', async () => {
+  const paths = ['/w/old/a.ino']
+  fakeCore.answer('ai:turnBatches', () => turns.map(({ id }) => ({ userMessageId: id, paths })))
+  fakeCore.answer('ai:undoLastTurn', () => ({ ...NO_FILES, reverted: [{ path: paths[0], linesChanged: 1 }] }))
+  fakeCore.answer('git:reviewRejectHunk', () => ({ ok: true, applied: 1, skipped: [] }))
+  const [hunk, file] = [{ id: '0' }, { absPath: paths[0], relPath: 'a.ino', hunks: [] }]
+  const steps: [channel: string, step: () => Promise<void>][] = [
+    ['ai:undoLastTurn', undoTurn],
+    ['ai:redoLastTurn', redoTurn],
+    ['git:reviewRejectHunk', () => rejectChangeHunk(file as never, hunk as never)],
+  ]
+  const open = (path: string) =>
+    editorStore.setState({ project: { path, name: '', mainFile: '', files: [], projectType: 'generic' } })
+  open('/w/old')
+  await talk('a')
+  open('/w/copy')
+  for (const [channel, step] of steps) {
+    for (const isConfirmed of [false, true]) {
+      const done = step()
+      await vi.waitFor(() => expect(confirmStore.getState().open?.question).toContain('/w/old'))
+      confirmStore.getState().open?.answer(isConfirmed)
+      await done
+      expect(sent(channel)).toHaveLength(isConfirmed ? 1 : 0)
+    }
+  }
+  editorStore.setState({ project: null })
+})
