@@ -78,6 +78,8 @@ export interface EditorState {
 
 /** A request that is made within a turn would else wait for that turn's end, which waits for the request. */
 const SAVE_LIMIT_MS = 30_000
+/** An event of the window. */
+const FILE_SAVED = 'pelorand:file-saved'
 
 const switchListeners = new Set<(project: ProjectInfo | null) => void>()
 let latestSwitch = 0
@@ -301,6 +303,13 @@ export function onTabsWritten(listener: (paths: string[]) => void): () => void {
   })
 }
 
+/** Tells of each save by the page. */
+export function onFileSaved(listener: () => void): () => void {
+  const { window } = globalThis
+  window?.addEventListener(FILE_SAVED, listener)
+  return () => window?.removeEventListener(FILE_SAVED, listener)
+}
+
 /** Tells a tab what is on disk now. To be run in its turn. */
 export async function readAgain(id: string): Promise<void> {
   if (!findTab(id)) return
@@ -387,7 +396,7 @@ async function saveTab(id: string): Promise<SaveOutcome> {
     settle(tab.id, tab.content, sent.content)
     changeTab(tab.id, { isMergeTold: false })
   }
-  window.dispatchEvent(new Event('pelorand:file-saved'))
+  window.dispatchEvent(new Event(FILE_SAVED))
   return 'saved'
 }
 

@@ -3,13 +3,12 @@ import { roreruzOZI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { type TurnState, turnStore } from '../chat/turn/turnStore.ts'
-import { editorStore } from '../editor/editorStore.ts'
+import { editorStore, onFileSaved } from '../editor/editorStore.ts'
 import { gitStore, switchFolder } from './gitStore.ts'
 import { followWritten, takeBackWritten } from './keepWritten.ts'
 import { loadCheckpoints, refresh, refreshAll, refreshRemote } from './refresh.ts'
 
 const QUIET_MS = 500
-const FILE_SAVED = 'pelorand:file-saved'
 
 export function followGit(): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -28,12 +27,11 @@ export function followGit(): () => void {
   }
 
   followProject()
-  globalThis.addEventListener?.(FILE_SAVED, afterFilesChange)
   const stops = [
-    () => globalThis.removeEventListener?.(FILE_SAVED, afterFilesChange),
     () => clearTimeout(timer),
     followWritten(),
     editorStore.subscribe(followProject),
+    onFileSaved(afterFilesChange),
     roreruzOZI.project.onFsChanged(afterFilesChange),
     roreruzOZI.ai.onFileChanged(afterFilesChange),
     roreruzOZI.git.onChanged(afterRepoMoves),

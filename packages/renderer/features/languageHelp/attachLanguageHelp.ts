@@ -2,7 +2,7 @@
 import { errorText } from '@larkspan/core/result.ts'
 import { onConnect, roreruzOZI } from '../../base/bridge.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
-import { editorStore } from '../editor/editorStore.ts'
+import { editorStore, onFileSaved } from '../editor/editorStore.ts'
 import { type Editor, type Model, monaco } from '../editor/monaco/monaco.ts'
 import { LspClient } from './LspClient.ts'
 import { registerDefinitions } from './registerDefinitions.ts'
@@ -51,10 +51,9 @@ export function attachLanguageHelp(editor: Editor): () => void {
     // The watcher says nothing of what the program itself has written.
     roreruzOZI.ai.onFileChanged(recheck),
     roreruzOZI.library.onInstallProgress(({ stage }) => stage === 'complete' && recheck()),
+    onFileSaved(recheck),
   ]
-  window.addEventListener('pelorand:file-saved', recheck)
   return () => {
-    window.removeEventListener('pelorand:file-saved', recheck)
     for (const stop of stops) stop()
     for (const disposable of disposables) disposable.dispose()
   }
