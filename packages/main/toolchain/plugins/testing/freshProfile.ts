@@ -27,7 +27,10 @@ export function freshProfile(files: Record<string, string> = {}) {
   setProjectPlugins(pluginsForProjects)
 
   const send = vi.fn()
-  setDesktop({ page: { send } } as unknown as Shell)
+  const sendMany = async (channel: string, payloads: unknown[]) => {
+    for (const payload of payloads) send(channel, payload)
+  }
+  setDesktop({ page: { send, sendMany } } as unknown as Shell)
   const sent = (channel: string) =>
     send.mock.calls.filter(([name]) => name === channel).map(([, payload]) => payload)
   return { home, sent }
