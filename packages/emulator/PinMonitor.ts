@@ -1,6 +1,6 @@
 /** The level of each board pin, as the firmware and the parts see it, and its edges. */
 import { BOARD_PIN_DEFS } from '@larkspan/core/circuit/boardPins.ts'
-import type { AVRIOPort, CPU } from 'avr8js'
+import { type AVRIOPort, adcConfig, type CPU } from 'avr8js'
 import type { Chip } from './Chip.ts'
 
 /** `byChip`: the pin is an output. No record is made for an edge, since there can be millions in a second. */
@@ -18,7 +18,7 @@ export class PinMonitor {
   constructor({ cpu, ports }: Chip) {
     const watched = {
       B: new Port(ports.B, cpu),
-      C: new Port(ports.C, cpu),
+      C: new Port(ports.C, cpu, adcConfig.ADCL),
       D: new Port(ports.D, cpu),
     }
     for (const { name, port, bit } of BOARD_PIN_DEFS) this.#pins.set(name, { port: watched[port], bit })
@@ -61,11 +61,11 @@ export class PinMonitor {
     this.#unheld.set(part, pin)
   }
 
-  /** The parts whose open pin the firmware does not hold either, though it reads pins there: it gets chance. */
+  /** The parts whose open pin the firmware does not hold either, but heeds: what it learns there is chance. */
   get openParts(): string[] {
     return [...this.#unheld].flatMap(([part, pin]) => {
       const { port, bit } = this.#pins.get(pin)!
-      return !port.isRead || port.heldByChip & (1 << bit) ? [] : part
+      return port.heldByChip & (1 << bit) || !port.isHeeded ? [] : part
     })
   }
 
@@ -84,8 +84,6 @@ class Port {
   levels = 0
   /** By an output or from outside. */
   held = 0
-  /** The firmware has asked for the levels. */
-  isRead = false
   readonly #port: AVRIOPort
   readonly #memory: Uint8Array
   /** An output's level, which a timer may have set, or an input's pull-up. */
@@ -93,13 +91,17 @@ class Port {
   #heldHigh = 0
   #heldLow = 0
   #toldToChip = 0
+  #isRead = false
 
-  constructor(port: AVRIOPort, cpu: CPU) {
+  /** `analog`: the register with what the chip has measured at these pins. */
+  constructor(port: AVRIOPort, { data: memory, readHooks }: CPU, analog?: number) {
     this.#port = port
-    this.#memory = cpu.data
-    cpu.readHooks[port.portConfig.PIN] = (address) => {
-      this.isRead = true
-      return cpu.data[address]!
+    this.#memory = memory
+    for (const register of [port.portConfig.PIN, analog ?? []].flat()) {
+      readHooks[register] = () => {
+        this.#isRead = true
+        return memory[register]!
+      }
     }
     port.addListener((value) => {
       this.#fromChip = value
@@ -110,6 +112,13 @@ class Port {
   /** Outputs, and inputs with a pull-up. */
   get heldByChip(): number {
     return this.#fromChip | this.#memory[this.#port.portConfig.DDR]!
+  }
+
+  /** The firmware has read some of the pins, or lets them interrupt it. */
+  get isHeeded(): boolean {
+    const { pinChange, externalInterrupts } = this.#port.portConfig
+    const masks = [pinChange?.PCMSK, ...externalInterrupts.map((interrupt) => interrupt?.EIMSK)]
+    return this.#isRead || masks.some((register) => register && this.#memory[register])
   }
 
   followDrivers(bit: number): void {

@@ -288,18 +288,26 @@ test('parts on pins 0 and 1 are named while the serial port needs these, and do 
   expect(simulation.onSerialPins).toEqual([])
 })
 
-test('a button is named while the sketch reads its pin and nothing holds that', async () => {
+test('a button is named while the sketch heeds its pin and nothing holds it', async () => {
   const { simulation, runFor } = await powerUp(
-    { pushbutton_open: '1.l>2 2.l>GND', pushbutton_held: '1.l>3 2.l>5V', resistor: '1>3 2>GND' },
+    {
+      pushbutton_open: '1.l>2 2.l>GND',
+      pushbutton_held: '1.l>3 2.l>5V',
+      resistor: '1>3 2>GND',
+      pushbutton_measured: '1.l>A1 2.l>GND',
+      pushbutton_awaited: '1.l>8 2.l>GND',
+    },
     '',
-    'delay(50); digitalRead(2); delay(50); pinMode(2, INPUT_PULLUP); delay(50);',
+    `delay(50); digitalRead(2);
+     delay(50); pinMode(2, INPUT_PULLUP); analogRead(A1);
+     delay(50); pinMode(A1, INPUT_PULLUP); PCMSK0 = 1;
+     delay(50);`,
   )
-  runFor(20)
-  expect(simulation.openButtons).toEqual([])
-  runFor(60)
-  expect(simulation.openButtons).toEqual(['pushbutton_open'])
-  runFor(60)
-  expect(simulation.openButtons).toEqual([])
+  const named = [20, 50, 50, 50].map((ms) => {
+    runFor(ms)
+    return simulation.openButtons.join()
+  })
+  expect(named).toEqual(['', 'pushbutton_open', 'pushbutton_measured', 'pushbutton_awaited'])
 })
 
 test('both displays share the bus, each at its own address', async () => {
