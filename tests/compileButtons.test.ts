@@ -85,6 +85,13 @@ test('a mistake is listed, a click leads to it, and the corrected sketch compile
   await page.getByRole('tab', { name: tApp('panel.problems'), exact: true }).waitFor()
 })
 
+test('full-width signs are explained, which the compiler names by their bytes', async () => {
+  const app = await testApp()
+  await openForUno(app, 'Copied', { 'Copied.ino': sketch('delay（1）；') })
+  expect(await build(app.page, 'Compile')).toBe('Compilation failed')
+  await outputTab(app.page).getByText(tApp('compile.foreignSigns')).waitFor()
+})
+
 test('a program that a library names for the compiler starts only with the word of the user', async () => {
   const app = await testApp()
   const { home, page } = app

@@ -45,6 +45,10 @@ export const buildTexts = {
     '如果 {header} 属于某个库，请先安装它。',
     'If {header} belongs to a library, install that first.',
   ],
+  'compile.foreignSigns': [
+    '代码里有编译器不认识的字符，多半是中文标点：编辑器把它们用红线标出，请改成英文标点。',
+    'The code holds signs that the compiler does not know, most often full-width ones. The editor underlines those in red: type the plain ones instead.',
+  ],
   'compile.findLibrary': ['打开库管理器', 'Open the Library Manager'],
   'compile.uploadFailed': ['上传失败', 'Upload failed'],
   'compile.portMissing': [

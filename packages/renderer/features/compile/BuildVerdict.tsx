@@ -25,6 +25,8 @@ import { goToProblem, placeText } from './problemPlace.ts'
 const MAX_CARDS = 50
 const MAX_WARNING_LENGTH = 150
 const MISSING_HEADER = /([^\s/]+\.h\w*): No such file or directory/
+/** How compilers speak of a sign outside ASCII: the older ones once for each of its bytes. */
+const FOREIGN_SIGN = /\bstray .(?:\\[23]\d\d|[^ -~])|\bextended character\b/
 
 export function BuildSuccess() {
   const t = useText()
@@ -47,6 +49,7 @@ export function BuildFailure() {
   const t = useText()
   const result = compileStore((state) => state.result)
   const offersFix = toolchainStore(isAvrGcc) && isRepairable(result)
+  const hasForeignSigns = result?.errors.some(({ message }) => FOREIGN_SIGN.test(message))
   return (
     <>
       <div className={`compile__state ${result?.cancelled ? 'is-cancelled' : 'is-error'}`}>
@@ -55,6 +58,7 @@ export function BuildFailure() {
         {offersFix && <FixControls />}
       </div>
       <FixNotice />
+      {hasForeignSigns && <div className="compile__notice">{t('compile.foreignSigns')}</div>}
       <Cards category="error" Card={ErrorCard} />
     </>
   )
