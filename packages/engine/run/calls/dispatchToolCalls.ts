@@ -4,7 +4,6 @@
  */
 
 import { toolsThat } from '@larkspan/core/agent/toolFacts.ts'
-
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { firstText } from '@larkspan/core/json/jsonFields.ts'
 import type { ToolCall, ToolCallResult, ToolRender } from '@larkspan/core/types/chat.ts'

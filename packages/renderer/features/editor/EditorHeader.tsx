@@ -1,7 +1,6 @@
 /** The strip of tabs, with the preview's switch. */
 
 import { Code, Eye, Lock, PanelLeftClose, X } from 'lucide-react'
-
 import type { KeyboardEvent, MouseEvent } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { useText } from '../../base/i18n/text.ts'
