@@ -2,7 +2,7 @@ import { symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { makePathHelpers } from './makePathHelpers.ts'
-import { validateWithin } from './pathGuard.ts'
+import { validateWithin, within } from './pathGuard.ts'
 import { tempFolder } from './testing/tempFolder.ts'
 
 const cases: [what: string, links: Record<string, string>, path: string, refusal?: string][] = [
@@ -33,6 +33,10 @@ for (const [what, links, path, refusal] of cases) {
     else expect(validate()).toBe(join(root, path))
   })
 }
+
+test('every path lies in the top folder, and none in a folder that is not known', () => {
+  expect(['/', ''].map((root) => within(root, '/work/a.h'))).toEqual([true, false])
+})
 
 test("a model's paths are tidied, repaired and kept inside", () => {
   const root = tempFolder({ 'ArduinoProjects/blink/blink.ino': '' })

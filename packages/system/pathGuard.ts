@@ -4,10 +4,10 @@ import { basename, dirname, isAbsolute, join, parse, relative, resolve, sep } fr
 
 const MAX_LINK_HOPS = 32
 
-/** Whether a resolved path is the resolved root or lies below it. Letter case does not count. */
+/** Whether a resolved path is the resolved root or lies below it. Letter case does not count. An empty root holds nothing. */
 export function within(root: string, path: string): boolean {
   const [folder, inner] = [root.toLowerCase(), path.toLowerCase()]
-  return inner === folder || inner.startsWith(folder.endsWith(sep) ? folder : folder + sep)
+  return folder !== '' && (inner === folder || inner.startsWith(folder.endsWith(sep) ? folder : folder + sep))
 }
 
 /** The resolved path; throws "Access denied: …" when it, or a link on the way to it, leaves the root. */

@@ -55,7 +55,7 @@ export async function chooseFiles(
 /** Proposes no place inside the open project, which can be its own workspace, nor inside a library. */
 export async function chooseProjectCopyPlace(name: string): Promise<string | null> {
   const [workspace, project] = [getCurrentWorkspacePath(), getCurrentProjectPath()]
-  const isTaken = isInLibrary(workspace) || (project && within(project, workspace))
+  const isTaken = isInLibrary(workspace) || within(project, workspace)
   const path = await desktop().dialogs.save({
     title: say('project.chooser.saveAs'),
     defaultPath: join(isTaken ? getWorkspacePath() : workspace, name),

@@ -76,7 +76,7 @@ function writeOver(path: string, bytes: Uint8Array): void {
  */
 export function refuseInMissingProject(path: string): void {
   const project = getCurrentProjectPath()
-  if (project && !existsSync(project) && within(project, resolve(path)))
+  if (!existsSync(project) && within(project, resolve(path)))
     throw new Error(say('project.folderGone', { path: project }))
 }
 

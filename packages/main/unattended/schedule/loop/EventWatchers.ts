@@ -92,7 +92,4 @@ export class EventWatchers {
 
 const errorCode = (error: unknown) => (error as NodeJS.ErrnoException).code ?? errorText(error)
 
-function isInOpenProject(path: string): boolean {
-  const project = getCurrentProjectPath()
-  return project !== '' && within(project, path)
-}
+const isInOpenProject = (path: string) => within(getCurrentProjectPath(), path)
