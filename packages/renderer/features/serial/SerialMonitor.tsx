@@ -9,6 +9,7 @@ import { IconButton } from '../../base/kit/IconButton.tsx'
 import { Select } from '../../base/kit/Select.tsx'
 import { simulationStore } from '../simulator/simulationStore.ts'
 import { withoutTime } from './arrivalTime.ts'
+import { BAUD_RATES } from './baudRates.ts'
 import { MonitorLines } from './MonitorLines.tsx'
 import { chooseBaudRate } from './monitorConnection.ts'
 import { parseAnsi } from './parseAnsi.ts'
@@ -17,7 +18,6 @@ import { SourceBadge, SourceButtons } from './SourceTools.tsx'
 import { serialMonitorStore } from './serialMonitorStore.ts'
 import { useShownLines, useShowsSimulation } from './useShownLines.ts'
 
-const BAUD_RATES = [300, 1200, 2400, 4800, 9600, 19200, 38400, 57600, 115200, 230400, 460800, 921600]
 const LINE_ENDINGS = [
   ['', 'monitor.ending.none'],
   ['\n', 'monitor.ending.lf'],

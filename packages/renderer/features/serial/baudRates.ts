@@ -1,12 +1,25 @@
-/** The rates that the user has chosen for the monitor, by project. They stay on this machine, in the page's storage. */
+/**
+ * The monitor's rate for each project: what the user has chosen, which stays on this machine in the page's storage, or else
+ * what the sketch speaks at. At any other, a board's lines cannot be read.
+ */
 import { fieldsOf, parseJson } from '@larkspan/core/json/jsonFields.ts'
 
 const STORAGE_KEY = 'pelorand.baudRates'
+export const BAUD_RATES = [300, 1200, 2400, 4800, 9600, 19200, 38400, 57600, 115200, 230400, 460800, 921600]
 export const DEFAULT_BAUD_RATE = 115200
+/** Not in a comment. */
+const SERIAL_BEGIN = /^[^/\n]*\bSerial\.begin\(\s*(\d+)/m
 
 let rates: Record<string, unknown> | undefined
+const sketchRates = new Map<string, number>()
 
-export const baudRateOf = (projectPath = ''): number => Number(load()[projectPath]) || DEFAULT_BAUD_RATE
+export const baudRateOf = (projectPath = ''): number =>
+  Number(load()[projectPath]) || sketchRates.get(projectPath) || DEFAULT_BAUD_RATE
+
+export function noteSketch(projectPath: string, text: string): void {
+  const rate = Number(SERIAL_BEGIN.exec(text)?.[1])
+  sketchRates.set(projectPath, BAUD_RATES.includes(rate) ? rate : DEFAULT_BAUD_RATE)
+}
 
 export function keepBaudRate(projectPath = '', baudRate: number): void {
   rates = { ...load(), [projectPath]: baudRate }

@@ -5,7 +5,7 @@ import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { followMonitor } from './followMonitor.ts'
-import { chooseBaudRate, toggleSerialMonitor } from './monitorConnection.ts'
+import { chooseBaudRate, connectMonitor, toggleSerialMonitor } from './monitorConnection.ts'
 import { serialMonitorStore } from './serialMonitorStore.ts'
 
 vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
@@ -46,5 +46,27 @@ test('each project has the rate that was chosen for it', async () => {
   expect(await open('b')).toBe(9600)
   serialMonitorStore.getState().setConnected(false)
   expect(serialMonitorStore.getState().baudRate).toBe(115200)
+  stop()
+})
+
+test.each([
+  ['what its sketch speaks at', 'void setup() {\n  Serial.begin( 9600 );\n}', 9600],
+  ['the usual rate for one that a comment names', '// Serial.begin(9600);\n', 115200],
+  ['the usual rate for one that the monitor does not offer', 'Serial.begin(31250);', 115200],
+])('until a rate is chosen, a project is heard at %s', async (what, sketch, expected) => {
+  const stop = followMonitor()
+  const opened = () => fakeCore.requests.filter(({ channel }) => channel === 'monitor:open').at(-1)?.input
+  fakeCore.answer('project:readFile', () => sketch)
+  const project: ProjectInfo = { name: '', path: what, mainFile: 'a.ino', files: [], projectType: 'arduino' }
+  editorStore.setState({ project })
+  await connectMonitor('COM3')
+  expect(opened()).toMatchObject({ baudRate: expected })
+  serialMonitorStore.getState().setConnected(false)
+  expect(serialMonitorStore.getState().baudRate).toBe(expected)
+
+  await chooseBaudRate(4800)
+  await connectMonitor('COM3')
+  expect(opened()).toMatchObject({ baudRate: 4800 })
+  serialMonitorStore.getState().setConnected(false)
   stop()
 })

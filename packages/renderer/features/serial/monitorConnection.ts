@@ -8,7 +8,7 @@ import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
 import { isPortMissing } from '../device/isPortMissing.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { showToolchainTab } from '../toolchain/showToolchainTab.ts'
-import { keepBaudRate } from './baudRates.ts'
+import { baudRateOf, keepBaudRate, noteSketch } from './baudRates.ts'
 import { serialMonitorStore } from './serialMonitorStore.ts'
 
 const REOPEN_TRIES = 6
@@ -21,6 +21,7 @@ export async function connectMonitor(port: string): Promise<void> {
     return showToast(t('toolbar.selectPort'))
   }
   try {
+    await readSketchRate()
     await openMonitor(port)
   } catch (error) {
     showToast(t('serial.openFailed', { msg: await reasonOf(error, port) }))
@@ -50,6 +51,7 @@ export async function toggleSerialMonitor(): Promise<void> {
     showBottomTab('monitor')
     const port = selectedPort()
     if (connected || !port) return
+    await readSketchRate()
     await openMonitor(port)
   } catch (error) {
     serialMonitorStore.getState().setConnected(false)
@@ -86,6 +88,14 @@ async function reopenMonitor(port: string): Promise<void> {
     await openMonitor(port).catch(() => new Promise((resolve) => setTimeout(resolve, REOPEN_PAUSE_MS)))
   }
   if (!serialMonitorStore.getState().connected) await closeMonitor()
+}
+
+async function readSketchRate(): Promise<void> {
+  const { project } = editorStore.getState()
+  if (!project?.mainFile) return
+  noteSketch(project.path, await roreruzOZI.project.readFile(project.mainFile).catch(() => ''))
+  const { port, setConfig } = serialMonitorStore.getState()
+  setConfig(port, baudRateOf(project.path))
 }
 
 async function openMonitor(port: string): Promise<void> {
