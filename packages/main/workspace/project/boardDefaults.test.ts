@@ -2,7 +2,7 @@ import { readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
 import { expect, test } from 'vitest'
-import { writeBoardDefaults } from './boardDefaults.ts'
+import { readBoardDefaults, writeBoardDefaults } from './boardDefaults.ts'
 
 test('a choice changes its own lines, and the same choice again changes nothing', () => {
   const folder = tempFolder({ 'project.yaml': '# mine\r\ndefault_fqbn: a:b:old\r\ndefault_profile: x' })
@@ -22,4 +22,13 @@ test('lines in another encoding stay as they are', () => {
   writeBoardDefaults(folder, 'a:b:c')
   const written = readFileSync(join(folder, 'project.yaml'))
   expect(written).toEqual(Buffer.concat([comment, Buffer.from('default_fqbn: a:b:c\n')]))
+})
+
+test('a sketch opens with the board that the Arduino CLI has noted for it, until another is chosen here', () => {
+  const settings = 'profiles:\n  old:\n    fqbn: a:b:old\ndefault_fqbn: "a:b:nano:cpu=old,speed=8"\n'
+  const folder = tempFolder({ 'sketch.yaml': settings })
+  expect(readBoardDefaults(folder).defaultFqbn).toBe('a:b:nano:cpu=old,speed=8')
+  writeBoardDefaults(folder, 'a:b:uno')
+  expect(readBoardDefaults(folder).defaultFqbn).toBe('a:b:uno')
+  expect(readFileSync(join(folder, 'sketch.yaml'), 'utf8')).toBe(settings)
 })

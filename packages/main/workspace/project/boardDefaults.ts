@@ -10,6 +10,8 @@ import { say } from '../../base/say.ts'
 import { refuseInMissingProject } from './fileContent.ts'
 
 const fileIn = (folder: string) => join(folder, 'project.yaml')
+/** The Arduino CLI's own note, which is only read. */
+const CLI_BOARD = /^default_fqbn:[ \t]*["']?([\w.:=,-]+)/m
 const lineOf = (key: string) => new RegExp(`^([ \\t]*${key}:)(.*)`, 'm')
 
 export function readBoardDefaults(
@@ -18,7 +20,8 @@ export function readBoardDefaults(
   const yaml = textWithin(folder, fileIn(folder)) ?? ''
   const read = (key: string) => lineOf(key).exec(yaml)?.[2]?.trim() || undefined
   return {
-    defaultFqbn: read('default_fqbn'),
+    defaultFqbn:
+      read('default_fqbn') ?? CLI_BOARD.exec(textWithin(folder, join(folder, 'sketch.yaml')) ?? '')?.[1],
     defaultPort: read('default_port'),
     defaultProfile: read('default_profile'),
   }
