@@ -35,11 +35,21 @@ export function rotatePoint({ left, top, w, h, rotate }: Box, { x, y }: Point): 
   return { x: left + w / 2 + dx * cos - dy * sin, y: top + h / 2 + dx * sin + dy * cos }
 }
 
+const cornersOf = (box: Box): Point[] =>
+  [0, box.w].flatMap((x) => [0, box.h].map((y) => rotatePoint(box, { x, y })))
+
+/** Whether the upright frames round two boxes overlap. */
+export function overlap(one: Box, other: Box): boolean {
+  const [a, b] = [cornersOf(one), cornersOf(other)]
+  return (['x', 'y'] as const).every((axis) => {
+    const [inA, inB] = [a.map((corner) => corner[axis]), b.map((corner) => corner[axis])]
+    return Math.min(...inA) < Math.max(...inB) && Math.min(...inB) < Math.max(...inA)
+  })
+}
+
 /** Holds the point 0,0 and every box, with a margin round the boxes. */
 export function canvasBounds(boxes: Box[]): Bounds {
-  const corners = boxes.flatMap((box) =>
-    [0, box.w].flatMap((x) => [0, box.h].map((y) => rotatePoint(box, { x, y }))),
-  )
+  const corners = boxes.flatMap(cornersOf)
   function span(values: number[], smallest: number) {
     const least = Math.min(0, ...values)
     const start = least < 0 ? Math.floor(least - MARGIN) : 0

@@ -18,3 +18,16 @@ test('the last board cannot be deleted', async () => {
   }
   expect(partIds()).toEqual(['nano'])
 })
+
+test('a new part lies beside what is there, turned parts too', async () => {
+  const parts = [{ id: 'r1', type: 'wokwi-resistor', left: 260, top: 265, rotate: 90 }]
+  fakeCore.answer('project:readFile', () => JSON.stringify({ parts }))
+  const workspace = new Workspace('/p')
+  onTestFinished(workspace.document.open())
+  await expect.poll(() => workspace.state.diagram.parts.length).toBe(1)
+  const placed = [{ part: parts[0]!, box: { left: 260, top: 265, w: 60, h: 10, rotate: 90 } }]
+  const element = { clientWidth: 600, clientHeight: 400 }
+  workspace.mat = { element, layout: { placed } } as unknown as NonNullable<Workspace['mat']>
+  workspace.addPart('wokwi-pushbutton')
+  expect(workspace.state.diagram.parts.at(-1)).toMatchObject({ left: 300, top: 170 })
+})

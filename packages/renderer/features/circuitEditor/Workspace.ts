@@ -3,13 +3,15 @@ import { type Diagram, docToDiagram, findBoardParts } from '@larkspan/core/circu
 import { uniquePartId } from '@larkspan/core/circuit/diagramEdits.ts'
 import { defaultAttrsFor } from '@larkspan/core/circuit/partAttributes.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
-import type { Point } from '../circuitCanvas/geometry.ts'
+import { overlap, type Point } from '../circuitCanvas/geometry.ts'
 import type { CircuitLayout } from '../circuitCanvas/useCircuitLayout.ts'
 import { EditorDocument } from './EditorDocument.ts'
 import { fitView, snapToGrid, toDrawingPoint, type ViewTransform, zoomAt } from './viewTransform.ts'
 
 /** New parts go into rows of free places, from a little up and left of the middle. */
 const PLACING = { offsetX: -40, offsetY: -30, step: 40, perRow: 6, tries: 64 }
+/** Of most parts. How large a new one is, is known once it is drawn. */
+const USUAL_SIZE = { w: 80, h: 80, rotate: 0 }
 
 export interface WireDraft {
   start: Point
@@ -138,7 +140,12 @@ export class Workspace {
       left: Math.max(0, snapToGrid(x + offsetX)) + step * (index % perRow),
       top: Math.max(0, snapToGrid(y + offsetY)) + step * Math.floor(index / perRow),
     }))
+    const boxes = this.mat?.layout.placed.map(({ box }) => box) ?? []
+    const lowestInView = toDrawingPoint({ x: 0, y: 2 * this.#middle.y }, view).y - USUAL_SIZE.h
     return (
+      places
+        .filter(({ top }) => top <= lowestInView)
+        .find((place) => !boxes.some((box) => overlap(box, { ...place, ...USUAL_SIZE }))) ??
       places.find(({ left, top }) => !diagram.parts.some((part) => part.left === left && part.top === top)) ??
       places.at(-1)
     )
