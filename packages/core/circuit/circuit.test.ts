@@ -95,7 +95,7 @@ test('both legs of a side of a button reach what one is wired to; wrong wiring i
   )
   expect(parts).toMatchObject([{ pins: { '1.l': { boardPin: '4' } } }, { i2cReady: false }])
   expect(warnings).toEqual([
-    'lcd：GND, VCC 没有接线，实物没有供电就不会工作',
+    'lcd：GND, VCC 没有接线，电流不通，实物不会工作',
     'lcd：SDA/SCL 没有接到 A4/A5，I2C 器件不会响应',
     'SDA 接在 2，Uno/Nano 的 I2C 固定是 A4（Wire 只会用 A4）',
     '连线端点缺少引脚名：btn ↔ uno:3',
@@ -131,7 +131,7 @@ test('a part without power or with its poles swapped is named, a knob in a circu
   const servos = ['servo1:PWM uno:9', 'servo2:PWM uno:10', 'servo2:V+ uno:GND', 'servo2:GND uno:5V']
   expect(buildCircuitSpec(wired(...knob, ...servos), 'en').warnings).toEqual([
     expect.stringMatching(/^servo1: nothing is wired to GND, V\+/),
-    expect.stringMatching(/^servo2: GND, V\+ is wired to the wrong pole/),
+    expect.stringMatching(/^servo2: wired to the wrong pole of the supply at GND, V\+/),
   ])
 })
 
@@ -156,8 +156,12 @@ test.each([
     ['btn:1.l uno:2', 'btn:1.r uno:GND.1'],
     [/^btn: nothing is wired to its other side/],
   ],
-  ['an LED without a resistor', ['uno:5V led:A', 'led:C uno:GND.1'], [/^led: no resistor/]],
-  ['an LED that a pin feeds without a resistor', ['uno:13 led:A', 'led:C uno:GND.1'], [/^led: no resistor/]],
+  ['an LED without a resistor', ['uno:5V led:A', 'led:C uno:GND.1'], [/^led: without a resistor/]],
+  [
+    'an LED that a pin feeds without a resistor',
+    ['uno:13 led:A', 'led:C uno:GND.1'],
+    [/^led: without a resistor/],
+  ],
   [
     'an LED the wrong way round',
     ['uno:13 led:C', 'led:A r:1', 'r:2 uno:GND.1'],
@@ -184,14 +188,14 @@ test.each([
     [/^digit: COM.1 is not/],
   ],
   ['a digit', ['uno:9 r:1', 'r:2 digit:A', 'digit:COM.1 uno:5V'], []],
-  ['a digit without resistors', ['uno:9 digit:A', 'digit:COM.1 uno:5V'], [/^digit: no resistor/]],
+  ['a digit without resistors', ['uno:9 digit:A', 'digit:COM.1 uno:5V'], [/^digit: without a resistor/]],
   ['an RGB LED with one resistor for all', ['uno:9 rgb:R', 'rgb:COM r:1', 'r:2 uno:GND.1'], []],
   ['an LED with one leg', ['uno:13 led:A'], [/^led: nothing is wired to C/]],
   ['two LEDs in a row', ['uno:13 r:1', 'r:2 led1:A', 'led1:C led2:A', 'led2:C uno:GND.1'], []],
   [
     'three LEDs in a row',
     ['uno:13 led1:A', 'led1:C led2:A', 'led2:C led3:A', 'led3:C uno:GND.1'],
-    [1, 2, 3].map((n) => RegExp(`^led${n}: .* need 5.7 V`)),
+    [/^led1, led2, led3: .* need 5.7 V/],
   ],
   [
     'an LED that a knob dims',

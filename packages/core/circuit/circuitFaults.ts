@@ -58,7 +58,12 @@ export function circuitFaults(
       ...analogPins.flatMap(dividerFaults),
       ...i2cFaults(parts),
     )
-  return faults.map(([text, values]) => tCircuit(text, language, values))
+  // What is wrong with three LEDs in the same way is said once.
+  const alike = Map.groupBy(faults, ([text, { id, ...values }]) => JSON.stringify([text, values]))
+  return [...alike.values()].map((group) => {
+    const [text, values] = group[0]!
+    return tCircuit(text, language, { ...values, id: group.map(([, { id }]) => id).join(', ') })
+  })
 }
 
 const isOnBoard = (netlist: Netlist) => (pin: string) => isBoardType(typeOf(netlist, pin))

@@ -33,31 +33,31 @@ export const circuitTexts = {
   ],
   'wiring.parallelLcd': [
     '{id}：并口 LCD 暂不支持行为（P2 只做 I2C 模式）',
-    '{id}: a parallel LCD is not simulated yet (only the I2C mode is)',
+    '{id}: a parallel LCD cannot be simulated yet (choose the I2C interface in its properties)',
   ],
   'wiring.i2cNotWired': [
     '{id}：SDA/SCL 没有接到 A4/A5，I2C 器件不会响应',
     '{id}: SDA/SCL are not wired to A4/A5, so the I2C device will not answer',
   ],
   'wiring.shortCircuit': [
-    '短路：{supply} 和 {ground} 用导线直接连在一起，实物会烧坏',
-    'Short circuit: {supply} and {ground} are joined by wires alone. A real board may burn out',
+    '短路：{supply} 和 {ground} 用导线直接连在一起，实物会烧坏（拆掉它们之间的导线）',
+    'Short circuit: {supply} and {ground} are joined by wires alone, and a real board may burn out (take away the wire between them)',
   ],
   'wiring.shortWhenPressed': [
-    '{id}：一按下就短路，电源直接接到 GND（少了一个电阻）',
-    '{id}: pressing it is a short circuit, the supply straight to GND (a resistor is missing)',
+    '{id}：一按下就短路，电源直接接到 GND（按键的一侧和电源或 GND 之间少了一个电阻）',
+    '{id}: pressing it is a short circuit, the supply straight to GND (a resistor is missing between one of its sides and the supply or GND)',
   ],
   'wiring.buttonOpen': [
     '{id}：按键的另一侧没有接线，按下去不起作用（1 和 2 两侧各接一根线）',
     '{id}: nothing is wired to its other side, so pressing it does nothing (one wire belongs to a leg 1, one to a leg 2)',
   ],
   'wiring.noResistor': [
-    '{id}：LED 没有串联电阻，实物的 LED 或给它供电的引脚会烧坏',
-    '{id}: no resistor protects it, so a real LED, or the pin that feeds it, may burn out',
+    '{id}：LED 没有串联电阻，实物的 LED 或给它供电的引脚会烧坏（串联一个 220 Ω 左右的电阻）',
+    '{id}: without a resistor a real LED, or the pin that feeds it, may burn out (put one of some 220 Ω in series with each LED)',
   ],
   'wiring.joinedPins': [
-    '{pins} 用导线直接连在一起：仿真算不出这种接法；实物上，其中作为输出的引脚可能烧坏',
-    '{pins} are joined by wires alone: the simulator cannot follow that, and on a real board a pin that is an output may burn out',
+    '{pins} 用导线直接连在一起：仿真算不出这种接法；实物上，其中作为输出的引脚可能烧坏（拆掉它们之间的导线）',
+    '{pins} are joined by wires alone: the simulator cannot follow that, and on a real board a pin that is an output may burn out (take away the wire between them)',
   ],
   'wiring.shortWhenTurned': [
     '{id}：SIG 直接接在电源上，旋到头就会短路（SIG 应接模拟引脚）',
@@ -72,20 +72,20 @@ export const circuitTexts = {
     '{id}: wired like this no current flows, so the LED stays dark (A belongs to the positive side, C to the side of GND)',
   ],
   'wiring.tooManyLeds': [
-    '{id}：这一路上的 LED 一共需要 {volts} V，电压不够，点不亮',
-    '{id}: the LEDs on this way need {volts} V together, more than there is, so they stay dark',
+    '{id}：这一路上的 LED 一共需要 {volts} V，电压不够，点不亮（让每个 LED 各走一路，各串一个电阻）',
+    '{id}: the LEDs in this row need {volts} V together, more than there is, so they stay dark (give each a way and a resistor of its own)',
   ],
   'wiring.notFollowed': [
     '{id}：仿真还算不出这种接法，这里显示的不可信',
     '{id}: the simulator cannot follow this wiring, so do not trust what it shows here',
   ],
   'wiring.noSupply': [
-    '{id}：{pins} 没有接线，实物没有供电就不会工作',
-    '{id}: nothing is wired to {pins}; without power a real part does not work',
+    '{id}：{pins} 没有接线，电流不通，实物不会工作',
+    '{id}: nothing is wired to {pins}, so no current can flow, and a real part does not work',
   ],
   'wiring.wrongPole': [
-    '{id}：{pins} 接反了电源正负极，实物不会工作，还可能烧坏',
-    '{id}: {pins} is wired to the wrong pole of the supply; a real part does not work so, and may burn out',
+    '{id}：{pins} 接反了电源正负极，实物不会工作，还可能烧坏（GND 接 GND，另一极接电源）',
+    '{id}: wired to the wrong pole of the supply at {pins}, so a real part does not work, and may burn out (GND belongs to GND, the other pole to the supply)',
   ],
   'wiring.i2cWrongPin': [
     '{line} 接在 {pin}，Uno/Nano 的 I2C 固定是 {fixed}（Wire 只会用 {fixed}）',
