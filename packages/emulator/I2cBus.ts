@@ -20,6 +20,7 @@ export class I2cBus implements TWIEventHandler {
   readonly #scheduler: DeviceScheduler
   readonly #devices: I2cDevice[] = []
   readonly #missed = new Set<number>()
+  readonly #called = new Set<I2cDevice>()
   #active: I2cDevice[] = []
 
   constructor(twi: AVRTWI, scheduler: DeviceScheduler) {
@@ -32,6 +33,11 @@ export class I2cBus implements TWIEventHandler {
     this.#devices.push(device)
   }
 
+  /** Devices that no call has reached: with `unanswered`, the firmware means one and has its address wrong. */
+  get hasUncalled(): boolean {
+    return this.#devices.some((device) => !this.#called.has(device))
+  }
+
   start(): void {
     this.#active = []
     this.#twi.completeStart()
@@ -40,6 +46,7 @@ export class I2cBus implements TWIEventHandler {
   connectToSlave(address: number): void {
     this.#active = this.#devices.filter((device) => device.address === address)
     if (this.#active.length === 0) this.#miss(address)
+    for (const device of this.#active) this.#called.add(device)
     this.#twi.completeConnect(this.#active.length > 0)
   }
 

@@ -69,6 +69,17 @@ export class PinMonitor {
     })
   }
 
+  isOutput(pin: string): boolean {
+    const { port, bit } = this.#pins.get(pin)!
+    return (port.outputs & (1 << bit)) !== 0
+  }
+
+  /** The firmware has never made an output of it. */
+  isUnused(pin: string): boolean {
+    const { port, bit } = this.#pins.get(pin)!
+    return (port.used & (1 << bit)) === 0
+  }
+
   release(pin: string, driver: string): void {
     const { port, bit } = this.#pins.get(pin)!
     port.drivers[bit]!.delete(driver)
@@ -84,6 +95,8 @@ class Port {
   levels = 0
   /** By an output or from outside. */
   held = 0
+  /** They are outputs, or have been. */
+  used = 0
   readonly #port: AVRIOPort
   readonly #memory: Uint8Array
   /** An output's level, which a timer may have set, or an input's pull-up. */
@@ -109,9 +122,13 @@ class Port {
     })
   }
 
+  get outputs(): number {
+    return this.#memory[this.#port.portConfig.DDR]!
+  }
+
   /** Outputs, and inputs with a pull-up. */
   get heldByChip(): number {
-    return this.#fromChip | this.#memory[this.#port.portConfig.DDR]!
+    return this.#fromChip | this.outputs
   }
 
   /** The firmware has read some of the pins, or lets them interrupt it. */
@@ -130,7 +147,8 @@ class Port {
   }
 
   #settle() {
-    const outputs = this.#memory[this.#port.portConfig.DDR]!
+    const { outputs } = this
+    this.used |= outputs
     const asInputs = (this.#fromChip | this.#heldHigh) & ~this.#heldLow
     const levels = (this.#fromChip & outputs) | (asInputs & ~outputs)
     // The library applies no pull-ups: untold, INPUT_PULLUP would read low.

@@ -127,9 +127,7 @@ export class RunLoop {
       running: this.#timer !== undefined,
       cycles,
       activity: this.#simulation?.activity,
-      unansweredI2c: this.#simulation?.unansweredI2c,
-      onSerialPins: this.#simulation?.onSerialPins,
-      openButtons: this.#simulation?.openButtons,
+      faults: this.#simulation?.faults,
     })
   }
 }

@@ -5,40 +5,38 @@ import { voltsAt } from '@larkspan/core/circuit/currentPaths.ts'
 import { hasBehaviorModel } from '@larkspan/core/circuit/partCatalog.ts'
 import { Chip, type Eeprom } from './Chip.ts'
 import { DeviceScheduler } from './DeviceScheduler.ts'
+import { FaultFinder, SERIAL_PINS } from './FaultFinder.ts'
 import { I2cBus } from './I2cBus.ts'
-import type { Activity, PartInput, PartState } from './messages.ts'
+import type { Activity, PartInput, PartState, RunFault } from './messages.ts'
 import { PinMonitor } from './PinMonitor.ts'
 import { ADC_FULL_SCALE, type OnInput } from './parts/PartModel.ts'
 import { PART_MODELS } from './parts/partModels.ts'
 
-/** While the serial port is on they obey neither `digitalWrite` nor what is wired to them. */
-const SERIAL_PINS = ['0', '1']
-
 export class Simulation {
   readonly chip: Chip
-  readonly #i2c: I2cBus
-  readonly #pin: PinMonitor
+  readonly #faultFinder: FaultFinder
   readonly #inputs = new Map<string, OnInput>()
   readonly #pressed = new Set<string>()
   readonly #settleAnalogPins: () => void
   /** For each board pin that parts are wired to. */
   readonly #wired: { parts: string[]; changes: number }[] = []
-  readonly #onSerialPins: string[]
   #states = new Map<string, PartState>()
   #serialBytes = 0
 
-  constructor(flash: Uint8Array, eeprom: Eeprom, { parts, analogPins }: CircuitSpec) {
+  constructor(flash: Uint8Array, eeprom: Eeprom, circuit: CircuitSpec) {
+    const { parts, analogPins } = circuit
     const chip = new Chip(flash, eeprom)
     this.chip = chip
     const scheduler = new DeviceScheduler(chip.cpu)
-    this.#i2c = new I2cBus(chip.twi, scheduler)
-    this.#pin = new PinMonitor(chip)
+    const i2c = new I2cBus(chip.twi, scheduler)
+    const pin = new PinMonitor(chip)
+    this.#faultFinder = new FaultFinder({ chip, scheduler, i2c, pin }, circuit)
     const isPressed = (button: string) => this.#pressed.has(button)
     const board = {
       isPressed,
-      pin: this.#pin,
+      pin,
       scheduler,
-      i2c: this.#i2c,
+      i2c,
       setAnalog(boardPin: string, value: number) {
         const channel = findBoardPin(boardPin)?.analog
         // Half a step up: the library rounds down, and must not read 511 for 512.
@@ -58,9 +56,6 @@ export class Simulation {
       }
     }
     this.#settleAnalogPins()
-    this.#onSerialPins = parts
-      .filter(({ pins }) => Object.values(pins).some(({ boardPin }) => SERIAL_PINS.includes(boardPin!)))
-      .map(({ id }) => id)
     this.#countChanges(
       board.pin,
       parts.filter(({ type }) => hasBehaviorModel(type)),
@@ -88,22 +83,13 @@ export class Simulation {
     return states
   }
 
-  /** The I2C addresses at which the firmware means a part and none answers. */
-  get unansweredI2c(): number[] {
-    return this.#i2c.unanswered
+  get faults(): RunFault[] {
+    return this.#faultFinder.faults
   }
 
-  /** The parts on pins that the serial port needs, which a real board does not let them have. */
-  get onSerialPins(): string[] {
-    return this.chip.isSerialOn ? this.#onSerialPins : []
-  }
-
-  /** The buttons whose pin nothing holds while they are up. */
-  get openButtons(): string[] {
-    return this.#pin.openParts
-  }
-
-  get activity(): Activity {
+  /** Nothing while it proves nothing. */
+  get activity(): Activity | undefined {
+    if (this.#faultFinder.provesNothing) return undefined
     const changed = this.#wired.filter(({ changes }) => changes > 0)
     return {
       pinChanges: changed.reduce((sum, { changes }) => sum + changes, 0),

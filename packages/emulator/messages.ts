@@ -43,6 +43,19 @@ export interface Activity {
   serialBytes: number
 }
 
+/** What a run shows to be wrong, and the parts, pins or I2C addresses that it concerns. */
+export interface RunFault {
+  kind:
+    | 'openInputs'
+    | 'openButtons'
+    | 'drivenEchos'
+    | 'otherI2cAddress'
+    | 'unansweredI2c'
+    | 'onSerialPins'
+    | 'idleOutputs'
+  ids: string[]
+}
+
 export type SimHostMessage =
   | { type: 'load'; hex: string; circuit: CircuitSpec }
   | { type: 'run' | 'pause' | 'reset' }
@@ -60,9 +73,7 @@ export type SimWorkerMessage =
       running: boolean
       cycles: number
       activity?: Activity
-      unansweredI2c?: number[]
-      onSerialPins?: string[]
-      openButtons?: string[]
+      faults?: RunFault[]
     }
   | { type: 'partState'; states: Map<string, PartState> }
   | { type: 'serial'; bytes: Uint8Array }

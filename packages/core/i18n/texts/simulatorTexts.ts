@@ -44,17 +44,33 @@ export const simulatorTexts = {
     '固件不是有效的 Intel HEX（当前仿真只支持 Arduino AVR 的 .hex）',
     'The firmware is not valid Intel HEX (only an Arduino AVR .hex can be simulated)',
   ],
+  'sim.otherI2cAddress': [
+    '程序呼叫了 I2C 地址 {ids}，但电路里的 I2C 元件用的是另一个地址，所以这次运行不算证据（让程序里的地址和元件属性里的地址一致）',
+    'The sketch calls I2C address {ids}, but the I2C part of the circuit has another one, so this run is no evidence (make the address in the sketch the one in the properties of the part)',
+  ],
   'sim.unansweredI2c': [
-    '程序呼叫了 I2C 地址 {addresses}，那里没有元件应答',
-    'The sketch calls I2C address {addresses}, where no part answers',
+    '程序呼叫了 I2C 地址 {ids}，那里没有元件应答（电路里是不是少了一个元件？）',
+    'The sketch calls I2C address {ids}, where no part answers (is one missing in the circuit?)',
   ],
   'sim.onSerialPins': [
-    '{ids}：程序用着串口，实物上 0、1 号引脚就归串口，接在那里的元件不听程序指挥',
-    '{ids}: while the sketch uses Serial, pins 0 and 1 of a real board belong to it, so what is wired there does not work',
+    '{ids}：程序用着串口，实物上 0、1 号引脚就归串口，接在那里的元件不听程序指挥（换一个引脚）',
+    '{ids}: while the sketch uses Serial, pins 0 and 1 of a real board belong to it, so what is wired there does not work (use another pin)',
   ],
   'sim.openButtons': [
-    '{ids}：松开时没有东西固定引脚的电平，在那里读到的是随机值，所以这次运行不算证据（加一个电阻；接 GND 的按键也可以用 INPUT_PULLUP）',
-    '{ids}: while it is up, nothing holds its pin high or low, so what a sketch reads there is chance, and this run is no evidence (it needs a resistor, or INPUT_PULLUP if it leads to GND)',
+    '{ids}：松开时没有东西固定引脚的电平，在那里读到的是随机值，所以这次运行不算证据（加一个电阻；接 GND 的按键也可以把它的引脚设为 INPUT_PULLUP）',
+    '{ids}: while it is not pressed, nothing holds its pin high or low, so what the sketch reads there is chance, and this run is no evidence (add a resistor, or set its pin to INPUT_PULLUP if the button leads to GND)',
+  ],
+  'sim.openInputs': [
+    '{ids}：程序一直在读这里，但这里什么也没接，读到的是随机值，所以这次运行不算证据（把元件接到这里，或改程序里的引脚号；用作 randomSeed 的话，在 setup 里读一次就够）',
+    '{ids}: the sketch keeps reading here, but nothing is wired to it, so what it reads is chance, and this run is no evidence (move the wire to this pin, or change the pin in the sketch; for randomSeed, read it once in setup)',
+  ],
+  'sim.drivenEchos': [
+    '{ids}：程序把接 ECHO 的引脚当作输出，收不到回波，所以这次运行不算证据（TRIG 接程序发出信号的引脚，ECHO 接程序读取的引脚：是不是接反了？）',
+    '{ids}: the sketch uses the pin at ECHO as an output, so it cannot hear the echo, and this run is no evidence (TRIG belongs to the pin that the sketch sends on, ECHO to the one that it reads: are they swapped?)',
+  ],
+  'sim.idleOutputs': [
+    '{ids}：程序没有把它所接的引脚设为输出，所以它没有反应（核对程序里的引脚号和接线；还要用 pinMode 把引脚设为 OUTPUT）',
+    '{ids}: the sketch does not make its pin an output, so it does nothing (compare the pin in the sketch with the wire; it needs pinMode with OUTPUT, too)',
   ],
   'sim.runFailed': ['仿真出错：{message}', 'The simulation failed: {message}'],
   'sim.workerFailed': ['仿真内核异常：{message}', 'The simulator stopped: {message}'],

@@ -127,15 +127,10 @@ function Banners() {
   const circuit = simulationStore((state) => state.circuit)
   const error = simulationStore((state) => state.circuit?.error || state.runError?.())
   const evidence = simulationStore((state) => state.evidence)
-  const unansweredI2c = simulationStore((state) => state.unansweredI2c)
-  const onSerialPins = simulationStore((state) => state.onSerialPins).join(t('common.listSeparator'))
-  const openButtons = simulationStore((state) => state.openButtons).join(t('common.listSeparator'))
-  const addresses = unansweredI2c.map((address) => `0x${address.toString(16).toUpperCase()}`).join(', ')
+  const faults = simulationStore((state) => state.faults)
   const warnings = [
-    ...(addresses ? [t('sim.unansweredI2c', { addresses })] : []),
-    ...(onSerialPins ? [t('sim.onSerialPins', { ids: onSerialPins })] : []),
-    ...(openButtons ? [t('sim.openButtons', { ids: openButtons })] : []),
     ...(circuit?.warnings ?? []),
+    ...faults.map(({ kind, ids }) => t(`sim.${kind}`, { ids: ids.join(t('common.listSeparator')) })),
   ]
   return (
     <div className="sim__banners">

@@ -67,14 +67,15 @@ test('a run that printed first is reported again when it moves something, and on
   expect(reports().map(({ input }) => input.pinChanges)).toEqual([0, 4])
 })
 
-test('a run in which a button leaves its pin to chance is no evidence', async () => {
+test('a run that may rest on chance is no evidence', async () => {
   await state().refresh()
   workerSays({ type: 'loaded' })
   await state().run()
-  workerSays({ ...LONG_RUN, openButtons: ['btn1'] })
-  expect([reports(), state().openButtons]).toEqual([[], ['btn1']])
-  workerSays({ ...LONG_RUN, openButtons: [] })
-  expect([reports().length, state().openButtons]).toEqual([1, []])
+  const faults = [{ kind: 'openButtons' as const, ids: ['btn1'] }]
+  workerSays({ ...LONG_RUN, activity: undefined, faults })
+  expect([reports(), state().faults]).toEqual([[], faults])
+  workerSays({ ...LONG_RUN, faults: [] })
+  expect([reports().length, state().faults]).toEqual([1, []])
 })
 
 test('Run is not offered while the firmware is being read anew', async () => {

@@ -1,7 +1,13 @@
 /** The open project's simulation. Whatever it shows or reports is of the firmware and the circuit that it holds. */
 import { SIM_PASS_MIN_CYCLES } from '@larkspan/core/product/simRun.ts'
 import { errorText } from '@larkspan/core/result.ts'
-import type { Activity, PartInput, PartState, SimWorkerMessage } from '@larkspan/emulator/messages.ts'
+import type {
+  Activity,
+  PartInput,
+  PartState,
+  RunFault,
+  SimWorkerMessage,
+} from '@larkspan/emulator/messages.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
@@ -31,12 +37,8 @@ interface SimulationFields {
   serial: SerialLines
   partStates: Map<string, PartState>
   evidence: Evidence
-  /** The I2C addresses that the firmware has called and at which no part answers. */
-  unansweredI2c: number[]
-  /** The parts on pins 0 and 1 while the firmware uses the serial port, which needs these. */
-  onSerialPins: string[]
-  /** The buttons that leave their pin open while they are up. What the firmware makes of chance proves nothing. */
-  openButtons: string[]
+  /** Known once the run has lasted long enough to prove something. */
+  faults: RunFault[]
 }
 
 interface SimulationActions {
@@ -62,9 +64,7 @@ const AT_START = {
   running: false,
   cycles: 0,
   partStates: new Map<string, PartState>(),
-  unansweredI2c: [] as number[],
-  onSerialPins: [] as string[],
-  openButtons: [] as string[],
+  faults: [] as RunFault[],
 }
 const UNLOADED = { ...AT_START, ready: false, runError: undefined, evidence: { state: 'idle' } as Evidence }
 
@@ -221,16 +221,14 @@ function hear(message: SimWorkerMessage): void {
   if (message.type === 'partState') set({ partStates: new Map([...get().partStates, ...message.states]) })
   if (message.type !== 'status') return
 
-  const { running, cycles, activity, unansweredI2c = [], onSerialPins = [], openButtons = [] } = message
-  if (unansweredI2c.length > get().unansweredI2c.length) set({ unansweredI2c })
-  if (onSerialPins.length !== get().onSerialPins.length) set({ onSerialPins })
+  const { running, cycles, activity, faults = [] } = message
   if (!running || !get().running || performance.now() - statusShownAt >= STATUS_INTERVAL_MS) {
     statusShownAt = performance.now()
     set({ running, cycles })
   }
-  if (!activity || cycles < SIM_PASS_MIN_CYCLES) return
-  if (openButtons.length !== get().openButtons.length) set({ openButtons })
-  if (openButtons.length > 0) return
+  if (cycles < SIM_PASS_MIN_CYCLES) return
+  if (JSON.stringify(faults) !== JSON.stringify(get().faults)) set({ faults })
+  if (!activity) return
   const isNews = (news !== 'none' && activity.pinChanges > 0) || (news === 'any' && activity.serialBytes > 0)
   if (isNews) void reportRun(cycles, activity)
 }
