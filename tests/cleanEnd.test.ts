@@ -121,7 +121,7 @@ test('quitting saves, and leaves no process and no temporary file without an own
   // The copy in which the background agent has written waits for the user's review.
   const runs = readFileSync(join(home.dataFolder, 'agents.json'), 'utf8')
   expect(temp().filter((name) => !runs.includes(name))).toEqual([])
-  for (const folder of ['pids', 'backend-pids'])
+  for (const folder of ['pids', 'backend-pids', 'instance'])
     expect(readdirSync(join(home.dataFolder, folder))).toEqual([])
   expect(readFileSync(sketch, 'utf8')).toContain('// unsaved')
 })

@@ -4,7 +4,7 @@
  */
 import { errorText } from '@larkspan/core/result.ts'
 import { claimSingleInstance } from '@larkspan/shell/singleInstance.ts'
-import { getUserDataPath } from '../base/folders.ts'
+import { getUserDataPath } from '@larkspan/system/getUserDataPath.ts'
 import { AGENT_AT_WORK, MAY_STOP_AGENT, ownVersion, VERSION_FLAG } from './ownVersion.ts'
 
 export const dataFolder = getUserDataPath()

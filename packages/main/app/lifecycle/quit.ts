@@ -1,4 +1,5 @@
 /** The end of the core process, and the signs from outside that ask for it. */
+import { releaseInstance } from '@larkspan/shell/singleInstance.ts'
 import { desktop, hasDesktop } from '../../base/desktop.ts'
 import { letPageSave } from '../../base/letPageSave.ts'
 
@@ -19,6 +20,7 @@ export async function quit(): Promise<void> {
     hasDesktop() && desktop().stop(),
     loadShutdown().then(({ cleanup }) => cleanup()),
   ])
+  process.on('exit', releaseInstance) // after those who still write as the process ends
   process.exit(0)
 }
 
