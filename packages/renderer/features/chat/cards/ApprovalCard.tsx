@@ -8,7 +8,7 @@ import { CallPreview } from '../activity/CallPreview.tsx'
 import { toolEditPreviews } from '../activity/toolEditPreviews.ts'
 import { toolIcon } from '../activity/toolLooks.ts'
 import { textArgument, toolTitle } from '../activity/toolNames.ts'
-import { useCardAnswers } from './cardAnswers.ts'
+import { useFeedback } from './cardAnswers.ts'
 import { DecisionCard } from './DecisionCard.tsx'
 import { FeedbackBox } from './FeedbackBox.tsx'
 
@@ -26,7 +26,7 @@ export function ApprovalCard({
   onAlwaysAllow,
 }: ApprovalCardProps) {
   const t = useText()
-  const feedback = useCardAnswers(decisionId)[0]?.other ?? ''
+  const feedback = useFeedback(decisionId)
   const Icon = toolIcon(tool)
   const title = toolTitle(tool, args, t)
   const path = textArgument(args, 'file_path') || textArgument(args, 'file_name')
@@ -38,7 +38,7 @@ export function ApprovalCard({
       title={title}
       footer={
         <>
-          <FeedbackBox hint={t('ai.approval.feedbackPlaceholder')} text={feedback} decisionId={decisionId} />
+          <FeedbackBox hint={t('ai.approval.feedbackPlaceholder')} decisionId={decisionId} />
           <div className="decision__buttons">
             <Button variant="primary" icon={<Check />} onClick={() => onDecide('approve')}>
               {t('ai.approval.allowOnce')}

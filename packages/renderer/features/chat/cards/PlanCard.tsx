@@ -5,7 +5,7 @@ import { useText } from '../../../base/i18n/text.ts'
 import { Button } from '../../../base/kit/Button.tsx'
 import { MarkdownView } from '../../../base/markdown/MarkdownView.tsx'
 import type { PlanAction } from '../turn/decisions.ts'
-import { useCardAnswers, writeOnCard } from './cardAnswers.ts'
+import { useCardAnswers, useFeedback, writeOnCard } from './cardAnswers.ts'
 import { DecisionCard } from './DecisionCard.tsx'
 import { FeedbackBox } from './FeedbackBox.tsx'
 import { PlanDocumentLink } from './PlanDocument.tsx'
@@ -27,7 +27,8 @@ export function PlanCard({
   onPlanUpdated,
 }: PlanCardProps) {
   const t = useText()
-  const [feedback, editedPlan] = useCardAnswers(decisionId)
+  const feedback = useFeedback(decisionId)
+  const [, editedPlan] = useCardAnswers(decisionId)
   return (
     <DecisionCard
       kind="approval"
@@ -56,12 +57,8 @@ export function PlanCard({
               {t('ai.plan.reject')}
             </Button>
           </div>
-          <FeedbackBox
-            hint={t('ai.plan.feedbackPlaceholder')}
-            text={feedback?.other ?? ''}
-            decisionId={decisionId}
-          />
-          <Button variant="outline" onClick={() => onDecide('feedback', feedback?.other ?? '')}>
+          <FeedbackBox hint={t('ai.plan.feedbackPlaceholder')} decisionId={decisionId} />
+          <Button variant="outline" onClick={() => onDecide('feedback', feedback)}>
             {t('ai.plan.revise')}
           </Button>
         </>

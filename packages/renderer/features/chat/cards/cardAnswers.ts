@@ -13,6 +13,9 @@ const NONE: AskUserAnswer[] = []
 export const useCardAnswers = (decisionId: string): AskUserAnswer[] =>
   cardAnswers((state) => state[decisionId] ?? NONE)
 
+/** What the user has to say on a card that asks only one thing. */
+export const useFeedback = (decisionId: string): string => useCardAnswers(decisionId)[0]?.other ?? ''
+
 export function writeOnCard(decisionId: string, answer: AskUserAnswer, question = 0): void {
   cardAnswers.setState(({ [decisionId]: before }) => ({
     [decisionId]: Object.assign([...(before ?? NONE)], { [question]: answer }),
