@@ -13,6 +13,7 @@ const KINDS: Record<string, string> = {
   knob: 'potentiometer',
   servo: 'servo',
   buzzer: 'buzzer',
+  sonar: 'hc-sr04',
   rgb: 'rgb-led',
   digit: '7segment',
   bb: 'breadboard-mini',
@@ -95,7 +96,7 @@ test('both legs of a side of a button reach what one is wired to; wrong wiring i
   )
   expect(parts).toMatchObject([{ pins: { '1.l': { boardPin: '4' } } }, { i2cReady: false }])
   expect(warnings).toEqual([
-    'lcd：GND, VCC 没有接线，电流不通，实物不会工作',
+    'lcd：GND, VCC 没有接线，缺了它实物不会工作',
     'lcd：SDA/SCL 没有接到 A4/A5，I2C 器件不会响应',
     'SDA 接在 2，Uno/Nano 的 I2C 固定是 A4（Wire 只会用 A4）',
     '连线端点缺少引脚名：btn ↔ uno:3',
@@ -207,6 +208,13 @@ test.each([
     ['servo:PWM btn:1.l', 'btn:2.l uno:9', 'servo:V+ uno:5V', 'servo:GND uno:GND.1'],
     [/^servo: the simulator cannot/],
   ],
+  [
+    'an ultrasonic sensor that cannot answer',
+    ['sonar:TRIG uno:9', 'sonar:VCC uno:5V', 'sonar:GND uno:GND.1'],
+    [/^sonar: nothing is wired to ECHO/],
+  ],
+  ['a servo that is told nothing', ['servo:V+ uno:5V', 'servo:GND uno:GND.1'], [/^servo: .* to PWM/]],
+  ['an input that only a Nano has', ['uno:A6 r1:1', 'r1:2 uno:5V'], [/^A6: the simulator cannot follow/]],
   ['a divider', ['uno:5V r1:1', 'r1:2 uno:A1', 'uno:A1 r2:1', 'r2:2 uno:GND.1'], []],
   ['a divider that a signal feeds', ['uno:9 r1:1', 'r1:2 uno:A1'], [/^A1: the simulator cannot follow/]],
 ])('%s: what is wrong with it is named', (_, wires, faults) => {

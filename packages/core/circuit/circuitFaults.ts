@@ -27,6 +27,9 @@ const SUPPLIES = [
   { names: ['VCC', 'V+', 'VIN', '3V3'], level: true },
 ]
 
+/** Without these a part does nothing. On the I2C bus they have a word of their own. */
+const SIGNALS = ['PWM', 'TRIG', 'ECHO', 'SDA']
+
 export const I2C_LINES = [
   { line: 'SDA', otherName: 'DATA', fixed: 'A4' },
   { line: 'SCL', otherName: 'CLK', fixed: 'A5' },
@@ -48,6 +51,7 @@ export function circuitFaults(
   if ([...netlist.parts.values()].every(({ type }) => !isBoardType(type) || isSimulatedBoard(type)))
     faults.push(
       ...joinedPins(netlist),
+      ...unknownBoardPins(netlist),
       ...parts.flatMap(buttonFaults),
       ...parts.flatMap(supplyFaults),
       ...parts.flatMap(knobFaults),
@@ -91,6 +95,12 @@ function joinedPins(netlist: Netlist): Fault[] {
   })
 }
 
+/** The Nano has two analog inputs more, which cannot be simulated. */
+const unknownBoardPins = (netlist: Netlist): Fault[] =>
+  netlist.nets
+    .flatMap(({ pins }) => pins.filter(isOnBoard(netlist)).map(pinNameOf))
+    .flatMap((id) => (/^A[67]$/i.test(id) ? [['wiring.notFollowed', { id }]] : []))
+
 function buttonFaults({ id, type, pins }: CircuitPart): Fault[] {
   if (type !== 'wokwi-pushbutton') return []
   const [one, other] = [pins['1.l']!, pins['2.l']!]
@@ -104,11 +114,13 @@ function buttonFaults({ id, type, pins }: CircuitPart): Fault[] {
 }
 
 /** Most such parts are simulated as if they had power, which a real one would lack. */
-function supplyFaults({ id, type, pins }: CircuitPart): Fault[] {
+function supplyFaults({ id, type, pins, i2cReady }: CircuitPart): Fault[] {
+  const signals = i2cReady === undefined ? SIGNALS.filter((name) => name in pins) : []
   // Without a signal it may be a circuit of its own, such as a knob that dims a lamp.
-  if (!Object.values(pins).some(({ boardPin }) => boardPin)) return []
-  const missing = SUPPLIES.flatMap(({ names }) =>
-    names.some((name) => pins[name]?.isWired) ? [] : (names.find((name) => name in pins) ?? []),
+  if (!Object.values(pins).some(({ boardPin, isWired }) => boardPin || (isWired && signals.length > 0)))
+    return []
+  const missing = [...SUPPLIES.map(({ names }) => names), ...signals.map((name) => [name])].flatMap(
+    (names) => (names.some((name) => pins[name]?.isWired) ? [] : (names.find((name) => name in pins) ?? [])),
   )
   const swapped = SUPPLIES.flatMap(({ names, level }) =>
     names.filter((name) => pins[name]?.railLevel === !level),

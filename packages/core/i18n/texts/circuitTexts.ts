@@ -80,8 +80,8 @@ export const circuitTexts = {
     '{id}: the simulator cannot follow this wiring, so do not trust what it shows here',
   ],
   'wiring.noSupply': [
-    '{id}：{pins} 没有接线，电流不通，实物不会工作',
-    '{id}: nothing is wired to {pins}, so no current can flow, and a real part does not work',
+    '{id}：{pins} 没有接线，缺了它实物不会工作',
+    '{id}: nothing is wired to {pins}, and without that a real part does not work',
   ],
   'wiring.wrongPole': [
     '{id}：{pins} 接反了电源正负极，实物不会工作，还可能烧坏（GND 接 GND，另一极接电源）',
