@@ -1,9 +1,8 @@
 /** Finds where the sketch and its circuit do not fit each other, which only a run shows. */
 import type { CircuitPart, CircuitSpec } from '@larkspan/core/circuit/CircuitPart.ts'
 import { findCatalogEntry, hasBehaviorModel } from '@larkspan/core/circuit/partCatalog.ts'
-import { ChanceReadings } from './ChanceReadings.ts'
+import type { AnalogPins } from './AnalogPins.ts'
 import type { Chip } from './Chip.ts'
-import type { DeviceScheduler } from './DeviceScheduler.ts'
 import type { I2cBus } from './I2cBus.ts'
 import type { RunFault } from './messages.ts'
 import type { PinMonitor } from './PinMonitor.ts'
@@ -15,23 +14,21 @@ const PROVE_NOTHING: RunFault['kind'][] = ['openInputs', 'openButtons', 'drivenE
 
 interface Board {
   chip: Chip
-  scheduler: DeviceScheduler
   i2c: I2cBus
   pin: PinMonitor
+  analog: AnalogPins
 }
 
 export class FaultFinder {
   readonly #board: Board
-  readonly #chanceReadings: ChanceReadings
   readonly #onSerialPins: string[]
   readonly #echoes: { id: string; boardPin: string }[]
-  /** What shows something, with the pins that alone can make it do so. */
-  readonly #shown: { id: string; boardPins: string[] }[]
+  /** What does something only when the sketch tells it to, with the pins for that. */
+  readonly #driven: { id: string; boardPins: string[] }[]
 
   constructor(board: Board, circuit: CircuitSpec) {
     const { parts, analogPins } = circuit
     this.#board = board
-    this.#chanceReadings = new ChanceReadings(board, circuit)
     this.#onSerialPins = parts
       .filter(({ type }) => hasBehaviorModel(type))
       .filter(({ pins }) => Object.values(pins).some(({ boardPin }) => SERIAL_PINS.includes(boardPin!)))
@@ -40,13 +37,12 @@ export class FaultFinder {
     this.#echoes = parts.flatMap(({ id, pins: { TRIG, ECHO } }) =>
       ECHO?.boardPin && ECHO.boardPin !== TRIG!.boardPin ? { id, boardPin: ECHO.boardPin } : [],
     )
-    const [inputs, outputs] = ['input', 'output'].map((category) =>
-      parts.filter(({ type }) => findCatalogEntry(type)!.category === category),
-    )
-    const fedOrMeasured = [...inputs!.flatMap(signalPins), ...analogPins.map(({ boardPin }) => boardPin)]
-    this.#shown = outputs!
-      .filter(({ i2cReady }) => i2cReady === undefined)
-      .map((part) => ({ id: part.id, boardPins: signalPins(part) }))
+    const inputs = parts.filter(({ type }) => findCatalogEntry(type)!.category === 'input')
+    const feeding = inputs.filter(({ pins }) => !pins.TRIG).flatMap(signalPins)
+    const fedOrMeasured = [...feeding, ...analogPins.map(({ boardPin }) => boardPin)]
+    this.#driven = parts
+      .filter(({ type, i2cReady }) => hasBehaviorModel(type) && i2cReady === undefined)
+      .map((part) => ({ id: part.id, boardPins: drivenPins(part) }))
       .filter(
         ({ boardPins }) => boardPins.length > 0 && !boardPins.some((pin) => fedOrMeasured.includes(pin)),
       )
@@ -54,11 +50,11 @@ export class FaultFinder {
 
   /** The worst first. */
   get faults(): RunFault[] {
-    const { chip, i2c, pin } = this.#board
+    const { chip, i2c, pin, analog } = this.#board
     const onSerialPins = chip.isSerialOn ? this.#onSerialPins : []
-    const idle = this.#shown.filter(({ boardPins }) => boardPins.every((name) => pin.isUnused(name)))
+    const idle = this.#driven.filter(({ boardPins }) => boardPins.every((name) => pin.isUnused(name)))
     const faults: RunFault[] = [
-      { kind: 'openInputs', ids: this.#chanceReadings.pins },
+      { kind: 'openInputs', ids: analog.readByChance },
       { kind: 'openButtons', ids: pin.openParts },
       { kind: 'drivenEchos', ids: idsOf(this.#echoes.filter(({ boardPin }) => pin.isOutput(boardPin))) },
       {
@@ -66,18 +62,25 @@ export class FaultFinder {
         ids: i2c.unanswered.map((to) => `0x${to.toString(16).toUpperCase()}`),
       },
       { kind: 'onSerialPins', ids: onSerialPins },
-      { kind: 'idleOutputs', ids: idsOf(idle).filter((id) => !onSerialPins.includes(id)) },
     ]
+    const named = faults.flatMap(({ ids }) => ids)
+    faults.push({ kind: 'idleOutputs', ids: idsOf(idle).filter((id) => !named.includes(id)) })
     return faults.filter(({ ids }) => ids.length > 0)
   }
 
   /** What the sketch does may rest on chance, or on silence. */
   get provesNothing(): boolean {
-    return this.#chanceReadings.isRecent || this.faults.some(({ kind }) => PROVE_NOTHING.includes(kind))
+    return this.#board.analog.mayReadChance || this.faults.some(({ kind }) => PROVE_NOTHING.includes(kind))
   }
 }
 
 const idsOf = (parts: { id: string }[]) => parts.map(({ id }) => id)
+
+/** Of an output every signal, of an input the one that asks it. */
+const drivenPins = (part: CircuitPart) =>
+  findCatalogEntry(part.type)!.category === 'output'
+    ? signalPins(part)
+    : [part.pins.TRIG?.boardPin ?? []].flat()
 
 const signalPins = ({ pins }: CircuitPart) =>
   Object.values(pins).flatMap(({ boardPin, power, ground }) =>

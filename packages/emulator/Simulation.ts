@@ -1,8 +1,9 @@
 /** One run of a firmware in its circuit, from the moment the power comes on. */
-import { findBoardPin, SUPPLY_VOLTS } from '@larkspan/core/circuit/boardPins.ts'
+import { SUPPLY_VOLTS } from '@larkspan/core/circuit/boardPins.ts'
 import type { CircuitPart, CircuitSpec } from '@larkspan/core/circuit/CircuitPart.ts'
 import { voltsAt } from '@larkspan/core/circuit/currentPaths.ts'
 import { hasBehaviorModel } from '@larkspan/core/circuit/partCatalog.ts'
+import { AnalogPins } from './AnalogPins.ts'
 import { Chip, type Eeprom } from './Chip.ts'
 import { DeviceScheduler } from './DeviceScheduler.ts'
 import { FaultFinder, SERIAL_PINS } from './FaultFinder.ts'
@@ -30,19 +31,15 @@ export class Simulation {
     const scheduler = new DeviceScheduler(chip.cpu)
     const i2c = new I2cBus(chip.twi, scheduler)
     const pin = new PinMonitor(chip)
-    this.#faultFinder = new FaultFinder({ chip, scheduler, i2c, pin }, circuit)
+    const analog = new AnalogPins(chip, scheduler, pin, circuit)
+    this.#faultFinder = new FaultFinder({ chip, i2c, pin, analog }, circuit)
     const isPressed = (button: string) => this.#pressed.has(button)
     const board = {
       isPressed,
       pin,
       scheduler,
       i2c,
-      setAnalog(boardPin: string, value: number) {
-        const channel = findBoardPin(boardPin)?.analog
-        // Half a step up: the library rounds down, and must not read 511 for 512.
-        if (channel !== undefined)
-          chip.adc.channelValues[channel] = ((value + 0.5) / (ADC_FULL_SCALE + 1)) * SUPPLY_VOLTS
-      },
+      setAnalog: (boardPin: string, value: number) => analog.set(boardPin, value),
     }
     for (const part of parts) {
       const publish = (state: PartState) => void this.#states.set(part.id, state)
@@ -52,7 +49,7 @@ export class Simulation {
     this.#settleAnalogPins = () => {
       for (const { boardPin, junction } of analogPins) {
         const volts = junction && voltsAt(junction, isPressed)
-        if (volts !== undefined) board.setAnalog(boardPin, (volts / SUPPLY_VOLTS) * ADC_FULL_SCALE)
+        analog.set(boardPin, volts === undefined ? undefined : (volts / SUPPLY_VOLTS) * ADC_FULL_SCALE)
       }
     }
     this.#settleAnalogPins()

@@ -291,6 +291,20 @@ test('parts on pins 0 and 1 are named while the serial port needs these, and do 
   expect(faultsOf(simulation)).toEqual({})
 })
 
+test('an analog input that only its level decides reads that', async () => {
+  const { simulation, runFor } = await powerUp(
+    { pushbutton: '1.l>A1 2.l>GND', 'photoresistor-sensor': 'DO>A2 lux=10 VCC>5V GND>GND' },
+    'pinMode(A1, INPUT_PULLUP);',
+    'delay(5); Serial.println(String(analogRead(A1)) + " " + analogRead(A2));',
+  )
+  expect(runFor(20).at(-1)).toBe('1023 1023')
+  simulation.input('pushbutton', { pressed: true })
+  simulation.input('photoresistor-sensor', { lux: 500 })
+  expect(runFor(20).at(-1)).toBe('0 0')
+  simulation.input('pushbutton', { pressed: false })
+  expect(runFor(20).at(-1)).toBe('1023 0')
+})
+
 test('a button is named while the sketch heeds its pin and nothing holds it', async () => {
   const { simulation, runFor } = await powerUp(
     {
@@ -338,6 +352,14 @@ test.each<[string, Record<string, string>, string, string, object, boolean]>([
     SOUNDER,
     { drivenEchos: ['hc-sr04'] },
     false,
+  ],
+  [
+    'an ultrasonic sensor on other pins than the sketch uses',
+    { 'hc-sr04': 'TRIG>6 ECHO>7' },
+    'pinMode(2, OUTPUT);',
+    SOUNDER,
+    { idleOutputs: ['hc-sr04'] },
+    true,
   ],
   [
     'an LED on another pin than the sketch drives',
