@@ -11,14 +11,16 @@ export const DEFAULT_BAUD_RATE = 115200
 const SERIAL_BEGIN = /^[^/\n]*\bSerial\.begin\(\s*(\d+)/m
 
 let rates: Record<string, unknown> | undefined
-const sketchRates = new Map<string, number>()
+const sketchRates = new Map<string, number | undefined>()
 
-export const baudRateOf = (projectPath = ''): number =>
-  Number(load()[projectPath]) || sketchRates.get(projectPath) || DEFAULT_BAUD_RATE
+export const baudRateOf = (projectPath = ''): number => knownRateOf(projectPath) || DEFAULT_BAUD_RATE
+
+export const knownRateOf = (projectPath = ''): number | undefined =>
+  Number(load()[projectPath]) || sketchRates.get(projectPath)
 
 export function noteSketch(projectPath: string, text: string): void {
   const rate = Number(SERIAL_BEGIN.exec(text)?.[1])
-  sketchRates.set(projectPath, BAUD_RATES.includes(rate) ? rate : DEFAULT_BAUD_RATE)
+  sketchRates.set(projectPath, BAUD_RATES.includes(rate) ? rate : undefined)
 }
 
 export function keepBaudRate(projectPath = '', baudRate: number): void {

@@ -5,7 +5,12 @@ import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { followMonitor } from './followMonitor.ts'
-import { chooseBaudRate, connectMonitor, toggleSerialMonitor } from './monitorConnection.ts'
+import {
+  chooseBaudRate,
+  connectMonitor,
+  toggleSerialMonitor,
+  withMonitorClosed,
+} from './monitorConnection.ts'
 import { serialMonitorStore } from './serialMonitorStore.ts'
 
 vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
@@ -67,6 +72,27 @@ test.each([
   await chooseBaudRate(4800)
   await connectMonitor('COM3')
   expect(opened()).toMatchObject({ baudRate: 4800 })
+  serialMonitorStore.getState().setConnected(false)
+  stop()
+})
+
+test.each([
+  ['goes on at the rate of the sketch that it has now', 'Serial.begin(9600);', true, 9600],
+  ['keeps the rate where nothing was uploaded', 'Serial.begin(9600);', false, 57600],
+  ['keeps the rate where the sketch names none', 'Serial.begin(SPEED);', true, 57600],
+])('after an upload the monitor of the board %s', async (path, sketch, success, expected) => {
+  const stop = followMonitor()
+  deviceSelectionStore.getState().select('port', 'COM3')
+  fakeCore.answer('project:readFile', () => sketch)
+  const project: ProjectInfo = { name: '', path, mainFile: 'a.ino', files: [], projectType: 'arduino' }
+  editorStore.setState({ project })
+  const listening = { connected: true, port: 'COM3', baudRate: 57600 }
+  serialMonitorStore.setState(listening)
+  await withMonitorClosed(async () => {
+    fakeCore.send('monitor:onStatus', listening)
+    return { success }
+  })
+  expect(serialMonitorStore.getState()).toMatchObject({ connected: true, baudRate: expected })
   serialMonitorStore.getState().setConnected(false)
   stop()
 })

@@ -1,5 +1,7 @@
 /** Opens and closes the serial monitor's port. */
 import { errorText } from '@larkspan/core/result.ts'
+import type { CompileResult } from '@larkspan/core/types/build.ts'
+import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { showToast } from '../../base/kit/showToast.ts'
@@ -8,7 +10,7 @@ import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
 import { isPortMissing } from '../device/isPortMissing.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { showToolchainTab } from '../toolchain/showToolchainTab.ts'
-import { baudRateOf, keepBaudRate, noteSketch } from './baudRates.ts'
+import { baudRateOf, keepBaudRate, knownRateOf, noteSketch } from './baudRates.ts'
 import { serialMonitorStore } from './serialMonitorStore.ts'
 
 const REOPEN_TRIES = 6
@@ -21,8 +23,7 @@ export async function connectMonitor(port: string): Promise<void> {
     return showToast(t('toolbar.selectPort'))
   }
   try {
-    await readSketchRate()
-    await openMonitor(port)
+    await openAtProjectsRate(port)
   } catch (error) {
     showToast(t('serial.openFailed', { msg: await reasonOf(error, port) }))
   }
@@ -51,8 +52,7 @@ export async function toggleSerialMonitor(): Promise<void> {
     showBottomTab('monitor')
     const port = selectedPort()
     if (connected || !port) return
-    await readSketchRate()
-    await openMonitor(port)
+    await openAtProjectsRate(port)
   } catch (error) {
     serialMonitorStore.getState().setConnected(false)
     console.error('[Monitor] toggle failed:', error)
@@ -65,11 +65,12 @@ export async function toggleSerialMonitor(): Promise<void> {
  * Frees the port for an upload, and afterwards listens again where the monitor listened before. One that goes on in the
  * terminal still has the port; when it ends, the core process listens again.
  */
-export async function withMonitorClosed<Outcome extends { inTerminal?: boolean }>(
+export async function withMonitorClosed<Outcome extends Pick<CompileResult, 'success' | 'inTerminal'>>(
   work: () => Promise<Outcome>,
 ): Promise<Outcome> {
   const { connected, port } = serialMonitorStore.getState()
   if (!connected) return work()
+  const { project } = editorStore.getState()
   const uploadsTo = selectedPort()
   const reopenOn = port || uploadsTo
   await closeMonitor(true)
@@ -79,7 +80,19 @@ export async function withMonitorClosed<Outcome extends { inTerminal?: boolean }
     return outcome
   } finally {
     if (!outcome?.inTerminal || reopenOn !== uploadsTo) await reopenMonitor(reopenOn)
+    if (outcome?.success && !outcome.inTerminal && reopenOn === uploadsTo) await followSketch(project)
   }
+}
+
+/** The board may speak at another rate than with the sketch that it had before. */
+async function followSketch(project: ProjectInfo | null): Promise<void> {
+  await readSketchRate(project)
+  const { connected, port, baudRate, setConfig } = serialMonitorStore.getState()
+  const rate = knownRateOf(project?.path)
+  if (!connected || !rate || rate === baudRate) return
+  await closeMonitor(true)
+  setConfig(port, rate)
+  await reopenMonitor(port)
 }
 
 /** A board that restarts can be off the bus for a moment. One that stays away leaves the monitor disconnected. */
@@ -90,12 +103,16 @@ async function reopenMonitor(port: string): Promise<void> {
   if (!serialMonitorStore.getState().connected) await closeMonitor()
 }
 
-async function readSketchRate(): Promise<void> {
-  const { project } = editorStore.getState()
+async function readSketchRate(project: ProjectInfo | null): Promise<void> {
   if (!project?.mainFile) return
   noteSketch(project.path, await roreruzOZI.project.readFile(project.mainFile).catch(() => ''))
-  const { port, setConfig } = serialMonitorStore.getState()
-  setConfig(port, baudRateOf(project.path))
+}
+
+async function openAtProjectsRate(port: string): Promise<void> {
+  const { project } = editorStore.getState()
+  await readSketchRate(project)
+  if (project) serialMonitorStore.getState().setConfig(port, baudRateOf(project.path))
+  await openMonitor(port)
 }
 
 async function openMonitor(port: string): Promise<void> {
