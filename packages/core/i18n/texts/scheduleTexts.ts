@@ -122,6 +122,10 @@ export const scheduleTexts = {
     '删除定时任务「{name}」？其运行历史与收件箱条目会一并删除。',
     'Delete scheduled task "{name}"? Its run history and inbox entries are deleted too.',
   ],
+  'schedules.delete.loses': [
+    '其中 {n} 次运行的改动还没有应用，会随之丢失。',
+    'The changes of {n} run(s) still wait for your review and would be lost.',
+  ],
   'schedules.delete.failed': ['删除失败：{error}', 'Delete failed: {error}'],
 
   'schedules.never': ['从未', 'Never'],

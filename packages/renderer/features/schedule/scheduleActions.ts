@@ -29,7 +29,13 @@ export async function runTaskNow({ id, name }: ScheduledTask): Promise<void> {
 }
 
 export async function deleteTask({ id, name }: ScheduledTask): Promise<void> {
-  if (!(await askToConfirm(t('schedules.delete'), t('schedules.delete.confirm', { name })))) return
+  const { inbox } = scheduleStore.getState()
+  const waiting = inbox.filter(
+    (item) => item.taskId === id && item.kind === 'pending_change' && !item.settledAs,
+  )
+  const question = [t('schedules.delete.confirm', { name })]
+  if (waiting.length > 0) question.push(t('schedules.delete.loses', { n: waiting.length }))
+  if (!(await askToConfirm(t('schedules.delete'), question.join('\n')))) return
   const isDeleted = await whileBusy(
     id,
     succeeds(roreruzOZI.schedule.deleteTask(id), 'schedules.delete.failed'),
