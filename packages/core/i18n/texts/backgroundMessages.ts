@@ -59,7 +59,10 @@ export const backgroundMessages = {
   'background.ended': ['任务已结束', 'The task has ended'],
   'background.unknown': ['运行记录不存在', 'There is no such run'],
   'background.cannotArchive': ['任务还在运行，不能归档', 'A running task cannot be archived'],
-  'background.reviewBeforeArchiving': ['有待审改动，先应用或丢弃', 'Apply or discard its changes first'],
+  'background.reviewFirst': [
+    '有待审改动，先应用或丢弃',
+    'Its changes wait for review: apply or discard them first',
+  ],
 
   'background.waitsForTool': ['等待工具确认：{tool}', 'Waiting for tool approval: {tool}'],
   'background.waitsForPlan': ['计划待批准', 'A plan waits for approval'],

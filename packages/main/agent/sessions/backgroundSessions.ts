@@ -3,7 +3,7 @@
 interface BackgroundSessions {
   /** Its turn will save the chat again, so nobody else may open it. */
   isRunning(sessionId: string): boolean
-  /** Hears that the chat is being deleted. */
+  /** Hears that the chat is being deleted, and throws while changes of its run wait for review. */
   forget(sessionId: string): void
 }
 

@@ -103,10 +103,10 @@ export function renameChatSession(id: string, wanted: string): boolean {
   }
 }
 
-/** Removes all that is known of a chat. Throws when its file cannot be deleted. */
+/** Removes all that is known of a chat. Throws when its file cannot be deleted, or its changes wait for review. */
 export function deleteSessionFully(id: string): void {
-  removeSessionFile(id)
   backgroundSessions.forget(id)
+  removeSessionFile(id)
   store.deleteSessionStore(id)
   for (const path of turnsFilesOf(id)) rmSync(path, { force: true })
   fileChangeTracker.loadSessionTurns(id)

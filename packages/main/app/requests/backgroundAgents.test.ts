@@ -118,6 +118,7 @@ test.each(['a repository', 'a plain folder'])(
     })
     expect([project.read('Blink.ino'), sent('ai:fileChanged')]).toEqual(['one', []])
 
+    await expect(ask('ai:deleteSession', id)).rejects.toThrow(say('background.reviewFirst'))
     openBackgroundRuns()
     expect((await must(ask('agents:getPatch', id))).files).toMatchObject([
       { path: 'Blink.ino', before: 'one', after: 'three' },

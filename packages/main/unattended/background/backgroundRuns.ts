@@ -86,7 +86,7 @@ export function saveRun(record: AgentRunRecord, changes: Partial<AgentRunRecord>
 export async function archiveRun(sessionId: string): Promise<void> {
   if (isRunning(sessionId)) throw new Error(say('background.cannotArchive'))
   const record = requireRun(sessionId)
-  if (record.state === 'review') throw new Error(say('background.reviewBeforeArchiving'))
+  requireReviewed(record)
   agentRuntimes.delete(sessionId)
   const released = releaseChanges(record)
   saveRun(record, { archived: true })
@@ -94,16 +94,22 @@ export async function archiveRun(sessionId: string): Promise<void> {
   await released
 }
 
-/** For a chat that is deleted. A turn that is still ending clears its own copy away. */
+/** For a chat that is to be deleted. A turn that is still ending clears its own copy away. */
 export function forgetRun(sessionId: string): void {
   const [record, runtime] = [store?.get(sessionId), agentRuntimes.get(sessionId)]
   if (!record) return
+  requireReviewed(record)
   if (runtime) runtime.isDeleted = true
   runtime?.end('stopped')
   if (!runtime?.turn) void releaseChanges(record)
   agentRuntimes.delete(sessionId)
   runStore().remove(sessionId)
   notifyAgentsChanged()
+}
+
+/** What it has changed would go with it. */
+function requireReviewed({ state }: AgentRunRecord): void {
+  if (state === 'review') throw new Error(say('background.reviewFirst'))
 }
 
 /** Removes a run's patch and its copy. The record names neither by the time this returns; saving it is the caller's. */

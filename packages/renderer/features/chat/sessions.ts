@@ -1,6 +1,7 @@
 /** Going from one conversation to another, and the list of the saved ones. None of these throws. */
 
 import { interruptOpenSteps } from '@larkspan/core/agent/applyTurnEvent.ts'
+import { errorText } from '@larkspan/core/result.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ChatSessionRecord, DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import { roreruzOZI } from '../../base/bridge.ts'
@@ -84,7 +85,7 @@ export async function deleteSession(id: string): Promise<void> {
   try {
     await roreruzOZI.ai.deleteSession(id)
   } catch (error) {
-    return ignoreFailure(error)
+    return showToast(errorText(error))
   }
   aiStore.setState(({ sessions }) => ({ sessions: sessions.filter((session) => session.id !== id) }))
   if (isCurrent()) showConversation()
