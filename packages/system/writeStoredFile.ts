@@ -7,6 +7,8 @@ import { movePath } from './movePath.ts'
 export interface StoredFileOptions {
   /** Rights of a file that is new, or that must be private whatever it was before. */
   mode?: number
+  /** Asked right before the new text takes the old one's place, which a no keeps. */
+  isWanted?(): boolean
 }
 
 /**
@@ -30,7 +32,8 @@ export function writeStoredFile(
     } finally {
       fs.closeSync(file)
     }
-    movePath(sibling, target)
+    if (options.isWanted?.() ?? true) movePath(sibling, target)
+    else fs.rmSync(sibling)
   } catch (error) {
     fs.rmSync(sibling, { force: true })
     throw error

@@ -42,23 +42,39 @@ export async function readDataUrl(path: string): Promise<string> {
   return `data:${type};base64,${bytes.toString('base64')}`
 }
 
-/** Keeps the file's encoding where the text fits it. When it throws, the old content is still there. */
-export function writeFile(path: string, text: string): void {
+/**
+ * Keeps the file's encoding where the text fits it. When it throws, the old content is still there. Answers false, and
+ * writes nothing, where the file no longer holds `seen`.
+ */
+export function writeFile(path: string, text: string, seen?: string): boolean {
   refuseInMissingProject(path)
   // Moving a sibling over the file would succeed even where the user has made it read-only.
   if (existsSync(path)) accessSync(path, constants.W_OK)
   else refuseReservedName(path)
   const { bytes, encoding } = encodeForWrite(path, text)
+  let isAsSeen = true
+  const isWanted = () => (isAsSeen = seen === undefined || holds(path, seen))
   try {
-    writeStoredFile(path, bytes)
+    writeStoredFile(path, bytes, { isWanted })
   } catch (error) {
     // Windows refuses to replace a file that another program holds open, but lets us write into it.
     // Not so when the disk is what failed: writing into the file would empty it first.
     if ((error as NodeJS.ErrnoException).syscall !== 'rename' || !mayBeHeld(error)) throw error
     writeOver(path, bytes)
   }
+  if (!isAsSeen) return false
   markProjectWritten(path)
   rememberEncoding(path, encoding)
+  return true
+}
+
+/** One that cannot be read is taken for unchanged, or it could never be saved. */
+function holds(path: string, text: string): boolean {
+  try {
+    return decodeText(readBytes(path)).text === text
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code !== 'ENOENT'
+  }
 }
 
 function writeOver(path: string, bytes: Uint8Array): void {

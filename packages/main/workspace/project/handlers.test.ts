@@ -134,6 +134,16 @@ describe('files', () => {
     expect(fs.readFileSync(path, 'hex')).toBe(after)
   })
 
+  test('a save leaves a file that is not as it was seen, and brings none back', async () => {
+    const { at } = setUp({ 'a.h': 'theirs' })
+    const save = (name: string, seen: string) =>
+      ask('project:save', { path: at(name), content: 'mine', seen })
+    expect([await save('a.h', 'before'), await save('gone.h', 'before')]).toEqual([false, false])
+    expect([fs.readFileSync(at('a.h'), 'utf8'), fs.existsSync(at('gone.h'))]).toEqual(['theirs', false])
+    await save('a.h', 'theirs')
+    expect(fs.readFileSync(at('a.h'), 'utf8')).toBe('mine')
+  })
+
   test.each(['win32', 'linux'] as const)('on %s a GBK file is read and saved as GBK', async (platform) => {
     const { at } = setUp({ 'a.h': Buffer.from('d6d0', 'hex') })
     vi.spyOn(process, 'platform', 'get').mockReturnValue(platform)

@@ -97,10 +97,11 @@ export const projectHandlers = {
   },
 } satisfies SomeHandlers
 
-function save({ path, content }: { path: string; content: string }): void {
+function save({ path, content, seen }: { path: string; content: string; seen?: string }): false | undefined {
   const file = validateProjectPath(path)
-  writeFile(file, content)
+  if (!writeFile(file, content, seen)) return false
   announceEditorSave(file)
+  return undefined
 }
 
 async function chooseProject(start?: string, note?: string): Promise<ProjectInfo | null> {

@@ -133,8 +133,7 @@ export class EditorDocument {
       if (!this.#isDirty || this.#state.hasConflict) return
       const onDisk = await readDiagramText(this.#projectPath)
       if (normalizeDiskText(onDisk) === this.#comparisonForm()) this.#noteSaved(this.#state.doc, onDisk)
-      else if (this.#isAsSaved(onDisk)) await this.#write()
-      else {
+      else if (!this.#isAsSaved(onDisk) || !(await this.#write(onDisk || undefined))) {
         this.store.setState({ hasConflict: true })
         showToast(t('circuit.changedOutside'))
       }
@@ -142,7 +141,7 @@ export class EditorDocument {
   }
 
   async overwriteDiagram(): Promise<void> {
-    if (await this.#saving(() => this.#write())) showToast(t('circuit.overwritten'))
+    if (await this.#saving(async () => void (await this.#write()))) showToast(t('circuit.overwritten'))
   }
 
   /** Drops the edits and their history for what is on disk. When that cannot be read, a toast says why. */
@@ -217,13 +216,15 @@ export class EditorDocument {
     })
   }
 
-  async #write() {
+  /** Answers false where the file no longer holds the text that was seen in it. */
+  async #write(seen?: string): Promise<boolean> {
     const { doc } = this.#state
     const [path, text] = [diagramPathOf(this.#projectPath), formatJsonLike(doc, this.#format)]
-    await roreruzOZI.project.writeFile(path, text)
+    if ((await roreruzOZI.project.writeFile(path, text, seen)) === false) return false
     this.#noteSaved(doc, text)
     // The watcher keeps quiet about the page's own writes.
     editorStore.getState().noteExternalChange(path, text)
+    return true
   }
 
   #noteSaved(savedDoc: DiagramDoc | undefined, text: string) {

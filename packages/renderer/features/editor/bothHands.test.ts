@@ -20,12 +20,16 @@ async function walk(seed: number): Promise<void> {
   let disk = Array.from({ length: 20 }, (_, line) => `${line}\n`).join('')
   fakeCore.reset()
   fakeCore.answer('project:readFile', () => disk)
-  fakeCore.answer('project:save', ({ content }) => void (disk = content))
   editorStore.setState(editorStore.getInitialState())
   await openPath(FILE)
 
   const { saveCurrentFile, saveAllDirty } = editorStore.getState()
   const hands = randomHands(seed, { path: () => FILE, disk: () => disk })
+  fakeCore.answer('project:save', ({ content, seen }) => {
+    if (hands.roll(3) === 0) disk = hands.edited(disk, 'theirs')
+    if (seen !== undefined && seen !== disk) return false
+    disk = content
+  })
   const moves: [name: string, move: () => unknown][] = [
     ['type', () => hands.noting(hands.type)],
     ['others write', () => (disk = hands.edited(disk, 'theirs'))],

@@ -78,6 +78,7 @@ export interface EditorState {
 
 /** A request that is made within a turn would else wait for that turn's end, which waits for the request. */
 const SAVE_LIMIT_MS = 30_000
+const SAVE_TRIES = 5
 /** An event of the window. */
 const FILE_SAVED = 'pelorand:file-saved'
 
@@ -232,11 +233,7 @@ export const editorStore = makeStore<EditorState>((set, get) => ({
     const tab = activeFileOf(get())
     if (!tab?.dirty) return 'skipped'
     const wasToldOfRemoval = get().staleFiles[tab.id] === null
-    return inTurn(async () => {
-      await readAgain(tab.id)
-      const { [tab.id]: diskText } = get().staleFiles
-      return diskText === undefined || (diskText === null && wasToldOfRemoval) ? saveTab(tab.id) : 'stale'
-    })
+    return inTurn(() => saveTab(tab.id, wasToldOfRemoval))
   },
 
   saveAllDirty: (onlyId) => inTurn(() => saveEveryTab(onlyId)),
@@ -370,21 +367,26 @@ async function saveEveryTab(onlyId?: string): Promise<{ saved: number; failed: n
   const isDue = ({ id, dirty }: OpenFile) => dirty && !failed.has(id) && isSameFile(id, onlyId ?? id)
   const next = () => editorStore.getState().openFiles.find(isDue)
   for (let tab = next(); tab; tab = next()) {
-    // The watcher tells of a change only after a while, and on some drives never.
-    await readAgain(tab.id)
-    const isStale = tab.id in editorStore.getState().staleFiles
-    if (isStale) editorStore.getState().openFile(tab.id, tab.content)
-    if (isStale || (await saveTab(tab.id)) === 'failed') failed.add(tab.id)
+    const outcome = await saveTab(tab.id)
+    if (outcome === 'stale') editorStore.getState().openFile(tab.id, tab.content)
+    if (outcome === 'stale' || outcome === 'failed') failed.add(tab.id)
     else saved.add(tab.id)
   }
   return { saved: saved.size, failed: failed.size }
 }
 
-async function saveTab(id: string): Promise<SaveOutcome> {
+/** Takes in first what others have written. Where they write again and again, the save fails after a few tries. */
+async function saveTab(id: string, bringsBack = false, tries = SAVE_TRIES): Promise<SaveOutcome> {
+  // The watcher tells of a change only after a while, and on some drives never.
+  await readAgain(id)
   const sent = findTab(id)
   if (!sent?.dirty) return 'skipped'
+  const { [sent.id]: diskText } = editorStore.getState().staleFiles
+  if (diskText !== undefined && !(diskText === null && bringsBack)) return 'stale'
   try {
-    await roreruzOZI.project.save(sent.filePath, sent.content)
+    const seen = diskText === null ? undefined : sent.savedContent
+    if ((await roreruzOZI.project.save(sent.filePath, sent.content, seen)) === false)
+      return tries > 1 ? saveTab(id, bringsBack, tries - 1) : 'failed'
   } catch (error) {
     console.error('[Editor] 保存失败（编辑保留）：', sent.filePath, error)
     refusal = /^E[A-Z]+\b/.test(errorText(error)) ? undefined : errorText(error)
