@@ -8,7 +8,7 @@ import { t } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
-import { baseName, parentDir } from './paths.ts'
+import { baseName, isSameFile, parentDir } from './paths.ts'
 import { isImage } from './tabs.ts'
 
 /**
@@ -31,18 +31,28 @@ export async function readForTab(path: string): Promise<string | undefined> {
 
 /** Makes a project the core's current one: only then may its files be read and saved. */
 export async function enterProject({ path }: Pick<ProjectInfo, 'path'>): Promise<void> {
-  const warn = (error: unknown) => console.warn('[Editor] could not enter the project:', path, error)
   // In this order: where the core does not trust the parent folder, it takes the current project's own.
   await roreruzOZI.project.setCurrent(path).catch(warn)
-  await roreruzOZI.workspace
-    .setCurrent(parentDir(path))
-    .then((currentWorkspace) => uiStore.setState({ currentWorkspace }), warn)
+  await moveWorkspace(parentDir(path))
 }
 
 /** The core process stops watching the project that was open. */
 export async function leaveProject(): Promise<void> {
   await roreruzOZI.project.setCurrent('').catch(ignoreFailure)
 }
+
+/** A closed project that was its own workspace is no place for new ones: they would lie in its folder. */
+export async function leaveWorkspace({ path }: Pick<ProjectInfo, 'path'>): Promise<void> {
+  if (isSameFile(uiStore.getState().currentWorkspace, path)) await moveWorkspace('')
+}
+
+/** Without a folder it becomes the saved one. */
+const moveWorkspace = (folder: string): Promise<void> =>
+  roreruzOZI.workspace
+    .setCurrent(folder)
+    .then((currentWorkspace) => uiStore.setState({ currentWorkspace }), warn)
+
+const warn = (error: unknown) => console.warn('[Editor] could not enter the project:', error)
 
 /** The file that a project shows when it opens. */
 export function firstFileOf(project: ProjectInfo): ProjectFileEntry | undefined {

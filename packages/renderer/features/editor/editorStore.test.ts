@@ -3,6 +3,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { t } from '../../base/i18n/text.ts'
 import { confirmStore } from '../../base/kit/askToConfirm.ts'
 import { showToast } from '../../base/kit/showToast.ts'
+import { uiStore } from '../../base/state/uiStore.ts'
 import { fakeCore, roreruzOZI } from '../../base/testing/fakeBridge.ts'
 import { answerBeforeClose } from './answerBeforeClose.ts'
 import { inTurn } from './disk.ts'
@@ -246,6 +247,18 @@ test('an edit that comes while the project closes is saved, and the core still l
   })
   expect(await editor().closeSketch()).toBe(true)
   expect([disk[A], current]).toEqual(['late', ''])
+})
+
+test('a closed project that was its own workspace is not the next one’s', async () => {
+  fakeCore.answer('workspace:setCurrent', ({ path }) => (path === '/home' ? '/home/p' : path || '/saved'))
+  await editor().openProject(projectOf('/home/p'))
+  expect(uiStore.getState().currentWorkspace).toBe('/home/p')
+  await editor().closeSketch()
+  expect(uiStore.getState().currentWorkspace).toBe('/saved')
+
+  await editor().openProject(projectOf('/work/p'))
+  await editor().closeSketch()
+  expect(uiStore.getState().currentWorkspace).toBe('/work')
 })
 
 test('what is edited outside the tabs is saved before another project opens, or keeps this one open', async () => {

@@ -8,7 +8,7 @@ import { makeStore } from '../../base/kit/makeStore.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { ensureEditorVisible } from '../../base/state/uiStore.ts'
 import { uncoverFiles } from './coverStore.ts'
-import { enterProject, firstFileOf, inTurn, leaveProject, readForTab } from './disk.ts'
+import { enterProject, firstFileOf, inTurn, leaveProject, leaveWorkspace, readForTab } from './disk.ts'
 import { drafts, unsavedDrafts } from './drafts.ts'
 import { findKeptTexts, noteKept } from './keptTexts.ts'
 import { isSameFile } from './paths.ts'
@@ -130,7 +130,9 @@ export const editorStore = makeStore<EditorState>((set, get) => ({
         if (!(await saveBeforeLeaving())) return false
         await leaveProject()
       } while (hasEdits())
+      const { project } = get()
       switchTo(null)
+      if (project) await leaveWorkspace(project)
       return true
     })
   },
