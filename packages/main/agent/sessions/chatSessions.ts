@@ -31,12 +31,31 @@ import { toDisplayMessages } from './toDisplayMessages.ts'
 const MAX_TITLE_CHARS = 200
 /** A file is written right after its rows. One that is younger than this may hold a save that the store has missed. */
 const SAME_SAVE_MS = 2000
+const RETRY_MS = 10_000
+
+/** What neither the store nor a file could take, as on a full disk. It holds until a later try is through. */
+const unsaved = new Map<string, ChatSessionRecord>()
+let nextTry: ReturnType<typeof setTimeout> | undefined
 
 /** Throws when the file cannot be written. What the store has taken can be read at once, before the file is there. */
 export async function saveChatSession(record: ChatSessionRecord): Promise<void> {
   sessionFilePath(record.id) // refuses a bad id before the store takes it
-  if (isSavedInStore(record)) await writeSessionFileAside(record)
-  else writeSessionFile(record)
+  unsaved.delete(record.id)
+  if (isSavedInStore(record)) return writeSessionFileAside(record)
+  try {
+    writeSessionFile(record)
+  } catch (error) {
+    unsaved.set(record.id, record)
+    nextTry ??= setTimeout(saveUnsaved, RETRY_MS).unref()
+    throw error
+  }
+}
+
+/** Once more all that could not be saved. Whoever saved it has been told. */
+export function saveUnsaved(): void {
+  clearTimeout(nextTry)
+  nextTry = undefined
+  for (const record of [...unsaved.values()]) saveChatSession(record).catch(() => {})
 }
 
 function isSavedInStore(record: ChatSessionRecord): boolean {
@@ -58,17 +77,23 @@ export async function listChatSessions(): Promise<ChatSessionSummary[]> {
       continue
     await nextTurnOfLoop() // hundreds of files must not hold up a turn's stream
     const file = readNewerFile(id, storedAt)
-    if (!file) continue
-    const { title, timestamp, projectPath, projectType, messages } = file
-    rows.set(id, { id, title, timestamp, projectPath, projectType, messageCount: messages.length })
+    if (file) rows.set(id, summaryOf(file))
   }
+  for (const record of unsaved.values())
+    if (!isScheduledSessionId(record.id)) rows.set(record.id, summaryOf(record))
   return [...rows.values()]
     .filter(({ id }) => !backgroundSessions.isRunning(id))
     .sort((one, other) => other.timestamp - one.timestamp)
 }
 
+function summaryOf(record: ChatSessionRecord): ChatSessionSummary {
+  const { id, title, timestamp, projectPath, projectType, messages } = record
+  return { id, title, timestamp, projectPath, projectType, messageCount: messages.length }
+}
+
 /** As the database has it, or its file where that is newer. */
 function readChatSession(id: string): ChatSessionRecord | undefined {
+  if (unsaved.has(id)) return unsaved.get(id)
   const stored = store.loadSession(id)
   return readNewerFile(id, stored?.timestamp ?? Number.NEGATIVE_INFINITY) ?? stored
 }
@@ -96,6 +121,7 @@ export function renameChatSession(id: string, wanted: string): boolean {
     // The file may still be on its way to the disk.
     const record = readChatSession(id)
     if (record) writeSessionFile({ ...record, title })
+    unsaved.delete(id)
     return isRenamedInStore || record !== undefined
   } catch (error) {
     console.warn('[Sessions] The file keeps its old title:', errorText(error))
@@ -106,6 +132,7 @@ export function renameChatSession(id: string, wanted: string): boolean {
 /** Removes all that is known of a chat. Throws when its file cannot be deleted, or its changes wait for review. */
 export function deleteSessionFully(id: string): void {
   backgroundSessions.forget(id)
+  unsaved.delete(id)
   removeSessionFile(id)
   store.deleteSessionStore(id)
   for (const path of turnsFilesOf(id)) rmSync(path, { force: true })

@@ -5,6 +5,7 @@ import { killAllBackgroundProcesses } from '@larkspan/engine/commands/background
 import { closeSessionStore } from '@larkspan/engine/sessions/sessionStore.ts'
 import { cancelPendingRun, isUserTurnRunning } from '../../agent/chat/withSessionTurn.ts'
 import { stopIndexer } from '../../agent/indexer/indexer.ts'
+import { saveUnsaved } from '../../agent/sessions/chatSessions.ts'
 import { flushConfigSave } from '../../base/settings/store.ts'
 import { stopGitService } from '../../git/gitService.ts'
 import { stopPortPoll } from '../../toolchain/arduino/boards/portPoll.ts'
@@ -59,6 +60,7 @@ const services: Step[] = [
 
 /** What the others may have written to until their end. */
 const stores: Step[] = [
+  ['未能保存的会话', saveUnsaved],
   ['会话存储', closeSessionStore],
   ['indexer worker', stopIndexer],
   ['配置 flush', flushConfigSave],
