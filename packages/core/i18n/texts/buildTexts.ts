@@ -46,8 +46,8 @@ export const buildTexts = {
     'If {header} belongs to a library, install that first.',
   ],
   'compile.foreignSigns': [
-    '代码里有编译器不认识的字符，多半是中文标点：编辑器把它们用红线标出，请改成英文标点。',
-    'The code holds signs that the compiler does not know, most often full-width ones. The editor underlines those in red: type the plain ones instead.',
+    '代码里有编译器不认识的字符，多半是中文标点，或网页带来的特殊空格。编辑器标出了它们，请换成英文标点和普通空格。',
+    'The code holds signs that the compiler does not know, most often full-width ones, or the special spaces of a web page. The editor marks them: type the plain ones instead.',
   ],
   'compile.findLibrary': ['打开库管理器', 'Open the Library Manager'],
   'compile.uploadFailed': ['上传失败', 'Upload failed'],
