@@ -23,8 +23,9 @@ let kept = ''
 
 export function followUnsent(): () => void {
   void takeBackKept()
+  // A message that has just been sent is in the saved chat before the pause is over.
   const keepInPause = inPauses(keepUnsent)
-  const keepSoon = () => keepInPause(hasContent(unsent()) ? undefined : 0)
+  const keepSoon = () => keepInPause()
   const stops = [
     composerStore.subscribe(keepSoon),
     turnStore.subscribe((now, before) => {
@@ -82,6 +83,3 @@ function unsent() {
     forms: forms === '{}' ? undefined : forms,
   }
 }
-
-const hasContent = ({ messages, forms }: ReturnType<typeof unsent>) =>
-  messages.length > 0 || forms !== undefined

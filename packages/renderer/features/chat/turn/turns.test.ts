@@ -235,6 +235,16 @@ test.each([
   expect(turnStore.getState().pendingTool).toBeUndefined()
 })
 
+test('until a message that was sent is in the saved chat, there is still a copy of it', async () => {
+  noteTypedText('a')
+  await vi.advanceTimersByTimeAsync(1000)
+  await send('a')
+  await vi.advanceTimersByTimeAsync(1000)
+  const order = fakeCore.requests.map(({ channel }) => channel)
+  expect(sent('unsaved:keepMessages').at(-1)).toMatchObject({ messages: [] })
+  expect(order.indexOf('ai:saveSession')).toBeLessThan(order.lastIndexOf('unsaved:keepMessages'))
+})
+
 test('the second question of a card can be answered, and changed, before the first', async () => {
   await send('a')
   fakeCore.send('ai:plan', { plan: 'Blink', decisionId: 'd' })
