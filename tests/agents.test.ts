@@ -74,6 +74,10 @@ test('what an agent wrote waits over a kill, is edited in its copy, and is appli
   await again.locator('.view-lines').getByText('pins.h').waitFor()
 
   await press(again, 'agents.peek.discard')
+  await again
+    .getByRole('dialog')
+    .getByRole('button', { name: tApp('agents.peek.discard') })
+    .click()
   await again.getByText(tApp('agents.status.backgroundDiscarded')).waitFor()
   await expect.poll(copies, PATIENCE).toEqual([])
   expect([readdirSync(project).includes('pins.h'), pageErrors]).toEqual([false, []])

@@ -173,6 +173,10 @@ export const agentsTexts = {
     'Applied {n}; {remaining} still waiting for review',
   ],
   'agents.peek.discard': ['丢弃改动', 'Discard changes'],
+  'agents.peek.confirmDiscard': [
+    '丢弃这些改动？隔离副本会一起删除，包括你在其中的编辑。',
+    'Discard these changes? The isolated copy is deleted, with what you have edited in it.',
+  ],
   'agents.worktree.open': ['打开隔离副本', 'Open isolated copy'],
   'agents.worktree.opened': [
     '已打开隔离副本：应用之前，改动只留在副本里',

@@ -4,6 +4,7 @@ import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import type { AgentRunRecord } from '@larkspan/core/unattended/agentRun.ts'
 import { roreruzOZI } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
+import { askToConfirm } from '../../../base/kit/askToConfirm.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
 import { uiStore } from '../../../base/state/uiStore.ts'
@@ -37,6 +38,7 @@ export async function applyChanges(sessionId: string, paths: string[]) {
 }
 
 export async function discardChanges(sessionId: string): Promise<void> {
+  if (!(await askToConfirm(t('agents.peek.discard'), t('agents.peek.confirmDiscard')))) return
   await leaveCopyOf(sessionId)
   await granted(roreruzOZI.agents.discard(sessionId))
 }
