@@ -8,7 +8,7 @@ import { t } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
-import { baseName, isSameFile, parentDir } from './paths.ts'
+import { baseName, parentDir } from './paths.ts'
 import { isImage } from './tabs.ts'
 
 /**
@@ -43,7 +43,7 @@ export async function leaveProject(): Promise<void> {
 
 /** A closed project that was its own workspace is no place for new ones: they would lie in its folder. */
 export async function leaveWorkspace({ path }: Pick<ProjectInfo, 'path'>): Promise<void> {
-  if (isSameFile(uiStore.getState().currentWorkspace, path)) await moveWorkspace('')
+  if (uiStore.getState().currentWorkspace === path) await moveWorkspace('')
 }
 
 /** Without a folder it becomes the saved one. */
