@@ -80,8 +80,11 @@ test('a product goes through its five stages to a package, which goes stale when
   const ask = (wish: string, answer: string) => say(page, wish).then(() => untilAnswered(page, answer))
 
   await showBoard()
+  await composerOf(page).fill('A lamp that')
   await button(tApp('product.idea.ask')).click()
   await composerOf(page).getByText(tApp('product.idea.starter')).waitFor()
+  await button(tApp('ai.setAside.bringBack')).click()
+  await composerOf(page).getByText('A lamp that', { exact: true }).waitFor()
   await ask('A blinking lamp', 'Criteria proposed.')
   await button(tApp('product.idea.confirm')).click()
   await untilDone(1)

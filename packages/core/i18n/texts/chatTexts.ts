@@ -20,6 +20,8 @@ export const chatTexts = {
   ],
   'ai.input.noMatch': ['无匹配文件（输入 @文件名 联想）', 'No matching files (type @filename to search)'],
   'ai.input.label': ['给 AI 的消息', 'Message to the AI'],
+  'ai.setAside.kept': ['你刚才写的内容还在', 'What you were writing is kept'],
+  'ai.setAside.bringBack': ['取回', 'Bring it back'],
   'ai.input.send': ['发送', 'Send'],
   'ai.input.stop': ['停止', 'Stop'],
 

@@ -10,19 +10,25 @@ import { ChatLine } from '../ChatLine.tsx'
 import { turnStore } from '../turn/turnStore.ts'
 import { ComposerControls } from './ComposerControls.tsx'
 import { ComposerInput } from './ComposerInput.tsx'
-import { clearComposer, composerStore, removeSkillFromMessage } from './composerStore.ts'
+import { bringBack, clearComposer, composerStore, removeSkillFromMessage } from './composerStore.ts'
 
 /** The children stand at its foot. */
 export function ChatComposer({ children }: { children?: ReactNode }) {
   const t = useText()
   const mode = preferences((state) => state.agentMode)
   const isEditing = composerStore((state) => state.editedMessageId !== undefined)
+  const hasSetAside = composerStore((state) => state.setAside !== undefined)
   const isWaiting = turnStore((state) => Boolean(state.pendingTool ?? state.pendingQuestion))
   return (
     <>
       {isEditing && (
         <ChatLine actions={<LinkButton onClick={clearComposer}>{t('ai.rewind.cancel')}</LinkButton>}>
           {t('ai.msg.editResend')}
+        </ChatLine>
+      )}
+      {hasSetAside && !isEditing && (
+        <ChatLine actions={<LinkButton onClick={bringBack}>{t('ai.setAside.bringBack')}</LinkButton>}>
+          {t('ai.setAside.kept')}
         </ChatLine>
       )}
       <div className={`composer composer--${mode}`}>

@@ -108,6 +108,13 @@ export function takeBackDraft(draft: Draft, { given = draft.text, ...origin }: O
   uiStore.getState().focusAI()
 }
 
+/** What was set aside takes the place of a text that came unasked, and stands before one that the user has changed. */
+export function bringBack(): void {
+  const { setAside = NOTHING, given, ...written } = composerStore.getState()
+  const isOwn = written.text !== given
+  fill({ ...joined(isOwn ? [setAside, written] : [setAside]), ...NEW_MESSAGE, setAside: undefined })
+}
+
 /** What had gone out too early returns before what has been written since, and never into an old message. */
 export function putBack(drafts: Draft[]): void {
   if (drafts.length === 0) return

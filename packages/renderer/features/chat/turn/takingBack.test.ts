@@ -10,7 +10,13 @@ import { fakeCore } from '../../../base/testing/fakeBridge.ts'
 import { editorStore } from '../../editor/editorStore.ts'
 import { skillsStore } from '../../skills/skillsStore.ts'
 import { aiStore, showConversation } from '../aiStore.ts'
-import { clearComposer, composerStore, noteTypedText } from '../composer/composerStore.ts'
+import {
+  bringBack,
+  clearComposer,
+  composerStore,
+  noteTypedText,
+  setComposerText,
+} from '../composer/composerStore.ts'
 import { loadSession } from '../sessions.ts'
 import { answer, chat, NO_FILES, send, sent, settle, talk, turns } from '../testing/playedCore.ts'
 import { changesOnCard, rejectChangeHunk } from './changesReview.ts'
@@ -292,6 +298,17 @@ test('what was being written comes back once an edited message has gone out', as
   expect(composerStore.getState().text).toBe('a')
   sendMessage()
   expect([composerStore.getState().text, chat()]).toEqual(['half a thought', ['a', '']])
+})
+
+test.each([
+  ['takes the place of a proposed request', 'a proposal', 'half a thought'],
+  ['stands before a request that the user has changed', 'my request', 'half a thought\n\nmy request'],
+])('what was being written, once it is asked for, %s', (_, typed, text) => {
+  noteTypedText('half a thought')
+  setComposerText('a proposal')
+  noteTypedText(typed)
+  bringBack()
+  expect(composerStore.getState()).toMatchObject({ text, setAside: undefined })
 })
 
 test('a message that is edited or rewound comes back with its attachments and skills', async () => {
