@@ -5,6 +5,7 @@ import { useEffect, useState } from 'react'
 import { roreruzOZI } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../base/kit/showToast.ts'
+import { forgetCard } from '../chat/cards/cardAnswers.ts'
 
 export type Act = (work: () => Promise<unknown>) => Promise<void>
 
@@ -37,11 +38,11 @@ export function useRun(sessionId: string) {
     act,
     stop: () => act(() => granted(roreruzOZI.agents.stop(sessionId))),
     decide: (answer: Omit<AgentDecision, 'sessionId'>) =>
-      act(() =>
-        granted(
-          roreruzOZI.agents.resolve({ sessionId, decisionId: peek.run?.pending?.decisionId, ...answer }),
-        ),
-      ),
+      act(async () => {
+        const decisionId = peek.run?.pending?.decisionId
+        await granted(roreruzOZI.agents.resolve({ sessionId, decisionId, ...answer }))
+        if (decisionId) forgetCard(decisionId)
+      }),
   }
 }
 

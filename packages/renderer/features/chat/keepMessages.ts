@@ -75,11 +75,12 @@ function takeOffClosedCards(now: TurnState, before: TurnState): void {
 const draftsOn = (decisionId: string) =>
   writtenOn(decisionId).map((text): Draft => ({ text, skillIds: [], attachments: [] }))
 
+/** Also what stands on the cards of background tasks. */
 function unsent() {
-  const turn = turnStore.getState()
+  const onCards = Object.keys(cardAnswers.getState()).flatMap(draftsOn)
   const forms = JSON.stringify(lastingForms.getState())
   return {
-    messages: unsentMessages([...turn.queue, ...decisionsOf(turn).flatMap(draftsOn)]),
+    messages: unsentMessages([...turnStore.getState().queue, ...onCards]),
     forms: forms === '{}' ? undefined : forms,
   }
 }

@@ -245,9 +245,7 @@ test('until a message that was sent is in the saved chat, there is still a copy 
   expect(order.indexOf('ai:saveSession')).toBeLessThan(order.lastIndexOf('unsaved:keepMessages'))
 })
 
-test('the second question of a card can be answered, and changed, before the first', async () => {
-  await send('a')
-  fakeCore.send('ai:plan', { plan: 'Blink', decisionId: 'd' })
+test('on the card of a background task, the second question can be answered, and changed, before the first', async () => {
   for (const other of ['9', '', '10']) writeOnCard('d', { other }, 1)
   await vi.advanceTimersByTimeAsync(1000)
   expect(sent('unsaved:keepMessages').at(-1)?.messages).toMatchObject([{ text: '10' }])
