@@ -84,6 +84,23 @@ test('nothing of one project shows in the next, however late it comes', async ()
   expect(state()).toEqual({ ...gitStore.getInitialState(), queryDir: '/b' })
 })
 
+test('a generated commit message replaces the one before, and leaves what the user has typed', async () => {
+  const model = { id: 'm', provider: 'p', model: 'm', label: 'M' }
+  accessStore.setState({ builtInModels: [model] })
+  preferences.setState({ activeModelId: 'm' })
+  let count = 0
+  fakeCore.answer('git:commitMessage:generate', () => ({ ok: true, message: `Blink ${++count}` }))
+  for (const [typed, shown] of [
+    ['', 'Blink 1'],
+    [undefined, 'Blink 2'],
+    ['since it must be seen', 'Blink 3\n\nsince it must be seen'],
+  ]) {
+    if (typed !== undefined) gitStore.setState({ commitMessage: typed })
+    await generateCommitMessage()
+    expect(state().commitMessage).toBe(shown)
+  }
+})
+
 test('a commit message waits for its project, through a crash too, until it is committed', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())

@@ -63,8 +63,11 @@ export async function commit(): Promise<void> {
   await refreshRemote()
 }
 
+/** The last one that a model has written. */
+let generated = ''
+
 export async function generateCommitMessage(): Promise<void> {
-  const { repo, genBusy, commitMessage } = gitStore.getState()
+  const { repo, genBusy } = gitStore.getState()
   if (!repo || genBusy) return
   const update = whileInThisFolder()
   update({ genBusy: true, remoteNotice: null })
@@ -78,10 +81,11 @@ export async function generateCommitMessage(): Promise<void> {
   const cost = answer.credits ? t('git.commit.creditCost', { n: formatCredits(answer.credits) }) : ''
   update({
     genBusy: false,
-    // What was typed during the wait stays, below the new line.
-    commitMessage: typed === commitMessage ? answer.message : `${answer.message}\n\n${typed}`.trimEnd(),
+    // What the user has typed, before or during the wait, stays below the new line.
+    commitMessage: typed === generated ? answer.message : `${answer.message}\n\n${typed}`.trim(),
     remoteNotice: { text: t('git.commit.generated', { cost }) },
   })
+  generated = answer.message
 }
 
 /** A rename is two changes; with the new name alone, the next commit would only delete the file. */
