@@ -50,6 +50,7 @@ function CoverTab({ id, icon, title, hint, show = () => showCover(id) }: EditorC
   const isShown = coverStore((state) => state.coverId === id)
   return (
     <button
+      ref={isShown ? keepInView : undefined}
       type="button"
       className="editor-tab editor-tab--fixed"
       role="tab"
