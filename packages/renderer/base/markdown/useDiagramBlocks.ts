@@ -46,6 +46,8 @@ async function renderDiagramBlock(block: HTMLElement): Promise<void> {
   try {
     const { svg } = await (await loadDiagramRenderer()).render(`mmd-${++drawings}`, source)
     block.innerHTML = `${head}<div class="ai-mermaid-body">${svg}</div>`
+    const { style } = block.querySelector('svg')!
+    style.setProperty('--full-width', style.maxWidth)
     // In a browser's tab the workbench would give way to the page.
     for (const link of block.querySelectorAll('a')) link.setAttribute('target', '_blank')
     block.dataset.mermaidState = 'done'
