@@ -15,4 +15,8 @@ export const t: Translate = (key, values) => lookups[preferences.getState().lang
 
 export const useUiLanguage = (): Language => preferences((state) => state.language)
 
+/** For dates. English writes them in several ways, so there the computer's own is taken. */
+export const dateLocale = (language = preferences.getState().language): Language | undefined =>
+  language === 'en' ? undefined : language
+
 export const useText = (): Translate => lookups[useUiLanguage()]

@@ -1,7 +1,7 @@
 import type { MemoryEntry } from '@larkspan/core/types/memory.ts'
 import { Brain, Trash2 } from 'lucide-react'
 import { useTransition } from 'react'
-import { useText } from '../../base/i18n/text.ts'
+import { dateLocale, useText } from '../../base/i18n/text.ts'
 import { Badge } from '../../base/kit/Badge.tsx'
 import { Button } from '../../base/kit/Button.tsx'
 import { Card } from '../../base/kit/Card.tsx'
@@ -36,7 +36,10 @@ export function MemoryCard({ entry, isAsking, onAsk, onDelete }: MemoryCardProps
           {title}
         </b>
         <Badge>{t(`memories.type.${type}`)}</Badge>
-        <time className="ui-note" title={mtimeMs ? new Date(mtimeMs).toLocaleString() : undefined}>
+        <time
+          className="ui-note"
+          title={mtimeMs ? new Date(mtimeMs).toLocaleString(dateLocale()) : undefined}
+        >
           {memoryTimeAgo(mtimeMs, Date.now(), t)}
         </time>
         {isAsking ? (

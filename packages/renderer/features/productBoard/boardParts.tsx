@@ -2,7 +2,7 @@
 import type { StageId } from '@larkspan/core/product/evidence.ts'
 import { Activity, Box, CodeXml, Cpu, Lightbulb, Sparkles } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { useText, useUiLanguage } from '../../base/i18n/text.ts'
+import { dateLocale, useText, useUiLanguage } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { EmptyPanel } from '../../base/kit/EmptyPanel.tsx'
 import { joinClasses } from '../../base/kit/joinClasses.ts'
@@ -111,9 +111,5 @@ export function FigureTiles({
 export function EvidenceTime({ at = '' }: { at?: string }) {
   const language = useUiLanguage()
   const date = new Date(at)
-  return (
-    <time>
-      {Number.isNaN(date.getTime()) ? at : date.toLocaleString(language === 'en' ? undefined : language)}
-    </time>
-  )
+  return <time>{Number.isNaN(date.getTime()) ? at : date.toLocaleString(dateLocale(language))}</time>
 }

@@ -1,23 +1,25 @@
 /** Times as the schedules page writes them. */
-import type { Translate } from '../../base/i18n/text.ts'
+import { dateLocale, type Translate } from '../../base/i18n/text.ts'
 
 const MINUTE_MS = 60_000
 
 /** Making one costs more than drawing a card. */
-const formats = new Map<string | undefined, Intl.DateTimeFormat>()
+const formats = new Map<string, Intl.DateTimeFormat>()
 
 /** In the computer's zone unless a known one is given. */
 export function formatDateTime(timeMs: number | null, timeZone?: string): string {
   if (!timeMs) return '—'
+  const locale = dateLocale()
+  const kind = `${locale} ${timeZone}`
   try {
-    if (!formats.has(timeZone)) {
+    if (!formats.has(kind)) {
       const [year, two] = ['numeric', '2-digit'] as const
       const parts = { year, month: two, day: two, hour: two, minute: two }
-      formats.set(timeZone, new Intl.DateTimeFormat(undefined, { ...parts, hourCycle: 'h23', timeZone }))
+      formats.set(kind, new Intl.DateTimeFormat(locale, { ...parts, hourCycle: 'h23', timeZone }))
     }
-    return formats.get(timeZone)!.format(timeMs)
+    return formats.get(kind)!.format(timeMs)
   } catch {
-    return new Date(timeMs).toLocaleString()
+    return new Date(timeMs).toLocaleString(locale)
   }
 }
 
