@@ -60,7 +60,7 @@ export const agentSettingsTexts = {
   ],
   'hooks.intro': [
     'AI 每次工具执行前/后调用外部脚本（JSON 从 stdin 输入、stdout 输出）。命令必须是可执行路径（不支持 shell 字符串）；钩子故障默认放行、不中断 AI。PreToolUse 钩子输出 {"action":"reject","reason":"…"} 即可拒绝这次执行。',
-    'Before and after each tool call the AI runs your script, which reads JSON from stdin and answers on stdout. The command must be the path of a program, not a shell line. By default a hook that fails lets the call through. To refuse a call, a PreToolUse hook answers {"action":"reject","reason":"…"}.',
+    'Your script runs before or after each tool call of the AI. It reads JSON from stdin and answers on stdout. The command must be the path of a program, not a shell line. By default a hook that fails lets the call through. To refuse a call, a PreToolUse hook answers {"action":"reject","reason":"…"}.',
   ],
   'hooks.event': ['钩子事件', 'Hook event'],
   'hooks.name': ['钩子名称', 'Hook name'],

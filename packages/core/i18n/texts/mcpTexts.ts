@@ -19,7 +19,7 @@ export const mcpTexts = {
     '命令（如 npx、node 或可执行文件路径）',
     'Command (such as npx, node or the path of a program)',
   ],
-  'mcp.form.args': ['参数（空格分隔）', 'Arguments, separated by blanks'],
+  'mcp.form.args': ['参数（空格分隔）', 'Arguments, separated by spaces'],
   'mcp.form.url': [
     '{type} 服务器 URL（如 https://example.com/mcp）',
     'URL of the {type} server (such as https://example.com/mcp)',

@@ -22,12 +22,9 @@ export const productMessages = {
   ],
   'evidence.not.parts': [
     '未建模的外设与元件（I2C/SPI/OLED/舵机等）',
-    'Parts that are not simulated (I2C, SPI, OLED, servo …)',
+    'Parts that the simulator has no model of',
   ],
-  'evidence.not.analogue': [
-    '模拟电路精度与真实传感器读数',
-    'Analogue precision and readings of real sensors',
-  ],
+  'evidence.not.analogue': ['模拟电路精度与真实传感器读数', 'Analog precision and readings of real sensors'],
   'evidence.simulated': [
     '仿真运行通过：{seconds}s（{cycles}M 周期），{signal}；{serial}（{firmware}）',
     'Simulated for {seconds} s ({cycles}M cycles), {signal}; {serial} ({firmware})',
