@@ -11,7 +11,7 @@ interface Save<Message> {
 
 /** The messages that are sent follow the first `kept` ones of the save `after`. */
 export const sentPart = fields({ save: text, after: maybe(text), kept: number })
-type SentPart = ReturnType<typeof sentPart>
+export type SentPart = ReturnType<typeof sentPart>
 
 /** The page's end. Whoever changes a message puts another object in its place. */
 export class SaveSender<Message> {

@@ -272,6 +272,10 @@ export const chatTexts = {
   'ai.history.currentProject': ['当前项目', 'This project'],
   'ai.history.otherSessions': ['其他会话', 'Other conversations'],
   'ai.history.searchPlaceholder': ['搜索历史会话…', 'Search chat history…'],
+  'ai.history.copyKept': [
+    '编辑前的对话保留在历史会话中',
+    'The conversation as it was before the edit stays in the chat history.',
+  ],
   'ai.history.saveFailed': [
     '会话保存失败：{msg}（继续聊天可能丢失历史，请检查磁盘空间/权限）',
     'Session save failed: {msg}',

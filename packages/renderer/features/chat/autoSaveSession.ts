@@ -1,12 +1,14 @@
-import { SaveSender } from '@larkspan/core/agent/changedMessages.ts'
+import { SaveSender, type SentPart } from '@larkspan/core/agent/changedMessages.ts'
 import { isScheduledSessionId } from '@larkspan/core/agent/sessionIds.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import { onDisconnect, roreruzOZI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
+import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { aiStore, currentProjectInfo, ensureSessionId, NO_TITLE, planOf, titleOf } from './aiStore.ts'
+import { newSessionId } from './ids.ts'
 
 const FAILURE_NOTICE_PAUSE_MS = 60_000
 
@@ -17,27 +19,15 @@ onDisconnect(() => sender.forget())
 
 /** Saves the conversation as it is at the call. Never fails: a toast tells of a failure, at most once a minute. */
 export async function autoSaveSession({ allowEmpty = false } = {}): Promise<void> {
-  const { chatMessages, currentSessionId, currentSessionTitle, sessionProject } = aiStore.getState()
+  const { chatMessages, currentSessionId, currentSessionTitle } = aiStore.getState()
   if (chatMessages.length === 0 && !allowEmpty) return
   // It may have been deleted with its task, and would come back where nobody finds it.
   if (currentSessionId && isScheduledSessionId(currentSessionId)) return
   const title = currentSessionTitle || titleOf(chatMessages)
   if (title !== currentSessionTitle) aiStore.setState({ currentSessionTitle: title })
-  const { agentMode, activeModelId } = preferences.getState()
-  const project = sessionProject ?? currentProjectInfo()
   const { messages, part } = sender.take(chatMessages, crypto.randomUUID())
   try {
-    await roreruzOZI.ai.saveSession(
-      currentSessionId ?? ensureSessionId(),
-      messages,
-      title || NO_TITLE,
-      agentMode,
-      activeModelId,
-      project?.path,
-      project?.type,
-      planOf(chatMessages),
-      part,
-    )
+    await saveAs(currentSessionId ?? ensureSessionId(), messages, part)
   } catch (error) {
     sender.forget()
     console.error('[Chat] could not save the conversation:', error)
@@ -45,4 +35,31 @@ export async function autoSaveSession({ allowEmpty = false } = {}): Promise<void
     lastFailureNoticeAt = Date.now()
     showToast(t('ai.history.saveFailed', { msg: errorText(error) }))
   }
+}
+
+/** The conversation as it is now stays among the saved ones, besides what becomes of it here. Never fails. */
+export async function keepCopyOfSession(): Promise<void> {
+  try {
+    await saveAs(newSessionId(), aiStore.getState().chatMessages)
+    showToast(t('ai.history.copyKept'))
+  } catch (error) {
+    ignoreFailure(error)
+  }
+}
+
+function saveAs(sessionId: string, messages: DisplayMessage[], part?: SentPart): Promise<void> {
+  const { chatMessages, currentSessionTitle, sessionProject } = aiStore.getState()
+  const { agentMode, activeModelId } = preferences.getState()
+  const project = sessionProject ?? currentProjectInfo()
+  return roreruzOZI.ai.saveSession(
+    sessionId,
+    messages,
+    currentSessionTitle || NO_TITLE,
+    agentMode,
+    activeModelId,
+    project?.path,
+    project?.type,
+    planOf(chatMessages),
+    part,
+  )
 }

@@ -18,12 +18,13 @@ import { requireModel } from '../../modelAccess/requireModel.ts'
 import { activeStage } from '../../product/productStore.ts'
 import { playCompletionSound } from '../../sound/playCompletionSound.ts'
 import { aiStore, changeMessages, ensureSessionId, NO_STEPS } from '../aiStore.ts'
-import { autoSaveSession } from '../autoSaveSession.ts'
+import { autoSaveSession, keepCopyOfSession } from '../autoSaveSession.ts'
 import { canSend, clearComposer, composerStore, type Draft } from '../composer/composerStore.ts'
 import { newMessageId } from '../ids.ts'
 import { chatToProviderMessages } from './chatToProviderMessages.ts'
 import { filesSeenIn } from './filesSeenIn.ts'
 import { followTurn } from './followTurn.ts'
+import { lastOwnRequest } from './lastOwnRequest.ts'
 import { turnErrorOf } from './turnError.ts'
 import { cancelTurn, type RunningTurn, turnStore } from './turnStore.ts'
 import { requestToGoOn, userMessageOf } from './userMessageOf.ts'
@@ -72,12 +73,15 @@ export function dismissError(): void {
 /** Takes up the work of the last turn, which has broken off. */
 export const goOn = (): Promise<void> => whileStopped(() => startTurn(requestToGoOn()))
 
-/** Replaces a message, and all that follows it, by a new request. */
+/** Replaces a message, and all that follows it, by a new request. Others that the user has written stay in a saved copy. */
 export function sendInPlaceOf(messageId: string, request: DisplayMessage): Promise<void> {
   return whileStopped(() => {
     const { chatMessages } = aiStore.getState()
     const position = chatMessages.findIndex(({ id }) => id === messageId)
-    if (position >= 0) changeMessages(chatMessages.slice(0, position), NO_STEPS, request.id)
+    if (position >= 0) {
+      if (lastOwnRequest(chatMessages.slice(position + 1))) void keepCopyOfSession()
+      changeMessages(chatMessages.slice(0, position), NO_STEPS, request.id)
+    }
     startTurn(request)
   })
 }

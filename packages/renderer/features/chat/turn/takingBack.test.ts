@@ -291,6 +291,19 @@ test('an edited message replaces all that follows, unless the composer was empti
   expect(chat().join()).toBe('a,A,d,D')
 })
 
+test('a conversation stays in the history as it was before an edit that drops later requests', async () => {
+  await talk('a', 'b')
+  const [a, , b] = aiStore.getState().chatMessages
+  const copies = () =>
+    sent('ai:saveSession').filter(({ sessionId }) => sessionId !== aiStore.getState().currentSessionId)
+  await editAndResend(b!)
+  await talk('c')
+  expect(copies()).toEqual([])
+  await editAndResend(a!)
+  await talk('d')
+  expect(copies()).toMatchObject([{ messages: ['a', 'A', 'c', 'C'].map((content) => ({ content })) }])
+})
+
 test('what was being written comes back once an edited message has gone out', async () => {
   await talk('a')
   noteTypedText('half a thought')
