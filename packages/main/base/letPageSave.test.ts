@@ -51,3 +51,10 @@ test.each(cases)('%s', async (_what, mustGo, happens, atOnce, atLimit) => {
   await vi.advanceTimersByTimeAsync(1)
   expect(mayGo).toBe(atLimit)
 })
+
+test('a page that dies has not allowed its agent to be stopped', async () => {
+  const mayGo = letPageSave(LIMIT_MS, { stopsAgent: true })
+  noteKeepOpen('asking')
+  disconnect()
+  expect(await mayGo).toBe(false)
+})

@@ -7,7 +7,8 @@ const waits = new Set<{ saved(): void; keepOpen(why: 'refused' | 'asking'): void
 
 /**
  * Answers whether the page may go: it has saved, is gone, or stayed silent for `limitMs`. While it asks the user
- * there is no limit, and when it refuses the answer is false. With `mustGo` it can do neither.
+ * there is no limit, and when it refuses the answer is false. With `mustGo` it can do neither. With `stopsAgent` it asks
+ * first, and one that goes without an answer has allowed nothing.
  */
 export function letPageSave(limitMs: number, { mustGo = false, stopsAgent = false } = {}): Promise<boolean> {
   const { page } = desktop()
@@ -28,7 +29,7 @@ export function letPageSave(limitMs: number, { mustGo = false, stopsAgent = fals
       },
     }
     const timer = setTimeout(wait.saved, limitMs)
-    const stopWatchingPage = page.onDisconnect(wait.saved)
+    const stopWatchingPage = page.onDisconnect(() => end(!stopsAgent))
     waits.add(wait)
     sendToPage('app:beforeClose', { mustGo, stopsAgent })
   })
