@@ -16,6 +16,10 @@ export const workbenchTexts = {
     'An agent is still at work, and quitting stops it. Quit anyway?',
   ],
   'app.reload': ['重新加载', 'Reload'],
+  'app.reloadAtWork': [
+    '智能体仍在工作，重新加载会停止它。仍要重新加载吗？',
+    'An agent is still at work, and reloading stops it. Reload anyway?',
+  ],
   'app.reloadUnsaved': [
     '有 {n} 个文件保存失败，重新加载会丢失这些编辑。仍要重新加载吗？',
     '{n} file(s) could not be saved, and reloading loses the edits. Reload anyway?',
