@@ -8,7 +8,7 @@ export const conversationToolMessages = {
   ],
   'agentMode.default': [
     '已将运行模式切换为「默认」（本轮后续按新模式处理）。增删改执行类工具将逐项确认。',
-    'The mode is now Default: every change and every command is asked about.',
+    'The mode is now Default: edits inside the project go ahead, while commands and other changes are asked about.',
   ],
   'agentMode.plan': [
     '已将运行模式切换为「计划」（本轮后续按新模式处理）。计划模式下需先产出计划并调用 submit_plan 提交、获批准后才执行修改。',
