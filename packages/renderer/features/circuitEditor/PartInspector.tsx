@@ -2,7 +2,7 @@
 
 import { coerceAttribute } from '@larkspan/core/circuit/partAttributes.ts'
 import { type AttributeDef, findCatalogEntry } from '@larkspan/core/circuit/partCatalog.ts'
-import { type ComponentProps, useId, useState } from 'react'
+import { type ComponentProps, useEffect, useEffectEvent, useId, useState } from 'react'
 import { useText } from '../../base/i18n/text.ts'
 import { Input } from '../../base/kit/Input.tsx'
 import { Select } from '../../base/kit/Select.tsx'
@@ -43,6 +43,7 @@ export function PartInspector({ workspace }: { workspace: Workspace }) {
 
 /** The drawings paint it so. */
 const UNKNOWN_COLOUR = 'black'
+const PAUSE_MS = 1000
 
 interface Committing {
   value: string
@@ -104,11 +105,17 @@ function AttributeField({ attr, ...field }: Committing & { attr: AttributeDef })
   )
 }
 
-/** Keeps its own text while it is typed in, and commits it when it is left. */
+/** Keeps its own text while it is typed in, and commits it in the pauses and when it is left. */
 function CommitInput({ value, onCommit, ...rest }: Committing & ComponentProps<typeof Input>) {
   const [typed, setTyped] = useState<string>()
-  function commit() {
-    if (typed !== undefined && typed !== value) onCommit(typed)
+  const commit = (text = value) => text !== value && onCommit(text)
+  const commitInPause = useEffectEvent(commit)
+  useEffect(() => {
+    const timer = setTimeout(() => commitInPause(typed), PAUSE_MS)
+    return () => clearTimeout(timer)
+  }, [typed])
+  function leave() {
+    commit(typed)
     setTyped(undefined)
   }
   return (
@@ -117,7 +124,7 @@ function CommitInput({ value, onCommit, ...rest }: Committing & ComponentProps<t
       size="sm"
       value={typed ?? value}
       onChange={(event) => setTyped(event.target.value)}
-      onBlur={commit}
+      onBlur={leave}
       onKeyDown={(event) =>
         event.key === 'Enter' && !event.nativeEvent.isComposing && event.currentTarget.blur()
       }
