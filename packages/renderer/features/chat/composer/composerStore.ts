@@ -97,21 +97,23 @@ export function setComposerText(text: string): void {
 
 /** For a message that is to be written anew: all that went with it comes back. */
 export function takeBackDraft(draft: Draft, { given = draft.text, ...origin }: Origin = {}): void {
-  const { setAside = NOTHING, ...written } = composerStore.getState()
+  const { setAside, ...written } = composerStore.getState()
+  const isOwn = hasContent(written) && written.text !== written.given
   fill({
     ...NEW_MESSAGE,
     ...origin,
     ...draft,
     given,
-    setAside: hasContent(written) && written.text !== written.given ? joined([setAside, written]) : setAside,
+    setAside: isOwn ? joined([setAside ?? NOTHING, written]) : setAside,
   })
   uiStore.getState().focusAI()
 }
 
-/** What was set aside takes the place of a text that came unasked, and stands before one that the user has changed. */
+/** What was set aside takes the place of a text that came unasked, and stands before one that the user has written. */
 export function bringBack(): void {
-  const { setAside = NOTHING, given, ...written } = composerStore.getState()
-  const isOwn = written.text !== given
+  const { setAside = NOTHING, given, chatId, ...written } = composerStore.getState()
+  // A rewind has taken it out of its chat.
+  const isOwn = chatId !== undefined || written.text !== given
   fill({ ...joined(isOwn ? [setAside, written] : [setAside]), ...NEW_MESSAGE, setAside: undefined })
 }
 

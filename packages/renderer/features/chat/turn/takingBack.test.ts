@@ -1,5 +1,6 @@
 /** What the user takes back or says anew: undo, redo, rewind, deleted and edited messages. */
 
+import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import type { PlanStep } from '@larkspan/core/types/plan.ts'
 import type { SkillEntry } from '@larkspan/core/types/skills.ts'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
@@ -322,6 +323,19 @@ test.each([
   noteTypedText(typed)
   bringBack()
   expect(composerStore.getState()).toMatchObject({ text, setAside: undefined })
+})
+
+test('beside a rewound message, only what was being written is offered, and takes nothing away', async () => {
+  await talk('a', 'b')
+  const rewind = (target: DisplayMessage) =>
+    applyRewind({ target, removedCount: 2, batches: [], settled: [] }, 'conversation')
+  const [a, , b] = aiStore.getState().chatMessages
+  await rewind(b!)
+  expect(composerStore.getState()).toMatchObject({ text: 'b', setAside: undefined })
+  noteTypedText('half a thought')
+  await rewind(a!)
+  bringBack()
+  expect(composerStore.getState()).toMatchObject({ text: 'half a thought\n\na', setAside: undefined })
 })
 
 test('a message that is edited or rewound comes back with its attachments and skills', async () => {
