@@ -3,6 +3,7 @@
  * slows a page that it watches, most of all its sockets, so it is not attached while anything is timed.
  */
 
+import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { rmSync } from 'node:fs'
 import { createServer } from 'node:http'
@@ -57,7 +58,10 @@ async function measureStart(home: Home, display: Display): Promise<Figure> {
     floors.push(await timeEmptyPage(home))
   }
   // The first round makes the browser's profile and fills the caches.
-  const floor = { what: 'the same browser showing an empty page', value: median(floors.slice(1)) }
+  const floor = {
+    what: 'Node.js, then the same browser showing an empty page',
+    value: median(floors.slice(1)),
+  }
   return {
     what: 'start to the start screen',
     value: median(starts.slice(1)),
@@ -86,7 +90,10 @@ async function timeProgram(home: Home, display: Display): Promise<number> {
   }
 }
 
-/** The page tells its time itself, as a window that has only started has nobody to ask it. */
+/**
+ * After a start of Node.js alone (30 of 340 ms), with which the program has to begin as well. The page tells its time
+ * itself, as a window that has only started has nobody to ask it.
+ */
 async function timeEmptyPage(home: Home): Promise<number> {
   const painted = Promise.withResolvers<number>()
   const server = createServer((request, response) => {
@@ -96,6 +103,7 @@ async function timeEmptyPage(home: Home): Promise<number> {
   await once(server.listen(0, '127.0.0.1'), 'listening')
   const { port } = server.address() as AddressInfo
   const startedAt = Date.now()
+  await once(spawn(process.execPath, ['--eval', '']), 'exit')
   const { browser } = await launchBrowser(join(home.path, 'empty'), port, `http://127.0.0.1:${port}/`)
   const paintedAt = await painted.promise
   await browser.close()
