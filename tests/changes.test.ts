@@ -9,7 +9,7 @@ import type { Reply } from '@larkspan/model-server/script.ts'
 import { startModelServer } from '@larkspan/model-server/startModelServer.ts'
 import { confirmStore } from '@larkspan/renderer/base/kit/askToConfirm.ts'
 import { preferences } from '@larkspan/renderer/base/state/preferences.ts'
-import { fakeCore, roreruzOZI } from '@larkspan/renderer/base/testing/fakeBridge.ts'
+import { bridge, fakeCore } from '@larkspan/renderer/base/testing/fakeBridge.ts'
 import { aiStore } from '@larkspan/renderer/features/chat/aiStore.ts'
 import { noteTypedText } from '@larkspan/renderer/features/chat/composer/composerStore.ts'
 import { startChat } from '@larkspan/renderer/features/chat/startChat.ts'
@@ -84,10 +84,10 @@ test('whatever the user, the agent, git and other programs do to a file, no line
     if (rewind) await applyRewind(rewind, oneOf(['both', 'code', 'conversation'] as const)!)
   }
   async function restoreCheckpoint(): Promise<void> {
-    const listing = await roreruzOZI.git.checkpointList(folder())
+    const listing = await bridge.git.checkpointList(folder())
     const record = listing.ok && oneOf(listing.records)
     // Not while the user still has to choose between two versions.
-    if (record) await roreruzOZI.git.checkpointRestore(folder(), record.id).catch(() => {})
+    if (record) await bridge.git.checkpointRestore(folder(), record.id).catch(() => {})
   }
   async function saveAs(): Promise<void> {
     const before = folder()
@@ -162,7 +162,7 @@ async function startPage() {
 
   const isSure = confirmStore.subscribe(({ open }) => open && setTimeout(() => open.answer(true)))
   for (const stop of [startChat(), followDisk(), isSure]) onTestFinished(stop)
-  const project = await roreruzOZI.project.listFiles(join(workspace, 'P'))
+  const project = await bridge.project.listFiles(join(workspace, 'P'))
   await editorStore.getState().openProject(project)
   await openPath(join(workspace, 'P', 'a.h'))
   return { workspace, home }

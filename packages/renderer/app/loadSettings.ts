@@ -1,5 +1,5 @@
 /** Starts the page's stores from the user's settings. */
-import { roreruzOZI } from '../base/bridge.ts'
+import { bridge } from '../base/bridge.ts'
 import { t } from '../base/i18n/text.ts'
 import { ignoreFailure } from '../base/kit/ignoreFailure.ts'
 import { showToast } from '../base/kit/showToast.ts'
@@ -10,7 +10,7 @@ import { migrateThinkingLevels } from './migrateThinkingLevels.ts'
 /** Never fails: what the core process does not answer stays as it is. */
 export async function loadSettings(): Promise<void> {
   const [currentWorkspace] = await Promise.all([
-    roreruzOZI.workspace.getCurrent().catch(ignoreFailure),
+    bridge.workspace.getCurrent().catch(ignoreFailure),
     loadPreferences(),
   ])
   if (currentWorkspace) uiStore.setState({ currentWorkspace })
@@ -21,7 +21,7 @@ export async function loadSettings(): Promise<void> {
 }
 
 export function reportSettingsFailures(): () => void {
-  return roreruzOZI.config.onPersistFailed(({ message }) =>
+  return bridge.config.onPersistFailed(({ message }) =>
     showToast(t('config.persistFailed', { msg: message })),
   )
 }

@@ -1,7 +1,7 @@
 /** The application's menu. The window has no native one, so it is drawn here on every system. */
 import type { RecentProject } from '@larkspan/core/types/project.ts'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { t, useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
@@ -74,7 +74,7 @@ function DropDown({ id, at, onClose }: { id: MenuId; at: { x: number; y: number 
   const [recent, setRecent] = useState<RecentProject[]>([])
   const [showsAll, setShowsAll] = useState(false)
   useEffect(() => {
-    if (id === 'file') roreruzOZI.project.getRecent().then(setRecent, ignoreFailure)
+    if (id === 'file') bridge.project.getRecent().then(setRecent, ignoreFailure)
   }, [id])
 
   function recentItems(): MenuItem[] {

@@ -46,7 +46,7 @@ import {
   Undo2,
   Wrench,
 } from 'lucide-react'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { isMac } from '../../base/isMac.ts'
 import { switchLanguage, switchTheme } from '../../base/state/preferences.ts'
 import { showBottomTab } from '../../base/state/toggleBottomTab.ts'
@@ -149,7 +149,7 @@ export const COMMANDS: Command[] = [
     icon: LogOut,
     keywords: 'quit exit 退出',
     menu: 'file/quit',
-    run: () => roreruzOZI.app.quit(),
+    run: () => bridge.app.quit(),
   },
 
   ...AI_COMMANDS,
@@ -352,7 +352,7 @@ export const COMMANDS: Command[] = [
     icon: Wrench,
     keywords: 'developer tools 开发者',
     menu: 'view/window',
-    run: () => roreruzOZI.app.openDevTools(),
+    run: () => bridge.app.openDevTools(),
   },
 
   editorCommand('menu.undo', Undo2, 'edit/history', 'Mod+Z', 'undo'),

@@ -8,7 +8,7 @@ import {
   readPageSettings,
   readSetting,
 } from '@larkspan/core/settings/settings.ts'
-import { roreruzOZI } from '../bridge.ts'
+import { bridge } from '../bridge.ts'
 import { ignoreFailure } from '../kit/ignoreFailure.ts'
 import { makeStore } from '../kit/makeStore.ts'
 
@@ -27,7 +27,7 @@ export async function setPreference<Key extends PageSettingKey>(
   const before = preferences.getState()[key]
   preferences.setState({ [key]: value })
   try {
-    const answer = await roreruzOZI.config.set(key, value)
+    const answer = await bridge.config.set(key, value)
     if (!answer.ok && preferences.getState()[key] === value) preferences.setState({ [key]: before })
     return answer
   } catch (error) {
@@ -46,7 +46,7 @@ export function switchTheme(): void {
 
 /** Never fails: what the core process does not answer stays as it is. */
 export async function loadPreferences(): Promise<void> {
-  const { config } = roreruzOZI
+  const { config } = bridge
   const [stored, workspacePath] = await Promise.all([
     config.getAll().catch(ignoreFailure),
     // Asked by itself, the workspace comes with its default filled in.
@@ -58,9 +58,9 @@ export async function loadPreferences(): Promise<void> {
 
 /** Takes over what the core process changes by itself. */
 export function followPreferences(): () => void {
-  return roreruzOZI.config.onChanged(({ key }) => {
+  return bridge.config.onChanged(({ key }) => {
     if (!key || !isPageSetting(key)) return
-    roreruzOZI.config
+    bridge.config
       .get(key)
       .then((stored) => preferences.setState({ [key]: readSetting(key, stored) }), ignoreFailure)
   })

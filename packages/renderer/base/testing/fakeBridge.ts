@@ -30,7 +30,11 @@ export const fakeCore = {
   },
 }
 
-export const { roreruzOZI, toolchainAPI, saveEditsWith } = buildBridge({
+export const {
+  roreruzOZI: bridge,
+  toolchainAPI,
+  saveEditsWith,
+} = buildBridge({
   async ask(channel, input) {
     fakeCore.requests.push({ channel, input })
     return handlers.get(channel)?.(input)

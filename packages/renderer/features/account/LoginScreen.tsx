@@ -2,7 +2,7 @@
 import './account.css'
 import { X } from 'lucide-react'
 import { type ComponentType, useEffect, useState } from 'react'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { useText } from '../../base/i18n/text.ts'
 import { IconButton } from '../../base/kit/IconButton.tsx'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
@@ -170,7 +170,7 @@ function ResetForm() {
 function Consent({ opening }: { opening: string }) {
   const t = useText()
   const drawLink = (page: 'terms' | 'privacy') => (
-    <LinkButton onClick={() => roreruzOZI.auth.openLegalPage(page).catch(ignoreFailure)}>
+    <LinkButton onClick={() => bridge.auth.openLegalPage(page).catch(ignoreFailure)}>
       {t(`ai.auth.${page}`)}
     </LinkButton>
   )

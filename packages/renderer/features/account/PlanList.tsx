@@ -1,7 +1,7 @@
 /** The plans that can be bought. Paying happens in the browser, on the service's own page. */
 import type { PaymentPlan } from '@larkspan/core/types/account.ts'
 import { useState } from 'react'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
@@ -10,7 +10,7 @@ import { Note } from '../../base/kit/Note.tsx'
 import { SettingRow, SettingsSectionTitle } from '../../base/kit/SettingRow.tsx'
 import { openAccountPage } from './accountActions.ts'
 
-const openPlanPayment = (id: string) => roreruzOZI.auth.openPaymentPage(id).catch(ignoreFailure)
+const openPlanPayment = (id: string) => bridge.auth.openPaymentPage(id).catch(ignoreFailure)
 
 export function PlanList() {
   const t = useText()
@@ -21,7 +21,7 @@ export function PlanList() {
   async function open() {
     setOpen(true)
     setFailed(false)
-    const answer = await roreruzOZI.payment.getPlans().catch(ignoreFailure)
+    const answer = await bridge.payment.getPlans().catch(ignoreFailure)
     if (Array.isArray(answer)) setPlans(answer)
     else setFailed(true)
   }

@@ -1,7 +1,7 @@
 /** What the forms of the sign-in screen send. None of these rejects: a failure stands in the form. */
 import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
 import type { AccountFailure, CodeRequest, SignInAnswer } from '@larkspan/core/types/account.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { login, register, verifyLogin } from '../modelAccess/account.ts'
@@ -16,7 +16,7 @@ const CODE_ERRORS: Record<string, AppTextKey> = {
   CODE_MISMATCH: 'ai.auth.err.codeMismatch',
 }
 
-const { auth } = roreruzOZI
+const { auth } = bridge
 
 /** A sign-in that succeeds closes the screen by itself. */
 const SUBMITS: Record<LoginForm, (typed: LoginState) => Promise<void> | void> = {

@@ -4,7 +4,7 @@ import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
 import { type AgentPendingDecision, isActive } from '@larkspan/core/unattended/agentRun.ts'
 import { ArrowLeft, CircleStop } from 'lucide-react'
 import type { KeyboardEvent } from 'react'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { IconButton } from '../../base/kit/IconButton.tsx'
@@ -91,7 +91,7 @@ function FollowUp({ sessionId, view }: SessionProps) {
   const isInChat = aiStore((state) => state.currentSessionId === sessionId)
   const obstacle = obstacleOf(view, isInChat)
   const canSend = !obstacle && !view.isBusy && text.trim() !== ''
-  const send = () => view.act(() => granted(roreruzOZI.agents.send(sessionId, text)).then(dropText))
+  const send = () => view.act(() => granted(bridge.agents.send(sessionId, text)).then(dropText))
 
   function sendOnEnter(event: KeyboardEvent) {
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return

@@ -3,7 +3,7 @@ import { errorText } from '@larkspan/core/result.ts'
 import type { RecentProject } from '@larkspan/core/types/project.ts'
 import type { AgentRunMode } from '@larkspan/core/unattended/agentRun.ts'
 import { useEffect, useId, useState } from 'react'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { type Translate, useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { Dialog } from '../../base/kit/Dialog.tsx'
@@ -56,7 +56,7 @@ export function StartBackgroundAgentDialog({ open, onClose, onStarted }: StartDi
     setError('')
     chooseProject(undefined)
     void loadMissingModels()
-    roreruzOZI.project.getRecent().then(setRecent, ignoreFailure)
+    bridge.project.getRecent().then(setRecent, ignoreFailure)
   }, [open])
 
   async function start() {

@@ -2,7 +2,7 @@
 import type { ScheduleInboxItem, ScheduleStatus } from '@larkspan/core/schedule/records.ts'
 import { type AgentCounts, type AgentRunRecord, countAgents } from '@larkspan/core/unattended/agentRun.ts'
 import { useShallow } from 'zustand/react/shallow'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 import type { ForegroundRun } from './foregroundRun.ts'
@@ -23,13 +23,13 @@ let latestSchedule = 0
 
 export async function refreshBackgroundRuns(): Promise<void> {
   const mine = ++latestRuns
-  const backgroundRuns = await roreruzOZI.agents.list().catch(ignoreFailure)
+  const backgroundRuns = await bridge.agents.list().catch(ignoreFailure)
   if (backgroundRuns && mine === latestRuns) agentsStore.setState({ backgroundRuns })
 }
 
 export async function refreshScheduleSummary(): Promise<void> {
   const mine = ++latestSchedule
-  const { schedule } = roreruzOZI
+  const { schedule } = bridge
   const [scheduleStatus, notices = []] = await Promise.all([
     schedule.status().catch(ignoreFailure),
     schedule.listInbox().catch(ignoreFailure),

@@ -1,6 +1,6 @@
 /** Keeps the agents' store true for as long as the page lives. */
 import { shallow } from 'zustand/shallow'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { aiStore, onConversationSwitch } from '../chat/aiStore.ts'
 import { turnStore } from '../chat/turn/turnStore.ts'
@@ -9,7 +9,7 @@ import { agentsStore, refreshBackgroundRuns, refreshScheduleSummary } from './ag
 import { foregroundRun } from './foregroundRun.ts'
 
 export function followAgents(): () => void {
-  const { agents, schedule } = roreruzOZI
+  const { agents, schedule } = bridge
   const { openAgentPeek, setAgentPanelSessionId, setWorktreeView } = uiStore.getState()
   const stops = [
     agents.onChanged(refreshBackgroundRuns),

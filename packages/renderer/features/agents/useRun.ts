@@ -2,7 +2,7 @@
 import type { AgentDecision, AgentPeek } from '@larkspan/core/channels/agents.ts'
 import { errorText, type Result } from '@larkspan/core/result.ts'
 import { useEffect, useState } from 'react'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { forgetCard } from '../chat/cards/cardAnswers.ts'
@@ -18,11 +18,11 @@ export function useRun(sessionId: string) {
     let latest = 0
     async function load() {
       const mine = ++latest
-      const answer = await roreruzOZI.agents.peek(sessionId).catch(ignoreFailure)
+      const answer = await bridge.agents.peek(sessionId).catch(ignoreFailure)
       if (mine === latest) setPeek((shown) => (answer?.ok ? answer : { ...shown, isGone: true }))
     }
     void load()
-    return roreruzOZI.agents.onChanged(load)
+    return bridge.agents.onChanged(load)
   }, [sessionId])
 
   /** The view is busy meanwhile, and a failure ends in a toast. */
@@ -36,11 +36,11 @@ export function useRun(sessionId: string) {
     ...peek,
     isBusy,
     act,
-    stop: () => act(() => granted(roreruzOZI.agents.stop(sessionId))),
+    stop: () => act(() => granted(bridge.agents.stop(sessionId))),
     decide: (answer: Omit<AgentDecision, 'sessionId'>) =>
       act(async () => {
         const decisionId = peek.run?.pending?.decisionId
-        await granted(roreruzOZI.agents.resolve({ sessionId, decisionId, ...answer }))
+        await granted(bridge.agents.resolve({ sessionId, decisionId, ...answer }))
         if (decisionId) forgetCard(decisionId)
       }),
   }

@@ -1,6 +1,6 @@
 import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import { useEffect, useState } from 'react'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 
 const WORKING_POLL_MS = 700
@@ -10,12 +10,12 @@ export function useRunMessages(sessionId: string, isWorking: boolean): DisplayMe
   const [messages, setMessages] = useState<DisplayMessage[]>([])
   useEffect(() => {
     async function load() {
-      const answer = await roreruzOZI.agents.messages(sessionId).catch(ignoreFailure)
+      const answer = await bridge.agents.messages(sessionId).catch(ignoreFailure)
       if (answer?.ok) setMessages((shown) => keepUnchanged(shown, answer.messages))
     }
     void load()
     const timer = isWorking ? setInterval(load, WORKING_POLL_MS) : undefined
-    const stopListening = roreruzOZI.agents.onChanged(load)
+    const stopListening = bridge.agents.onChanged(load)
     return () => {
       clearInterval(timer)
       stopListening()

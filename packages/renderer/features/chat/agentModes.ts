@@ -2,7 +2,7 @@
 import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
 import type { AgentMode } from '@larkspan/core/types/permissions.ts'
 import { ListTodo, type LucideIcon, Shield, Zap } from 'lucide-react'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { preferences, setPreference } from '../../base/state/preferences.ts'
 
@@ -33,12 +33,12 @@ export function followAgentMode(): () => void {
   const stopTelling = preferences.subscribe(({ agentMode }, before) => {
     if (agentMode === before.agentMode) return
     unanswered++
-    roreruzOZI.ai
+    bridge.ai
       .setAgentMode(agentMode)
       .finally(() => unanswered--)
       .catch(ignoreFailure)
   })
-  const stopHearing = roreruzOZI.ai.onAgentModeChanged(({ mode }) => {
+  const stopHearing = bridge.ai.onAgentModeChanged(({ mode }) => {
     if (unanswered === 0 && mode !== preferences.getState().agentMode) setAgentMode(mode)
   })
   return () => {

@@ -6,7 +6,7 @@ import { isScheduledSessionId } from '@larkspan/core/agent/sessionIds.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ActivePlan, ChatSessionSummary, DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import type { RevertResult } from '@larkspan/core/types/fileChanges.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
@@ -135,7 +135,7 @@ export function changeMessages(
   const returned = idsOf(missingFrom(before, chatMessages))
   if (!currentSessionId || left.length + returned.length === 0) return
   const plan = planOf(chatMessages)
-  roreruzOZI.ai.followMessages(currentSessionId, left, returned, plan, replacedBy).catch(ignoreFailure)
+  bridge.ai.followMessages(currentSessionId, left, returned, plan, replacedBy).catch(ignoreFailure)
 }
 
 /** The title of a conversation that the user has not named. */

@@ -2,7 +2,7 @@ import { SaveSender, type SentPart } from '@larkspan/core/agent/changedMessages.
 import { isScheduledSessionId } from '@larkspan/core/agent/sessionIds.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
-import { onDisconnect, roreruzOZI } from '../../base/bridge.ts'
+import { bridge, onDisconnect } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../base/kit/showToast.ts'
@@ -51,7 +51,7 @@ function saveAs(sessionId: string, messages: DisplayMessage[], part?: SentPart):
   const { chatMessages, currentSessionTitle, sessionProject } = aiStore.getState()
   const { agentMode, activeModelId } = preferences.getState()
   const project = sessionProject ?? currentProjectInfo()
-  return roreruzOZI.ai.saveSession(
+  return bridge.ai.saveSession(
     sessionId,
     messages,
     currentSessionTitle || NO_TITLE,

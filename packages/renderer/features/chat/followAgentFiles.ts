@@ -1,7 +1,7 @@
 /** Shows in the editor what the agent, a rewind or git has done to the files. */
 import { oneAtATime } from '@larkspan/core/async/oneAtATime.ts'
 import type { FileChangedEvent } from '@larkspan/core/types/turn.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
@@ -28,8 +28,8 @@ export function followAgentFiles(): () => void {
     onProjectSwitch(() => {
       if (isFollowing || !turnStore.getState().running) noteWorkplace()
     }),
-    roreruzOZI.ai.onProjectCreated(({ path }) => inOrder(() => follow(path))),
-    roreruzOZI.ai.onFileChanged((change) => inOrder(() => followChange(change)).catch(ignoreFailure)),
+    bridge.ai.onProjectCreated(({ path }) => inOrder(() => follow(path))),
+    bridge.ai.onFileChanged((change) => inOrder(() => followChange(change)).catch(ignoreFailure)),
   ]
   return () => {
     for (const stop of stops) stop()
@@ -59,7 +59,7 @@ async function followChange({
   const mayOpen = !diskWins && !withoutTab && isInside(getWorkspace(), path)
   if (binary || !(mayOpen || findTab(path))) return
 
-  const text = cut ? await roreruzOZI.project.readFile(path) : content
+  const text = cut ? await bridge.project.readFile(path) : content
   const tab = findTab(path)
   noteExternalChange(path, text, { diskWins })
   if (tab?.dirty && tab.content !== text && diskWins && !findTab(path)?.dirty)

@@ -2,7 +2,7 @@
  * What is written and not yet sent outlasts the page: the core process has a copy, and it comes back into the composer,
  * or into the form in which it was written.
  */
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { inPauses } from '../../base/kit/inPauses.ts'
 import { lastingForms } from '../../base/kit/useKeptState.ts'
@@ -46,14 +46,14 @@ export async function keepUnsent(): Promise<void> {
   const now = JSON.stringify({ messages, forms })
   if (!isBack || now === kept) return
   kept = now
-  await roreruzOZI.unsaved.keepMessages(messages, lastUser(), forms).catch((error) => {
+  await bridge.unsaved.keepMessages(messages, lastUser(), forms).catch((error) => {
     ignoreFailure(error)
     kept = ''
   })
 }
 
 async function takeBackKept(): Promise<void> {
-  const found = await roreruzOZI.unsaved.findMessages().catch(ignoreFailure)
+  const found = await bridge.unsaved.findMessages().catch(ignoreFailure)
   const { messages = [], forms, writer } = found ?? {}
   kept = JSON.stringify({ messages, forms })
   isBack = true

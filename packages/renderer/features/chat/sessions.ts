@@ -4,7 +4,7 @@ import { interruptOpenSteps } from '@larkspan/core/agent/applyTurnEvent.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ChatSessionRecord, DisplayMessage } from '@larkspan/core/types/conversation.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../base/kit/showToast.ts'
@@ -39,7 +39,7 @@ export function beginNewChat(): void {
 export async function loadSession(id: string): Promise<boolean> {
   const mine = ++latestLoad
   await leaveConversation({ isForGood: id !== aiStore.getState().currentSessionId })
-  const session = await roreruzOZI.ai.loadSession(id).catch(ignoreFailure)
+  const session = await bridge.ai.loadSession(id).catch(ignoreFailure)
   if (!session) return false
   if (mine === latestLoad && session.projectPath) await enterProjectAt(session.projectPath)
   if (mine !== latestLoad) return true
@@ -73,7 +73,7 @@ function cutOffTurn(chat: DisplayMessage[]): UndoStep[] {
 }
 
 export async function loadSessions(): Promise<boolean> {
-  const sessions = await roreruzOZI.ai.loadSessions().catch(ignoreFailure)
+  const sessions = await bridge.ai.loadSessions().catch(ignoreFailure)
   if (sessions) aiStore.setState({ sessions })
   return sessions !== undefined
 }
@@ -83,7 +83,7 @@ export async function deleteSession(id: string): Promise<void> {
   // The end of a running turn would save it again.
   if (isCurrent()) abandonTurn()
   try {
-    await roreruzOZI.ai.deleteSession(id)
+    await bridge.ai.deleteSession(id)
   } catch (error) {
     return showToast(errorText(error))
   }
@@ -94,7 +94,7 @@ export async function deleteSession(id: string): Promise<void> {
 
 export async function renameSession(id: string, wish: string): Promise<boolean> {
   const title = cutText(wish.trim(), MAX_TITLE_CHARS)
-  if (!title || !(await roreruzOZI.ai.renameSession(id, title).catch(ignoreFailure))?.ok) return false
+  if (!title || !(await bridge.ai.renameSession(id, title).catch(ignoreFailure))?.ok) return false
   aiStore.setState((state) => ({
     sessions: state.sessions.map((session) => (session.id === id ? { ...session, title } : session)),
     currentSessionTitle: state.currentSessionId === id ? title : state.currentSessionTitle,
@@ -108,7 +108,7 @@ async function leaveConversation({ isForGood = true } = {}): Promise<void> {
   const { currentSessionId, chatMessages } = aiStore.getState()
   await autoSaveSession()
   if (isForGood && currentSessionId && chatMessages.length > 0) {
-    roreruzOZI.ai.extractMemory(currentSessionId).catch(ignoreFailure)
+    bridge.ai.extractMemory(currentSessionId).catch(ignoreFailure)
   }
 }
 

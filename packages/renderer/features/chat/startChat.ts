@@ -1,6 +1,6 @@
 /** What the chat does for as long as the page lives, whether or not its column has been drawn. */
 
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { forgetForms } from '../../base/kit/useKeptState.ts'
 import { onProjectSwitch } from '../editor/editorStore.ts'
 import { followAccountService, onUserSwitch, refreshProfile, restoreSignIn } from '../modelAccess/account.ts'
@@ -53,11 +53,11 @@ export function startChat(): () => void {
       if (isSameChat && now.chatMessages !== before.chatMessages) endEditing()
     }),
     composerStore.subscribe((now, before) => now.text && now.text !== before.text && expectTurn()),
-    roreruzOZI.ai.onAgentStream(({ credits }) => credits && void refreshProfile()),
-    roreruzOZI.ai.onToolProgress(({ status, message }) =>
+    bridge.ai.onAgentStream(({ credits }) => credits && void refreshProfile()),
+    bridge.ai.onToolProgress(({ status, message }) =>
       turnStore.setState({ progress: status === 'done' ? undefined : message }),
     ),
-    roreruzOZI.ai.onPlanUpdate(({ sessionId, ...plan }) => {
+    bridge.ai.onPlanUpdate(({ sessionId, ...plan }) => {
       if (sessionId === aiStore.getState().currentSessionId) notePlan(plan)
     }),
   ]

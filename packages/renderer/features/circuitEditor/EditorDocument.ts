@@ -3,7 +3,7 @@ import { type DiagramDoc, parseDiagramDoc } from '@larkspan/core/circuit/diagram
 import { applyDiagramEdit, type EditOp } from '@larkspan/core/circuit/diagramEdits.ts'
 import { detectJsonFormat, formatJsonLike, normalizeDiskText } from '@larkspan/core/json/jsonFormat.ts'
 import { errorText } from '@larkspan/core/result.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 import { showToast } from '../../base/kit/showToast.ts'
@@ -155,7 +155,7 @@ export class EditorDocument {
     return !this.#state.hasConflict && this.saveDiagram()
   }
 
-  #read = () => roreruzOZI.project.readFile(diagramPathOf(this.#projectPath))
+  #read = () => bridge.project.readFile(diagramPathOf(this.#projectPath))
 
   #comparisonForm = () => normalizeDiskText(formatJsonLike(this.#state.doc, this.#format))
 
@@ -220,7 +220,7 @@ export class EditorDocument {
   async #write(seen?: string): Promise<boolean> {
     const { doc } = this.#state
     const [path, text] = [diagramPathOf(this.#projectPath), formatJsonLike(doc, this.#format)]
-    if ((await roreruzOZI.project.writeFile(path, text, seen)) === false) return false
+    if ((await bridge.project.writeFile(path, text, seen)) === false) return false
     this.#noteSaved(doc, text)
     // The watcher keeps quiet about the page's own writes.
     editorStore.getState().noteExternalChange(path, text)

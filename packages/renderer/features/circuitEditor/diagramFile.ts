@@ -1,6 +1,6 @@
 /** A project's `diagram.json`, which the user, the agent and other programs all write. */
 import { errorText } from '@larkspan/core/result.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { onTabsWritten } from '../editor/editorStore.ts'
 import { isSameFile } from '../editor/paths.ts'
 
@@ -9,7 +9,7 @@ export const diagramPathOf = (projectPath: string): string =>
 
 /** A missing file is empty; any other failure rejects. */
 export function readDiagramText(projectPath: string): Promise<string> {
-  return roreruzOZI.project.readFile(diagramPathOf(projectPath)).catch((error) => {
+  return bridge.project.readFile(diagramPathOf(projectPath)).catch((error) => {
     if (/ENOENT|no such file|not found/i.test(errorText(error))) return ''
     throw error
   })
@@ -20,8 +20,8 @@ export function onDiagramChanged(projectPath: () => string, listener: () => void
   const hear = (paths: string[]) =>
     paths.some((path) => isSameFile(path, diagramPathOf(projectPath()))) && listener()
   const stops = [
-    roreruzOZI.project.onFsChanged(({ changed, removed }) => hear([...changed, ...removed])),
-    roreruzOZI.ai.onFileChanged(({ path }) => hear([path])),
+    bridge.project.onFsChanged(({ changed, removed }) => hear([...changed, ...removed])),
+    bridge.ai.onFileChanged(({ path }) => hear([path])),
     onTabsWritten(hear),
   ]
   return () => {

@@ -3,7 +3,7 @@
 import { errorText } from '@larkspan/core/result.ts'
 import { ofCategory } from '@larkspan/core/sketch/errorParser.ts'
 import type { AiFixResult, CompileResult } from '@larkspan/core/types/build.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
@@ -63,10 +63,10 @@ export async function runAiFix(): Promise<void> {
 }
 
 /** Never rejects. */
-async function repair(request: Parameters<typeof roreruzOZI.compile.aiFix>[0]): Promise<AiFixResult> {
+async function repair(request: Parameters<typeof bridge.compile.aiFix>[0]): Promise<AiFixResult> {
   const model = await resolveCommitModel()
   if (!model.ok) return model
-  const answer = roreruzOZI.compile.aiFix({ ...request, modelRef: model.ref })
+  const answer = bridge.compile.aiFix({ ...request, modelRef: model.ref })
   return answer.catch((error) => ({ error: errorText(error) }))
 }
 
@@ -83,7 +83,7 @@ function showDuringTurn(fixNotice: FixNotice): void {
 export function leaveRepair(): void {
   const { fixing } = aiFixStore.getState()
   aiFixStore.setState(AT_REST)
-  if (fixing) roreruzOZI.project.cancelCompile(fixing).catch(ignoreFailure)
+  if (fixing) bridge.project.cancelCompile(fixing).catch(ignoreFailure)
 }
 
 export function startAutomaticAiFix(): () => void {

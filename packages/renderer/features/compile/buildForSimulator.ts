@@ -2,7 +2,7 @@
 import { SIMULATED_BOARDS } from '@larkspan/core/circuit/boardPins.ts'
 import { findCatalogEntry } from '@larkspan/core/circuit/partCatalog.ts'
 import { splitFQBN } from '@larkspan/core/sketch/splitFQBN.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { askToConfirm } from '../../base/kit/askToConfirm.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
@@ -29,7 +29,7 @@ export const buildForSimulator = (): (() => void) =>
       showToast(whyNotSaved(t('toolbar.saveAbortedCompile')))
       return false
     }
-    if (!(await roreruzOZI.product.isBuildOld(project.path, file).catch(ignoreFailure))) return true
+    if (!(await bridge.product.isBuildOld(project.path, file).catch(ignoreFailure))) return true
     if (!isOpen() || !(await hasBoardFor(boardType)) || !isOpen()) return false
     await compileSketch()
     return compileStore.getState().result?.success ?? false

@@ -1,5 +1,5 @@
 import { errorText } from '@larkspan/core/result.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
@@ -25,7 +25,7 @@ export async function exportCompiledBinary(): Promise<void> {
   if (isExporting) return
   isExporting = true
   try {
-    const { buildPath } = await roreruzOZI.project.exportBinary(project.path, fqbn)
+    const { buildPath } = await bridge.project.exportBinary(project.path, fqbn)
     showToast(t('export.done', { folder: buildPath }))
   } catch (error) {
     showToast(t('export.failed', { msg: errorText(error) }))

@@ -2,7 +2,7 @@
 import type { OutputEvent } from '@larkspan/core/channels/arduino.ts'
 import type { CompileResult, OfBuild } from '@larkspan/core/types/build.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { editorStore, onProjectSwitch } from '../editor/editorStore.ts'
 import { isInside } from '../editor/paths.ts'
@@ -17,10 +17,10 @@ let strayTimer: ReturnType<typeof setTimeout> | undefined
 
 export function followBuildEvents(): () => void {
   const stops = [
-    roreruzOZI.compile.onProgress(ofShownBuild(onCompileProgress)),
-    roreruzOZI.compile.onOutput(ofShownBuild(onOutput)),
-    roreruzOZI.compile.onComplete(ofShownBuild(onComplete)),
-    roreruzOZI.upload.onProgress(ofShownBuild(onUploadProgress)),
+    bridge.compile.onProgress(ofShownBuild(onCompileProgress)),
+    bridge.compile.onOutput(ofShownBuild(onOutput)),
+    bridge.compile.onComplete(ofShownBuild(onComplete)),
+    bridge.upload.onProgress(ofShownBuild(onUploadProgress)),
     onProjectSwitch(onSwitch),
   ]
   return () => {

@@ -1,7 +1,7 @@
 /** Where a compiler's message points: how the place is written, and the way there. */
 
 import type { CompileError } from '@larkspan/core/types/build.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { editorStore, findTab } from '../editor/editorStore.ts'
 import { jumpTo, openPath } from '../editor/openPath.ts'
@@ -20,7 +20,7 @@ export async function goToProblem({ file, line, column }: CompileError): Promise
   const root = editorStore.getState().project?.path
   if (!file || !root) return
   const path = ABSOLUTE_PATH.test(file) ? file : `${root}/${file}`
-  const foreign = isInside(root, path) ? null : await roreruzOZI.compile.readSource(path).catch(ignoreFailure)
+  const foreign = isInside(root, path) ? null : await bridge.compile.readSource(path).catch(ignoreFailure)
   if (typeof foreign === 'string') editorStore.getState().openFile(path, foreign, { readOnly: true })
   else if (!(await openPath(path))) return
   const text = findTab(path)?.content.split('\n')[line - 1] ?? ''

@@ -6,7 +6,7 @@
 import { errorText } from '@larkspan/core/result.ts'
 import type { CapabilityParams, CompileResult } from '@larkspan/core/types/build.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
-import { roreruzOZI, toolchainAPI } from '../../base/bridge.ts'
+import { bridge, toolchainAPI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { ensureEditorVisible, uiStore } from '../../base/state/uiStore.ts'
@@ -63,7 +63,7 @@ export async function cancelBuild(): Promise<void> {
   if (current && !current.step) return
   const { confirmed, buildId } = compileStore.getState()
   const id = confirmed ? buildId : aiFixStore.getState().fixing
-  if (id) await roreruzOZI.project.cancelCompile(id).catch((error) => showToast(errorText(error)))
+  if (id) await bridge.project.cancelCompile(id).catch((error) => showToast(errorText(error)))
 }
 
 /** Forgets the last build when its project is left. Only closing the project also ends an upload or the agent's build. */

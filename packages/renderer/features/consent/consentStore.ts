@@ -1,6 +1,6 @@
 /** The questions whether what a folder brings along may start, oldest first. */
 import type { ProgramQuestion } from '@larkspan/core/types/consent.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 
@@ -8,10 +8,10 @@ export const consentStore = makeStore<{ questions: ProgramQuestion[] }>(() => ({
 
 export function followConsent(): () => void {
   const stops = [
-    roreruzOZI.workspace.onProgramsNamed((question) =>
+    bridge.workspace.onProgramsNamed((question) =>
       consentStore.setState(({ questions }) => ({ questions: [...questions, question] })),
     ),
-    roreruzOZI.workspace.onProgramsSettled(({ id }) =>
+    bridge.workspace.onProgramsSettled(({ id }) =>
       consentStore.setState(({ questions }) => ({ questions: questions.filter((other) => other.id !== id) })),
     ),
   ]
@@ -22,5 +22,5 @@ export function followConsent(): () => void {
 
 /** The core then says that the question is settled. */
 export function answerConsent(id: string, isAllowed: boolean): void {
-  roreruzOZI.workspace.answerPrograms(id, isAllowed).catch(ignoreFailure)
+  bridge.workspace.answerPrograms(id, isAllowed).catch(ignoreFailure)
 }

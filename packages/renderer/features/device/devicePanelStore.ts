@@ -4,7 +4,7 @@ import { devicePanelOf, isBoardSelector } from '@larkspan/core/plugins/devicePan
 import { errorText } from '@larkspan/core/result.ts'
 import type { DeviceItem, DeviceOption } from '@larkspan/core/types/build.ts'
 import type { DevicePanel } from '@larkspan/core/types/plugin.ts'
-import { roreruzOZI, toolchainAPI } from '../../base/bridge.ts'
+import { bridge, toolchainAPI } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
@@ -75,7 +75,7 @@ export const devicePanelStore = makeStore<DevicePanelStore>((set, get) => {
 
     async refresh(pluginId = toolchainStore.getState().info?.pluginId) {
       const mine = ++latestRefresh
-      const manifest = pluginId ? await roreruzOZI.plugins.getManifest(pluginId).catch(ignoreFailure) : null
+      const manifest = pluginId ? await bridge.plugins.getManifest(pluginId).catch(ignoreFailure) : null
       if (mine !== latestRefresh) return
       deviceSelectionStore.getState().setPlugin(pluginId ?? null)
       const panel = devicePanelOf(manifest) ?? null

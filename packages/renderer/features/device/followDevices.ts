@@ -3,7 +3,7 @@
 import { splitFQBN } from '@larkspan/core/sketch/splitFQBN.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import type { FileChangedEvent } from '@larkspan/core/types/turn.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { editorStore, onProjectSwitch } from '../editor/editorStore.ts'
 import { isSameFile, resolvePath } from '../editor/paths.ts'
@@ -29,7 +29,7 @@ export function followDevices(): () => void {
   }
 
   async function showName(fqbn: string): Promise<void> {
-    const details = await roreruzOZI.board.details(fqbn).catch(ignoreFailure)
+    const details = await bridge.board.details(fqbn).catch(ignoreFailure)
     if (details && details.name !== fqbn && chosenBoard() === fqbn) select('board', fqbn, details.name)
   }
 
@@ -53,7 +53,7 @@ export function followDevices(): () => void {
 
   async function takeStored(): Promise<void> {
     const folder = openFolder()
-    const stored = await roreruzOZI.project.listFiles(folder).catch(ignoreFailure)
+    const stored = await bridge.project.listFiles(folder).catch(ignoreFailure)
     if (stored && folder === openFolder()) takeDefaults(stored)
   }
 
@@ -81,33 +81,33 @@ export function followDevices(): () => void {
     toolchainStore.subscribe(({ resolvedPath }, before) => {
       if (resolvedPath !== before.resolvedPath) askForOptions()
     }),
-    roreruzOZI.ai.onFileChanged(followFile),
-    roreruzOZI.board.onListChanged(refreshLists),
-    roreruzOZI.ai.onBoardChanged((choice) => {
+    bridge.ai.onFileChanged(followFile),
+    bridge.board.onListChanged(refreshLists),
+    bridge.ai.onBoardChanged((choice) => {
       if (!isOpen(choice)) return
       void selectById(choice.fqbn)
       rememberDevice()
       void loadOptions()
     }),
     // Until its platform is there, a board has neither a name nor options.
-    roreruzOZI.core.onInstallProgress(({ id, percent, line }) => {
+    bridge.core.onInstallProgress(({ id, percent, line }) => {
       const board = chosenBoard()
       if (percent !== 100 || line !== 'Done' || !board?.startsWith(`${id}:`)) return
       void showName(board)
       askForOptions()
     }),
-    roreruzOZI.board.onIdentified(({ name, fqbn }) => {
+    bridge.board.onIdentified(({ name, fqbn }) => {
       if (chosenBoard() !== name) return
       select('board', fqbn, name)
       rememberDevice()
       void loadOptions()
     }),
-    roreruzOZI.ai.onPortChanged((choice) => {
+    bridge.ai.onPortChanged((choice) => {
       if (!isOpen(choice)) return
       select('port', choice.port)
       rememberDevice()
     }),
-    roreruzOZI.ai.onBoardOptionChanged((choice) => {
+    bridge.ai.onBoardOptionChanged((choice) => {
       if (!isOpen(choice)) return
       setOptionValue(choice.name, choice.value)
       rememberDevice()

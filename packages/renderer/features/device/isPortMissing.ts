@@ -1,5 +1,5 @@
 import { devicePanelOf, isPortSelector } from '@larkspan/core/plugins/devicePanelOf.ts'
-import { roreruzOZI, toolchainAPI } from '../../base/bridge.ts'
+import { bridge, toolchainAPI } from '../../base/bridge.ts'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
 
 /**
@@ -10,7 +10,7 @@ export async function isPortMissing(port: string, projectPath?: string): Promise
   const pluginId = toolchainStore.getState().info?.pluginId
   if (!port || !pluginId) return false
   try {
-    const panel = devicePanelOf(await roreruzOZI.plugins.getManifest(pluginId))
+    const panel = devicePanelOf(await bridge.plugins.getManifest(pluginId))
     const selector = panel?.selectors.find(isPortSelector)
     if (!selector) return false
     const listed = await toolchainAPI.devicePanel.listItems(selector.id, undefined, projectPath, pluginId)

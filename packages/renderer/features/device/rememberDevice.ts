@@ -1,6 +1,6 @@
 /** An Arduino project opens with the board, its options and the port that were chosen for it last. */
 import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
@@ -11,5 +11,5 @@ export function rememberDevice(): void {
   if (!path || toolchainStore.getState().info?.pluginId !== ARDUINO_PLUGIN_ID) return
   const { fqbn, port } = deviceSelectionStore.getState().getCompileInfo()
   // A board whose core is still to be installed has only a name, and is remembered when it gets its id.
-  roreruzOZI.board.attach(path, fqbn.includes(':') ? fqbn : '', port).catch(ignoreFailure)
+  bridge.board.attach(path, fqbn.includes(':') ? fqbn : '', port).catch(ignoreFailure)
 }

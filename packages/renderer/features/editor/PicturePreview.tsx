@@ -1,7 +1,7 @@
 /** An image file, fitted to the editor's room. */
 import { errorText } from '@larkspan/core/result.ts'
 import { useEffect, useState } from 'react'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { useText } from '../../base/i18n/text.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { editorStore } from './editorStore.ts'
@@ -16,7 +16,7 @@ export function PicturePreview({ fileId }: { fileId: string }) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new saved text is a new picture on disk
   useEffect(() => {
     let isWanted = true
-    roreruzOZI.project.readFileBase64(fileId).then(
+    bridge.project.readFileBase64(fileId).then(
       (url) => isWanted && setPicture({ url }),
       (error) => {
         if (!isWanted) return

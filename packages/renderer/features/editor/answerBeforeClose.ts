@@ -3,7 +3,7 @@
  * Where nobody can be asked, the core process has a copy of what could not be saved.
  */
 
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { askToConfirm } from '../../base/kit/askToConfirm.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
@@ -15,8 +15,8 @@ import { saveEverything, saveForClosing, unsavedFiles } from './saveForClosing.t
 /** `saveOthers` saves what else must outlive the window, and never fails. */
 export function answerBeforeClose(saveOthers: () => Promise<unknown>): () => void {
   window.addEventListener('beforeunload', objectWhileUnsaved)
-  const stopAnswering = roreruzOZI.app.onBeforeClose(async ({ mustGo, stopsAgent }) => {
-    const { closeNow, keepOpen } = roreruzOZI.windowControls
+  const stopAnswering = bridge.app.onBeforeClose(async ({ mustGo, stopsAgent }) => {
+    const { closeNow, keepOpen } = bridge.windowControls
     const noteAsking = () => keepOpen('asking').catch(ignoreFailure)
     if (mustGo) await saveEverything()
     else if (stopsAgent && !(await mayStopAgent(noteAsking))) return keepOpen('refused').catch(ignoreFailure)
@@ -47,7 +47,7 @@ function refuse(): void {
   const names = unsavedFiles().map(({ fileName }) => fileName)
   const text = t('ai.file.saveFailedClose', { n: names.length })
   showToast(whyNotSaved(t('common.withNote', { text, note: names.join(t('common.listSeparator')) })))
-  roreruzOZI.windowControls.keepOpen('refused').catch(ignoreFailure)
+  bridge.windowControls.keepOpen('refused').catch(ignoreFailure)
 }
 
 /** In a tab of the user's own browser nobody asks the page to save, so the browser has to ask the user. */

@@ -3,7 +3,7 @@
 import { oneAtATime } from '@larkspan/core/async/oneAtATime.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { ProjectFileEntry, ProjectInfo } from '@larkspan/core/types/project.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../base/kit/showToast.ts'
@@ -20,7 +20,7 @@ export const inTurn = oneAtATime()
 /** The text for a tab, or nothing after a toast that says why: a tab with a wrong text would be saved over the file. */
 export async function readForTab(path: string): Promise<string | undefined> {
   try {
-    const text = await roreruzOZI.project.readFile(path)
+    const text = await bridge.project.readFile(path)
     if (!isImage(path) && text.includes('\0')) throw new Error(t('editor.notText'))
     return text
   } catch (error) {
@@ -32,13 +32,13 @@ export async function readForTab(path: string): Promise<string | undefined> {
 /** Makes a project the core's current one: only then may its files be read and saved. */
 export async function enterProject({ path }: Pick<ProjectInfo, 'path'>): Promise<void> {
   // In this order: where the core does not trust the parent folder, it takes the current project's own.
-  await roreruzOZI.project.setCurrent(path).catch(warn)
+  await bridge.project.setCurrent(path).catch(warn)
   await moveWorkspace(parentDir(path))
 }
 
 /** The core process stops watching the project that was open. */
 export async function leaveProject(): Promise<void> {
-  await roreruzOZI.project.setCurrent('').catch(ignoreFailure)
+  await bridge.project.setCurrent('').catch(ignoreFailure)
 }
 
 /** A closed project that was its own workspace is no place for new ones: they would lie in its folder. */
@@ -48,9 +48,7 @@ export async function leaveWorkspace({ path }: Pick<ProjectInfo, 'path'>): Promi
 
 /** Without a folder it becomes the saved one. */
 const moveWorkspace = (folder: string): Promise<void> =>
-  roreruzOZI.workspace
-    .setCurrent(folder)
-    .then((currentWorkspace) => uiStore.setState({ currentWorkspace }), warn)
+  bridge.workspace.setCurrent(folder).then((currentWorkspace) => uiStore.setState({ currentWorkspace }), warn)
 
 const warn = (error: unknown) => console.warn('[Editor] could not enter the project:', error)
 

@@ -4,7 +4,7 @@ import { t } from '../../base/i18n/text.ts'
 import { confirmStore } from '../../base/kit/askToConfirm.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
-import { fakeCore, roreruzOZI } from '../../base/testing/fakeBridge.ts'
+import { bridge, fakeCore } from '../../base/testing/fakeBridge.ts'
 import { answerBeforeClose } from './answerBeforeClose.ts'
 import { inTurn } from './disk.ts'
 import { drafts } from './drafts.ts'
@@ -264,7 +264,7 @@ test('a closed project that was its own workspace is not the next one’s', asyn
 test('what is edited outside the tabs is saved before another project opens, or keeps this one open', async () => {
   const file = { id: 'draft', filePath: '/one/p/d.json', fileName: 'd.json', content: 'mine', isStale: false }
   const draft = {
-    save: () => inTurn(() => roreruzOZI.project.save(file.filePath, file.content)).catch(() => {}),
+    save: () => inTurn(() => bridge.project.save(file.filePath, file.content)).catch(() => {}),
     unsaved: () => (disk[file.filePath] === file.content ? undefined : { ...file, giveUp() {} }),
   }
   drafts.add(draft)
@@ -425,12 +425,12 @@ test.each([
 )
 
 test.each([
-  ['agents:start', () => roreruzOZI.agents.start({ prompt: 'Tidy up' })],
-  ['agents:send', () => roreruzOZI.agents.send('run', 'And the rest')],
-  ['agents:resolve', () => roreruzOZI.agents.resolve({ sessionId: 'run' })],
-  ['schedule:runNow', () => roreruzOZI.schedule.runNow('task')],
-  ['ai:planDecision', () => roreruzOZI.ai.planDecision('approve', undefined, 'plan')],
-  ['ai:userQuestionDecision', () => roreruzOZI.ai.answerUserQuestion('question')],
+  ['agents:start', () => bridge.agents.start({ prompt: 'Tidy up' })],
+  ['agents:send', () => bridge.agents.send('run', 'And the rest')],
+  ['agents:resolve', () => bridge.agents.resolve({ sessionId: 'run' })],
+  ['schedule:runNow', () => bridge.schedule.runNow('task')],
+  ['ai:planDecision', () => bridge.ai.planDecision('approve', undefined, 'plan')],
+  ['ai:userQuestionDecision', () => bridge.ai.answerUserQuestion('question')],
 ] as const)('%s finds what was typed, and does not wait for a disk that is full', async (channel, start) => {
   const found: unknown[] = []
   fakeCore.answer(channel, () => void found.push(disk[A]))
@@ -446,7 +446,7 @@ test('a request from within a turn of work on files is refused in the end, and t
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   editor().updateFileContent(A, 'typed')
-  const commit = inTurn(() => roreruzOZI.git.commit('/one/p', 'Wire it'))
+  const commit = inTurn(() => bridge.git.commit('/one/p', 'Wire it'))
   const refused = expect(commit).rejects.toThrow(t('editor.unsavedFirst'))
   await vi.runAllTimersAsync()
   await refused

@@ -2,7 +2,7 @@
 import type { UnsavedText } from '@larkspan/core/channels/project.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
-import { roreruzOZI, saveEditsWith } from '../../base/bridge.ts'
+import { bridge, saveEditsWith } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 import { showToast } from '../../base/kit/showToast.ts'
@@ -142,7 +142,7 @@ export const editorStore = makeStore<EditorState>((set, get) => ({
     if (path === undefined) return
     const mine = ++latestListing
     try {
-      const project = await roreruzOZI.project.listFiles(path)
+      const project = await bridge.project.listFiles(path)
       if (mine === latestListing && get().project?.path === path) set({ project })
     } catch (error) {
       console.warn('[Editor] could not list the project:', error)
@@ -314,7 +314,7 @@ export async function readAgain(id: string): Promise<void> {
   if (!findTab(id)) return
   const { noteExternalChange, noteRemoval } = editorStore.getState()
   try {
-    noteExternalChange(id, await roreruzOZI.project.readFile(id))
+    noteExternalChange(id, await bridge.project.readFile(id))
   } catch (error) {
     console.warn('[Editor] could not read a file again:', id, error)
     // A tab that has no text from the disk is still to make its file.
@@ -387,7 +387,7 @@ async function saveTab(id: string, bringsBack = false, tries = SAVE_TRIES): Prom
   if (diskText !== undefined && !(diskText === null && bringsBack)) return 'stale'
   try {
     const seen = diskText === null ? undefined : sent.savedContent
-    if ((await roreruzOZI.project.save(sent.filePath, sent.content, seen)) === false)
+    if ((await bridge.project.save(sent.filePath, sent.content, seen)) === false)
       return tries > 1 ? saveTab(id, bringsBack, tries - 1) : 'failed'
   } catch (error) {
     console.error('[Editor] 保存失败（编辑保留）：', sent.filePath, error)

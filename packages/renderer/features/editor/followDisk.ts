@@ -1,5 +1,5 @@
 /** Keeps the project's listing and the tabs in step with what other programs do to the files. */
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { inTurn } from './disk.ts'
@@ -7,7 +7,7 @@ import { editorStore, readAgain } from './editorStore.ts'
 import { baseName, isSameFile } from './paths.ts'
 
 export function followDisk(): () => void {
-  return roreruzOZI.project.onFsChanged(({ structural, changed, removed, isGone }) => {
+  return bridge.project.onFsChanged(({ structural, changed, removed, isGone }) => {
     const { openFiles, refreshProject, noteRemoval } = editorStore.getState()
     if (isGone !== undefined) editorStore.setState({ isProjectGone: isGone })
     if (structural) void refreshProject()

@@ -1,6 +1,6 @@
 /** The core process's copies of what stands unsaved here. They outlast the page and the program. */
 import type { UnsavedText } from '@larkspan/core/channels/project.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { baseName, resolvePath } from './paths.ts'
 
@@ -17,7 +17,7 @@ export const gitDraftOf = (folder: string): string => resolvePath(folder, GIT_DR
 
 /** Of the files of a project that is being opened. Never rejects. */
 export const findKeptTexts = async (projectPath: string): Promise<UnsavedText[]> => {
-  const found = (await roreruzOZI.unsaved.find(projectPath).catch(ignoreFailure)) ?? []
+  const found = (await bridge.unsaved.find(projectPath).catch(ignoreFailure)) ?? []
   return found.filter(({ path }) => baseName(path) !== GIT_DRAFT)
 }
 
@@ -29,7 +29,7 @@ export function noteKept(found: UnsavedText[]): void {
 /** For a project that has left the screen: the copy waits until it is opened again. Never rejects. */
 export async function leaveCopy(text: UnsavedText): Promise<void> {
   kept.delete(text.path)
-  await roreruzOZI.unsaved.keep(text).catch(ignoreFailure)
+  await bridge.unsaved.keep(text).catch(ignoreFailure)
 }
 
 /** From now on there are copies of these texts and of no others. Answers whether it worked; never rejects. */
@@ -45,7 +45,7 @@ export async function keepTexts(texts: UnsavedText[]): Promise<boolean> {
 async function change(path: string, text: UnsavedText | undefined): Promise<boolean> {
   kept.set(path, text)
   try {
-    await (text ? roreruzOZI.unsaved.keep(text) : roreruzOZI.unsaved.forget(path))
+    await (text ? bridge.unsaved.keep(text) : bridge.unsaved.forget(path))
     if (!kept.get(path)) kept.delete(path)
     return true
   } catch (error) {

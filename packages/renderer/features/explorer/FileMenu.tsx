@@ -1,5 +1,5 @@
 import { ExternalLink, FilePlus, FolderPlus, Pencil, Trash2 } from 'lucide-react'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { useText } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { Menu } from '../../base/kit/Menu.tsx'
@@ -20,7 +20,7 @@ export function FileMenu({ node, at, onClose }: FileMenuTarget & { onClose(): vo
   const create = (kind: 'file' | 'folder') => () => askForName({ kind, inFolder })
   const rename = () => askForName({ kind: 'rename', node })
   const remove = () => deleteEntry(node)
-  const reveal = () => roreruzOZI.project.revealInFolder(node.fullPath).catch(ignoreFailure)
+  const reveal = () => bridge.project.revealInFolder(node.fullPath).catch(ignoreFailure)
 
   const groups = [
     [

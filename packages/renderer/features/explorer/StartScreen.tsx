@@ -2,7 +2,7 @@ import './StartScreen.css'
 import type { RecentProject } from '@larkspan/core/types/project.ts'
 import { ChevronRight, Clock, Folder, FolderOpen, GitBranch, Plus } from 'lucide-react'
 import { useCallback, useEffect, useState } from 'react'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { FirstStep } from '../../base/kit/FirstStep.tsx'
@@ -36,7 +36,7 @@ export function StartScreen() {
 function RecentProjects() {
   const t = useText()
   const [recent, setRecent] = useState<RecentProject[]>([])
-  const load = useCallback(() => void roreruzOZI.project.getRecent().then(setRecent, ignoreFailure), [])
+  const load = useCallback(() => void bridge.project.getRecent().then(setRecent, ignoreFailure), [])
   const [opening, setOpening] = useState<string>()
   useEffect(load, [load])
   if (recent.length === 0) return null

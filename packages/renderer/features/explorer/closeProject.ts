@@ -1,4 +1,4 @@
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../base/kit/showToast.ts'
@@ -14,7 +14,7 @@ export async function closeProject(): Promise<void> {
   isClosing = true
   try {
     if (!(await saveForClosing()) || !(await closeSketch())) return reportUnsaved()
-    roreruzOZI.backend.stopStdio(project.path).catch(ignoreFailure)
+    bridge.backend.stopStdio(project.path).catch(ignoreFailure)
   } finally {
     isClosing = false
   }

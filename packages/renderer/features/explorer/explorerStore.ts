@@ -1,5 +1,5 @@
 /** What the user has done to the file tree of the open project; it stays while another panel shows. */
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 import { editorStore, onProjectSwitch } from '../editor/editorStore.ts'
 import type { TreeNode } from './buildFileTree.ts'
@@ -42,5 +42,5 @@ export function resetExplorerOnSwitch(): () => void {
 
 /** The watcher is silent about what the program writes itself, so the agent's files are listed on its own word. */
 export function followAgentEdits(): () => void {
-  return roreruzOZI.ai.onFileChanged(editorStore.getState().refreshProject)
+  return bridge.ai.onFileChanged(editorStore.getState().refreshProject)
 }

@@ -1,7 +1,7 @@
 /** The ways to open a project that exists. A failure ends in a toast, and the project that was open stays open. */
 import { errorText } from '@larkspan/core/result.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../base/kit/showToast.ts'
@@ -13,7 +13,7 @@ import { takeEditsToRenamed } from './moveTabs.ts'
 
 export async function openProjectFromDialog(): Promise<void> {
   try {
-    const project = await roreruzOZI.project.open()
+    const project = await bridge.project.open()
     if (project) await switchTo(project)
   } catch (error) {
     reportFailure(error)
@@ -29,7 +29,7 @@ export async function openRecentProject(path: string): Promise<void> {
   } catch (error) {
     return reportFailure(error)
   }
-  await roreruzOZI.project.addRecent(project.name, project.path).catch(ignoreFailure)
+  await bridge.project.addRecent(project.name, project.path).catch(ignoreFailure)
 }
 
 async function switchTo(project: ProjectInfo): Promise<void> {
@@ -40,7 +40,7 @@ async function switchTo(project: ProjectInfo): Promise<void> {
 
 /** A project outside the current workspace can be listed only after the workspace has moved to it. */
 export function loadProject(path: string): Promise<ProjectInfo | undefined> {
-  const list = () => roreruzOZI.project.listFiles(path).catch(ignoreFailure)
+  const list = () => bridge.project.listFiles(path).catch(ignoreFailure)
   return inTurn(async () => {
     const nearby = await list()
     if (nearby) return nearby
@@ -53,13 +53,13 @@ export function loadProject(path: string): Promise<ProjectInfo | undefined> {
 }
 
 async function moveBack(currentWorkspace: string): Promise<void> {
-  await roreruzOZI.project.setCurrent(editorStore.getState().project?.path ?? '').catch(ignoreFailure)
-  await roreruzOZI.workspace.setCurrent(currentWorkspace).catch(ignoreFailure)
+  await bridge.project.setCurrent(editorStore.getState().project?.path ?? '').catch(ignoreFailure)
+  await bridge.workspace.setCurrent(currentWorkspace).catch(ignoreFailure)
   uiStore.setState({ currentWorkspace })
 }
 
 async function pickAgain(path: string): Promise<ProjectInfo | undefined> {
-  const answer = await roreruzOZI.project.reopen(path).catch(reportFailure)
+  const answer = await bridge.project.reopen(path).catch(reportFailure)
   if (answer?.isGone && !answer.project) showToast(t('file.recentMissing'))
   return answer?.project ?? undefined
 }

@@ -1,6 +1,6 @@
 import { errorText } from '@larkspan/core/result.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { enterProject, inTurn } from '../editor/disk.ts'
@@ -21,10 +21,10 @@ export async function saveProjectAs(): Promise<void> {
     await saveAllDirty()
     // The user has yet to choose between these edits and another program's.
     if (Object.keys(editorStore.getState().staleFiles).length > 0) return showToast(whyNotSaved(''))
-    const folder = await roreruzOZI.project.saveAs(project.name)
+    const folder = await bridge.project.saveAs(project.name)
     if (!folder) return
     const copy = await inTurn(async () => {
-      const copy = await roreruzOZI.project.saveAsCopy(project.path, folder)
+      const copy = await bridge.project.saveAsCopy(project.path, folder)
       if (copy && editorStore.getState().project?.path === project.path) await takeEdits(project, copy)
       return copy
     })
@@ -51,7 +51,7 @@ async function takeEdits(from: ProjectInfo, to: ProjectInfo): Promise<void> {
   moveTabs(from, to)
   await enterProject(to)
   for (const { filePath, content, giveUp } of edited) {
-    await roreruzOZI.project.save(movedPath(filePath, from, to) ?? filePath, content)
+    await bridge.project.save(movedPath(filePath, from, to) ?? filePath, content)
     giveUp()
   }
 }
@@ -65,7 +65,7 @@ async function saveWhatIsLeft(copy: ProjectInfo): Promise<ProjectInfo> {
     openFiles: openFiles.map((tab) => (isLeft(tab) ? { ...tab, ...textsOf(tab.content, undefined) } : tab)),
   })
   await saveAllDirty()
-  return roreruzOZI.project.listFiles(copy.path)
+  return bridge.project.listFiles(copy.path)
 }
 
 const hasFile = ({ files }: ProjectInfo, path: string) => files.some((file) => isSameFile(file.path, path))

@@ -1,5 +1,5 @@
 /** Keeps git's state in step with the project, its files and the agent's turns, whether or not the panel shows. */
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { type TurnState, turnStore } from '../chat/turn/turnStore.ts'
@@ -32,17 +32,15 @@ export function followGit(): () => void {
     followWritten(),
     editorStore.subscribe(followProject),
     onFileSaved(afterFilesChange),
-    roreruzOZI.project.onFsChanged(afterFilesChange),
-    roreruzOZI.ai.onFileChanged(afterFilesChange),
-    roreruzOZI.git.onChanged(afterRepoMoves),
-    roreruzOZI.git.onCheckpointRecorded(() => {
+    bridge.project.onFsChanged(afterFilesChange),
+    bridge.ai.onFileChanged(afterFilesChange),
+    bridge.git.onChanged(afterRepoMoves),
+    bridge.git.onCheckpointRecorded(() => {
       // It may name the newest checkpoint as the way back from a restore.
       gitStore.setState({ checkpointNotice: null })
       void loadCheckpoints()
     }),
-    roreruzOZI.git.onCheckpointFailed(({ error }) =>
-      showToast(t('git.checkpoint.failed', { detail: error })),
-    ),
+    bridge.git.onCheckpointFailed(({ error }) => showToast(t('git.checkpoint.failed', { detail: error }))),
     turnStore.subscribe((now, before) => {
       // What the user has made of one turn's changes says nothing about another's.
       if (turnOf(now) !== turnOf(before)) gitStore.setState({ dropped: new Set(), applyOutcome: null })

@@ -2,7 +2,7 @@
 import './gitGutter.css'
 import { MAX_DIFF_LINES } from '@larkspan/core/diff/diffLines.ts'
 import { computeGutterMarks, type GutterMark } from '@larkspan/core/git/gutterMarks.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { activeFileOf, editorStore } from '../editor/editorStore.ts'
@@ -24,7 +24,7 @@ export function attachGitGutter(editor: Editor): () => void {
     // The editor counts one more line after the last line end.
     const isTooLong = (editor.getModel()?.getLineCount() ?? Infinity) > MAX_DIFF_LINES + 1
     if (!path || isTooLong || !preferences.getState().editorGitGutter) return bars.clear()
-    const head = await roreruzOZI.git.fileHead(path).catch(ignoreFailure)
+    const head = await bridge.git.fileHead(path).catch(ignoreFailure)
     if (mine !== newest) return
     // A file that is new would be marked on every line, which tells nothing.
     const isComparable = head?.ok && head.inRepo && head.exists && !head.binary
@@ -48,7 +48,7 @@ export function attachGitGutter(editor: Editor): () => void {
   window.addEventListener('focus', updateOnFocus)
   const listeners = [editor.onDidChangeModel(update), editor.onDidChangeModelContent(updateWhenQuiet)]
   const stops = [
-    roreruzOZI.git.onChanged(update),
+    bridge.git.onChanged(update),
     gitStore.subscribe((now, before) => now.repo?.status.oid !== before.repo?.status.oid && update()),
     preferences.subscribe((now, before) => now.editorGitGutter !== before.editorGitGutter && update()),
   ]

@@ -1,5 +1,5 @@
 /** The commit message and the pull request that are being written wait for their project to come back. */
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { inPauses } from '../../base/kit/inPauses.ts'
 import { gitDraftOf } from '../editor/keptTexts.ts'
@@ -33,15 +33,15 @@ export async function takeBackWritten(): Promise<void> {
   const update = whileInThisFolder()
   const { queryDir } = gitStore.getState()
   if (!queryDir) return
-  const found = await roreruzOZI.unsaved.find(queryDir).catch(ignoreFailure)
+  const found = await bridge.unsaved.find(queryDir).catch(ignoreFailure)
   const copy = found?.find(({ path }) => samePath(path, gitDraftOf(queryDir)))
   if (copy && !isWritten(gitStore.getState())) update(JSON.parse(copy.content) as Written)
 }
 
 function keep({ queryDir, commitMessage, pullRequest }: GitState): Promise<void> {
   const path = gitDraftOf(queryDir)
-  if (!isWritten({ commitMessage, pullRequest })) return roreruzOZI.unsaved.forget(path)
-  return roreruzOZI.unsaved.keep({ path, content: JSON.stringify({ commitMessage, pullRequest }) })
+  if (!isWritten({ commitMessage, pullRequest })) return bridge.unsaved.forget(path)
+  return bridge.unsaved.keep({ path, content: JSON.stringify({ commitMessage, pullRequest }) })
 }
 
 const isWritten = ({ commitMessage, pullRequest }: Written): boolean =>

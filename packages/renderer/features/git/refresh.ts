@@ -1,6 +1,6 @@
 /** Reading git's state anew. None of these rejects. */
 import type { RepoView } from '@larkspan/core/git/repository.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { answerOf, gitStore, newestOnly, takingTurns } from './gitStore.ts'
 
@@ -10,7 +10,7 @@ const diffTicket = newestOnly()
 export const refresh = takingTurns(async (update) => {
   const { queryDir } = gitStore.getState()
   if (!queryDir) return
-  const answer = await answerOf(roreruzOZI.git.status(queryDir))
+  const answer = await answerOf(bridge.git.status(queryDir))
   const { repo: before } = gitStore.getState()
   // What the notices say was true of that situation.
   if (answer.ok && before && situationOf(answer) !== situationOf(before))
@@ -30,8 +30,8 @@ export const refreshRemote = takingTurns(async (update) => {
   const { repo } = gitStore.getState()
   if (!repo) return update({ remote: null })
   const [answer, credentials = []] = await Promise.all([
-    answerOf(roreruzOZI.git.remoteStatus(repo.repoRoot)),
-    roreruzOZI.git.credentialList().catch(ignoreFailure),
+    answerOf(bridge.git.remoteStatus(repo.repoRoot)),
+    bridge.git.credentialList().catch(ignoreFailure),
   ])
   update({ remote: answer.ok ? answer.remote : null, credentials })
 })
@@ -39,7 +39,7 @@ export const refreshRemote = takingTurns(async (update) => {
 export const loadCheckpoints = takingTurns(async (update) => {
   const { queryDir } = gitStore.getState()
   if (!queryDir) return
-  const answer = await answerOf(roreruzOZI.git.checkpointList(queryDir))
+  const answer = await answerOf(bridge.git.checkpointList(queryDir))
   if (answer.ok) update({ checkpoints: answer.records })
   else update({ checkpoints: [], checkpointNotice: { text: answer.detail, tone: 'error' } })
 })
@@ -49,7 +49,7 @@ export async function refreshAll(): Promise<void> {
 }
 
 export async function redetect(): Promise<void> {
-  await roreruzOZI.git.redetect().catch(ignoreFailure)
+  await bridge.git.redetect().catch(ignoreFailure)
   await refreshAll()
 }
 
@@ -58,7 +58,7 @@ export async function loadDiff(path: string): Promise<void> {
   const { repo } = gitStore.getState()
   if (!repo) return
   const update = diffTicket()
-  const answer = await answerOf(roreruzOZI.git.diffFile(repo.repoRoot, path))
+  const answer = await answerOf(bridge.git.diffFile(repo.repoRoot, path))
   update({ diffLoading: false, ...(answer.ok ? { diff: answer.diff } : { diff: null, error: answer.error }) })
 }
 

@@ -1,7 +1,7 @@
 import './hooks.css'
 import { listOf } from '@larkspan/core/json/jsonFields.ts'
 import { useEffect, useState } from 'react'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { Card } from '../../base/kit/Card.tsx'
@@ -26,7 +26,7 @@ export function HooksPage() {
   const rows = edited ?? stored
   // `preferences` cannot tell "no hooks" from "not loaded", and saving that would delete them all.
   useEffect(() => {
-    roreruzOZI.config.get('hooks').then((hooks) => setStored(listOf(hooks).map(hookRowOf)), ignoreFailure)
+    bridge.config.get('hooks').then((hooks) => setStored(listOf(hooks).map(hookRowOf)), ignoreFailure)
   }, [])
 
   async function save(shown: HookRow[]) {

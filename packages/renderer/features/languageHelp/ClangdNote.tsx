@@ -1,6 +1,6 @@
 /** The line at the editor's foot while clangd is on its way, and when it has not come. */
 import { X } from 'lucide-react'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { useText } from '../../base/i18n/text.ts'
 import { IconButton } from '../../base/kit/IconButton.tsx'
 import { LinkButton } from '../../base/kit/LinkButton.tsx'
@@ -17,7 +17,7 @@ export function ClangdNote() {
     return status.reason === dismissed ? null : (
       <div className="clangd-note" role="status">
         <span>{status.reason}</span>
-        <LinkButton onClick={() => roreruzOZI.lsp.fetchClangd()}>{t('editor.fetchHelp')}</LinkButton>
+        <LinkButton onClick={() => bridge.lsp.fetchClangd()}>{t('editor.fetchHelp')}</LinkButton>
         <IconButton
           size="sm"
           label={t('common.close')}
@@ -30,7 +30,7 @@ export function ClangdNote() {
   return (
     <div className="clangd-note">
       <span>{t('editor.helpIsComing', { done, total: total || '?' })}</span>
-      <LinkButton onClick={() => roreruzOZI.lsp.cancelClangd()}>{t('dialog.cancel')}</LinkButton>
+      <LinkButton onClick={() => bridge.lsp.cancelClangd()}>{t('dialog.cancel')}</LinkButton>
     </div>
   )
 }

@@ -1,6 +1,6 @@
 /** Joins the editor to clangd for sketches, C and C++, and for nothing else. */
 import { errorText } from '@larkspan/core/result.ts'
-import { onConnect, roreruzOZI } from '../../base/bridge.ts'
+import { bridge, onConnect } from '../../base/bridge.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
 import { editorStore, onFileSaved } from '../editor/editorStore.ts'
 import { type Editor, type Model, monaco } from '../editor/monaco/monaco.ts'
@@ -25,7 +25,7 @@ export function attachLanguageHelp(editor: Editor): () => void {
     const fqbn = deviceSelectionStore.getState().getFullFQBN()
     if (!path || !needsHelp(editor.getModel()) || preparedFor === `${path}|${fqbn}`) return
     preparedFor = `${path}|${fqbn}`
-    const answer = await roreruzOZI.lsp
+    const answer = await bridge.lsp
       .initProject(path, fqbn)
       .catch((error) => ({ ok: false, error: errorText(error) }))
     if (answer.ok) return
@@ -47,10 +47,10 @@ export function attachLanguageHelp(editor: Editor): () => void {
   const stops = [
     onConnect(() => client.reconnect()),
     deviceSelectionStore.subscribe(prepare),
-    roreruzOZI.project.onFsChanged(recheck),
+    bridge.project.onFsChanged(recheck),
     // The watcher says nothing of what the program itself has written.
-    roreruzOZI.ai.onFileChanged(recheck),
-    roreruzOZI.library.onInstallProgress(({ stage }) => stage === 'complete' && recheck()),
+    bridge.ai.onFileChanged(recheck),
+    bridge.library.onInstallProgress(({ stage }) => stage === 'complete' && recheck()),
     onFileSaved(recheck),
   ]
   return () => {

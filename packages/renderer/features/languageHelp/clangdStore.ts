@@ -1,6 +1,6 @@
 /** Whether clangd is there, as the core last said. */
 import type { ClangdStatus } from '@larkspan/core/types/lsp.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 
 export const clangdStore = makeStore<{
@@ -10,4 +10,4 @@ export const clangdStore = makeStore<{
 }>(() => ({ status: { state: 'there' } }))
 
 export const followClangd = (): (() => void) =>
-  roreruzOZI.lsp.onClangd((status) => clangdStore.setState({ status }))
+  bridge.lsp.onClangd((status) => clangdStore.setState({ status }))

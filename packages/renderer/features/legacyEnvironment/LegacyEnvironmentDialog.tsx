@@ -1,7 +1,7 @@
 import type { LegacyEnvironment } from '@larkspan/core/channels/app.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { useEffect, useState } from 'react'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { Dialog } from '../../base/kit/Dialog.tsx'
@@ -13,13 +13,13 @@ export function LegacyEnvironmentDialog() {
   const t = useText()
   const [found, setFound] = useState<LegacyEnvironment | null>(null)
   const [isCopying, setIsCopying] = useState(false)
-  useEffect(() => void roreruzOZI.app.findLegacyEnvironment().then(setFound, ignoreFailure), [])
+  useEffect(() => void bridge.app.findLegacyEnvironment().then(setFound, ignoreFailure), [])
   if (!found) return null
 
   const close = () => setFound(null)
   async function copy() {
     setIsCopying(true)
-    const failure = await roreruzOZI.app
+    const failure = await bridge.app
       .migrateLegacyEnvironment()
       .then((answer) => !answer.ok && answer.error, errorText)
     showToast(failure ? t('legacy.failed', { msg: failure }) : t('legacy.done'))

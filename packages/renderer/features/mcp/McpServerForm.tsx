@@ -2,7 +2,7 @@ import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { Check, Plus, X } from 'lucide-react'
 import { useState } from 'react'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { t, useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { Input } from '../../base/kit/Input.tsx'
@@ -127,7 +127,7 @@ function problemOf({ name, type, command, url }: NewServer): AppTextKey | undefi
 
 async function testServer(server: NewServer): Promise<Verdict> {
   try {
-    const answer = await roreruzOZI.mcp.testConnection(server)
+    const answer = await bridge.mcp.testConnection(server)
     if (!answer.ok) {
       const { error, needsAuth } = answer
       return { ok: false, text: needsAuth ? t('mcp.test.needsAuth', { error }) : error }

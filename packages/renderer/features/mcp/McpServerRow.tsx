@@ -2,7 +2,7 @@ import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
 import { attempt, type Result } from '@larkspan/core/result.ts'
 import { X } from 'lucide-react'
 import { useTransition } from 'react'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { useText } from '../../base/i18n/text.ts'
 import { Badge } from '../../base/kit/Badge.tsx'
 import { Button } from '../../base/kit/Button.tsx'
@@ -32,7 +32,7 @@ export function McpServerRow({ server, onError }: { server: ServerSummary; onErr
     const answer = await attempt(work)
     if (!answer.ok) onError(t(failure, { error: answer.error }))
   }
-  const authorize = () => whileAsking(action('mcp.authorize.failed', () => roreruzOZI.mcp.authorize(name)))
+  const authorize = () => whileAsking(action('mcp.authorize.failed', () => bridge.mcp.authorize(name)))
 
   return (
     <li className="mcp-server" aria-label={name}>
@@ -74,7 +74,7 @@ export function McpServerRow({ server, onError }: { server: ServerSummary; onErr
               size="sm"
               variant="ghost"
               title={t('mcp.clearAuth.hint')}
-              onClick={action('mcp.clearAuth.failed', () => roreruzOZI.mcp.clearAuth(name))}
+              onClick={action('mcp.clearAuth.failed', () => bridge.mcp.clearAuth(name))}
             >
               {t('mcp.clearAuth')}
             </Button>

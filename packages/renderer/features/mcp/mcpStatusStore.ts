@@ -1,6 +1,6 @@
 /** How the MCP servers' connections stand, by the servers' names. */
 import type { McpStatuses } from '@larkspan/core/types/mcp.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 
@@ -9,6 +9,6 @@ export const mcpStatusStore = makeStore<{ statuses: McpStatuses }>(() => ({ stat
 /** Keeps the store current until the returned function is called. */
 export function startMcpStatusFeed(): () => void {
   const take = (statuses: McpStatuses) => mcpStatusStore.setState({ statuses })
-  roreruzOZI.mcp.getStatus().then(take, ignoreFailure)
-  return roreruzOZI.mcp.onStatus(take)
+  bridge.mcp.getStatus().then(take, ignoreFailure)
+  return bridge.mcp.onStatus(take)
 }

@@ -4,7 +4,7 @@ import { errorText } from '@larkspan/core/result.ts'
 import type { MemoryEntry } from '@larkspan/core/types/memory.ts'
 import { FolderOpen, RefreshCw } from 'lucide-react'
 import { useCallback, useEffect, useState } from 'react'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { useText } from '../../base/i18n/text.ts'
 import { Badge } from '../../base/kit/Badge.tsx'
 import { Button } from '../../base/kit/Button.tsx'
@@ -12,7 +12,7 @@ import { Note } from '../../base/kit/Note.tsx'
 import { showToast } from '../../base/kit/showToast.ts'
 import { MemoryCard } from './MemoryCard.tsx'
 
-const { ai } = roreruzOZI
+const { ai } = bridge
 
 const asRefusal = (error: unknown) => ({ ok: false as const, error: errorText(error) })
 

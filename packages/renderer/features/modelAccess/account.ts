@@ -1,12 +1,12 @@
 /** Signing in and out, as far as the page is concerned. */
 import type { AccountProfile, CodeRequest, SignInAnswer } from '@larkspan/core/types/account.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { accessStore } from './accessStore.ts'
 import { loadBuiltinModels, loadMissingModels } from './models.ts'
 
-const { auth } = roreruzOZI
+const { auth } = bridge
 
 type UserSwitch = 'leaves' | 'enters' | 'is somebody else'
 type SwitchListener = (how: UserSwitch) => void
@@ -72,7 +72,7 @@ export async function restoreSignIn(): Promise<void> {
 
 /** Another service knows nobody of the former one, and one that ends a sign-in tells only the core process. */
 export function followAccountService(): () => void {
-  return roreruzOZI.config.onChanged(({ key }) => {
+  return bridge.config.onChanged(({ key }) => {
     if (key === 'accountToken') void refreshProfile()
     if (key !== 'accountApiBase') return
     forgetUser()

@@ -2,7 +2,7 @@
 import { thinkingKey } from '@larkspan/core/models/thinking.ts'
 import type { HostedProvider } from '@larkspan/core/types/account.ts'
 import type { CustomModel, ThinkingLevel } from '@larkspan/core/types/provider.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { preferences, setPreference } from '../../base/state/preferences.ts'
 import { type AccountModel, accessStore } from './accessStore.ts'
@@ -55,19 +55,19 @@ export function setThinkingLevel({ provider, model }: ChatModel, level: Thinking
     ...preferences.getState().thinkingLevels,
     [thinkingKey(provider, model)]: level,
   })
-  roreruzOZI.ai.setThinkingLevel(level).catch(ignoreFailure)
+  bridge.ai.setThinkingLevel(level).catch(ignoreFailure)
 }
 
 /** Never fails: without an answer the list stays. */
 export async function loadProviders(): Promise<void> {
-  const providers = await roreruzOZI.ai.getProviders().catch(ignoreFailure)
+  const providers = await bridge.ai.getProviders().catch(ignoreFailure)
   if (providers?.length) accessStore.setState({ providers })
 }
 
 /** Never fails. A chosen model that is no longer offered gives way to its provider's default. */
 export async function loadBuiltinModels(): Promise<void> {
   const wasSignedIn = accessStore.getState().accountUser !== null
-  const offers = (await roreruzOZI.ai.getBuiltinModels().catch(ignoreFailure)) ?? []
+  const offers = (await bridge.ai.getBuiltinModels().catch(ignoreFailure)) ?? []
   const builtInModels = offers.flatMap(modelsOf)
   const hasLeft = wasSignedIn && accessStore.getState().accountUser === null
   if (builtInModels.length === 0 || hasLeft) return

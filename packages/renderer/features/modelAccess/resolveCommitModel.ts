@@ -1,6 +1,6 @@
 import type { ModelRef } from '@larkspan/core/git/repository.ts'
 import { errorText, type Result } from '@larkspan/core/result.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { activeModel, connectionOf, isCustomModel } from './models.ts'
@@ -20,7 +20,7 @@ export async function resolveCommitModel(): Promise<Result<{ ref?: ModelRef }>> 
   }
   if (!isCustomModel(chosen)) return { ok: true, ref: { provider: chosen.provider, model: chosen.model } }
   try {
-    await roreruzOZI.ai.setProvider(connectionOf(chosen))
+    await bridge.ai.setProvider(connectionOf(chosen))
     return { ok: true }
   } catch (error) {
     return { ok: false, error: t('git.model.pushFailed', { msg: errorText(error) }) }

@@ -1,7 +1,7 @@
 import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
 import type { CustomModel } from '@larkspan/core/types/provider.ts'
 import { useEffect, useRef, useState } from 'react'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { problemOf } from './modelForm.ts'
 
 /** Tries a model against its service. `test` gives true only when it has answered and the form is still there. */
@@ -23,12 +23,7 @@ export function useKeyTest() {
     if (found) return false
     setTesting(true)
     try {
-      const isValid = await roreruzOZI.ai.validateKey(
-        model.provider,
-        model.apiKey,
-        model.baseURL,
-        model.model,
-      )
+      const isValid = await bridge.ai.validateKey(model.provider, model.apiKey, model.baseURL, model.model)
       if (!isValid) found = model.apiKey ? 'ai.custom.err.invalidKey' : 'ai.custom.err.noAnswer'
     } catch {
       found = 'ai.custom.err.verifyFailed'

@@ -5,7 +5,7 @@ import {
   type RunLanguage,
 } from '@larkspan/core/types/interpreters.ts'
 import { useEffect, useState } from 'react'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { useText } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { Select } from '../../base/kit/Select.tsx'
@@ -21,7 +21,7 @@ interface InterpreterSectionProps {
 export function InterpreterSection({ typeLanguage, choice, onChoose }: InterpreterSectionProps) {
   const t = useText()
   const [lists, setLists] = useState<Record<RunLanguage, InterpreterList>>()
-  useEffect(() => void roreruzOZI.interpreters.list().then(setLists, ignoreFailure), [])
+  useEffect(() => void bridge.interpreters.list().then(setLists, ignoreFailure), [])
   if (!lists) return null
 
   const language = typeLanguage === 'auto' ? choice?.language : typeLanguage

@@ -2,7 +2,7 @@ import './NewProjectDialog.css'
 import type { ProjectTypeEntry } from '@larkspan/core/types/project.ts'
 import { FolderOpen } from 'lucide-react'
 import { type SubmitEvent, useEffect, useId, useState } from 'react'
-import { roreruzOZI, toolchainAPI } from '../../base/bridge.ts'
+import { bridge, toolchainAPI } from '../../base/bridge.ts'
 import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { Dialog } from '../../base/kit/Dialog.tsx'
@@ -52,7 +52,7 @@ function OpenDialog() {
   }, [])
 
   async function browse() {
-    const folder = await roreruzOZI.config.pickDirectory().catch(ignoreFailure)
+    const folder = await bridge.config.pickDirectory().catch(ignoreFailure)
     if (folder) setPickedLocation(folder)
   }
 

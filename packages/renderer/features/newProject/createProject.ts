@@ -1,6 +1,6 @@
 import { errorText } from '@larkspan/core/result.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../base/kit/showToast.ts'
@@ -28,13 +28,13 @@ export async function createProject({ name, location, type, interpreter }: Proje
 
   let project: ProjectInfo
   try {
-    project = await roreruzOZI.project.new(name, withoutTrailingBackslashes(location), type)
+    project = await bridge.project.new(name, withoutTrailingBackslashes(location), type)
   } catch (error) {
     showToast(t('newProject.failed', { msg: errorText(error) }))
     return false
   }
   if (interpreter)
-    await roreruzOZI.interpreters.setActive(interpreter.language, interpreter.path).catch(ignoreFailure)
+    await bridge.interpreters.setActive(interpreter.language, interpreter.path).catch(ignoreFailure)
 
   try {
     await editorStore.getState().openProject(project)

@@ -1,6 +1,6 @@
 import type { BackendState, PluginListItem } from '@larkspan/core/types/plugin-runtime.ts'
 import { CircleStop, RotateCw } from 'lucide-react'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { useText } from '../../base/i18n/text.ts'
 import type { Tone } from '../../base/kit/Badge.tsx'
 import { IconButton } from '../../base/kit/IconButton.tsx'
@@ -26,7 +26,7 @@ export function BackendStatusRow({ plugin, backendId }: { plugin: PluginListItem
   const process = [pid && `pid ${pid}`, port && `:${port}`].filter(Boolean).join(' · ')
   // Whose a backend is, is known only once it is ready.
   const isReused = state === 'ready' && !owned
-  const { restart, stop } = roreruzOZI.backend
+  const { restart, stop } = bridge.backend
   return (
     <div className="backend-row">
       <div className="ui-heading">

@@ -1,6 +1,6 @@
 import type { InstallProgress } from '@larkspan/core/types/plugin-runtime.ts'
 import { useEffect, useState } from 'react'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { useText } from '../../base/i18n/text.ts'
 import { Progress } from '../../base/kit/Progress.tsx'
 import { pluginManagerStore } from './pluginManagerStore.ts'
@@ -36,7 +36,7 @@ function useInstallProgress(): InstallProgress | undefined {
   useEffect(() => {
     let startedAt = 0
     let timer: ReturnType<typeof setTimeout> | undefined
-    const stop = roreruzOZI.plugins.onInstallProgress((progress) => {
+    const stop = bridge.plugins.onInstallProgress((progress) => {
       clearTimeout(timer)
       // A dependency that fails does not end the installation, whose next event must not wipe out the reason.
       const isStart = progress.phase === 'install' || progress.phase === 'download-plugin'

@@ -4,7 +4,7 @@ import type { PluginManifest, PluginTool } from '@larkspan/core/types/plugin.ts'
 import type { PluginListItem } from '@larkspan/core/types/plugin-runtime.ts'
 import { ArrowLeft } from 'lucide-react'
 import { Fragment, type ReactNode, useEffect, useState } from 'react'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
@@ -15,7 +15,7 @@ import { PluginTile } from './PluginRow.tsx'
 export function PluginDetails({ plugin, onBack }: { plugin: PluginListItem; onBack(): void }) {
   const t = useText()
   const [manifest, setManifest] = useState<PluginManifest | null>(null)
-  useEffect(() => void roreruzOZI.plugins.getManifest(plugin.id).then(setManifest, ignoreFailure), [plugin])
+  useEffect(() => void bridge.plugins.getManifest(plugin.id).then(setManifest, ignoreFailure), [plugin])
   return (
     <div className="plugin-details ui-stack">
       <Button autoFocus size="sm" variant="ghost" icon={<ArrowLeft />} onClick={onBack}>

@@ -1,7 +1,7 @@
 /** The two lists of plugins and what the user does to them. Every failure ends in `error`; no action rejects. */
 import { errorText } from '@larkspan/core/result.ts'
 import type { Market, PluginListItem } from '@larkspan/core/types/plugin-runtime.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { askToConfirm } from '../../base/kit/askToConfirm.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
@@ -21,7 +21,7 @@ interface PluginManagerStore {
 
 type Answer = { ok: boolean; error?: string; plugin?: PluginListItem }
 
-const { config, plugins } = roreruzOZI
+const { config, plugins } = bridge
 
 export const pluginManagerStore = makeStore<PluginManagerStore>(() => ({ busy: [], error: '' }))
 const { setState } = pluginManagerStore

@@ -2,7 +2,7 @@
 
 import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
 import { type ReactNode, useEffect, useState } from 'react'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { useText } from '../../base/i18n/text.ts'
 import { EmptyPanel } from '../../base/kit/EmptyPanel.tsx'
 import { PanelHeader } from '../../base/kit/PanelHeader.tsx'
@@ -45,7 +45,7 @@ export function PluginPanel({ pluginId }: { pluginId: string }) {
   useEffect(() => {
     // The download of a program that the plugin needs is "done" too, and leaves the plugin's own files as they are.
     let isReplaced = false
-    return roreruzOZI.plugins.onInstallProgress((progress) => {
+    return bridge.plugins.onInstallProgress((progress) => {
       if (progress.pluginId !== pluginId) return
       if (progress.phase === 'done' && isReplaced) setUpdates((count) => count + 1)
       if (progress.phase === 'install') isReplaced = true
@@ -139,7 +139,7 @@ function useManifest(pluginId: string): PluginManifest | null | undefined {
   useEffect(() => {
     const { refresh, restoreOptions } = devicePanelStore.getState()
     void refresh(pluginId).then(restoreOptions)
-    roreruzOZI.plugins.getManifest(pluginId).then(setManifest, () => setManifest(null))
+    bridge.plugins.getManifest(pluginId).then(setManifest, () => setManifest(null))
   }, [pluginId])
   return manifest
 }

@@ -2,7 +2,7 @@
 import { errorText } from '@larkspan/core/result.ts'
 import type { PluginSettingsGroup } from '@larkspan/core/types/plugin.ts'
 import { useEffect, useMemo, useState } from 'react'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { type Translate, useText } from '../../base/i18n/text.ts'
 import { Badge } from '../../base/kit/Badge.tsx'
 import { Button } from '../../base/kit/Button.tsx'
@@ -36,7 +36,7 @@ export function PluginSettingsForm({
   const [message, setMessage] = useState<{ ok: boolean; say(t: Translate): string } | null>(null)
 
   useEffect(() => {
-    roreruzOZI.plugins.getSettings(pluginId).then(
+    bridge.plugins.getSettings(pluginId).then(
       (answer) => {
         const values = valuesOf(settings, answer)
         setValues(values)
@@ -57,7 +57,7 @@ export function PluginSettingsForm({
     setTyped({})
     setSaving(true)
     setMessage(null)
-    const answer = await roreruzOZI.plugins
+    const answer = await bridge.plugins
       .setSettings(pluginId, expandDottedKeys(values))
       .catch((error) => ({ ok: false as const, error: errorText(error) }))
     if (answer.ok) setStored(values)

@@ -4,7 +4,7 @@ import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
 import type { ToolchainInstallProgress, ToolchainStatus } from '@larkspan/core/types/plugin-runtime.ts'
 import { CircleCheck, TriangleAlert } from 'lucide-react'
 import { useCallback, useEffect, useState } from 'react'
-import { roreruzOZI, toolchainAPI } from '../../base/bridge.ts'
+import { bridge, toolchainAPI } from '../../base/bridge.ts'
 import { t, useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
@@ -45,7 +45,7 @@ export function ToolchainRow({ manifest }: { manifest: PluginManifest }) {
   }, [pluginId, loadStatus])
 
   async function choose() {
-    const folder = await roreruzOZI.config.pickDirectory(null).catch(ignoreFailure)
+    const folder = await bridge.config.pickDirectory(null).catch(ignoreFailure)
     if (!folder) return
     const found = await toolchainAPI.toolchain.setPath(pluginId, folder).catch(ignoreFailure)
     if (found?.ok && !found.detected) showToast(t('toolchain.notThere'))

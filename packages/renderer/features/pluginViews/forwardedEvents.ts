@@ -1,6 +1,6 @@
 /** The events that a plugin's view may hear, by the names that its manifest lists. */
 import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
-import { roreruzOZI, toolchainAPI } from '../../base/bridge.ts'
+import { bridge, toolchainAPI } from '../../base/bridge.ts'
 import { editorStore } from '../editor/editorStore.ts'
 
 type Subscribe = (forward: (payload: unknown) => void) => () => void
@@ -17,14 +17,11 @@ export function eventSourcesFor(pluginId: string): Map<string, Subscribe> {
     ['project:changed', followProject],
     ['toolchain:statusChanged', ownOnly(toolchain.onStatusChanged)],
     ['toolchain:installProgress', ownOnly(toolchain.onInstallProgress)],
-    [
-      `pluginSettings:${pluginId}:changed`,
-      (forward) => roreruzOZI.plugins.onSettingsChanged(pluginId, forward),
-    ],
+    [`pluginSettings:${pluginId}:changed`, (forward) => bridge.plugins.onSettingsChanged(pluginId, forward)],
   ])
   if (pluginId === ARDUINO_PLUGIN_ID) {
-    sources.set('core:installProgress', roreruzOZI.core.onInstallProgress)
-    sources.set('lib:installProgress', roreruzOZI.library.onInstallProgress)
+    sources.set('core:installProgress', bridge.core.onInstallProgress)
+    sources.set('lib:installProgress', bridge.library.onInstallProgress)
   }
   return sources
 }

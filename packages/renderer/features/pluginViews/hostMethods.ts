@@ -2,7 +2,7 @@
 
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
-import { roreruzOZI, toolchainAPI } from '../../base/bridge.ts'
+import { bridge, toolchainAPI } from '../../base/bridge.ts'
 import { installLibrary, installPlatform } from './installs.ts'
 
 /** Passed on as they came: the core checks each against its channel. */
@@ -15,7 +15,7 @@ const ownPlugin: Permission = (args, pluginId) => args.pluginId === pluginId
 const ownSettings: Permission = (args, pluginId) => args.id === pluginId
 const ownCommand: Permission = (args, pluginId) => String(args.commandId).startsWith(`${pluginId}.`)
 
-const { app, core, library, plugins } = roreruzOZI
+const { app, core, library, plugins } = bridge
 const { backend, capability, command, devicePanel, toolchain } = toolchainAPI
 
 export const PLUGIN_HOST_METHODS = {

@@ -1,10 +1,10 @@
 /** What the Arduino plugin's pages install. Each rejects with the installer's own reason, which only its events tell. */
 import { errorText } from '@larkspan/core/result.ts'
 import type { LibraryLosses } from '@larkspan/core/types/arduino.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 
-const { core, library } = roreruzOZI
+const { core, library } = bridge
 
 /** Those that were begun and have not ended. While one waits for its turn, no event tells of it. */
 export const librariesUnderWay = new Set<string>()

@@ -1,6 +1,6 @@
 /** The states of the plugins' backend processes, and the toasts when one fails. */
 import type { BackendStatus, StartupReport } from '@larkspan/core/types/plugin-runtime.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
@@ -34,9 +34,9 @@ export function followBackends(): () => void {
   const { upsert, replace, setReport } = backendStatusStore.getState()
   const lastCrashToast = new Map<string, number>()
   // Without the list, the events fill the store as they come.
-  const load = () => void roreruzOZI.backend.list().then(replace, ignoreFailure)
+  const load = () => void bridge.backend.list().then(replace, ignoreFailure)
 
-  const stopChanges = roreruzOZI.backend.onChanged((status) => {
+  const stopChanges = bridge.backend.onChanged((status) => {
     upsert(status)
     const { state, pluginId } = status
     // Its plugin may have been switched off or removed, and then it no longer counts.
@@ -46,7 +46,7 @@ export function followBackends(): () => void {
     lastCrashToast.set(pluginId, Date.now())
     showToast(t('backend.crashed', { pluginId }))
   })
-  const stopReports = roreruzOZI.backend.onStartupReport((report) => {
+  const stopReports = bridge.backend.onStartupReport((report) => {
     setReport(report)
     const ids = report.failed.map(({ pluginId }) => pluginId)
     if (ids.length > 0)

@@ -9,7 +9,7 @@ import type {
   PluginManifest,
   PluginView,
 } from '@larkspan/core/types/plugin.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 import { manifestText } from './manifestText.ts'
@@ -93,11 +93,11 @@ export function usePluginName(pluginId: string): string {
 }
 
 async function loadActivePlugins(): Promise<ActivePlugin[]> {
-  const active = (await roreruzOZI.plugins.list()).filter((plugin) => plugin.active)
+  const active = (await bridge.plugins.list()).filter((plugin) => plugin.active)
   const loaded = await Promise.all(
     active.map(async ({ id, name }): Promise<ActivePlugin[]> => {
       try {
-        const manifest = await roreruzOZI.plugins.getManifest(id)
+        const manifest = await bridge.plugins.getManifest(id)
         return manifest
           ? [{ owner: { pluginId: id, pluginName: manifest.name || name || id }, manifest }]
           : []

@@ -5,7 +5,7 @@ import { sourceUrlOf } from '@larkspan/core/product/hardware.ts'
 import type { ProductFile } from '@larkspan/core/product/Product.ts'
 import { normalizeProjectPath } from '@larkspan/core/product/shape.ts'
 import { parseSpec, serializeSpec } from '@larkspan/core/product/spec.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { inTurn } from '../editor/disk.ts'
@@ -62,7 +62,7 @@ async function change(work: (folder: string) => Promise<void>): Promise<boolean>
 
 async function write(folder: string, file: ProductFile, text: string): Promise<void> {
   const path = resolvePath(folder, file)
-  await roreruzOZI.project.writeFile(path, text)
+  await bridge.project.writeFile(path, text)
   // The watcher does not tell of our own writes, and a tab with the old text would be saved over this one.
   const tab = findTab(path)
   if (tab) editorStore.getState().noteExternalChange(tab.id, text)

@@ -1,5 +1,5 @@
 /** Keeps the store in step with the open product's files, whoever writes them. */
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { coverStore } from '../editor/coverStore.ts'
 import { onProjectSwitch, onTabsWritten } from '../editor/editorStore.ts'
@@ -28,13 +28,13 @@ export function followProduct(): () => void {
       if (project && !isProduct && uiStore.getState().leftPanelTab === 'product')
         uiStore.setState({ leftPanelTab: 'files' })
     }),
-    roreruzOZI.project.onFsChanged(({ structural, changed, removed }) =>
+    bridge.project.onFsChanged(({ structural, changed, removed }) =>
       structural ? refreshSoon() : hear([...changed, ...removed]),
     ),
     // The watcher is silent about what the program writes itself: the agent's files, and the user's saves.
-    roreruzOZI.ai.onFileChanged(({ path }) => hear([path])),
+    bridge.ai.onFileChanged(({ path }) => hear([path])),
     onTabsWritten(hear),
-    roreruzOZI.compile.onComplete(refreshSoon),
+    bridge.compile.onComplete(refreshSoon),
     // The circuit editor may have saved while the board was away.
     coverStore.subscribe(({ coverId }) => coverId === BOARD_COVER && refreshSoon()),
   ]

@@ -4,7 +4,7 @@ import { isPackageStale, PACKAGE_FOLDER, PACKAGE_MANIFEST } from '@larkspan/core
 import { PRODUCT_FILES, type Product, parseProduct } from '@larkspan/core/product/Product.ts'
 import { computeStages, pickFocusStage, type Stages } from '@larkspan/core/product/stages.ts'
 import { useMemo } from 'react'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { useUiLanguage } from '../../base/i18n/text.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 import { resolvePath } from '../editor/paths.ts'
@@ -45,9 +45,9 @@ export async function refreshProduct(): Promise<void> {
   productStore.setState({ loading: true })
   const orNothing = (error: unknown) => void console.warn('[Product] could not be read:', error)
   const [listing, digest, isBuildOld] = await Promise.all([
-    roreruzOZI.project.listFiles(folder).catch(orNothing),
-    roreruzOZI.product.packageDigest(folder).catch(orNothing),
-    roreruzOZI.product.isBuildOld(folder).catch(orNothing),
+    bridge.project.listFiles(folder).catch(orNothing),
+    bridge.product.packageDigest(folder).catch(orNothing),
+    bridge.product.isBuildOld(folder).catch(orNothing),
   ])
   const listed = new Set(listing?.files.map(({ relativePath }) => relativePath.replaceAll('\\', '/')))
   // A product may lack any of them, and each read that fails would be logged.
@@ -69,7 +69,7 @@ export async function refreshProduct(): Promise<void> {
 }
 
 export const readProductText = (folder: string, file: string): Promise<string> =>
-  roreruzOZI.project.readFile(resolvePath(folder, file))
+  bridge.project.readFile(resolvePath(folder, file))
 
 export const setStage = (pickedStage: StageId): void => productStore.setState({ pickedStage })
 

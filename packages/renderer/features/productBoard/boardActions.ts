@@ -1,6 +1,6 @@
 /** What leads from the board to the editor, the file manager, the browser and the agent. Paths are relative to the project. */
 import { errorText } from '@larkspan/core/result.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { setComposerText } from '../chat/composer/composerStore.ts'
@@ -16,12 +16,12 @@ export async function openProjectFile(file: string): Promise<void> {
 }
 
 export function revealProjectFile(file: string): void {
-  roreruzOZI.project.revealInFolder(pathOf(file)).catch((error) => showToast(errorText(error)))
+  bridge.project.revealInFolder(pathOf(file)).catch((error) => showToast(errorText(error)))
 }
 
 /** A file written by hand may hold an address that is refused. */
 export async function openSource(url: string): Promise<void> {
-  const { error } = await roreruzOZI.app.openExternal(url)
+  const { error } = await bridge.app.openExternal(url)
   if (error) showToast(error)
 }
 

@@ -9,7 +9,7 @@ import {
 } from '@larkspan/core/types/interpreters.ts'
 import { Circle, CircleDot, X } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { useText } from '../../base/i18n/text.ts'
 import { isWindows } from '../../base/isWindows.ts'
 import { Badge } from '../../base/kit/Badge.tsx'
@@ -27,7 +27,7 @@ const FILTER_NAMES: Record<RunLanguage, string> = {
   rust: isWindows ? 'Cargo/Rust' : 'Rust',
 }
 
-const { interpreters, config } = roreruzOZI
+const { interpreters, config } = bridge
 
 export function InterpreterPage() {
   const t = useText()

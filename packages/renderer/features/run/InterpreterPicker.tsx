@@ -3,7 +3,7 @@ import { errorText } from '@larkspan/core/result.ts'
 import { type InterpreterEntry, isRunLanguage, type RunLanguage } from '@larkspan/core/types/interpreters.ts'
 import { Check, Cpu } from 'lucide-react'
 import { type MouseEvent, useEffect, useState } from 'react'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { useText } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { Menu } from '../../base/kit/Menu.tsx'
@@ -35,7 +35,7 @@ function Picker({ projectPath, kind }: { projectPath: string; kind: RunLanguage 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the core process's answer depends on the choices
   useEffect(() => {
     let isLatest = true
-    roreruzOZI.interpreters
+    bridge.interpreters
       .resolveForProject(kind, projectPath)
       .then((found) => isLatest && setCurrent(found), ignoreFailure)
     return () => {
@@ -47,14 +47,14 @@ function Picker({ projectPath, kind }: { projectPath: string; kind: RunLanguage 
 
   function open(click: MouseEvent) {
     setMenuAt(click.currentTarget.getBoundingClientRect())
-    roreruzOZI.interpreters.list().then(
+    bridge.interpreters.list().then(
       (lists) => setItems(lists[kind].items),
       (error) => showToast(t('interpreter.listFailed', { msg: errorText(error) })),
     )
   }
 
   function choose(path: string) {
-    roreruzOZI.interpreters
+    bridge.interpreters
       .setActive(kind, isCurrent(path) ? undefined : path)
       .catch((error) => showToast(t('interpreter.switchFailed', { msg: errorText(error) })))
   }

@@ -2,7 +2,7 @@
 
 import { errorText } from '@larkspan/core/result.ts'
 import type { RunCommandInfo } from '@larkspan/core/types/interpreters.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 import { showToast } from '../../base/kit/showToast.ts'
@@ -24,7 +24,7 @@ export const canRunProject = (): boolean =>
 export async function detectRunCommand(): Promise<RunCommandInfo | null> {
   const mine = ++latestDetection
   const { project } = editorStore.getState()
-  const detected = project && (await roreruzOZI.project.detectRunCommand(project.path, project.projectType))
+  const detected = project && (await bridge.project.detectRunCommand(project.path, project.projectType))
   if (mine === latestDetection) runStore.setState({ detected })
   return detected
 }

@@ -2,7 +2,7 @@
 import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
 import { errorText, type Result } from '@larkspan/core/result.ts'
 import type { ScheduledTask, ScheduleInboxItem } from '@larkspan/core/schedule/records.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { askToConfirm } from '../../base/kit/askToConfirm.ts'
 import { showToast } from '../../base/kit/showToast.ts'
@@ -20,11 +20,11 @@ export async function succeeds(request: Promise<Result>, failure: AppTextKey): P
 }
 
 export function switchTask(id: string, isOn: boolean): void {
-  void succeeds(roreruzOZI.schedule.setEnabled(id, isOn), 'schedules.switchFailed')
+  void succeeds(bridge.schedule.setEnabled(id, isOn), 'schedules.switchFailed')
 }
 
 export async function runTaskNow({ id, name }: ScheduledTask): Promise<void> {
-  if (await whileBusy(id, succeeds(roreruzOZI.schedule.runNow(id), 'schedules.runNow.failed')))
+  if (await whileBusy(id, succeeds(bridge.schedule.runNow(id), 'schedules.runNow.failed')))
     showToast(t('schedules.runNow.started', { name }))
 }
 
@@ -36,10 +36,7 @@ export async function deleteTask({ id, name }: ScheduledTask): Promise<void> {
   const question = [t('schedules.delete.confirm', { name })]
   if (waiting.length > 0) question.push(t('schedules.delete.loses', { n: waiting.length }))
   if (!(await askToConfirm(t('schedules.delete'), question.join('\n')))) return
-  const isDeleted = await whileBusy(
-    id,
-    succeeds(roreruzOZI.schedule.deleteTask(id), 'schedules.delete.failed'),
-  )
+  const isDeleted = await whileBusy(id, succeeds(bridge.schedule.deleteTask(id), 'schedules.delete.failed'))
   if (isDeleted && scheduleStore.getState().editing?.form.id === id)
     scheduleStore.setState({ editing: undefined })
 }
@@ -51,7 +48,7 @@ export function toggleHistory(taskId: string): void {
 
 export async function stopRun(): Promise<void> {
   try {
-    const { ok } = await roreruzOZI.schedule.stopRun()
+    const { ok } = await bridge.schedule.stopRun()
     showToast(t(ok ? 'schedules.stop.requested' : 'schedules.stop.nothing'))
   } catch (error) {
     showToast(t('schedules.stop.failed', { error: errorText(error) }))
@@ -59,7 +56,7 @@ export async function stopRun(): Promise<void> {
 }
 
 export function archiveItem(id: string): void {
-  void succeeds(roreruzOZI.schedule.archiveInbox(id), 'schedules.inbox.archiveFailed')
+  void succeeds(bridge.schedule.archiveInbox(id), 'schedules.inbox.archiveFailed')
 }
 
 export async function openSessionOf({ taskId, runId }: ScheduleInboxItem): Promise<void> {

@@ -6,7 +6,7 @@ import type {
   ScheduledRun,
   ScheduleStatus,
 } from '@larkspan/core/schedule/records.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 import type { TaskForm } from './editor/taskForm.ts'
@@ -33,7 +33,7 @@ export const useIsReady = (): boolean => scheduleStore((state) => state.status?.
 
 /** Keeps the store current until the returned function is called. */
 export function followSchedules(): () => void {
-  const { schedule } = roreruzOZI
+  const { schedule } = bridge
   let [isOpen, isLoading, isStale] = [true, false, false]
   const show = (state: Partial<ScheduleState>) => isOpen && scheduleStore.setState(state)
 
@@ -77,7 +77,7 @@ export async function loadHistory(limit: number): Promise<void> {
 }
 
 export const runsOf = async (taskId: string, limit: number): Promise<ScheduledRun[]> =>
-  (await roreruzOZI.schedule.listRuns(taskId, limit).catch(ignoreFailure)) ?? []
+  (await bridge.schedule.listRuns(taskId, limit).catch(ignoreFailure)) ?? []
 
 /** A request that is rejected counts as one that has failed. */
 export const resultOf = <T extends object>(request: Promise<Result<T>>): Promise<Result<T>> =>

@@ -1,6 +1,6 @@
 import { errorText } from '@larkspan/core/result.ts'
 import { useState } from 'react'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { Input } from '../../base/kit/Input.tsx'
@@ -17,7 +17,7 @@ export function SendLine({ ending }: { ending: string }) {
   async function send() {
     if (!message) return
     try {
-      if (!showsSimulation) await roreruzOZI.monitor.send(message + ending)
+      if (!showsSimulation) await bridge.monitor.send(message + ending)
       else if (!simulationStore.getState().sendSerial(message + ending))
         return showToast(t('serial.simNotReady'))
       setMessage((now) => (now.startsWith(message) ? now.slice(message.length) : now))

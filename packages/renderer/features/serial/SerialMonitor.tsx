@@ -2,7 +2,7 @@
 import './serial.css'
 import { ArrowDownToLine, Bug, Clock, Trash2, X } from 'lucide-react'
 import { useState } from 'react'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { IconButton } from '../../base/kit/IconButton.tsx'
@@ -39,7 +39,7 @@ export function SerialMonitor() {
 
   async function analyze() {
     setAnalyzing(true)
-    const answer = await roreruzOZI.monitor.analyzeCrash(lines.map(bareText)).catch(() => undefined)
+    const answer = await bridge.monitor.analyzeCrash(lines.map(bareText)).catch(() => undefined)
     setAnalysis(answer?.text ?? t('monitor.crash.failed'))
     setAnalyzing(false)
   }

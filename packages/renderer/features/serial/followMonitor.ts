@@ -2,7 +2,7 @@
  * Collects the port's lines and state, whichever tab is shown. The monitor's source is the board that has just been
  * connected or, while none is, the simulation that runs; the user may choose the other one.
  */
-import { onDisconnect, roreruzOZI } from '../../base/bridge.ts'
+import { bridge, onDisconnect } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { editorStore, onProjectSwitch } from '../editor/editorStore.ts'
 import { simulationStore } from '../simulator/simulationStore.ts'
@@ -27,14 +27,14 @@ export function followMonitor(): () => void {
     addOutput(...waiting.splice(0))
   }
 
-  const stopData = roreruzOZI.monitor.onData(({ data, leftOut }) => {
+  const stopData = bridge.monitor.onData(({ data, leftOut }) => {
     if (waiting.length === 0) setTimeout(flush, batchMs)
     if (leftOut) waiting.push(`${t('monitor.leftOut', { count: leftOut })}\n`)
     waiting.push(serialMonitorStore.getState().showsTimes ? withTime(data, Date.now()) : data)
     // A browser slows the timers of a hidden tab down to one a minute.
     if (waiting.length >= MAX_BATCH) flush()
   })
-  const stopStatus = roreruzOZI.monitor.onStatus(({ connected, port, baudRate }) => {
+  const stopStatus = bridge.monitor.onStatus(({ connected, port, baudRate }) => {
     setConnected(connected)
     if (connected) setConfig(port, baudRate)
   })

@@ -2,7 +2,7 @@
 import { errorText } from '@larkspan/core/result.ts'
 import type { CompileResult } from '@larkspan/core/types/build.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { isShowing, showBottomTab } from '../../base/state/toggleBottomTab.ts'
@@ -105,7 +105,7 @@ async function reopenMonitor(port: string): Promise<void> {
 
 async function readSketchRate(project: ProjectInfo | null): Promise<void> {
   if (!project?.mainFile) return
-  noteSketch(project.path, await roreruzOZI.project.readFile(project.mainFile).catch(() => ''))
+  noteSketch(project.path, await bridge.project.readFile(project.mainFile).catch(() => ''))
 }
 
 async function openAtProjectsRate(port: string): Promise<void> {
@@ -121,7 +121,7 @@ async function openMonitor(port: string): Promise<void> {
   // What is typed from now on is for the board, not for a simulation that runs.
   serialMonitorStore.setState({ source: 'hardware' })
   try {
-    await roreruzOZI.monitor.open(port, baudRate)
+    await bridge.monitor.open(port, baudRate)
   } catch (error) {
     serialMonitorStore.setState({ source })
     throw error
@@ -131,7 +131,7 @@ async function openMonitor(port: string): Promise<void> {
 
 /** Without `comesBack` others may have the port. */
 export async function closeMonitor(comesBack?: boolean): Promise<void> {
-  await roreruzOZI.monitor.close(comesBack)
+  await bridge.monitor.close(comesBack)
   serialMonitorStore.getState().setConnected(false)
 }
 

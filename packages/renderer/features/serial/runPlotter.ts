@@ -1,5 +1,5 @@
 /** Keeps a canvas showing the numbers that the board prints, and lets the user zoom, drag and read them. */
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { clamp } from '../../base/kit/clamp.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { drawPlot, MARGIN } from './drawPlot.ts'
@@ -76,7 +76,7 @@ export function runPlotter(
   const resizing = new ResizeObserver(redraw)
   resizing.observe(canvas)
   const stopFollowingTheme = preferences.subscribe((now, before) => now.theme !== before.theme && redraw())
-  const stopListening = roreruzOZI.monitor.onData(({ data }) => {
+  const stopListening = bridge.monitor.onData(({ data }) => {
     plot.addLine(data)
     redraw()
   })

@@ -1,7 +1,7 @@
 /** The settings that Save Settings writes together. Until then an edit lives only here. */
 import { defaultShell } from '@larkspan/core/settings/defaultShell.ts'
 import type { PageSettings } from '@larkspan/core/settings/settings.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { lookups, type Translate } from '../../base/i18n/text.ts'
 import { isWindows } from '../../base/isWindows.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
@@ -106,7 +106,7 @@ async function write<Key extends DraftKey>(
 
 /** An open project keeps the run in the workspace that it lies in, until it closes. */
 function enterSavedWorkspace(): Promise<void> {
-  const { getCurrent, setCurrent } = roreruzOZI.workspace
+  const { getCurrent, setCurrent } = bridge.workspace
   if (editorStore.getState().project) {
     const stop = onProjectSwitch((next) => {
       if (next) return

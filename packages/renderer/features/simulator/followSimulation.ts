@@ -1,5 +1,5 @@
 /** Keeps the simulation in step with its view, its project, each compile and each change of the circuit. */
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { onDiagramChanged } from '../circuitEditor/diagramFile.ts'
 import { coverStore } from '../editor/coverStore.ts'
@@ -27,9 +27,7 @@ export function followSimulation(): () => void {
       if (language !== before.language) void translate()
     }),
     // Loading ends a running simulation, which a build of another project must not do.
-    roreruzOZI.compile.onComplete(
-      ({ projectPath }) => isInside(openFolder(), projectPath) && refreshIfInUse(),
-    ),
+    bridge.compile.onComplete(({ projectPath }) => isInside(openFolder(), projectPath) && refreshIfInUse()),
     onDiagramChanged(openFolder, refreshIfInUse),
   ]
   return () => {

@@ -5,7 +5,7 @@ import { buildCircuitSpec } from '@larkspan/core/circuit/circuitSpec.ts'
 import { type Diagram, findBoardParts, parseDiagram } from '@larkspan/core/circuit/diagram.ts'
 import { simulationInput } from '@larkspan/core/product/simRun.ts'
 import { attempt, errorText } from '@larkspan/core/result.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { readDiagramText } from '../circuitEditor/diagramFile.ts'
@@ -22,7 +22,7 @@ export interface Circuit {
 export async function readCircuit(projectPath: string): Promise<Circuit> {
   const [read, built] = await Promise.all([
     attempt(async () => ({ text: await readDiagramText(projectPath) })),
-    roreruzOZI.project
+    bridge.project
       .loadFirmware(projectPath)
       .catch((error) => ({ ok: false as const, error: errorText(error) })),
   ])

@@ -8,7 +8,7 @@ import type {
   RunFault,
   SimWorkerMessage,
 } from '@larkspan/emulator/messages.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 import { showCover } from '../editor/coverStore.ts'
@@ -241,7 +241,7 @@ async function reportRun(cycles: number, activity: Activity): Promise<void> {
   if (!circuit?.firmware || !projectPath) return
   const { file: hexFile, inputHash, boardType: board } = circuit.firmware
   const simulatedMs = Math.round(cycles / CYCLES_PER_MS)
-  const evidence = await roreruzOZI.project
+  const evidence = await bridge.project
     .recordSimEvidence({ projectPath, hexFile, inputHash, board, cycles, simulatedMs, ...activity })
     .then(
       (answer): Evidence => {

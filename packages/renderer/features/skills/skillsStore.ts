@@ -1,7 +1,7 @@
 /** The skills, as the core process last listed them. */
 import { errorText, type Result } from '@larkspan/core/result.ts'
 import type { SkillEntry, SkillFields } from '@larkspan/core/types/skills.ts'
-import { roreruzOZI, toolchainAPI } from '../../base/bridge.ts'
+import { bridge, toolchainAPI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
@@ -54,7 +54,7 @@ export const skillsStore = makeStore<SkillsState>((set, get) => {
 export function followSkills(): () => void {
   const { loadSkills } = skillsStore.getState()
   void loadSkills()
-  const stops = [toolchainAPI.skills.onChanged(loadSkills), roreruzOZI.plugins.onChanged(loadSkills)]
+  const stops = [toolchainAPI.skills.onChanged(loadSkills), bridge.plugins.onChanged(loadSkills)]
   return () => {
     for (const stop of stops) stop()
   }

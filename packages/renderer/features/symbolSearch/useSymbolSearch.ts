@@ -1,7 +1,7 @@
 import { errorText } from '@larkspan/core/result.ts'
 import type { SymbolHit } from '@larkspan/core/types/indexer.ts'
 import { useEffect, useState } from 'react'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 
 const TYPING_PAUSE_MS = 250
@@ -39,7 +39,7 @@ export function useSymbolSearch(projectPath: string | undefined, query: string):
 }
 
 async function search(projectPath: string, query: string): Promise<SymbolSearch> {
-  const answer = await roreruzOZI.ai
+  const answer = await bridge.ai
     .querySymbols(projectPath, query, MAX_HITS)
     .catch((error) => ({ ok: false as const, error: errorText(error) }))
   if (!answer.ok) return { symbols: [], notice: answer.error || t('ai.symbolSearch.failed') }

@@ -1,6 +1,6 @@
 /** Joins the terminal's screen, once there is one, to the program that runs on the pseudo-terminal. */
 import { errorText } from '@larkspan/core/result.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
@@ -33,7 +33,7 @@ interface Program {
   isInUse: boolean
 }
 
-const { pty } = roreruzOZI
+const { pty } = bridge
 
 /** What runs on the pseudo-terminal, if anything does. */
 export const programStore = makeStore<{ program?: Program }>(() => ({}))

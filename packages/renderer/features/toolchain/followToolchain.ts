@@ -1,5 +1,5 @@
 /** Asks for the toolchain and the plugins' contributions at the start, with each project, and when plugins change. */
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { editorStore, onProjectSwitch } from '../editor/editorStore.ts'
 import { pluginContributionStore } from '../plugins/pluginContributionStore.ts'
@@ -8,7 +8,7 @@ import { toolchainStore } from './toolchainStore.ts'
 export function followToolchain(): () => void {
   reload()
   const stopProjects = onProjectSwitch(reload)
-  const stopPlugins = roreruzOZI.plugins.onChanged(reload)
+  const stopPlugins = bridge.plugins.onChanged(reload)
   const stopItems = pluginContributionStore.subscribe(({ pluginItems }, before) => {
     for (const { pluginId } of before.pluginItems) {
       if (!pluginItems.some((item) => item.pluginId === pluginId)) leavePanelOf(pluginId)

@@ -1,7 +1,7 @@
 /** Which toolchain plugin builds the open project, and the question to the user when that is not settled. */
 import { errorText } from '@larkspan/core/result.ts'
 import type { ToolchainInfo } from '@larkspan/core/types/plugin-runtime.ts'
-import { roreruzOZI, toolchainAPI } from '../../base/bridge.ts'
+import { bridge, toolchainAPI } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 import { pluginContributionStore } from '../plugins/pluginContributionStore.ts'
@@ -102,8 +102,7 @@ export const toolchainStore = makeStore<ToolchainStore>((set, get) => {
     async dismissPrompt() {
       const { prompt, persistInferred } = get()
       // So that no other project asks for it again.
-      if (prompt?.enable)
-        void roreruzOZI.plugins.setActive(prompt.enable.pluginId, false).catch(ignoreFailure)
+      if (prompt?.enable) void bridge.plugins.setActive(prompt.enable.pluginId, false).catch(ignoreFailure)
       if (prompt?.matched) await persistInferred(prompt.matched.pluginId)
       if (prompt) closePrompt(prompt.projectPath)
     },
@@ -118,7 +117,7 @@ export const toolchainStore = makeStore<ToolchainStore>((set, get) => {
 
     async enablePlugin(pluginId) {
       const projectPath = get().prompt?.projectPath
-      const answer = await roreruzOZI.plugins.setActive(pluginId, true).catch(ignoreFailure)
+      const answer = await bridge.plugins.setActive(pluginId, true).catch(ignoreFailure)
       if (!answer?.ok) return
       await pluginContributionStore.getState().refresh()
       await get().loadForProject(projectPath)
@@ -157,7 +156,7 @@ export const canUpload = (state = toolchainStore.getState()): boolean =>
 export async function listToolchainCandidates(
   wanted: readonly string[] = TOOLCHAIN_CANDIDATE_CAPABILITIES,
 ): Promise<ToolchainName[]> {
-  const plugins = await roreruzOZI.plugins.list().catch(() => [])
+  const plugins = await bridge.plugins.list().catch(() => [])
   return plugins
     .filter(({ active, capabilities }) => active && capabilities.some((id) => wanted.includes(id)))
     .map(({ id, name }) => ({ pluginId: id, name }))

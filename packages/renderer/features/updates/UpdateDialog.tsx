@@ -1,6 +1,6 @@
 import './updates.css'
 import { Download } from 'lucide-react'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { Dialog } from '../../base/kit/Dialog.tsx'
@@ -23,11 +23,11 @@ export function UpdateDialog() {
         <div className="update-dialog__text">
           {notes ? <MarkdownView text={notes} /> : t('update.noNotes')}
         </div>
-        <Button variant="primary" onClick={() => roreruzOZI.update.install()}>
+        <Button variant="primary" onClick={() => bridge.update.install()}>
           {t('update.installNow')}
         </Button>
         <Button onClick={dismiss}>{t('update.silentInstall')}</Button>
-        <Button variant="ghost" onClick={() => roreruzOZI.update.skip(version)}>
+        <Button variant="ghost" onClick={() => bridge.update.skip(version)}>
           {t('update.skipVersion')}
         </Button>
       </div>

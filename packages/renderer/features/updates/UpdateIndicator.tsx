@@ -2,7 +2,7 @@
 import './updates.css'
 import { Download, TriangleAlert } from 'lucide-react'
 import { useState } from 'react'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { clamp } from '../../base/kit/clamp.ts'
@@ -32,7 +32,7 @@ function UpdateFailure() {
 
   function retry() {
     dismiss()
-    void roreruzOZI.update.check()
+    void bridge.update.check()
   }
 
   return (

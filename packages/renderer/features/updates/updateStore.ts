@@ -1,6 +1,6 @@
 /** What the updater last reported. */
 import type { UpdateStatus } from '@larkspan/core/channels/app.ts'
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 import { showToast } from '../../base/kit/showToast.ts'
@@ -16,11 +16,11 @@ export const updateStore = makeStore<UpdateState>((set) => ({
 }))
 
 export const subscribeUpdateStatus = (): (() => void) =>
-  roreruzOZI.update.onStatus((status) => updateStore.setState(status))
+  bridge.update.onStatus((status) => updateStore.setState(status))
 
 /** For a user who asks: where no download follows, a toast says why. */
 export async function checkForUpdates(): Promise<void> {
-  if ((await roreruzOZI.update.check()) === 'available') return
+  if ((await bridge.update.check()) === 'available') return
   const { message, dismiss } = updateStore.getState()
   showToast(message || t('update.upToDate'))
   dismiss()

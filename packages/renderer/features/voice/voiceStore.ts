@@ -1,5 +1,5 @@
 /** One dictation at a time. A cancelled one shows nothing and writes nothing, whatever still arrives for it. */
-import { roreruzOZI } from '../../base/bridge.ts'
+import { bridge } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
@@ -51,7 +51,7 @@ export function finishRecording(): void {
 
 export function cancelDictation(): void {
   if (!dictation) return
-  if (voiceStore.getState().status === 'sending') roreruzOZI.ai.cancelTranscribe().catch(ignoreFailure)
+  if (voiceStore.getState().status === 'sending') bridge.ai.cancelTranscribe().catch(ignoreFailure)
   dictation.abort()
   reset()
 }
@@ -73,7 +73,7 @@ async function dictate(cancelled: AbortSignal): Promise<string | undefined> {
   if (cancelled.aborted) return
 
   enter({ status: 'sending' })
-  const answer = await roreruzOZI.ai.transcribe(wav, durationMs)
+  const answer = await bridge.ai.transcribe(wav, durationMs)
   if (cancelled.aborted) return
   if (!answer.ok) return answer.message || t('voice.error.recognition')
   const text = normalizeTranscript(answer.text)

@@ -2,7 +2,7 @@
 import type { ScheduleInboxItem } from '@larkspan/core/schedule/records.ts'
 import { Bot, CalendarClock, ChevronRight, MessageSquare } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { useText } from '../../../base/i18n/text.ts'
 import { Button } from '../../../base/kit/Button.tsx'
 import { FirstStep } from '../../../base/kit/FirstStep.tsx'
@@ -78,7 +78,7 @@ function useScheduleDetails(notices: ScheduleInboxItem[] | undefined): ScheduleD
   const [details, setDetails] = useState<ScheduleDetails>({ tasks: [], runs: [] })
   useEffect(() => {
     if (!notices) return
-    const { schedule } = roreruzOZI
+    const { schedule } = bridge
     const taskIds = [...new Set(notices.map(({ taskId }) => taskId))]
     let isLatest = true
     Promise.all([

@@ -1,5 +1,5 @@
 import { X } from 'lucide-react'
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { t, useText } from '../../../base/i18n/text.ts'
 import { askToConfirm } from '../../../base/kit/askToConfirm.ts'
 import { IconButton } from '../../../base/kit/IconButton.tsx'
@@ -69,7 +69,7 @@ async function removeItem({ source, sessionId = '', inboxId }: AgentItem, title:
   if (source === 'session') {
     if (await confirm(t('agents.confirm.removeDone', { title }))) await deleteSession(sessionId)
   } else if (await confirm(t(inboxId ? 'agents.confirm.removeNotice' : 'agents.confirm.removeBackground'))) {
-    const request = inboxId ? roreruzOZI.schedule.archiveInbox(inboxId) : roreruzOZI.agents.archive(sessionId)
+    const request = inboxId ? bridge.schedule.archiveInbox(inboxId) : bridge.agents.archive(sessionId)
     const answer = await request.catch(ignoreFailure)
     if (!answer?.ok) showToast(answer?.error || t('agents.error.remove'))
     await loadSessions()

@@ -3,7 +3,7 @@ import type { AgentRunRecord } from '@larkspan/core/unattended/agentRun.ts'
 import type { PatchFile } from '@larkspan/core/unattended/runPatch.ts'
 import { TriangleAlert } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { DiffView } from '../../../base/diff/DiffView.tsx'
 import { useText } from '../../../base/i18n/text.ts'
 import { Button } from '../../../base/kit/Button.tsx'
@@ -30,7 +30,7 @@ export function PatchReview({ run, view: { act, isBusy } }: { run: AgentRunRecor
 
   useEffect(() => {
     if (result?.remaining === 0) return
-    void roreruzOZI.agents
+    void bridge.agents
       .getPatch(sessionId)
       .catch(ignoreFailure)
       .then((answer) => {

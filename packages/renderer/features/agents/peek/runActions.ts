@@ -2,7 +2,7 @@
 import { errorText } from '@larkspan/core/result.ts'
 import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import type { AgentRunRecord } from '@larkspan/core/unattended/agentRun.ts'
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { askToConfirm } from '../../../base/kit/askToConfirm.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
@@ -19,8 +19,8 @@ import { granted } from '../useRun.ts'
 
 export async function openCopy(sessionId: string): Promise<void> {
   try {
-    const { path, realWorkspace: realPath } = await granted(roreruzOZI.agents.openWorktree(sessionId))
-    await editorStore.getState().openProject(await roreruzOZI.project.listFiles(path))
+    const { path, realWorkspace: realPath } = await granted(bridge.agents.openWorktree(sessionId))
+    await editorStore.getState().openProject(await bridge.project.listFiles(path))
     uiStore.getState().setWorktreeView({ sessionId, path, realPath })
   } catch (error) {
     throw new Error(t('agents.worktree.openFailed', { msg: errorText(error) }))
@@ -30,7 +30,7 @@ export async function openCopy(sessionId: string): Promise<void> {
 
 export async function applyChanges(sessionId: string, paths: string[]) {
   await leaveCopyOf(sessionId)
-  const result = await granted(roreruzOZI.agents.apply(sessionId, { paths }))
+  const result = await granted(bridge.agents.apply(sessionId, { paths }))
   const detail = result.skipped.map(({ path, reason }) => `${path}: ${reason}`).join('; ')
   const counts = t('agents.peek.applyResult', { n: result.applied, skipped: result.skipped.length })
   showToast(detail ? `${counts} · ${t('agents.peek.applySkipped', { detail })}` : counts)
@@ -40,7 +40,7 @@ export async function applyChanges(sessionId: string, paths: string[]) {
 export async function discardChanges(sessionId: string): Promise<void> {
   if (!(await askToConfirm(t('agents.peek.discard'), t('agents.peek.confirmDiscard')))) return
   await leaveCopyOf(sessionId)
-  await granted(roreruzOZI.agents.discard(sessionId))
+  await granted(bridge.agents.discard(sessionId))
 }
 
 /** Starts the same task anew, and shows that run in place of the old one. */
@@ -53,18 +53,18 @@ export async function retryRun(run: AgentRunRecord): Promise<void> {
   const task = { prompt, projectPath, mode, ...(messages.length > 0 && { messages, displayMessages }) }
   uiStore.getState().openAgentPeek(await startAgent(chosen, task))
   showToast(t('agents.peek.retryStarted'))
-  await roreruzOZI.agents.archive(sessionId).catch(ignoreFailure)
+  await bridge.agents.archive(sessionId).catch(ignoreFailure)
 }
 
 /** The conversation up to what the user asked for last. */
 async function requestOf(sessionId: string): Promise<DisplayMessage[]> {
-  const live = await roreruzOZI.agents.messages(sessionId)
-  const messages = live.ok ? live.messages : ((await roreruzOZI.ai.loadSession(sessionId))?.messages ?? [])
+  const live = await bridge.agents.messages(sessionId)
+  const messages = live.ok ? live.messages : ((await bridge.ai.loadSession(sessionId))?.messages ?? [])
   return messages.slice(0, messages.findLastIndex(isRequest) + 1)
 }
 
 export async function archiveRun(sessionId: string): Promise<void> {
-  await granted(roreruzOZI.agents.archive(sessionId))
+  await granted(bridge.agents.archive(sessionId))
   showToast(t('agents.peek.archived'))
   await loadSessions()
 }

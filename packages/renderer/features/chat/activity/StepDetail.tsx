@@ -3,7 +3,7 @@ import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ToolLogEntry } from '@larkspan/core/types/conversation.ts'
 import { Check, FileText, X } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { DiffView } from '../../../base/diff/DiffView.tsx'
 import { useText } from '../../../base/i18n/text.ts'
 import { Badge } from '../../../base/kit/Badge.tsx'
@@ -116,7 +116,7 @@ function StepImagePreview({ path, caption }: { path: string; caption?: string })
   /** Empty when the picture cannot be had. */
   const [dataUrl, setDataUrl] = useState<string>()
   useEffect(() => {
-    void roreruzOZI.image
+    void bridge.image
       .readDataUrl(path)
       .catch(ignoreFailure)
       .then((answer) => setDataUrl(answer?.ok ? answer.dataUrl : ''))

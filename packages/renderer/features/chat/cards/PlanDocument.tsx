@@ -3,7 +3,7 @@ import { errorText, type Result } from '@larkspan/core/result.ts'
 import type { PlanPayload } from '@larkspan/core/types/plan.ts'
 import { Copy, Download, FolderOpen } from 'lucide-react'
 import { useEffect, useEffectEvent, useState } from 'react'
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { t, useText } from '../../../base/i18n/text.ts'
 import { askToConfirm } from '../../../base/kit/askToConfirm.ts'
 import { Button } from '../../../base/kit/Button.tsx'
@@ -54,7 +54,7 @@ function PlanDocument({
   const [isSaving, setSaving] = useState(false)
 
   const load = useEffectEvent(async () => {
-    const answer = await orFailure(roreruzOZI.ai.planArtifactRead(sessionId))
+    const answer = await orFailure(bridge.ai.planArtifactRead(sessionId))
     const stored = (answer.ok && answer.content) || fallback
     setText(draft ?? stored)
     setSavedText(stored)
@@ -65,7 +65,7 @@ function PlanDocument({
 
   async function save() {
     setSaving(true)
-    const answer = await orFailure(roreruzOZI.ai.planDraftUpdate(sessionId, text ?? ''))
+    const answer = await orFailure(bridge.ai.planDraftUpdate(sessionId, text ?? ''))
     setSaving(false)
     setNote(answer.ok ? '' : t('ai.plan.doc.saveFailed', { msg: answer.error }))
     if (!answer.ok) return
@@ -148,12 +148,12 @@ function PlanDocument({
 }
 
 async function reveal(sessionId: string): Promise<void> {
-  const answer = await orFailure(roreruzOZI.ai.planArtifactReveal(sessionId))
+  const answer = await orFailure(bridge.ai.planArtifactReveal(sessionId))
   if (!answer.ok) showToast(t('ai.plan.doc.revealFailed', { msg: answer.error }))
 }
 
 async function exportPlan(sessionId: string, text: string): Promise<void> {
-  const answer = await orFailure(roreruzOZI.file.saveText(`plan-${sessionId}.md`, text))
+  const answer = await orFailure(bridge.file.saveText(`plan-${sessionId}.md`, text))
   if (answer.ok) showToast(t('ai.plan.doc.exported'))
   else if (answer.error) showToast(t('ai.plan.doc.exportFailed', { msg: answer.error }))
 }

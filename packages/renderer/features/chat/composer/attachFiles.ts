@@ -2,7 +2,7 @@
 import { extensionOf } from '@larkspan/core/project/projectParser.ts'
 import { cutWithMarker } from '@larkspan/core/text/cutText.ts'
 import { type ChatAttachment, MAX_ATTACHED_CHARS } from '@larkspan/core/types/conversation.ts'
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
@@ -37,7 +37,7 @@ export async function addAttachmentFiles(files: File[], from: 'drop' | 'paste'):
 }
 
 async function pick(filterName: string, extensions: string[]): Promise<void> {
-  const paths = await roreruzOZI.config.pickFiles([{ name: filterName, extensions }]).catch(ignoreFailure)
+  const paths = await bridge.config.pickFiles([{ name: filterName, extensions }]).catch(ignoreFailure)
   for (const path of paths ?? []) {
     const name = baseName(path)
     await attachPath(path, name, kindOf(name) ?? 'text').catch(reportUnread(name))
@@ -53,26 +53,24 @@ function kindOf(name: string, mime = ''): Kind | undefined {
 
 /** The agent reads pictures and PDF files from the disk, so these need a path. */
 async function attachFile(file: File, name: string, kind: Kind, from: 'drop' | 'paste'): Promise<void> {
-  const dropped = from === 'drop' ? await roreruzOZI.file.registerDropped(file) : undefined
+  const dropped = from === 'drop' ? await bridge.file.registerDropped(file) : undefined
   const mime = file.type || undefined
   if (dropped?.ok) return attachPath(dropped.path, name, kind, mime)
   if (kind === 'pdf') return showToast(t('ai.attach.pdfNoPath'))
   if (kind === 'text') {
-    const text = await roreruzOZI.file.decodeText(new Uint8Array(await file.arrayBuffer()))
+    const text = await bridge.file.decodeText(new Uint8Array(await file.arrayBuffer()))
     const content = cutWithMarker(text, MAX_ATTACHED_CHARS)
     return addAttachment({ path: `dropped:${name}:${file.size}`, name, kind, content, mime })
   }
   const dataUri = await readAsDataUri(file)
-  const saved = await roreruzOZI.file.savePasted(dataUri)
+  const saved = await bridge.file.savePasted(dataUri)
   if (!saved.ok) throw new Error(saved.error)
   addAttachment({ path: saved.path, name, kind, content: await thumbnailOf(dataUri), mime })
 }
 
 async function attachPath(path: string, name: string, kind: Kind, mime?: string): Promise<void> {
   if (kind === 'pdf') return addAttachment({ path, name, kind, content: '', mime })
-  const read = await (kind === 'image'
-    ? roreruzOZI.file.readPickedBase64(path)
-    : roreruzOZI.file.readPicked(path))
+  const read = await (kind === 'image' ? bridge.file.readPickedBase64(path) : bridge.file.readPicked(path))
   if (!read.ok) throw new Error(read.error)
   addAttachment({
     path,

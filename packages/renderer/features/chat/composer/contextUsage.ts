@@ -1,7 +1,7 @@
 /** How full the model's context would be if the chat were sent now. */
 import type { ContextUsage } from '@larkspan/core/types/conversation.ts'
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { clamp } from '../../../base/kit/clamp.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { preferences } from '../../../base/state/preferences.ts'
@@ -67,7 +67,7 @@ export function useContextUsage(): [usage: ContextUsage, refresh: () => void] {
 }
 
 function askUsage(): Promise<ContextUsage> {
-  return roreruzOZI.ai.contextUsage({
+  return bridge.ai.contextUsage({
     ...workContext(),
     messages: chatToProviderMessages(aiStore.getState().chatMessages),
     modelLabel: activeModel()?.model,

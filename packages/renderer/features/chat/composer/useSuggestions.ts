@@ -1,6 +1,6 @@
 /** What the composer offers while the user types: skills after a leading "/", files after a last "@". */
 import { useEffect, useState } from 'react'
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { getWorkspace } from '../../../base/state/useWorkspace.ts'
 import { editorStore } from '../../editor/editorStore.ts'
@@ -60,7 +60,7 @@ export function useSuggestions(text: string): Suggestions | undefined {
 /** The open project's files come first. */
 async function findFiles(query: string): Promise<Suggestion[]> {
   const workspace = getWorkspace()
-  const listing = workspace ? await roreruzOZI.project.listFiles(workspace).catch(ignoreFailure) : undefined
+  const listing = workspace ? await bridge.project.listFiles(workspace).catch(ignoreFailure) : undefined
   const files = [editorStore.getState().project, listing].flatMap((folder) => folder?.files ?? [])
   return [...new Set(files.filter((file) => !file.isDir).map((file) => file.path))]
     .map((path) => ({ value: path, label: relativePath(workspace, path) || path }))

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { useText, useUiLanguage } from '../../../base/i18n/text.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { Row } from '../../../base/kit/Row.tsx'
@@ -9,7 +9,7 @@ import { aiStore } from '../aiStore.ts'
 const SEARCH_PAUSE_MS = 300
 const MAX_HITS = 20
 
-type Hits = Extract<Awaited<ReturnType<typeof roreruzOZI.ai.searchSessions>>, { ok: true }>['rows']
+type Hits = Extract<Awaited<ReturnType<typeof bridge.ai.searchSessions>>, { ok: true }>['rows']
 
 interface SearchHitsProps {
   query: string
@@ -26,7 +26,7 @@ export function SearchHits({ query, projectPath, onOpen }: SearchHitsProps) {
   useEffect(() => {
     let isWanted = true
     const timer = setTimeout(async () => {
-      const answer = await roreruzOZI.ai
+      const answer = await bridge.ai
         .searchSessions(query, { projectPath, limit: MAX_HITS })
         .catch(ignoreFailure)
       if (!isWanted) return

@@ -1,7 +1,7 @@
 import type { ChatSessionSummary } from '@larkspan/core/types/conversation.ts'
 import { Download, Pencil, Trash2 } from 'lucide-react'
 import { type KeyboardEvent, useState } from 'react'
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { t, useText, useUiLanguage } from '../../../base/i18n/text.ts'
 import { IconButton } from '../../../base/kit/IconButton.tsx'
 import { Input } from '../../../base/kit/Input.tsx'
@@ -85,11 +85,9 @@ export function SessionRow({ session, onOpen }: { session: ChatSessionSummary; o
 async function exportSession({ id, title }: ChatSessionSummary): Promise<void> {
   const { currentSessionId, chatMessages } = aiStore.getState()
   const messages =
-    id === currentSessionId
-      ? chatMessages
-      : (await roreruzOZI.ai.loadSession(id).catch(ignoreFailure))?.messages
+    id === currentSessionId ? chatMessages : (await bridge.ai.loadSession(id).catch(ignoreFailure))?.messages
   if (!messages?.length) return showToast(t('ai.history.exportEmpty'))
-  const saved = await roreruzOZI.file
+  const saved = await bridge.file
     .saveText(conversationExportFileName(title), exportConversationMarkdown(title, messages))
     .catch(ignoreFailure)
   if (saved?.ok) showToast(t('ai.history.exported'))

@@ -2,7 +2,7 @@
 import { errorText } from '@larkspan/core/result.ts'
 import { FolderOpen, FolderPlus } from 'lucide-react'
 import { useState } from 'react'
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { t, useText } from '../../../base/i18n/text.ts'
 import { Button } from '../../../base/kit/Button.tsx'
 import { Dialog } from '../../../base/kit/Dialog.tsx'
@@ -89,9 +89,9 @@ export function WorkspaceChooser({ onClose }: { onClose(): void }) {
 }
 
 async function pickWorkspace(): Promise<boolean> {
-  const folder = await roreruzOZI.config.pickDirectory()
+  const folder = await bridge.config.pickDirectory()
   if (!folder || !(await leaveProjectOutside(folder))) return false
-  const entered = await roreruzOZI.workspace.setCurrent(folder)
+  const entered = await bridge.workspace.setCurrent(folder)
   uiStore.getState().setCurrentWorkspace(entered)
   if (!isSameFile(entered, folder)) throw new Error(t('ai.workspace.tooWide'))
   return true
@@ -99,7 +99,7 @@ async function pickWorkspace(): Promise<boolean> {
 
 async function createWorkspace(name: string): Promise<boolean> {
   if (!(await leaveProjectOutside())) return false
-  const created = await roreruzOZI.workspace.create(name)
+  const created = await bridge.workspace.create(name)
   if (!created.ok) throw new Error(created.error)
   uiStore.getState().setCurrentWorkspace(created.path)
   return true

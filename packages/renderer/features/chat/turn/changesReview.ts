@@ -3,7 +3,7 @@ import type { ReviewHunk } from '@larkspan/core/diff/hunks.ts'
 import type { ReviewFile } from '@larkspan/core/git/review.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
 import { aiStore, isRequest } from '../aiStore.ts'
@@ -31,7 +31,7 @@ export async function rejectChangeHunk(
   if (!(await mayChange([absPath]))) return
   const keepIds = hunks.map(({ id }) => id).filter((id) => id !== rejected.id)
   try {
-    const answer = await roreruzOZI.git.reviewRejectHunk(
+    const answer = await bridge.git.reviewRejectHunk(
       aiStore.getState().currentSessionId ?? '',
       absPath,
       relPath,

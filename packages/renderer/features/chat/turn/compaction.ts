@@ -1,7 +1,7 @@
 /** Folds the older part of the conversation into a summary, after the user has read it. The chat stays usable meanwhile. */
 import { errorText } from '@larkspan/core/result.ts'
 import type { CompactPreview, DisplayMessage } from '@larkspan/core/types/conversation.ts'
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { makeStore } from '../../../base/kit/makeStore.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
@@ -34,7 +34,7 @@ export async function previewCompaction(keepTurns = FIRST_KEEP_TURNS): Promise<v
     isLoading: true,
   }
   compactionStore.setState({ compaction: waiting })
-  const outcome = await roreruzOZI.ai.compactPreview(chat, keepTurns).then(
+  const outcome = await bridge.ai.compactPreview(chat, keepTurns).then(
     (preview) => ({ preview }),
     (error) => ({ error: errorText(error) }),
   )

@@ -5,7 +5,7 @@ import type { AskUserAnswer } from '@larkspan/core/types/askUser.ts'
 import type { ActivePlan } from '@larkspan/core/types/conversation.ts'
 import type { PlanPayload } from '@larkspan/core/types/plan.ts'
 import type { ToolPendingEvent } from '@larkspan/core/types/turn.ts'
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
@@ -22,7 +22,7 @@ export function decideTool(action: ToolDecision['action'], feedback?: string): v
   if (!pendingTool) return
   if (action === 'feedback') forgetCard(pendingTool.decisionId)
   turnStore.setState({ pendingTool: undefined })
-  roreruzOZI.ai.toolDecision(pendingTool.decisionId, action, feedback).catch(ignoreFailure)
+  bridge.ai.toolDecision(pendingTool.decisionId, action, feedback).catch(ignoreFailure)
 }
 
 export function allowToolForSession(): void {
@@ -56,7 +56,7 @@ export function decidePlan(action: PlanAction, feedback?: string): void {
     const status = action === 'approve' ? 'approved' : 'executing'
     notePlan({ plan, planId, title, steps, batches, progress, status, planText: plan, summary: plan })
   }
-  roreruzOZI.ai
+  bridge.ai
     .planDecision(action, feedback, decisionId)
     .catch((error) => showToast(t('ai.plan.decisionFailed', { msg: errorText(error) })))
 }
@@ -77,7 +77,7 @@ export function updatePendingPlan(edited: PlanPayload): void {
 export async function skipOpenSteps(): Promise<void> {
   const { currentSessionId } = aiStore.getState()
   if (!currentSessionId) return
-  const plan = await roreruzOZI.ai.planSkipOpenSteps(currentSessionId)
+  const plan = await bridge.ai.planSkipOpenSteps(currentSessionId)
   if (!plan || aiStore.getState().currentSessionId !== currentSessionId) return
   notePlan(plan)
   await autoSaveSession()
@@ -89,5 +89,5 @@ export function answerQuestion(answers?: AskUserAnswer[]): void {
   if (!pendingQuestion) return
   if (answers) forgetCard(pendingQuestion.decisionId)
   turnStore.setState({ pendingQuestion: undefined })
-  roreruzOZI.ai.answerUserQuestion(pendingQuestion.decisionId, answers).catch(ignoreFailure)
+  bridge.ai.answerUserQuestion(pendingQuestion.decisionId, answers).catch(ignoreFailure)
 }

@@ -1,4 +1,4 @@
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { editorStore } from '../../editor/editorStore.ts'
 
@@ -10,5 +10,5 @@ let toldAt = 0
 export function expectTurn(): void {
   if (Date.now() - toldAt < PAUSE_MS) return
   toldAt = Date.now()
-  roreruzOZI.ai.expectTurn(editorStore.getState().project?.path ?? '').catch(ignoreFailure)
+  bridge.ai.expectTurn(editorStore.getState().project?.path ?? '').catch(ignoreFailure)
 }

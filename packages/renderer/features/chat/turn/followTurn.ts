@@ -9,7 +9,7 @@ import {
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
 import type { ActivePlan } from '@larkspan/core/types/conversation.ts'
 import type { OfTurn, ToolPendingEvent, TurnStreamEvent } from '@larkspan/core/types/turn.ts'
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { preferences } from '../../../base/state/preferences.ts'
 import { applyAiEditToEditor } from '../../editor/editorActions.ts'
@@ -34,7 +34,7 @@ interface FollowedTurn {
 }
 
 export function followTurn(turnId: string, firstReply: Reply): FollowedTurn {
-  const { ai } = roreruzOZI
+  const { ai } = bridge
   let reply = firstReply
   let showTimer: ReturnType<typeof setTimeout> | undefined
   let shownAt = 0
@@ -156,5 +156,5 @@ function closeCardOf({ id, tool, status }: { id: string; tool: string; status: s
 }
 
 function approve({ decisionId }: ToolPendingEvent): void {
-  roreruzOZI.ai.toolDecision(decisionId, 'approve').catch(ignoreFailure)
+  bridge.ai.toolDecision(decisionId, 'approve').catch(ignoreFailure)
 }

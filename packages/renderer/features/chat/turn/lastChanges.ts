@@ -1,6 +1,6 @@
 /** What the chat's last turn with changes did to the files. Nobody else asks the core process for it. */
 import { errorText } from '@larkspan/core/result.ts'
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { editorStore, onProjectSwitch } from '../../editor/editorStore.ts'
 import { aiStore } from '../aiStore.ts'
 import { type TurnState, turnStore } from './turnStore.ts'
@@ -22,7 +22,7 @@ async function askCore(): Promise<TurnState['lastChanges']> {
   const { project } = editorStore.getState()
   if (!currentSessionId || !project) return undefined
   try {
-    return await roreruzOZI.git.review(currentSessionId, project.path)
+    return await bridge.git.review(currentSessionId, project.path)
   } catch (error) {
     return { ok: false, error: errorText(error) }
   }
@@ -47,7 +47,7 @@ export function followLastChanges(): () => void {
       turnStore.setState({ lastChanges: undefined })
       void readLastChanges()
     }),
-    roreruzOZI.git.onChanged(readLastChanges),
+    bridge.git.onChanged(readLastChanges),
   ]
   return () => {
     for (const stop of stops) stop()

@@ -1,7 +1,7 @@
 /** Goes back to before one of the user's messages: in the conversation, in the files, or in both. */
 import { errorText } from '@larkspan/core/result.ts'
 import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
@@ -48,7 +48,7 @@ export function applyRewind({ target }: RewindRequest, scope: UndoScope): Promis
     const batches = scope === 'conversation' ? [] : await batchesSince(removed)
     const [first] = batches
     const { reverted, skipped } = first
-      ? await roreruzOZI.ai.rewindCode(currentSessionId, first.userMessageId)
+      ? await bridge.ai.rewindCode(currentSessionId, first.userMessageId)
       : NO_FILES
     if (chatMessages !== aiStore.getState().chatMessages) return
 
@@ -79,7 +79,7 @@ export function restoreRewind(): Promise<void> {
       if (!(await areOnDisk(takenBackIds))) showToast(t('ai.rewind.filesOfCheckpoint'))
     } else if (reverted.length > 0) {
       // Without files of its own it would replay an earlier rewind's.
-      const files = await roreruzOZI.ai.redoRewind(currentSessionId ?? '')
+      const files = await bridge.ai.redoRewind(currentSessionId ?? '')
       if (files.reason !== 'no-range') reportIncompleteRedo(files)
       // A restored checkpoint may have brought them back.
       else if (!(await areOnDisk(takenBackIds))) showToast(t('ai.rewind.filesGone'))
@@ -112,10 +112,10 @@ async function reachOf(target: DisplayMessage): Promise<RewindRequest | undefine
 }
 
 async function settledAmong(messages: DisplayMessage[]): Promise<RewindRequest['settled']> {
-  const ids = await roreruzOZI.ai.settledRequests(aiStore.getState().currentSessionId ?? '')
+  const ids = await bridge.ai.settledRequests(aiStore.getState().currentSessionId ?? '')
   const settled = messages.filter(({ id }) => ids.includes(id))
   if (settled.length === 0) return []
-  const listing = await roreruzOZI.git.checkpointList(editorStore.getState().project?.path ?? '')
+  const listing = await bridge.git.checkpointList(editorStore.getState().project?.path ?? '')
   const records = listing.ok ? listing.records : []
   return settled.map(({ id, content }) => ({
     text: content,

@@ -5,7 +5,7 @@ import { errorText } from '@larkspan/core/result.ts'
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
 import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import { describeCall } from '@larkspan/core/unattended/agentRun.ts'
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
@@ -179,7 +179,7 @@ async function askAgent(
   meta: { sessionId: string; userMessageId: string; replyId: string },
   stop: AbortSignal,
 ): Promise<RunResult> {
-  const { ai } = roreruzOZI
+  const { ai } = bridge
   const model = activeModel()
   if (!model) return { outcome: 'failed', content: t('ai.model.none') }
   // The agent sees the files as the user does, and no later save writes over its work. It is not left to the bridge:

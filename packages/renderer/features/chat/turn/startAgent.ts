@@ -3,7 +3,7 @@ import { applyTurnEvent, emptyReply } from '@larkspan/core/agent/applyTurnEvent.
 import type { AgentStartRequest } from '@larkspan/core/channels/agents.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
@@ -23,7 +23,7 @@ let isTransferring = false
 
 /** Answers the new run's session id; throws the reason for which there is none. */
 export async function startAgent(model: ChatModel, task: AgentStartRequest): Promise<string> {
-  const started = await roreruzOZI.agents.start({
+  const started = await bridge.agents.start({
     ...task,
     provider: model.provider,
     model: model.model,

@@ -5,7 +5,7 @@ import type { PlanEvent } from '@larkspan/core/types/agentRun.ts'
 import type { ActivePlan, DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import type { BatchSummary } from '@larkspan/core/types/fileChanges.ts'
 import type { ToolPendingEvent, UserQuestionEvent } from '@larkspan/core/types/turn.ts'
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../../base/kit/makeStore.ts'
 import { aiStore, type FileResults } from '../aiStore.ts'
@@ -91,7 +91,7 @@ export function cancelTurn(): void {
   if (!running) return
   running.cancel()
   turnStore.setState(NO_CARDS)
-  roreruzOZI.ai.cancelAgent().catch(ignoreFailure)
+  bridge.ai.cancelAgent().catch(ignoreFailure)
 }
 
 /** The Stop button: nothing follows either. What was queued goes back to where it was written. */

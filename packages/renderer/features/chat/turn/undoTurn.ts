@@ -1,6 +1,6 @@
 /** Takes the newest turn back, or brings it back: its files, its messages, or both. A failure changes nothing here. */
 import { errorText } from '@larkspan/core/result.ts'
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
 import { aiStore, changeMessages, type FileResults } from '../aiStore.ts'
@@ -20,7 +20,7 @@ export function undoTurn(scope: UndoScope = 'both'): Promise<void> {
     if (!step || !currentSessionId) return
     const withFiles = scope !== 'conversation'
     if (withFiles && !(await mayChange(await filesSince(step.userMessageId)))) return
-    const files = await roreruzOZI.ai.undoLastTurn(currentSessionId, withFiles, [step.userMessageId])
+    const files = await bridge.ai.undoLastTurn(currentSessionId, withFiles, [step.userMessageId])
     if (undoStack !== aiStore.getState().undoStack) return
     // The user has deleted its messages, and it had changed no file.
     if (files.reason === 'no-batch' && step.chatBefore.length === chatMessages.length) {
@@ -43,7 +43,7 @@ export function redoTurn(): Promise<void> {
     if (!step || !currentSessionId) return
     const { userMessageId, withFiles, paths } = step
     if (!(await mayChange(paths))) return
-    reportIncompleteRedo(await roreruzOZI.ai.redoLastTurn(currentSessionId, withFiles, [userMessageId]))
+    reportIncompleteRedo(await bridge.ai.redoLastTurn(currentSessionId, withFiles, [userMessageId]))
     if (redoStack !== aiStore.getState().redoStack) return
     changeMessages(step.chatAfter, {
       undoStack: [...undoStack, step],

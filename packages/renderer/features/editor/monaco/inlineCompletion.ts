@@ -1,5 +1,5 @@
 /** Grey suggestions of the chosen model after the caret, in sketches, C and C++, while the setting is on. */
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { preferences } from '../../../base/state/preferences.ts'
 import { type Model, monaco } from './monaco.ts'
@@ -15,7 +15,7 @@ export function registerAiInlineCompletion(): () => void {
     debounceDelayMs: TYPING_PAUSE_MS,
     async provideInlineCompletions(model, caret, _context, token) {
       if (!preferences.getState().completionEnabled || token.isCancellationRequested) return { items: [] }
-      const answer = await roreruzOZI.ai.getCompletion(codeAround(model, caret)).catch(ignoreFailure)
+      const answer = await bridge.ai.getCompletion(codeAround(model, caret)).catch(ignoreFailure)
       return {
         items: answer?.text ? [{ insertText: answer.text, range: monaco.Range.fromPositions(caret) }] : [],
       }

@@ -1,6 +1,6 @@
 /** What changes the local repository. One at a time; a failure goes into `error`. */
 import type { GitStatusEntry } from '@larkspan/core/git/status.ts'
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { askToConfirm } from '../../../base/kit/askToConfirm.ts'
 import { readLastChanges } from '../../chat/turn/lastChanges.ts'
@@ -21,7 +21,7 @@ export async function changeRepo(work: (update: Update) => Promise<string | unde
 
 export async function initRepo(): Promise<void> {
   await changeRepo(async () => {
-    const answer = await answerOf(roreruzOZI.git.init(gitStore.getState().queryDir))
+    const answer = await answerOf(bridge.git.init(gitStore.getState().queryDir))
     return answer.ok ? undefined : answer.error
   })
   await refreshRemote()
@@ -55,7 +55,7 @@ export async function commit(): Promise<void> {
   const { repo, commitMessage } = gitStore.getState()
   if (!repo) return
   await changeRepo(async (update) => {
-    const answer = await answerOf(roreruzOZI.git.commit(repo.repoRoot, commitMessage))
+    const answer = await answerOf(bridge.git.commit(repo.repoRoot, commitMessage))
     if (!answer.ok) return answer.error
     // While the hooks ran, the user may have begun the next message.
     if (gitStore.getState().commitMessage === commitMessage) update({ commitMessage: '', remoteNotice: null })
@@ -72,9 +72,7 @@ export async function generateCommitMessage(): Promise<void> {
   const update = whileInThisFolder()
   update({ genBusy: true, remoteNotice: null })
   const model = await resolveCommitModel()
-  const answer = model.ok
-    ? await answerOf(roreruzOZI.git.generateCommitMessage(repo.repoRoot, model.ref))
-    : model
+  const answer = model.ok ? await answerOf(bridge.git.generateCommitMessage(repo.repoRoot, model.ref)) : model
   if (!answer.ok) return update({ genBusy: false, remoteNotice: { text: answer.error, tone: 'error' } })
 
   const typed = gitStore.getState().commitMessage
@@ -96,7 +94,7 @@ async function runBulkFileOp(method: 'stage' | 'unstage' | 'discard', paths: str
   const { repo } = gitStore.getState()
   if (!repo) return
   await changeRepo(async () => {
-    const answer = await answerOf(roreruzOZI.git[method](repo.repoRoot, paths))
+    const answer = await answerOf(bridge.git[method](repo.repoRoot, paths))
     if (!answer.ok) return answer.error
     return answer.failed.map(({ path, reason }) => t('git.changes.fileFailed', { path, reason })).join('\n')
   })

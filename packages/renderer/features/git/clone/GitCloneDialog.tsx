@@ -1,6 +1,6 @@
 import './clone.css'
 import { useEffect, useId, useRef, useState } from 'react'
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { t, useText } from '../../../base/i18n/text.ts'
 import { Button } from '../../../base/kit/Button.tsx'
 import { Dialog } from '../../../base/kit/Dialog.tsx'
@@ -31,13 +31,13 @@ export function GitCloneDialog() {
   const [busy, setBusy] = useState(false)
   const form = useRef<HTMLFormElement>(null)
   useEffect(() => {
-    void roreruzOZI.workspace
+    void bridge.workspace
       .getCurrent()
       .then((workspace) => setParent((shown) => shown || workspace), ignoreFailure)
   }, [])
 
   async function browse() {
-    const chosen = await roreruzOZI.config.pickDirectory().catch(ignoreFailure)
+    const chosen = await bridge.config.pickDirectory().catch(ignoreFailure)
     if (chosen) setParent(chosen)
   }
 
@@ -45,7 +45,7 @@ export function GitCloneDialog() {
     setBusy(true)
     setError('')
     setTokenHost(undefined)
-    const answer = await answerOf(roreruzOZI.git.clone(url, parent, name))
+    const answer = await answerOf(bridge.git.clone(url, parent, name))
     const isStillOpen = form.current !== null
     setBusy(false)
     if (!answer.ok) {
@@ -130,7 +130,7 @@ async function openClone(path: string): Promise<void> {
     const project = await loadProject(path)
     if (!project) throw new Error(`${path} cannot be listed`)
     await editorStore.getState().openProject(project)
-    roreruzOZI.project.addRecent(project.name, project.path).catch(ignoreFailure)
+    bridge.project.addRecent(project.name, project.path).catch(ignoreFailure)
   } catch (error) {
     console.warn('[Git] The clone could not be opened:', error)
     showToast(t('git.clone.openFailed'))

@@ -3,7 +3,7 @@ import type { PushFailureKind } from '@larkspan/core/git/remote.ts'
 import type { RepoView } from '@larkspan/core/git/repository.ts'
 import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
 import { errorText, type Result } from '@larkspan/core/result.ts'
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { askToConfirm } from '../../../base/kit/askToConfirm.ts'
 import { answerOf, type GitState, gitStore, whileInThisFolder } from '../gitStore.ts'
@@ -20,7 +20,7 @@ const PUSH_HINTS: Partial<Record<PushFailureKind, AppTextKey>> = {
   rejected: 'git.remote.error.rejected',
 }
 
-const { git } = roreruzOZI
+const { git } = bridge
 
 export const fetchNow = () =>
   onRemote(async ({ repoRoot }) => {

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { resolvePath } from '../../editor/paths.ts'
 import { productStore } from '../../product/productStore.ts'
 
@@ -18,7 +18,7 @@ export function useFileData(file: string | undefined): string | null | undefined
     if (!path) return
     let isWanted = true
     const take = (url: string | null) => isWanted && setRead({ path, url })
-    roreruzOZI.project.readFileBase64(path).then(take, () => take(null))
+    bridge.project.readFileBase64(path).then(take, () => take(null))
     return () => {
       isWanted = false
     }

@@ -1,5 +1,5 @@
 /** On which model a task runs, and in which folder. */
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { useText } from '../../../base/i18n/text.ts'
 import { Button } from '../../../base/kit/Button.tsx'
 import { Input } from '../../../base/kit/Input.tsx'
@@ -47,7 +47,7 @@ export function ModelRow({ form, change }: FormProps) {
 export function WorkspaceRow({ form, change }: FormProps) {
   const t = useText()
   async function browse() {
-    const workspacePath = await roreruzOZI.config.pickDirectory(form.workspacePath).catch(ignoreFailure)
+    const workspacePath = await bridge.config.pickDirectory(form.workspacePath).catch(ignoreFailure)
     if (workspacePath) change({ workspacePath })
   }
   return (

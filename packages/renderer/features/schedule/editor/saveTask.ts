@@ -2,7 +2,7 @@
 import type { Result } from '@larkspan/core/result.ts'
 import type { ScheduledTask } from '@larkspan/core/schedule/records.ts'
 import { localTimeZone } from '@larkspan/core/schedule/taskRules.ts'
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { preferences } from '../../../base/state/preferences.ts'
 import { uiStore } from '../../../base/state/uiStore.ts'
 import { editorStore } from '../../editor/editorStore.ts'
@@ -38,7 +38,7 @@ export function saveTask(form: TaskForm): Promise<Result> {
     permissionMode,
     timezone: localTimeZone(),
   }
-  if (id) return resultOf(roreruzOZI.schedule.updateTask(id, { ...shared, cronExpr }))
+  if (id) return resultOf(bridge.schedule.updateTask(id, { ...shared, cronExpr }))
 
   const when = {
     cron: { cronExpr },
@@ -47,7 +47,5 @@ export function saveTask(form: TaskForm): Promise<Result> {
   }[kindOf(form)]
   const { workspacePath, command } = form
   const isolateWrite = permissionMode === 'allow' ? 1 : 0
-  return resultOf(
-    roreruzOZI.schedule.createTask({ ...shared, ...when, workspacePath, command, isolateWrite }),
-  )
+  return resultOf(bridge.schedule.createTask({ ...shared, ...when, workspacePath, command, isolateWrite }))
 }

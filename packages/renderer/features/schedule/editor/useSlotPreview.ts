@@ -1,7 +1,7 @@
 import { errorText } from '@larkspan/core/result.ts'
 import { localTimeZone } from '@larkspan/core/schedule/taskRules.ts'
 import { useEffect, useState } from 'react'
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import type { SlotPreview } from './taskForm.ts'
 
 const DELAY_MS = 300
@@ -14,7 +14,7 @@ export function useSlotPreview(cronExpr: string): SlotPreview {
   useEffect(() => {
     if (!cronExpr) return
     const timer = setTimeout(async () => {
-      const preview = await roreruzOZI.schedule
+      const preview = await bridge.schedule
         .previewSlots(cronExpr, localTimeZone(), SLOTS)
         .catch((error) => ({ slots: [], error: errorText(error) }))
       setAnswer({ ...preview, cronExpr })

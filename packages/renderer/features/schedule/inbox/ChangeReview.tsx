@@ -2,7 +2,7 @@
 import type { AppliedPatch, PatchView } from '@larkspan/core/channels/schedule.ts'
 import type { PatchFile } from '@larkspan/core/unattended/runPatch.ts'
 import { useState } from 'react'
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { DiffView } from '../../../base/diff/DiffView.tsx'
 import { useText } from '../../../base/i18n/text.ts'
 import { askToConfirm } from '../../../base/kit/askToConfirm.ts'
@@ -31,14 +31,14 @@ export function ChangeReview({ runId, view, onSettled }: ChangeReviewProps) {
 
   async function apply() {
     setBusy('apply')
-    const answer = await resultOf(roreruzOZI.schedule.applyPatch(runId))
+    const answer = await resultOf(bridge.schedule.applyPatch(runId))
     finish(answer.ok ? { applied: answer } : answer)
   }
 
   async function discard() {
     if (!(await askToConfirm(t('schedules.review.discard'), t('schedules.review.confirmDiscard')))) return
     setBusy('discard')
-    const answer = await resultOf(roreruzOZI.schedule.discardPatch(runId))
+    const answer = await resultOf(bridge.schedule.discardPatch(runId))
     finish(answer.ok ? { isDiscarded: true } : answer)
   }
 

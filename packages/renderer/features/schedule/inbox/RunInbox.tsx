@@ -1,5 +1,5 @@
 import { useDeferredValue, useEffect, useRef, useState } from 'react'
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { useText } from '../../../base/i18n/text.ts'
 import { Badge } from '../../../base/kit/Badge.tsx'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
@@ -24,7 +24,7 @@ export function RunInbox(folding: Folding) {
     for (const { id, readAtMs } of isOpen ? items : []) {
       if (readAtMs || marked.current.has(id)) continue
       marked.current.add(id)
-      roreruzOZI.schedule.markInboxRead(id).catch(ignoreFailure)
+      bridge.schedule.markInboxRead(id).catch(ignoreFailure)
     }
   }, [isOpen, items])
 

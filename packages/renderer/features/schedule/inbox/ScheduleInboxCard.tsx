@@ -2,7 +2,7 @@ import type { PatchView } from '@larkspan/core/channels/schedule.ts'
 import type { Result } from '@larkspan/core/result.ts'
 import type { InboxKind, ListedInboxItem } from '@larkspan/core/schedule/records.ts'
 import { memo, useCallback, useEffect, useState } from 'react'
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { useText } from '../../../base/i18n/text.ts'
 import { Badge, type Tone } from '../../../base/kit/Badge.tsx'
 import { joinClasses } from '../../../base/kit/joinClasses.ts'
@@ -95,7 +95,7 @@ export const ScheduleInboxCard = memo((props: CardProps) => {
 function Changes({ item: { id, runId }, isReviewed, onReview }: CardProps) {
   const t = useText()
   const [view, setView] = useState<Result<PatchView>>()
-  const load = useCallback(() => void resultOf(roreruzOZI.schedule.getPatch(runId)).then(setView), [runId])
+  const load = useCallback(() => void resultOf(bridge.schedule.getPatch(runId)).then(setView), [runId])
   useEffect(load, [load])
 
   return (

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { Button } from '../../../base/kit/Button.tsx'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { PathLabel } from '../../../base/kit/PathLabel.tsx'
@@ -15,7 +15,7 @@ export function GeneralPage() {
   const savedWorkspace = preferences((state) => state.workspacePath)
   const [hasTray, setHasTray] = useState(true)
   useEffect(() => {
-    roreruzOZI.windowControls.getState().then(({ trayReady }) => setHasTray(trayReady), ignoreFailure)
+    bridge.windowControls.getState().then(({ trayReady }) => setHasTray(trayReady), ignoreFailure)
   }, [])
 
   const trayNote = hasTray ? 'settings.close.hides' : 'settings.close.noTray'
@@ -48,6 +48,6 @@ export function GeneralPage() {
 
 /** It cannot be typed: the core process takes only a folder that the user has picked. */
 async function pickWorkspace(): Promise<void> {
-  const workspacePath = await roreruzOZI.config.pickDirectory().catch(ignoreFailure)
+  const workspacePath = await bridge.config.pickDirectory().catch(ignoreFailure)
   if (workspacePath) editDraft({ workspacePath })
 }

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { isWindows } from '../../../base/isWindows.ts'
 import { Button } from '../../../base/kit/Button.tsx'
 import { InfoTip } from '../../../base/kit/InfoTip.tsx'
@@ -13,18 +13,18 @@ export function GitPage() {
   const t = useDraftText()
   const { gitPath } = useDraft()
   const [probe, setProbe] = useState<{ ok: boolean; text: string }>()
-  useEffect(() => void roreruzOZI.git.probe().then(setProbe, ignoreFailure), [])
+  useEffect(() => void bridge.git.probe().then(setProbe, ignoreFailure), [])
 
   async function browse() {
     const filters = isWindows ? [{ name: t('settings.git.filter'), extensions: ['exe'] }] : undefined
-    const picked = await roreruzOZI.config.pickFile(filters).catch(ignoreFailure)
+    const picked = await bridge.config.pickFile(filters).catch(ignoreFailure)
     if (picked) editDraft({ gitPath: picked })
   }
 
   /** The path is written at once, since it is the core process that looks. */
   async function redetect() {
     if ((await setPreference('gitPath', gitPath)).ok)
-      await roreruzOZI.git.redetect().then(setProbe, ignoreFailure)
+      await bridge.git.redetect().then(setProbe, ignoreFailure)
   }
 
   const status = probe ? `${probe.ok ? '' : '⚠ '}${probe.text}` : t('settings.git.checking')

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from 'react'
-import { roreruzOZI } from '../../../base/bridge.ts'
+import { bridge } from '../../../base/bridge.ts'
 import { Button } from '../../../base/kit/Button.tsx'
 import { Input } from '../../../base/kit/Input.tsx'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
@@ -15,7 +15,7 @@ export function ProxyRows() {
   const { proxy } = useDraft()
   const [detected, setDetected] = useState('')
   const refresh = useCallback(() => {
-    roreruzOZI.proxy.getStatus().then(({ systemProbe }) => setDetected(systemProbe), ignoreFailure)
+    bridge.proxy.getStatus().then(({ systemProbe }) => setDetected(systemProbe), ignoreFailure)
   }, [])
   useEffect(refresh, [refresh])
 
