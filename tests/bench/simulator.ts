@@ -92,7 +92,7 @@ async function inSimulator(hex: string, circuit: object, measureIn: (page: Page)
   try {
     await openProduct(app, { 'diagram.json': JSON.stringify(circuit), 'build/firmware.ino.hex': hex })
     await simButton(app.page, 'sim.run').click()
-    await app.page.getByText('ev-0001').waitFor()
+    await simButton(app.page, 'sim.pause').waitFor()
     return await measureIn(app.page)
   } finally {
     await app.stop()
