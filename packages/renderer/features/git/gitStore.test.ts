@@ -94,6 +94,7 @@ test('a generated commit message replaces the one before, and leaves what the us
     ['', 'Blink 1'],
     [undefined, 'Blink 2'],
     ['since it must be seen', 'Blink 3\n\nsince it must be seen'],
+    [undefined, 'Blink 4\n\nsince it must be seen'],
   ]) {
     if (typed !== undefined) gitStore.setState({ commitMessage: typed })
     await generateCommitMessage()

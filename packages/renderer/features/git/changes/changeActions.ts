@@ -75,12 +75,14 @@ export async function generateCommitMessage(): Promise<void> {
   const answer = model.ok ? await answerOf(bridge.git.generateCommitMessage(repo.repoRoot, model.ref)) : model
   if (!answer.ok) return update({ genBusy: false, remoteNotice: { text: answer.error, tone: 'error' } })
 
-  const typed = gitStore.getState().commitMessage
+  const { commitMessage } = gitStore.getState()
+  const hasGenerated = `${commitMessage}\n\n`.startsWith(`${generated}\n\n`)
+  const typed = hasGenerated ? commitMessage.slice(generated.length) : commitMessage
   const cost = answer.credits ? t('git.commit.creditCost', { n: formatCredits(answer.credits) }) : ''
   update({
     genBusy: false,
     // What the user has typed, before or during the wait, stays below the new line.
-    commitMessage: typed === generated ? answer.message : `${answer.message}\n\n${typed}`.trim(),
+    commitMessage: `${answer.message}\n\n${typed.trim()}`.trim(),
     remoteNotice: { text: t('git.commit.generated', { cost }) },
   })
   generated = answer.message
