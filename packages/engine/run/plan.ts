@@ -9,7 +9,7 @@ import { newId } from '@larkspan/system/newId.ts'
 import { wrapUntrustedFrame } from '../context/untrusted.ts'
 import { MAX_PLAN_TEXT, openStepsOf } from '../plans/buildPlan.ts'
 import { buildPlanFromSubmission, planStore } from '../plans/planStore.ts'
-import { parseStepsFromPlan } from '../plans/planText.ts'
+import { hasSteps } from '../plans/planText.ts'
 import { endAsStopped, endWithAnswer } from './endings.ts'
 import { planNotes } from './notes.ts'
 import type { Run } from './Run.ts'
@@ -32,7 +32,7 @@ export interface Submission {
 export function findPlan(run: Run, { content, toolCalls = [] }: AIToolChatResponse): Submission | undefined {
   if (toolCalls.length === 0) {
     if (run.planApproved) return undefined
-    const isAnswer = run.options.awaitPlanApproval && parseStepsFromPlan(content ?? '').steps.length === 0
+    const isAnswer = run.options.awaitPlanApproval && !hasSteps(content ?? '')
     if (!isAnswer) return { text: planTextOf(content), dropped: [] }
     return run.discussedPlan && { ...run.discussedPlan, answer: planTextOf(content) }
   }

@@ -91,6 +91,19 @@ inBothProtocols((play) => {
     expect([run.plans, run.result]).toMatchObject([[], { outcome: 'answered', content: answer }])
   })
 
+  test.each(['1、接好 LED\n2、写程序', '## 方案\n**第一步：** 接好 LED', '### 1. Wire the LED\nTo pin 9.'])(
+    'in plan mode %j is a plan to approve',
+    async (plan) => {
+      const run = await play([{ say: plan }], {
+        ...session(),
+        agentMode: 'plan',
+        isPlanMode: true,
+        awaitPlanApproval: async () => ({ action: 'reject' }),
+      })
+      expect(run.plans).toMatchObject([{ plan }])
+    },
+  )
+
   test('a plan that the user asks about waits for approval again, behind the answer', async () => {
     const decisions: PlanDecision[] = [{ action: 'feedback', feedback: 'Why pin 9?' }, { action: 'approve' }]
     const script = [call('submit_plan', { plan: '- Wire pin 9' }), { say: 'It dims the LED.' }, done]
