@@ -295,6 +295,14 @@ inBothProtocols((play) => {
     expect(run.toolTexts.map((text) => text.includes('已连续失败'))).toEqual([...Array(5).fill(false), true])
   })
 
+  test('a test that fails the same way in another time is a repeat', async () => {
+    const failures = ['12ms', '1.52 s', '0.9s'].map((time) => `TEST RESULTS: 1 failed in ${time}`)
+    const run = await play([...failures.map(() => call('run_test')), done], {
+      tools: { run_test: inTurn(...failures) },
+    })
+    expect(run.toolTexts.map((text) => text.includes('已连续失败'))).toEqual([false, false, true])
+  })
+
   test('tools that a result brings are offered from the next call on, each once', async () => {
     const addTools = [TOOL_DEFS[0]!, { ...TOOL_DEFS[0]!, name: 'upload' }]
     const run = await play([read('a'), done], { tools: { read_file: () => ({ text: 'found', addTools }) } })

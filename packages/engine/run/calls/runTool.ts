@@ -23,6 +23,8 @@ const RETRY_DELAY_MS = 1200
 const LEDGER_CHARS = 120
 /** Enough for the counts of a test run, or for the first error of a build. */
 const VERDICT_CHARS = 300
+/** How long a run took and when it began says nothing of what has failed: `12ms`, `0.5 s`, `14:03:59` */
+const TIMES = /\d+(?:\.\d+)?\s?(?:m?s|seconds?)\b|\b\d\d:\d\d:\d\d\b/g
 
 export async function runToolWithRecovery(run: Run, call: PreparedCall): Promise<NormalizedToolResult> {
   const result = await runTool(run, call)
@@ -39,7 +41,7 @@ async function recover(
   const { name, args } = call
   const key = actionKey(name, args)
   const earlier = run.failureLedger.get(key)
-  const verdict = failure.text.trim().slice(0, VERDICT_CHARS)
+  const verdict = failure.text.trim().replace(TIMES, '…').slice(0, VERDICT_CHARS)
   run.failureLedger.set(key, verdict)
   // A test or a build that now fails otherwise has come further, and is to be run again.
   const isFurther = isVerificationTool(name) && earlier !== undefined && earlier !== verdict
