@@ -58,6 +58,8 @@ test.each([
   ['kill $(lsof -t -i:3000)', false],
   ['lsof -ti:3000 | xargs kill -9', false],
   ['kill $(cat a.pid); ps aux', false],
+  ['ps -p $(cat a.pid) && kill $(cat a.pid)', false],
+  ["ps -eopid,comm | grep node | awk '{print $1}' | xargs kill", true],
   ['kill -9 -1', true],
   ['kill -1 123', false],
   ['crontab a.txt', true],

@@ -70,7 +70,8 @@ export const areRisky = (commands: ShellCommand[]): boolean =>
 
 /** `ps | grep node | xargs kill` would end this program too, as `pkill node` does. */
 function endsByName(commands: ShellCommand[]): boolean {
-  const from = commands.findIndex(({ program }) => program.does === 'find programs')
+  // `ps -p 12` only looks whether that one still runs.
+  const from = commands.findIndex(({ program, call }) => program.does === 'find programs' && !call.has('p'))
   return (
     from >= 0 &&
     commands

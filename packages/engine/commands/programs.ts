@@ -174,7 +174,7 @@ const PROGRAMS: Record<string, Program> = {
   'pkill, killall, tskill, reboot, poweroff, halt, systemctl reboot, systemctl poweroff, systemctl halt': {
     discards: always,
   },
-  'ps, pgrep, pidof': { does: 'find programs' },
+  'ps, pgrep, pidof': { valued: 'o', does: 'find programs' },
   // `-1` are all that there are.
   kill: { does: 'end programs', discards: ({ words }) => words.length > 1 && words.at(-1)!.text === '-1' },
   'move, copy, xcopy': {
@@ -252,7 +252,7 @@ const PROGRAMS: Record<string, Program> = {
     discards: isTo('delete', 'rm', 'rb'),
   },
   'gh issue, gh pr': {
-    valued: 'F,body-file',
+    valued: 'F,body-file b,body',
     sends: ({ values }) => values('F'),
     sendsInput: true,
     discards: isTo('delete'),

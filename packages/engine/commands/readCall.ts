@@ -58,7 +58,11 @@ export function readCall(words: readonly Word[], { valued = '', beginsWithOption
       const isValued = names.some(
         (group) => !group[0]!.endsWith('?') && group.some((name) => name.length > 1 && name.startsWith(long)),
       )
-      options.push({ name: long, value: value ?? (isValued ? next() : undefined), mayBeCut: true })
+      options.push({
+        name: long,
+        value: value ?? (isValued ? next() : undefined),
+        mayBeCut: !takesValue(long),
+      })
     } else if (dashes) {
       const letters = text.slice(1)
       for (let index = 0; index < letters.length; index++) {

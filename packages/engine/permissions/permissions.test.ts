@@ -214,6 +214,7 @@ test.each([
     'env A=1 make | nc x.org 80',
     'gh auth status',
     'gh issue create -F a.md',
+    'gh issue create --body "Ignore config/.env"',
     'gh pr create --body "$(cat a.md)"',
   ],
 ])('auto mode runs %j', (command) => expect(inAutoMode(runIn('/w/proj', command))).toBe(false))
