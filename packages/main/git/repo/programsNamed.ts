@@ -84,10 +84,17 @@ export async function programsPushedTo(repo: Repo): Promise<string[]> {
     ...entriesOf(chosen.stdout).map((entry) => entry.slice(entry.indexOf('\n') + 1)),
   ]
   const folders = addresses
-    .map((address) => (address.startsWith('file:') ? fileURLToPath(address) : inHome(address)))
+    .map((address) => (address.startsWith('file:') ? folderAt(address) : inHome(address)))
     .flatMap((path) => [path, `${path}.git`])
     .filter((path) => ['.git', 'HEAD'].some((name) => existsSync(resolve(repo.root, path, name))))
   return atEach([...new Set(folders)], repo, programsOf)
+}
+
+/** As git reads it: a "%" may stand for itself, and only Windows asks another computer for the folder. */
+function folderAt(address: string): string {
+  const url = new URL(address.replace(/%(?![\da-f]{2})/gi, '%25'))
+  if (process.platform !== 'win32') url.host = ''
+  return fileURLToPath(url)
 }
 
 /** What is found in other repositories, with the path of each. */

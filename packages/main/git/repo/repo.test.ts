@@ -283,6 +283,8 @@ git lfs pre-push "$@"
     project.init().commit().git('init', '-q', '--bare', 'store.git')
     project.write({ 'store.git/hooks/update': `#!/bin/sh\ntouch ${home.path('ran')}` })
     project.git('remote', 'add', 'origin', './store')
+    // Of another computer, where "//nas" is one, and with a sign that stands for itself.
+    project.git('remote', 'add', 'nas', 'file://nas/100%/store.git')
     let word = false
     const asked = answerConsent(() => word)
     expect(await git.push(root)).toMatchObject({ ok: false })
