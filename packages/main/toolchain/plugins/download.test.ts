@@ -1,11 +1,16 @@
+import { lookup } from 'node:dns/promises'
 import { once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { resolveLatestPortable } from '../detection/resolveLatestPortable.ts'
 import { downloadVerified } from './download.ts'
+import { requirePublicAddress } from './requirePublicAddress.ts'
+
+vi.mock('node:dns/promises', { spy: true })
+afterEach(() => vi.unstubAllEnvs())
 
 test.each([
   ['refuses', undefined],
@@ -21,6 +26,19 @@ test.each([
   const file = join(tempFolder(), 'tool')
   const download = downloadVerified(`http://${host}/tool`, '', file, { onProgress() {}, isUsersOwn: true })
   await expect(download).rejects.toThrow(`无法连接到 ${host}`)
+})
+
+test.each([
+  ['https_proxy', '127.0.0.1', 'is asked for'],
+  ['https_proxy', '10.0.0.1', 'is not asked for'],
+  ['unused', '127.0.0.1', 'is not asked for'],
+])('with %s set, a name that resolves to %s %s', async (variable, address, outcome) => {
+  for (const name of ['http_proxy', 'https_proxy', 'HTTP_PROXY', 'HTTPS_PROXY']) vi.stubEnv(name, undefined)
+  vi.stubEnv(variable, 'http://proxy.test:8080')
+  vi.mocked(lookup).mockResolvedValueOnce([{ address, family: 4 }] as never)
+  const asked = requirePublicAddress('https://files.test/tool')
+  if (outcome === 'is asked for') await asked
+  else await expect(asked).rejects.toThrow('公网的 https 地址')
 })
 
 test.each([
