@@ -106,9 +106,13 @@ test('a pull keeps the merges that are not pushed yet, with what was changed in 
   const clone = new Folder((await must(git.clone(bare))).dir).withIdentity()
   clone.commit({ b: '1' }).diverge({ c: '1' }, { d: '1' }).git('merge', '--no-commit', 'other')
   clone.commit({ c: 'put right while merging' })
-  colleaguePushes('theirs\n')
+  colleaguePushes('base\ntheirs\n')
+  clone.write({ a: 'not committed\nbase\n' }).git('config', 'rebase.autoStash', 'true')
   await must(git.pullRebase(clone.root))
-  expect([clone.read('a'), clone.read('c')]).toEqual(['theirs\n', 'put right while merging'])
+  expect([clone.read('a'), clone.read('c')]).toEqual([
+    'not committed\nbase\ntheirs\n',
+    'put right while merging',
+  ])
 })
 
 test('a pull gives its reason for failing, and one that meets a conflict stays pending', async () => {

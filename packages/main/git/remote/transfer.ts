@@ -27,7 +27,7 @@ export async function pullRebase(repo: Repo): Promise<PullResult> {
   const unfinished = await detectPendingOp(repo)
   if (unfinished) return { ok: false, error: say('git.err.pullDuringOp', { label: unfinished.label }) }
   const state = await readRemoteStatus(repo)
-  const way = (await hasOwnMerge(repo, state.ok && state.upstream)) ? MERGE : ['--rebase']
+  const way = (await hasOwnMerge(repo, state.ok && state.upstream)) ? await mergeOptions(repo) : ['--rebase']
   const run = await runLocked(repo, ['pull', ...way, ...(state.ok ? namesakeOf(state) : [])])
   if (run.ok) return { ok: true, summary: stashNotice(run) ?? firstLine(run.stdout) ?? say('git.pull.done') }
   const stopped = await detectPendingOp(repo)
@@ -36,8 +36,12 @@ export async function pullRebase(repo: Repo): Promise<PullResult> {
   return { ok: false, error: say('git.err.pullConflict', { label, continueLabel }), conflict: true }
 }
 
-/** Like a rebase, it also joins a remote that began on its own. */
-const MERGE = ['--no-rebase', '--ff', '--no-edit', '--allow-unrelated-histories']
+/** Like a rebase, it also joins a remote that began on its own, and puts uncommitted changes aside where the user wants that. */
+async function mergeOptions(repo: Repo): Promise<string[]> {
+  const putsAside = await repo.ask('config', '--type=bool', 'rebase.autoStash')
+  const aside = putsAside === 'true' && repo.runner.isAtLeast(2, 27) ? ['--autostash'] : []
+  return ['--no-rebase', '--ff', '--no-edit', '--allow-unrelated-histories', ...aside]
+}
 
 /** A rebase would take apart the merges that are not pushed yet, and lose what was changed in them by hand. */
 const hasOwnMerge = (repo: Repo, upstream: string | false | null) =>
