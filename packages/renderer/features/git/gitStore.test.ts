@@ -123,6 +123,35 @@ test('a commit message waits for its project, through a crash too, until it is c
   expect(await open('/a')).toBe('ten minutes of work')
   await commit()
   expect([await open('/b'), await open('/a'), copies.size]).toEqual(['', '', 0])
+
+  // Its hooks take their time.
+  gitStore.setState({ commitMessage: 'another' })
+  const answerCommit = held('git:commit')
+  const committing = commit()
+  await open('/b')
+  answerCommit({ ok: true })
+  await committing
+  expect(await open('/a')).toBe('')
+})
+
+test('a generated commit message that has waited for its project is still replaced by the next', async () => {
+  const model = { id: 'm', provider: 'p', model: 'm', label: 'M' }
+  accessStore.setState({ builtInModels: [model] })
+  preferences.setState({ activeModelId: 'm' })
+  const copies = new Map<string, object>()
+  fakeCore.answer('unsaved:keep', (text) => void copies.set(text.path, text))
+  fakeCore.answer('unsaved:find', () => [...copies.values()])
+  fakeCore.answer('git:commitMessage:generate', ({ repoRoot }) => ({ ok: true, message: repoRoot }))
+  const open = async (path: string) => {
+    editorStore.setState({ project: { name: '', path, mainFile: '', files: [], projectType: '' } })
+    await refresh()
+  }
+  onTestFinished(followGit())
+  for (const path of ['/a', '/b', '/a']) {
+    await open(path)
+    await generateCommitMessage()
+    expect(state().commitMessage).toBe(path)
+  }
 })
 
 test('a refresh ends with the status there, also when the next one is asked for meanwhile', async () => {

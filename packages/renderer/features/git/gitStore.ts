@@ -20,6 +20,8 @@ export interface GitState {
   diff: FileDiff | null
   diffLoading: boolean
   commitMessage: string
+  /** The last one that a model has written here. */
+  generatedMessage: string
   genBusy: boolean
 
   /** The keys that the user has unticked among the last turn's changes; all others are kept. */
@@ -54,6 +56,7 @@ export const gitStore = makeStore<GitState>(() => ({
   diff: null,
   diffLoading: false,
   commitMessage: '',
+  generatedMessage: '',
   genBusy: false,
   dropped: new Set(),
   applyOutcome: null,

@@ -6,7 +6,10 @@ import { gitDraftOf } from '../editor/keptTexts.ts'
 import { samePath } from '../editor/paths.ts'
 import { type GitState, gitStore, whileInThisFolder } from './gitStore.ts'
 
-type Written = Pick<GitState, 'commitMessage' | 'pullRequest'>
+type Written = Pick<GitState, 'commitMessage' | 'generatedMessage' | 'pullRequest'>
+
+/** The copies that this page has made, by their folders. */
+const kept = new Map<string, Written>()
 
 /** With changes that have no copy yet. */
 let changed: GitState | undefined
@@ -38,10 +41,25 @@ export async function takeBackWritten(): Promise<void> {
   if (copy && !isWritten(gitStore.getState())) update(JSON.parse(copy.content) as Written)
 }
 
-function keep({ queryDir, commitMessage, pullRequest }: GitState): Promise<void> {
+/** For a commit that has gone through after its project had left the screen. Never rejects. */
+export async function forgetCommitted(queryDir: string, commitMessage: string): Promise<void> {
+  const written = kept.get(queryDir)
+  if (written?.commitMessage === commitMessage)
+    await keep({ ...written, queryDir, commitMessage: '' }).catch(ignoreFailure)
+}
+
+function keep({
+  queryDir,
+  commitMessage,
+  generatedMessage,
+  pullRequest,
+}: Written & Pick<GitState, 'queryDir'>): Promise<void> {
   const path = gitDraftOf(queryDir)
-  if (!isWritten({ commitMessage, pullRequest })) return bridge.unsaved.forget(path)
-  return bridge.unsaved.keep({ path, content: JSON.stringify({ commitMessage, pullRequest }) })
+  const written = { commitMessage, generatedMessage, pullRequest }
+  kept.set(queryDir, written)
+  return isWritten(written)
+    ? bridge.unsaved.keep({ path, content: JSON.stringify(written) })
+    : bridge.unsaved.forget(path)
 }
 
 const isWritten = ({ commitMessage, pullRequest }: Written): boolean =>

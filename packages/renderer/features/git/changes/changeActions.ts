@@ -7,6 +7,7 @@ import { readLastChanges } from '../../chat/turn/lastChanges.ts'
 import { formatCredits } from '../../modelAccess/formatFigures.ts'
 import { resolveCommitModel } from '../../modelAccess/resolveCommitModel.ts'
 import { answerOf, gitStore, type Update, whileInThisFolder } from '../gitStore.ts'
+import { forgetCommitted } from '../keepWritten.ts'
 import { closeDiff, loadDiff, refresh, refreshRemote } from '../refresh.ts'
 
 /** `work` answers why it has failed, if it has. */
@@ -52,19 +53,18 @@ export async function toggleDiff(path: string): Promise<void> {
 }
 
 export async function commit(): Promise<void> {
-  const { repo, commitMessage } = gitStore.getState()
+  const { repo, queryDir, commitMessage } = gitStore.getState()
   if (!repo) return
-  await changeRepo(async (update) => {
+  await changeRepo(async () => {
     const answer = await answerOf(bridge.git.commit(repo.repoRoot, commitMessage))
     if (!answer.ok) return answer.error
-    // While the hooks ran, the user may have begun the next message.
-    if (gitStore.getState().commitMessage === commitMessage) update({ commitMessage: '', remoteNotice: null })
+    // While the hooks ran, the user may have begun the next message, or opened another project.
+    const now = gitStore.getState()
+    if (now.queryDir !== queryDir) await forgetCommitted(queryDir, commitMessage)
+    else if (now.commitMessage === commitMessage) gitStore.setState({ commitMessage: '', remoteNotice: null })
   })
   await refreshRemote()
 }
-
-/** The last one that a model has written. */
-let generated = ''
 
 export async function generateCommitMessage(): Promise<void> {
   const { repo, genBusy } = gitStore.getState()
@@ -75,17 +75,17 @@ export async function generateCommitMessage(): Promise<void> {
   const answer = model.ok ? await answerOf(bridge.git.generateCommitMessage(repo.repoRoot, model.ref)) : model
   if (!answer.ok) return update({ genBusy: false, remoteNotice: { text: answer.error, tone: 'error' } })
 
-  const { commitMessage } = gitStore.getState()
-  const hasGenerated = `${commitMessage}\n\n`.startsWith(`${generated}\n\n`)
-  const typed = hasGenerated ? commitMessage.slice(generated.length) : commitMessage
+  const { commitMessage, generatedMessage } = gitStore.getState()
+  const hasGenerated = `${commitMessage}\n\n`.startsWith(`${generatedMessage}\n\n`)
+  const typed = hasGenerated ? commitMessage.slice(generatedMessage.length) : commitMessage
   const cost = answer.credits ? t('git.commit.creditCost', { n: formatCredits(answer.credits) }) : ''
   update({
     genBusy: false,
     // What the user has typed, before or during the wait, stays below the new line.
     commitMessage: `${answer.message}\n\n${typed.trim()}`.trim(),
+    generatedMessage: answer.message,
     remoteNotice: { text: t('git.commit.generated', { cost }) },
   })
-  generated = answer.message
 }
 
 /** A rename is two changes; with the new name alone, the next commit would only delete the file. */
