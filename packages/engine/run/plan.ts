@@ -68,6 +68,7 @@ export async function seekPlanApproval(run: Run, submission: Submission): Promis
   if (run.options.endsWithPlan) return endWithPlan(run, submission)
   if (sessionId) planStore.approvePlan(sessionId)
   run.planApproved = true
+  run.discussedPlan = undefined
   run.activeToolDefs = allToolDefs ?? toolDefs
   run.currentMode = mode === 'auto' ? 'auto' : 'default'
   run.msgs.push({ role: 'user', content: planNotes.approved + notes })

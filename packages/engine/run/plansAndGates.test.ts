@@ -120,6 +120,19 @@ inBothProtocols((play) => {
     expect(JSON.stringify(run.lastMessages)).toMatch(/Why pin 9.*It dims the LED.*计划已批准/)
   })
 
+  test('a plan that is approved after a question is not put to the user again when the mode changes back', async () => {
+    const decisions: PlanDecision[] = [{ action: 'feedback', feedback: 'Why pin 9?' }, { action: 'approve' }]
+    const plan = call('submit_plan', { plan: '- Wire pin 9' })
+    const toPlan = call('set_agent_mode', { mode: 'plan' })
+    const run = await play([plan, plan, toPlan, { say: 'Which sensor is next?' }], {
+      agentMode: 'plan',
+      isPlanMode: true,
+      tools: { set_agent_mode: () => 'ok' },
+      awaitPlanApproval: async () => decisions.shift() ?? { action: 'reject' },
+    })
+    expect([run.plans.length, run.result.outcome]).toEqual([2, 'answered'])
+  })
+
   test('a rejected plan ends the run, stays in the reply, and is no plan of the next run', async () => {
     const setup = session()
     const awaitPlanApproval = async (): Promise<PlanDecision> => ({ action: 'reject' })
