@@ -4,6 +4,7 @@
  * do not.
  */
 import { existsSync, lstatSync, readlinkSync } from 'node:fs'
+import { access } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { isAbsolute, join, relative, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -83,12 +84,23 @@ export async function programsPushedTo(repo: Repo): Promise<string[]> {
     ...Array.from(remotes.stdout.matchAll(/\t(.*) \(push\)$/gm), ([, address]) => address!),
     ...entriesOf(chosen.stdout).map((entry) => entry.slice(entry.indexOf('\n') + 1)),
   ]
-  const folders = addresses
+  const places = addresses
     .map((address) => (address.startsWith('file:') ? folderAt(address) : inHome(address)))
     .flatMap((path) => [path, `${path}.git`])
-    .filter((path) => ['.git', 'HEAD'].some((name) => existsSync(resolve(repo.root, path, name))))
-  return atEach([...new Set(folders)], repo, programsOf)
+  const folders = await Promise.all(
+    [...new Set(places)].map(async (path) => ((await isRepository(resolve(repo.root, path))) ? path : [])),
+  )
+  return atEach(folders.flat(), repo, programsOf)
 }
+
+/** A network drive that is not there answers only after many seconds, in which everything else goes on. */
+const isRepository = (path: string): Promise<boolean> =>
+  access(join(path, '.git'))
+    .catch(() => access(join(path, 'HEAD')))
+    .then(
+      () => true,
+      () => false,
+    )
 
 /** As git reads it: a "%" may stand for itself, and only Windows asks another computer for the folder. */
 function folderAt(address: string): string {
