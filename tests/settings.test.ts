@@ -128,6 +128,11 @@ test('a skill that is half written outlasts Escape; its page also names a file t
   await edit.click()
   expect(await form.getByLabel(t('skills.prompt')).inputValue()).toBe('An hour of work')
 
+  const skill = join(home.dataFolder, 'skills', 'my-name', 'SKILL.md')
+  writeFileSync(skill, '---\nname: My name\ndescription: Changed meanwhile\n---\nTheirs')
+  await page.getByText('Changed meanwhile').waitFor()
+  expect(await form.getByLabel(t('skills.prompt')).inputValue()).toBe('An hour of work')
+
   const broken = join(home.dataFolder, 'skills', 'broken')
   mkdirSync(broken)
   writeFileSync(join(broken, 'SKILL.md'), 'no head')

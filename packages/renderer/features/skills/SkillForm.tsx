@@ -18,8 +18,9 @@ interface SkillFormProps {
 
 export function SkillForm({ edited, takesFocus, onDone }: SkillFormProps) {
   const t = useText()
-  // Of a skill that has changed since, what was written is out of date. Switching one off changes none of this.
-  const key = `skill ${edited ? JSON.stringify({ ...edited, enabled: undefined }) : ''}`
+  // When the form opens, what was written of a skill that has changed since is out of date. Switching one off changes none
+  // of this, and a form that is open keeps what is being written.
+  const [key] = useState(`skill ${edited ? JSON.stringify({ ...edited, enabled: undefined }) : ''}`)
   const [fields, setFields, dropFields] = useLastingState<SkillFields>(key, edited ?? EMPTY)
   const [error, setError] = useState<string>()
 
