@@ -27,6 +27,7 @@ export class AnalogPins {
       const read = 'channel' in input && BOARD_PIN_DEFS.find(({ analog }) => analog === input.channel)
       if (read) {
         const { name, analog } = read
+        pin.noteReading(name)
         // Without a voltage of its own it has that of its level, which a pull-up may lift.
         adc.channelValues[analog!] = this.#volts[analog!] ?? (pin.level(name) ? SUPPLY_VOLTS : 0)
         if (!wired.has(name) && pin.strength(name) === 0) this.#noteChance(name)

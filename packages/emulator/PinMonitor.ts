@@ -1,6 +1,6 @@
 /** The level of each board pin, as the firmware and the parts see it, and its edges. */
 import { BOARD_PIN_DEFS } from '@larkspan/core/circuit/boardPins.ts'
-import { type AVRIOPort, adcConfig, type CPU } from 'avr8js'
+import type { AVRIOPort, CPU } from 'avr8js'
 import type { Chip } from './Chip.ts'
 
 /** `byChip`: the pin is an output. No record is made for an edge, since there can be millions in a second. */
@@ -18,7 +18,7 @@ export class PinMonitor {
   constructor({ cpu, ports }: Chip) {
     const watched = {
       B: new Port(ports.B, cpu),
-      C: new Port(ports.C, cpu, adcConfig.ADCL),
+      C: new Port(ports.C, cpu),
       D: new Port(ports.D, cpu),
     }
     for (const { name, port, bit } of BOARD_PIN_DEFS) this.#pins.set(name, { port: watched[port], bit })
@@ -65,8 +65,14 @@ export class PinMonitor {
   get openParts(): string[] {
     return [...this.#unheld].flatMap(([part, pin]) => {
       const { port, bit } = this.#pins.get(pin)!
-      return port.heldByChip & (1 << bit) || !port.isHeeded ? [] : part
+      return port.heldByChip & (1 << bit) || !port.isHeeded(bit) ? [] : part
     })
+  }
+
+  /** The firmware measures there. */
+  noteReading(pin: string): void {
+    const { port, bit } = this.#pins.get(pin)!
+    port.read |= 1 << bit
   }
 
   isOutput(pin: string): boolean {
@@ -97,6 +103,8 @@ class Port {
   held = 0
   /** They are outputs, or have been. */
   used = 0
+  /** The firmware has read them. */
+  read = 0
   readonly #port: AVRIOPort
   readonly #memory: Uint8Array
   /** An output's level, which a timer may have set, or an input's pull-up. */
@@ -104,17 +112,14 @@ class Port {
   #heldHigh = 0
   #heldLow = 0
   #toldToChip = 0
-  #isRead = false
 
-  /** `analog`: the register with what the chip has measured at these pins. */
-  constructor(port: AVRIOPort, { data: memory, readHooks }: CPU, analog?: number) {
+  constructor(port: AVRIOPort, cpu: CPU) {
     this.#port = port
-    this.#memory = memory
-    for (const register of [port.portConfig.PIN, analog ?? []].flat()) {
-      readHooks[register] = () => {
-        this.#isRead = true
-        return memory[register]!
-      }
+    this.#memory = cpu.data
+    const { PIN } = port.portConfig
+    cpu.readHooks[PIN] = () => {
+      this.read |= bitsKept(cpu)
+      return cpu.data[PIN]!
     }
     port.addListener((value) => {
       this.#fromChip = value
@@ -131,11 +136,13 @@ class Port {
     return this.#fromChip | this.outputs
   }
 
-  /** The firmware has read some of the pins, or lets them interrupt it. */
-  get isHeeded(): boolean {
+  /** The firmware has read that pin, or lets it interrupt it. */
+  isHeeded(bit: number): boolean {
     const { pinChange, externalInterrupts } = this.#port.portConfig
-    const masks = [pinChange?.PCMSK, ...externalInterrupts.map((interrupt) => interrupt?.EIMSK)]
-    return this.#isRead || masks.some((register) => register && this.#memory[register])
+    const external = externalInterrupts[bit]
+    const changes = pinChange ? this.#memory[pinChange.PCMSK]! : 0
+    const isAwaited = external && this.#memory[external.EIMSK]! & (1 << external.index)
+    return !!isAwaited || ((this.read | changes) & (1 << bit)) !== 0
   }
 
   followDrivers(bit: number): void {
@@ -167,4 +174,19 @@ class Port {
       for (const listener of this.listeners[bit]!) listener((levels & mask) !== 0, (outputs & mask) !== 0)
     }
   }
+}
+
+/**
+ * All eight pins come with each reading. `digitalRead` keeps one of them, by the AND that follows at once, and some
+ * instructions look at a single bit. Whatever reads in another way may want them all.
+ */
+function bitsKept({ progMem, pc, data }: CPU): number {
+  const reading = progMem[pc]!
+  const next = progMem[pc + 1]!
+  if ((reading & 0xfc00) === 0x9800) return 1 << (reading & 7)
+  const readInto = (reading >> 4) & 31
+  const one = (next >> 4) & 31
+  const other = ((next >> 5) & 16) | (next & 15)
+  const isMasked = (next & 0xfc00) === 0x2000 && one !== other && (one === readInto || other === readInto)
+  return isMasked ? data[one === readInto ? other : one]! : 0xff
 }

@@ -332,6 +332,21 @@ test('a button is named while the sketch heeds its pin and nothing holds it', as
   ])
 })
 
+test('a button that the sketch leaves alone is not named for what it reads beside it', async () => {
+  const { simulation, runFor } = await powerUp(
+    {
+      pushbutton_used: '1.l>2 2.l>GND',
+      pushbutton_spare: '1.l>4 2.l>GND',
+      potentiometer: 'SIG>A0',
+      pushbutton_measured: '1.l>A1 2.l>GND',
+    },
+    'pinMode(2, INPUT_PULLUP); attachInterrupt(0, [] {}, FALLING);',
+    'if (PIND & 4) digitalWrite(13, !digitalRead(2)); Serial.println(digitalRead(2) + pulseIn(7, HIGH, 99) + analogRead(A0));',
+  )
+  runFor(50)
+  expect(faultsOf(simulation)).toEqual({})
+})
+
 const SOUNDER = 'digitalWrite(2, HIGH); delayMicroseconds(10); digitalWrite(2, LOW); pulseIn(3, HIGH, 9999);'
 
 test.each<[string, Record<string, string>, string, string, object, boolean]>([
