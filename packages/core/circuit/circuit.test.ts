@@ -223,6 +223,13 @@ test.each([
   )
 })
 
+test('a display that lies there without a wire is mentioned, and is no fault of the circuit', () => {
+  const diagram = wired(...lit)
+  diagram.parts.push({ id: 'lcd', type: 'wokwi-lcd1602' })
+  const { faults, warnings } = buildCircuitSpec(diagram, 'en')
+  expect([faults, warnings]).toEqual([[], [expect.stringMatching(/^lcd: SDA\/SCL are not wired/)]])
+})
+
 test('LEDs that share their pins stay within what can be followed', () => {
   const pins = [2, 3, 4, 5, 6]
   const pairs = pins.flatMap((from) => pins.filter((to) => to !== from).map((to) => [from, to]))

@@ -25,12 +25,13 @@ export function buildCircuitSpec(
     return entry && !isBoardType(entry.type) ? bindPart(part, entry, netlist) : []
   })
   const spec = { parts, analogPins: findAnalogPins(netlist, parts) }
-  const faults = circuitFaults(netlist, spec, language)
+  // What lies there without a wire does not belong to the circuit yet.
+  const inUse = parts.filter(({ pins }) => Object.values(pins).some(({ isWired }) => isWired))
   return {
     ...spec,
-    faults,
+    faults: circuitFaults(netlist, { ...spec, parts: inUse }, language),
     warnings: [
-      ...faults,
+      ...circuitFaults(netlist, spec, language),
       ...netlist.warnings,
       ...missingPinWarnings(diagram, language),
       ...unknownWarnings(netlist, language),
