@@ -69,8 +69,8 @@ export const simulatorTexts = {
     '{ids}: the sketch uses the pin at ECHO as an output, so it cannot hear the echo, and this run is no evidence (TRIG belongs to the pin that the sketch sends on, ECHO to the one that it reads: are they swapped?)',
   ],
   'sim.idleOutputs': [
-    '{ids}：程序没有把它所接的引脚设为输出，所以它没有反应（核对程序里的引脚号和接线；还要用 pinMode 把引脚设为 OUTPUT）',
-    '{ids}: the sketch does not make its pin an output, so it does nothing (compare the pin in the sketch with the wire; it needs pinMode with OUTPUT, too)',
+    '{ids}：程序到现在还没有把它所接的引脚设为输出，所以它还没有反应（如果现在就该有反应，核对程序里的引脚号和接线；还要用 pinMode 把引脚设为 OUTPUT）',
+    '{ids}: so far the sketch has not made its pin an output, so it does nothing (if it should by now, compare the pin in the sketch with the wire; it needs pinMode with OUTPUT, too)',
   ],
   'sim.runFailed': ['仿真出错：{message}', 'The simulation failed: {message}'],
   'sim.workerFailed': ['仿真内核异常：{message}', 'The simulator stopped: {message}'],
