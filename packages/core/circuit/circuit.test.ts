@@ -204,6 +204,11 @@ test.each([
     [/^led: the simulator cannot follow/],
   ],
   [
+    'a knob whose other half is a resistor',
+    ['knob:VCC uno:5V', 'knob:SIG uno:A0', 'uno:A0 r:1', 'r:2 uno:GND.1'],
+    [/^knob: the simulator cannot follow/],
+  ],
+  [
     'a servo behind a button',
     ['servo:PWM btn:1.l', 'btn:2.l uno:9', 'servo:V+ uno:5V', 'servo:GND uno:GND.1'],
     [/^servo: the simulator cannot/],

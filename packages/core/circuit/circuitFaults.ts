@@ -125,8 +125,10 @@ function supplyFaults({ id, type, pins, i2cReady }: CircuitPart): Fault[] {
   const swapped = SUPPLIES.flatMap(({ names, level }) =>
     names.filter((name) => pins[name]?.railLevel === !level),
   )
+  // With a resistor from its middle pin to a rail, a knob needs only one end.
+  const isHalf = type === 'wokwi-potentiometer' && (pins.SIG!.power || pins.SIG!.ground)
   const faults = [
-    ['wiring.noSupply', missing],
+    [isHalf ? 'wiring.notFollowed' : 'wiring.noSupply', missing],
     ['wiring.wrongPole', type === 'wokwi-potentiometer' ? [] : swapped], // either end of a knob may be the high one
   ] as const
   return faults.flatMap(([fault, names]): Fault[] =>
