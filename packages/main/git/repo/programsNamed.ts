@@ -151,10 +151,14 @@ function hooksOf(repo: Repo, settings: Setting[], gitDir: string): string[] {
     .map((name) => relative(repo.root, join(folder, name)))
 }
 
-/** Messages and notes such as `FETCH_HEAD`, which git would write over any of the user's files. */
+/** Messages and notes such as `FETCH_HEAD`, which git would write over any of the user's files. Another git may just remove one. */
 const linksIn = (gitDir: string) =>
   listNames(gitDir)
-    .filter((name) => /^[A-Z]+_[A-Z_]+$/.test(name) && lstatSync(join(gitDir, name)).isSymbolicLink())
+    .filter(
+      (name) =>
+        /^[A-Z]+_[A-Z_]+$/.test(name) &&
+        lstatSync(join(gitDir, name), { throwIfNoEntry: false })?.isSymbolicLink(),
+    )
     .map((name) => `${name} → ${readlinkSync(join(gitDir, name))}`)
 
 const inHome = (path: string) => path.replace(/^~(?=[\\/])/, () => homedir())
