@@ -54,6 +54,18 @@ test('each project has the rate that was chosen for it', async () => {
   stop()
 })
 
+test('what is typed while the monitor connects goes to the board, and to the simulation where that fails', async () => {
+  const project: ProjectInfo = { name: '', path: '/p', mainFile: 'a.ino', files: [], projectType: 'product' }
+  editorStore.setState({ project })
+  serialMonitorStore.setState({ source: 'simulation' })
+  fakeCore.answer('monitor:open', () => Promise.reject(new Error('Busy')))
+  const connecting = connectMonitor('COM3')
+  expect(serialMonitorStore.getState().source).toBe('hardware')
+  await connecting
+  expect(serialMonitorStore.getState().source).toBe('simulation')
+  fakeCore.reset()
+})
+
 test.each([
   ['what its sketch speaks at', 'void setup() {\n  Serial.begin( 9600 );\n}', 9600],
   ['the usual rate for one that a comment names', '// Serial.begin(9600);\n', 115200],

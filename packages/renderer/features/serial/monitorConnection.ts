@@ -110,23 +110,30 @@ async function readSketchRate(project: ProjectInfo | null): Promise<void> {
 
 async function openAtProjectsRate(port: string): Promise<void> {
   const { project } = editorStore.getState()
-  await readSketchRate(project)
-  if (project) serialMonitorStore.getState().setConfig(port, baudRateOf(project.path))
-  await openMonitor(port)
+  await whileShowingBoard(async () => {
+    await readSketchRate(project)
+    if (project) serialMonitorStore.getState().setConfig(port, baudRateOf(project.path))
+    await openMonitor(port)
+  })
 }
 
 async function openMonitor(port: string): Promise<void> {
-  const { baudRate, source, setConfig, setConnected } = serialMonitorStore.getState()
+  const { baudRate, setConfig, setConnected } = serialMonitorStore.getState()
   setConfig(port, baudRate)
-  // What is typed from now on is for the board, not for a simulation that runs.
+  await whileShowingBoard(() => bridge.monitor.open(port, baudRate))
+  setConnected(true)
+}
+
+/** What is typed from now on is for the board, not for a simulation that runs. */
+async function whileShowingBoard(open: () => Promise<void>): Promise<void> {
+  const { source } = serialMonitorStore.getState()
   serialMonitorStore.setState({ source: 'hardware' })
   try {
-    await bridge.monitor.open(port, baudRate)
+    await open()
   } catch (error) {
     serialMonitorStore.setState({ source })
     throw error
   }
-  setConnected(true)
 }
 
 /** Without `comesBack` others may have the port. */
