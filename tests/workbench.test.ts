@@ -119,6 +119,7 @@ test('a double click or a held Enter does what one press does, but × closes a t
   await doubleClick(chatButton(page, 'ai.chrome.undo'), chatButton(page, 'ai.undo.redo'))
   expect(await chatOf(page).getByRole('article').count()).toBe(2)
   await chatButton(page, 'ai.chrome.redo').click()
+  await chatButton(page, 'ai.undo.redo').waitFor({ state: 'detached' })
   await holdEnter(chatButton(page, 'ai.chrome.undo'), chatButton(page, 'ai.undo.redo'))
   expect(await chatOf(page).getByRole('article').count()).toBe(2)
 

@@ -46,6 +46,16 @@ test('undo waits for the running turn and names it, and the queue waits so that 
   expect(chat().slice(4)).toEqual(['d', 'D', 'c', ''])
 })
 
+test('an undo during a redo takes back what the redo brings, and a second undo in the same moment nothing', async () => {
+  await talk('a', 'b')
+  await undoTurn()
+  await Promise.all([redoTurn(), undoTurn()])
+  await Promise.all([undoTurn('code'), undoTurn('code')])
+  expect(sent('ai:undoLastTurn').map(({ userMessageIds: [id] }) => id)).toEqual(
+    [1, 1, 0].map((n) => turns[n]!.id),
+  )
+})
+
 test('an edited message replaces its own before the queue goes on', async () => {
   await send('a')
   await send('b')

@@ -13,45 +13,66 @@ import { turnStore } from './turnStore.ts'
 
 export type UndoScope = 'both' | 'code' | 'conversation'
 
+/** Each step works on what the one before it has left, or files would move without their messages. */
+let lastStep = Promise.resolve()
+
 export function undoTurn(scope: UndoScope = 'both'): Promise<void> {
-  return whileStopped(async () => {
-    const { currentSessionId, chatMessages, undoStack, redoStack } = aiStore.getState()
-    const step = undoStack.at(-1)
-    if (!step || !currentSessionId) return
-    const withFiles = scope !== 'conversation'
-    if (withFiles && !(await mayChange(await filesSince(step.userMessageId)))) return
-    const files = await bridge.ai.undoLastTurn(currentSessionId, withFiles, [step.userMessageId])
-    if (undoStack !== aiStore.getState().undoStack) return
-    // The user has deleted its messages, and it had changed no file.
-    if (files.reason === 'no-batch' && step.chatBefore.length === chatMessages.length) {
-      aiStore.setState({ undoStack: undoStack.slice(0, -1) })
-      return undoTurn(scope)
-    }
-    changeMessages(scope === 'code' ? chatMessages : step.chatBefore, {
-      undoStack: undoStack.slice(0, -1),
-      redoStack: [...redoStack, { ...step, chatAfter: chatMessages, withFiles, paths: pathsOf(files) }],
-    })
-    turnStore.setState({ undoNotice: files, error: undefined })
-    void autoSaveSession({ allowEmpty: true })
-  }).catch((error) => showToast(t('ai.undo.failed', { msg: errorText(error) })))
+  return takeStep('undoStack', () => takeBack(scope), 'ai.undo.failed')
 }
 
 export function redoTurn(): Promise<void> {
-  return whileStopped(async () => {
-    const { currentSessionId, undoStack, redoStack } = aiStore.getState()
-    const step = redoStack.at(-1)
-    if (!step || !currentSessionId) return
-    const { userMessageId, withFiles, paths } = step
-    if (!(await mayChange(paths))) return
-    reportIncompleteRedo(await bridge.ai.redoLastTurn(currentSessionId, withFiles, [userMessageId]))
-    if (redoStack !== aiStore.getState().redoStack) return
-    changeMessages(step.chatAfter, {
-      undoStack: [...undoStack, step],
-      redoStack: redoStack.slice(0, -1),
-    })
-    turnStore.setState({ undoNotice: undefined, cardOf: userMessageId })
-    void autoSaveSession()
-  }).catch((error) => showToast(t('ai.redo.failed', { msg: errorText(error) })))
+  return takeStep('redoStack', bringBack, 'ai.redo.failed')
+}
+
+function takeStep(
+  stack: 'undoStack' | 'redoStack',
+  step: () => Promise<void>,
+  failure: 'ai.undo.failed' | 'ai.redo.failed',
+): Promise<void> {
+  const newest = aiStore.getState()[stack].at(-1)?.userMessageId
+  /** Not for the second press of a double click, nor once another chat is shown. */
+  const isStillThere = () => aiStore.getState()[stack].some(({ userMessageId }) => userMessageId === newest)
+  lastStep = lastStep
+    .then(() => whileStopped(async () => (isStillThere() ? step() : undefined)))
+    .catch((error) => showToast(t(failure, { msg: errorText(error) })))
+  return lastStep
+}
+
+async function takeBack(scope: UndoScope): Promise<void> {
+  const { currentSessionId, chatMessages, undoStack, redoStack } = aiStore.getState()
+  const step = undoStack.at(-1)
+  if (!step || !currentSessionId) return
+  const withFiles = scope !== 'conversation'
+  if (withFiles && !(await mayChange(await filesSince(step.userMessageId)))) return
+  const files = await bridge.ai.undoLastTurn(currentSessionId, withFiles, [step.userMessageId])
+  if (undoStack !== aiStore.getState().undoStack) return
+  // The user has deleted its messages, and it had changed no file.
+  if (files.reason === 'no-batch' && step.chatBefore.length === chatMessages.length) {
+    aiStore.setState({ undoStack: undoStack.slice(0, -1) })
+    return takeBack(scope)
+  }
+  changeMessages(scope === 'code' ? chatMessages : step.chatBefore, {
+    undoStack: undoStack.slice(0, -1),
+    redoStack: [...redoStack, { ...step, chatAfter: chatMessages, withFiles, paths: pathsOf(files) }],
+  })
+  turnStore.setState({ undoNotice: files, error: undefined })
+  void autoSaveSession({ allowEmpty: true })
+}
+
+async function bringBack(): Promise<void> {
+  const { currentSessionId, undoStack, redoStack } = aiStore.getState()
+  const step = redoStack.at(-1)
+  if (!step || !currentSessionId) return
+  const { userMessageId, withFiles, paths } = step
+  if (!(await mayChange(paths))) return
+  reportIncompleteRedo(await bridge.ai.redoLastTurn(currentSessionId, withFiles, [userMessageId]))
+  if (redoStack !== aiStore.getState().redoStack) return
+  changeMessages(step.chatAfter, {
+    undoStack: [...undoStack, step],
+    redoStack: redoStack.slice(0, -1),
+  })
+  turnStore.setState({ undoNotice: undefined, cardOf: userMessageId })
+  void autoSaveSession()
 }
 
 export const pathsOf = ({ reverted }: FileResults): string[] => reverted.map(({ path }) => path)
