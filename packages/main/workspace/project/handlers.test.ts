@@ -134,6 +134,16 @@ describe('files', () => {
     expect(fs.readFileSync(path, 'hex')).toBe(after)
   })
 
+  test.each([
+    ['a GBK file with a letter that is rare', 'd6d0cec4', '中文 啰嗦'],
+    ['a Latin-1 file with two letters that make a Chinese one', 'e9', 'ÄÖ'],
+  ])('%s is read again as it was written', async (_what, before, text) => {
+    const path = setUp({ 'a.h': Buffer.from(before, 'hex') }).at('a.h')
+    await ask('project:readFile', { path })
+    await ask('project:save', { path, content: text })
+    expect(await ask('project:readFile', { path })).toBe(text)
+  })
+
   test('a save leaves a file that is not as it was seen, and brings none back', async () => {
     const { at } = setUp({ 'a.h': 'theirs' })
     const save = (name: string, seen: string) =>
