@@ -7,7 +7,6 @@ import { existsSync, lstatSync, readlinkSync } from 'node:fs'
 import { access } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { isAbsolute, join, relative, resolve } from 'node:path'
-import { fileURLToPath } from 'node:url'
 import { isRunnable } from '@larkspan/system/findProgram.ts'
 import { listNames, textOf } from '@larkspan/system/lookAround.ts'
 import { entriesOf, failureText } from '../gitOutput.ts'
@@ -104,9 +103,10 @@ const isRepository = (path: string): Promise<boolean> =>
 
 /** As git reads it: a "%" may stand for itself, and only Windows asks another computer for the folder. */
 function folderAt(address: string): string {
-  const url = new URL(address.replace(/%(?![\da-f]{2})/gi, '%25'))
-  if (process.platform !== 'win32') url.host = ''
-  return fileURLToPath(url)
+  const { host, pathname } = new URL(address.replace(/%(?![\da-f]{2})/gi, '%25'))
+  const path = decodeURIComponent(pathname)
+  if (process.platform !== 'win32') return path
+  return host ? `//${host}${path}` : path.replace(/^\/(?=[a-z]:)/i, '')
 }
 
 /** What is found in other repositories, with the path of each. */

@@ -285,6 +285,7 @@ git lfs pre-push "$@"
     project.git('remote', 'add', 'origin', './store')
     // Of another computer, where "//nas" is one, and with a sign that stands for itself.
     project.git('remote', 'add', 'nas', 'file://nas/100%/store.git')
+    project.git('remote', 'add', 'share', 'file:////nas/share/store.git')
     let word = false
     const asked = answerConsent(() => word)
     expect(await git.push(root)).toMatchObject({ ok: false })
