@@ -24,12 +24,12 @@ const PATIENT = { timeout: 180_000 }
 async function withRunningSketch() {
   const board = await startVirtualBoard()
   onTestFinished(board.stop)
-  const { page, home, pageErrors } = await testApp({ env: board.env })
+  const { program, page, home, pageErrors } = await testApp({ env: board.env })
   await openProject(page, home.makeSketch('Talk', { 'Talk.ino': SKETCH }))
   await pickBoard(page, 'Arduino UNO')
   await pickDevice(page, tApp('plugin.arduino.port'), /ttyACM0/)
   expect(await build(page, 'Upload')).toBe('Upload successful')
-  return { board, page, pageErrors }
+  return { board, program, page, pageErrors }
 }
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
@@ -139,8 +139,8 @@ test('selected lines stay while the board prints more than the monitor keeps', a
   await log.getByText('last').waitFor()
 })
 
-test('a background log records, answers, and lends its port to an upload', PATIENT, async () => {
-  const { board, page } = await withRunningSketch()
+test('a background log answers, and lends its port to uploads, which no quit cuts', PATIENT, async () => {
+  const { board, program, page } = await withRunningSketch()
   const call = (command: string, args: object = {}) =>
     page.evaluate(([id, args]) => toolchainAPI.command.invoke(`arduino-cli-toolchain.${id}`, args), [
       command,
@@ -164,4 +164,9 @@ test('a background log records, answers, and lends its port to an upload', PATIE
   await expect.poll(textOf('serial_grep', { pattern: 'HELLO' }), SOON).toContain('2 line')
   await call('serial_log_close')
   expect(await call('serial_send', { data: 'x' })).toMatchObject({ ok: false })
+
+  await toolbarButton(page, 'Upload').click()
+  await program.printed(/(Starting upload.*){3}/s)
+  await program.stop()
+  expect(program.output.match(/\[UploadService\] SUCCESS/g)).toHaveLength(3)
 })

@@ -10,6 +10,7 @@ import { flushConfigSave } from '../../base/settings/store.ts'
 import { stopGitService } from '../../git/gitService.ts'
 import { stopPortPoll } from '../../toolchain/arduino/boards/portPoll.ts'
 import { endCliRuns } from '../../toolchain/arduino/cli/runCli.ts'
+import { untilBoardIsWritten } from '../../toolchain/arduino/compile/uploadFirmware.ts'
 import { refuseBackendStarts, stopAllBackends } from '../../toolchain/backends/backendManager.ts'
 import { languageServer } from '../../toolchain/lsp/LanguageServerBridge.ts'
 import { mcpManager } from '../../toolchain/mcp/mcpManager.ts'
@@ -28,6 +29,8 @@ import { destroyAppTray } from '../window/appTray.ts'
 import { runSteps, type Step } from './runSteps.ts'
 
 const STEP_LIMIT_MS = 10_000
+/** Less than a later start waits for this process to end. */
+const UPLOAD_LIMIT_MS = 40_000
 
 /** What works by itself ends first, while the services that it uses still answer. */
 const runs: Step[] = [
@@ -35,6 +38,7 @@ const runs: Step[] = [
   ['定时任务（中止在途回合 + 关调度库）', stopScheduledTasks],
   ['AI 回合', cancelPendingRun],
   ['后台智能体', interruptBackgroundRuns],
+  ['托盘', destroyAppTray],
 ]
 
 /** They know nothing of each other, so all end at once. */
@@ -44,7 +48,6 @@ const services: Step[] = [
   ['插件命令', endAllCalls],
   ['Arduino CLI', endCliRuns],
   ['PTY', ptyKill],
-  ['托盘', destroyAppTray],
   ['更新', () => updater.stop()],
   ['技能目录监视', stopWatchingSkills],
   ['串口轮询', stopPortPoll],
@@ -74,12 +77,13 @@ let running: Promise<void> | undefined
 /** Runs the shutdown once; every call waits for that one run. */
 export function cleanup(): Promise<void> {
   running ??= run(runs)
+    .then(() => run([['上传', untilBoardIsWritten]], UPLOAD_LIMIT_MS))
     .then(() => Promise.all(services.map((step) => run([step]))))
     .then(() => run(stores))
   return running
 }
 
-const run = (steps: readonly Step[]) =>
-  runSteps(steps, STEP_LIMIT_MS, (name, reason) =>
+const run = (steps: readonly Step[], limitMs = STEP_LIMIT_MS) =>
+  runSteps(steps, limitMs, (name, reason) =>
     console.warn(`[Cleanup] ${name} 失败（继续清理其余项）:`, reason),
   )

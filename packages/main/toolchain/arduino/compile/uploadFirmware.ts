@@ -33,6 +33,11 @@ interface UploadWatcher {
   onLine(line: string): void
 }
 
+let writing: Promise<unknown> | undefined
+
+/** For the program's end: a board whose writing is broken off is left without a sketch. */
+export const untilBoardIsWritten = (): Promise<unknown> | undefined => writing
+
 /** Writes and verifies. The output of the result is that of both streams, in the order of its arrival. */
 export async function uploadFirmware(
   { fqbn, port, projectPath, folder }: UploadParams,
@@ -44,7 +49,7 @@ export async function uploadFirmware(
   const cable = new CableWatch()
   const programmer = defaultProgrammer(projectPath)
   const args = ['upload', '-b', fqbn, '-p', port, '-t', '-v', '--input-dir', folder]
-  const run = await runCli(programmer ? [...args, '-P', programmer] : args, {
+  const running = runCli(programmer ? [...args, '-P', programmer] : args, {
     silenceMs: SILENCE_MS,
     signal: AbortSignal.any([signal, cable.signal]),
     onOutput: (text) => {
@@ -57,6 +62,8 @@ export async function uploadFirmware(
       cable.hear(line)
     },
   })
+  writing = running
+  const run = await running
   cable.stop()
   const success = run.ok && run.code === 0
   console.log('[UploadService]', success ? 'SUCCESS' : 'FAILED')
