@@ -153,7 +153,7 @@ export const managementToolMessages = {
   ],
   'pluginDev.installed': [
     '已安装插件「{name}」v{version}（id: {id}）。到「插件管理 → 已安装」启用即可使用。',
-    'Installed the plugin “{name}” v{version} (id: {id}). Switch it on under Plugins → Installed.',
+    'Installed the plugin “{name}” v{version} (id: {id}). Enable it under Plugins → Installed.',
   ],
   'pluginDev.noFolder': [
     '需要 dir 参数（插件目录路径，相对工作区或绝对路径）',
