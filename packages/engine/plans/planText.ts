@@ -7,7 +7,7 @@ const BATCH_HEADER = /^#{2,4}\s*(?:阶段|批次|batch|stage|step)\s*(\d+)/i
 /** A paragraph may begin in bold or with a figure like 3.3 V, and a rule is no item. */
 const STEP_LINE = /^(?:[-*](?![-*])\s*(?:\[[ xX]\])?|\d+[.)](?!\d))(.*)/
 /** Steps that are no list: a numbered heading, and what Chinese writes for "1." */
-const NUMBERED_LINE = /^[#*\s]*(?:第.{1,3}步|(?:阶段|批次|步骤|stage|step)\s*\d|\d+[.)、](?!\d))/im
+const NUMBERED_LINE = /^[#*\s]*(?:第.{1,3}步|(?:阶段|批次|步骤|stage|step)\s*\d|\d+[.)、](?!\d))/i
 
 /** The first line, without its heading, list or number marks. */
 export function derivePlanTitle(planText: string, fallback: string): string {
@@ -28,7 +28,7 @@ export function parseStepsFromPlan(planText: string): { steps: { title: string; 
 }
 
 export const hasSteps = (text: string): boolean =>
-  NUMBERED_LINE.test(text) || parseStepsFromPlan(text).steps.length > 0
+  linesOf(text).some((line) => NUMBERED_LINE.test(line)) || parseStepsFromPlan(text).steps.length > 0
 
 function linesOf(text: string): string[] {
   return text

@@ -24,7 +24,7 @@ const LEDGER_CHARS = 120
 /** Enough for the counts of a test run, or for the first error of a build. */
 const VERDICT_CHARS = 300
 /** How long a run took and when it began says nothing of what has failed: `12ms`, `0.5 s`, `14:03:59` */
-const TIMES = /\d+(?:\.\d+)?\s?(?:m?s|seconds?)\b|\b\d\d:\d\d:\d\d\b/g
+const TIMES = /(?<!\d)\d+(?:\.\d+)?\s?(?:m?s|seconds?)\b|\b\d\d:\d\d:\d\d\b/g
 
 export async function runToolWithRecovery(run: Run, call: PreparedCall): Promise<NormalizedToolResult> {
   const result = await runTool(run, call)
