@@ -24,7 +24,9 @@ const PATIENT = { timeout: 180_000 }
 async function withRunningSketch() {
   const board = await startVirtualBoard()
   onTestFinished(board.stop)
-  const { program, page, home, pageErrors } = await testApp({ env: board.env })
+  // In a process group of its own, as from a terminal.
+  const command: [string, ...string[]] = ['setsid', process.execPath, 'packages/main/app/index.ts']
+  const { program, page, home, pageErrors } = await testApp({ env: board.env, command })
   await openProject(page, home.makeSketch('Talk', { 'Talk.ino': SKETCH }))
   await pickBoard(page, 'Arduino UNO')
   await pickDevice(page, tApp('plugin.arduino.port'), /ttyACM0/)
@@ -139,7 +141,7 @@ test('selected lines stay while the board prints more than the monitor keeps', a
   await log.getByText('last').waitFor()
 })
 
-test('a background log answers, and lends its port to uploads, which no quit cuts', PATIENT, async () => {
+test('a background log answers, and lends its port to uploads, which no Ctrl+C cuts', PATIENT, async () => {
   const { board, program, page } = await withRunningSketch()
   const call = (command: string, args: object = {}) =>
     page.evaluate(([id, args]) => toolchainAPI.command.invoke(`arduino-cli-toolchain.${id}`, args), [
@@ -167,6 +169,7 @@ test('a background log answers, and lends its port to uploads, which no quit cut
 
   await toolbarButton(page, 'Upload').click()
   await program.printed(/(Starting upload.*){3}/s)
-  await program.stop()
+  process.kill(-program.process.pid!, 'SIGINT') // Ctrl+C
+  await program.ended
   expect(program.output.match(/\[UploadService\] SUCCESS/g)).toHaveLength(3)
 })

@@ -18,6 +18,8 @@ export interface RunOptions {
   timeoutMs?: number
   /** Ends a program that has printed nothing for so long, however long it may take in all. */
   silenceMs?: number
+  /** Out of reach of a Ctrl+C in this process's terminal. Not for Windows, where it would open a console. */
+  detached?: boolean
   /** The program is stopped when both streams together have brought more. */
   maxOutputBytes?: number
   /** Hears the output as it comes. */
@@ -61,7 +63,13 @@ const say = (key: keyof typeof processTexts, values: TextValues) =>
 function runToEnd(program: string, args: readonly string[], options: RunOptions): Promise<ProcessRun> {
   const { cwd, env, input, signal, timeoutMs, silenceMs, maxOutputBytes = Infinity, onOutput } = options
   const { promise, resolve, reject } = Promise.withResolvers<ProcessRun>()
-  const child = startProgram(program, args, { cwd, env, stdio: 'pipe', windowsHide: true })
+  const child = startProgram(program, args, {
+    cwd,
+    env,
+    detached: options.detached,
+    stdio: 'pipe',
+    windowsHide: true,
+  })
   const chunks: Record<OutputStream, Buffer[]> = { stdout: [], stderr: [] }
   const textOf = (stream: OutputStream) => decodeOutput(Buffer.concat(chunks[stream]), writerOf(child))
   let outputBytes = 0

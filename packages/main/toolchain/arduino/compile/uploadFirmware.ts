@@ -51,6 +51,7 @@ export async function uploadFirmware(
   const args = ['upload', '-b', fqbn, '-p', port, '-t', '-v', '--input-dir', folder]
   const running = runCli(programmer ? [...args, '-P', programmer] : args, {
     silenceMs: SILENCE_MS,
+    detached: process.platform !== 'win32',
     signal: AbortSignal.any([signal, cable.signal]),
     onOutput: (text) => {
       output += text
