@@ -50,6 +50,22 @@ test('a reply that broke off comes whole, whoever says that it is to go on', () 
   expect(history.filter(({ goesOn }) => goesOn)).toHaveLength(1)
 })
 
+test('the first reply to carry out an approved plan tells it, unless its own words do', () => {
+  const planned = { ...reply([], 'Begun.'), plan: { planText: 'Pin 9, dim' } }
+  const history = chatToProviderMessages([
+    { ...planned, plan: { planText: 'Pin 4', status: 'proposed' } },
+    planned,
+    { ...planned, content: 'Done.' },
+    { ...reply([], 'Pin 5. Begun.'), plan: { planText: 'Pin 5' } },
+  ])
+  expect(history.map(({ content }) => content)).toEqual([
+    'Begun.',
+    '[用户批准的计划]\nPin 9, dim\n\nBegun.',
+    'Done.',
+    'Pin 5. Begun.',
+  ])
+})
+
 test('the end of a reply names the request', () => {
   const history = chatToProviderMessages([{ id: 'q', role: 'user', content: 'Look' }, reply([step()])])
   expect(history.map(({ repliesTo }) => repliesTo)).toEqual([undefined, undefined, 'q'])

@@ -17,16 +17,23 @@ const MISSING_RESULTS = {
 
 export function chatToProviderMessages(chat: readonly DisplayMessage[]): ChatMessage[] {
   const finished = chat.filter((message) => isReply(message) && !hasBrokenOff(message))
-  const firstWithSteps = chat.indexOf(finished.at(-TURNS_WITH_STEPS)!)
+  const firstWithSteps = Math.max(0, chat.indexOf(finished.at(-TURNS_WITH_STEPS)!))
+  const plans = chat.map(approvedPlanOf)
   return chat
     .flatMap((message, position) => {
       if (!isReply(message)) return requestOf(message, chat)
       const maxSteps = hasBrokenOff(message) ? Infinity : MAX_STEPS_PER_TURN
-      const reply = replyOf(message, position, position < firstWithSteps ? 0 : maxSteps)
+      // A later reply that marks its steps has the same plan.
+      const plan = approvedPlanOf(message)
+      const planText = plans.indexOf(plan, firstWithSteps) === position ? plan : ''
+      const reply = replyOf(message, planText, position, position < firstWithSteps ? 0 : maxSteps)
       return withRequest(chat[position - 1]?.id, reply)
     })
     .filter((message) => message.content || message.tool_calls)
 }
+
+const approvedPlanOf = ({ plan }: DisplayMessage): string =>
+  (plan?.status !== 'proposed' && plan?.planText) || ''
 
 const isReply = ({ role }: DisplayMessage) => role === 'assistant'
 
@@ -59,12 +66,16 @@ function describeAttachment({ kind, name, path, content }: ChatAttachment): stri
 const withRequest = (repliesTo: string | undefined, reply: ChatMessage[]): ChatMessage[] =>
   reply.map((message, index) => (index === reply.length - 1 ? { ...message, repliesTo } : message))
 
+/** What was settled with the user before the work began stands in the plan alone. */
 function replyOf(
   { content, workLog = [] }: DisplayMessage,
+  planText: string,
   position: number,
   maxSteps: number,
 ): ChatMessage[] {
-  const text = content || workLog.flatMap((entry) => (entry.type === 'text' ? entry.text : [])).join('\n\n')
+  const words = content || workLog.flatMap((entry) => (entry.type === 'text' ? entry.text : [])).join('\n\n')
+  // A draft that was written as an answer stands among the words, and the user may have asked for another.
+  const text = words.includes(planText) ? words : `[用户批准的计划]\n${planText}\n\n${words}`.trimEnd()
   const steps = workLog
     .filter((entry) => entry.type === 'tool')
     .filter((step) => !step.groupId)
