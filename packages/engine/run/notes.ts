@@ -35,6 +35,8 @@ export const turnNotes = {
     `（你上一条回复发起的工具调用（${names.join('、')}）因参数残缺未执行。${SEND_AGAIN}）`,
   someCallsMalformed: (names: string[]) =>
     `（你上一条回复中有 ${names.length} 个工具调用因参数残缺未执行：${names.join('、')}。${SEND_AGAIN}）`,
+  callWithGaps: (name: string, missing: string[], misnamed: string[]) =>
+    `${name}（缺少 ${missing.join(', ')}${misnamed.length > 0 ? `；没有名为 ${misnamed.join(', ')} 的参数` : ''}）`,
   noProgress:
     '【系统提示】检测到连续多轮工具执行失败且无进展。请停止重复尝试相同做法：先诊断根因（重读错误信息 / 查文档 / 向用户确认），换一种策略，或直接询问用户下一步方向。',
   currentTask: (request: string) =>

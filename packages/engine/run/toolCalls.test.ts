@@ -110,10 +110,11 @@ inBothProtocols((play) => {
     )
   })
 
-  test('a call under the wrong keys is told which are missing', async () => {
-    const toolDefs = [{ ...TOOL_DEFS[0]!, parameters: { type: 'object', required: ['file_path'] } }]
-    const run = await play([call('read_file', { path: 'a' }), done], { toolDefs })
-    expect(run.lastMessages.at(-1)?.content).toContain('read_file（缺少 file_path）')
+  test('a call under the wrong keys is told which are missing, and which there are not', async () => {
+    const parameters = { type: 'object', properties: { file_path: {}, limit: {} }, required: ['file_path'] }
+    const toolDefs = [{ ...TOOL_DEFS[0]!, parameters }]
+    const run = await play([call('read_file', { path: 'a', limit: 9 }), done], { toolDefs })
+    expect(run.lastMessages.at(-1)?.content).toContain('read_file（缺少 file_path；没有名为 path 的参数）')
   })
 
   test.each(['command', 'todos', 'plan'])(

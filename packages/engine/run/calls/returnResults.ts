@@ -3,7 +3,7 @@
 import { missingKeys } from '@larkspan/ai/toolCalls.ts'
 import { toolFacts, toolsThat } from '@larkspan/core/agent/toolFacts.ts'
 import { isFailedToolResultText } from '@larkspan/core/agent/toolResultFailure.ts'
-import { firstText } from '@larkspan/core/json/jsonFields.ts'
+import { fieldsOf, firstText } from '@larkspan/core/json/jsonFields.ts'
 import {
   type AIToolChatResponse,
   type ChatMessage,
@@ -69,11 +69,12 @@ export function askAgainForIncompleteCalls(run: Run, reply: AIToolChatResponse, 
 
 /** The call itself is not in the conversation, so a model that misnames a key would misname it again. */
 function nameWithGaps({ activeToolDefs }: Run, { name, arguments: args }: ToolCall): string {
-  const missing = missingKeys(
-    args,
-    activeToolDefs.find((tool) => tool.name === name),
-  )
-  return missing.length > 0 ? `${name}（缺少 ${missing.join(', ')}）` : name
+  const toolDef = activeToolDefs.find((tool) => tool.name === name)
+  const missing = missingKeys(args, toolDef)
+  if (missing.length === 0) return name
+  const known = Object.keys(fieldsOf(toolDef?.parameters.properties))
+  const misnamed = known.length > 0 ? Object.keys(args).filter((key) => !known.includes(key)) : []
+  return turnNotes.callWithGaps(name, missing, misnamed)
 }
 
 function append(run: Run, message: ChatMessage): void {
