@@ -1,7 +1,13 @@
 /** The gates that a text must pass to be the final answer. Each objects only a few times in a run, then lets it by. */
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
 import type { AIToolChatResponse } from '@larkspan/core/types/chat.ts'
-import { canVerify, hasUnverifiedChanges, hasUnverifiedCode, namesOfVerifiers } from './calls/progress.ts'
+import {
+  canVerify,
+  hasUnverifiedChanges,
+  hasUnverifiedCode,
+  isVerified,
+  namesOfVerifiers,
+} from './calls/progress.ts'
 import { endWithAnswer } from './endings.ts'
 import { injectUserMsg, turnsTold } from './injectUserMsg.ts'
 import { answerNotes, type InjectionKind } from './notes.ts'
@@ -65,7 +71,8 @@ function leavesStepsOpen(run: Run): Objection {
 function lacksProof(run: Run, answer: string): Objection {
   const nudgesLeft = MAX_VERIFY_NUDGES - turnsTold(run, 'wrapup-verify', 'placeholder-verify').length
   if (nudgesLeft === 0 || !canVerify(run) || ASKS_THE_USER.test(answer.trim())) return undefined
-  if (hasUnverifiedChanges(run)) {
+  // A README after a passed build is nothing that the model could prove.
+  if (hasUnverifiedChanges(run) && !isVerified(run)) {
     // It was asked for a verification, or else for this; or a verifier could do no more.
     const wasAsked = turnsTold(run, 'wrapup-verify', 'verify-missing', 'verify-agent').length > 0
     if (wasAsked && ADMITS_GAPS.test(answer)) return undefined

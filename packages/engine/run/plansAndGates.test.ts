@@ -193,8 +193,8 @@ inBothProtocols((play) => {
     ],
     [
       'a text, after code that was tested',
-      [edit('a.ino'), call('run_test'), edit('README.txt'), done, done],
-      ['wrapup-verify'],
+      [edit('a.ino'), call('run_test'), edit('README.txt'), complete('a', 'b', 'c'), done],
+      [],
     ],
     [
       'a build file that is called a text',

@@ -49,9 +49,9 @@ export function hasUnverifiedCode(run: Run): boolean {
   return run.lastCodeModTurn > run.lastVerifyTurn
 }
 
-/** Something was built, run or tested, and no file has changed since. */
+/** Something was built, run or tested, and no code has changed since. */
 export function isVerified(run: Run): boolean {
-  return run.lastVerifyTurn >= 0 && !hasUnverifiedChanges(run)
+  return run.lastVerifyTurn >= 0 && !hasUnverifiedCode(run)
 }
 
 /** A run on a copy has no tool that builds, runs or tests; asked for proof, it could only repeat its answer. */
