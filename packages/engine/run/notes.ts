@@ -48,6 +48,8 @@ export const planNotes = {
   proposed: '以上是你提交、用户还没有批准的计划：按用户的意见改好后重新提交，不要开始执行。',
   leftOpen:
     '以上清单是更早的任务留下的，没有做完。只有用户现在要求继续它时才接着做，并先用 todo_write 把要做的那一步标为 in_progress；否则不要推进它，只处理用户现在的消息。',
+  toSubmitAgain:
+    '以上清单是更早的任务留下的，没有做完。用户现在要求继续它时，把剩下的步骤作为计划重新提交，批准后再执行；否则不要推进它，只处理用户现在的消息。',
   approved: '计划已批准，请按计划执行。',
   edited: (plan: string) => `\n\n用户已改写计划，以此为准：\n${plan}`,
   revise: (feedback?: string) => `用户要求修改计划：${feedback || '请重新规划'}`,

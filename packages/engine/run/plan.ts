@@ -93,6 +93,7 @@ export function refreshActivePlan(run: Run): void {
 
 function noteOnPlan(run: Run): string {
   if (sessionPlan(run)?.status === 'proposed') return planNotes.proposed
+  if (!run.planApproved) return planNotes.toSubmitAgain
   return activePlan(run) ? planNotes.active : planNotes.leftOpen
 }
 

@@ -79,16 +79,17 @@ inBothProtocols((play) => {
     expect([run.result.outcome, run.injections]).toEqual(['answered', []])
   })
 
-  test('in plan mode a question gets its answer, which is no plan to approve', async () => {
+  test('in plan mode a question gets its answer, and an earlier list is only to be submitted again', async () => {
     const answer = '3.3 V, from the regulator.\nWhich sensor do you have?'
     const awaitPlanApproval = async (): Promise<PlanDecision> => ({ action: 'approve' })
     const run = await play([call('read_file'), { say: answer }], {
-      ...session(),
+      ...session('Wire'),
       agentMode: 'plan',
       isPlanMode: true,
       awaitPlanApproval,
     })
     expect([run.plans, run.result]).toMatchObject([[], { outcome: 'answered', content: answer }])
+    expect(run.lastMessages.find(({ isPlanContext }) => isPlanContext)?.content).toMatch(/作为计划重新提交/)
   })
 
   test.each(['1、接好 LED\n2、写程序', '## 方案\n**第一步：** 接好 LED', '### 1. Wire the LED\nTo pin 9.'])(
