@@ -198,6 +198,11 @@ inBothProtocols((play) => {
       [],
     ],
     [
+      'a circuit, after code that was tested',
+      [edit('a.ino'), call('run_test'), edit('lamp/diagram.json'), done],
+      [],
+    ],
+    [
       'a build file that is called a text',
       [edit('notes.md'), edit('CMakeLists.txt'), done, done, done],
       ['wrapup-verify', 'wrapup-verify'],
@@ -253,7 +258,7 @@ inBothProtocols((play) => {
   })
 
   test('the model sees the answer that is objected to, and the second objection is sharper', async () => {
-    const names = ['plugin_kit_upload', 'plugin_kit_compile']
+    const names = ['build_package', 'plugin_kit_upload', 'plugin_kit_compile']
     const allToolDefs = [...TOOL_DEFS, ...names.map((name) => ({ ...TOOL_DEFS[0]!, name }))]
     const run = await play([edit(), done, { say: 'Really done.' }, done], { allToolDefs })
     expect(run.lastMessages.slice(-4).map(({ content }) => content)).toEqual([

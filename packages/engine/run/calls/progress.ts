@@ -1,6 +1,6 @@
 /** What a turn's results say about the job: whether it moves, what has changed, and whether that was verified. */
 
-import { COMMAND_TOOLS } from '@larkspan/core/agent/toolFacts.ts'
+import { COMMAND_TOOLS, isToolName } from '@larkspan/core/agent/toolFacts.ts'
 import { isVerificationTool } from '@larkspan/core/agent/toolResultFailure.ts'
 import { type Fields, fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
 import type { ToolCall } from '@larkspan/core/types/chat.ts'
@@ -15,8 +15,9 @@ import type { ToolResult } from './dispatchToolCalls.ts'
 import { isActionProgress, isFileModificationTool, isFileWritingTool } from './toolKinds.ts'
 
 const MAX_FAILING_TURNS = 3
-/** Some build files are called texts. */
-const TEXT_FILE = /\.(?:md|markdown|rst|adoc)$|(?<!CMakeLists|requirements[\w-]*)\.txt$/i
+/** Texts, though some build files are called so, and the circuit, which only the user can try. */
+const UNPROVABLE_FILE =
+  /\.(?:md|markdown|rst|adoc)$|(?<!CMakeLists|requirements[\w-]*)\.txt$|(?:^|[\\/])diagram\.json$/i
 const PLACEHOLDER_OUTPUT = /^(?:|ok|done|success|already +ok|echo +(?:ok|done|success|yes) *["']?)$/i
 
 /** Counts turns that only failed, and at the third tells the model to change course. Reading neither counts nor helps. */
@@ -44,7 +45,7 @@ export function hasUnverifiedChanges(run: Run): boolean {
   return run.lastFileModTurn > run.lastVerifyTurn
 }
 
-/** No test proves a text. */
+/** All that a build or a test can prove. */
 export function hasUnverifiedCode(run: Run): boolean {
   return run.lastCodeModTurn > run.lastVerifyTurn
 }
@@ -64,8 +65,9 @@ export function namesOfVerifiers({ options, activeToolDefs }: Run): string {
   const names = (options.allToolDefs ?? activeToolDefs)
     .map(({ name }) => name)
     .filter((name) => isVerificationTool(name) && !/upload|flash/.test(name))
-  const plugins = names.filter((name) => !COMMAND_TOOLS.includes(name))
-  return [...new Set([...plugins, ...names])].join(' / ')
+  const plugins = names.filter((name) => !isToolName(name))
+  const commands = names.filter((name) => COMMAND_TOOLS.includes(name))
+  return [...new Set([...plugins, ...commands])].join(' / ')
 }
 
 /** The items that this call has marked as done. */
@@ -99,7 +101,7 @@ function recordModification(run: Run, { name, arguments: args }: ToolCall): void
   const path =
     ignoringFailure(() => run.options.resolveToolPath?.(name, args)) ?? firstText(args.file_path, args.folder)
   run.changedPaths.add(path)
-  if (!TEXT_FILE.test(path)) run.lastCodeModTurn = run.turn
+  if (!UNPROVABLE_FILE.test(path)) run.lastCodeModTurn = run.turn
   run.modifiedNonMechanical ||= isFileWritingTool(name)
   // The same test, upload or message to the board after a change is what the model is asked for, not a loop.
   for (const key of run.tracker.snapshot().sterileHits.keys())
