@@ -251,6 +251,15 @@ inBothProtocols((play) => {
       [complete('a', 'b', 'c'), complete('d', 'e', 'f'), done],
       ['verify-missing'],
     ],
+    [
+      'three tasks done on what only a plugin builds, as no verifier can',
+      [complete('a', 'b', 'c'), done],
+      ['verify-missing'],
+      {
+        runVerifier: async () => 'VERDICT: UNVERIFIABLE',
+        allToolDefs: [...TOOL_DEFS, { ...TOOL_DEFS[0]!, name: 'plugin_kit_compile' }],
+      },
+    ],
   ])('the answer after %s', async (_what, script, injections, setup) => {
     const run = await play(script, setup)
     expect(run.injections).toEqual(injections)

@@ -42,9 +42,11 @@ async function verifyCompleted(run: Run, todos: Fields[]): Promise<void> {
   if (todos.length < TODO_CLOSE_VERIFY_THRESHOLD || isVerified(run) || !canVerify(run)) return
   if (turnsTold(run, 'verify-agent', 'verify-missing').length > 0) return
   const { runVerifier } = run.options
-  // The verifier runs commands, which nobody may before the plan is approved.
-  if (runVerifier && run.planApproved) await consultVerifier(run, runVerifier, todos)
-  else injectUserMsg(run, 'verify-missing', taskListNotes.verifyYourself(todos.length, namesOfVerifiers(run)))
+  const tools = namesOfVerifiers(run)
+  // The verifier has no tools of plugins, and runs commands, which nobody may before the plan is approved.
+  const canVerifierTell = run.planApproved && !/\bplugin_/.test(tools)
+  if (runVerifier && canVerifierTell) await consultVerifier(run, runVerifier, todos)
+  else injectUserMsg(run, 'verify-missing', taskListNotes.verifyYourself(todos.length, tools))
 }
 
 async function consultVerifier(
