@@ -154,6 +154,7 @@ test(
     await press('Enter', 'Tab', 'Tab', 'Tab', 'Tab', 'Enter')
     await untilCardHasKeyboard('How fast?')
     expect(existsSync(join(folder, 'made.txt'))).toBe(false)
+    expect(await chat.getByText(/running commands/i).count()).toBe(0)
     await press('Tab', 'ArrowDown', 'Tab', 'Tab', 'Tab', 'Enter')
 
     await chat.getByText('Counting').waitFor()

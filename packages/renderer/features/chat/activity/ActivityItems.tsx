@@ -71,7 +71,9 @@ function Group({
   const denied = steps.filter((step) => step.status === 'denied').length
   // While a step waits, its card shows the same change.
   const isOpen = view.choices[key] ?? (view.groupsOpen && !steps.some((step) => step.status === 'pending'))
-  const tools = steps.map((step) => step.tool)
+  const begun = steps.filter((step) => step.status !== 'denied' && !isLeftUndone(step))
+  const isUndone = steps.length > 0 && begun.length === 0
+  const tools = begun.map((step) => step.tool)
   return (
     <>
       <button
@@ -83,11 +85,11 @@ function Group({
         <ChevronRight className="chevron" />
         <Layers className={isRunning ? 'is-running' : undefined} />
         <span className={joinClasses('row__name', isRunning && 'is-live')}>
-          {categorySummary(tools, isRunning, language)}
+          {isUndone ? t('ai.step.undone') : categorySummary(tools, isRunning, language)}
         </span>
         {failed > 0 && <small className="is-failed">{t('ai.activity.failedCount', { n: failed })}</small>}
         {denied > 0 && <small>{t('ai.activity.deniedCount', { n: denied })}</small>}
-        {steps.some(isLeftUndone) && <small>{t('ai.step.undone')}</small>}
+        {!isUndone && steps.some(isLeftUndone) && <small>{t('ai.step.undone')}</small>}
         {steps.some((step) => step.status === 'interrupted' && !isLeftUndone(step)) && (
           <small>{t('ai.step.interrupted')}</small>
         )}
