@@ -180,6 +180,8 @@ test.each([
 
 test.each([
   ['powershell -NoProfile Remove-Item -Recurse src', true],
+  ['powershell Remove-Item -Recurse -Force src', true],
+  ['powershell -File "my tools\\build.ps1" -Force', false],
   ['if exist src (del src) else echo y', true],
   ['start /b del src', true],
   ["for /f %i in ('del src') do echo %i", true],

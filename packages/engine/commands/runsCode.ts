@@ -34,7 +34,8 @@ export function runsCode({ text, words: [program = '', ...given], isFed }: Shell
 
   const script = scriptAmong(given)
   if (script?.startsWith('<(')) return true
-  if (/^(?:powershell|pwsh)$/.test(name) && script && !given.some((word) => /^-f/i.test(word)))
+  // Behind the script, `-Force` is no `-File`.
+  if (/^(?:powershell|pwsh)$/.test(name) && script && !/^-f/i.test(given[given.indexOf(script) - 1] ?? ''))
     return !SCRIPT_CALL.test(script)
   const readsInput = !script || INPUT.test(script) || (given.includes('-s') && /sh$/.test(name))
   return isFed && readsInput && !given.some((word) => /^-m./.test(word))
