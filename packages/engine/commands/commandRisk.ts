@@ -86,11 +86,14 @@ function startsDownload(commands: ShellCommand[]): boolean {
   return commands.some((command) => {
     const { program, call, outputs } = command
     if (program.downloads)
-      for (const file of [...outputs, ...program.downloads(call)]) downloaded.add(basename(file))
+      for (const file of [...outputs, ...program.downloads(call)]) downloaded.add(nameToStart(file))
     const file = startedFile(command)
-    return !!file && downloaded.has(basename(file))
+    return !!file && downloaded.has(nameToStart(file))
   })
 }
+
+/** On Windows `setup` starts `setup.exe`. */
+const nameToStart = (file: string) => basename(file).replace(/\.exe$/i, '')
 
 export function isPackageRunnerCommand(command: string): boolean {
   return readCommands(command).some(runsPackage)

@@ -70,6 +70,10 @@ const REMOTE_COPY: Program = {
 }
 /** `curl -O` takes the name from the address. */
 const nameInAddress = (address: string) => address.replace(/^\w+:\/\/(?:.*\/)?/, '')
+const savedByCurl = ({ has, values, operands }: Call) => [
+  ...values('o'),
+  ...(has('O', 'remote-name', 'remote-name-all') ? operands.map(nameInAddress) : []),
+]
 
 /** What `xargs` adds: names that another command prints. */
 export const ANYTHING = asWord('*')
@@ -195,10 +199,7 @@ const PROGRAMS: Record<string, Program> = {
       'r,range t,telnet-option u,user U,proxy-user w,write-out x,proxy X,request Y,speed-limit y,speed-time',
       'z,time-cond connect-timeout retry retry-delay resolve url form-string interface limit-rate',
     ].join(' '),
-    writes: ({ has, values, operands }) => [
-      ...['o', 'output-dir', 'c', 'D'].flatMap(values),
-      ...(has('O', 'remote-name', 'remote-name-all') ? operands.map(nameInAddress) : []),
-    ],
+    writes: (call) => [...['output-dir', 'c', 'D'].flatMap(call.values), ...savedByCurl(call)],
     prints: ({ operands }) => operands.flatMap((word) => /^file:\/\/[^/]*(.+)/is.exec(word)?.[1] ?? []),
     sends: ({ values }) => [
       ...['T', 'K'].flatMap(values),
@@ -208,7 +209,7 @@ const PROGRAMS: Record<string, Program> = {
         .flatMap((value) => /^[\w[\].-]*=?[@<]"?([^;"]+)/s.exec(value)?.[1] ?? []),
     ],
     sendsInput: true,
-    downloads: ({ values }) => values('o'),
+    downloads: savedByCurl,
     findsNames: ({ operands, values }) => [...operands, ...values('T')],
   },
   wget: {
