@@ -86,6 +86,8 @@ test.each([
   ['docker container rm x', true],
   ['docker container ls', false],
   ['podman stop x', true],
+  ["ssh pi@pi 'cd app && rm -r src'", true],
+  ["ssh pi@pi 'docker run --rm app'", false],
   ['bun x rimraf src', true],
   ["bun -e 'x'", true],
   ['npm x some-server', true],

@@ -241,7 +241,12 @@ const PROGRAMS: Record<string, Program> = {
   'socat, telnet, ftp, tftp, sftp, lftp, mail, mailx, sendmail, ping, dig, nslookup': {
     sendsInput: true,
   },
-  ssh: { valued: 'b B c D e E F i I J l L m o O p Q R S w W', sendsInput: true },
+  ssh: {
+    valued: 'b B c D e E F i I J l L m o O p Q R S w W',
+    sendsInput: true,
+    // What else its line does there changes nothing here.
+    discards: ({ from }) => from(1).some(({ text }) => /(?<![\w-])rm(?:\s|$)/.test(text)),
+  },
   mosquitto_pub: {
     valued: 'f,file h,host p,port t,topic m,message u,username P,pw i,id q,qos cafile capath cert key',
     sends: ({ values }) => values('f'),
