@@ -17,13 +17,15 @@ const KEY_NAMES = [
   /^(?:(?:application_default_|\.)?credentials(?:\.(?:json|toml|db|csv))?|login data|logins\.json|key4\.db|cookies(?:\.sqlite)?)$/i,
   /\.(?:pem|key|p12|pfx|ppk|jks|kdbx|keyring|nmconnection)$/i,
 ]
+/** In these, sketches keep the password of the wireless network. They are read all the time, also in examples. */
+const SKETCH_SECRETS = /^(?:arduino_)?secrets\.(?:h|ya?ml)$/i
 /** The public half of a key, examples, and certificates. */
 const PUBLIC_NAME =
   /\.(?:pub|example|sample|template|dist)$|^(?:config|known_hosts\S*|authorized_keys)$|(?:ca|cert|chain|pub).*\.pem$/i
 
-function isKeyFile(path: string): boolean {
+function isKeyFile(path: string, isSent: boolean): boolean {
   const name = path.replace(/^.*[\\/]/s, '')
-  if (KEY_PATH.test(path)) return true
+  if (KEY_PATH.test(path) || (isSent && SKETCH_SECRETS.test(name))) return true
   return !PUBLIC_NAME.test(name) && (KEY_FOLDER.test(path) || KEY_NAMES.some((known) => known.test(name)))
 }
 
@@ -53,7 +55,7 @@ export function leaksSecrets(commands: readonly ShellCommand[], workspace?: stri
       const isOutside = isLost || (isAbsolute(file) && !(workspace && within(workspace, file)))
       // `~/{.ssh/id_rsa,x}`
       const names = [...word.replace(VARIABLE, '').split(/[{,}]/), name, file]
-      return (isSent || isOutside) && names.some(isKeyFile)
+      return (isSent || isOutside) && names.some((each) => isKeyFile(each, isSent))
     })
   }
 

@@ -265,7 +265,12 @@ const PROGRAMS: Record<string, Program> = {
   },
   'gh repo, gh codespace': { discards: isTo('delete'), publishes: ({ has }) => has('visibility') },
   'gh api': {
-    valued: 'X,method',
+    valued: 'X,method F,field f,raw-field H,header input',
+    sends: ({ values }) => [
+      ...values('input'),
+      ...values('F').flatMap((field) => /=@(.+)/s.exec(field)?.[1] ?? []),
+    ],
+    sendsInput: true,
     discards: ({ values }) => values('X').some((method) => /^delete$/i.test(method)),
   },
   'rclone copy, rclone sync, gsutil cp, croc send, wormhole send': { sends: allOperands },
