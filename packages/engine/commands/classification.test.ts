@@ -73,6 +73,8 @@ test.each([
   ['nc -zv x.org 80', false],
   ['diskutil eraseDisk FAT32 SD disk4', true],
   ['diskutil list', false],
+  ['sudo parted -s /dev/sdb mklabel gpt', true],
+  ['parted -l', false],
   ["sqlite3 a.db 'DROP TABLE a'", true],
   ["sqlite3 a.db 'select a from b'", false],
   ['avrdude -p m328p -U lfuse:w:0xff:m', true],

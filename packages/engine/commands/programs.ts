@@ -131,6 +131,7 @@ const PROGRAMS: Record<string, Program> = {
     writes: (call) => [...lastOperand(call), ...call.values('t')],
   },
   uniq: { valued: 'f s w', writes: lastOperand },
+  'rpi-imager': { writes: lastOperand },
   'clang-format, prettier': {
     valued: 'style config ignore-path',
     writes: ({ has, operands }) => (has('i', 'write') ? operands : []),
@@ -162,7 +163,9 @@ const PROGRAMS: Record<string, Program> = {
   // These throw away.
   'unlink, shred, truncate, rimraf, del-cli, dropdb, svn revert, hg revert, hg purge': { discards: always },
   'npm unpublish, kubectl delete, terraform destroy, rclone delete, rclone purge': { discards: always },
-  'wipefs, blkdiscard, diskutil erasedisk, diskutil erasevolume': { discards: always },
+  'wipefs, blkdiscard': { discards: always },
+  'diskutil erasedisk, diskutil erasevolume, diskutil partitiondisk': { discards: always },
+  parted: { discards: ({ operands }) => operands.some((action) => /^(?:mk|rm$|resize)/.test(action)) },
   'psql, mysql, mariadb, sqlite3': {
     discards: ({ words }) => words.some(({ text }) => /\b(?:drop|truncate|delete\s+from)\s/i.test(text)),
   },

@@ -74,6 +74,7 @@ test.each<[what: string, Call, inDefaultAutoAndPlan: string]>([
   ['lines taken out of a sketch', runIn('/w/proj', "sed -i '' -e /a/d -e /b/d a.ino"), 'ask run refuse'],
   ['the same with another option', runIn('/w/proj', 'sed --in-place /a/d ../a/a.ino'), 'ask ask refuse'],
   ['lines taken out of another', runIn('/w/proj', 'sed -i -e /a/d -e /b/d ../a/a.ino'), 'ask ask refuse'],
+  ['an image written to a disk', runIn('/w/proj', 'rpi-imager --cli a.img /dev/sdb'), 'ask ask refuse'],
   ['a download beside the projects', runIn('/w', 'curl -LO https://x.org/lib/a.zip'), 'ask run refuse'],
   [
     'an archive unpacked over another project',
