@@ -288,7 +288,9 @@ const PROGRAMS: Record<string, Program> = {
   },
   'git credential': { printsKeys: isTo('fill') },
   // Those of the wireless networks
-  nmcli: { printsKeys: ({ has }) => has('s', 'show-secrets') },
+  nmcli: {
+    printsKeys: ({ has, operands }) => has('s', 'show-secrets') || operands.includes('show-password'),
+  },
   'netsh wlan': { printsKeys: ({ operands }) => operands.includes('key=clear') },
   printenv: { printsEnvironment: always },
   'set, export': { printsEnvironment: ({ words, has }) => words.length === 0 || has('p') },
