@@ -88,6 +88,8 @@ test.each([
   ['docker container rm x', true],
   ['docker container ls', false],
   ['podman stop x', true],
+  ['kubectl -n shop delete pod a', true],
+  ['aws --profile me s3 rm s3://a --recursive', true],
   ["ssh pi@pi 'cd app && rm -r src'", true],
   ["ssh pi@pi 'docker run --rm app'", false],
   ['bun x rimraf src', true],

@@ -163,6 +163,7 @@ const PROGRAMS: Record<string, Program> = {
   // These throw away.
   'unlink, shred, truncate, rimraf, del-cli, dropdb, svn revert, hg revert, hg purge': { discards: always },
   'npm unpublish, kubectl delete, terraform destroy, rclone delete, rclone purge': { discards: always },
+  kubectl: { valued: 'n,namespace s,server context cluster kubeconfig' },
   'wipefs, blkdiscard': { discards: always },
   'diskutil erasedisk, diskutil erasevolume, diskutil partitiondisk': { discards: always },
   parted: { discards: ({ operands }) => operands.some((action) => /^(?:mk|rm$|resize)/.test(action)) },
@@ -255,6 +256,7 @@ const PROGRAMS: Record<string, Program> = {
     sends: ({ values }) => values('f'),
     sendsInput: true,
   },
+  aws: { valued: 'profile region output endpoint-url' },
   'gh gist, gh release, aws s3': {
     sends: ({ operands }) => operands.slice(1),
     sendsInput: true,
