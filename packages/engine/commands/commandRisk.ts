@@ -70,13 +70,10 @@ export const areRisky = (commands: ShellCommand[]): boolean =>
 
 /** `ps | grep node | xargs kill` would end this program too, as `pkill node` does. */
 function endsByName(commands: ShellCommand[]): boolean {
-  // `ps -p 12` only looks whether that one still runs.
-  const from = commands.findIndex(({ program, call }) => program.does === 'find programs' && !call.has('p'))
+  const from = commands.findIndex(({ program, call }) => program.findsPrograms?.(call))
   return (
     from >= 0 &&
-    commands
-      .slice(from)
-      .some(({ program, call }) => program.does === 'end programs' && call.words.some(isPrinted))
+    commands.slice(from).some(({ program, call }) => program.endsPrograms && call.words.some(isPrinted))
   )
 }
 

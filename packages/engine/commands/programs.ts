@@ -27,8 +27,10 @@ export interface Program extends OptionNames {
   publishes?(call: Call): boolean
   /** The new files that it makes of what another computer sends. What it prints comes from there too. */
   downloads?(call: Call): string[]
-  /** It finds running programs, or ends those that it is given. */
-  does?: 'find programs' | 'end programs'
+  /** Whether it looks for running programs by their names, or by the device that they hold. */
+  findsPrograms?(call: Call): boolean
+  /** It ends those that it is given. */
+  endsPrograms?: boolean
   /** What it starts: a program with its words, or a line for the shell. */
   starts?(call: Call): Started[]
 }
@@ -182,9 +184,21 @@ const PROGRAMS: Record<string, Program> = {
   'pkill, killall, tskill, reboot, poweroff, halt, systemctl reboot, systemctl poweroff, systemctl halt': {
     discards: always,
   },
-  'ps, pgrep, pidof': { valued: 'o', does: 'find programs' },
-  // `-1` are all that there are.
-  kill: { does: 'end programs', discards: ({ words }) => words.length > 1 && words.at(-1)!.text === '-1' },
+  // `ps -p 12` only looks whether that one still runs.
+  'ps, pgrep, pidof': { valued: 'o', findsPrograms: ({ has }) => !has('p') },
+  // A board's port may be held by this program itself, a server's port is not.
+  lsof: { findsPrograms: ({ has }) => !has('i') },
+  fuser: {
+    valued: 'n',
+    discards: ({ has, operands }) =>
+      has('k', 'kill') && operands.some((name) => !/^\d+$|\/(?:tcp|udp)$/.test(name)),
+  },
+  kill: {
+    endsPrograms: true,
+    // `-1` are all that there are.
+    discards: ({ words }) =>
+      words.some(({ text }, at) => text === String(process.pid) || (at > 0 && text === '-1')),
+  },
   'move, copy, xcopy': {
     // Without it Windows asks before it overwrites, and nobody answers.
     discards: ({ has }) => has('y'),
