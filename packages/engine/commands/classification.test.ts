@@ -246,6 +246,7 @@ test.each([
   ],
   ...['G="git -C lib"; $G checkout part', 'git diff --name-only | xargs git checkout'],
   ...['find . -name "*.h" -exec git checkout {} +', 'git submodule update --force'],
+  'git diff src | git apply -R',
 ])('%j discards work', (command) => {
   expect(isRiskyCommand(command, tempFolder({ Makefile: '', 'lib/part/': '' }))).toBe(true)
 })
@@ -266,6 +267,7 @@ test.each([
     'git branch -d old',
     'git branch -M main',
     'git submodule update --init',
+    'git apply -R a.patch',
     'git checkout HEAD@{1}',
     'ls | xargs git add',
     'B=main; git checkout "$B"',

@@ -416,6 +416,8 @@ const PROGRAMS: Record<string, Program> = {
   'git rm': { discards: (call) => isForced(call) && !call.has('cached') },
   'git worktree': { discards: (call) => call.operands[0] === 'remove' && isForced(call) },
   'git stash, git reflog': { discards: isTo('drop', 'clear', 'delete', 'expire') },
+  // Without a file nothing keeps what it takes back: `git diff | git apply -R`.
+  'git apply': { discards: ({ has, operands }) => has('R', 'reverse') && operands.length === 0 },
   'git update-ref': { discards: ({ has }) => has('d') },
   'git read-tree': { discards: ({ has }) => has('reset') },
   'git archive, git format-patch': {
