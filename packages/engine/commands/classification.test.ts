@@ -98,6 +98,7 @@ test.each([
   ['aws --profile me s3 rm s3://a --recursive', true],
   ["ssh pi@pi 'cd app && rm -r src'", true],
   ["ssh pi@pi 'docker run --rm app'", false],
+  ["ssh pi@pi <<'EOF'\ncd app\nrm -r src\nEOF", true],
   ['bun x rimraf src', true],
   ["bun -e 'x'", true],
   ['npm x some-server', true],

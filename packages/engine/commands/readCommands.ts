@@ -48,7 +48,8 @@ const PREFIX = /^(?:[{!@]|if|\/i|then|elif|else|while|until|do|not|(?:(?!==)\S)*
 const ASSIGNMENT = /^(\w+)(?:\[[^\]]*\])?\+?=(.*)$/s
 /** In any other folder, a program of a known name may be another one. To `cmd`, `,del` is `del`. */
 const USUAL_PLACE = /^(?:[@'!,=]|\\|(?:\/usr(?:\/local)?)?\/s?bin\/)|\.exe$/gi
-const SHELL = /^(?:.*\/)?(?:ba|z|k|da|a)?sh$/
+/** `ssh` hands its input to one. */
+const SHELL = /^(?:.*\/)?(?:ba|z|k|da|a|s)?sh$/
 
 /** One in the other. What more of them start is not looked for, but asked. */
 const MAX_LAUNCHERS = 40
