@@ -282,7 +282,7 @@ const PROGRAMS: Record<string, Program> = {
     sendsInput: true,
     discards: isTo('delete'),
   },
-  'gh repo, gh codespace': { discards: isTo('delete'), publishes: ({ has }) => has('visibility') },
+  'gh repo, gh codespace': { discards: isTo('delete'), publishes: ({ has }) => has('visibility', 'public') },
   'gh api': {
     valued: 'X,method F,field f,raw-field H,header input',
     sends: ({ values }) => [
@@ -293,7 +293,7 @@ const PROGRAMS: Record<string, Program> = {
     discards: ({ values }) => values('X').some((method) => /^delete$/i.test(method)),
   },
   'rclone copy, rclone sync, gsutil cp, croc send, wormhole send': { sends: allOperands },
-  'cargo publish, twine upload, poetry publish, uv publish, gem push': { publishes: always },
+  'cargo publish, twine upload, poetry publish, uv publish, gem push, docker push': { publishes: always },
 
   // These know keys and passwords.
   'pass, gopass, secret-tool, op, bw, lpass, keyring, vault': { printsKeys: always },
