@@ -14,3 +14,7 @@ export function libraryFolders(sketchDir: string): string[] {
   }
   return []
 }
+
+/** All in which the CLI looks for a sketch's libraries. */
+export const foldersSearched = (sketchDir: string): string[] =>
+  [...new Set([join(getWorkspacePath(), 'libraries'), ...libraryFolders(sketchDir)])].filter(isFolder)

@@ -125,7 +125,7 @@ ISR(TIMER1_COMPA_vect) {}
   expect(readdirSync(project).sort()).toEqual(['plain.c', 'pump.ino', 'src', 'unguarded.h', MAIN])
 })
 
-test('a library is known once it is included or installed, and a header once it is saved', async () => {
+test('a library is known once it is included or installed, but not by a name that holds flags; a header once it is saved', async () => {
   const project = makeProject({ [MAIN]: EMPTY, 'pins.h': '' })
   const editor = await edit(project)
   editor.open(MAIN, EMPTY)
@@ -152,6 +152,12 @@ test('a library is known once it is included or installed, and a header once it 
   writeFileSync(join(project, 'pins.h'), '#define PUMP 4\n')
   editor.caller.notify('workspace/didChangeWatchedFiles', {})
   await editor.errorsOf(MAIN).toEqual([])
+
+  const odd = join(beside, '..', 'Odd" -B. "')
+  mkdirSync(odd)
+  writeFileSync(join(odd, 'Odd.h'), '')
+  editor.change(MAIN, `#include <Odd.h>\n${EMPTY}`)
+  await editor.errorsOf(MAIN).toEqual(["0: 'Odd.h' file not found"])
 })
 
 test('definitions lead to other tabs and to the core, but to no other file outside', async () => {

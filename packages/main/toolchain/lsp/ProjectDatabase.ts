@@ -11,8 +11,10 @@ import { isFile, jsonOf, listNames, textWithin, walkFiles } from '@larkspan/syst
 import { staysWithin, within } from '@larkspan/system/pathGuard.ts'
 import { writeStoredFile, writeStoredJson } from '@larkspan/system/writeStoredFile.ts'
 import { getUserDataPath } from '../../base/folders.ts'
+import { notYetAllowed } from '../../workspace/consent/mayStart.ts'
 import { allowedFlags, splitFlags } from '../arduino/allowedFlags.ts'
 import { libraryFolders } from '../arduino/libraryFolders.ts'
+import { namesBrought, plainName } from '../arduino/namesBrought.ts'
 import {
   type BuildRecipe,
   readRecipe,
@@ -58,7 +60,7 @@ export class ProjectDatabase {
     // A board's options change few flags: the last ones serve until the CLI has answered.
     const board = (fqbn || ASSUMED_BOARD).split(':', 3).join(':')
     const digest = hash('sha256', `${projectDir}|${board}`).slice(0, 12)
-    this.folder = join(databasesFolder(), `${basename(projectDir)}-${digest}`)
+    this.folder = join(databasesFolder(), `${plainName(basename(projectDir))}-${digest}`)
     this.#recipe = readRecipe(jsonOf(join(this.folder, 'recipe.json')))
   }
 
@@ -96,15 +98,17 @@ export class ProjectDatabase {
     if (this.tabs().length === 0) return false
     const question = this.#question(signal)
     // Where the sketch itself stops the CLI, an empty one still tells the board's flags.
-    const recipe = (await recipeForFiles(this.#builtFiles(), question)) ?? this.#recipe
+    const files = (await this.#mayFindLibraries()) ? this.#builtFiles() : []
+    const recipe = (await recipeForFiles(files, question)) ?? this.#recipe
     return this.#adopt(recipe ?? (await recipeForHeaders([], question)))
   }
 
   /** Adds the library that brings a header; answers whether there is one. */
   async addLibraryOf(header: string, signal: AbortSignal): Promise<boolean> {
     const recipe = this.#recipe
-    const found = recipe && (await recipeForHeaders([header], this.#question(signal)))
-    return this.#adopt(found && withLibrariesOf(recipe, found))
+    const isAllowed = recipe && (await this.#mayFindLibraries())
+    const found = isAllowed && (await recipeForHeaders([header], this.#question(signal)))
+    return this.#adopt(found ? withLibrariesOf(recipe, found) : undefined)
   }
 
   /** Writes `compile_commands.json` and answers its folder. A project that is no sketch may bring the entries. */
@@ -182,6 +186,11 @@ export class ProjectDatabase {
   #ownFlags(): string {
     const isSketch = this.tabs().length > 0
     return [...this.#buildOptions(), isSketch ? '' : ownDatabaseAge(this.projectDir)].join('\0')
+  }
+
+  /** Each library that the CLI finds is read with the compiler. A build asks the user about their names. */
+  async #mayFindLibraries(): Promise<boolean> {
+    return (await namesBrought(this.sketchDir)).every((brought) => notYetAllowed(brought).length === 0)
   }
 
   #question(signal: AbortSignal) {

@@ -66,7 +66,7 @@ export async function buildInTurn(request: BuildRequest, report: BuildReport): P
 async function requireConsent({ projectPath, realProjectPath, owner, signal }: BuildRequest): Promise<void> {
   const sketchDir = resolveSketchDir(projectPath)
   const original = realProjectPath && resolveSketchDir(realProjectPath)
-  for (const brought of flagsBrought(sketchDir, original)) {
+  for (const brought of await flagsBrought(sketchDir, original)) {
     const isAllowed = owner === 'unattended' ? mayStartUnattended(brought) : await mayStart(brought, signal)
     signal.throwIfAborted()
     if (!isAllowed) throw new Error(say('build.flagsRefused', { flags: notYetAllowed(brought).join('\n') }))

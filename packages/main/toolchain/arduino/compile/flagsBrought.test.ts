@@ -1,3 +1,4 @@
+import { truncateSync } from 'node:fs'
 import { join } from 'node:path'
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
 import { expect, test } from 'vitest'
@@ -19,11 +20,28 @@ const cases: [what: string, files: Record<string, string>, asked: string[]][] = 
     { 'Blink/Blink.ino.globals.h': '/*@create-file:build.opt@\n-DA\n-specs=x\n*/' },
     ['Blink.ino.globals.h: -specs=x'],
   ],
+  [
+    'a second comment',
+    { 'Blink/Blink.ino.globals.h': '/*@create-file:x@*/\n/*@create-file:build.opt@\n-specs=x\n*/' },
+    ['Blink.ino.globals.h: -specs=x'],
+  ],
+  ['a key behind an odd blank', { [LIBRARY]: '\x85ldflags=-B/tmp/x\n' }, [`${LIBRARY}: -B/tmp/x`]],
+  ['an example with odd names', { 'libraries/Sensor/examples/{{name}}/"x".c': '', 'Blink/{a}.txt': '' }, []],
+  ["a library's name", { 'libraries/a" -B. "/src/a.h': '' }, ['/libraries/a" -B. "']],
+  ["a source's name", { 'libraries/Sensor/src/{x} -B./a.c': '' }, ['/libraries/Sensor/src/{x} -B.']],
+  ['a name for a shell', { 'Blink/src/$(x).cpp': '' }, ['/Blink/src/$(x).cpp']],
 ]
 for (const [what, files, asked] of cases)
-  test(`${what} ${asked.length > 0 ? 'is asked about' : 'needs no question'}`, () => {
+  test(`${what} ${asked.length > 0 ? 'is asked about' : 'needs no question'}`, async () => {
     const folder = tempFolder({ 'Blink/Blink.ino': '', ...files })
     setWorkspacePath(join(folder, 'workspace'))
-    const brought = flagsBrought(join(folder, 'Blink'))
-    expect(brought.flatMap(({ programs }) => programs)).toEqual(asked)
+    const brought = await flagsBrought(join(folder, 'Blink'))
+    expect(brought.flatMap(({ programs }) => programs.map((name) => name.replace(folder, '')))).toEqual(asked)
   })
+
+test('a file that is too large to be read is asked about', async () => {
+  const folder = tempFolder({ 'Blink/build_opt.h': '-fplugin=./x.so' })
+  truncateSync(join(folder, 'Blink/build_opt.h'), 65 * 1024 * 1024)
+  const brought = await flagsBrought(join(folder, 'Blink'))
+  expect(brought.flatMap(({ programs }) => programs)).toEqual(['build_opt.h'])
+})

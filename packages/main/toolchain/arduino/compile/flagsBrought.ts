@@ -2,12 +2,11 @@
  * Flags for the compiler that come with a sketch and its libraries. Some of them start a program (`-wrapper`, `-fplugin`)
  * or let one be found elsewhere (`-B`), so whoever builds asks first.
  */
-import { basename, dirname, join, relative } from 'node:path'
-import { isFolder, listNames, textOf } from '@larkspan/system/lookAround.ts'
-import { getWorkspacePath } from '../../../base/settings/store.ts'
+import { basename, join } from 'node:path'
+import { isFile, listNames, textOf } from '@larkspan/system/lookAround.ts'
 import type { Brought } from '../../../workspace/consent/mayStart.ts'
 import { allowedFlags } from '../allowedFlags.ts'
-import { libraryFolders } from '../libraryFolders.ts'
+import { namesBrought, strangePaths } from '../namesBrought.ts'
 
 /** What libraries with compiled parts need, and what only says how code is read or made. */
 const HARMLESS = [
@@ -22,35 +21,40 @@ const CHIP = /\{build\.(mcu|fpu|float-abi|arch)\}/g
 const SYSTEM_IN_KEY = /\.(linux|macosx|windows|freebsd|openbsd)/g
 
 /** Grouped by the folder that the user would allow them for. `original` is where the sketch's copy comes from. */
-export function flagsBrought(sketchDir: string, original = sketchDir): Brought[] {
-  const libraries = new Set([join(getWorkspacePath(), 'libraries'), ...libraryFolders(original)])
-  const groups = [...libraries]
-    .filter(isFolder)
-    .map((folder): [folder: string, flags: string[]] => [
-      dirname(folder),
-      listNames(folder).flatMap((name) => flagsOfLibrary(join(folder, name, 'library.properties'))),
-    ])
-  groups.push([original, flagsOfSketch(sketchDir)])
-  return groups.map(([folder, programs]) => ({ by: 'build', folder, programs }))
+export async function flagsBrought(sketchDir: string, original = sketchDir): Promise<Brought[]> {
+  const groups = (await namesBrought(original)).map((brought): Brought => {
+    const libraries = listNames(join(brought.folder, 'libraries'))
+    const flags = libraries.flatMap((name) => flagsOfLibrary(brought.folder, name))
+    return { ...brought, programs: [...brought.programs, ...flags] }
+  })
+  const ofSketch = [...(await strangePaths([sketchDir])), ...flagsOfSketch(sketchDir)]
+  return [...groups, { by: 'build', folder: original, programs: ofSketch }]
 }
 
-function flagsOfLibrary(file: string): string[] {
-  const flags = (textOf(file) ?? '').split(/[\r\n]+/).flatMap((line) => {
-    const [key = '', ...value] = line.split('=')
-    return key.trim().replace(SYSTEM_IN_KEY, '') === 'ldflags' ? strangeFlags(value.join('=')) : []
-  })
-  const shown = relative(dirname(dirname(dirname(file))), file)
-  return flags.map((flag) => `${shown}: ${flag}`)
-}
+const flagsOfLibrary = (folder: string, library: string) =>
+  flagsIn(folder, join('libraries', library, 'library.properties'), (text) =>
+    text.split(/[\r\n]+/).flatMap((line) => {
+      const [key = '', ...value] = line.split('=')
+      return key.replace(SYSTEM_IN_KEY, '').includes('ldflags') ? value.join('=') : []
+    }),
+  )
 
 /** The cores for ESP32, STM32 and RP2040 read the first file, the one for ESP8266 a comment in the second. */
-function flagsOfSketch(sketchDir: string): string[] {
-  const globals = `${basename(sketchDir)}.ino.globals.h`
-  const inComment = /\/\*@create-file:(.*?)\*\//s.exec(textOf(join(sketchDir, globals)) ?? '')?.[1] ?? ''
-  return [
-    ...strangeFlags(textOf(join(sketchDir, 'build_opt.h')) ?? '').map((flag) => `build_opt.h: ${flag}`),
-    ...strangeFlags(inComment).map((flag) => `${globals}: ${flag}`),
-  ]
+const flagsOfSketch = (sketchDir: string) => [
+  ...flagsIn(sketchDir, 'build_opt.h', (text) => [text]),
+  ...flagsIn(sketchDir, `${basename(sketchDir)}.ino.globals.h`, (text) =>
+    Array.from(text.matchAll(/\/\*@create-file:(.*?)\*\//gs), ([, comment]) => comment!),
+  ),
+]
+
+/** A file that is too large to be read here is not too large for the build. */
+function flagsIn(folder: string, name: string, find: (text: string) => string[]): string[] {
+  const file = join(folder, name)
+  const text = textOf(file)
+  if (text === undefined) return isFile(file) ? [name] : []
+  return find(text)
+    .flatMap(strangeFlags)
+    .map((flag) => `${name}: ${flag}`)
 }
 
 /**
