@@ -16,6 +16,7 @@ import { commitStaged, initRepo } from './commit.ts'
 import { readFileDiff, readHeadFile } from './fileVersions.ts'
 import { generateCommitMessage } from './generateCommitMessage.ts'
 import { abortOp, continueOp } from './pendingOp.ts'
+import { programsInRebase } from './programsNamed.ts'
 import { findRepo, readRepoView } from './repoState.ts'
 import { discardPaths, stagePaths, unstagePaths } from './staging.ts'
 
@@ -71,7 +72,8 @@ export const repoHandlers = {
   'git:commitMessage:generate': ({ repoRoot, modelRef }) =>
     inRepo(repoRoot, (repo) => generateCommitMessage(repo, modelRef)),
 
-  'git:op:continue': ({ repoRoot }) => changeRepo(repoRoot, continueOp).then(notifyOfSuccess),
+  'git:op:continue': ({ repoRoot }) =>
+    changeRepo(repoRoot, continueOp, programsInRebase).then(notifyOfSuccess),
   'git:op:abort': ({ repoRoot, projectPath, isMeant }) =>
     changeRepo(repoRoot, (repo) => abortOp(repo, projectPath, isMeant)).then(notifyOfSuccess),
 } satisfies SomeHandlers

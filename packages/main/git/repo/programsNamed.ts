@@ -92,6 +92,13 @@ export async function programsPushedTo(repo: Repo): Promise<string[]> {
   return atEach(folders.flat(), repo, programsOf)
 }
 
+/** What going on with a rebase starts besides: the commands that are left on its list. */
+export async function programsInRebase(repo: Repo): Promise<string[]> {
+  const list = await repo.ask('rev-parse', '--git-path', 'rebase-merge/git-rebase-todo')
+  const text = (list && textOf(resolve(repo.root, list), Infinity)) || ''
+  return Array.from(text.matchAll(/^[ \t]*(?:x|exec)[ \t]+(.+)/gm), ([, command]) => `rebase: ${command}`)
+}
+
 /** A network drive that is not there answers only after many seconds, in which everything else goes on. */
 const isRepository = (path: string): Promise<boolean> =>
   access(join(path, '.git'))

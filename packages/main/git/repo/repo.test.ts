@@ -295,6 +295,20 @@ git lfs pre-push "$@"
     expect(existsSync(home.path('ran'))).toBe(true)
   })
 
+  test('going on with a rebase asks about the commands that are still on its list', async () => {
+    const { home, project, root } = freshProject({ a: '1' })
+    const ran = home.path('ran')
+    const list = `printf 'break\\nx touch ${ran}\\n' >`
+    project.init().commit().git('-c', `sequence.editor=${list}`, 'rebase', '-i', 'HEAD')
+    let word = false
+    const asked = answerConsent(() => word)
+    expect(await git.opContinue(root)).toMatchObject({ ok: false })
+    expect([asked, existsSync(ran)]).toEqual([[[`rebase: touch ${ran}`]], false])
+    word = true
+    await must(git.opContinue(root))
+    expect(existsSync(ran)).toBe(true)
+  })
+
   test('what a repository inside another one names is asked about too', async () => {
     const { project, root } = freshProject({ a: '1' })
     const inner = new Folder(project.path('lib'), { b: '1' }).init().commit()
