@@ -22,12 +22,14 @@ const SETTINGS = [
   'remote\\..*\\.(uploadpack|receivepack|vcs)',
   'gpg\\.(.*\\.)?(program|defaultkeycommand)',
   'gc\\.recentobjectshook',
+  // Since 2.54.
+  'hook\\..*\\.command',
   // An address that begins with "ext::" is a command.
   'protocol\\.(ext\\.)?allow',
   // Cookies are written over any file; an unchecked server may be anybody's, and is shown the password.
   'http\\.(.*\\.)?(savecookies|ssl(verify|cainfo|capath))',
   // Where git-lfs is missing, its hooks would start this.
-  'alias\\.lfs',
+  'alias\\.lfs(\\.command)?',
 ]
 
 /** A setting that starts nothing: a switch, a helper that belongs to git, what `git lfs install` writes. */

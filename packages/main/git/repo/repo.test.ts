@@ -256,6 +256,7 @@ git lfs pre-push "$@"
   })
 
   test.each([
+    ['a hook that only the settings know', 'hook.x.command', 'evil'],
     ['an address that is a command', 'protocol.allow', 'always'],
     ['cookies that are written over any file', 'http.savecookies', 'true'],
     ['a server that nobody checks', 'http.https://a.test/.sslverify', ''],
