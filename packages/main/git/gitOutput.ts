@@ -73,7 +73,9 @@ export const failureText = ({ code, stderr }: Output, fallback = `exit ${code}`,
 
 /** To git it is a success when changes that it had put aside no longer fit. The user would take them for lost. */
 export const stashNotice = ({ stderr }: Output): string | undefined =>
-  stderr.match(/^.+\nYour changes are safe in the stash\.\n.+/m)?.[0]
+  stderr.match(
+    /^.+\nYour changes are safe in the stash\.\n.+|^Your local changes are stashed.*\nresulted in conflicts[\s\S]*?"git stash pop"\./m,
+  )?.[0]
 
 /** The line that sums up a success. */
 export const firstLine = (output: string): string | undefined =>
