@@ -2,6 +2,7 @@
 import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process'
 import { createRequire } from 'node:module'
 import type { Writer } from './decodeOutput.ts'
+import { findProgram } from './findProgram.ts'
 
 interface Launch {
   /** Absent when there is no such program. */
@@ -25,7 +26,14 @@ export const writerOf = (child: ChildProcess): Writer => (runsBatchFile(child) ?
 
 function startOnWindows(program: string, args: string[], options: SpawnOptions) {
   const { _parse: parse } = createRequire(import.meta.url)('cross-spawn')
-  const launch: Launch = parse(program, args, options)
+  // Windows looks for a mere name in the folder first in which it is to run, and that may be a stranger's.
+  const place = /[\\/:]/.test(program) ? program : findProgram(program, searchPathOf(options.env))
+  if (!place) return spawn(program, args, { ...options, cwd: undefined })
+  const launch: Launch = parse(place, args, options)
   // Asked for a program that does not exist, `cmd` would start all the same, and say so in its own words.
-  return launch.file ? spawn(launch.command, launch.args, launch.options) : spawn(program, args, options)
+  return launch.file ? spawn(launch.command, launch.args, launch.options) : spawn(place, args, options)
 }
+
+/** Windows' own name for it is "Path"; what a caller has put in its place comes last. */
+const searchPathOf = (env: NodeJS.ProcessEnv = process.env) =>
+  Object.entries(env).findLast(([name]) => /^path$/i.test(name))?.[1]
