@@ -139,6 +139,19 @@ test('buttons work with each kind of pull, also on shared rails, and bounce unle
   expect([false, true, false].map(afterPressing)).toEqual(['1100', '00131', '11051'])
 })
 
+test('a button that joins a pin with what holds it high already changes nothing', async () => {
+  const { simulation, runFor } = await powerUp(
+    { pushbutton: '1.l>2 2.l>5V' },
+    'pinMode(2, INPUT_PULLUP); attachInterrupt(0, [] { falls++; }, FALLING);',
+    'delay(5); Serial.println(falls);',
+    'volatile int falls;',
+  )
+  for (const pressed of [true, false]) {
+    simulation.input('pushbutton', { pressed })
+    expect(runFor(20).at(-1)).toBe('0')
+  }
+})
+
 test('a button with nothing at its other side closes nothing', async () => {
   const { simulation, runFor } = await powerUp(
     { pushbutton_open: '1.l>2', pushbutton_rail: '2.l>3 1.l>breadboard:tn.1', breadboard: 'tn.2>GND' },

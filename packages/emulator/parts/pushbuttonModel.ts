@@ -34,18 +34,17 @@ export const pushbuttonModel: PartModel = ({ part, pin, scheduler, publish }) =>
     isDown = pressed
     publish({ kind: 'button', pressed })
     if (!boardPin || !other!.isWired) return
-    const settle = () =>
-      pressed ? pin.drive(boardPin, pressedLevel, part.id) : pin.release(boardPin, part.id)
-    if (!bounces) return settle()
+    // An open contact leaves the pin to whatever else holds it.
+    const set = (isClosed: boolean) =>
+      isClosed ? pin.drive(boardPin, pressedLevel, part.id) : pin.release(boardPin, part.id)
+    if (!bounces) return set(pressed)
 
     const mine = ++latest
     const unlessOvertaken = (delayUs: number, step: () => void) =>
       scheduler.afterUs(delayUs, () => mine === latest && step())
-    const target = pressed === pressedLevel
-    for (const [index, atUs] of BOUNCES_AT_US.entries()) {
-      unlessOvertaken(atUs, () => pin.drive(boardPin, index % 2 === 0 ? target : !target, part.id))
-    }
-    unlessOvertaken(SETTLED_AT_US, settle)
+    for (const [index, atUs] of BOUNCES_AT_US.entries())
+      unlessOvertaken(atUs, () => set(index % 2 === 0 ? pressed : !pressed))
+    unlessOvertaken(SETTLED_AT_US, () => set(pressed))
   }
 }
 
