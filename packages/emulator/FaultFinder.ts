@@ -38,7 +38,7 @@ export class FaultFinder {
       ECHO?.boardPin && ECHO.boardPin !== TRIG!.boardPin ? { id, boardPin: ECHO.boardPin } : [],
     )
     const inputs = parts.filter(({ type }) => findCatalogEntry(type)!.category === 'input')
-    const feeding = inputs.filter(({ pins }) => !pins.TRIG).flatMap(signalPins)
+    const feeding = inputs.filter((part) => !questionPin(part)).flatMap(signalPins)
     const fedOrMeasured = [...feeding, ...analogPins.map(({ boardPin }) => boardPin)]
     this.#driven = parts
       .filter(({ type, i2cReady }) => hasBehaviorModel(type) && i2cReady === undefined)
@@ -80,7 +80,10 @@ const idsOf = (parts: { id: string }[]) => parts.map(({ id }) => id)
 const drivenPins = (part: CircuitPart) =>
   findCatalogEntry(part.type)!.category === 'output'
     ? signalPins(part)
-    : [part.pins.TRIG?.boardPin ?? []].flat()
+    : [questionPin(part)?.boardPin ?? []].flat()
+
+/** Where a sensor that speaks only when it is asked hears the question. */
+const questionPin = ({ pins }: CircuitPart) => pins.TRIG ?? pins.SDA
 
 const signalPins = ({ pins }: CircuitPart) =>
   Object.values(pins).flatMap(({ boardPin, power, ground }) =>

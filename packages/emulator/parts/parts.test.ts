@@ -390,6 +390,14 @@ test.each<[string, Record<string, string>, string, string, object, boolean]>([
     true,
   ],
   [
+    'a thermometer on another pin than the sketch asks',
+    { dht22: 'SDA>3' },
+    'pinMode(2, OUTPUT);',
+    '',
+    { idleOutputs: ['dht22'] },
+    true,
+  ],
+  [
     'an LED on another pin than the sketch drives',
     { led: 'A>12 C>GND', led_b: 'A>13 C>GND' },
     'pinMode(13, OUTPUT);',
