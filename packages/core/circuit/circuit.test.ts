@@ -219,6 +219,11 @@ test.each([
     [/^sonar: nothing is wired to ECHO/],
   ],
   ['a servo that is told nothing', ['servo:V+ uno:5V', 'servo:GND uno:GND.1'], [/^servo: .* to PWM/]],
+  [
+    'a servo with two wires exchanged',
+    ['servo:PWM uno:5V', 'servo:V+ uno:9', 'servo:GND uno:GND.1'],
+    [/^servo: PWM is wired to the supply or GND/],
+  ],
   ['an input that only a Nano has', ['uno:A6 r1:1', 'r1:2 uno:5V'], [/^A6: the simulator cannot follow/]],
   ['a divider', ['uno:5V r1:1', 'r1:2 uno:A1', 'uno:A1 r2:1', 'r2:2 uno:GND.1'], []],
   ['a divider that a signal feeds', ['uno:9 r1:1', 'r1:2 uno:A1'], [/^A1: the simulator cannot follow/]],

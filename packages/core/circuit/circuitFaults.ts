@@ -125,11 +125,13 @@ function supplyFaults({ id, type, pins, i2cReady }: CircuitPart): Fault[] {
   const swapped = SUPPLIES.flatMap(({ names, level }) =>
     names.filter((name) => pins[name]?.railLevel === !level),
   )
+  const silenced = signals.filter((name) => pins[name]!.railLevel !== undefined && !pins[name]!.boardPin)
   // With a resistor from its middle pin to a rail, a knob needs only one end.
   const isHalf = type === 'wokwi-potentiometer' && (pins.SIG!.power || pins.SIG!.ground)
   const faults = [
     [isHalf ? 'wiring.notFollowed' : 'wiring.noSupply', missing],
     ['wiring.wrongPole', type === 'wokwi-potentiometer' ? [] : swapped], // either end of a knob may be the high one
+    ['wiring.signalAtRail', silenced],
   ] as const
   return faults.flatMap(([fault, names]): Fault[] =>
     names.length > 0 ? [[fault, { id, pins: names.join(', ') }]] : [],

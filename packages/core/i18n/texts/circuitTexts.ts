@@ -87,6 +87,10 @@ export const circuitTexts = {
     '{id}：{pins} 接反了电源正负极，实物不会工作，还可能烧坏（GND 接 GND，另一极接电源）',
     '{id}: wired to the wrong pole of the supply at {pins}, so a real part does not work, and may burn out (GND belongs to GND, the other pole to the supply)',
   ],
+  'wiring.signalAtRail': [
+    '{id}：{pins} 接在了电源或 GND 上，程序控制不了它（把 {pins} 接到程序里用的引脚）',
+    '{id}: {pins} is wired to the supply or GND, so the sketch cannot reach it (wire {pins} to the pin that the sketch uses)',
+  ],
   'wiring.i2cWrongPin': [
     '{line} 接在 {pin}，Uno/Nano 的 I2C 固定是 {fixed}（Wire 只会用 {fixed}）',
     '{line} is wired to {pin}; on an Uno/Nano it is always {fixed} (Wire uses only {fixed})',
