@@ -16,6 +16,8 @@ const [MOST_MEANT, MEANT_WITHIN_US] = [3, 500_000]
 export class I2cBus implements TWIEventHandler {
   /** Where the firmware means a part and none answers. Known a moment after its first such call. */
   unanswered: number[] = []
+  /** Bytes that a device has taken. */
+  heard = 0
   readonly #twi: AVRTWI
   readonly #scheduler: DeviceScheduler
   readonly #devices: I2cDevice[] = []
@@ -52,6 +54,7 @@ export class I2cBus implements TWIEventHandler {
 
   writeByte(byte: number): void {
     for (const device of this.#active) device.writeByte(byte)
+    if (this.#active.length > 0) this.heard++
     this.#twi.completeWrite(this.#active.length > 0)
   }
 

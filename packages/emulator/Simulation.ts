@@ -13,6 +13,9 @@ import { PinMonitor } from './PinMonitor.ts'
 import { ADC_FULL_SCALE, type OnInput } from './parts/PartModel.ts'
 import { PART_MODELS } from './parts/partModels.ts'
 
+/** Nine pulses of the clock line. */
+const LEVELS_PER_I2C_BYTE = 18
+
 export class Simulation {
   readonly chip: Chip
   readonly #faultFinder: FaultFinder
@@ -21,6 +24,7 @@ export class Simulation {
   readonly #settleAnalogPins: () => void
   /** For each board pin that parts are wired to. */
   readonly #wired: { parts: string[]; changes: number }[] = []
+  readonly #i2c: { bus: I2cBus; parts: string[] }
   #states = new Map<string, PartState>()
   #serialBytes = 0
 
@@ -32,6 +36,7 @@ export class Simulation {
     const i2c = new I2cBus(chip.twi, scheduler)
     const pin = new PinMonitor(chip)
     const analog = new AnalogPins(chip, scheduler, pin, circuit)
+    this.#i2c = { bus: i2c, parts: parts.filter(({ i2cReady }) => i2cReady).map(({ id }) => id) }
     this.#faultFinder = new FaultFinder({ chip, i2c, pin, analog }, circuit)
     const isPressed = (button: string) => this.#pressed.has(button)
     const board = {
@@ -87,7 +92,9 @@ export class Simulation {
   /** Nothing while it proves nothing. */
   get activity(): Activity | undefined {
     if (this.#faultFinder.provesNothing) return undefined
-    const changed = this.#wired.filter(({ changes }) => changes > 0)
+    // The emulated bus moves no pins.
+    const onBus = { parts: this.#i2c.parts, changes: this.#i2c.bus.heard * LEVELS_PER_I2C_BYTE }
+    const changed = [...this.#wired, onBus].filter(({ changes }) => changes > 0)
     return {
       pinChanges: changed.reduce((sum, { changes }) => sum + changes, 0),
       parts: [...new Set(changed.flatMap(({ parts }) => parts))],

@@ -424,7 +424,7 @@ test('an open pin that seeds random numbers is no fault, and the run counts once
 })
 
 test('both displays share the bus, each at its own address', async () => {
-  const { states, runFor } = await powerUp(
+  const { simulation, states, runFor } = await powerUp(
     { lcd1602: 'SDA>A4.2 SCL>A5.2', ssd1306: 'DATA>A4 CLK>A5' },
     `Wire.begin();
      for (char c : "\\x33\\x32\\x28\\x0e\\x01\\xc1") lcd(c, 0);
@@ -446,6 +446,7 @@ test('both displays share the bus, each at its own address', async () => {
   expect(states.ssd1306).toEqual({ kind: 'ssd1306', pixels })
 
   runFor(100)
+  expect(simulation.activity?.parts).toEqual(['lcd1602', 'ssd1306'])
   const scrolledByNineRows = Object.assign(new Uint8Array(1024), { 126: 0x80, 127: 1, 254: 1, 1022: 0x80 })
   expect(states.ssd1306).toEqual({ kind: 'ssd1306', pixels: scrolledByNineRows })
 })
