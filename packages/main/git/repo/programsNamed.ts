@@ -111,11 +111,12 @@ const isRepository = (path: string): Promise<boolean> =>
     )
 
 /** As git reads it: a "%" may stand for itself, and only Windows asks another computer for the folder. */
-function folderAt(address: string): string {
+export function folderAt(address: string, windows = process.platform === 'win32'): string {
   const { host, pathname } = new URL(address.replace(/%(?![\da-f]{2})/gi, '%25'))
   const path = decodeURIComponent(pathname)
-  if (process.platform !== 'win32') return path
-  return host ? `//${host}${path}` : path.replace(/^\/(?=[a-z]:)/i, '')
+  if (!windows) return path
+  // Git for Windows also knows the drive C: as "/c".
+  return host ? `//${host}${path}` : path.replace(/^\/([a-z]):?(?=\/)/i, '$1:')
 }
 
 /** What is found in other repositories, with the path of each. */

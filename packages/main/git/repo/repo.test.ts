@@ -8,6 +8,7 @@ import { requireRunner } from '../run/makeRunner.ts'
 import { repoAt } from '../run/repoAt.ts'
 import { Folder } from '../testing/Folder.ts'
 import { freshProject, GBK, git, must } from '../testing/freshProject.ts'
+import { folderAt } from './programsNamed.ts'
 import { readRepoView } from './repoState.ts'
 import { indexLockHint } from './staging.ts'
 
@@ -308,6 +309,15 @@ git lfs pre-push "$@"
     word = true
     await must(git.opContinue(root))
     expect(existsSync(ran)).toBe(true)
+  })
+
+  test.each([
+    ['file:///C:/my%20store.git', 'C:/my store.git'],
+    ['file:///c/my%20store.git', 'c:/my store.git'],
+    ['file:///srv/store.git', '/srv/store.git'],
+    ['file://nas/share/store.git', '//nas/share/store.git'],
+  ])('on Windows %s is a folder', (address, folder) => {
+    expect(folderAt(address, true)).toBe(folder)
   })
 
   test('what a repository inside another one names is asked about too', async () => {
