@@ -10,7 +10,13 @@ import type { PinMonitor } from './PinMonitor.ts'
 /** While the serial port is on they obey neither `digitalWrite` nor what is wired to them. */
 export const SERIAL_PINS = ['0', '1']
 /** With these the sketch does not hear what the circuit has to tell it. */
-const PROVE_NOTHING: RunFault['kind'][] = ['openInputs', 'openButtons', 'drivenEchos', 'otherI2cAddress']
+const PROVE_NOTHING: RunFault['kind'][] = [
+  'openInputs',
+  'openButtons',
+  'drivenEchos',
+  'unknownInputs',
+  'otherI2cAddress',
+]
 
 interface Board {
   chip: Chip
@@ -21,14 +27,16 @@ interface Board {
 
 export class FaultFinder {
   readonly #board: Board
+  readonly #unknownInputs: CircuitSpec['unknownInputs']
   readonly #onSerialPins: string[]
   readonly #echoes: { id: string; boardPin: string }[]
   /** What does something only when the sketch tells it to, with the pins for that. */
   readonly #driven: { id: string; boardPins: string[] }[]
 
   constructor(board: Board, circuit: CircuitSpec) {
-    const { parts, analogPins } = circuit
+    const { parts, analogPins, unknownInputs } = circuit
     this.#board = board
+    this.#unknownInputs = unknownInputs
     this.#onSerialPins = parts
       .filter(({ type }) => hasBehaviorModel(type))
       .filter(({ pins }) => Object.values(pins).some(({ boardPin }) => SERIAL_PINS.includes(boardPin!)))
@@ -57,6 +65,10 @@ export class FaultFinder {
       { kind: 'openInputs', ids: analog.readByChance },
       { kind: 'openButtons', ids: pin.openParts },
       { kind: 'drivenEchos', ids: idsOf(this.#echoes.filter(({ boardPin }) => pin.isOutput(boardPin))) },
+      {
+        kind: 'unknownInputs',
+        ids: [...new Set(idsOf(this.#unknownInputs.filter(({ boardPin }) => pin.isHeeded(boardPin))))],
+      },
       {
         kind: i2c.hasUncalled ? 'otherI2cAddress' : 'unansweredI2c',
         ids: i2c.unanswered.map((to) => `0x${to.toString(16).toUpperCase()}`),

@@ -75,6 +75,12 @@ export class PinMonitor {
     port.read |= 1 << bit
   }
 
+  /** The firmware has read it as an input, or lets it interrupt it. */
+  isHeeded(pin: string): boolean {
+    const { port, bit } = this.#pins.get(pin)!
+    return port.isHeeded(bit)
+  }
+
   isOutput(pin: string): boolean {
     const { port, bit } = this.#pins.get(pin)!
     return (port.outputs & (1 << bit)) !== 0
@@ -103,7 +109,7 @@ class Port {
   held = 0
   /** They are outputs, or have been. */
   used = 0
-  /** The firmware has read them. */
+  /** The firmware has read them as inputs. */
   read = 0
   readonly #port: AVRIOPort
   readonly #memory: Uint8Array
@@ -118,7 +124,7 @@ class Port {
     this.#memory = cpu.data
     const { PIN } = port.portConfig
     cpu.readHooks[PIN] = () => {
-      this.read |= bitsKept(cpu)
+      this.read |= bitsKept(cpu) & ~this.outputs
       return cpu.data[PIN]!
     }
     port.addListener((value) => {

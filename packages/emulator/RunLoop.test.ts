@@ -37,7 +37,7 @@ test("a Mega's firmware is refused, and does not run", async () => {
   const loop = new RunLoop((message) => heard.push(message))
   onTestFinished(() => loop.receive({ type: 'pause' }))
   const hex = await compileSketch('void setup() {}\nvoid loop() {}', 'mega')
-  loop.receive({ type: 'load', hex, circuit: { parts: [], analogPins: [] } })
+  loop.receive({ type: 'load', hex, circuit: { parts: [], analogPins: [], unknownInputs: [] } })
   loop.receive({ type: 'run' })
   expect(heard).toEqual([{ type: 'loaded', refusal: 'otherChip' }])
 })
@@ -50,7 +50,11 @@ test('input waits for the receiver, and the EEPROM outlives a reset', async () =
     Buffer.concat(heard.flatMap((message) => (message.type === 'serial' ? [message.bytes] : []))).toString()
   const patiently = { timeout: 60_000 }
 
-  loop.receive({ type: 'load', hex: await firmware, circuit: { parts: [], analogPins: [] } })
+  loop.receive({
+    type: 'load',
+    hex: await firmware,
+    circuit: { parts: [], analogPins: [], unknownInputs: [] },
+  })
   loop.receive({ type: 'serialIn', bytes: Buffer.from('你好') })
   loop.receive({ type: 'run' })
   await expect.poll(printed, patiently).toBe('1你好')

@@ -49,6 +49,7 @@ export interface RunFault {
     | 'openInputs'
     | 'openButtons'
     | 'drivenEchos'
+    | 'unknownInputs'
     | 'otherI2cAddress'
     | 'unansweredI2c'
     | 'onSerialPins'

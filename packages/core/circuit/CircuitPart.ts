@@ -33,4 +33,6 @@ export interface AnalogPin {
 export interface CircuitSpec {
   parts: CircuitPart[]
   analogPins: AnalogPin[]
+  /** Signal pins at which only a part that the catalogue lacks could tell the sketch anything. */
+  unknownInputs: { id: string; boardPin: string }[]
 }

@@ -24,7 +24,11 @@ export function buildCircuitSpec(
     const entry = findCatalogEntry(part.type)
     return entry && !isBoardType(entry.type) ? bindPart(part, entry, netlist) : []
   })
-  const spec = { parts, analogPins: findAnalogPins(netlist, parts) }
+  const spec = {
+    parts,
+    analogPins: findAnalogPins(netlist, parts),
+    unknownInputs: findUnknownInputs(netlist),
+  }
   // What lies there without a wire does not belong to the circuit yet.
   const inUse = parts.filter(({ pins }) => Object.values(pins).some(({ isWired }) => isWired))
   return {
@@ -83,6 +87,19 @@ function bindPin(endpoint: string, netlist: Netlist): PartPin {
     railLevel: names.some(isGroundPinName) ? false : names.some(isSupplyPinName) || undefined,
   }
 }
+
+const findUnknownInputs = (netlist: Netlist): CircuitSpec['unknownInputs'] =>
+  netlist.nets.flatMap(({ pins }) => {
+    const onBoard = pins.filter((pin) => isBoardType(typeOf(netlist, pin))).map(pinNameOf)
+    const boardPin = onBoard.map(findBoardPin).find(Boolean)?.name
+    const unknown = pins.find(
+      (pin) => !isBoardType(typeOf(netlist, pin)) && !findCatalogEntry(typeOf(netlist, pin)),
+    )
+    const isHeld =
+      onBoard.some((name) => isGroundPinName(name) || isSupplyPinName(name)) ||
+      pins.some((pin) => findCatalogEntry(typeOf(netlist, pin))?.category === 'input')
+    return boardPin && unknown && !isHeld ? { id: partIdOf(unknown), boardPin } : []
+  })
 
 /** A knob or a sensor gives its pin the voltage by itself. */
 function findAnalogPins(netlist: Netlist, parts: CircuitPart[]): AnalogPin[] {

@@ -390,6 +390,22 @@ test.each<[string, Record<string, string>, string, string, object, boolean]>([
     true,
   ],
   [
+    'a sensor that nobody knows, with its pull-up,',
+    { ds18b20: 'DQ>2', resistor: '1>2 2>5V' },
+    'pinMode(2, INPUT);',
+    'Serial.println(digitalRead(2));',
+    { unknownInputs: ['ds18b20'] },
+    false,
+  ],
+  [
+    'a relay that nobody knows, on a pin that is read back,',
+    { 'relay-module': 'IN>2' },
+    'pinMode(2, OUTPUT);',
+    'digitalWrite(2, !digitalRead(2));',
+    {},
+    true,
+  ],
+  [
     'a thermometer on another pin than the sketch asks',
     { dht22: 'SDA>3' },
     'pinMode(2, OUTPUT);',

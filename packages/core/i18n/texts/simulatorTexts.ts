@@ -68,6 +68,10 @@ export const simulatorTexts = {
     '{ids}：程序把接 ECHO 的引脚当作输出，收不到回波，所以这次运行不算证据（TRIG 接程序发出信号的引脚，ECHO 接程序读取的引脚：是不是接反了？）',
     '{ids}: the sketch uses the pin at ECHO as an output, so it cannot hear the echo, and this run is no evidence (TRIG belongs to the pin that the sketch sends on, ECHO to the one that it reads: are they swapped?)',
   ],
+  'sim.unknownInputs': [
+    '{ids}：程序在读它所接的引脚，但仿真不认识这个元件，读到的不是真实值，所以这次运行不算证据（在实物上试）',
+    '{ids}: the sketch reads its pin, but the simulator does not know this part, so what it reads there is not real, and this run is no evidence (try it on a real board)',
+  ],
   'sim.idleOutputs': [
     '{ids}：程序到现在还没有把它所接的引脚设为输出，所以它还没有反应（如果现在就该有反应，核对程序里的引脚号和接线；还要用 pinMode 把引脚设为 OUTPUT）',
     '{ids}: so far the sketch has not made its pin an output, so it does nothing (if it should by now, compare the pin in the sketch with the wire; it needs pinMode with OUTPUT, too)',
