@@ -31,6 +31,8 @@ export const COMMAND_KINDS = ['action', 'open-view'] as const
 export const TOOL_TRANSPORTS = ['grpc', 'cli', 'http', 'mcp', 'internal', 'backend', 'mqtt'] as const
 export const BACKEND_TYPES = ['grpc', 'process', 'http', 'stdio'] as const
 export const MQTT_OPS = ['publish', 'request', 'collect', 'read_state', 'status'] as const
+/** Of a tool's parameters, in JSON Schema. */
+export const PARAMETER_TYPES = ['object', 'array', 'string', 'number', 'integer', 'boolean']
 export const SETTING_TYPES = ['string', 'number', 'boolean', 'select', 'url', 'urlArray', 'password'] as const
 export const VIEW_SLOTS = ['sidebar', 'activitybar', 'panel'] as const
 export const DEVICE_OPTION_TYPES = ['select', 'text', 'number', 'boolean'] as const

@@ -203,6 +203,10 @@ test.each([
       },
     },
   ],
+  [
+    { type: 'object', properties: { a: { type: 'text', description: 'who' } } },
+    { type: 'object', properties: { a: { type: 'object', description: 'who' } } },
+  ],
   [{}, { type: 'object' }],
 ])('the schema %j', (schema, reduced) => expect(sanitizeMcpInputSchema(schema)).toEqual(reduced))
 

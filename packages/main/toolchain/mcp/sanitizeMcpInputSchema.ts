@@ -1,5 +1,6 @@
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { type Fields, fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
+import { PARAMETER_TYPES } from '@larkspan/core/types/plugin.ts'
 
 /** What refers to itself many times over would fill the memory. */
 const MAX_REFERENCES = 300
@@ -73,7 +74,10 @@ function find(schema: unknown, reference: string): Fields {
   return fieldsOf(names.reduce<unknown>((part, name) => fieldsOf(part)[name], schema))
 }
 
-/** A value that may be null is written as a list of types, or as one of two schemas; the other one is meant. */
+/**
+ * A value that may be null is written as a list of types, or as one of two schemas; the other one is meant. With a type
+ * that does not exist a service would refuse each request.
+ */
 function typeOf({ type }: Fields): string {
-  return firstText(...[type].flat().filter((name) => name !== 'null'))
+  return firstText(...[type].flat().filter((name) => PARAMETER_TYPES.includes(String(name))))
 }
