@@ -161,7 +161,7 @@ test("an author hears of what the program would pass over, and others' plugins g
   const settings = [{ id: 'speed', key: 'speed', title: 'Speed', type: 'number' }]
   const tools = [
     { name: 't', transport: 'cli', cli: { command: ['x'] }, parameters: { id: { type: 'string' } } },
-    { name: 't', transport: 'backend', backend: { method: 'find' } },
+    { name: 't', transport: 'backend', backend: { method: 'find' }, parameters: { id: 'string' } },
   ]
   const manifest = { id: 'a', name: 'A', version: 'new', mqttServers: hubs, settings, tools }
   expect(validateManifest(manifest, 'en')).toEqual([])
@@ -171,6 +171,7 @@ test("an author hears of what the program would pass over, and others' plugins g
     'tools[0].parameters needs {"type": "object", "properties": { … }}',
     'tools[1].name repeats "t"',
     'tools[1].backend.backendId "default" is not declared in backends (stdio)',
+    'tools[1].parameters needs {"type": "object", "properties": { … }}',
     'mqttServers[0].password must be a string, not a number',
     'mqttServers[0].autoConnect must be true or false without quotes, not a string',
     'mqttServers[0].tls.rejectUnauthorized must be true or false without quotes, not a string',

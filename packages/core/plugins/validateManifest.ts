@@ -14,6 +14,7 @@ import {
   COMMAND_PLACEMENTS,
   DEVICE_OPTION_TYPES,
   MQTT_OPS,
+  PARAMETER_TYPES,
   SETTING_TYPES,
   TOOL_TRANSPORTS,
   VIEW_SLOTS,
@@ -260,8 +261,9 @@ function checkUnread({ version, settings: groups, tools, backends }: Fields, rep
     const backendId = fieldsOf(backend).backendId || 'default'
     if (transport === 'backend' && !served.includes(backendId))
       report('undeclared', `${label}.backend.backendId`, { value: backendId, list: 'backends (stdio)' })
-    const { properties, $ref, ...others } = fieldsOf(parameters)
-    if (!properties && !$ref && Object.values(others).some(isRecord))
+    const { properties, $ref, type: _, ...others } = fieldsOf(parameters)
+    const isParameter = (value: unknown) => isRecord(value) || isOneOf(PARAMETER_TYPES, value)
+    if (!properties && !$ref && Object.values(others).some(isParameter))
       report('needs', `${label}.parameters`, { what: '{"type": "object", "properties": { … }}' })
   }
 }
