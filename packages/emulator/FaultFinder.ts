@@ -32,6 +32,8 @@ export class FaultFinder {
   readonly #echoes: { id: string; boardPin: string }[]
   /** What does something only when the sketch tells it to, with the pins for that. */
   readonly #driven: { id: string; boardPins: string[] }[]
+  readonly #buttons: { id: string; boardPins: string[] }[]
+  readonly #pressed = new Set<string>()
 
   constructor(board: Board, circuit: CircuitSpec) {
     const { parts, analogPins, unknownInputs } = circuit
@@ -45,6 +47,13 @@ export class FaultFinder {
     this.#echoes = parts.flatMap(({ id, pins: { TRIG, ECHO } }) =>
       ECHO?.boardPin && ECHO.boardPin !== TRIG!.boardPin ? { id, boardPin: ECHO.boardPin } : [],
     )
+    this.#buttons = parts
+      .filter(({ type }) => type === 'wokwi-pushbutton')
+      .map(({ id, pins }) => ({
+        id,
+        boardPins: Object.values(pins).flatMap(({ boardPin }) => boardPin ?? []),
+      }))
+      .filter(({ boardPins }) => boardPins.length > 0)
     const inputs = parts.filter(({ type }) => findCatalogEntry(type)!.category === 'input')
     const feeding = inputs.filter((part) => !questionPin(part)).flatMap(signalPins)
     const fedOrMeasured = [...feeding, ...analogPins.map(({ boardPin }) => boardPin)]
@@ -56,11 +65,20 @@ export class FaultFinder {
       )
   }
 
+  /** Only then does the user expect anything of a button. */
+  notePress(button: string): void {
+    this.#pressed.add(button)
+  }
+
   /** The worst first. */
   get faults(): RunFault[] {
     const { chip, i2c, pin, analog } = this.#board
     const onSerialPins = chip.isSerialOn ? this.#onSerialPins : []
     const idle = this.#driven.filter(({ boardPins }) => boardPins.every((name) => pin.isUnused(name)))
+    const isLeftAlone = (name: string) => pin.isUnused(name) && !pin.isHeeded(name)
+    const unread = this.#buttons.filter(
+      ({ id, boardPins }) => this.#pressed.has(id) && boardPins.every(isLeftAlone),
+    )
     const faults: RunFault[] = [
       { kind: 'openInputs', ids: analog.readByChance },
       { kind: 'openButtons', ids: pin.openParts },
@@ -74,6 +92,7 @@ export class FaultFinder {
         ids: i2c.unanswered.map((to) => `0x${to.toString(16).toUpperCase()}`),
       },
       { kind: 'onSerialPins', ids: onSerialPins },
+      { kind: 'unreadButtons', ids: idsOf(unread) },
     ]
     const named = faults.flatMap(({ ids }) => ids)
     faults.push({ kind: 'idleOutputs', ids: idsOf(idle).filter((id) => !named.includes(id)) })

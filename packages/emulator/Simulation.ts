@@ -72,8 +72,10 @@ export class Simulation {
   }
 
   input(partId: string, input: PartInput): void {
-    if (input.pressed) this.#pressed.add(partId)
-    else if (input.pressed === false) this.#pressed.delete(partId)
+    if (input.pressed) {
+      this.#pressed.add(partId)
+      this.#faultFinder.notePress(partId)
+    } else if (input.pressed === false) this.#pressed.delete(partId)
     this.#inputs.get(partId)?.(input)
     this.#settleAnalogPins()
   }

@@ -54,6 +54,7 @@ export interface RunFault {
     | 'unansweredI2c'
     | 'onSerialPins'
     | 'idleOutputs'
+    | 'unreadButtons'
   ids: string[]
 }
 

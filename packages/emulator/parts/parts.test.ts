@@ -345,6 +345,24 @@ test('a button is named while the sketch heeds its pin and nothing holds it', as
   ])
 })
 
+test('a button that does nothing when it is pressed is named, unless the sketch reads its pin after all', async () => {
+  const { simulation, runFor } = await powerUp(
+    {
+      pushbutton_read: '1.l>2 2.l>GND',
+      pushbutton_other: '1.l>3 2.l>GND',
+      pushbutton_spare: '1.l>4 2.l>GND',
+    },
+    'pinMode(2, INPUT_PULLUP); pinMode(3, INPUT_PULLUP);',
+    'if (!digitalRead(2)) { delay(50); digitalRead(3); }',
+  )
+  simulation.input('pushbutton_other', { pressed: true })
+  runFor(20)
+  expect(faultsOf(simulation)).toEqual({ unreadButtons: ['pushbutton_other'] })
+  simulation.input('pushbutton_read', { pressed: true })
+  runFor(100)
+  expect(faultsOf(simulation)).toEqual({})
+})
+
 test('a button that the sketch leaves alone is not named for what it reads beside it', async () => {
   const { simulation, runFor } = await powerUp(
     {

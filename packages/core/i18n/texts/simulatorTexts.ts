@@ -76,6 +76,10 @@ export const simulatorTexts = {
     '{ids}：程序到现在还没有把它所接的引脚设为输出，所以它还没有反应（如果现在就该有反应，核对程序里的引脚号和接线；还要用 pinMode 把引脚设为 OUTPUT）',
     '{ids}: so far the sketch has not made its pin an output, so it does nothing (if it should by now, compare the pin in the sketch with the wire; it needs pinMode with OUTPUT, too)',
   ],
+  'sim.unreadButtons': [
+    '{ids}：按过了，但程序到现在还没有读它所接的引脚，所以没有反应（核对程序里的引脚号和接线）',
+    '{ids}: it was pressed, but so far the sketch has not read its pin, so nothing happens (compare the pin in the sketch with the wire)',
+  ],
   'sim.runFailed': ['仿真出错：{message}', 'The simulation failed: {message}'],
   'sim.workerFailed': ['仿真内核异常：{message}', 'The simulator stopped: {message}'],
   'sim.workerNotStarted': ['仿真内核启动失败：{message}', 'The simulator could not start: {message}'],
