@@ -109,11 +109,17 @@ test('a chat moves to the background, asks from the inbox, and goes on in the AI
     JSON.stringify(server.requests.at(-1)?.body.messages.findLast(({ role }) => role === 'tool')),
   ).toContain('Pin 8')
 
-  await chatOf(page).getByRole('textbox').fill('And the valve?')
-  await page.keyboard.press('Enter')
+  const followUp = chatOf(page).getByRole('textbox')
+  await followUp.fill('And the valve?')
+  // In one task, so that the user types on before the core process can answer.
+  await followUp.evaluate((box) => {
+    box.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))
+    document.execCommand('insertText', false, 'And the tap?')
+  })
   await expect
     .poll(() => JSON.stringify(server.requests.at(-1)?.body.messages), PATIENCE)
     .toContain('And the valve?')
+  await expect.poll(() => followUp.inputValue(), PATIENCE).toBe('And the tap?')
   expect(pageErrors).toEqual([])
 }, 240_000)
 

@@ -10,7 +10,7 @@ type KeptState<T> = [value: T, set: (next: SetStateAction<T>) => void, drop: () 
 
 /**
  * Like `useState`, for what the user writes in a form: after Escape, or a look at another page, it is there again when the
- * form comes back. The third function is for when it has been saved or given up.
+ * form comes back. The third function is for when it has been saved or given up: what has been written since stays.
  */
 export const useKeptState = <T>(key: string, start: T): KeptState<T> => useFormIn(forms, key, start)
 
@@ -24,9 +24,20 @@ export function forgetForms(): void {
 
 function useFormIn<T>(store: typeof forms, key: string, start: T): KeptState<T> {
   const valueIn = (kept: Record<string, unknown>) => (key in kept ? (kept[key] as T) : start)
+  const shown = store(valueIn)
+  const drop = (kept: Record<string, unknown>) => {
+    const { [key]: _dropped, ...others } = kept
+    const now = valueIn(kept)
+    return now === shown ? others : { ...others, [key]: writtenAfter(shown, now) }
+  }
   return [
-    store(valueIn),
+    shown,
     (next) => store.setState((kept) => ({ [key]: next instanceof Function ? next(valueIn(kept)) : next })),
-    () => store.setState(({ [key]: _dropped, ...others }) => others, true),
+    () => store.setState(drop, true),
   ]
 }
+
+const writtenAfter = (before: unknown, now: unknown): unknown =>
+  typeof before === 'string' && typeof now === 'string' && now.startsWith(before)
+    ? now.slice(before.length)
+    : now
