@@ -228,15 +228,24 @@ test('a picture, a long file, a mention and a skill reach the model', PATIENT, a
   await chat.getByRole('option', { name: /tidy/ }).waitFor()
   await page.keyboard.press('Enter')
 
-  await composerOf(page).evaluate((input, pixel) => {
-    const clipboardData = new DataTransfer()
-    clipboardData.items.add(
-      new File([Uint8Array.from(atob(pixel), (byte) => byte.charCodeAt(0))], 'shot.png', {
-        type: 'image/png',
-      }),
+  /** With `text` it is sent in the same moment, before the picture can have been read. */
+  const pastePicture = (text?: string) =>
+    composerOf(page).evaluate(
+      (input, [pixel, text]) => {
+        const clipboardData = new DataTransfer()
+        clipboardData.items.add(
+          new File([Uint8Array.from(atob(pixel!), (byte) => byte.charCodeAt(0))], 'shot.png', {
+            type: 'image/png',
+          }),
+        )
+        input.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
+        if (!text) return
+        document.execCommand('insertText', false, text)
+        input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))
+      },
+      [PIXEL, text],
     )
-    input.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
-  }, PIXEL)
+  await pastePicture()
   const picture = composerOf(page).getByText('shot.png')
   await picture.waitFor()
   await page.keyboard.press('Backspace')
@@ -258,6 +267,9 @@ test('a picture, a long file, a mention and a skill reach the model', PATIENT, a
   expect(lastRequest()).toContain('x…(已截断)')
   expect(readFileSync(/路径: (.*?)）/.exec(lastRequest())![1]!, 'base64')).toBe(PIXEL)
   expect(await composerOf(page).innerText()).toBe('')
+
+  await pastePicture('And this?')
+  await expect.poll(lastRequest, SOON).toMatch(/And this\?(?!.*And this).*路径: /)
 })
 
 test('what is typed in the editor stays there while the agent writes another file', PATIENT, async () => {

@@ -35,7 +35,7 @@ export function AiChatPanel() {
     event.preventDefault()
     event.dataTransfer.dropEffect = 'copy'
     setDropping(event.type === 'dragover')
-    if (event.type === 'drop') void addAttachmentFiles([...event.dataTransfer.files], 'drop')
+    if (event.type === 'drop') addAttachmentFiles([...event.dataTransfer.files], 'drop')
   }
 
   return (

@@ -8,10 +8,9 @@ import { activeFileOf, editorStore } from '../../editor/editorStore.ts'
 import { VoiceButton } from '../../voice/VoiceButton.tsx'
 import { VoiceStatusRow } from '../../voice/VoiceStatusRow.tsx'
 import { isDictating, voiceStore } from '../../voice/voiceStore.ts'
-import { sendMessage } from '../turn/sendMessage.ts'
 import { transferToBackground } from '../turn/startAgent.ts'
 import { stopTurnAndQueue, turnStore } from '../turn/turnStore.ts'
-import { pickAttachmentFiles, pickAttachmentImages } from './attachFiles.ts'
+import { pickAttachmentFiles, pickAttachmentImages, sendWithAttachments } from './attachFiles.ts'
 import { ContextUsageRing } from './ContextUsageRing.tsx'
 import { canSend, composerStore } from './composerStore.ts'
 import { fitComposerControls } from './fitComposerControls.ts'
@@ -77,7 +76,7 @@ function Controls({ isWaiting }: { isWaiting: boolean }) {
           label={t('ai.input.send')}
           icon={<ArrowUp />}
           disabled={!isSendable}
-          onClick={sendMessage}
+          onClick={sendWithAttachments}
         />
       )}
     </div>

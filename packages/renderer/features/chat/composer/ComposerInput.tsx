@@ -17,8 +17,7 @@ import { focusableElements } from '../../../base/kit/useModalFocusTrap.ts'
 import { uiStore } from '../../../base/state/uiStore.ts'
 import { finishRecording, isDictating } from '../../voice/voiceStore.ts'
 import { cycleAgentMode } from '../agentModes.ts'
-import { sendMessage } from '../turn/sendMessage.ts'
-import { addAttachmentFiles } from './attachFiles.ts'
+import { addAttachmentFiles, sendWithAttachments } from './attachFiles.ts'
 import { addSkillToMessage, composerStore, noteAttachments, noteTypedText } from './composerStore.ts'
 import { attachmentsIn, composerPlainText, placeCaret, replaceEnd, showChips } from './inputContent.ts'
 import { useDictation } from './useDictation.ts'
@@ -85,7 +84,7 @@ export function ComposerInput({ hidden }: { hidden: boolean }) {
     if (key !== 'Enter' || shiftKey) return undefined
     if (suggestions?.kind === 'file' && suggestions.isStale) return () => {}
     const chosen = items[highlighted]
-    return chosen ? () => pick(chosen) : sendMessage
+    return chosen ? () => pick(chosen) : sendWithAttachments
   }
 
   function answerKey(event: KeyboardEvent) {
@@ -164,5 +163,5 @@ function attachPastedFiles(event: ClipboardEvent): void {
   const files = [...event.clipboardData.files]
   if (files.length === 0) return
   event.preventDefault()
-  void addAttachmentFiles(files, 'paste')
+  addAttachmentFiles(files, 'paste')
 }

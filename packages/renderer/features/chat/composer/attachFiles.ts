@@ -7,7 +7,9 @@ import { t } from '../../../base/i18n/text.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
 import { baseName } from '../../editor/paths.ts'
-import { addAttachment } from './composerStore.ts'
+import { aiStore } from '../aiStore.ts'
+import { sendMessage } from '../turn/sendMessage.ts'
+import { addAttachment, composerStore } from './composerStore.ts'
 
 type Kind = ChatAttachment['kind']
 
@@ -19,13 +21,31 @@ const TEXT_EXTENSIONS = [
 const MAX_MB: Record<Kind, number> = { image: 10, pdf: 25, text: 2 }
 /** Twice what a message shows, for dense screens. */
 const THUMBNAIL = { width: 320, height: 240 }
+/** How long a file that cannot be read may hold up the message. */
+const READING_MS = 5_000
+
+/** Settles when all that was chosen so far has been read. */
+let reading: Promise<unknown> = Promise.resolve()
+
+/** A file that is still being read goes with this message, not with the next. Who writes on meanwhile sends anew. */
+export async function sendWithAttachments(): Promise<void> {
+  const { text } = composerStore.getState()
+  const { conversationEpoch } = aiStore.getState()
+  await Promise.race([reading, new Promise((resolve) => setTimeout(resolve, READING_MS))])
+  const isSameChat = conversationEpoch === aiStore.getState().conversationEpoch
+  if (isSameChat && text === composerStore.getState().text) sendMessage()
+}
 
 export const pickAttachmentFiles = (): Promise<void> =>
   pick(t('ai.attach.textFilter'), [...TEXT_EXTENSIONS, 'pdf'])
 
 export const pickAttachmentImages = (): Promise<void> => pick(t('ai.attach.imageFilter'), IMAGE_EXTENSIONS)
 
-export async function addAttachmentFiles(files: File[], from: 'drop' | 'paste'): Promise<void> {
+export function addAttachmentFiles(files: File[], from: 'drop' | 'paste'): void {
+  reading = Promise.all([reading, attachFiles(files, from)])
+}
+
+async function attachFiles(files: File[], from: 'drop' | 'paste'): Promise<void> {
   for (const file of files) {
     const name = file.name || (from === 'paste' ? 'clipboard' : 'file')
     const kind = kindOf(name, file.type)
@@ -38,7 +58,11 @@ export async function addAttachmentFiles(files: File[], from: 'drop' | 'paste'):
 
 async function pick(filterName: string, extensions: string[]): Promise<void> {
   const paths = await bridge.config.pickFiles([{ name: filterName, extensions }]).catch(ignoreFailure)
-  for (const path of paths ?? []) {
+  reading = Promise.all([reading, attachPaths(paths ?? [])])
+}
+
+async function attachPaths(paths: string[]): Promise<void> {
+  for (const path of paths) {
     const name = baseName(path)
     await attachPath(path, name, kindOf(name) ?? 'text').catch(reportUnread(name))
   }
