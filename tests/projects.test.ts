@@ -95,6 +95,7 @@ test('files and folders are added, renamed and deleted, and their tabs follow', 
   await fromMenu(page, 'src', 'Rename')
   await answer(page, 'core')
   expect(read(folder, 'core/motor.cpp')).toBe('// motor edited')
+  await page.getByText('Ln 1, Col 16', { exact: true }).waitFor() // the caret has stayed
   await typeAtEnd(page, ' again')
 
   await fromMenu(page, 'motor.h', 'Delete')

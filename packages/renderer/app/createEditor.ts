@@ -12,8 +12,8 @@ import { attachLanguageHelp } from '../features/languageHelp/attachLanguageHelp.
 
 const ATTACHMENTS: Attachment[] = [
   followSettings,
-  keepTabModels,
   showActiveTab,
+  keepTabModels,
   offerActions,
   markWideSigns,
   attachLanguageHelp,

@@ -14,7 +14,10 @@ export function showActiveTab(editor: Editor): () => void {
     const tab = activeViewOf(state) === 'text' ? activeFileOf(state) : undefined
     const [shown, wanted] = [editor.getModel(), tab ? modelOf(tab) : null]
     if (shown === wanted) return
-    if (shown) views.set(shown, editor.saveViewState())
+    const view = editor.saveViewState()
+    if (shown) views.set(shown, view)
+    // Of a file that was renamed: the user may be typing in it.
+    if (wanted && !views.has(wanted) && shown?.getValue() === wanted.getValue()) views.set(wanted, view)
     editor.setModel(wanted)
     editor.updateOptions({ readOnly: tab?.readOnly ?? false })
     editor.restoreViewState((wanted && views.get(wanted)) ?? null)
