@@ -113,6 +113,18 @@ test('a conversation that is left in mid-turn is saved as it stands and says so,
   ])
 })
 
+test('what is sent while another conversation is read goes to that one', async () => {
+  const read = Promise.withResolvers()
+  fakeCore.answer('ai:loadSession', () => read.promise)
+  await talk('a')
+  const isShown = loadSession('other')
+  await send('to the other')
+  read.resolve({ id: 'other', title: '', messages: [{ id: '1', role: 'user', content: 'b' }] })
+  await isShown
+  expect(chat()).toEqual(['b', 'to the other', ''])
+  expect(sent('ai:saveSession').at(-1)?.title).toBe('a')
+})
+
 test('closing the project ends its conversation, and a draft in an empty chat outlasts it and a sign-in', async () => {
   noteTypedText('draft')
   await editorStore.getState().closeSketch()

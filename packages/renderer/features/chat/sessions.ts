@@ -17,6 +17,7 @@ import { autoSaveSession } from './autoSaveSession.ts'
 import { forgetLeftIn } from './composer/composerStore.ts'
 import { enterProjectAt } from './enterProjectAt.ts'
 import { neverEnded } from './turn/chatToProviderMessages.ts'
+import { whileHeldBack } from './turn/sendMessage.ts'
 import { abandonTurn, turnStore } from './turn/turnStore.ts'
 
 const MAX_TITLE_CHARS = 200
@@ -35,8 +36,13 @@ export function beginNewChat(): void {
   uiStore.getState().focusAI()
 }
 
-/** Saves the conversation on screen, then shows the other with its mode, model and project. The newest call wins. */
-export async function loadSession(id: string): Promise<boolean> {
+/**
+ * Saves the conversation on screen, then shows the other with its mode, model and project. The newest call wins. What is
+ * sent meanwhile is meant for the other.
+ */
+export const loadSession = (id: string): Promise<boolean> => whileHeldBack(() => showSession(id))
+
+async function showSession(id: string): Promise<boolean> {
   const mine = ++latestLoad
   await leaveConversation({ isForGood: id !== aiStore.getState().currentSessionId })
   const session = await bridge.ai.loadSession(id).catch(ignoreFailure)
@@ -44,7 +50,9 @@ export async function loadSession(id: string): Promise<boolean> {
   if (mine === latestLoad && session.projectPath) await enterProjectAt(session.projectPath)
   if (mine !== latestLoad) return true
 
-  // A message may have been sent while the other conversation was read.
+  const { queue } = turnStore.getState()
+  turnStore.setState({ queue: [] })
+  // An earlier request may have been taken up again while the other conversation was read.
   if (abandonTurn(t('ai.turn.left'))) void autoSaveSession()
   takeOverChoices(session)
   const { projectPath, projectType, plan } = session
@@ -59,7 +67,8 @@ export async function loadSession(id: string): Promise<boolean> {
     chatMessages: plan && !planOf(messages) ? withPlan(messages, plan) : messages,
     undoStack,
   })
-  if (undoStack.length > 0)
+  turnStore.setState({ queue })
+  if (undoStack.length > 0 && queue.length === 0)
     turnStore.setState({ error: { kind: 'unknown', message: t('ai.error.brokeOff') } })
   return true
 }

@@ -93,10 +93,18 @@ export function sendInPlaceOf(messageId: string, request: DisplayMessage): Promi
 export async function whileStopped(action: () => void | Promise<void>): Promise<void> {
   const { conversationEpoch } = aiStore.getState()
   const { running } = turnStore.getState()
-  turnStore.setState(({ holds }) => ({ holds: holds + 1, isInterrupted: true }))
-  try {
+  turnStore.setState({ isInterrupted: true })
+  await whileHeldBack(async () => {
     if (running) await stop(running)
     if (conversationEpoch === aiStore.getState().conversationEpoch) await action()
+  })
+}
+
+/** What is sent before the work is done goes out after it, in the conversation that is on screen then. */
+export async function whileHeldBack<Result>(work: () => Promise<Result>): Promise<Result> {
+  turnStore.setState(({ holds }) => ({ holds: holds + 1 }))
+  try {
+    return await work()
   } finally {
     turnStore.setState(({ holds }) => ({ holds: holds - 1 }))
     sendNextQueued()
