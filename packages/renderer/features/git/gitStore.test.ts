@@ -20,7 +20,15 @@ import { confirmRestore } from './checkpoints/restoreActions.ts'
 import { followGit } from './followGit.ts'
 import { gitStore, switchFolder } from './gitStore.ts'
 import { refresh } from './refresh.ts'
-import { connectAccount, continueOp, fetchNow, pullRebaseNow, pushNow } from './remote/remoteActions.ts'
+import {
+  connectAccount,
+  continueOp,
+  createPr,
+  editPr,
+  fetchNow,
+  pullRebaseNow,
+  pushNow,
+} from './remote/remoteActions.ts'
 import { offeredReview } from './review/offeredReview.ts'
 import { applyAndStage, clearReview, keysOf, setKept } from './review/reviewActions.ts'
 
@@ -190,6 +198,18 @@ test('a slow commit is sent once, and keeps what was typed meanwhile', async () 
   answer({ ok: true })
   await committing
   expect([sentOn('git:commit').length, state().commitMessage, state().busy]).toEqual([1, 'Second', false])
+})
+
+test('a pull request that is being created leaves what was typed meanwhile, and else an empty form', async () => {
+  for (const typed of ['more', '']) {
+    const answer = held('git:pr:create')
+    editPr({ title: 'Blink', body: '' })
+    const creating = createPr('side')
+    if (typed) editPr({ body: typed })
+    answer({ ok: true, url: '', via: '' })
+    await creating
+    expect(state().pullRequest).toMatchObject({ title: typed && 'Blink', body: typed })
+  }
 })
 
 test('the open diff follows the file', async () => {

@@ -103,9 +103,12 @@ export const editPr = (fields: Partial<GitState['pullRequest']>): void =>
 export const createPr = (head: string) =>
   onRemote(async ({ repoRoot }) => {
     const update = whileInThisFolder()
-    const answer = await git.prCreate(repoRoot, { ...gitStore.getState().pullRequest, head })
+    const { pullRequest } = gitStore.getState()
+    const answer = await git.prCreate(repoRoot, { ...pullRequest, head })
     if (!answer.ok) return failed(answer.error)
-    update({ pullRequest: { ...gitStore.getState().pullRequest, title: '', body: '' } })
+    // Meanwhile the user may have written on.
+    if (gitStore.getState().pullRequest === pullRequest)
+      update({ pullRequest: { ...pullRequest, title: '', body: '' } })
     return {
       text: t('git.remote.prCreated', { url: answer.url }) + t('git.remote.prVia', { via: answer.via }),
     }
