@@ -34,6 +34,27 @@ test('the workbench follows the agent into its project, but not out of one that 
   await editorStore.getState().closeSketch()
 })
 
+test('the agent’s other project opens once the user pauses in their typing', async () => {
+  const projectAt = (path: string) => ({ path, name: path, mainFile: '', files: [], projectType: 'generic' })
+  fakeCore.answer('project:listFiles', ({ projectPath }) => projectAt(projectPath))
+  const { openProject, closeSketch } = editorStore.getState()
+  const shown = () => editorStore.getState().project?.path
+  await openProject(projectAt('/w/a'))
+  await send('a')
+  const page = Object.assign(new EventTarget(), { activeElement: { closest: () => ({}) } })
+  vi.stubGlobal('document', page)
+  fakeCore.send('ai:projectCreated', { path: '/w/b', name: 'b' })
+  for (const _key of 'abc') {
+    await vi.advanceTimersByTimeAsync(1500)
+    page.dispatchEvent(new Event('keydown'))
+  }
+  expect(shown()).toBe('/w/a')
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(shown()).toBe('/w/b')
+  vi.stubGlobal('document', undefined)
+  await closeSketch()
+})
+
 test.each([
   ['the agent’s file opens', { path: '/w/p/b.h' }, ['mine', 'new']],
   ['one that was cut is read whole', { path: '/w/p/b.h', cut: true }, ['mine', 'whole']],
