@@ -39,8 +39,11 @@ export interface EditorState {
   cursorLine: number
   cursorColumn: number
 
-  /** Saves all edits, then switches; throws, and stays, when one cannot be saved. The newest call wins. */
-  openProject(project: ProjectInfo): Promise<void>
+  /**
+   * Saves all edits, then switches; throws, and stays, when one cannot be saved. The newest call wins. It shows the file at
+   * `path`, or the project's first one.
+   */
+  openProject(project: ProjectInfo, path?: string): Promise<void>
   /** Saves all edits, then closes the project; answers false, and stays, when one cannot be saved. */
   closeSketch(): Promise<boolean>
   /** Lists the open project's files anew; the tabs stay as they are. */
@@ -98,12 +101,11 @@ export const editorStore = makeStore<EditorState>((set, get) => ({
   cursorLine: 1,
   cursorColumn: 1,
 
-  async openProject(project) {
+  async openProject(project, path = firstFileOf(project)?.path) {
     const mine = ++latestSwitch
     await saveDrafts()
     return inTurn(async () => {
       if (mine !== latestSwitch) return
-      const path = firstFileOf(project)?.path
       let text: string | undefined
       let kept: UnsavedText[]
       // What is typed while the new project is read must be saved too, and that takes the old workspace.

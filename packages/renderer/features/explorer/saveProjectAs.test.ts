@@ -36,7 +36,7 @@ test('what is typed while a project is copied goes into the copy alone', async (
   openFile('/w/Old/b.h', 'b')
 
   await saveProjectAs()
-  expect(editorStore.getState().project?.path).toBe('/x/New')
+  expect(editorStore.getState()).toMatchObject({ project: { path: '/x/New' }, activeFileId: '/x/New/b.h' })
   expect(disk).toEqual({
     '/w/Old/Old.ino': 'a',
     '/w/Old/b.h': 'b',
