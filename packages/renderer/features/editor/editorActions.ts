@@ -16,6 +16,10 @@ export function setActiveEditor(editor: ActiveEditor | undefined): void {
 
 export const hasActiveEditor = (): boolean => activeEditor !== undefined
 
+/** While the keyboard is in the editor, nothing that the user has not asked for may change under their hands. */
+export const isTypingInEditor = (): boolean =>
+  Boolean(globalThis.document?.activeElement?.closest('.monaco-editor'))
+
 /** Runs one of Monaco's actions or commands, such as "undo" or "actions.find"; false when none could be started. */
 export function runEditorAction(id: string): boolean {
   try {

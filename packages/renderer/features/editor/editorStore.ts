@@ -72,9 +72,10 @@ export interface EditorState {
   saveCurrentFile(): Promise<SaveOutcome>
   /**
    * Saves every tab, or one, until no edit is left, those typed meanwhile included. The user did not ask for it, so a
-   * stale tab is not written over the other program's work: it comes forward with its banner, and counts as failed.
+   * stale tab is not written over the other program's work: it comes forward with its banner, unless the save is to stay
+   * in the background, and counts as failed.
    */
-  saveAllDirty(onlyId?: string): Promise<{ saved: number; failed: number }>
+  saveAllDirty(onlyId?: string, inBackground?: boolean): Promise<{ saved: number; failed: number }>
   setPreview(id: string, isOn: boolean): void
   setCursorPosition(line: number, column: number): void
 }
@@ -240,7 +241,7 @@ export const editorStore = makeStore<EditorState>((set, get) => ({
     return inTurn(() => saveTab(tab.id, wasToldOfRemoval))
   },
 
-  saveAllDirty: (onlyId) => inTurn(() => saveEveryTab(onlyId)),
+  saveAllDirty: (onlyId, inBackground) => inTurn(() => saveEveryTab(onlyId, inBackground)),
 
   setPreview: (id, isOn) => set({ previewIds: { ...get().previewIds, [id]: isOn } }),
 
@@ -365,14 +366,17 @@ async function saveBeforeLeaving(): Promise<boolean> {
   return (await saveEveryTab()).failed === 0
 }
 
-async function saveEveryTab(onlyId?: string): Promise<{ saved: number; failed: number }> {
+async function saveEveryTab(
+  onlyId?: string,
+  inBackground?: boolean,
+): Promise<{ saved: number; failed: number }> {
   refusal = undefined
   const [saved, failed] = [new Set<string>(), new Set<string>()]
   const isDue = ({ id, dirty }: OpenFile) => dirty && !failed.has(id) && isSameFile(id, onlyId ?? id)
   const next = () => editorStore.getState().openFiles.find(isDue)
   for (let tab = next(); tab; tab = next()) {
     const outcome = await saveTab(tab.id)
-    if (outcome === 'stale') editorStore.getState().openFile(tab.id, tab.content)
+    if (outcome === 'stale') editorStore.getState().openFile(tab.id, tab.content, { inBackground })
     if (outcome === 'stale' || outcome === 'failed') failed.add(tab.id)
     else saved.add(tab.id)
   }

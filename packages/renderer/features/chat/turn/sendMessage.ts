@@ -11,6 +11,7 @@ import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
 import { preferences } from '../../../base/state/preferences.ts'
 import { uiStore } from '../../../base/state/uiStore.ts'
+import { isTypingInEditor } from '../../editor/editorActions.ts'
 import { editorStore, hasEdits } from '../../editor/editorStore.ts'
 import { refreshProfile } from '../../modelAccess/account.ts'
 import { activeModel, connectionOf, isCustomModel } from '../../modelAccess/models.ts'
@@ -192,7 +193,8 @@ async function askAgent(
   if (!model) return { outcome: 'failed', content: t('ai.model.none') }
   // The agent sees the files as the user does, and no later save writes over its work. It is not left to the bridge:
   // a Stop that comes meanwhile must hold the request back.
-  if (hasEdits()) await editorStore.getState().saveAllDirty().catch(ignoreFailure)
+  if (hasEdits())
+    await editorStore.getState().saveAllDirty(undefined, isTypingInEditor()).catch(ignoreFailure)
   if (stop.aborted) return { outcome: 'stopped', content: '' }
   const { projectPath, fqbn, port, activeFile } = workContext()
   const what = [chatToProviderMessages(chat), projectPath, fqbn, port] as const

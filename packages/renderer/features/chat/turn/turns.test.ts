@@ -50,6 +50,22 @@ test.each<[where: string, access: object, led: object]>([
   },
 )
 
+test.each([
+  ['where the user types stays in front', {}, 'b.h'],
+  ['that has to be asked about comes forward', null, 'a.h'],
+])('when a message goes out, the tab %s', async (_which, editorWithKeyboard, front) => {
+  fakeCore.answer('project:readFile', () => 'theirs')
+  const { openFile, updateFileContent } = editorStore.getState()
+  openFile('a.h', 'old')
+  updateFileContent('a.h', 'mine')
+  openFile('b.h', '')
+  vi.stubGlobal('document', { activeElement: { closest: () => editorWithKeyboard } })
+  await send('a')
+  expect(editorStore.getState()).toMatchObject({ activeFileId: front, staleFiles: { 'a.h': 'theirs' } })
+  vi.stubGlobal('document', undefined)
+  editorStore.setState({ openFiles: [], activeFileId: null, staleFiles: {} })
+})
+
 test('ten messages wait their turn, the eleventh stays in the composer, and Stop brings them back there', async () => {
   const picture = (path: string) => ({ path, name: path, content: '', kind: 'image' as const })
   await send('m0')
