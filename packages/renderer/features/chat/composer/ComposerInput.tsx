@@ -41,6 +41,8 @@ export function ComposerInput({ hidden }: { hidden: boolean }) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new count brings a text from outside
   useLayoutEffect(() => {
     input.current!.textContent = composerStore.getState().text
+    // What comes back stands before what is being written.
+    if (document.activeElement === input.current) placeCaret(input.current!)
     savedCaret.current = undefined
     setSuggesting(false)
   }, [fillCount])
