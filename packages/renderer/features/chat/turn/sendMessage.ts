@@ -36,6 +36,9 @@ const MAX_UNDO_STEPS = 20
 /** How long a turn that ignores Stop may hold up what the user asked for next. */
 const STOP_WAIT_MS = 10_000
 
+/** Settles when the newest of the actions that change the chat is over. */
+let lastAction: Promise<void> = Promise.resolve()
+
 /** Sends what the composer holds. Without a model, or with a full queue, the composer keeps it. */
 export function sendMessage(): void {
   const { text, skillIds, attachments, editedMessageId } = composerStore.getState()
@@ -89,16 +92,21 @@ export function sendInPlaceOf(messageId: string, request: DisplayMessage): Promi
 
 /**
  * For all that changes the chat under a turn's feet: stops the turn, waits for its end, and keeps back what is sent
- * until the action is done. The action is dropped when the conversation has left the screen meanwhile.
+ * until the action is done. Another action waits for that too, or files would move without their messages. The action is
+ * dropped when the conversation has left the screen meanwhile.
  */
 export async function whileStopped(action: () => void | Promise<void>): Promise<void> {
   const { conversationEpoch } = aiStore.getState()
-  const { running } = turnStore.getState()
+  const { running, holds } = turnStore.getState()
+  const actionBefore = lastAction
   turnStore.setState({ isInterrupted: true })
-  await whileHeldBack(async () => {
+  const done = whileHeldBack(async () => {
     if (running) await stop(running)
+    if (holds > 0) await actionBefore
     if (conversationEpoch === aiStore.getState().conversationEpoch) await action()
   })
+  lastAction = done.catch(() => {}) // only its own caller hears of a failure
+  await done
 }
 
 /** What is sent before the work is done goes out after it, in the conversation that is on screen then. */

@@ -56,6 +56,20 @@ test('an undo during a redo takes back what the redo brings, and a second undo i
   )
 })
 
+test('what is deleted or sent while the files go back and forth comes after that', async () => {
+  await talk('a', 'b')
+  await undoTurn()
+  const files = Promise.withResolvers()
+  fakeCore.answer('ai:redoLastTurn', () => files.promise)
+  void redoTurn()
+  void undoTurn()
+  void deleteMessage(aiStore.getState().chatMessages[0]!)
+  await send('c')
+  files.resolve(NO_FILES)
+  await settle()
+  expect(chat()).toEqual(['A', 'c', ''])
+})
+
 test('an edited message replaces its own before the queue goes on', async () => {
   await send('a')
   await send('b')

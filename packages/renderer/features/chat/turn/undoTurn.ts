@@ -13,9 +13,6 @@ import { turnStore } from './turnStore.ts'
 
 export type UndoScope = 'both' | 'code' | 'conversation'
 
-/** Each step works on what the one before it has left, or files would move without their messages. */
-let lastStep = Promise.resolve()
-
 export function undoTurn(scope: UndoScope = 'both'): Promise<void> {
   return takeStep('undoStack', () => takeBack(scope), 'ai.undo.failed')
 }
@@ -32,10 +29,9 @@ function takeStep(
   const newest = aiStore.getState()[stack].at(-1)?.userMessageId
   /** Not for the second press of a double click, nor once another chat is shown. */
   const isStillThere = () => aiStore.getState()[stack].some(({ userMessageId }) => userMessageId === newest)
-  lastStep = lastStep
-    .then(() => whileStopped(async () => (isStillThere() ? step() : undefined)))
-    .catch((error) => showToast(t(failure, { msg: errorText(error) })))
-  return lastStep
+  return whileStopped(async () => (isStillThere() ? step() : undefined)).catch((error) =>
+    showToast(t(failure, { msg: errorText(error) })),
+  )
 }
 
 async function takeBack(scope: UndoScope): Promise<void> {
