@@ -23,7 +23,7 @@ export function writeOnCard(decisionId: string, answer: AskUserAnswer, question 
 }
 
 export function forgetCard(decisionId: string): void {
-  cardAnswers.setState({ [decisionId]: NONE })
+  cardAnswers.setState(({ [decisionId]: _forgotten, ...others }) => others, true)
 }
 
 /** Questions before the one that was answered have no answer yet. */
