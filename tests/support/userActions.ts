@@ -16,6 +16,8 @@ export async function closeChooserWith(page: Page, key: 'Enter' | 'Escape'): Pro
   // Not awaited: when the frame goes before the key is up again, the browser never confirms the key.
   page.keyboard.press(key).catch(() => {})
   await page.locator(CHOOSER).waitFor({ state: 'detached' })
+  // Else the next one would count as held down, which the page drops.
+  await page.keyboard.up(key)
 }
 
 /** Opens a folder as the project, from the keyboard, and waits until the explorer shows it. */
