@@ -85,7 +85,7 @@ function workToGoOn(typed: DisplayMessage[]): AgentStartRequest {
 function leaveToBackground(typed: DisplayMessage[]): void {
   const done = t('ai.transfer.done')
   if (typed.length > 0) {
-    const answer = { ...emptyReply(newMessageId(), Date.now()), content: done }
+    const answer = { ...emptyReply(newMessageId(), Date.now()), content: done, durationMs: 0 }
     aiStore.setState((now) => ({ chatMessages: [...now.chatMessages, ...typed, answer] }))
   }
   abandonTurn(done)

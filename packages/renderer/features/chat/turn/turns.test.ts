@@ -13,6 +13,7 @@ import { playCompletionSound } from '../../sound/playCompletionSound.ts'
 import { aiStore } from '../aiStore.ts'
 import { writeOnCard } from '../cards/cardAnswers.ts'
 import { clearComposer, composerStore, noteTypedText } from '../composer/composerStore.ts'
+import { loadSession } from '../sessions.ts'
 import { answer, chat, MODEL, send, sent, settle, talk, turns } from '../testing/playedCore.ts'
 import { allowToolForSession, decidePlan, skipOpenSteps } from './decisions.ts'
 import { lastOwnRequest } from './lastOwnRequest.ts'
@@ -318,6 +319,17 @@ test('a task moves to the background with its plan and what was typed, and is no
       .at(-1)
       .messages.map(({ role }: ChatMessage) => role),
   ).toEqual(['user', 'assistant', 'user', 'assistant', 'user'])
+})
+
+test('a chat whose task and next request have moved to the background did not break off', async () => {
+  fakeCore.answer('agents:start', () => ({ ok: true, sessionId: 'bg_1' }))
+  await send('a')
+  await send('typed')
+  await transferToBackground()
+  const { currentSessionId: id, chatMessages: messages } = aiStore.getState()
+  fakeCore.answer('ai:loadSession', () => ({ id, title: '', messages }))
+  await loadSession(id!)
+  expect(turnStore.getState().error).toBeUndefined()
 })
 
 test.each([
