@@ -110,30 +110,24 @@ async function readSketchRate(project: ProjectInfo | null): Promise<void> {
 
 async function openAtProjectsRate(port: string): Promise<void> {
   const { project } = editorStore.getState()
-  await whileShowingBoard(async () => {
+  const { source } = serialMonitorStore.getState()
+  // What is typed from now on is for the board, not for a simulation that runs.
+  serialMonitorStore.setState({ source: 'hardware' })
+  try {
     await readSketchRate(project)
     if (project) serialMonitorStore.getState().setConfig(port, baudRateOf(project.path))
     await openMonitor(port)
-  })
+  } catch (error) {
+    serialMonitorStore.setState({ source })
+    throw error
+  }
 }
 
 async function openMonitor(port: string): Promise<void> {
   const { baudRate, setConfig, setConnected } = serialMonitorStore.getState()
   setConfig(port, baudRate)
-  await whileShowingBoard(() => bridge.monitor.open(port, baudRate))
+  await bridge.monitor.open(port, baudRate)
   setConnected(true)
-}
-
-/** What is typed from now on is for the board, not for a simulation that runs. */
-async function whileShowingBoard(open: () => Promise<void>): Promise<void> {
-  const { source } = serialMonitorStore.getState()
-  serialMonitorStore.setState({ source: 'hardware' })
-  try {
-    await open()
-  } catch (error) {
-    serialMonitorStore.setState({ source })
-    throw error
-  }
 }
 
 /** Without `comesBack` others may have the port. */

@@ -18,7 +18,7 @@ export function undoTurn(scope: UndoScope = 'both'): Promise<void> {
 }
 
 export function redoTurn(): Promise<void> {
-  return takeStep('redoStack', bringBack, 'ai.redo.failed')
+  return takeStep('redoStack', putBack, 'ai.redo.failed')
 }
 
 function takeStep(
@@ -55,7 +55,7 @@ async function takeBack(scope: UndoScope): Promise<void> {
   void autoSaveSession({ allowEmpty: true })
 }
 
-async function bringBack(): Promise<void> {
+async function putBack(): Promise<void> {
   const { currentSessionId, undoStack, redoStack } = aiStore.getState()
   const step = redoStack.at(-1)
   if (!step || !currentSessionId) return
