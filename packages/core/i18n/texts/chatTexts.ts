@@ -187,7 +187,7 @@ export const chatTexts = {
   'ai.turn.stepsLeft': [' 还剩：{steps}', ' Still open: {steps}'],
   'ai.empty.title': ['我们一起做点什么？', 'What shall we build together?'],
   'ai.empty.title.1': ['今天聊点什么？', 'What shall we talk about today?'],
-  'ai.empty.title.2': ['辛苦了。', 'You have worked hard.'],
+  'ai.empty.title.2': ['辛苦了。', 'Thanks for your hard work.'],
   'ai.empty.title.3': ['从哪里开始？', 'Where should we start?'],
   'ai.empty.title.4': ['你来说，我来做。', 'You say it, I will do it.'],
   'ai.empty.title.5': ['来一场头脑风暴吧！', 'Let us brainstorm!'],
