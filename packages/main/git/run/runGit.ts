@@ -31,6 +31,8 @@ export interface GitRunResult extends GitExit {
 
 const ALWAYS: NodeJS.ProcessEnv = {
   GIT_PAGER: 'cat',
+  GIT_EDITOR: 'true',
+  GIT_SEQUENCE_EDITOR: 'true',
   LANGUAGE: 'en',
   GIT_TERMINAL_PROMPT: '0',
   GIT_ASKPASS: '',
