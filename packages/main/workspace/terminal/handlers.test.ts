@@ -14,7 +14,10 @@ function watchTerminal() {
   setExtra('workspacePath', workspace)
   setExtra('terminalShell', '/bin/sh')
   const send = vi.fn()
-  setDesktop({ page: { send } } as unknown as Shell)
+  const sendMany = async (channel: string, payloads: unknown[]) => {
+    for (const payload of payloads) send(channel, payload)
+  }
+  setDesktop({ page: { send, sendMany } } as unknown as Shell)
   onTestFinished(ptyKill)
   const sent = (channel: string) =>
     send.mock.calls.filter(([name]) => name === channel).map(([, payload]) => payload)
