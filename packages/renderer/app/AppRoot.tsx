@@ -7,6 +7,7 @@ import { LegacyEnvironmentDialog } from '../features/legacyEnvironment/LegacyEnv
 import { NewProjectDialog } from '../features/newProject/NewProjectDialog.tsx'
 import { SettingsDialog } from '../features/settings/SettingsDialog.tsx'
 import { SymbolSearchDialog } from '../features/symbolSearch/SymbolSearchDialog.tsx'
+import { symbolSearchStore } from '../features/symbolSearch/symbolSearchStore.ts'
 import { ToolchainPrompt } from '../features/toolchain/ToolchainPrompt.tsx'
 import { UpdateDialog } from '../features/updates/UpdateDialog.tsx'
 import { CommandPalette } from './commands/CommandPalette.tsx'
@@ -21,7 +22,7 @@ export function AppRoot() {
   const settingsPages = useSettingsPages()
   const isSettingsOpen = uiStore((state) => state.settingsOpen)
   const isCloneOpen = uiStore((state) => state.cloneProjectOpen)
-  const isSymbolSearchOpen = uiStore((state) => state.symbolSearchOpen)
+  const isSymbolSearchOpen = symbolSearchStore((state) => state.isOpen)
   return (
     <>
       <WorkbenchLayout />

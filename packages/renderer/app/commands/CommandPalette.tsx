@@ -2,19 +2,19 @@ import { Check, Search } from 'lucide-react'
 import { Fragment, type KeyboardEvent, memo, useDeferredValue, useMemo, useRef, useState } from 'react'
 import { useText } from '../../base/i18n/text.ts'
 import { Palette } from '../../base/kit/Palette.tsx'
-import { uiStore } from '../../base/state/uiStore.ts'
 import { type Command, canRun, runSoon } from './Command.ts'
 import { COMMANDS } from './commands.ts'
 import { showKeys } from './keys.ts'
 import { matchCommands } from './matchCommands.ts'
+import { paletteStore } from './paletteStore.ts'
 
 const IN_VIEW = 30
 
-const close = () => uiStore.getState().setCommandPaletteOpen(false)
+const close = () => paletteStore.setState({ isOpen: false })
 const elementId = (command: Command) => `cmdpal-${command.id}`
 
 export function CommandPalette() {
-  return uiStore((state) => state.commandPaletteOpen) ? <OpenPalette /> : null
+  return paletteStore((state) => state.isOpen) ? <OpenPalette /> : null
 }
 
 function OpenPalette() {

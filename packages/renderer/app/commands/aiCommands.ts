@@ -1,7 +1,7 @@
 import { MessageSquarePlus, Sparkles } from 'lucide-react'
 import { preferences } from '../../base/state/preferences.ts'
-import { uiStore } from '../../base/state/uiStore.ts'
 import { AGENT_MODES, MODE_LOOKS, setAgentMode } from '../../features/chat/agentModes.ts'
+import { focusAI } from '../../features/chat/columnStore.ts'
 import { beginNewChat } from '../../features/chat/sessions.ts'
 import type { Command } from './Command.ts'
 
@@ -21,7 +21,7 @@ export const AI_COMMANDS: Command[] = [
     keywords: 'focus composer 输入框',
     menu: 'view/columns',
     keys: 'Mod+Shift+A',
-    run: () => uiStore.getState().focusAI(),
+    run: focusAI,
   },
   ...AGENT_MODES.map(
     (mode): Command => ({

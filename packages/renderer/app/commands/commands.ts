@@ -1,5 +1,4 @@
 /** Every command of the workbench. The menus, the palette and the keys all read this table; a feature adds its entry. */
-
 import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
 import {
   Activity,
@@ -67,6 +66,7 @@ import { saveProjectAs } from '../../features/explorer/saveProjectAs.ts'
 import { showFiles, showProductFactory } from '../../features/product/showBoard.ts'
 import { canRunProject, runProjectCommand } from '../../features/run/runProject.ts'
 import { toggleSerialMonitor } from '../../features/serial/monitorConnection.ts'
+import { symbolSearchStore } from '../../features/symbolSearch/symbolSearchStore.ts'
 import { showTerminal } from '../../features/terminal/shellSession.ts'
 import { showToolchainTab } from '../../features/toolchain/showToolchainTab.ts'
 import { canUpload, toolchainCan, toolchainStore } from '../../features/toolchain/toolchainStore.ts'
@@ -75,6 +75,7 @@ import { focusLeftPanel } from '../frame/focusLeftPanel.ts'
 import { saveAndReload } from '../saveAndReload.ts'
 import { AI_COMMANDS } from './aiCommands.ts'
 import type { Command } from './Command.ts'
+import { paletteStore } from './paletteStore.ts'
 
 export const PALETTE_KEYS = 'Mod+Shift+P'
 
@@ -228,7 +229,7 @@ export const COMMANDS: Command[] = [
     icon: CommandKey,
     menu: 'view/palette',
     keys: PALETTE_KEYS,
-    run: () => ui().setCommandPaletteOpen(true),
+    run: () => paletteStore.setState({ isOpen: true }),
   },
   {
     id: 'view.files',
@@ -381,7 +382,7 @@ export const COMMANDS: Command[] = [
     icon: SearchCode,
     keywords: 'symbol function class definition 符号 函数 类 定义',
     menu: 'edit/search',
-    run: () => ui().setSymbolSearchOpen(true),
+    run: () => symbolSearchStore.setState({ isOpen: true }),
   },
 
   {

@@ -1,9 +1,9 @@
 /** The keys that work everywhere in the window, and those of the browser, which must not. */
 import { isModalOpen } from '../../base/kit/modalStack.ts'
-import { uiStore } from '../../base/state/uiStore.ts'
 import { canRun } from './Command.ts'
 import { COMMANDS, PALETTE_KEYS } from './commands.ts'
 import { isBrowserKey, keysOf } from './keys.ts'
+import { paletteStore } from './paletteStore.ts'
 
 export function listenForShortcuts(): () => void {
   const listening = new AbortController()
@@ -19,11 +19,11 @@ function togglePalette(event: KeyboardEvent): void {
   const keys = keysOf(event)
   const isInOwnKeys = event.target instanceof Element && event.target.closest('.monaco-editor, .xterm')
   if (keys !== PALETTE_KEYS && (keys !== 'Mod+K' || isInOwnKeys)) return
-  const { commandPaletteOpen, setCommandPaletteOpen } = uiStore.getState()
-  if (!commandPaletteOpen && isModalOpen()) return
+  const { isOpen } = paletteStore.getState()
+  if (!isOpen && isModalOpen()) return
   event.preventDefault()
   event.stopPropagation()
-  if (!event.repeat) setCommandPaletteOpen(!commandPaletteOpen)
+  if (!event.repeat) paletteStore.setState({ isOpen: !isOpen })
 }
 
 function runShortcut(event: KeyboardEvent): void {

@@ -1,9 +1,9 @@
 /** The workbench's right-hand column. */
+import { columnStore } from '../../features/chat/columnStore.ts'
 import './AiColumn.css'
 import { useEffect, useState } from 'react'
 import { useText } from '../../base/i18n/text.ts'
 import { lazyView } from '../../base/kit/lazyView.ts'
-import { uiStore } from '../../base/state/uiStore.ts'
 import { AiChatPanel } from '../../features/chat/AiChatPanel.tsx'
 import { ChatChrome } from '../../features/chat/ChatChrome.tsx'
 import { answerColumnKey, keepKeyboard, stopTurnOnEscape } from '../../features/chat/chatKeys.ts'
@@ -24,7 +24,7 @@ export function AiColumn() {
   const [isHistoryOpen, setHistoryOpen] = useState(false)
   const compaction = compactionStore((state) => state.compaction)
   const isSigningIn = accessStore((state) => state.signInOpen)
-  const attached = uiStore((state) => state.agentPanelSessionId)
+  const attached = columnStore((state) => state.attached)
   // The keys belong to the chat, which is out of sight while something else stands in its place.
   const isChatShown = !attached && !isSigningIn
   useEffect(() => (isChatShown ? stopTurnOnEscape() : undefined), [isChatShown])

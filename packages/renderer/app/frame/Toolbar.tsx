@@ -1,6 +1,7 @@
 import { Logo } from '../../base/kit/Logo.tsx'
 import { AccountMenu } from '../../features/account/AccountMenu.tsx'
 import { RunButtons } from '../../features/run/RunButtons.tsx'
+import { symbolSearchStore } from '../../features/symbolSearch/symbolSearchStore.ts'
 import { TerminalButton } from '../../features/terminal/TerminalButton.tsx'
 import { UpdateIndicator } from '../../features/updates/UpdateIndicator.tsx'
 import { MenuBar } from '../commands/MenuBar.tsx'
@@ -17,8 +18,8 @@ export function Toolbar() {
   const isLeftPanelVisible = uiStore((state) => state.leftPanelVisible)
   const isEditorVisible = uiStore((state) => state.editorWidth > 0)
   const isMonitorShowing = useIsShowing('monitor')
-  const isSymbolSearchOpen = uiStore((state) => state.symbolSearchOpen)
-  const { setSymbolSearchOpen, toggleLeftPanel, toggleEditor, setSettingsOpen } = uiStore.getState()
+  const isSymbolSearchOpen = symbolSearchStore((state) => state.isOpen)
+  const { toggleLeftPanel, toggleEditor, setSettingsOpen } = uiStore.getState()
   return (
     <header className="toolbar">
       <div className="toolbar__brand">
@@ -57,7 +58,7 @@ export function Toolbar() {
         icon={<SearchCode />}
         className={isSymbolSearchOpen ? 'is-searching' : undefined}
         aria-pressed={isSymbolSearchOpen}
-        onClick={() => setSymbolSearchOpen(!isSymbolSearchOpen)}
+        onClick={() => symbolSearchStore.setState({ isOpen: !isSymbolSearchOpen })}
       />
       <span className="toolbar__space" />
       <UpdateIndicator />

@@ -115,7 +115,7 @@ test('the AI column keeps its wished width when the left panel is dragged, and a
 })
 
 test('the layout is stored when it changes, and comes back', () => {
-  ui().focusAI()
+  ui().openSettings('models')
   expect(localStorage.setItem).not.toHaveBeenCalled()
   ui().setLeftPanelTab('plugin:x')
   ui().setBottomPanelHeight(333)

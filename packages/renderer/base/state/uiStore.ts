@@ -1,4 +1,4 @@
-/** Page-wide state of the interface: which panels show and how wide, which dialogs are open. */
+/** What all features share of the interface: which panels show and how wide, and the dialogs that several open. */
 import { makeStore } from '../kit/makeStore.ts'
 import {
   type Columns,
@@ -17,39 +17,16 @@ import {
 
 export type { BottomTab, LeftTab }
 
-/** An agent's isolated copy of a project, shown in the editor in place of the real one. */
-export interface WorktreeView {
-  sessionId: string
-  path: string
-  realPath: string
-}
-
 interface UiFields extends PersistedLayout, Columns, ColumnWishes {
   /** The left panel lies over the editor, which leaves it no room, until the user goes on beside it. */
   leftPanelOver: boolean
   /** The workspace folder of this run: the open project's parent. */
   currentWorkspace: string
-  /** The chosen sub-tab of each plugin's panel, by plugin id. */
-  pluginTab: Record<string, string>
-  pluginViewTab: 'market' | 'installed'
-  /** A command that the terminal runs when it opens. */
-  pendingTerminalCommand: string | null
   newProjectOpen: boolean
   newProjectPresetType: string | null
   cloneProjectOpen: boolean
-  commandPaletteOpen: boolean
-  symbolSearchOpen: boolean
   settingsOpen: boolean
   settingsInitialTab: string
-  worktreeView: WorktreeView | null
-  scopeOpen: boolean
-  /** The background session that the AI column shows in place of the chat. */
-  agentPanelSessionId: string | null
-  agentPeekRequest: string | null
-  /** Each increase gives the AI composer the keyboard. */
-  aiFocusTick: number
-  /** Each increase folds the chat's older work logs. */
-  collapseEpoch: number
 }
 
 type Setters<Field extends keyof UiFields> = {
@@ -61,28 +38,15 @@ interface UiActions
     | 'currentWorkspace'
     | keyof PersistedLayout
     | keyof Columns
-    | 'pluginViewTab'
-    | 'pendingTerminalCommand'
     | 'newProjectOpen'
     | 'newProjectPresetType'
     | 'cloneProjectOpen'
-    | 'commandPaletteOpen'
-    | 'symbolSearchOpen'
     | 'settingsOpen'
-    | 'worktreeView'
-    | 'agentPanelSessionId'
   > {
   toggleLeftPanel(): void
   toggleEditor(): void
   resetEditor(): void
-  setPluginTab(pluginId: string, tab: string): void
   openSettings(section: string): void
-  toggleScope(): void
-  focusAI(): void
-  bumpCollapseEpoch(): void
-  openAgentPeek(sessionId: string): void
-  /** Answers the waiting request once. */
-  consumeAgentPeekRequest(): string | null
 }
 
 export const uiStore = makeStore<UiFields & UiActions>((set, get) => {
@@ -101,36 +65,19 @@ export const uiStore = makeStore<UiFields & UiActions>((set, get) => {
     editorMinWidth: 0,
 
     currentWorkspace: '',
-    pluginTab: {},
-    pluginViewTab: 'market',
-    pendingTerminalCommand: null,
     newProjectOpen: false,
     newProjectPresetType: null,
     cloneProjectOpen: false,
-    commandPaletteOpen: false,
-    symbolSearchOpen: false,
     settingsOpen: false,
     settingsInitialTab: 'general',
-    worktreeView: null,
-    scopeOpen: true,
-    agentPanelSessionId: null,
-    agentPeekRequest: null,
-    aiFocusTick: 0,
-    collapseEpoch: 0,
 
     setCurrentWorkspace: setter('currentWorkspace'),
     setBottomPanelVisible: setter('bottomPanelVisible'),
     setBottomPanelHeight: setter('bottomPanelHeight'),
-    setPluginViewTab: setter('pluginViewTab'),
-    setPendingTerminalCommand: setter('pendingTerminalCommand'),
     setNewProjectOpen: setter('newProjectOpen'),
     setNewProjectPresetType: setter('newProjectPresetType'),
     setCloneProjectOpen: setter('cloneProjectOpen'),
-    setCommandPaletteOpen: setter('commandPaletteOpen'),
-    setSymbolSearchOpen: setter('symbolSearchOpen'),
     setSettingsOpen: setter('settingsOpen'),
-    setWorktreeView: setter('worktreeView'),
-    setAgentPanelSessionId: setter('agentPanelSessionId'),
 
     setLeftPanelVisible(leftPanelVisible) {
       if (leftPanelVisible === get().leftPanelVisible) return
@@ -155,7 +102,6 @@ export const uiStore = makeStore<UiFields & UiActions>((set, get) => {
       })
     },
     setBottomPanelTab: (bottomPanelTab) => set({ bottomPanelTab, bottomPanelVisible: true }),
-    setPluginTab: (pluginId, tab) => set({ pluginTab: { ...get().pluginTab, [pluginId]: tab } }),
 
     setEditorWidth(width) {
       const { leftPanelVisible, leftPanelOver } = get()
@@ -178,18 +124,6 @@ export const uiStore = makeStore<UiFields & UiActions>((set, get) => {
     },
 
     openSettings: (settingsInitialTab) => set({ settingsOpen: true, settingsInitialTab }),
-    toggleScope: () => set({ scopeOpen: !get().scopeOpen }),
-    focusAI: () => set({ aiFocusTick: get().aiFocusTick + 1 }),
-    bumpCollapseEpoch: () => set({ collapseEpoch: get().collapseEpoch + 1 }),
-    openAgentPeek(agentPeekRequest) {
-      set({ agentPeekRequest })
-      get().setLeftPanelTab('agents')
-    },
-    consumeAgentPeekRequest() {
-      const request = get().agentPeekRequest
-      if (request !== null) set({ agentPeekRequest: null })
-      return request
-    },
   }
 })
 

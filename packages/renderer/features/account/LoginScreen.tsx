@@ -1,4 +1,5 @@
 /** Signing in, registering and resetting a password, in the place of the chat. */
+import { columnStore } from '../chat/columnStore.ts'
 import './account.css'
 import { X } from 'lucide-react'
 import { type ComponentType, useEffect, useState } from 'react'
@@ -10,7 +11,6 @@ import { LinkButton } from '../../base/kit/LinkButton.tsx'
 import { Logo } from '../../base/kit/Logo.tsx'
 import { Note } from '../../base/kit/Note.tsx'
 import { Tabs } from '../../base/kit/Tabs.tsx'
-import { uiStore } from '../../base/state/uiStore.ts'
 import { accessStore } from '../modelAccess/accessStore.ts'
 import { chooseOwnModel } from '../modelAccess/requireModel.ts'
 import { submitAuthForm } from './loginActions.ts'
@@ -74,10 +74,8 @@ export function LoginScreen() {
 
 /** Whoever asks for the chat, or for a background run in its place, would else see nothing happen. */
 function giveWayInColumn(): () => void {
-  return uiStore.subscribe((now, before) => {
-    const isWanted =
-      now.aiFocusTick !== before.aiFocusTick || now.agentPanelSessionId !== before.agentPanelSessionId
-    if (isWanted) close()
+  return columnStore.subscribe((now, before) => {
+    if (now.focusTick !== before.focusTick || now.attached !== before.attached) close()
   })
 }
 

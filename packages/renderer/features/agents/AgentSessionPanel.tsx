@@ -11,13 +11,12 @@ import { IconButton } from '../../base/kit/IconButton.tsx'
 import { LinkButton } from '../../base/kit/LinkButton.tsx'
 import { Note } from '../../base/kit/Note.tsx'
 import { useLastingState } from '../../base/kit/useKeptState.ts'
-import { uiStore } from '../../base/state/uiStore.ts'
 import { aiStore } from '../chat/aiStore.ts'
 import { ApprovalCard } from '../chat/cards/ApprovalCard.tsx'
 import { PlanCard } from '../chat/cards/PlanCard.tsx'
 import { UserQuestionCard } from '../chat/cards/UserQuestionCard.tsx'
 import { MessageList } from '../chat/messages/MessageList.tsx'
-import { agentsStore } from './agentsStore.ts'
+import { agentsStore, openPeek } from './agentsStore.ts'
 import { isForegroundBusy } from './foregroundRun.ts'
 import { runLook } from './looks.ts'
 import { openConversation, showChat } from './openConversation.ts'
@@ -113,9 +112,7 @@ function FollowUp({ sessionId, view }: SessionProps) {
       />
       <div className="ui-actions">
         {view.run?.state === 'review' && (
-          <LinkButton onClick={() => uiStore.getState().openAgentPeek(sessionId)}>
-            {t('agents.panel.openPeek')}
-          </LinkButton>
+          <LinkButton onClick={() => openPeek(sessionId)}>{t('agents.panel.openPeek')}</LinkButton>
         )}
         {(view.isGone || view.canAttach === false) && (
           <LinkButton onClick={() => openConversation(sessionId)}>{t('agents.panel.history')}</LinkButton>

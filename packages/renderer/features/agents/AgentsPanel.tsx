@@ -6,9 +6,14 @@ import { useText } from '../../base/i18n/text.ts'
 import { lazyView } from '../../base/kit/lazyView.ts'
 import { PanelHeader } from '../../base/kit/PanelHeader.tsx'
 import { Spinner } from '../../base/kit/Spinner.tsx'
-import { uiStore } from '../../base/state/uiStore.ts'
 import { loadSessions } from '../chat/sessions.ts'
-import { refreshBackgroundRuns, refreshScheduleSummary } from './agentsStore.ts'
+import {
+  agentsStore,
+  closePeek,
+  openPeek,
+  refreshBackgroundRuns,
+  refreshScheduleSummary,
+} from './agentsStore.ts'
 import { AgentList } from './inbox/AgentList.tsx'
 import { StartBackgroundAgentDialog } from './StartBackgroundAgentDialog.tsx'
 
@@ -18,14 +23,13 @@ const refreshAll = () => Promise.all([refreshScheduleSummary(), refreshBackgroun
 
 export function AgentsPanel() {
   const t = useText()
-  const peekRequest = uiStore((state) => state.agentPeekRequest)
-  const [peeked, setPeeked] = useState<string | null>(null)
+  const peeked = agentsStore((state) => state.peeked)
   const [isStarting, setStarting] = useState(false)
   const [isRefreshing, setRefreshing] = useState(false)
-  useEffect(() => void refreshAll(), [])
   useEffect(() => {
-    if (peekRequest) setPeeked(uiStore.getState().consumeAgentPeekRequest() ?? peekRequest)
-  }, [peekRequest])
+    void refreshAll()
+    return closePeek
+  }, [])
 
   function refresh() {
     setRefreshing(true)
@@ -47,15 +51,11 @@ export function AgentsPanel() {
         ]}
       />
       {peeked ? (
-        <AgentPeek key={peeked} sessionId={peeked} onBack={() => setPeeked(null)} />
+        <AgentPeek key={peeked} sessionId={peeked} onBack={closePeek} />
       ) : (
         <AgentList onNewTask={() => setStarting(true)} />
       )}
-      <StartBackgroundAgentDialog
-        open={isStarting}
-        onClose={() => setStarting(false)}
-        onStarted={setPeeked}
-      />
+      <StartBackgroundAgentDialog open={isStarting} onClose={() => setStarting(false)} onStarted={openPeek} />
     </>
   )
 }

@@ -5,6 +5,7 @@ import { useShallow } from 'zustand/react/shallow'
 import { bridge } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
+import { uiStore } from '../../base/state/uiStore.ts'
 import type { ForegroundRun } from './foregroundRun.ts'
 import { noticeLook } from './looks.ts'
 
@@ -14,9 +15,17 @@ export interface AgentsState {
   scheduleStatus?: ScheduleStatus
   /** Without those whose changes the user has dealt with. Absent until the scheduler has been asked. */
   notices?: ScheduleInboxItem[]
+  /** The background run that the panel shows in place of the list. */
+  peeked?: string
 }
 
 export const agentsStore = makeStore<AgentsState>(() => ({ backgroundRuns: [] }))
+
+export function openPeek(peeked: string): void {
+  agentsStore.setState({ peeked })
+  uiStore.getState().setLeftPanelTab('agents')
+}
+export const closePeek = (): void => agentsStore.setState({ peeked: undefined })
 
 let latestRuns = 0
 let latestSchedule = 0

@@ -1,15 +1,15 @@
 import { t } from '../../base/i18n/text.ts'
 import { askToConfirm } from '../../base/kit/askToConfirm.ts'
 import { showToast } from '../../base/kit/showToast.ts'
-import { uiStore } from '../../base/state/uiStore.ts'
 import { aiStore } from '../chat/aiStore.ts'
+import { attachAgent, focusAI } from '../chat/columnStore.ts'
 import { loadSession } from '../chat/sessions.ts'
 import { agentsStore } from './agentsStore.ts'
 import { isForegroundBusy } from './foregroundRun.ts'
 
 export function showChat(): void {
-  uiStore.getState().setAgentPanelSessionId(null)
-  uiStore.getState().focusAI()
+  attachAgent()
+  focusAI()
 }
 
 /** Shows a saved conversation in the chat. Where that would stop a turn, the user is asked first. */

@@ -1,11 +1,10 @@
 /** The chat's keys beyond the composer. */
-
 import type { KeyboardEvent as ReactKeyboardEvent } from 'react'
 import { isMac } from '../../base/isMac.ts'
 import { isModalOpen } from '../../base/kit/modalStack.ts'
-import { uiStore } from '../../base/state/uiStore.ts'
 import { cancelDictation, isDictating } from '../voice/voiceStore.ts'
 import { aiStore } from './aiStore.ts'
+import { focusAI } from './columnStore.ts'
 import { composerStore } from './composer/composerStore.ts'
 import { openFind } from './messages/findStore.ts'
 import { cancelTurn, turnStore } from './turn/turnStore.ts'
@@ -42,7 +41,7 @@ export function keepKeyboard(column: HTMLElement): () => void {
       const isGone = !target.isConnected || target.matches(':disabled')
       if (!isGone || document.activeElement !== document.body) return
       if (card?.isConnected && card !== column) card.focus({ preventScroll: true })
-      else uiStore.getState().focusAI()
+      else focusAI()
     })
   }
   column.addEventListener('focusout', passOn, { signal: listening.signal })

@@ -1,5 +1,4 @@
 /** Going from one conversation to another, and the list of the saved ones. None of these throws. */
-
 import { interruptOpenSteps } from '@larkspan/core/agent/applyTurnEvent.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
@@ -9,11 +8,11 @@ import { t } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { preferences } from '../../base/state/preferences.ts'
-import { uiStore } from '../../base/state/uiStore.ts'
 import { findModel } from '../modelAccess/models.ts'
 import { MODE_LOOKS, setAgentMode } from './agentModes.ts'
 import { aiStore, isRequest, NO_TITLE, planOf, showConversation, type UndoStep, withPlan } from './aiStore.ts'
 import { autoSaveSession } from './autoSaveSession.ts'
+import { focusAI } from './columnStore.ts'
 import { forgetLeftIn } from './composer/composerStore.ts'
 import { enterProjectAt } from './enterProjectAt.ts'
 import { neverEnded } from './turn/chatToProviderMessages.ts'
@@ -33,7 +32,7 @@ export function newChat(): void {
 /** What the user does: the composer gets the keyboard. */
 export function beginNewChat(): void {
   newChat()
-  uiStore.getState().focusAI()
+  focusAI()
 }
 
 /**

@@ -16,6 +16,7 @@ import { type RunningTurn, turnStore } from '../chat/turn/turnStore.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
 import { editorStore, findTab } from '../editor/editorStore.ts'
 import { accessStore } from '../modelAccess/accessStore.ts'
+import { pluginTabs } from '../plugins/pluginTabs.ts'
 import { serialMonitorStore } from '../serial/serialMonitorStore.ts'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
 import { aiFixStore, runAiFix, startAutomaticAiFix } from './aiFix.ts'
@@ -137,7 +138,10 @@ describe('a build that the user starts', () => {
     ])
     expect(asked()).toEqual(['project:save'])
     expect(build().state).toBe('idle')
-    expect(uiStore.getState()).toMatchObject({ leftPanelTab: 'plugin:cli', pluginTab: { cli: 'device' } })
+    expect([uiStore.getState().leftPanelTab, pluginTabs.getState().ofPlugin]).toEqual([
+      'plugin:cli',
+      { cli: 'device' },
+    ])
   })
 
   test('shows where to choose another port when the chosen one has gone', async () => {

@@ -4,12 +4,11 @@ import { ArrowLeft, TriangleAlert } from 'lucide-react'
 import { t, useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { showToast } from '../../base/kit/showToast.ts'
-import { uiStore, type WorktreeView } from '../../base/state/uiStore.ts'
-import { leaveWorktree } from './leaveWorktree.ts'
+import { leaveWorktree, type WorktreeView, worktreeStore } from './worktreeStore.ts'
 
 export function WorktreeBanner() {
   const t = useText()
-  const view = uiStore((state) => state.worktreeView)
+  const view = worktreeStore((state) => state.view)
   if (!view) return null
   return (
     <div className="banner" role="status">

@@ -7,6 +7,7 @@ import { IconButton } from '../../base/kit/IconButton.tsx'
 import { Toggle } from '../../base/kit/Toggle.tsx'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { backendStatusStore } from '../plugins/backendStatusStore.ts'
+import { showPluginPanel } from '../plugins/pluginTabs.ts'
 import { compareVersions } from './compareVersions.ts'
 import { PluginRow } from './PluginRow.tsx'
 import {
@@ -140,8 +141,6 @@ function Mark({ className, label }: { className: string; label: string }) {
 }
 
 function openPluginSettings(id: string): void {
-  const { setSettingsOpen, setLeftPanelTab, setPluginTab } = uiStore.getState()
-  setSettingsOpen(false)
-  setPluginTab(id, 'settings')
-  setLeftPanelTab(`plugin:${id}`)
+  uiStore.getState().setSettingsOpen(false)
+  showPluginPanel(id, 'settings')
 }

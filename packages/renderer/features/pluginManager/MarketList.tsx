@@ -4,7 +4,7 @@ import { useText } from '../../base/i18n/text.ts'
 import { Badge } from '../../base/kit/Badge.tsx'
 import { Button } from '../../base/kit/Button.tsx'
 import { EmptyPanel } from '../../base/kit/EmptyPanel.tsx'
-import { uiStore } from '../../base/state/uiStore.ts'
+import { pluginTabs } from '../plugins/pluginTabs.ts'
 import { compareVersions } from './compareVersions.ts'
 import { PluginRow } from './PluginRow.tsx'
 import { installFromMarket, pluginManagerStore, retryMarket } from './pluginManagerStore.ts'
@@ -25,7 +25,7 @@ export function MarketList({ onInstalled }: Props) {
   )
   if (plugins.length === 0) {
     const toInstalled = (
-      <Button size="sm" onClick={() => uiStore.getState().setPluginViewTab('installed')}>
+      <Button size="sm" onClick={() => pluginTabs.setState({ manager: 'installed' })}>
         {t('pluginManager.installed')}
       </Button>
     )

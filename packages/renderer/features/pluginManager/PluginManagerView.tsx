@@ -1,4 +1,5 @@
 /** The market and the installed plugins, or the details of one. */
+import { pluginTabs } from '../plugins/pluginTabs.ts'
 import './pluginManager.css'
 import type { PluginListItem } from '@larkspan/core/types/plugin-runtime.ts'
 import { useEffect, useState } from 'react'
@@ -7,7 +8,6 @@ import { Button } from '../../base/kit/Button.tsx'
 import { Dialog } from '../../base/kit/Dialog.tsx'
 import { PanelHeader } from '../../base/kit/PanelHeader.tsx'
 import { Tabs } from '../../base/kit/Tabs.tsx'
-import { uiStore } from '../../base/state/uiStore.ts'
 import { manifestText } from '../plugins/manifestText.ts'
 import { InstalledList } from './InstalledList.tsx'
 import { InstallProgressBox } from './InstallProgressBox.tsx'
@@ -33,7 +33,7 @@ export function PluginManagerPanel() {
 
 export function PluginManagerView() {
   const t = useText()
-  const tab = uiStore((state) => state.pluginViewTab)
+  const tab = pluginTabs((state) => state.manager)
   const error = pluginManagerStore((state) => state.error)
   const [openId, setOpenId] = useState<string>()
   const opened = pluginManagerStore(({ installed }) => installed?.find(({ id }) => id === openId))
@@ -49,7 +49,7 @@ export function PluginManagerView() {
           <Tabs
             items={TABS.map((key) => ({ key, label: t(`pluginManager.${key}`) }))}
             activeKey={tab}
-            onChange={uiStore.getState().setPluginViewTab}
+            onChange={(manager) => pluginTabs.setState({ manager })}
           />
           {error && (
             <p className="ui-notice ui-tone--error" role="alert">

@@ -1,5 +1,4 @@
 /** Everything that one plugin offers, in the left column: its tabs, its commands and the state of its toolchain. */
-
 import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
 import { type ReactNode, useEffect, useState } from 'react'
 import { bridge } from '../../base/bridge.ts'
@@ -8,7 +7,6 @@ import { EmptyPanel } from '../../base/kit/EmptyPanel.tsx'
 import { PanelHeader } from '../../base/kit/PanelHeader.tsx'
 import { PluginIcon } from '../../base/kit/PluginIcon.tsx'
 import { Tabs } from '../../base/kit/Tabs.tsx'
-import { uiStore } from '../../base/state/uiStore.ts'
 import { useWorkspace } from '../../base/state/useWorkspace.ts'
 import { devicePanelStore } from '../device/devicePanelStore.ts'
 import { deviceArgs } from '../device/deviceSelectionStore.ts'
@@ -21,6 +19,7 @@ import {
   pluginContributionStore,
   usePluginName,
 } from '../plugins/pluginContributionStore.ts'
+import { choosePluginTab, pluginTabs } from '../plugins/pluginTabs.ts'
 import { PluginViewFrame } from '../pluginViews/PluginViewFrame.tsx'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
 import { CommandButton } from './CommandButton.tsx'
@@ -62,7 +61,7 @@ function PanelContent({ pluginId, isOff }: { pluginId: string; isOff: boolean })
   const manifest = useManifest(pluginId)
   const commands = usePanelCommands(pluginId)
   const hasDevicePanel = devicePanelStore((state) => !!state.panel && state.pluginId === pluginId && !isOff)
-  const storedTab = uiStore((state) => state.pluginTab[pluginId])
+  const storedTab = pluginTabs((state) => state.ofPlugin[pluginId])
   const { activitybar = [], sidebar = [] } = pluginContributionStore((state) => state.viewsBySlot)
   if (manifest === undefined) return <PanelHeader title={pluginName} />
 
@@ -104,7 +103,7 @@ function PanelContent({ pluginId, isOff }: { pluginId: string; isOff: boolean })
             ),
           }))}
           activeKey={active.id}
-          onChange={(id) => uiStore.getState().setPluginTab(pluginId, id)}
+          onChange={(id) => choosePluginTab(pluginId, id)}
         />
       )}
       {commands.length > 0 && <CommandBar entries={commands} />}

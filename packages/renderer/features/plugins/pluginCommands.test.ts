@@ -11,6 +11,7 @@ import {
   pluginContributionStore,
   pluginToolLabel,
 } from './pluginContributionStore.ts'
+import { pluginTabs } from './pluginTabs.ts'
 
 vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
 
@@ -72,7 +73,10 @@ test('a command can open a view of its plugin', async () => {
     openView: { pluginId: 'cad', view: { id: 'preview' } },
   }))
   await runPluginCommand(ENTRY, {})
-  expect(uiStore.getState()).toMatchObject({ leftPanelTab: 'plugin:cad', pluginTab: { cad: 'preview' } })
+  expect([uiStore.getState().leftPanelTab, pluginTabs.getState().ofPlugin]).toEqual([
+    'plugin:cad',
+    { cad: 'preview' },
+  ])
 })
 
 test.each([

@@ -9,6 +9,7 @@ import { ensureEditorVisible, uiStore } from '../../base/state/uiStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { relativePath } from '../editor/paths.ts'
 import type { PluginCommandEntry } from './pluginContributionStore.ts'
+import { showPluginPanel } from './pluginTabs.ts'
 
 /** A program may print pages. */
 const MAX_TOAST_CHARS = 200
@@ -21,11 +22,10 @@ export async function runPluginCommand(
   { qualifiedId, command }: PluginCommandEntry,
   args: CommandArgs,
 ): Promise<void> {
-  const { setBottomPanelTab, setLeftPanelTab, setPluginTab } = uiStore.getState()
   const streams = command.stream || command.cli?.stream
   if (streams) {
     ensureEditorVisible()
-    setBottomPanelTab('output')
+    uiStore.getState().setBottomPanelTab('output')
   }
   try {
     // Not the request does it: a plugin's view sends that by itself, while the user may be typing.
@@ -35,10 +35,8 @@ export async function runPluginCommand(
     if (cancelled) return
     if (!ok) return showFailure(error || text, output)
     if (streams) return
-    if (openView) {
-      setLeftPanelTab(`plugin:${openView.pluginId}`)
-      setPluginTab(openView.pluginId, openView.view.id)
-    } else if (output === '') showToast(t('command.done'))
+    if (openView) showPluginPanel(openView.pluginId, openView.view.id)
+    else if (output === '') showToast(t('command.done'))
     else if (text) showToast(cutWithEllipsis(text.replace(EXIT_CODE, ''), MAX_TOAST_CHARS))
   } catch (error) {
     showFailure(errorText(error))

@@ -2,7 +2,7 @@
 import { errorText } from '@larkspan/core/result.ts'
 import { bridge } from '../../base/bridge.ts'
 import { showToast } from '../../base/kit/showToast.ts'
-import { uiStore } from '../../base/state/uiStore.ts'
+import { columnStore } from '../chat/columnStore.ts'
 import { setComposerText } from '../chat/composer/composerStore.ts'
 import { openPath } from '../editor/openPath.ts'
 import { resolvePath } from '../editor/paths.ts'
@@ -27,5 +27,5 @@ export async function openSource(url: string): Promise<void> {
 
 /** Begins a message; the user finishes and sends it. */
 export function composeInAi(text: string): void {
-  if (!uiStore.getState().agentPanelSessionId) setComposerText(text)
+  if (!columnStore.getState().attached) setComposerText(text)
 }

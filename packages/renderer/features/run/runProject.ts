@@ -1,14 +1,12 @@
 /** Running a software project, one that no toolchain builds, in the terminal. */
-
 import { errorText } from '@larkspan/core/result.ts'
 import type { RunCommandInfo } from '@larkspan/core/types/interpreters.ts'
 import { bridge } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 import { showToast } from '../../base/kit/showToast.ts'
-import { uiStore } from '../../base/state/uiStore.ts'
 import { editorStore, whyNotSaved } from '../editor/editorStore.ts'
-import { showTerminal } from '../terminal/shellSession.ts'
+import { runInShell, showTerminal } from '../terminal/shellSession.ts'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
 
 export const runStore = makeStore<{ isBusy: boolean; detected: RunCommandInfo | null }>(() => ({
@@ -38,7 +36,7 @@ export async function runProjectCommand(): Promise<void> {
       return showToast(whyNotSaved(t('toolbar.saveAbortedRun')))
     const detected = await detectRunCommand()
     showTerminal()
-    if (detected?.available) uiStore.getState().setPendingTerminalCommand(detected.command)
+    if (detected?.available) runInShell(detected.command)
     else showToast(detected?.missingHint || t('run.noCommand'))
   } catch (error) {
     showToast(`${t('run.failed')}: ${errorText(error)}`)

@@ -1,4 +1,5 @@
 /** Finds a definition of the open project by its name, and goes to its line. */
+import { symbolSearchStore } from './symbolSearchStore.ts'
 import './SymbolSearchDialog.css'
 import type { SymbolHit } from '@larkspan/core/types/indexer.ts'
 import { Braces, Search, X } from 'lucide-react'
@@ -7,12 +8,11 @@ import { useText } from '../../base/i18n/text.ts'
 import { IconButton } from '../../base/kit/IconButton.tsx'
 import { Palette } from '../../base/kit/Palette.tsx'
 import { Spinner } from '../../base/kit/Spinner.tsx'
-import { uiStore } from '../../base/state/uiStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { openPath } from '../editor/openPath.ts'
 import { useSymbolSearch } from './useSymbolSearch.ts'
 
-const close = () => uiStore.getState().setSymbolSearchOpen(false)
+const close = () => symbolSearchStore.setState({ isOpen: false })
 const rowId = (index: number) => `symbol-${index}`
 
 export function SymbolSearchDialog() {

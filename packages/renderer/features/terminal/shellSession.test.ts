@@ -1,8 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { uiStore } from '../../base/state/uiStore.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { editorStore } from '../editor/editorStore.ts'
-import { attachScreen, followTerminal, programStore, typeIntoShell } from './shellSession.ts'
+import { attachScreen, followTerminal, programStore, runInShell, typeIntoShell } from './shellSession.ts'
 
 vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
 
@@ -29,7 +28,7 @@ test.each([
   ],
   ['half a command stands', () => typeIntoShell('make'), ['/old']],
   ['an earlier command was fetched', () => typeIntoShell('\x1b[A'), ['/old']],
-  ['a project runs', () => uiStore.getState().setPendingTerminalCommand('node .'), ['/old', '/old']],
+  ['a project runs', () => runInShell('node .'), ['/old', '/old']],
   ['a tool has started its program', () => fakeCore.send('pty:onToolStarted', undefined), ['/old']],
 ])('where %s, opening another project leaves the shells %j', (_, use, folders) => {
   use()

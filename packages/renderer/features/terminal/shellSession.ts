@@ -42,6 +42,8 @@ let screen: Screen | undefined
 let waitingForScreen = ''
 /** The user has asked for the terminal before there is a screen. */
 let isAwaited = false
+/** What the next shell begins with. */
+let pendingCommand: string | undefined
 let undrawn = 0
 let isPaused = false
 
@@ -58,7 +60,6 @@ export function followTerminal(): () => void {
       showBottomTab('terminal')
       resizeShell()
     }),
-    uiStore.subscribe(({ pendingTerminalCommand }) => pendingTerminalCommand && screen && void openShell()),
     editorStore.subscribe((now, before) => now.project?.path !== before.project?.path && moveAlong()),
   ]
   return () => {
@@ -78,12 +79,18 @@ export function showTerminal(): void {
   })
 }
 
+/** In a new shell of the project's folder: one that is open makes way. */
+export function runInShell(command: string): void {
+  pendingCommand = command
+  if (screen) void openShell()
+}
+
 /** Starts the shell unless a tool's program runs already. Answers the function that ends it. */
 export function attachScreen(attached: Screen): () => void {
   screen = attached
   show(waitingForScreen)
   waitingForScreen = ''
-  if (programStore.getState().program && !uiStore.getState().pendingTerminalCommand) resizeShell()
+  if (programStore.getState().program && !pendingCommand) resizeShell()
   else void openShell()
   // Whoever has begun to write elsewhere meanwhile goes on there.
   if (isAwaited && !document.activeElement?.matches('input, textarea, [contenteditable]')) screen.focus()
@@ -115,17 +122,17 @@ function moveAlong(): void {
 }
 
 async function openShell(): Promise<void> {
-  const { pendingTerminalCommand, setPendingTerminalCommand } = uiStore.getState()
-  setPendingTerminalCommand(null)
+  const initCommand = pendingCommand
+  pendingCommand = undefined
   const { program: former } = programStore.getState()
   const folder = projectFolder()
-  programStore.setState({ program: { folder, isInUse: pendingTerminalCommand !== null } })
+  programStore.setState({ program: { folder, isInUse: initCommand !== undefined } })
   const refusal = await pty
     .open({
       cwd: folder,
       cols: screen?.cols,
       rows: screen?.rows,
-      initCommand: pendingTerminalCommand ?? undefined,
+      initCommand,
     })
     .then((answer) => (answer.ok ? undefined : answer.error), errorText)
   if (refusal === undefined) return show(RESET_MODES + (former ? '\r\n' : ''))

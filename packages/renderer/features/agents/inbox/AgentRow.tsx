@@ -10,7 +10,9 @@ import { showToast } from '../../../base/kit/showToast.ts'
 import { preferences } from '../../../base/state/preferences.ts'
 import { uiStore } from '../../../base/state/uiStore.ts'
 import { aiStore } from '../../chat/aiStore.ts'
+import { columnStore } from '../../chat/columnStore.ts'
 import { deleteSession, loadSessions } from '../../chat/sessions.ts'
+import { openPeek } from '../agentsStore.ts'
 import { formatRelativeTime } from '../formatRelativeTime.ts'
 import { openConversation } from '../openConversation.ts'
 import { StatusBadge } from '../StatusBadge.tsx'
@@ -21,7 +23,7 @@ export function AgentRow({ item, now }: { item: AgentItem; now: number }) {
   const language = preferences((state) => state.language)
   const { source, origin, detail, sessionId } = item
   const isInChat = aiStore((state) => state.currentSessionId === sessionId)
-  const isAttached = uiStore((state) => state.agentPanelSessionId === sessionId)
+  const isAttached = columnStore((state) => state.attached === sessionId)
   const title = item.title || t('agents.untitled')
   const when =
     source === 'current' ? t('agents.meta.current') : formatRelativeTime(item.timestamp, now, language)
@@ -60,7 +62,7 @@ export function AgentRow({ item, now }: { item: AgentItem; now: number }) {
 
 function openItem({ source, sessionId }: AgentItem): void {
   if (source === 'schedule' || !sessionId) uiStore.getState().openSettings('schedule')
-  else if (source === 'background') uiStore.getState().openAgentPeek(sessionId)
+  else if (source === 'background') openPeek(sessionId)
   else void openConversation(sessionId)
 }
 

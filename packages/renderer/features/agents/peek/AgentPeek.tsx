@@ -8,7 +8,7 @@ import { PanelNote } from '../../../base/kit/PanelNote.tsx'
 import { useNow } from '../../../base/kit/useNow.ts'
 import { MarkdownView } from '../../../base/markdown/MarkdownView.tsx'
 import { preferences } from '../../../base/state/preferences.ts'
-import { uiStore } from '../../../base/state/uiStore.ts'
+import { attachAgent } from '../../chat/columnStore.ts'
 import { formatCredits } from '../../modelAccess/formatFigures.ts'
 import { formatRelativeTime } from '../formatRelativeTime.ts'
 import { folderName } from '../inbox/buildAgentItems.ts'
@@ -109,7 +109,7 @@ function RunButtons({ run, view, onBack }: RunProps & { onBack(): void }) {
           {t('agents.peek.stop')}
         </Button>
       )}
-      {canAttach && button(t('agents.panel.open'), leaveFor(uiStore.getState().setAgentPanelSessionId))}
+      {canAttach && button(t('agents.panel.open'), leaveFor(attachAgent))}
       {isFinished(run) && attachable && (
         <>
           {button(t('agents.peek.openSession'), leaveFor(openConversation))}

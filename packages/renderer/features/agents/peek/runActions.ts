@@ -7,21 +7,21 @@ import { t } from '../../../base/i18n/text.ts'
 import { askToConfirm } from '../../../base/kit/askToConfirm.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
-import { uiStore } from '../../../base/state/uiStore.ts'
 import { isRequest } from '../../chat/aiStore.ts'
 import { loadSessions } from '../../chat/sessions.ts'
 import { chatToProviderMessages } from '../../chat/turn/chatToProviderMessages.ts'
 import { startAgent } from '../../chat/turn/startAgent.ts'
 import { editorStore } from '../../editor/editorStore.ts'
-import { leaveWorktree } from '../../editor/leaveWorktree.ts'
+import { leaveWorktree, showWorktree, worktreeStore } from '../../editor/worktreeStore.ts'
 import { findModel } from '../../modelAccess/models.ts'
+import { openPeek } from '../agentsStore.ts'
 import { granted } from '../useRun.ts'
 
 export async function openCopy(sessionId: string): Promise<void> {
   try {
     const { path, realWorkspace: realPath } = await granted(bridge.agents.openWorktree(sessionId))
     await editorStore.getState().openProject(await bridge.project.listFiles(path))
-    uiStore.getState().setWorktreeView({ sessionId, path, realPath })
+    showWorktree({ sessionId, path, realPath })
   } catch (error) {
     throw new Error(t('agents.worktree.openFailed', { msg: errorText(error) }))
   }
@@ -51,7 +51,7 @@ export async function retryRun(run: AgentRunRecord): Promise<void> {
   const displayMessages = isFromChat ? await requestOf(sessionId) : []
   const messages = chatToProviderMessages(displayMessages)
   const task = { prompt, projectPath, mode, ...(messages.length > 0 && { messages, displayMessages }) }
-  uiStore.getState().openAgentPeek(await startAgent(chosen, task))
+  openPeek(await startAgent(chosen, task))
   showToast(t('agents.peek.retryStarted'))
   await bridge.agents.archive(sessionId).catch(ignoreFailure)
 }
@@ -70,6 +70,6 @@ export async function archiveRun(sessionId: string): Promise<void> {
 }
 
 async function leaveCopyOf(sessionId: string): Promise<void> {
-  const { worktreeView } = uiStore.getState()
-  if (worktreeView?.sessionId === sessionId) await leaveWorktree(worktreeView)
+  const { view } = worktreeStore.getState()
+  if (view?.sessionId === sessionId) await leaveWorktree(view)
 }

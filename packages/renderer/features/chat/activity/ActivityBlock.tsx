@@ -1,4 +1,5 @@
 /** What the agent did for one reply, in three layers: the turn, groups of steps, single steps. */
+import { turnStore } from '../turn/turnStore.ts'
 import './activity.css'
 import type { WorkLogEntry } from '@larkspan/core/types/conversation.ts'
 import { ChevronRight } from 'lucide-react'
@@ -6,7 +7,6 @@ import { memo, useEffect, useEffectEvent, useMemo, useRef, useState } from 'reac
 import { type Translate, useText } from '../../../base/i18n/text.ts'
 import { useNow } from '../../../base/kit/useNow.ts'
 import { preferences } from '../../../base/state/preferences.ts'
-import { uiStore } from '../../../base/state/uiStore.ts'
 import { ActivityItems } from './ActivityItems.tsx'
 import { groupActivity } from './groupActivity.ts'
 import { isFailedStep } from './stepResult.ts'
@@ -45,7 +45,7 @@ export const ActivityBlock = memo(function ActivityBlock(props: ActivityBlockPro
     }
     if (!isFresh) return
     if (preferences.getState().aiCollapseTiming === 'onComplete') return collapse()
-    return uiStore.subscribe((now, before) => now.collapseEpoch !== before.collapseEpoch && collapse())
+    return turnStore.subscribe((now, { running }) => now.running && now.running !== running && collapse())
   }, [working, isFresh])
 
   if (items.length === 0 && !working) return null

@@ -1,7 +1,7 @@
+import { focusAI } from '../columnStore.ts'
 import './cards.css'
 import { type ReactNode, useId, useLayoutEffect, useRef } from 'react'
 import { useOwnClicks } from '../../../base/kit/useOwnClicks.ts'
-import { uiStore } from '../../../base/state/uiStore.ts'
 
 interface DecisionCardProps {
   /** The colour of the frame: the user's consent, a choice, or a failure. */
@@ -25,7 +25,7 @@ export function DecisionCard({ kind, icon, title, trailing, footer, children }: 
     const frame = card.current!
     if (!isAlert && !isUserBusy(frame)) frame.focus()
     return () => {
-      if (frame.contains(document.activeElement)) uiStore.getState().focusAI()
+      if (frame.contains(document.activeElement)) focusAI()
     }
   }, [isAlert])
   return (

@@ -1,5 +1,4 @@
 /** The editable input and its lists of suggestions. The browser owns its content; React never draws into it. */
-
 import { FileText, WandSparkles } from 'lucide-react'
 import {
   type ClipboardEvent,
@@ -14,9 +13,9 @@ import { useText } from '../../../base/i18n/text.ts'
 import { PathLabel } from '../../../base/kit/PathLabel.tsx'
 import { Row } from '../../../base/kit/Row.tsx'
 import { focusableElements } from '../../../base/kit/useModalFocusTrap.ts'
-import { uiStore } from '../../../base/state/uiStore.ts'
 import { finishRecording, isDictating } from '../../voice/voiceStore.ts'
 import { cycleAgentMode } from '../agentModes.ts'
+import { columnStore } from '../columnStore.ts'
 import { addAttachmentFiles, sendWithAttachments } from './attachFiles.ts'
 import { addSkillToMessage, composerStore, noteAttachments, noteTypedText } from './composerStore.ts'
 import { attachmentsIn, composerPlainText, placeCaret, replaceEnd, showChips } from './inputContent.ts'
@@ -32,7 +31,7 @@ export function ComposerInput({ hidden }: { hidden: boolean }) {
   const input = useRef<HTMLDivElement>(null)
   const savedCaret = useRef<Range>(undefined)
   const { text, attachments, fillCount } = composerStore()
-  const focusTick = uiStore((state) => state.aiFocusTick)
+  const focusTick = columnStore((state) => state.focusTick)
   /** Typing offers suggestions; a text that was put in, or Escape, does not. */
   const [isSuggesting, setSuggesting] = useState(false)
   const [highlighted, setHighlighted] = useState(0)

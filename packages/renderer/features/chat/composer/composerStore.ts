@@ -2,8 +2,8 @@
 import type { UnsentMessage } from '@larkspan/core/channels/project.ts'
 import type { ChatAttachment } from '@larkspan/core/types/conversation.ts'
 import { makeStore } from '../../../base/kit/makeStore.ts'
-import { uiStore } from '../../../base/state/uiStore.ts'
 import { cardAnswers } from '../cards/cardAnswers.ts'
+import { focusAI } from '../columnStore.ts'
 
 export interface Draft {
   text: string
@@ -106,7 +106,7 @@ export function takeBackDraft(draft: Draft, { given = draft.text, ...origin }: O
     given,
     setAside: isOwn ? joined([setAside ?? NOTHING, written]) : setAside,
   })
-  uiStore.getState().focusAI()
+  focusAI()
 }
 
 /** What was set aside takes the place of a text that came unasked, and stands before one that the user has written. */

@@ -1,4 +1,5 @@
 /** The saved conversations, those of the open project first, and a search through their texts. */
+import { focusAI } from '../columnStore.ts'
 import './history.css'
 import { X } from 'lucide-react'
 import { useEffect, useState } from 'react'
@@ -7,7 +8,6 @@ import { IconButton } from '../../../base/kit/IconButton.tsx'
 import { Input } from '../../../base/kit/Input.tsx'
 import { RowsOnApproach } from '../../../base/kit/RowsOnApproach.tsx'
 import { showToast } from '../../../base/kit/showToast.ts'
-import { uiStore } from '../../../base/state/uiStore.ts'
 import { editorStore } from '../../editor/editorStore.ts'
 import { aiStore } from '../aiStore.ts'
 import { loadSession, loadSessions } from '../sessions.ts'
@@ -24,7 +24,7 @@ export function HistoryDrawer({ onClose }: { onClose(): void }) {
 
   function close() {
     onClose()
-    uiStore.getState().focusAI()
+    focusAI()
   }
   async function open(id: string) {
     close()

@@ -1,5 +1,5 @@
 import { makeStore } from '../../../base/kit/makeStore.ts'
-import { uiStore } from '../../../base/state/uiStore.ts'
+import { focusAI } from '../columnStore.ts'
 
 /** How often the find bar has been asked for since it opened; 0 while it is closed. */
 export const findStore = makeStore(() => ({ requestCount: 0 }))
@@ -10,5 +10,5 @@ export function openFind(): void {
 
 export function closeFind(): void {
   findStore.setState({ requestCount: 0 })
-  uiStore.getState().focusAI()
+  focusAI()
 }

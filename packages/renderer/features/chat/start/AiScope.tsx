@@ -2,7 +2,7 @@
 import { useEffect, useState } from 'react'
 import { useText } from '../../../base/i18n/text.ts'
 import { Button } from '../../../base/kit/Button.tsx'
-import { uiStore } from '../../../base/state/uiStore.ts'
+import { makeStore } from '../../../base/kit/makeStore.ts'
 import { isMotionReduced, runScope } from './runScope.ts'
 
 const PHASES = {
@@ -17,10 +17,12 @@ const PHASES = {
   shutdown: { ms: 520, picture: '▛▀▀▀▀▀▀▀▀▀▀▀▀▜\n▌ Larkspan ⏻ ▐\n▙▄▄▄▄▄▄▄▄▄▄▄▄▟' },
 }
 
+const scopeStore = makeStore(() => ({ isOn: true }))
+const toggleScope = () => scopeStore.setState(({ isOn }) => ({ isOn: !isOn }))
+
 export function AiScope() {
   const t = useText()
-  const isOn = uiStore((state) => state.scopeOpen)
-  const { toggleScope } = uiStore.getState()
+  const isOn = scopeStore((state) => state.isOn)
   const [phase, setPhase] = useState<keyof typeof PHASES>()
   useEffect(() => {
     if (!phase) return
@@ -29,7 +31,7 @@ export function AiScope() {
       setPhase(undefined)
     }, PHASES[phase].ms)
     return () => clearTimeout(timer)
-  }, [phase, toggleScope])
+  }, [phase])
 
   function flip() {
     if (phase) return

@@ -1,5 +1,4 @@
 /** A message becomes a turn. One turn runs at a time; what is sent meanwhile waits. */
-
 import { emptyReply } from '@larkspan/core/agent/applyTurnEvent.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
@@ -10,7 +9,6 @@ import { t } from '../../../base/i18n/text.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
 import { preferences } from '../../../base/state/preferences.ts'
-import { uiStore } from '../../../base/state/uiStore.ts'
 import { isTypingInEditor } from '../../editor/editorActions.ts'
 import { editorStore, hasEdits } from '../../editor/editorStore.ts'
 import { refreshProfile } from '../../modelAccess/account.ts'
@@ -181,7 +179,6 @@ function startTurn(request: DisplayMessage): void {
     cardOf: request.id,
     undoNotice: undefined,
   })
-  uiStore.getState().bumpCollapseEpoch()
 }
 
 /** Only an answer is worth a sound. */

@@ -1,0 +1,3 @@
+import { makeStore } from '../../base/kit/makeStore.ts'
+
+export const symbolSearchStore = makeStore(() => ({ isOpen: false }))
