@@ -3,7 +3,6 @@
 /** The changes of one turn. */
 export interface BatchSummary {
   userMessageId: string
-  /** Records of earlier versions lack it. */
   startedAt?: number
   /** A file that was changed twice counts twice. */
   fileCount: number

@@ -9,7 +9,7 @@ export interface FileEdit {
   path: string
   before: Snapshot
   after: Snapshot
-  /** When it was made. In records of earlier versions, when its turn began. */
+  /** When it was made. */
   at?: number
   /** Of a file in a legacy encoding: the two sides above are its text, for the review, and these are its bytes. */
   onDisk?: { before: Snapshot; after: Snapshot }

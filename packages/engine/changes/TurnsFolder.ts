@@ -38,9 +38,7 @@ export class TurnsFolder {
     this.#savedGone.delete(sessionId)
     const turns = readTurns(document, sessionId)
     if (!this.path) return turns
-    // Earlier versions kept `gone` in the same file.
-    const apart = readGoneFile(goneFileOf(this.#fileOf(sessionId)), sessionId)
-    return { ...turns, gone: [...turns.gone, ...apart] }
+    return { ...turns, gone: readGoneFile(goneFileOf(this.#fileOf(sessionId)), sessionId) }
   }
 
   write(sessionId: string, { gone, ...turns }: StoredTurns): void {

@@ -55,14 +55,12 @@ export function readTurns(document: unknown, sessionId: string): StoredTurns {
       .map(fieldsOf)
       .filter((batch) => batch.sessionId === sessionId)
       .map(({ userMessageId, toldBy, startedAt, changes, isReviewed, absences }) => {
-        const id = firstText(userMessageId)
-        const time = readTime(startedAt) ?? timeOfMessage(id)
         return {
           sessionId,
-          userMessageId: id,
+          userMessageId: firstText(userMessageId),
           ...(typeof toldBy === 'string' && { toldBy }),
-          startedAt: time,
-          changes: listOf(changes).flatMap((change) => readChange(change, time)),
+          startedAt: readTime(startedAt),
+          changes: listOf(changes).flatMap(readChange),
           ...(isReviewed === true && { isReviewed }),
           absences: readAbsences(absences),
         }
@@ -107,16 +105,10 @@ function storeSnapshot(content: Snapshot) {
   return content instanceof Uint8Array ? { __buf: Buffer.from(content).toString('base64') } : content
 }
 
-/** Records of earlier versions have no other time, and would count as older than every checkpoint. */
-function timeOfMessage(id: string): number | undefined {
-  const [, time] = /^m_([0-9a-z]{8,9})_/.exec(id) ?? []
-  return time ? Number.parseInt(time, 36) : undefined
-}
-
-function readChange(stored: unknown, turnTime: number | undefined): FileChange[] {
+function readChange(stored: unknown): FileChange[] {
   const change = fieldsOf(stored)
   const { kind, path, onDisk } = change
-  const at = readTime(change.at) ?? turnTime
+  const at = readTime(change.at)
   if (typeof path !== 'string') return []
   if (kind === 'file') {
     const marks = {

@@ -29,7 +29,7 @@ export interface IndexedMessage {
   role: string
   content: string
   ts: number
-  /** Of the chat's message to which the text belongs. Texts that were indexed by earlier versions lack it. */
+  /** Of the chat's message to which the text belongs. What came from the old log lacks it. */
   messageId?: string
 }
 

@@ -22,7 +22,6 @@ import { fetchMissingIndexes } from '../../toolchain/arduino/boardIndexes.ts'
 import { startPortPoll } from '../../toolchain/arduino/boards/portPoll.ts'
 import { applyEnvContributions, ensureWorkspaceDirs } from '../../toolchain/arduino/cliConfig.ts'
 import { fetchRealCliAtStart } from '../../toolchain/arduino/fetchRealCli.ts'
-import { removeStandInLinks } from '../../toolchain/arduino/removeStandInLinks.ts'
 import { endLeftoverBackends, startAllEnabled } from '../../toolchain/backends/backendManager.ts'
 import { detectActiveToolchains } from '../../toolchain/detection/detect.ts'
 import { languageServer } from '../../toolchain/lsp/LanguageServerBridge.ts'
@@ -69,7 +68,6 @@ const startupSteps: Step[] = [
   ['plugin folders', () => Promise.all([pluginsFolder(), dependencyPath('')].map(finishReplacements))],
   ['session plugins', pluginManager.resetSessionActivated],
   ['shipped plugins', provideShippedPlugins],
-  ["the stand-in's old links", removeStandInLinks],
   ['Arduino CLI configuration', applyEnvContributions],
   ['workspace folders', ensureWorkspaceDirs],
   ['session store', () => initSessionStore(getUserDataPath())],

@@ -76,7 +76,7 @@ test.each<[what: string, files: Files, isTracked: boolean, changes: string[]]>([
   ['any other project may have sources there', { Makefile: '' }, false, ['build/a.hex', 'build/new']],
 ])('%s', async (_, files, isTracked, changes) => {
   const { project, root } = freshProject({ a: '1', 'build/a.hex': 'old' })
-  // Taken as by an earlier version, which knew nothing of such folders.
+  // Taken before there is a sketch, when such a folder is like any other.
   const first = await turn(project)
   project.write(files)
   if (isTracked) {

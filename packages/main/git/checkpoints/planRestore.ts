@@ -90,8 +90,8 @@ export async function forgetPaths(shadow: Shadow, paths: string[]): Promise<void
 }
 
 /**
- * A product's evidence only ever grows, so what was proven after the checkpoint stays. So does what a compile has made:
- * earlier versions have it in their checkpoints.
+ * A product's evidence only ever grows, so what was proven after the checkpoint stays. So does what a compile has made: a
+ * checkpoint has it that was taken before the folder became a project for a board.
  */
 async function withWhatStays(shadow: Shadow, tree: string): Promise<string> {
   const isProduct = readDescriptor(shadow.root)?.projectType === 'product'

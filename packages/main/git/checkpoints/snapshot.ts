@@ -32,7 +32,7 @@ export async function addAll(shadow: Shadow): Promise<string | undefined> {
   const { isDamaged, nestedRepos, leftOut } = isAsLeft ? lastSnapshot!.content : await readIndex(shadow)
   mendAfterPowerCut(shadow, isDamaged)
   // `add` runs a `status` in each nested repository that its index knows, and with it the filters which that names.
-  // What is left out now was taken in by earlier versions.
+  // What is left out now was taken in while the folder was another kind of project.
   await dropFromIndex(shadow, [...nestedRepos, ...leftOut])
   const run = await shadow.write(['add', '-A', '--ignore-errors'], { timeoutMs: SHADOW_TIMEOUT_MS })
   if (run.ok) return undefined

@@ -83,9 +83,7 @@ export function downloadForThisMachine(dependency: PluginDependency): Dependency
 
 function mayServe(path: string, pluginId: string, declared: PluginDependency | undefined): boolean {
   const { digest, owner } = originOf(path)
-  if (owner === pluginId) return true
-  // From before owners were noted. What a package has carried, and nobody could check, serves only who carries it too.
-  if (!owner) return digest !== '' || declared?.path !== undefined
+  if (!owner || owner === pluginId) return true
   if (declared) return digest !== '' && digest === declaredDigest(declared)
   return pluginId !== OURSELVES && loadRegistry().get(owner)?.active === true
 }

@@ -62,7 +62,7 @@ async function showSession(id: string): Promise<boolean> {
     currentSessionId: session.id,
     currentSessionTitle: session.title === NO_TITLE ? '' : session.title,
     sessionProject: projectPath ? { path: projectPath, type: projectType ?? 'generic' } : null,
-    // Earlier versions and background runs keep the plan beside the messages.
+    // Background runs keep the plan beside the messages.
     chatMessages: plan && !planOf(messages) ? withPlan(messages, plan) : messages,
     undoStack,
   })

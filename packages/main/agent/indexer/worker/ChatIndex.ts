@@ -41,9 +41,6 @@ export class ChatIndex {
 
   constructor(dataFolder: string) {
     this.#db = openIndex(join(dataFolder, 'session-search.db'), SCHEMA)
-    const columns = this.#db.prepare('PRAGMA table_info(messages)').all()
-    if (!columns.some(({ name }) => name === 'message_id'))
-      this.#db.exec(`ALTER TABLE messages ADD COLUMN message_id TEXT NOT NULL DEFAULT ''`)
   }
 
   /** Blank texts are left out, and so is one that the chat already has at the same time. */
@@ -76,15 +73,15 @@ export class ChatIndex {
     }
     inTransaction(this.#db, () => {
       for (const message of left) {
-        this.#nameOldRows(sessionId, message)
+        this.#nameRows(sessionId, message)
         move('messages', 'left_messages', message.id)
       }
       for (const id of returned) move('left_messages', 'messages', id)
     })
   }
 
-  /** Rows of earlier versions do not know their message: it is found by its text, and with a request goes its answer. */
-  #nameOldRows(sessionId: string, { id, role, content }: LeftMessage): void {
+  /** What came from the old log does not know its message: it is found by its text, and with a request goes its answer. */
+  #nameRows(sessionId: string, { id, role, content }: LeftMessage): void {
     const ofSession = 'FROM messages WHERE session_id = :sessionId'
     this.#db
       .prepare(`

@@ -18,11 +18,10 @@ export function importOldChats(index: ChatIndex, dataFolder: string): void {
   } catch (error) {
     console.warn('[session-query] jsonl 迁移失败（跳过）:', errorText(error))
   }
-  // The chats of scheduled runs would bury what a search is for. Earlier versions took them in.
-  for (const id of index.sessionIds().filter(isScheduledSessionId)) index.deleteSession(id)
   const folder = join(dataFolder, 'chat-sessions')
   const isMissing = (name: string) =>
     /(?<!\.tmp)\.json$/.test(name) &&
+    // The chats of scheduled runs would bury what a search is for.
     !isScheduledSessionId(name) &&
     // A file is named after its chat, so most need not be read.
     !index.hasSession(basename(name, '.json'))

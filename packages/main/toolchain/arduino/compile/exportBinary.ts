@@ -1,5 +1,4 @@
 /** "Export Compiled Binary": all firmware files of a build go into the project's `build` folder, which is then shown. */
-import { rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { errorText } from '@larkspan/core/result.ts'
 import type { BuildName, CompileResult } from '@larkspan/core/types/build.ts'
@@ -41,8 +40,6 @@ export async function exportBinary(
   const boardId = await prepareBoard(board, installReport, signal)
   if (!boardId) throw new Error(say('build.invalidBoard', { fqbn: board }))
 
-  // Earlier versions built here, and left the folder behind when that failed.
-  await rm(join(project, '.tmp_build'), { recursive: true, force: true })
   const exportDir = newFirmwareFolder()
   try {
     const fqbn = withBoardOptions(boardId, projectPath)

@@ -375,7 +375,7 @@ test('a message that is edited or rewound comes back with its attachments and sk
   clearComposer()
   await applyRewind({ target: request!, removedCount: 2, batches: [], settled: [] }, 'conversation')
   expect(composerStore.getState()).toMatchObject(draft)
-  // As the search may have it: earlier versions did not note whose text it is.
+  // As the search may have it: the old log does not say whose text it is.
   expect(sent('ai:followMessages')[0].left[0].content).toBe(sent('ai:agent')[0].messages[0].content)
 })
 
