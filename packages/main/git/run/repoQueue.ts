@@ -1,13 +1,23 @@
 /** One lock for each folder, for whatever changes its repository or its checkpoints. Reading takes none. */
+import { AsyncLocalStorage } from 'node:async_hooks'
 import { resolve } from 'node:path'
 
 const lastHolders = new Map<string, Promise<void>>()
+/** The locks that the running work holds itself. */
+const ownLocks = new AsyncLocalStorage<Set<string>>()
 
-/** Starts `work` when the earlier holders have ended, however they ended. Taken twice, the lock waits for ever. */
+/**
+ * Starts `work` when the earlier holders have ended, however they ended. Throws where that would wait for ever, because the
+ * caller holds the lock already.
+ */
 export function withRepoLock<T>(folder: string, work: () => Promise<T>): Promise<T> {
   const key = resolve(folder).toLowerCase()
-  const result = (lastHolders.get(key) ?? Promise.resolve()).then(work)
+  const held = new Set(ownLocks.getStore())
+  if (held.has(key)) throw new Error(`The lock of ${folder} is taken within itself`)
+  held.add(key)
+  const result = (lastHolders.get(key) ?? Promise.resolve()).then(() => ownLocks.run(held, work))
   const release = () => {
+    held.delete(key)
     if (lastHolders.get(key) === ended) lastHolders.delete(key)
   }
   const ended = result.then(release, release)

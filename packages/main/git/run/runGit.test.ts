@@ -79,6 +79,16 @@ test('the holders of a lock take turns, also after a failure and under another s
   expect(await waiting).toBe('done')
 })
 
+test('a lock that is taken within itself throws, where it would wait for ever', async () => {
+  const take = async (folder: string) => withRepoLock(folder, async () => folder)
+  const results = await withRepoLock('/a/Blink', async () => [
+    await take('/a/other'),
+    await take('/a/blink').catch(String),
+  ])
+  expect(results).toEqual(['/a/other', expect.stringContaining('/a/blink')])
+  expect(await take('/a/blink')).toBe('/a/blink')
+})
+
 test('a batch ends at 200 paths, or before the command line gets too long', () => {
   const sizes = (count: number, path: string) =>
     inBatches(Array(count).fill(path)).map(({ length }) => length)
