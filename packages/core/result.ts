@@ -4,6 +4,10 @@ export type Result<T extends object = object> = ({ ok: true } & T) | { ok: false
 /** The message of anything that was thrown. */
 export const errorText = (error: unknown): string => (error instanceof Error ? error.message : String(error))
 
+/** What the system calls it, such as "ENOENT"; absent for what is not the system's failure. */
+export const errorCode = (error: unknown): string | undefined =>
+  error instanceof Error && 'code' in error && typeof error.code === 'string' ? error.code : undefined
+
 /** All that Node.js says of a connection that broke or was never made. */
 export const BARE_NETWORK_FAILURE = /^(terminated|fetch failed)$/
 

@@ -93,7 +93,7 @@ export class SocketTransport implements Transport {
         const request = this.#unanswered.get(message.id)
         this.#unanswered.delete(message.id)
         if (message.kind === 'answer') request?.resolve(message.value)
-        else request?.reject(new Error(message.message))
+        else request?.reject(Object.assign(new Error(message.message), { code: message.code }))
       }
     }
   }

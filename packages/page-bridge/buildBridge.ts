@@ -17,7 +17,7 @@ import type { PageSettingKey, PageSettings } from '@larkspan/core/settings/setti
 
 /** What the desktop layer gives the bridge. */
 export interface Transport {
-  /** Answers what the core's handler answers; rejects with its message, word for word. */
+  /** Answers what the core's handler answers; rejects with its message, word for word, and the system's code. */
   ask(channel: string, input?: unknown): Promise<any>
   /** Calls back with every value that an event carries, until the returned function is called. */
   listen(channel: string, callback: (...values: any[]) => void): () => void

@@ -17,7 +17,7 @@ export type CoreMessage =
   /** No other page holds the core any more: requests may be sent. A plugin's id in place of the `*` gives its views' origin. */
   | { kind: 'ready'; viewOrigins: string }
   | { kind: 'answer'; id: number; value: unknown }
-  | { kind: 'failure'; id: number; message: string }
+  | { kind: 'failure'; id: number; message: string; code?: string }
   | { kind: 'event'; channel: string; values: unknown[] }
   /** Events of one channel that came thick and fast: a frame costs the page more than what it holds. */
   | { kind: 'events'; channel: string; payloads: unknown[] }

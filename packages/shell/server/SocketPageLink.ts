@@ -9,7 +9,7 @@ import {
   readFrames,
   toFrames,
 } from '@larkspan/core/channels/wire.ts'
-import { errorText } from '@larkspan/core/result.ts'
+import { errorCode, errorText } from '@larkspan/core/result.ts'
 import type { WebSocket } from 'ws'
 import type { PageLink } from '../types.ts'
 
@@ -127,7 +127,8 @@ export class SocketPageLink implements PageLink {
     try {
       post(socket, { kind: 'answer', id, value: await interceptor(input, pass) })
     } catch (error) {
-      post(socket, { kind: 'failure', id, message: errorText(error) })
+      const code = errorCode(error)
+      post(socket, { kind: 'failure', id, message: errorText(error), ...(code && { code }) })
     }
   }
 }

@@ -30,6 +30,9 @@ export const fakeCore = {
   },
 }
 
+/** What a disk says, as it arrives in the page. */
+export const diskError = (code: string) => Object.assign(new Error(code), { code })
+
 export const {
   roreruzOZI: bridge,
   toolchainAPI,

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { confirmStore } from '../../base/kit/askToConfirm.ts'
-import { fakeCore } from '../../base/testing/fakeBridge.ts'
+import { diskError, fakeCore } from '../../base/testing/fakeBridge.ts'
 import { editorStore, findTab } from '../editor/editorStore.ts'
 import { saveForClosing } from '../editor/saveForClosing.ts'
 import { EditorDocument } from './EditorDocument.ts'
@@ -18,10 +18,10 @@ const fileWith = (left: number) =>
 async function openEditor() {
   vi.useFakeTimers()
   const disk = { text: fileWith(0) as string | undefined, isFull: false, writes: 0 }
-  fakeCore.answer('project:readFile', () => disk.text ?? Promise.reject(new Error('ENOENT')))
+  fakeCore.answer('project:readFile', () => disk.text ?? Promise.reject(diskError('ENOENT')))
   fakeCore.answer('project:writeFile', ({ content }) => {
     disk.writes++
-    if (disk.isFull) throw new Error('ENOSPC')
+    if (disk.isFull) throw diskError('ENOSPC')
     disk.text = content
   })
   fakeCore.answer('project:save', ({ content }) => void (disk.text = content))

@@ -1,5 +1,5 @@
 /** A project's `diagram.json`, which the user, the agent and other programs all write. */
-import { errorText } from '@larkspan/core/result.ts'
+import { errorCode } from '@larkspan/core/result.ts'
 import { bridge } from '../../base/bridge.ts'
 import { onTabsWritten } from '../editor/editorStore.ts'
 import { isSameFile } from '../editor/paths.ts'
@@ -10,7 +10,7 @@ export const diagramPathOf = (projectPath: string): string =>
 /** A missing file is empty; any other failure rejects. */
 export function readDiagramText(projectPath: string): Promise<string> {
   return bridge.project.readFile(diagramPathOf(projectPath)).catch((error) => {
-    if (/ENOENT|no such file|not found/i.test(errorText(error))) return ''
+    if (errorCode(error) === 'ENOENT') return ''
     throw error
   })
 }

@@ -11,7 +11,7 @@ import { t } from '../../base/i18n/text.ts'
 import { toastStore } from '../../base/kit/showToast.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
-import { fakeCore } from '../../base/testing/fakeBridge.ts'
+import { diskError, fakeCore } from '../../base/testing/fakeBridge.ts'
 import { type RunningTurn, turnStore } from '../chat/turn/turnStore.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
 import { editorStore, findTab } from '../editor/editorStore.ts'
@@ -129,7 +129,7 @@ describe('a build that the user starts', () => {
     await uploadSketch()
     editorStore.getState().openFile('/p/Blink/Blink.ino', '')
     editorStore.getState().updateFileContent('/p/Blink/Blink.ino', 'edited')
-    fakeCore.answer('project:save', () => Promise.reject(new Error('ENOSPC: no space left')))
+    fakeCore.answer('project:save', () => Promise.reject(diskError('ENOSPC')))
     await compileSketch()
     expect(toasts()).toEqual([
       'Select a board first',

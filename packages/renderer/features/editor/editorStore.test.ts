@@ -4,7 +4,7 @@ import { t } from '../../base/i18n/text.ts'
 import { confirmStore } from '../../base/kit/askToConfirm.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
-import { bridge, fakeCore } from '../../base/testing/fakeBridge.ts'
+import { bridge, diskError, fakeCore } from '../../base/testing/fakeBridge.ts'
 import { answerBeforeClose } from './answerBeforeClose.ts'
 import { inTurn } from './disk.ts'
 import { drafts } from './drafts.ts'
@@ -51,11 +51,11 @@ beforeEach(async () => {
   fakeCore.answer('workspace:setCurrent', ({ path }) => (workspace = path))
   fakeCore.answer('project:readFile', ({ path }) => {
     touch(path, 'read')
-    return disk[path] ?? Promise.reject(new Error('ENOENT: no such file'))
+    return disk[path] ?? Promise.reject(diskError('ENOENT'))
   })
   fakeCore.answer('project:save', ({ path, content }) => {
     touch(path, 'save')
-    if (isDiskFull) throw new Error('ENOSPC')
+    if (isDiskFull) throw diskError('ENOSPC')
     disk[path] = content
   })
   vi.mocked(showToast).mockClear()
@@ -74,10 +74,10 @@ test('what is typed during a save stays unsaved', async () => {
 })
 
 test.each([
-  ['ENOSPC: no space left on device, write', t('editor.saveFailed')],
-  ['Another program is using "a.ino"', 'Another program is using "a.ino"'],
-])('a save that fails with "%s" tells "%s"', async (reason, told) => {
-  fakeCore.answer('project:save', () => Promise.reject(new Error(reason)))
+  [diskError('ENOSPC'), t('editor.saveFailed')],
+  [new Error('Another program is using "a.ino"'), 'Another program is using "a.ino"'],
+])('a save that fails with "%s" tells "%s"', async (error, told) => {
+  fakeCore.answer('project:save', () => Promise.reject(error))
   editor().updateFileContent(A, 'a1')
   await saveCurrentFileWithToast()
   expect(showToast).toHaveBeenCalledExactlyOnceWith(told)

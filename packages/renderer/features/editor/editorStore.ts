@@ -1,6 +1,6 @@
 /** The open project and its tabs. No action drops a text that is not on disk, unless the user asked for just that. */
 import type { UnsavedText } from '@larkspan/core/channels/project.ts'
-import { errorText } from '@larkspan/core/result.ts'
+import { errorCode, errorText } from '@larkspan/core/result.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { bridge, saveEditsWith } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
@@ -321,7 +321,7 @@ export async function readAgain(id: string): Promise<void> {
   } catch (error) {
     console.warn('[Editor] could not read a file again:', id, error)
     // A tab that has no text from the disk is still to make its file.
-    if (findTab(id)?.savedContent !== undefined && errorText(error).includes('ENOENT')) noteRemoval(id)
+    if (findTab(id)?.savedContent !== undefined && errorCode(error) === 'ENOENT') noteRemoval(id)
   }
 }
 
@@ -397,7 +397,7 @@ async function saveTab(id: string, bringsBack = false, tries = SAVE_TRIES): Prom
       return tries > 1 ? saveTab(id, bringsBack, tries - 1) : 'failed'
   } catch (error) {
     console.error('[Editor] 保存失败（编辑保留）：', sent.filePath, error)
-    refusal = /^E[A-Z]+\b/.test(errorText(error)) ? undefined : errorText(error)
+    refusal = errorCode(error) ? undefined : errorText(error)
     return 'failed'
   }
   // Only what was sent is on disk: what was typed since is still unsaved.

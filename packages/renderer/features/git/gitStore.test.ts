@@ -7,7 +7,7 @@ import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { t } from '../../base/i18n/text.ts'
 import { toastStore } from '../../base/kit/showToast.ts'
 import { preferences } from '../../base/state/preferences.ts'
-import { fakeCore } from '../../base/testing/fakeBridge.ts'
+import { diskError, fakeCore } from '../../base/testing/fakeBridge.ts'
 import { aiStore, showConversation } from '../chat/aiStore.ts'
 import { followLastChanges, readLastChanges } from '../chat/turn/lastChanges.ts'
 import { restoreRewind } from '../chat/turn/rewind.ts'
@@ -56,7 +56,7 @@ function held(channel: string): (answer: unknown) => void {
 /** Opens a tab with an edit that the disk does not take. */
 function typeInVain(): void {
   fakeCore.answer('project:readFile', () => 'old')
-  fakeCore.answer('project:save', () => Promise.reject(new Error('ENOSPC')))
+  fakeCore.answer('project:save', () => Promise.reject(diskError('ENOSPC')))
   editorStore.getState().openFile('/a/new', 'old')
   editorStore.getState().updateFileContent('/a/new', 'typed')
 }

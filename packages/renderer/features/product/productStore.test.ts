@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { fakeCore } from '../../base/testing/fakeBridge.ts'
+import { diskError, fakeCore } from '../../base/testing/fakeBridge.ts'
 import { confirmBom, confirmShape, confirmSpec } from './confirmations.ts'
 import { activeStage, enterProduct, productStore, refreshProduct, setStage } from './productStore.ts'
 
@@ -10,7 +10,7 @@ const listingOf = (disk: object) => ({ files: Object.keys(disk).map((relativePat
 async function open(disk: Record<string, string>) {
   const nameOf = (path: string) => path.slice('/p/'.length)
   fakeCore.answer('project:listFiles', () => listingOf(disk))
-  fakeCore.answer('project:readFile', ({ path }) => disk[nameOf(path)] ?? Promise.reject(new Error('ENOENT')))
+  fakeCore.answer('project:readFile', ({ path }) => disk[nameOf(path)] ?? Promise.reject(diskError('ENOENT')))
   fakeCore.answer('project:writeFile', ({ path, content }) =>
     Object.assign(disk, { [nameOf(path)]: content }),
   )

@@ -3,7 +3,7 @@ import type { SimWorkerMessage } from '@larkspan/emulator/messages.ts'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { t } from '../../base/i18n/text.ts'
 import { preferences } from '../../base/state/preferences.ts'
-import { fakeCore } from '../../base/testing/fakeBridge.ts'
+import { diskError, fakeCore } from '../../base/testing/fakeBridge.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { appendSerialText } from './appendSerialText.ts'
 import { followSimulation } from './followSimulation.ts'
@@ -129,8 +129,8 @@ test('only a build of the open project takes the place of what is loaded', async
 })
 
 test.each([
-  ['is missing', () => Promise.reject(new Error('ENOENT')), undefined],
-  ['cannot be read', () => Promise.reject(new Error('EACCES')), t('sim.readFailed', { message: 'EACCES' })],
+  ['is missing', () => Promise.reject(diskError('ENOENT')), undefined],
+  ['cannot be read', () => Promise.reject(diskError('EACCES')), t('sim.readFailed', { message: 'EACCES' })],
   [
     'is for another board',
     () => '{"parts":[{"id":"m","type":"wokwi-arduino-mega"}]}',
