@@ -33,7 +33,10 @@ export function getLanguageForFile(fileName: string): string {
   return LANGUAGES.find(([, extensions]) => extensions.includes(extension))?.[0] ?? 'plaintext'
 }
 
-/** A prototype for each function head that starts a line, but for `setup`, `loop` and names that begin with "_". */
+/**
+ * A prototype for each function head that starts a line, but for `setup`, `loop` and names that begin with "_". For hosts
+ * that build sketches without the Arduino CLI, which makes them itself.
+ */
 export function extractFunctionSignatures(code: string): string[] {
   return [...code.matchAll(FUNCTION_HEAD)]
     .filter(([, name]) => !/^(setup$|loop$|_)/.test(name!))

@@ -20,7 +20,7 @@ export function extractRelevantErrors(errors: CompileError[]): CompileError[] {
   return [first, ...notes, ...others]
 }
 
-/** The diagnostics of one file, whatever folder the compiler saw it in. */
+/** The diagnostics of one file, whatever folder the compiler saw it in. For hosts that show a file by itself. */
 export function filterErrorsByFile(errors: CompileError[], filePath: string): CompileError[] {
   const name = fileName(filePath)
   return errors.filter((error) => fileName(error.file) === name)

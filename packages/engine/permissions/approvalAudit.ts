@@ -1,4 +1,7 @@
-/** What the policy said about each tool call, and what came of it. Kept in memory only. */
+/**
+ * What the policy said about each tool call, and what came of it. Kept in memory only, for a host that shows or checks it;
+ * the desktop does neither.
+ */
 import type { AgentMode, ToolCategory } from '@larkspan/core/types/permissions.ts'
 
 export const MAX_AUDIT_ENTRIES = 5000

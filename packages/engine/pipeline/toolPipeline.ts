@@ -37,7 +37,10 @@ type PolicyLists = { [Stage in keyof ToolPolicies]: ToolPolicies[Stage][] }
 
 const globalRegistrations = new Set<(lists: PolicyLists) => void>()
 
-/** Adds a policy to every pipeline that is created from now on; returns the function that takes it out again. */
+/**
+ * Adds a policy to every pipeline that is created from now on; returns the function that takes it out again. For hosts with
+ * rules of their own: the desktop's stand in `permissions`.
+ */
 export function registerToolPolicy<Stage extends keyof ToolPolicies>(
   stage: Stage,
   policy: ToolPolicies[Stage],
