@@ -13,7 +13,6 @@ export const agentsTexts = {
   'agents.detail.messages': ['{n} 条消息', '{n} message(s)'],
   'agents.untitled': ['未命名会话', 'Untitled session'],
   'agents.loading': ['加载中…', 'Loading…'],
-  'agents.justNow': ['刚刚', 'just now'],
   'agents.empty.title': ['没有等你处理的事', 'Nothing waiting on you'],
   'agents.empty.desc': [
     '后台任务、定时任务和最近的对话会列在这里。',

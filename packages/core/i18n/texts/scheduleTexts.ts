@@ -129,10 +129,6 @@ export const scheduleTexts = {
   'schedules.delete.failed': ['删除失败：{error}', 'Delete failed: {error}'],
 
   'schedules.never': ['从未', 'Never'],
-  'schedules.justNow': ['刚刚', 'just now'],
-  'schedules.minutesAgo': ['{m} 分钟前', '{m}m ago'],
-  'schedules.hoursAgo': ['{h} 小时前', '{h}h ago'],
-  'schedules.daysAgo': ['{d} 天前', '{d}d ago'],
 
   'schedules.off.consecutive_failures': ['连续失败已自动暂停', 'Auto-paused after repeated failures'],
   'schedules.off.failed': ['运行失败已停止', 'Stopped after a failed run'],

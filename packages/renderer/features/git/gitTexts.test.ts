@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { lookups } from '../../base/i18n/text.ts'
-import { previewLine, relativeTime } from './checkpoints/checkpointTexts.ts'
+import { previewLine } from './checkpoints/checkpointTexts.ts'
 import { conflictRegionPreview } from './conflicts/conflictRegionPreview.ts'
 import { appendFixesLine } from './remote/appendFixesLine.ts'
 
@@ -20,16 +20,6 @@ test.each([
   ['Text\n', 'Text\nFixes #12\n'],
 ])('%j with the line for an issue is %j', (text, appended) => {
   expect(appendFixesLine(text, 12)).toBe(appended)
-})
-
-test.each([
-  [0.99, 'just now'],
-  [60, '1 h ago'],
-  [47 * 60, 'yesterday'],
-  [48 * 60, '3/9'],
-])('a checkpoint of %d minutes ago is from %j', (minutes, text) => {
-  const createdAt = new Date(2026, 2, 9).getTime()
-  expect(relativeTime(createdAt, createdAt + minutes * 60_000, lookups.en)).toBe(text)
 })
 
 test('a preview counts all changes, not only those that it lists', () => {

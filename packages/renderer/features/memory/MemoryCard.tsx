@@ -2,13 +2,13 @@ import type { MemoryEntry } from '@larkspan/core/types/memory.ts'
 import { Brain, Trash2 } from 'lucide-react'
 import { useTransition } from 'react'
 import { dateLocale, useText } from '../../base/i18n/text.ts'
+import { timeAgo } from '../../base/i18n/timeAgo.ts'
 import { Badge } from '../../base/kit/Badge.tsx'
 import { Button } from '../../base/kit/Button.tsx'
 import { Card } from '../../base/kit/Card.tsx'
 import { IconButton } from '../../base/kit/IconButton.tsx'
 import { takeKey, useModalLayer } from '../../base/kit/modalStack.ts'
 import { Note } from '../../base/kit/Note.tsx'
-import { memoryTimeAgo } from './memoryTimeAgo.ts'
 
 interface MemoryCardProps {
   entry: MemoryEntry
@@ -40,7 +40,7 @@ export function MemoryCard({ entry, isAsking, onAsk, onDelete }: MemoryCardProps
           className="ui-note"
           title={mtimeMs ? new Date(mtimeMs).toLocaleString(dateLocale()) : undefined}
         >
-          {memoryTimeAgo(mtimeMs, Date.now(), t)}
+          {timeAgo(mtimeMs, Date.now(), t) || '—'}
         </time>
         {isAsking ? (
           <>

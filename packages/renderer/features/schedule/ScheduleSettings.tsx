@@ -2,13 +2,13 @@
 import { DEFAULT_DAILY_CAP } from '@larkspan/core/schedule/records.ts'
 import { useState } from 'react'
 import { useText } from '../../base/i18n/text.ts'
+import { timeAgo } from '../../base/i18n/timeAgo.ts'
 import { Card } from '../../base/kit/Card.tsx'
 import { Input } from '../../base/kit/Input.tsx'
 import { Note } from '../../base/kit/Note.tsx'
 import { showToast } from '../../base/kit/showToast.ts'
 import { Toggle } from '../../base/kit/Toggle.tsx'
 import { preferences, setPreference } from '../../base/state/preferences.ts'
-import { relativeTime } from './formatTimes.ts'
 import { succeeds } from './scheduleActions.ts'
 import { scheduleStore } from './scheduleStore.ts'
 
@@ -28,7 +28,7 @@ export function MasterCard() {
         <b>{t('schedules.title')}</b>
         <Note>{t('schedules.master.note')}</Note>
         <Note>
-          {lastWakeAtMs > 0 && t('schedules.master.lastWake', { time: relativeTime(lastWakeAtMs, t) })}
+          {lastWakeAtMs > 0 && t('schedules.master.lastWake', { time: timeAgo(lastWakeAtMs, Date.now(), t) })}
         </Note>
       </div>
       <Toggle checked={isOn} onChange={turn} ariaLabel={t('schedules.master.switch')} />

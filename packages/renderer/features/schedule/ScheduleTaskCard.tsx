@@ -7,12 +7,13 @@ import {
 } from '@larkspan/core/schedule/taskRules.ts'
 import { memo } from 'react'
 import { useText } from '../../base/i18n/text.ts'
+import { timeAgo } from '../../base/i18n/timeAgo.ts'
 import { Badge } from '../../base/kit/Badge.tsx'
 import { Button } from '../../base/kit/Button.tsx'
 import { Toggle } from '../../base/kit/Toggle.tsx'
 import { openEditor } from './editor/saveTask.ts'
 import { presetOf } from './editor/taskForm.ts'
-import { formatDateTime, relativeTime } from './formatTimes.ts'
+import { formatDateTime } from './formatTimes.ts'
 import { RunHistory, runTone } from './RunHistory.tsx'
 import { deleteTask, runTaskNow, switchTask, toggleHistory } from './scheduleActions.ts'
 import { scheduleStore, useIsReady } from './scheduleStore.ts'
@@ -92,7 +93,7 @@ function LastRun({ task }: { task: ListedTask }) {
   const t = useText()
   const run = task.lastRun
   const label = run && t(`schedules.state.${run.state}`)
-  const when = relativeTime(task.lastRunAtMs, t)
+  const when = timeAgo(task.lastRunAtMs, Date.now(), t) || t('schedules.never')
   return (
     <span
       title={

@@ -1,7 +1,5 @@
 /** Times as the schedules page writes them. */
-import { dateLocale, type Translate } from '../../base/i18n/text.ts'
-
-const MINUTE_MS = 60_000
+import { dateLocale } from '../../base/i18n/text.ts'
 
 /** Making one costs more than drawing a card. */
 const formats = new Map<string, Intl.DateTimeFormat>()
@@ -21,14 +19,4 @@ export function formatDateTime(timeMs: number | null, timeZone?: string): string
   } catch {
     return new Date(timeMs).toLocaleString(locale)
   }
-}
-
-export function relativeTime(timeMs: number | null, t: Translate): string {
-  if (!timeMs) return t('schedules.never')
-  const m = Math.floor((Date.now() - timeMs) / MINUTE_MS)
-  const [h, d] = [Math.floor(m / 60), Math.floor(m / 60 / 24)]
-  if (m < 0 || d >= 7) return formatDateTime(timeMs)
-  if (d > 0) return t('schedules.daysAgo', { d })
-  if (h > 0) return t('schedules.hoursAgo', { h })
-  return m > 0 ? t('schedules.minutesAgo', { m }) : t('schedules.justNow')
 }

@@ -1,32 +1,29 @@
 import { X } from 'lucide-react'
 import { bridge } from '../../../base/bridge.ts'
 import { t, useText } from '../../../base/i18n/text.ts'
+import { timeAgo } from '../../../base/i18n/timeAgo.ts'
 import { askToConfirm } from '../../../base/kit/askToConfirm.ts'
 import { IconButton } from '../../../base/kit/IconButton.tsx'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { joinClasses } from '../../../base/kit/joinClasses.ts'
 import { LinkButton } from '../../../base/kit/LinkButton.tsx'
 import { showToast } from '../../../base/kit/showToast.ts'
-import { preferences } from '../../../base/state/preferences.ts'
 import { uiStore } from '../../../base/state/uiStore.ts'
 import { aiStore } from '../../chat/aiStore.ts'
 import { columnStore } from '../../chat/columnStore.ts'
 import { deleteSession, loadSessions } from '../../chat/sessions.ts'
 import { openPeek } from '../agentsStore.ts'
-import { formatRelativeTime } from '../formatRelativeTime.ts'
 import { openConversation } from '../openConversation.ts'
 import { StatusBadge } from '../StatusBadge.tsx'
 import type { AgentItem } from './buildAgentItems.ts'
 
 export function AgentRow({ item, now }: { item: AgentItem; now: number }) {
   const t = useText()
-  const language = preferences((state) => state.language)
   const { source, origin, detail, sessionId } = item
   const isInChat = aiStore((state) => state.currentSessionId === sessionId)
   const isAttached = columnStore((state) => state.attached === sessionId)
   const title = item.title || t('agents.untitled')
-  const when =
-    source === 'current' ? t('agents.meta.current') : formatRelativeTime(item.timestamp, now, language)
+  const when = source === 'current' ? t('agents.meta.current') : timeAgo(item.timestamp, now, t)
   return (
     <li className={joinClasses('agent-row', item.unread && 'is-unread')}>
       <button type="button" className="agent-row__title" title={title} onClick={() => openItem(item)}>

@@ -2,7 +2,6 @@ import type { ScheduleInboxItem, ScheduleStatus } from '@larkspan/core/schedule/
 import type { AgentRunRecord } from '@larkspan/core/unattended/agentRun.ts'
 import { expect, test, vi } from 'vitest'
 import { type AgentsState, agentCounters } from '../agentsStore.ts'
-import { formatRelativeTime } from '../formatRelativeTime.ts'
 import { buildAgentItems } from './buildAgentItems.ts'
 
 vi.mock('../../../base/bridge.ts', () => import('../../../base/testing/fakeBridge.ts'))
@@ -59,12 +58,4 @@ test('a run that failed after it had changed files says so while they wait', () 
 
 test('patches that wait are counted also without their notices', () => {
   expect(agentCounters(agents)).toEqual({ needsInput: 0, working: 2, review: 3 })
-})
-
-test('times are told relatively for a week', () => {
-  const now = new Date(2026, 2, 20, 12).getTime()
-  const told = [0.5, 100, 24 * 60, 8 * 24 * 60].map((minutes) =>
-    formatRelativeTime(now - minutes * 60_000, now, 'en'),
-  )
-  expect(told).toEqual(['just now', '2 hours ago', 'yesterday', expect.stringMatching(/^03\/12/)])
 })

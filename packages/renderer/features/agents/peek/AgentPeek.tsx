@@ -2,15 +2,14 @@
 import { type AgentRunRecord, isActive, isFinished } from '@larkspan/core/unattended/agentRun.ts'
 import { ArrowLeft, CircleStop } from 'lucide-react'
 import { useText } from '../../../base/i18n/text.ts'
+import { timeAgo } from '../../../base/i18n/timeAgo.ts'
 import { Button } from '../../../base/kit/Button.tsx'
 import { Note } from '../../../base/kit/Note.tsx'
 import { PanelNote } from '../../../base/kit/PanelNote.tsx'
 import { useNow } from '../../../base/kit/useNow.ts'
 import { MarkdownView } from '../../../base/markdown/MarkdownView.tsx'
-import { preferences } from '../../../base/state/preferences.ts'
 import { attachAgent } from '../../chat/columnStore.ts'
 import { formatCredits } from '../../modelAccess/formatFigures.ts'
-import { formatRelativeTime } from '../formatRelativeTime.ts'
 import { folderName } from '../inbox/buildAgentItems.ts'
 import { runLook } from '../looks.ts'
 import { openConversation } from '../openConversation.ts'
@@ -58,11 +57,10 @@ export function AgentPeek({ sessionId, onBack }: { sessionId: string; onBack(): 
 function RunDetails({ run, view }: RunProps) {
   const t = useText()
   const now = useNow()
-  const language = preferences((state) => state.language)
   const { state, pending, creditsUsed } = run
   const facts = [
     folderName(run.projectPath) || t('agents.background.workspaceRoot'),
-    formatRelativeTime(run.updatedAt, now, language),
+    timeAgo(run.updatedAt, now, t),
     creditsUsed > 0 && t('agents.peek.credits', { n: formatCredits(creditsUsed) }),
   ]
   const warning = state === 'interrupted' ? t('agents.peek.interrupted') : run.error

@@ -5,6 +5,7 @@ import type {
   CheckpointView,
 } from '@larkspan/core/git/checkpoint.ts'
 import type { Translate } from '../../../base/i18n/text.ts'
+import { timeAgo } from '../../../base/i18n/timeAgo.ts'
 
 const MAX_NAMED_PATHS = 5
 
@@ -15,19 +16,7 @@ export function recordSubtitle(record: CheckpointView, now: number, t: Translate
       ? t('git.checkpoint.preRestoreTag')
       : hasChat && t('git.checkpoint.withChat')
   const files = t('git.checkpoint.fileCount', { n: record.fileCount })
-  return [relativeTime(record.createdAt, now, t), files, tag].filter(Boolean).join(' · ')
-}
-
-export function relativeTime(createdAt: number, now: number, t: Translate): string {
-  if (!createdAt) return ''
-  const minutes = Math.floor((now - createdAt) / 60_000)
-  const hours = Math.floor(minutes / 60)
-  if (minutes < 1) return t('git.checkpoint.justNow')
-  if (hours < 1) return t('git.checkpoint.minutesAgo', { n: minutes })
-  if (hours < 24) return t('git.checkpoint.hoursAgo', { n: hours })
-  if (hours < 48) return t('git.checkpoint.yesterday')
-  const date = new Date(createdAt)
-  return t('git.checkpoint.dateMD', { m: date.getMonth() + 1, d: date.getDate() })
+  return [timeAgo(record.createdAt, now, t), files, tag].filter(Boolean).join(' · ')
 }
 
 /** From the counts: the list of changes may be cut. */

@@ -4,12 +4,12 @@ import type { InboxKind, ListedInboxItem } from '@larkspan/core/schedule/records
 import { memo, useCallback, useEffect, useState } from 'react'
 import { bridge } from '../../../base/bridge.ts'
 import { useText } from '../../../base/i18n/text.ts'
+import { timeAgo } from '../../../base/i18n/timeAgo.ts'
 import { Badge, type Tone } from '../../../base/kit/Badge.tsx'
 import { joinClasses } from '../../../base/kit/joinClasses.ts'
 import { LinkButton } from '../../../base/kit/LinkButton.tsx'
 import { Note } from '../../../base/kit/Note.tsx'
 import { formatCredits } from '../../modelAccess/formatFigures.ts'
-import { relativeTime } from '../formatTimes.ts'
 import { archiveItem, openSessionOf } from '../scheduleActions.ts'
 import { resultOf, scheduleStore } from '../scheduleStore.ts'
 import { ChangeReview } from './ChangeReview.tsx'
@@ -66,7 +66,7 @@ export const ScheduleInboxCard = memo((props: CardProps) => {
         <span className="ui-note ui-cut" title={taskName}>
           {taskName}
         </span>
-        <span className="ui-note ui-end">{relativeTime(item.createdAtMs, t)}</span>
+        <span className="ui-note ui-end">{timeAgo(item.createdAtMs, Date.now(), t)}</span>
       </div>
       <b>{item.title}</b>
       {item.body && (
