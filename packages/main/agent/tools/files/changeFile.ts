@@ -2,13 +2,12 @@
  * How a tool rewrites a file: in the file's own encoding, recorded for undo, and shown to the user. Nothing waits
  * between the reading and the writing, so neither a save of the user's nor a Stop can fall between them.
  */
-import { isUtf8 } from 'node:buffer'
 import { existsSync } from 'node:fs'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { FileChangedEvent } from '@larkspan/core/types/turn.ts'
 import { type Snapshot, safeReadFile } from '@larkspan/engine/changes/snapshots.ts'
 import type { AgentEventTarget } from '@larkspan/engine/run/AgentRunnerOptions.ts'
-import { decodeIfText, decodeText } from '@larkspan/system/decodeText.ts'
+import { decodeIfText } from '@larkspan/system/decodeText.ts'
 import { sendToPage } from '../../../base/events.ts'
 import { say } from '../../../base/say.ts'
 import type { ToolRun } from '../../../base/tools/ToolRun.ts'
@@ -31,7 +30,7 @@ export function readPriorFile(path: string): PriorFile {
   const snapshot = safeReadFile(path)
   if (snapshot === null && existsSync(path)) throw new Error(`Not a readable file of ordinary size: ${path}`)
   const bytes = Buffer.from(snapshot ?? '')
-  const decoded = snapshot === null ? undefined : isUtf8(bytes) ? decodeText(bytes) : decodeIfText(bytes)
+  const decoded = snapshot === null ? undefined : decodeIfText(bytes)
   // Latin-1 has no "€" and no curly quotes: with one of them the whole file would turn into UTF-8.
   const isWindows1252 = decoded?.encoding === 'latin1' && /[\u0100-\uffff]/.test(decoded.text)
   rememberEncoding(path, isWindows1252 ? 'windows-1252' : (decoded?.encoding ?? 'utf-8'))

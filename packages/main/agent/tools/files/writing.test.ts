@@ -73,6 +73,11 @@ test.each([
   expect(read('a')).toBe('a\nb\nb')
 })
 
+test('data is not edited as text, also where its bytes would pass for some', async () => {
+  const { call } = toolsAt({ a: '\0\x01\x02' })
+  expect(await call('edit_file', { file_path: 'a', ...replace('\x01', '3') })).toMatch(/^Error: .*text file/)
+})
+
 test.each([
   ['two new lines', { startLine: 1, endLine: 1, newText: '1\nx\ny' }, '2-3', '5 → 7'],
   ['a line less', { startLine: 2, endLine: 3, newText: '3' }, '2-2', '5 → 4'],
