@@ -1,4 +1,6 @@
 /** All that one run knows. Nothing of it outlives the run; "never" is the turn minus infinity. */
+
+import type { Fields } from '@larkspan/core/json/jsonFields.ts'
 import type { ChatMessage, ToolDef } from '@larkspan/core/types/chat.ts'
 import type { AgentMode } from '@larkspan/core/types/permissions.ts'
 import { CONTEXT_BUDGET } from '../context/contextWindow.ts'
@@ -8,10 +10,19 @@ import type { AgentRunnerOptions } from './AgentRunnerOptions.ts'
 import { BudgetTracker } from './budget/BudgetTracker.ts'
 import { createRunPipeline } from './calls/createRunPipeline.ts'
 import type { InjectionKind } from './notes.ts'
-import type { Submission } from './plan.ts'
 
 const DEFAULT_MAX_TURNS = 20
 const DEFAULT_WALL_TIME_MS = 120 * 60_000
+
+/** A plan that the model hands in. */
+export interface Submission {
+  text: string
+  args?: Fields
+  /** What the model has said to the user's comment, in place of another plan. */
+  answer?: string
+  /** The other tools that the same reply called; they do not run. */
+  dropped: string[]
+}
 
 export interface Run {
   readonly options: AgentRunnerOptions

@@ -1,6 +1,6 @@
 /** The run's side of plans: putting one to the user, and keeping the approved one before the model's eyes. */
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
-import { type Fields, firstText } from '@larkspan/core/json/jsonFields.ts'
+import { firstText } from '@larkspan/core/json/jsonFields.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { PlanDecision, RunResult } from '@larkspan/core/types/agentRun.ts'
 import type { AIToolChatResponse } from '@larkspan/core/types/chat.ts'
@@ -12,18 +12,9 @@ import { buildPlanFromSubmission, planStore } from '../plans/planStore.ts'
 import { hasSteps } from '../plans/planText.ts'
 import { endAsStopped, endWithAnswer } from './endings.ts'
 import { planNotes } from './notes.ts'
-import type { Run } from './Run.ts'
+import type { Run, Submission } from './Run.ts'
 import { send, sendContinue, sendPlan } from './report.ts'
 import { unlessStopped } from './stop.ts'
-
-export interface Submission {
-  text: string
-  args?: Fields
-  /** What the model has said to the user's comment, in place of another plan. */
-  answer?: string
-  /** The other tools that the same reply called; they do not run. */
-  dropped: string[]
-}
 
 /**
  * The plan in a reply: a call of `submit_plan` in any mode, or a plain text while no plan is approved. A text without a

@@ -6,7 +6,7 @@ import { statOf, walkFiles } from '@larkspan/system/lookAround.ts'
 import { isHiddenFile, isHiddenFolder } from '../../../workspace/project/scanProjectFiles.ts'
 import { holdsUnsavedText } from '../../../workspace/project/unsavedTexts.ts'
 import { findLibraries } from './libraryManager.ts'
-import type { LibraryChoice } from './libraryService.ts'
+import type { LibraryChoice } from './presentLibraries.ts'
 import { librariesReplacedBy, type PresentLibrary, presentLibraries } from './presentLibraries.ts'
 
 /** The files of an installation are written one after another: what comes after a pause is the user's. */

@@ -15,7 +15,8 @@ import { refreshDaemon } from '../daemon/refreshDaemon.ts'
 import { whyNoCli } from '../gate.ts'
 import { readLibraries } from './catalogRecords.ts'
 import { keepingOld } from './keepingOld.ts'
-import { installLibrary, type LibraryChoice, listLibraries, searchLibraries } from './libraryService.ts'
+import { installLibrary, listLibraries, searchLibraries } from './libraryService.ts'
+import type { LibraryChoice } from './presentLibraries.ts'
 import { librariesReplacedBy } from './presentLibraries.ts'
 
 /** The command line tells no progress, so each piece of its output counts as a step. */

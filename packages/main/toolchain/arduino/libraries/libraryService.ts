@@ -12,15 +12,9 @@ import { runCLIJson } from '../cli/runCli.ts'
 import { refreshDaemon } from '../daemon/refreshDaemon.ts'
 import { readLibraries } from './catalogRecords.ts'
 import { keepingOld } from './keepingOld.ts'
-import { presentLibraries } from './presentLibraries.ts'
+import { type LibraryChoice, presentLibraries } from './presentLibraries.ts'
 
 const UNINSTALL_TIMEOUT_MS = 60_000
-
-export interface LibraryChoice {
-  name: string
-  /** The latest when absent. */
-  version?: string
-}
 
 /** Finding nothing is a failure too: a daemon that has no index says just that, where the command line fetches one. */
 export async function searchLibraries(query: string): Promise<LibraryInfo[]> {

@@ -5,7 +5,12 @@ import { listNames, textOf } from '@larkspan/system/lookAround.ts'
 import { getWorkspacePath } from '../../../base/settings/store.ts'
 import { withVersion } from '../cli/operands.ts'
 import { runCLIJson } from '../cli/runCli.ts'
-import type { LibraryChoice } from './libraryService.ts'
+
+export interface LibraryChoice {
+  name: string
+  /** The latest when absent. */
+  version?: string
+}
 
 export interface PresentLibrary {
   name: string
