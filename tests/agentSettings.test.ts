@@ -73,7 +73,9 @@ test('a memory can be deleted, a hook refuses the next one, and an answer rings'
   await fieldOf(settings, 'hooks.args').fill(`${folder}/no.js`)
   await buttonOf(settings, 'hooks.save').click()
   await page.getByText(tApp('hooks.saved')).waitFor()
-  await buttonOf(settings, 'dialog.cancel').click()
+  // This page saves at once, so there is nothing to cancel.
+  expect(await settings.locator('> footer').innerText()).toBe(tApp('common.close'))
+  await buttonOf(settings, 'common.close').last().click()
   await say(page, 'I have an Uno, really')
   await untilAnswered(page, 'Not allowed.')
   expect(JSON.stringify(models.requests.at(-1)!.body)).toContain('Keep nothing')

@@ -59,9 +59,11 @@ test('a refused proxy is named and can be mended; the Arduino CLI then gets it',
   await dialog.getByLabel(t('settings.proxy.name')).click()
   await page.getByRole('option', { name: t('settings.proxy.manual') }).click()
   await dialog.getByLabel(t('settings.proxy.http')).fill('not an address')
+  await showSettings(page, 'hooks')
   await save.click()
   await dialog.getByText(`${t('settings.saveFailed')}proxy (`).waitFor()
 
+  await showSettings(page, 'general')
   await dialog.getByLabel(t('settings.proxy.http')).fill('http://127.0.0.1:2')
   await save.click()
   await dialog.waitFor({ state: 'detached' })

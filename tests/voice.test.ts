@@ -56,7 +56,7 @@ test('without an account service nothing of it is offered, and the microphone le
 
   await page.getByRole('option', { name: tApp('voice.service.dashscope') }).click()
   await fieldOf(page, 'voice.key').fill('sk-speech')
-  await buttonOf(page, 'dialog.cancel').click()
+  await buttonOf(page, 'common.close').last().click()
   await chatButton(page, 'ai.voice.ready').waitFor()
   expect(await page.evaluate(() => roreruzOZI.config.getAll())).toMatchObject({
     sttProtocol: 'dashscope',

@@ -37,7 +37,7 @@ export function SettingsDialog({ pages }: { pages: SettingsPages }) {
       className="settings"
       width="auto"
       title={t('settings.title')}
-      footer={<Footer />}
+      footer={<Footer isDrafted={isSectionKey(section) && !!sectionOf(section).isDrafted} />}
       onClose={close}
     >
       <SettingsNavigation offers={(key) => key in pages} selected={section} onSelect={setSection} />
@@ -49,10 +49,12 @@ export function SettingsDialog({ pages }: { pages: SettingsPages }) {
   )
 }
 
-function Footer() {
+/** Offers to drop or save the draft where it is edited, and on any page while it holds changes. */
+function Footer({ isDrafted }: { isDrafted: boolean }) {
   const t = useDraftText()
   const hasChanges = hasDraftChanges(useDraft())
   const failure = draftStore((state) => state.failure)
+  if (!isDrafted && !hasChanges && !failure) return <Button onClick={close}>{t('common.close')}</Button>
   return (
     <>
       <span className="settings__error" role="alert">

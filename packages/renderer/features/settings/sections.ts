@@ -27,6 +27,8 @@ interface Section {
   icon: LucideIcon
   /** Stands above the page; absent where the page draws its own heading. */
   title?: AppTextKey
+  /** Its page changes the draft, which Save Settings writes. Every other page saves at once. */
+  isDrafted?: true
   words: string
 }
 
@@ -41,12 +43,14 @@ export const SETTINGS_SECTIONS = {
     group: 'personal',
     icon: SlidersHorizontal,
     title: 'settings.section.general',
+    isDrafted: true,
     words: '常规 工作空间 工作区 代理 proxy 关窗 托盘 general workspace network',
   },
   appearance: {
     group: 'personal',
     icon: Palette,
     title: 'settings.title.appearance',
+    isDrafted: true,
     words: '外观 主题 深浅色 暗色 亮色 语言 动效 动画 appearance theme language',
   },
   voice: {
@@ -65,12 +69,14 @@ export const SETTINGS_SECTIONS = {
     group: 'ai',
     icon: ListChecks,
     title: 'settings.title.workflow',
+    isDrafted: true,
     words: '工作流 工作步骤 过程 思考 折叠 收起 步骤显示 workflow steps thinking collapse',
   },
   completion: {
     group: 'ai',
     icon: TextCursorInput,
     title: 'settings.section.completion',
+    isDrafted: true,
     words: '补全 内联补全 代码补全 提示音 声音 completion inline sound',
   },
   memory: {
@@ -92,6 +98,7 @@ export const SETTINGS_SECTIONS = {
     group: 'developer',
     icon: CodeXml,
     title: 'settings.title.editor',
+    isDrafted: true,
     words:
       '编辑器 字体 字号 缩进 换行 缩略图 minimap editor font tab size wrap 识图 截图 视觉 迭代 vision screenshot self-check',
   },
@@ -99,12 +106,14 @@ export const SETTINGS_SECTIONS = {
     group: 'developer',
     icon: GitBranch,
     title: 'settings.title.git',
+    isDrafted: true,
     words: '版本控制 git 源代码管理 可执行文件 便携版 version control executable scm',
   },
   terminal: {
     group: 'developer',
     icon: SquareTerminal,
     title: 'settings.title.terminal',
+    isDrafted: true,
     words: '终端 shell powershell bash terminal',
   },
   interpreter: {
