@@ -78,7 +78,7 @@ test('a new workspace takes new projects at once, and the former one still does'
   mkdirSync(place)
   async function move(from: string, to: string) {
     const settings = await showSettings(page, 'general')
-    await buttonOf(settings, 'settings.workspace.browse').click()
+    await buttonOf(settings, 'common.browse').click()
     await choose(page, to)
     await settings.getByText(t('settings.workspace.staysBehind', 'en', { folder: from })).waitFor()
     await buttonOf(settings, 'settings.save').click()

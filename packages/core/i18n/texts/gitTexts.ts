@@ -504,7 +504,6 @@ export const gitTexts = {
     '目标文件夹（默认当前工作空间）',
     'Target folder (defaults to the current workspace)',
   ],
-  'git.clone.browse': ['浏览…', 'Browse…'],
   'git.clone.name': [
     '文件夹名（留空 = 按仓库名自动取）',
     'Folder name (empty = taken from the repository name)',

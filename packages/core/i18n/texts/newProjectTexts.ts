@@ -34,7 +34,6 @@ export const newProjectTexts = {
   ],
   'newProject.location': ['创建位置', 'Location'],
   'newProject.locationHint': ['项目存放目录', 'The folder to create the project in'],
-  'newProject.browse': ['浏览', 'Browse'],
   'newProject.otherSource': ['项目的另一半来源：', 'Already have a project? '],
   'newProject.clone': ['从 Git 克隆一个项目…', 'Clone it from Git…'],
   'newProject.cancel': ['取消', 'Cancel'],

@@ -9,7 +9,6 @@ export const settingsTexts = {
   'settings.save': ['保存设置', 'Save Settings'],
   'settings.saveFailed': ['以下设置保存失败，请重试：', 'Failed to save: '],
   'settings.noPage': ['该设置页未实现', 'Not implemented'],
-  'settings.browse': ['浏览…', 'Browse…'],
 
   'settings.group.personal': ['个人', 'Personal'],
   'settings.group.ai': ['AI', 'AI'],
@@ -64,7 +63,6 @@ export const settingsTexts = {
     'Clicking × closes the window and quits the app — scheduled tasks stop as well.',
   ],
   'settings.workspace': ['默认工作空间', 'Default Workspace'],
-  'settings.workspace.browse': ['浏览...', 'Browse...'],
   'settings.workspace.desc': [
     '未打开项目或工作空间时使用的位置（项目、库、构建产物；立即生效，新建项目的位置则在关闭当前项目后生效）',
     'Fallback location when no project or workspace is open (projects, libraries, build artifacts; applies immediately, to new projects once the open one is closed)',

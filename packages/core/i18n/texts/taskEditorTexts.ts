@@ -175,7 +175,6 @@ export const taskEditorTexts = {
     'Account model: consumes credits per token, limited by the per-run credit cap above.',
   ],
   'schedules.form.workspace': ['工作空间', 'Workspace'],
-  'schedules.form.workspace.browse': ['浏览…', 'Browse…'],
   'schedules.form.workspace.fixed': [
     '工作空间创建后不可修改（需要换个目录请新建任务）。',
     'The workspace cannot be changed after creation — create a new task instead.',

@@ -38,6 +38,7 @@ export const workbenchTexts = {
   'common.yesterday': ['昨天', 'yesterday'],
   'common.daysAgo': ['{n} 天前', '{n} day(s) ago'],
   'common.close': ['关闭', 'Close'],
+  'common.browse': ['浏览…', 'Browse…'],
   'dialog.cancel': ['取消', 'Cancel'],
   'dialog.create': ['创建', 'Create'],
   'select.placeholder': ['请选择', 'Choose'],

@@ -1,6 +1,5 @@
 import './NewProjectDialog.css'
 import type { ProjectTypeEntry } from '@larkspan/core/types/project.ts'
-import { FolderOpen } from 'lucide-react'
 import { type SubmitEvent, useEffect, useId, useState } from 'react'
 import { bridge, toolchainAPI } from '../../base/bridge.ts'
 import { useText } from '../../base/i18n/text.ts'
@@ -115,9 +114,7 @@ function OpenDialog() {
         <Field label={t('newProject.location')}>
           <div className="new-project__location">
             <PathLabel path={location || t('newProject.locationHint')} />
-            <Button variant="outline" icon={<FolderOpen />} onClick={browse}>
-              {t('newProject.browse')}
-            </Button>
+            <Button onClick={browse}>{t('common.browse')}</Button>
           </div>
         </Field>
       </form>

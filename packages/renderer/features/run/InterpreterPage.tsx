@@ -123,8 +123,8 @@ function LanguageCard({ lang, listed }: { lang: RunLanguage; listed?: Interprete
         <Button size="sm" loading={isBusy} onClick={() => add(typed)}>
           {t('interpreters.add')}
         </Button>
-        <Button size="sm" variant="ghost" onClick={browse}>
-          {t('settings.browse')}
+        <Button size="sm" onClick={browse}>
+          {t('common.browse')}
         </Button>
       </div>
       {lang === 'python' && <small>{t('interpreters.pythonNote')}</small>}

@@ -99,9 +99,7 @@ export function GitCloneDialog() {
               value={parent}
               onChange={(event) => setParent(event.target.value)}
             />
-            <Button variant="outline" onClick={browse}>
-              {t('git.clone.browse')}
-            </Button>
+            <Button onClick={browse}>{t('common.browse')}</Button>
           </div>
         </Field>
         <Field label={t('git.clone.name')} htmlFor={`${id}-name`}>

@@ -60,7 +60,7 @@ export function WorkspaceRow({ form, change }: FormProps) {
           ariaLabel={t('schedules.form.workspace')}
           onChange={(event) => change({ workspacePath: event.target.value })}
         />
-        {!form.id && <Button onClick={browse}>{t('schedules.form.workspace.browse')}</Button>}
+        {!form.id && <Button onClick={browse}>{t('common.browse')}</Button>}
       </div>
       <Note>{t(form.id ? 'schedules.form.workspace.fixed' : 'schedules.form.workspace.note')}</Note>
     </ScheduleFormRow>

@@ -38,7 +38,7 @@ export function GeneralPage() {
         }
       >
         <PathLabel path={workspacePath} />
-        <Button onClick={pickWorkspace}>{t('settings.workspace.browse')}</Button>
+        <Button onClick={pickWorkspace}>{t('common.browse')}</Button>
       </SettingRow>
       <SettingsSectionTitle>{t('settings.title.network')}</SettingsSectionTitle>
       <ProxyRows />

@@ -37,7 +37,7 @@ export function GitPage() {
           value={gitPath}
           onChange={(event) => editDraft({ gitPath: event.target.value })}
         />
-        <Button onClick={browse}>{t('settings.browse')}</Button>
+        <Button onClick={browse}>{t('common.browse')}</Button>
       </SettingRow>
       <SettingRow label={t('settings.git.status')} desc={status}>
         <Button onClick={redetect}>{t('settings.git.redetect')}</Button>
