@@ -18,7 +18,8 @@ const rowOf = (page: Page, name: string) => page.locator('.change-row', { hasTex
 
 test('a first repository: commit, see an edit beside the text and in the panel, discard it', async () => {
   const { page, home, pageErrors } = await testApp()
-  const project = new Folder(home.makeSketch('Blink', { 'Blink.ino': 'int a;\n', 'notes.txt': 'later' }))
+  const sketch = `${'\n'.repeat(20)}int a;\n`
+  const project = new Folder(home.makeSketch('Blink', { 'Blink.ino': sketch, 'notes.txt': 'later' }))
   await openProject(page, project.root)
   await showPanel(page)
   await button(page, 'git.panel.notRepo.init').click()
@@ -36,10 +37,18 @@ test('a first repository: commit, see an edit beside the text and in the panel, 
   await page.locator('.git-gutter-added').waitFor()
   await page.keyboard.press('ControlOrMeta+s')
   await rowOf(page, 'Blink.ino').click()
-  await page.locator('.change-row__diff', { hasText: 'int b;' }).waitFor()
+  const diff = page.locator('.change-row__diff')
+  const bottomOf = async (shown: Locator) => {
+    const { y, height } = (await shown.boundingBox())!
+    return y + height
+  }
+  await diff.locator('.is-add', { hasText: 'int b;' }).waitFor()
+  await expect
+    .poll(async () => (await bottomOf(diff.locator('.is-add'))) <= (await bottomOf(diff)))
+    .toBe(true)
   await button(page, 'git.changes.discard').click()
   await button(page.getByRole('dialog'), 'git.changes.discard').click()
-  await expect.poll(() => shownText(page)).toBe('int a;\n')
+  await expect.poll(() => shownText(page)).toBe(sketch)
   await page.locator('.git-gutter-added').waitFor({ state: 'detached' })
 
   // What is typed for a pull request stays while the user looks at the files.

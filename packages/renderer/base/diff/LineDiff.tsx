@@ -2,7 +2,7 @@ import '../markdown/highlight.css'
 import './diff.css'
 import type { DiffLine } from '@larkspan/core/diff/diffLines.ts'
 import { baseName } from '@larkspan/core/text/baseName.ts'
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useText } from '../i18n/text.ts'
 import { joinClasses } from '../kit/joinClasses.ts'
 import { highlightLanguageForFile } from '../markdown/highlightLanguageForFile.ts'
@@ -27,6 +27,8 @@ interface LineDiffProps {
 const SIGNS = { add: '+', del: '-', ctx: ' ' }
 /** The browser lays out only the blocks that are in view. */
 const BLOCK_LINES = 40
+/** Shown above the first change. */
+const CONTEXT_LINES = 3
 
 export function LineDiff({
   before = '',
@@ -43,13 +45,23 @@ export function LineDiff({
   const t = useText()
   const { old, fresh, lines, isTruncated } = useMemo(() => compareBeginnings(before, after), [before, after])
   // Colouring is what takes time, so the first block is drawn ahead of the others.
-  const shown = Math.min(lines.length, useHasBeenPainted() ? Infinity : BLOCK_LINES)
+  const isWhole = useHasBeenPainted()
+  const shown = Math.min(lines.length, isWhole ? Infinity : BLOCK_LINES)
   const markup = useMemo(() => {
     const colour = (side: string[]) =>
       highlightLines(side.slice(0, shown).join('\n'), language ?? highlightLanguageForFile(path))
     const sides = { old: colour(old), fresh: colour(fresh), beforeStart, afterStart }
     return { __html: toHtml(lines.slice(0, shown), sides) }
   }, [old, fresh, lines, shown, language, path, beforeStart, afterStart])
+
+  const body = useRef<HTMLDivElement>(null)
+  const firstChange = lines.findIndex(({ type }) => type !== 'ctx')
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once more when all is drawn, but not when a text changes, for the user may have scrolled by then
+  useLayoutEffect(() => {
+    const top = body.current?.querySelectorAll('.diff__line')[firstChange - CONTEXT_LINES]
+    if (top)
+      body.current!.scrollTop += top.getBoundingClientRect().top - body.current!.getBoundingClientRect().top
+  }, [path, isWhole])
 
   const count = (type: DiffLine['type']) => lines.filter((line) => line.type === type).length
   return (
@@ -69,7 +81,7 @@ export function LineDiff({
         </div>
       )}
       {/* biome-ignore lint/security/noDangerouslySetInnerHtml: the highlighter escapes all of its input */}
-      <div className="diff__body" style={{ maxHeight }} dangerouslySetInnerHTML={markup} />
+      <div ref={body} className="diff__body" style={{ maxHeight }} dangerouslySetInnerHTML={markup} />
     </div>
   )
 }
