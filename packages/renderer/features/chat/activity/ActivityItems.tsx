@@ -6,6 +6,7 @@ import { Brain, ChevronRight, Layers } from 'lucide-react'
 import { Fragment, type ReactNode, useLayoutEffect, useRef } from 'react'
 import { useText, useUiLanguage } from '../../../base/i18n/text.ts'
 import { joinClasses } from '../../../base/kit/joinClasses.ts'
+import { MarkdownView } from '../../../base/markdown/MarkdownView.tsx'
 import { categorySummary } from './categorySummary.ts'
 import { type ActivityItem, type GroupMember, groupActivity } from './groupActivity.ts'
 import { isFailedStep, isLeftUndone } from './stepResult.ts'
@@ -30,9 +31,9 @@ export function ActivityItems({ items, view }: { items: ActivityItem[]; view: Vi
     switch (item.kind) {
       case 'text':
         return (
-          <p key={item.key} className="activity__text">
-            {item.text}
-          </p>
+          <div key={item.key} className="activity__text">
+            <MarkdownView text={item.text} />
+          </div>
         )
       case 'thought':
         return <ThinkingRow key={item.key} thought={item} isLive={isNewest} view={view} />
