@@ -150,6 +150,7 @@ test(
     await chatButton(page, 'ai.plan.approveRun').press('Enter')
 
     await untilCardHasKeyboard('touch made.txt')
+    await chat.getByRole('button', { name: tApp('ai.step.pending') }).waitFor()
     // Enter on the card itself decides nothing. Revise is passed over while it has no text.
     await press('Enter', 'Tab', 'Tab', 'Tab', 'Tab', 'Enter')
     await untilCardHasKeyboard('How fast?')

@@ -68,13 +68,18 @@ function Group({
   const { key, members } = group
   const steps = members.flatMap((member) => (member.kind === 'tool' ? member.step : []))
   const isRunning = steps.some(isOpenStep)
+  const isWaiting = steps.some((step) => step.status === 'pending')
   const failed = steps.filter(isFailedStep).length
   const denied = steps.filter((step) => step.status === 'denied').length
   // While a step waits, its card shows the same change.
-  const isOpen = view.choices[key] ?? (view.groupsOpen && !steps.some((step) => step.status === 'pending'))
+  const isOpen = view.choices[key] ?? (view.groupsOpen && !isWaiting)
   const begun = steps.filter((step) => step.status !== 'denied' && !isLeftUndone(step))
   const isUndone = steps.length > 0 && begun.length === 0
-  const tools = begun.map((step) => step.tool)
+  const summary = categorySummary(
+    begun.map((step) => step.tool),
+    isRunning,
+    language,
+  )
   return (
     <>
       <button
@@ -84,9 +89,9 @@ function Group({
         onClick={() => view.choose(key, !isOpen)}
       >
         <ChevronRight className="chevron" />
-        <Layers className={isRunning ? 'is-running' : undefined} />
-        <span className={joinClasses('row__name', isRunning && 'is-live')}>
-          {isUndone ? t('ai.step.undone') : categorySummary(tools, isRunning, language)}
+        <Layers className={isRunning && !isWaiting ? 'is-running' : undefined} />
+        <span className={joinClasses('row__name', isRunning && !isWaiting && 'is-live')}>
+          {isWaiting ? t('ai.step.pending') : isUndone ? t('ai.step.undone') : summary}
         </span>
         {failed > 0 && <small className="is-failed">{t('ai.activity.failedCount', { n: failed })}</small>}
         {denied > 0 && <small>{t('ai.activity.deniedCount', { n: denied })}</small>}
