@@ -49,6 +49,11 @@ test('clangd helps with a sketch, and with nothing else', async () => {
   await page.keyboard.press('Enter')
   await expect.poll(() => shownText(page)).toContain('Serial.availableForWrite()')
 
+  await typeAtEnd(page, '\nbool isWet = ')
+  await page.keyboard.type('digi')
+  await page.locator('.suggest-widget .focused', { hasText: /digital(Read|Write)\(/ }).waitFor()
+  await page.keyboard.press('Enter')
+
   await moveCaret(page, 3, 8)
   await page.keyboard.press('ControlOrMeta+k')
   await page.keyboard.press('ControlOrMeta+i')

@@ -66,6 +66,11 @@ export function toEditorCompletion(
     insertTextRules: item.insertTextFormat === 2 ? CompletionItemInsertTextRule.InsertAsSnippet : undefined,
     range: item.textEdit ? toEditorRange(item.textEdit.range) : word,
     filterText: item.filterText,
-    sortText: item.sortText,
+    // clangd would list the helper macros of a board's core, such as `digitalPinToPort(P)`, before `digitalWrite`.
+    sortText: isMacroWithParameters(item) ? `~${item.sortText}` : item.sortText,
   }
 }
+
+/** clangd calls it a text or a function; unlike a function's, its line names no type. */
+const isMacroWithParameters = ({ kind = 0, label, detail }: CompletionItem): boolean =>
+  ['Text', 'Function'].includes(COMPLETION_KINDS[kind - 1]!) && !detail && label.endsWith(')')
