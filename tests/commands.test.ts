@@ -55,6 +55,11 @@ test('the menus undo in the editor and save the project under a new name; their 
   expect(await page.locator(':focus').textContent()).toBe(t('menu.edit'))
 
   await typeAtEnd(page, '// copied')
+  // The editor's own key brings the same palette, which knows the editor's commands too.
+  await page.keyboard.press('F1')
+  await page.getByRole('combobox', { name: t('palette.placeholder') }).fill('uppercase')
+  await page.keyboard.press('Enter')
+  await page.getByText('COPIED').waitFor()
   // In the editor this key would comment out the word at the caret.
   await page.keyboard.press('ControlOrMeta+Shift+a')
   await page.getByRole('menuitem', { name: t('menu.file') }).click()
@@ -64,7 +69,7 @@ test('the menus undo in the editor and save the project under a new name; their 
   await page.getByRole('menuitem', { name: t('menu.saveAs') }).click()
   await choose(page, join(home.workspace, 'Second'))
   await page.getByRole('tab', { name: 'Second.ino' }).waitFor()
-  expect(readFileSync(join(home.workspace, 'Second', 'Second.ino'), 'utf8')).toMatch(/\/\/ copied$/)
+  expect(readFileSync(join(home.workspace, 'Second', 'Second.ino'), 'utf8')).toMatch(/\/\/ COPIED$/)
 })
 
 test('an export that is asked for twice runs once, and says where the firmware is', async () => {

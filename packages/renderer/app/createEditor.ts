@@ -9,12 +9,14 @@ import { showActiveTab } from '../features/editor/monaco/showActiveTab.ts'
 import { keepTabModels } from '../features/editor/monaco/tabModels.ts'
 import { attachGitGutter } from '../features/git/gitGutter.ts'
 import { attachLanguageHelp } from '../features/languageHelp/attachLanguageHelp.ts'
+import { answerEditorPalette } from './commands/answerEditorPalette.ts'
 
 const ATTACHMENTS: Attachment[] = [
   followSettings,
   showActiveTab,
   keepTabModels,
   offerActions,
+  answerEditorPalette,
   markWideSigns,
   attachLanguageHelp,
   attachGitGutter,

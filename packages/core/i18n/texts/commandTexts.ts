@@ -61,6 +61,7 @@ export const commandTexts = {
   'palette.category.project': ['项目', 'Project'],
   'palette.category.view': ['视图', 'View'],
   'palette.category.edit': ['编辑', 'Edit'],
+  'palette.category.editor': ['编辑器', 'Editor'],
   'palette.category.settings': ['设置', 'Settings'],
   'palette.category.help': ['帮助', 'Help'],
   'palette.openSettings': ['打开设置', 'Open settings'],

@@ -17,7 +17,7 @@ type MenuGroup = { [Id in MenuId]: `${Id}/${(typeof MENUS)[Id][number]}` }[MenuI
 
 export interface Command {
   /** Its first word is its category in the palette. */
-  id: `${'file' | 'ai' | 'project' | 'view' | 'edit' | 'settings' | 'help'}.${string}`
+  id: `${'file' | 'ai' | 'project' | 'view' | 'edit' | 'editor' | 'settings' | 'help'}.${string}`
   title: AppTextKey | ((t: Translate) => string)
   /** Where a menu words it otherwise. */
   menuTitle?: AppTextKey

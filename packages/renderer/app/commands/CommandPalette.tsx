@@ -4,6 +4,7 @@ import { useText } from '../../base/i18n/text.ts'
 import { Palette } from '../../base/kit/Palette.tsx'
 import { type Command, canRun, runSoon } from './Command.ts'
 import { COMMANDS } from './commands.ts'
+import { editorCommands } from './editorCommands.ts'
 import { showKeys } from './keys.ts'
 import { matchCommands } from './matchCommands.ts'
 import { paletteStore } from './paletteStore.ts'
@@ -22,15 +23,11 @@ function OpenPalette() {
   const list = useRef<HTMLDivElement>(null)
   const [query, setQuery] = useState('')
   const [pointedAt, setPointedAt] = useState<Command>()
-  const entries = useMemo(
-    () =>
-      matchCommands(
-        COMMANDS.filter(({ id }) => id !== 'view.palette'),
-        query,
-        t,
-      ),
-    [query, t],
+  const commands = useMemo(
+    () => [...COMMANDS.filter(({ id }) => id !== 'view.palette'), ...editorCommands()],
+    [],
   )
+  const entries = useMemo(() => matchCommands(commands, query, t), [commands, query, t])
   // What is in view answers the key at once; the rest of a long list follows when there is time.
   const shown = useDeferredValue<unknown>(entries, null) === entries ? entries : entries.slice(0, IN_VIEW)
   const active = pointedAt ?? entries[0]?.command

@@ -3,8 +3,18 @@ import { t } from '../../base/i18n/text.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { activeFileOf, editorStore, whyFileNotSaved } from './editorStore.ts'
 
+/** One of Monaco's own. */
+export interface EditorAction {
+  id: string
+  label: string
+  /** In English, whatever the language. */
+  alias: string
+  keys?: string
+}
+
 export interface ActiveEditor {
   runAction(id: string): void
+  listActions(): EditorAction[]
 }
 
 let activeEditor: ActiveEditor | undefined
@@ -15,6 +25,9 @@ export function setActiveEditor(editor: ActiveEditor | undefined): void {
 }
 
 export const hasActiveEditor = (): boolean => activeEditor !== undefined
+
+/** What can be done in the text that shows now. */
+export const editorActions = (): EditorAction[] => activeEditor?.listActions() ?? []
 
 /** While the keyboard is in the editor, nothing that the user has not asked for may change under their hands. */
 export const isTypingInEditor = (): boolean =>

@@ -3,6 +3,10 @@ import { t } from '../../../base/i18n/text.ts'
 import { saveCurrentFileWithToast, setActiveEditor } from '../editorActions.ts'
 import { type Editor, monaco } from './monaco.ts'
 
+/** What the workbench does itself, and tools for Monaco's own makers. */
+const NOT_LISTED =
+  /save-file|quickCommand|showContextMenu|toggleHighContrast|inspectTokens|forceRetokenize|debugEditorGpuRenderer/
+
 export function offerActions(editor: Editor): () => void {
   const save = editor.addAction({
     id: 'save-file',
@@ -19,11 +23,27 @@ export function offerActions(editor: Editor): () => void {
     else editor.trigger('menu', id, null)
   }
 
-  const offer = () => setActiveEditor(editor.getModel() ? { runAction } : undefined)
+  const listActions = () =>
+    editor
+      .getSupportedActions()
+      .filter(({ id }) => !NOT_LISTED.test(id))
+      .map(({ id, label, alias }) => ({ id, label, alias, keys: keysOf(editor, id) }))
+
+  const offer = () => setActiveEditor(editor.getModel() ? { runAction, listActions } : undefined)
   editor.onDidChangeModel(offer)
   offer()
   return () => {
     save.dispose()
     setActiveEditor(undefined)
   }
+}
+
+/** Monaco tells them only in its own menus, so they are read where those find them. */
+function keysOf(editor: Editor, action: string): string | undefined {
+  const keybindings: Keybindings | undefined = Reflect.get(editor, '_standaloneKeybindingService')
+  return keybindings?.lookupKeybinding(action)?.getLabel() ?? undefined
+}
+
+interface Keybindings {
+  lookupKeybinding(action: string): { getLabel(): string | null } | undefined
 }
