@@ -65,14 +65,14 @@ test.each([
   ],
   ['an old Nano, or another board', nano, outOfSync, [/Processor.*Old Bootloader/, /Nano/]],
   ['a port in use', nano, 'avrdude: ser_open(): cannot open device "COM3"', []],
-])('a failure that points to %s says so after the uploader', async (_, board, complaint, advice) => {
+])('a failure that points to %s says so before the uploader', async (_, board, complaint, advice) => {
   profileWithCli(`[ "$1" = upload ] && { echo '${complaint}' >&2; exit 1; }; echo '${JSON.stringify(board)}'`)
   const { errors } = await uploadFirmware(
     { fqbn: 'a:b:c', port: 'COM3', projectPath: tempFolder(), folder: '' },
     { signal: new AbortController().signal, onProgress() {}, onLine() {} },
   )
   expect(errors[0]!.message.split('\n')).toEqual([
-    complaint,
     ...advice.map((line) => expect.stringMatching(line)),
+    complaint,
   ])
 })

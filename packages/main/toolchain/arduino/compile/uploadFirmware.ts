@@ -74,7 +74,7 @@ export async function uploadFirmware(
   if (run.ok) {
     const reason = whyUploadFailed(output) || `exit ${run.code}`
     const advice = await adviseOnSilence(reason, fqbn)
-    return { success, errors: [generalError([reason, ...advice].join('\n'))], outputLines }
+    return { success, errors: [generalError([...advice, reason].join('\n'))], outputLines }
   }
   if (cable.signal.aborted) return failedBuild(say('upload.portGone', { port }), outputLines)
   return failedBuild(run.reason === 'timedOut' ? say('upload.timedOut') : run.error, outputLines)
