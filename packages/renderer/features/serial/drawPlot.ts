@@ -44,12 +44,14 @@ function startSheet(canvas: HTMLCanvasElement, plot: Plot): Sheet {
   const groundColor = style.getPropertyValue('--surface')
   pen.fillStyle = groundColor
   pen.fillRect(0, 0, width, height)
-  pen.fillStyle = style.getPropertyValue('--border')
-  for (let row = 0; row < 5; row++) pen.fillRect(0, (row * height) / 5, width, 0.5)
-  for (let column = 0; column < 8; column++) pen.fillRect((column * width) / 8, 0, 0.5, height)
-
   const { yCenter, halfRange } = plot.range
   const baseline = height - MARGIN.bottom
+  const yOf = (value: number) =>
+    baseline - ((value - yCenter + halfRange) / (2 * halfRange)) * (baseline - MARGIN.top)
+
+  pen.fillStyle = style.getPropertyValue('--border')
+  for (const value of axisValues(plot)) pen.fillRect(MARGIN.left, yOf(value), width - MARGIN.left, 0.5)
+  for (let column = 0; column < 8; column++) pen.fillRect((column * width) / 8, 0, 0.5, height)
   return {
     pen,
     width,
@@ -59,9 +61,12 @@ function startSheet(canvas: HTMLCanvasElement, plot: Plot): Sheet {
     textColor: style.getPropertyValue('--text-2'),
     mono: style.getPropertyValue('--mono'),
     xOf: (index) => MARGIN.left + (index / (MAX_POINTS - 1)) * (width - MARGIN.left - MARGIN.right),
-    yOf: (value) => baseline - ((value - yCenter + halfRange) / (2 * halfRange)) * (baseline - MARGIN.top),
+    yOf,
   }
 }
+
+const axisValues = ({ range }: Plot) =>
+  [-1, -0.5, 0, 0.5, 1].map((share) => range.yCenter + share * range.halfRange)
 
 function drawSeries({ pen, baseline, xOf, yOf }: Sheet, values: number[], color: string): void {
   pen.beginPath()
@@ -104,13 +109,12 @@ function drawLabel({ pen, groundColor }: Sheet, text: string, color: string, x: 
   pen.fillText(text, x, y)
 }
 
-function drawAxis({ pen, textColor, mono, yOf }: Sheet, { range }: Plot): void {
+function drawAxis({ pen, textColor, mono, yOf }: Sheet, plot: Plot): void {
   const room = MARGIN.left - 5
   pen.fillStyle = textColor
   pen.font = `9px ${mono}`
   pen.textAlign = 'right'
-  for (const share of [-1, -0.5, 0, 0.5, 1]) {
-    const value = range.yCenter + share * range.halfRange
+  for (const value of axisValues(plot)) {
     // Squeezed rather than cut off: "1023.0" without its first digit is another number.
     pen.fillText(value.toFixed(1), room, yOf(value) + 3, room)
   }
