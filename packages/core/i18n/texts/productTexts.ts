@@ -188,7 +188,7 @@ export const productTexts = {
   'product.software.ask': ['让 AI 写固件', 'Ask for firmware'],
   'product.software.noBuilds': [
     '还没有编译证据。工具栏点「编译」即可——编译成功会自动记一条证据。',
-    'No build evidence yet. Click Build — a successful build is recorded automatically.',
+    'No build evidence yet. Click Compile — a successful build is recorded automatically.',
   ],
 
   'product.integration.caption': ['BRING-UP', 'BRING-UP'],
