@@ -146,10 +146,16 @@ test('after a crash the next start takes over at the same address; without a dis
 
 test('the chooser makes a folder, filters and picks files, asks before replacing, and can be cancelled', async () => {
   const { home, page } = await testApp()
-  const folder = home.makeProject('Notes', { 'a.md': 'old', 'b.md': '', 'c.txt': '' })
+  const folder = home.makeProject('A name that is far too long for the field '.repeat(3).trim(), {
+    'a.md': 'old',
+    'b.md': '',
+    'c.txt': '',
+  })
   const chooser = chooserOf(page)
 
   const made = page.evaluate((start) => roreruzOZI.config.pickDirectory(start), folder)
+  // What tells folders apart is the end of their paths.
+  expect(await chooser.getByLabel('Path').evaluate((path) => path.scrollLeft)).toBeGreaterThan(100)
   await chooser.getByRole('button', { name: 'New folder' }).click()
   await page.keyboard.type('新 folder\n')
   await expect.poll(() => chooser.getByLabel('Path').inputValue()).toContain('新 folder')

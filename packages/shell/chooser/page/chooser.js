@@ -27,8 +27,9 @@ const list = new EntryList(ui.entries, {
 
 drawFrame()
 listen()
-showListing()
+// First, for a field that is hidden cannot be scrolled to its end.
 document.body.hidden = false
+showListing()
 ;(kind === 'save' ? ui.name : ui.path).select()
 
 async function ask(action, input = {}) {
