@@ -26,11 +26,17 @@ export function BackendsStatusItem() {
       icon={<CircleDot />}
       tone={tone}
       title={statuses.map(describe).join('\n')}
-      onClick={() => uiStore.getState().openSettings('plugins')}
+      onClick={showInstalledPlugins}
     >
       {text}
     </StatusItem>
   )
+}
+
+function showInstalledPlugins(): void {
+  const { setPluginViewTab, openSettings } = uiStore.getState()
+  setPluginViewTab('installed')
+  openSettings('plugins')
 }
 
 function describe({ pluginId, backendId, state, error }: BackendStatus): string {
