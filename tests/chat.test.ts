@@ -224,6 +224,8 @@ test('a wrong key and a stream that keeps breaking end in a card, and Retry work
 
 test('a picture, a long file, a mention and a skill reach the model', PATIENT, async () => {
   const { page, chat, home, folder, lastRequest } = await chatWith(() => ({ say: 'Seen.' }))
+  await composerOf(page).fill('/')
+  await chat.getByText(tApp('ai.input.noSkills')).waitFor()
   await page.evaluate(() => toolchainAPI.skills.add('tidy', 'Tidies up', 'Tidy {projectName}.'))
   await composerOf(page).fill('/tidy')
   await chat.getByRole('option', { name: /tidy/ }).waitFor()

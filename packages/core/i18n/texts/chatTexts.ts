@@ -18,6 +18,10 @@ export const chatTexts = {
     '输入消息... (Enter 发送 · Shift+Enter 换行 · 输入 / 使用技能)',
     'Type a message... (Enter to send · Shift+Enter for a new line · / for skills)',
   ],
+  'ai.input.noSkills': [
+    '没有已启用的技能，可在「设置 → 技能」中添加',
+    'No skills yet: Settings → Skills adds them',
+  ],
   'ai.input.noMatch': ['无匹配文件（输入 @文件名 联想）', 'No matching files (type @filename to search)'],
   'ai.input.label': ['给 AI 的消息', 'Message to the AI'],
   'ai.setAside.kept': ['你刚才写的内容还在', 'What you were writing is kept'],

@@ -105,7 +105,9 @@ export function ComposerInput({ hidden }: { hidden: boolean }) {
           role="listbox"
           onMouseDown={(event) => event.preventDefault()}
         >
-          {suggestions.items.length === 0 && <p>{t('ai.input.noMatch')}</p>}
+          {suggestions.items.length === 0 && (
+            <p>{t(suggestions.kind === 'skill' ? 'ai.input.noSkills' : 'ai.input.noMatch')}</p>
+          )}
           {suggestions.items.map((item, index) => (
             <Row
               key={item.value}

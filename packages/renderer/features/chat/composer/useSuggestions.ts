@@ -50,7 +50,8 @@ export function useSuggestions(text: string): Suggestions | undefined {
           enabled && `${name}\n${description}`.toLowerCase().includes(query),
       )
       .map(({ id, name, description }) => ({ value: id, label: name, detail: description }))
-    if (items.length > 0) return { kind: 'skill', items }
+    // What goes on after the "/" without matching a skill may be a path.
+    if (items.length > 0 || query === '') return { kind: 'skill', items }
   }
   return typed === undefined
     ? undefined
