@@ -54,6 +54,9 @@ function Checkpoint({ record, now }: { record: CheckpointView; now: number }) {
         <Label className="ui-cut" title={record.label}>
           {record.label}
         </Label>
+        <span className="ui-note ui-cut" title={subtitle}>
+          {subtitle}
+        </span>
         {!preview && (
           <LinkButton
             isQuiet
@@ -64,9 +67,6 @@ function Checkpoint({ record, now }: { record: CheckpointView; now: number }) {
             {t('git.checkpoint.restore')}
           </LinkButton>
         )}
-        <span className="ui-note ui-cut" title={subtitle}>
-          {subtitle}
-        </span>
         <Note tone="warning">{record.warning}</Note>
       </div>
       {preview && <RestorePreview record={record} preview={preview} />}
