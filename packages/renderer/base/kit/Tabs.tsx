@@ -45,6 +45,9 @@ export function Tabs<Key extends string>({ items, activeKey, onChange, className
   )
 }
 
+/** Where more tabs lie to the right, the strip fades over this width. */
+const FADE_PX = 24
+
 /**
  * As the `ref` of the chosen tab: a narrow strip scrolls to it, again whenever the strip or a label changes its size.
  * Only the strip moves, never what is around it.
@@ -54,7 +57,7 @@ export function keepInView(tab: HTMLElement | null) {
   if (!tab || !strip) return
   const resizing = new ResizeObserver(() => {
     const [own, room] = [tab.getBoundingClientRect(), strip.getBoundingClientRect()]
-    strip.scrollLeft += Math.max(0, own.right - room.right) + Math.min(0, own.left - room.left)
+    strip.scrollLeft += Math.max(0, own.right + FADE_PX - room.right) + Math.min(0, own.left - room.left)
   })
   for (const element of [strip, ...strip.children]) resizing.observe(element)
   return () => resizing.disconnect()
