@@ -5,6 +5,7 @@ import { useText } from '../../base/i18n/text.ts'
 import { StatusItem } from '../../base/kit/StatusItem.tsx'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { backendStatusStore } from './backendStatusStore.ts'
+import { pluginTabs } from './pluginTabs.ts'
 
 export function BackendsStatusItem() {
   const t = useText()
@@ -34,9 +35,8 @@ export function BackendsStatusItem() {
 }
 
 function showInstalledPlugins(): void {
-  const { setPluginViewTab, openSettings } = uiStore.getState()
-  setPluginViewTab('installed')
-  openSettings('plugins')
+  pluginTabs.setState({ manager: 'installed' })
+  uiStore.getState().openSettings('plugins')
 }
 
 function describe({ pluginId, backendId, state, error }: BackendStatus): string {
