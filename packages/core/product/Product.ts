@@ -1,6 +1,6 @@
 /** All that a product's files say. It has no other state, so the board, the prompt and the tools always agree. */
 import type { ProjectFileEntry } from '../types/project.ts'
-import { EVIDENCE_FILE, type EvidenceEntry, parseEvidence } from './evidence.ts'
+import { EVIDENCE_FILE, type EvidenceEntry, type Fingerprints, parseEvidence } from './evidence.ts'
 import { type BomItem, type ProductConstraints, parseBom, parseConstraints } from './hardware.ts'
 import { PACKAGE_FOLDER, PACKAGE_MANIFEST } from './hardwarePackage.ts'
 import { type ProductShape, parseShape } from './shape.ts'
@@ -18,7 +18,7 @@ export const PRODUCT_FILES = [
 
 export type ProductFile = (typeof PRODUCT_FILES)[number]
 
-export interface Product {
+export interface Product extends Fingerprints {
   spec: ProductSpec
   shape: ProductShape
   bom: BomItem[]
@@ -34,14 +34,12 @@ export interface Product {
   hasManifest: boolean
   /** A source has changed since the firmware in `build` was made. */
   isBuildOld: boolean
-  /** Of the firmware's sources as they are now, where it is known. */
-  firmwareFingerprint?: string
 }
 
 export function parseProduct(
   textOf: (file: ProductFile) => string,
   listing: ProjectFileEntry[] = [],
-  { isBuildOld = false, firmwareFingerprint }: Partial<Product> = {},
+  { isBuildOld = false, firmwareFingerprint, circuitFingerprint }: Partial<Product> = {},
 ): Product {
   const entries = listing
     .filter(({ isDir }) => !isDir)
@@ -62,5 +60,6 @@ export function parseProduct(
     hasManifest: packageFiles.includes(`${PACKAGE_FOLDER}/${PACKAGE_MANIFEST}`),
     isBuildOld,
     firmwareFingerprint,
+    circuitFingerprint,
   }
 }

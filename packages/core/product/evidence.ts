@@ -33,6 +33,8 @@ const readEntry = fields({
   source: ifText,
   /** Of what was compiled or simulated, or of the firmware that the claim is about. */
   fingerprint: ifText,
+  /** The fingerprint of the circuit that the claim is about. */
+  circuit: ifText,
   firmware: ifText,
   board: ifText,
   cycles: ifNumber,
@@ -73,15 +75,35 @@ export const standingEvidence = (entries: EvidenceEntry[]): EvidenceEntry[] =>
 export const coveredCriteria = (entries: EvidenceEntry[]): Set<string> =>
   new Set(effectiveEvidence(entries).flatMap(({ result, covers = [] }) => (result === 'pass' ? covers : [])))
 
+/** Of the product as it is now; each is absent where it is not known. */
+export interface Fingerprints {
+  /** Of the sources. */
+  firmwareFingerprint?: string
+  circuitFingerprint?: string
+}
+
 /**
- * The covered criteria that only an earlier firmware is known to have met. A claim without a fingerprint was made before
- * these were kept, and tells nothing.
+ * The covered criteria that no single claim has proven of today's firmware and circuit, each with what has changed since.
+ * A claim without a fingerprint was made before these were kept, and tells nothing.
  */
-export function provenByOldFirmware(entries: EvidenceEntry[], firmwareNow?: string): Set<string> {
-  const isOld = ({ source, fingerprint }: EvidenceEntry) =>
-    !source && fingerprint && firmwareNow !== undefined && fingerprint !== firmwareNow
-  const proven = coveredCriteria(entries.filter((entry) => !isOld(entry)))
-  return new Set([...coveredCriteria(entries)].filter((id) => !proven.has(id)))
+export function provenBefore(
+  entries: EvidenceEntry[],
+  now: Fingerprints,
+): Map<string, 'firmware' | 'circuit'> {
+  const differs = (then?: string, today?: string) => then && today !== undefined && then !== today
+  function changeSince({ source, fingerprint, circuit }: EvidenceEntry) {
+    if (source) return undefined
+    if (differs(circuit, now.circuitFingerprint)) return 'circuit'
+    return differs(fingerprint, now.firmwareFingerprint) ? 'firmware' : undefined
+  }
+  const proven = coveredCriteria(entries.filter((entry) => !changeSince(entry)))
+  return new Map(
+    effectiveEvidence(entries).flatMap((entry) => {
+      const change = changeSince(entry)
+      const covered = entry.result === 'pass' && change ? (entry.covers ?? []) : []
+      return covered.filter((id) => !proven.has(id)).map((id) => [id, change!] as const)
+    }),
+  )
 }
 
 export const evidenceStageOf = ({ stage }: EvidenceEntry): StageId | undefined =>

@@ -1,5 +1,6 @@
 /** The folder from which somebody could build a first unit, and whether it still matches the project. */
 import { fieldsOf, firstText, parseJson } from '../json/jsonFields.ts'
+import type { Fingerprints } from './evidence.ts'
 
 export const PACKAGE_FOLDER = 'hardware-package'
 export const PACKAGE_MANIFEST = '.manifest.json'
@@ -12,10 +13,9 @@ export interface PackageDigest {
 }
 
 /** The product as it is now. */
-export interface ProductDigest extends PackageDigest {
+export interface ProductDigest extends PackageDigest, Fingerprints {
   /** What `sourcesHash` is in an older package, which a copy of the project does not keep. */
   timedSourcesHash?: string
-  firmwareFingerprint?: string
 }
 
 export interface PackageManifest extends PackageDigest {

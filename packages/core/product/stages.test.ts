@@ -69,6 +69,24 @@ const cases: [what: string, Partial<Product>, StageId, state: string, note?: str
     'done',
     '2/2 条验收条件',
   ],
+  [
+    'all covered with another circuit',
+    { ...proven({ ...claimed, circuit: 'x' }), circuitFingerprint: 'y' },
+    'integration',
+    'done',
+    '电路又改过',
+  ],
+  [
+    'with this firmware and with this circuit, but never with both',
+    {
+      ...proven({ ...claimed, circuit: 'y' }, { ...claimed, id: 'ev-2', fingerprint: 'b', circuit: 'x' }),
+      firmwareFingerprint: 'b',
+      circuitFingerprint: 'y',
+    },
+    'integration',
+    'done',
+    '又改过',
+  ],
   ['all covered, and a failure', proven(both, failed), 'integration', 'blocked'],
   ['the failure withdrawn', proven(both, failed, { invalidates: 'ev-2' }), 'integration', 'done'],
 ]

@@ -7,7 +7,7 @@ import {
   evidenceMeter,
   evidenceStageOf,
   judgeBuilds,
-  provenByOldFirmware,
+  provenBefore,
   STAGE_IDS,
   type StageId,
 } from './evidence.ts'
@@ -85,15 +85,16 @@ function judgeSoftware({ softwareFiles, evidence, isBuildOld }: Product): Findin
 }
 
 /** A pass of any stage covers criteria, but a compile alone does not start this one. */
-function judgeIntegration({ spec, evidence, firmwareFingerprint }: Product): Finding {
+function judgeIntegration(product: Product): Finding {
+  const { spec, evidence } = product
   const own = effectiveEvidence(evidence).filter(
     (entry) => (evidenceStageOf(entry) ?? 'integration') === 'integration',
   )
   const meter = evidenceMeter(spec, evidence)
   if (own.some(({ result }) => result === 'fail')) return ['blocked', 'integration.failed']
   const isDone = meter.total > 0 && meter.hit === meter.total
-  if (provenByOldFirmware(evidence, firmwareFingerprint).size > 0)
-    return [isDone ? 'done' : 'in_progress', 'integration.changed', meter]
+  const [changed] = provenBefore(evidence, product).values()
+  if (changed) return [isDone ? 'done' : 'in_progress', `integration.${changed}Changed`, meter]
   if (isDone) return ['done', 'integration.covered', meter]
   if (own.length === 0) return ['not_started', 'integration.none']
   const auto = own.filter(({ by }) => by === 'system').length

@@ -73,9 +73,13 @@ export const productMessages = {
   'requirements.verify': ['验证方式', 'Checked by'],
   'requirements.state': ['状态', 'State'],
   'requirements.covered': ['已覆盖', 'covered'],
-  'requirements.coveredBefore': [
+  'requirements.firmwareChanged': [
     '已覆盖（证明之后固件又改过）',
     'covered (the firmware has changed since this was proven)',
+  ],
+  'requirements.circuitChanged': [
+    '已覆盖（证明之后电路又改过）',
+    'covered (the circuit has changed since this was proven)',
   ],
   'requirements.open': ['未覆盖', 'not covered'],
 

@@ -23,9 +23,13 @@ export const stageTexts = {
   'integration.none': ['还没有联调记录', 'No bring-up records yet'],
   'integration.failed': ['有联调项未通过', 'A bring-up check failed'],
   'integration.covered': ['覆盖 {hit}/{total} 条验收条件', '{hit}/{total} criteria covered'],
-  'integration.changed': [
+  'integration.firmwareChanged': [
     '覆盖 {hit}/{total} 条验收条件；证明之后固件又改过',
     '{hit}/{total} criteria covered; the firmware has changed since',
+  ],
+  'integration.circuitChanged': [
+    '覆盖 {hit}/{total} 条验收条件；证明之后电路又改过',
+    '{hit}/{total} criteria covered; the circuit has changed since',
   ],
   'integration.recorded': [
     '覆盖 {hit}/{total} 条验收条件；{auto} 条系统证据（编译/仿真）',

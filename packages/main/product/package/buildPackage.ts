@@ -10,7 +10,8 @@ import { oneLine } from '@larkspan/core/text/oneLine.ts'
 import { textWithin } from '@larkspan/system/lookAround.ts'
 import { appLanguage, say } from '../../base/say.ts'
 import type { ToolArgs } from '../../base/tools/toolContext.ts'
-import { firmwareFingerprint, staleFirmware } from '../firmwareFiles.ts'
+import { fingerprintsOf } from '../fingerprintsOf.ts'
+import { staleFirmware } from '../firmwareFiles.ts'
 import { asStoredJson, readProductFile } from '../productFiles.ts'
 import { computePackageDigest } from './computePackageDigest.ts'
 import { PackageFolder } from './PackageFolder.ts'
@@ -26,9 +27,7 @@ export function buildPackage(
   beforeChange: (path: string) => void,
 ): string | FailedCall {
   try {
-    const product = parseProduct((file) => readProductFile(root, file), [], {
-      firmwareFingerprint: firmwareFingerprint(root),
-    })
+    const product = parseProduct((file) => readProductFile(root, file), [], fingerprintsOf(root))
     if (product.spec.criteria.length === 0) return toolError(say('package.noCriteria'))
     if (product.bom.length === 0) return toolError(say('package.noParts'))
     return describe(fill(new PackageFolder(root, beforeChange), product, oneLine(note, 500)))

@@ -1,7 +1,7 @@
 /** The texts that a package is given besides its copies. */
 import type { MainTextKey } from '@larkspan/core/i18n/mainTexts.ts'
 import { firstText } from '@larkspan/core/json/jsonFields.ts'
-import { coveredCriteria, evidenceMeter, provenByOldFirmware } from '@larkspan/core/product/evidence.ts'
+import { coveredCriteria, evidenceMeter, provenBefore } from '@larkspan/core/product/evidence.ts'
 import { sourceUrlOf } from '@larkspan/core/product/hardware.ts'
 import type { PackageDigest } from '@larkspan/core/product/hardwarePackage.ts'
 import type { Product } from '@larkspan/core/product/Product.ts'
@@ -23,20 +23,19 @@ const CONTENTS: [beginning: string, line: MainTextKey][] = [
   ['design/', 'package.design'],
 ]
 
-export function requirementsDocument(name: string, { spec, evidence, firmwareFingerprint }: Product): string {
+export function requirementsDocument(name: string, product: Product): string {
+  const { spec, evidence } = product
   const covered = coveredCriteria(evidence)
-  const coveredBefore = provenByOldFirmware(evidence, firmwareFingerprint)
+  const changes = provenBefore(evidence, product)
+  const stateOf = (id: string) => {
+    const changed = changes.get(id)
+    return changed ? (`${changed}Changed` as const) : covered.has(id) ? 'covered' : 'open'
+  }
   const rows = spec.criteria.map(({ id, text, verify }) => [
     id,
     text,
     verify,
-    say(
-      coveredBefore.has(id)
-        ? 'requirements.coveredBefore'
-        : covered.has(id)
-          ? 'requirements.covered'
-          : 'requirements.open',
-    ),
+    say(`requirements.${stateOf(id)}`),
   ])
   return paragraphs(
     say('requirements.title', { name }),

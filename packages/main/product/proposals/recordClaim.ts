@@ -58,6 +58,7 @@ export function recordClaim(project: ProjectInfo, args: ToolArgs): string {
     does_not_cover: limits,
     by: 'ai',
     fingerprint: (isOfFirmware && product.firmwareFingerprint) || undefined,
+    circuit: (isOfFirmware && product.circuitFingerprint) || undefined,
   }
   const id = appendEvidence(project.path, entry)
   const { hit, total } = evidenceMeter(product.spec, [...earlier, entry])

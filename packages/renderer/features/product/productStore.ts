@@ -60,7 +60,7 @@ export async function refreshProduct(): Promise<void> {
   productStore.setState(({ rev }) => ({
     product: parseProduct((file) => texts[PRODUCT_FILES.indexOf(file)] ?? '', listing?.files, {
       isBuildOld: isBuildOld ?? false,
-      firmwareFingerprint: digest?.ok ? digest.firmwareFingerprint : undefined,
+      ...(digest?.ok && digest),
     }),
     packageStale: isPackageStale(manifest, digest?.ok ? digest : undefined),
     loading: false,

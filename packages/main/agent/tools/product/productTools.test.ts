@@ -168,17 +168,25 @@ test('what is wrong with the circuit comes first among the notes of a package', 
   expect(await call('build_package')).toMatch(/注意：短路：uno:5V 和 uno:GND.1 /)
 })
 
-test('a package says which criteria only an earlier firmware has met', async () => {
-  const { call, at, read } = productWith({ 'firmware/firmware.ino': 'fast' })
+test.each([
+  ['firmware/firmware.ino', '固件'],
+  ['diagram.json', '电路'],
+])('a package says which criteria were only met before a change of %s', async (file, what) => {
+  const circuit = (pin: number) =>
+    JSON.stringify({
+      parts: [{ id: 'uno', type: 'wokwi-arduino-uno' }],
+      connections: [[`uno:${pin}`, 'uno:1']],
+    })
+  const { call, at, read } = productWith({ 'firmware/firmware.ino': circuit(9), 'diagram.json': circuit(9) })
   const claim = { claim: 'blinks', result: 'pass', covers: ['c2'], does_not_cover: ['heat'] }
   await call('record_evidence', { ...claim, stage: 'integration' })
   const states: string[] = []
-  for (const sketch of ['fast', 'slow']) {
-    fs.writeFileSync(at('firmware/firmware.ino'), sketch)
+  for (const pin of [9, 3]) {
+    fs.writeFileSync(at(file), circuit(pin))
     await call('build_package')
     states.push(/ c2 .*\| (.*) \|/.exec(read('hardware-package/requirements.md'))![1]!)
   }
-  expect(states).toEqual(['已覆盖', '已覆盖（证明之后固件又改过）'])
+  expect(states).toEqual(['已覆盖', `已覆盖（证明之后${what}又改过）`])
 })
 
 test('links and a hostile manifest touch nothing outside the package', async () => {
