@@ -35,6 +35,13 @@ test('a part without wires is named, and a long legend is cut', () => {
   expect(svg).toMatch(/\(未命名\).*还有 1 条/s)
 })
 
+test('a resistor is drawn with its value', () => {
+  const parts = [{ id: 'r1', type: 'wokwi-resistor', attrs: { value: '4.7k' } }]
+  expect(renderWiringSvg(JSON.stringify({ parts }))).toMatchObject({
+    svg: expect.stringContaining('>4.7kΩ '),
+  })
+})
+
 test('nothing of the document becomes markup', () => {
   const { svg } = draw(
     ['<script>\0', 'b'],

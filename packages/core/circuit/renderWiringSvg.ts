@@ -5,6 +5,7 @@ import { tShared } from '../i18n/texts/sharedTexts.ts'
 import type { Result } from '../result.ts'
 import { cutText } from '../text/cutText.ts'
 import { type DiagramConnection, parseDiagram } from './diagram.ts'
+import { partValue } from './partAttributes.ts'
 import { BOX_WIDTH, layOutWiring, MARGIN, type PartBox, type PinAnchor } from './wiringLayout.ts'
 
 const DEFAULT_WIRE_COLOR = '#495057'
@@ -106,7 +107,7 @@ function labelBox({ part, x, y, pins }: PartBox, say: Say): string[] {
   }
   return [
     text('id', x + 10, y + 16, fit(part.id, 22)),
-    text('type', x + 10, y + 30, fit(part.type, 26)),
+    text('type', x + 10, y + 30, fit([partValue(part), part.type].filter(Boolean).join(' · '), 26)),
     ...pins.map(labelPin),
   ]
 }
