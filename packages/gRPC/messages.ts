@@ -17,11 +17,16 @@ export interface DownloadProgress {
   end?: { success: boolean; message: string }
 }
 
+export interface BuilderResult {
+  build_path: string
+  used_libraries: { name: string; version: string }[]
+}
+
 export interface CompileResponse {
   out_stream?: Buffer
   err_stream?: Buffer
   progress?: TaskProgress
-  result?: { build_path: string }
+  result?: BuilderResult
 }
 
 export interface LibraryRelease {

@@ -84,7 +84,8 @@ const methods = {
       },
     })
     if (request.export_dir) exportFirmware(build, request.export_dir)
-    send({ result: { build_path: build.buildPath } })
+    const used_libraries = build.libraries.map(({ name, version }) => ({ name, version }))
+    send({ result: { build_path: build.buildPath, used_libraries } })
   }),
 
   LibrarySearch: unary(async (request) => {

@@ -10,6 +10,8 @@ export interface PackageDigest {
   inputsHash: string
   /** Of the circuit, the firmware, the design files and what was compiled. */
   sourcesHash: string
+  /** That of `project.yaml`, empty without one. Older packages do not name it. */
+  board: string
 }
 
 /** The product as it is now. */
@@ -31,5 +33,6 @@ export function isPackageStale(manifestText: string, digest?: ProductDigest): bo
   const [inputsHash, sourcesHash] = [firstText(manifest.inputsHash), firstText(manifest.sourcesHash)]
   if (!digest || !inputsHash) return false
   const isSame = ['', digest.sourcesHash, digest.timedSourcesHash].includes(sourcesHash)
-  return inputsHash !== digest.inputsHash || !isSame
+  const isForOther = typeof manifest.board === 'string' && manifest.board !== digest.board
+  return inputsHash !== digest.inputsHash || !isSame || isForOther
 }

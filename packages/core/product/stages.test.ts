@@ -112,9 +112,10 @@ test.each([
   ['{"inputsHash":"a","sourcesHash":"by time"}', false],
   ['{"inputsHash":"x"}', true],
   ['{"inputsHash":"a"}', false],
+  ['{"inputsHash":"a","board":"a:b:uno"}', false],
+  ['{"inputsHash":"a","board":""}', true],
   ['broken', false],
 ])('the manifest %s is stale: %s', (manifest, isStale) => {
-  expect(isPackageStale(manifest, { inputsHash: 'a', sourcesHash: 'b', timedSourcesHash: 'by time' })).toBe(
-    isStale,
-  )
+  const digest = { inputsHash: 'a', sourcesHash: 'b', timedSourcesHash: 'by time', board: 'a:b:uno' }
+  expect(isPackageStale(manifest, digest)).toBe(isStale)
 })

@@ -34,6 +34,8 @@ export interface Build {
   buildPath: string
   properties: Properties
   literals: Literals
+  /** Known once it has been compiled. */
+  libraries: Library[]
 }
 
 /** What there is to compile. The core and a library are looked at only when they turn out to be needed. */
@@ -52,7 +54,7 @@ export async function buildSketch(request: BuildRequest): Promise<Build> {
   const buildPath = resolve(request.buildPath ?? defaultBuildPath(sketch))
   const runner = new Runner(request)
   const toolchain = new Toolchain(runner, properties, buildPath, sketch.mainFile)
-  const build = { sketch, board, buildPath, properties, literals: toolchain.literals }
+  const build = { sketch, board, buildPath, properties, literals: toolchain.literals, libraries: [] }
   const bundled = [...new Set([board.platform, corePlatform])].flatMap(({ folder }) =>
     librariesIn(join(folder, 'libraries')),
   )
@@ -74,7 +76,7 @@ export async function buildSketch(request: BuildRequest): Promise<Build> {
     runner.log('Linking everything together...')
     reportSizes(await toolchain.link(units, archive), properties, request.write)
     request.onProgress?.(100)
-    return build
+    return { ...build, libraries: used }
   } finally {
     unlock()
   }

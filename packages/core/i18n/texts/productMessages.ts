@@ -61,10 +61,10 @@ export const productMessages = {
     '`diagram.json`: the circuit, which opens in the Simulation tab once it is copied into a product’s project',
   ],
   'package.artifacts': [
-    '`artifacts/` — **可烧录的编译产物**（.hex/.bin）',
-    '`artifacts/`: **the compiled firmware, ready to flash** (.hex/.bin)',
+    '`artifacts/` — **可烧录的编译产物**（{files}）',
+    '`artifacts/`: **the compiled firmware, ready to flash** ({files})',
   ],
-  'package.design': ['`design/` — 结构模型与 2D 视图', '`design/`: the 3D model and the 2D views'],
+  'package.design': ['`design/` — 造型文件：{files}', '`design/`: the shape ({files})'],
 
   'requirements.title': ['# {name} · 需求与验收条件', '# {name} · Brief and criteria'],
   'requirements.noBody': ['（spec.md 没有正文）', '(spec.md has no text)'],
@@ -97,12 +97,16 @@ export const productMessages = {
     '这是产品工厂生成的**产品包**，包含做出一台样机所需的东西：',
     'This **package** was made by the Product Factory. It holds what a first unit needs:',
   ],
+  'readme.firmware': ['## 固件', '## Firmware'],
+  'readme.board': ['开发板：{board}', 'Board: {board}'],
+  'readme.libraries': ['编译时用到的库：{libraries}', 'Libraries it was built with: {libraries}'],
   'readme.electrical': ['## 电气摘要', '## Electrical summary'],
   'readme.supply': ['供电：{value}', 'Supply: {value}'],
   'readme.budget': ['功耗预算：{value} mA', 'Power budget (mA): {value}'],
   'readme.battery': ['电池：{value} mAh', 'Battery (mAh): {value}'],
   'readme.notGiven': ['未标注', 'not given'],
-  'readme.pins': ['引脚分配：{n} 项', 'Pins in use: {n}'],
+  'readme.pins': ['引脚分配：{pins}', 'Pins: {pins}'],
+  'readme.values': ['元件参数：{values}', 'Values: {values}'],
   'readme.conflicts': ['（**存在冲突，需处理**）', ' (**there are conflicts to resolve**)'],
   'readme.buses': ['总线：{buses}', 'Buses: {buses}'],
   'readme.noBuses': ['未使用', 'none'],
@@ -142,6 +146,14 @@ export const productMessages = {
   'package.stale': [
     'build/ 里有 {n} 个产物比固件源码旧（改完还没重新编译），没有打进包——先编译一次再生成',
     'Files in build/ that are older than the firmware’s source were left out: {n}. Compile, then build the package again',
+  ],
+  'package.otherBoardFile': [
+    '它是为 {board} 编译的，先为项目的开发板重新编译',
+    'it was compiled for {board}: compile for the project’s board first',
+  ],
+  'package.otherBoard': [
+    'build/ 里有为别的开发板（{others}）编译的固件，没有打进包：项目的开发板是 {board}——先编译一次再生成',
+    'Firmware in build/ that was compiled for another board ({others}) was left out: the project’s board is {board}. Compile, then build the package again',
   ],
   'package.noneCopied': [
     '有 {n} 个编译产物但都没能打进包（见跳过清单，{n} 个）',

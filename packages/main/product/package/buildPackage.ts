@@ -6,10 +6,12 @@ import { renderWiringSvg } from '@larkspan/core/circuit/renderWiringSvg.ts'
 import { PACKAGE_MANIFEST, type PackageManifest } from '@larkspan/core/product/hardwarePackage.ts'
 import { type Product, parseProduct } from '@larkspan/core/product/Product.ts'
 import { errorText } from '@larkspan/core/result.ts'
+import { splitFQBN } from '@larkspan/core/sketch/splitFQBN.ts'
 import { oneLine } from '@larkspan/core/text/oneLine.ts'
 import { textWithin } from '@larkspan/system/lookAround.ts'
 import { appLanguage, say } from '../../base/say.ts'
 import type { ToolArgs } from '../../base/tools/toolContext.ts'
+import { originOf } from '../../toolchain/arduino/compile/firmwareOrigins.ts'
 import { fingerprintsOf } from '../fingerprintsOf.ts'
 import { staleFirmware } from '../firmwareFiles.ts'
 import { asStoredJson, readProductFile } from '../productFiles.ts'
@@ -49,9 +51,13 @@ function fill(folder: PackageFolder, product: Product, remark: string): PackageM
     folder.skip(`${path}/`, say('package.unreadable', { error: errorText(error) })),
   )
   for (const file of sources) folder.copy(file)
-  addCircuit(folder, name)
-  addArtifacts(folder)
-  folder.write('README.md', readmeDocument(product, { ...digest, name, remark, written, notes }))
+  const circuit = textWithin(root, join(root, 'diagram.json'))?.trim() ?? ''
+  addCircuit(folder, name, circuit)
+  const libraries = addArtifacts(folder, digest.board)
+  folder.write(
+    'README.md',
+    readmeDocument(product, { ...digest, name, remark, written, notes, circuit, libraries }),
+  )
 
   const manifest = {
     generatedAt: new Date().toISOString(),
@@ -64,8 +70,7 @@ function fill(folder: PackageFolder, product: Product, remark: string): PackageM
   return manifest
 }
 
-function addCircuit(folder: PackageFolder, title: string): void {
-  const text = textWithin(folder.root, join(folder.root, 'diagram.json'))?.trim()
+function addCircuit(folder: PackageFolder, title: string, text: string): void {
   if (!text) return void folder.notes.push(say('package.noDiagram'))
   folder.notes.push(...faultsIn(text, appLanguage()))
   folder.copy('diagram.json')
@@ -80,20 +85,38 @@ function addCircuit(folder: PackageFolder, title: string): void {
   if (names) folder.notes.push(say('package.unconnected', { n: unconnected.length, names }))
 }
 
-function addArtifacts(folder: PackageFolder): void {
+/** Answers the libraries that the packed firmware was built with, as far as they are known. */
+function addArtifacts(folder: PackageFolder, board: string): string[] {
   const { root, notes } = folder
   const names = artifactNames(root)
-  if (!names) return void notes.push(say('package.noBuild'))
-  if (names.length === 0) return void notes.push(say('package.noFirmware'))
+  if (!names?.length) {
+    notes.push(say(names ? 'package.noFirmware' : 'package.noBuild'))
+    return []
+  }
 
   const stale = staleFirmware(root, names)
+  const libraries = new Set<string>()
+  const otherBoards = new Set<string>()
   for (const name of names) {
-    if (stale.includes(name)) folder.skip(`artifacts/${name}`, say('package.staleFile'))
-    else folder.copy(`build/${name}`, `artifacts/${name}`)
+    const origin = originOf(root, name)
+    const target = `artifacts/${name}`
+    if (stale.includes(name)) folder.skip(target, say('package.staleFile'))
+    else if (origin && board && splitFQBN(origin.fqbn).board !== splitFQBN(board).board) {
+      otherBoards.add(origin.fqbn)
+      folder.skip(target, say('package.otherBoardFile', { board: origin.fqbn }))
+    } else {
+      folder.copy(`build/${name}`, target)
+      for (const library of origin?.libraries ?? []) libraries.add(library)
+    }
   }
   if (stale.length > 0) notes.push(say('package.stale', { n: stale.length }))
+  if (otherBoards.size > 0)
+    notes.push(
+      say('package.otherBoard', { board, others: [...otherBoards].join(say('common.listSeparator')) }),
+    )
   if (!folder.written.some((file) => file.startsWith('artifacts/')))
     notes.push(say('package.noneCopied', { n: names.length }))
+  return [...libraries].sort()
 }
 
 function describe({ files, skipped, notes, inputsHash, sourcesHash }: PackageManifest): string {

@@ -4,6 +4,7 @@ import { inputsFingerprint } from '@larkspan/core/product/inputsFingerprint.ts'
 import { PRODUCT_FILES } from '@larkspan/core/product/Product.ts'
 import { isFile, statOf } from '@larkspan/system/lookAround.ts'
 import { staysWithin } from '@larkspan/system/pathGuard.ts'
+import { readBoardDefaults } from '../../workspace/project/boardDefaults.ts'
 import { contentHash } from '../contentHash.ts'
 import { readProductFile } from '../productFiles.ts'
 import { artifactNames, sourceFiles } from './packageSources.ts'
@@ -13,6 +14,7 @@ export function computePackageDigest(root: string): PackageDigest {
   return {
     inputsHash: inputsFingerprint(PRODUCT_FILES.map((file) => readProductFile(root, file))),
     sourcesHash: sourcesHash(root, contentHash),
+    board: readBoardDefaults(root).defaultFqbn ?? '',
   }
 }
 

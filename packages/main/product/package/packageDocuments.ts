@@ -1,4 +1,7 @@
 /** The texts that a package is given besides its copies. */
+import { isGroundPinName, isSupplyPinName } from '@larkspan/core/circuit/boardPins.ts'
+import { findBoardParts, parseDiagram, partIdOf, pinNameOf } from '@larkspan/core/circuit/diagram.ts'
+import { partValue } from '@larkspan/core/circuit/partAttributes.ts'
 import type { MainTextKey } from '@larkspan/core/i18n/mainTexts.ts'
 import { firstText } from '@larkspan/core/json/jsonFields.ts'
 import { coveredCriteria, evidenceMeter, provenBefore } from '@larkspan/core/product/evidence.ts'
@@ -10,6 +13,8 @@ import { say } from '../../base/say.ts'
 
 /** Without it Excel takes a file for the system's own encoding. */
 const BYTE_ORDER_MARK = '\ufeff'
+
+const FILES_NAMED = 12
 
 /** Each is listed when the package holds a path that begins with the first text. */
 const CONTENTS: [beginning: string, line: MainTextKey][] = [
@@ -83,33 +88,66 @@ interface ReadmeFacts extends PackageDigest {
   remark: string
   written: string[]
   notes: string[]
+  /** The text of `diagram.json`. */
+  circuit: string
+  libraries: string[]
 }
 
 export function readmeDocument({ constraints }: Product, facts: ReadmeFacts): string {
   const { power, pins, buses } = constraints
-  const { inputsHash, sourcesHash } = facts
+  const { inputsHash, sourcesHash, libraries } = facts
   const notGiven = say('readme.notGiven')
-  const named = buses
-    .map(({ kind, addr = '' }) => `${kind || 'bus'} ${addr}`)
-    .join(say('common.listSeparator'))
-  const contents = CONTENTS.filter(([beginning]) => facts.written.some((file) => file.startsWith(beginning)))
+  const list = (items: string[]) => items.join(say('common.listSeparator'))
+  const wiring = describeWiring(facts.circuit)
+  const assigned = pins.map(({ pin = '', use = '' }) => `${pin} ${use}`.trim())
+  const contents = CONTENTS.flatMap(([beginning, line]) => {
+    const found = facts.written.filter((file) => file.startsWith(beginning))
+    const names = found.slice(0, FILES_NAMED).map((file) => `\`${file.slice(beginning.length)}\``)
+    if (found.length > FILES_NAMED) names.push('…')
+    return found.length > 0 ? say(line, { files: list(names) }) : []
+  })
   return paragraphs(
     `# ${facts.name}`,
     facts.remark,
     say('readme.about'),
-    bullets(contents.map(([, line]) => say(line))),
+    bullets(contents),
+    say('readme.firmware'),
+    bullets([
+      say('readme.board', { board: facts.board || notGiven }),
+      ...(libraries.length > 0 ? [say('readme.libraries', { libraries: list(libraries) })] : []),
+    ]),
     say('readme.electrical'),
     bullets([
       say('readme.supply', { value: power.supply || notGiven }),
       say('readme.budget', { value: power.budgetMa ?? notGiven }),
       say('readme.battery', { value: power.batteryMah ?? notGiven }),
-      say('readme.pins', { n: pins.length }) +
+      say('readme.pins', { pins: list(wiring.pins.length > 0 ? wiring.pins : assigned) || notGiven }) +
         (pins.some(({ conflict }) => conflict) ? say('readme.conflicts') : ''),
-      say('readme.buses', { buses: named || say('readme.noBuses') }),
+      ...(wiring.values.length > 0 ? [say('readme.values', { values: list(wiring.values) })] : []),
+      say('readme.buses', {
+        buses: list(buses.map(({ kind, addr = '' }) => `${kind || 'bus'} ${addr}`)) || say('readme.noBuses'),
+      }),
     ]),
     facts.notes.length > 0 ? `${say('readme.notes')}\n\n${bullets(facts.notes)}` : '',
     say('readme.made', { time: new Date().toISOString(), inputsHash, sourcesHash }),
   )
+}
+
+/** Where each of the board's signal pins leads, and the parts' values. */
+function describeWiring(circuit: string): { pins: string[]; values: string[] } {
+  const parsed = parseDiagram(circuit)
+  if (!parsed.ok) return { pins: [], values: [] }
+  const { parts, connections } = parsed.diagram
+  const boards = findBoardParts(parsed.diagram).map(({ id }) => id)
+  const isSignal = (end: string) =>
+    boards.includes(partIdOf(end)) && !isGroundPinName(pinNameOf(end)) && !isSupplyPinName(pinNameOf(end))
+  return {
+    pins: connections.flatMap(({ from, to }) => [
+      ...(isSignal(from) ? [`${from} → ${to}`] : []),
+      ...(isSignal(to) ? [`${to} → ${from}`] : []),
+    ]),
+    values: parts.flatMap((part) => (partValue(part) ? `${part.id} ${partValue(part)}` : [])),
+  }
 }
 
 const paragraphs = (...texts: string[]) => `${texts.filter(Boolean).join('\n\n')}\n`

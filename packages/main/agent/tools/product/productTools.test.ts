@@ -7,6 +7,7 @@ import { joinAgentTools } from '../../../base/tools/joinedTools.ts'
 import type { ToolArgs } from '../../../base/tools/toolContext.ts'
 import { computePackageDigest } from '../../../product/package/computePackageDigest.ts'
 import { productSkeleton } from '../../../product/productSkeleton.ts'
+import { noteOrigins } from '../../../toolchain/arduino/compile/firmwareOrigins.ts'
 import { addProjectTemplate } from '../../../workspace/project/createProject.ts'
 import { loadProject } from '../../../workspace/project/loadProject.ts'
 import { buildSystemPrompt } from '../../prompt/buildSystemPrompt.ts'
@@ -166,6 +167,35 @@ test('what is wrong with the circuit comes first among the notes of a package', 
   ]
   const { call } = productWith({ 'diagram.json': JSON.stringify({ version: 1, parts, connections }) })
   expect(await call('build_package')).toMatch(/注意：短路：uno:5V 和 uno:GND.1 /)
+})
+
+test('firmware for another board is not packed, and the package names board, libraries, pins and values', async () => {
+  const parts = [
+    { id: 'uno', type: 'wokwi-arduino-uno' },
+    { id: 'r1', type: 'wokwi-resistor', attrs: { value: '470' } },
+  ]
+  const connections = [
+    ['uno:9', 'r1:1'],
+    ['r1:2', 'uno:GND.1'],
+  ]
+  const { call, at, read, workspace } = productWith({
+    'build/firmware.ino.hex': ':00000001FF',
+    'design/shape.json': '{}',
+    'diagram.json': JSON.stringify({ parts, connections }),
+    'project.yaml': 'default_fqbn: arduino:avr:uno:x=1',
+  })
+  const origin = { libraries: ['Servo 1.2.2'] }
+  noteOrigins(workspace, ['firmware.ino.hex'], { ...origin, fqbn: 'arduino:avr:mega' })
+  expect(await call('build_package')).toContain('arduino:avr:mega')
+  const isPacked = () => fs.existsSync(at('hardware-package/artifacts/firmware.ino.hex'))
+  expect([isPacked(), read('hardware-package/README.md').includes('Servo')]).toEqual([false, false])
+
+  noteOrigins(workspace, ['firmware.ino.hex'], { ...origin, fqbn: 'arduino:avr:uno' })
+  await call('build_package')
+  expect(isPacked()).toBe(true)
+  expect(read('hardware-package/README.md')).toMatch(
+    /`design\/` — 造型文件：`shape.json`\n.*arduino:avr:uno:x=1\n.*Servo 1\.2\.2\n.*：uno:9 → r1:1\n.*：r1 470Ω\n/s,
+  )
 })
 
 test.each([

@@ -4,6 +4,7 @@ import type { CompileResult } from '@larkspan/core/types/build.ts'
 import { resolveSketchDir, sketchNamingError } from '@larkspan/engine/sketch/sketchPaths.ts'
 import { DaemonError } from '@larkspan/grpc/DaemonError.ts'
 import type { GRPCConnection } from '@larkspan/grpc/GRPCConnection.ts'
+import type { BuilderResult } from '@larkspan/grpc/messages.ts'
 import { SilenceLimit } from '@larkspan/system/SilenceLimit.ts'
 import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import { appLanguage, say } from '../../../base/say.ts'
@@ -12,6 +13,7 @@ import { libraryFolders } from '../libraryFolders.ts'
 import { BuildLog, type BuildOutput } from './BuildLog.ts'
 import { cancelledBuild, failedBuild, isError, WARNING_LEVEL } from './buildResults.ts'
 import { copyFirmwareArtifacts, describeCopy } from './copyFirmwareArtifacts.ts'
+import { noteOrigins } from './firmwareOrigins.ts'
 
 /** File times are coarse on some disks, so firmware of this build can look a little older than its start. */
 const FILE_TIME_SLACK_MS = 5_000
@@ -66,12 +68,12 @@ export class CompileService {
     if (namingError) return log.failure(namingError, 'refused')
 
     const startedAt = Date.now()
-    let buildPath = ''
+    let built: BuilderResult | undefined
     try {
       await unlessAborted(this.#connection.waitForFirstInit(), signal)
       await unlessAborted(this.#connection.waitForInit(), signal)
       const send = (clean = false) => this.#send(params, sketchDir, log, clean)
-      buildPath = await send().catch(async (error) => {
+      built = await send().catch(async (error) => {
         if (errorText(error).includes(SPOILT_NOTES)) return send(true)
         if (log.chunks.length > 0 || !(error instanceof DaemonError) || error.isDaemonGone) throw error
         // Another program has changed the cores: the daemon must read them again.
@@ -95,19 +97,18 @@ export class CompileService {
 
     const errors = log.end()
     const success = !errors.some(isError)
-    if (success && buildPath) log.add('stdout', this.#copyFirmware(buildPath, params, startedAt))
+    if (success && built?.build_path) log.add('stdout', this.#copyFirmware(built, params, startedAt))
     return { success, errors, outputLines: log.chunks }
   }
 
-  /** Answers the build's folder. */
   async #send(
     { fqbn, realProjectPath, exportDir, signal, onProgress }: CompileParams,
     sketchDir: string,
     log: BuildLog,
     clean: boolean,
-  ): Promise<string> {
+  ): Promise<BuilderResult | undefined> {
     using silence = new SilenceLimit(this.#options.firstSignMs ?? FIRST_SIGN_MS, WORK_SILENCE_MS)
-    let buildPath = ''
+    let built: BuilderResult | undefined
     const client = this.#connection.getClient()
     const request = {
       instance: this.#connection.getInstance(),
@@ -129,7 +130,7 @@ export class CompileService {
           if (out_stream) log.receive('stdout', out_stream)
           if (err_stream) log.receive('stderr', err_stream)
           if (progress?.percent) onProgress(progress.percent)
-          buildPath = result?.build_path || buildPath
+          built = result ?? built
         },
         ended,
       )
@@ -137,11 +138,11 @@ export class CompileService {
       if (ended.aborted) this.#endCompilers()
       throw error
     }
-    return buildPath
+    return built
   }
 
   /** Answers what to tell the user; whatever happens here, the build has succeeded. */
-  #copyFirmware(buildPath: string, params: CompileParams, startedAt: number): string {
+  #copyFirmware(built: BuilderResult, params: CompileParams, startedAt: number): string {
     const { artifactsRoot: root, validateRoot = this.#options.validateProjectPath } = params
     if (!validateRoot) return `\n${say('firmware.noPathCheck')}\n`
     try {
@@ -149,8 +150,10 @@ export class CompileService {
     } catch {
       return `\n${say('firmware.pathRefused')}\n`
     }
-    return describeCopy(
-      copyFirmwareArtifacts(buildPath, root, { maxDepth: 1, sinceMs: startedAt - FILE_TIME_SLACK_MS }),
-    )
+    const sinceMs = startedAt - FILE_TIME_SLACK_MS
+    const report = copyFirmwareArtifacts(built.build_path, root, { maxDepth: 1, sinceMs })
+    const libraries = built.used_libraries.map(({ name, version }) => `${name} ${version}`.trim())
+    noteOrigins(root, report.copied, { fqbn: params.fqbn, libraries })
+    return describeCopy(report)
   }
 }
