@@ -54,11 +54,17 @@ test('a run of a new product is recorded once, and again after it was withdrawn'
   expect(report()).toMatchObject({ recorded: true, id: 'ev-0012' })
 })
 
-test('a run that moves something counts beside one that only printed; one with a short circuit does not', async () => {
+test('a run that moves another part counts beside the earlier ones; one with a short circuit does not', async () => {
   const { root, report } = await newProduct()
   expect(report({ pinChanges: 0, parts: [], serialBytes: 5 })).toMatchObject({ id: 'ev-0001' })
   expect(report()).toMatchObject({ recorded: true, id: 'ev-0002' })
   expect(report({ pinChanges: 0, serialBytes: 5 })).toMatchObject({ skipped: 'duplicate', id: 'ev-0002' })
+  const both = ['led1', 'buzzer1']
+  expect([report({ parts: both }), report({ parts: both }), report()]).toMatchObject([
+    { recorded: true, id: 'ev-0003' },
+    { skipped: 'duplicate', id: 'ev-0003' },
+    { skipped: 'duplicate', id: 'ev-0003' },
+  ])
 
   const diagram = JSON.parse(fs.readFileSync(join(root, 'diagram.json'), 'utf8'))
   diagram.connections.push(['uno:5V', 'uno:GND.2', 'red', []])
@@ -90,9 +96,9 @@ test('a run that proves nothing about the files on disk is not recorded', async 
   expect(evidence()).toEqual([])
 })
 
-test('a compile is recorded once for the same sources, and never through a link', async () => {
+test('a compile is recorded once for the same sources and board, and never through a link', async () => {
   const { root, evidence, touch } = await newProduct()
-  const compile = (success = true) => recordCompileEvidence(root, { fqbn: 'arduino:avr:uno', success })
+  const compile = (success = true, fqbn = 'arduino:avr:uno') => recordCompileEvidence(root, { fqbn, success })
   expect([compile(false), compile(), compile()]).toEqual([false, true, false])
   touch('firmware/firmware.ino')
   expect(compile()).toBe(false)
@@ -106,10 +112,14 @@ test('a compile is recorded once for the same sources, and never through a link'
     'ev-0004 编译通过（arduino:avr:uno）',
   ])
 
-  // What an earlier version recorded is known by the sources' times.
-  const newest = { ...evidence().at(-1), id: 'ev-0005', fingerprint: timedFirmwareFingerprint(root) }
+  const boards = ['nano', 'nano', 'uno'].map((name) => `arduino:avr:${name}`)
+  expect(boards.map((fqbn) => compile(true, fqbn))).toEqual([true, false, false])
+
+  // What an earlier version recorded is known by the sources' times, and by the board in its claim.
+  const fingerprint = timedFirmwareFingerprint(root)
+  const newest = { ...evidence()[3], board: undefined, id: 'ev-0005', fingerprint }
   fs.writeFileSync(join(root, 'evidence.jsonl'), `${JSON.stringify(newest)}\n`)
-  expect(compile()).toBe(false)
+  expect([compile(), compile(true, 'arduino:avr:nano')]).toEqual([false, true])
 
   const outside = join(tempFolder(), 'profile')
   fs.rmSync(join(root, 'evidence.jsonl'))

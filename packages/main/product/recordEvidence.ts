@@ -16,6 +16,7 @@ import {
   simulationInput,
 } from '@larkspan/core/product/simRun.ts'
 import { errorText } from '@larkspan/core/result.ts'
+import { splitFQBN } from '@larkspan/core/sketch/splitFQBN.ts'
 import { say } from '../base/say.ts'
 import { firmwareFingerprint, staleFirmware, timedFirmwareFingerprint } from './firmwareFiles.ts'
 import { appendEvidence, isProductProject, readProductFile } from './productFiles.ts'
@@ -26,8 +27,8 @@ const MAX_PARTS = 12
 const PARTS_NAMED = 3
 
 /**
- * Answers whether a line was added: not for other projects, nor twice for the same sources, and a failure only where it
- * ends what an earlier pass has proven. Never throws.
+ * Answers whether a line was added: not for other projects, nor twice for the same sources and board, and a failure only
+ * where it ends what an earlier pass has proven. Never throws.
  */
 export function recordCompileEvidence(
   root: string,
@@ -38,10 +39,13 @@ export function recordCompileEvidence(
     const fingerprint = firmwareFingerprint(root) || undefined
     const fingerprints = [fingerprint, timedFirmwareFingerprint(root)]
     const { hasPassed, hasFailedSince } = judgeBuilds(readEvidence(root))
+    const { board } = splitFQBN(fqbn)
+    const isSame = (entry: EvidenceEntry) =>
+      entry.result === 'pass' &&
+      fingerprints.includes(entry.fingerprint) &&
+      [board, undefined].includes(boardOf(entry))
     const isKnown = success
-      ? !hasFailedSince &&
-        fingerprint &&
-        findRecorded(root, 'compile', (entry) => fingerprints.includes(entry.fingerprint))
+      ? !hasFailedSince && fingerprint && findRecorded(root, 'compile', isSame)
       : !hasPassed || hasFailedSince
     if (isKnown) return false
     appendEvidence(root, {
@@ -55,6 +59,7 @@ export function recordCompileEvidence(
       by: 'system',
       source: 'compile',
       fingerprint,
+      board: board || undefined,
     })
     return true
   } catch (error) {
@@ -75,11 +80,15 @@ export function recordSimulationEvidence(root: string, report: SimRunReport): Si
 
     const fingerprint = `sha256:${inputHash}`
     const run = measuresOf(report)
-    // A run that only printed says nothing of the circuit, so the first one that moves something is news.
+    // A run that only printed says nothing of the circuit, so the first one that moves something is news, as is any that
+    // moves a part which no other has moved. A full list cannot name it.
+    const showsAll = ({ pinChanges, parts = [] }: EvidenceEntry) =>
+      Boolean(pinChanges || !run.pinChanges) &&
+      (parts.length >= MAX_PARTS || (run.parts ?? []).every((id) => parts.includes(id)))
     const earlier = findRecorded(
       root,
       'simulation',
-      (entry) => entry.fingerprint === fingerprint && Boolean(entry.pinChanges || !run.pinChanges),
+      (entry) => entry.fingerprint === fingerprint && showsAll(entry),
     )
     if (earlier) return { ok: true, recorded: false, skipped: 'duplicate', id: earlier.id }
 
@@ -111,6 +120,12 @@ export const simulationInputHash = (firmware: string, diagram: string): string =
 const refusal = (error: string): SimRecordResult => ({ ok: false, recorded: false, error })
 
 const readEvidence = (root: string) => parseEvidence(readProductFile(root, EVIDENCE_FILE))
+
+/** Of a compile. Older entries name it only at the end of their claim. */
+function boardOf({ board, claim = '' }: EvidenceEntry): string | undefined {
+  const fqbn = board ?? /[(（]([\w.-]+:[^()（）]+)[)）]$/.exec(claim)?.[1]
+  return fqbn && splitFQBN(fqbn).board
+}
 
 /** What was withdrawn may be proven again. */
 function findRecorded(root: string, source: string, isSame: (entry: EvidenceEntry) => boolean) {

@@ -58,13 +58,14 @@ test("the old firmware's last words are no run of the new one", async () => {
   expect(reports()).toHaveLength(1)
 })
 
-test('a run that printed first is reported again when it moves something, and only then', async () => {
+test('a run that printed first is reported again when it moves a part, and once more for each other part', async () => {
   await state().refresh()
   workerSays({ type: 'loaded' })
   await state().run()
   const printed = { ...LONG_RUN, activity: { pinChanges: 0, parts: [], serialBytes: 9 } }
-  for (const status of [printed, printed, LONG_RUN, LONG_RUN]) workerSays(status)
-  expect(reports().map(({ input }) => input.pinChanges)).toEqual([0, 4])
+  const buzzed = { ...LONG_RUN, activity: { pinChanges: 9, parts: ['led1', 'buzzer1'], serialBytes: 9 } }
+  for (const status of [printed, printed, LONG_RUN, LONG_RUN, buzzed, buzzed]) workerSays(status)
+  expect(reports().map(({ input }) => input.pinChanges)).toEqual([0, 4, 9])
 })
 
 test('a run that may rest on chance is no evidence', async () => {

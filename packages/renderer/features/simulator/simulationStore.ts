@@ -73,8 +73,8 @@ let latestRefresh = 0
 let reading = Promise.resolve()
 let isStarting = false
 let statusShownAt = 0
-/** What is news to the core process: any output at first, and the first change of a level also after that. */
-let news: 'any' | 'levels' | 'none' = 'none'
+/** What the core process has heard of this run: any other part that moves is news. Nothing while there is no run. */
+let reported: { isFirst: boolean; parts: string[] } | undefined
 
 export const simulationStore = makeStore<SimulationFields & SimulationActions>((set, get) => ({
   ...UNLOADED,
@@ -102,7 +102,7 @@ export const simulationStore = makeStore<SimulationFields & SimulationActions>((
     if (!ready || running || isStarting) return
     if (cycles === 0 && circuit?.firmware && !(await isFresh(circuit.firmware))) return
     const { speed, evidence } = get()
-    news = 'any'
+    reported = { isFirst: true, parts: [] }
     if (evidence.state === 'error') set({ evidence: { state: 'idle' } })
     worker?.post({ type: 'speed', value: speed })
     worker?.post({ type: 'run' })
@@ -173,7 +173,7 @@ async function readAnew(): Promise<void> {
   const mine = ++latestRefresh
   const projectPath = editorStore.getState().project?.path
   if (!projectPath) return
-  news = 'none'
+  reported = undefined
   // A Run pressed now would start the old firmware, and be ended without a word when the new one arrives.
   set({ ready: false })
   const circuit = await read(projectPath)
@@ -228,14 +228,15 @@ function hear(message: SimWorkerMessage): void {
   }
   if (cycles < SIM_PASS_MIN_CYCLES) return
   if (JSON.stringify(faults) !== JSON.stringify(get().faults)) set({ faults })
-  if (!activity) return
-  const isNews = (news !== 'none' && activity.pinChanges > 0) || (news === 'any' && activity.serialBytes > 0)
+  if (!activity || !reported) return
+  const { isFirst, parts } = reported
+  const isNews = (isFirst && activity.serialBytes > 0) || activity.parts.some((id) => !parts.includes(id))
   if (isNews) void reportRun(cycles, activity)
 }
 
 /** The core process knows a run that it has recorded already. */
 async function reportRun(cycles: number, activity: Activity): Promise<void> {
-  news = activity.pinChanges > 0 ? 'none' : 'levels'
+  reported = { isFirst: false, parts: activity.parts }
   const { circuit } = get()
   const projectPath = editorStore.getState().project?.path
   if (!circuit?.firmware || !projectPath) return
