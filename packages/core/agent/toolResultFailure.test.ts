@@ -36,6 +36,6 @@ test.each(results)('%j from %s is a failure: %s', (text, tool, isFailed) => {
 
 test('verification tools are known by their names', () => {
   const verifying = ['terminal', 'run_test', 'plugin_a_Upload', 'BUILD_all']
-  const others = ['Terminal', 'compile', 'recompile', undefined]
+  const others = ['Terminal', 'compile', 'recompile', 'build_package', undefined]
   expect([...verifying, ...others].filter((name) => isVerificationTool(name))).toEqual(verifying)
 })

@@ -4,7 +4,7 @@
  * failed.
  */
 
-import { COMMAND_TOOLS, toolsThat } from './toolFacts.ts'
+import { COMMAND_TOOLS, isToolName, toolsThat } from './toolFacts.ts'
 
 /** What stored sessions hold for a call that the user refused. */
 const USER_REJECTION = '操作已被用户拒绝。'
@@ -34,9 +34,9 @@ export function isFailedToolResultText(result: unknown, toolName = ''): boolean 
   return isVerificationTool(toolName) && FAILED_VERIFICATION.test(text.slice(0, VERDICT_CHARS))
 }
 
-/** Whether a success of this tool means that something was built, run or tested. */
+/** Whether a success of this tool means that something was built, run or tested. Only other people's are known by name. */
 export function isVerificationTool(toolName = ''): boolean {
-  return COMMAND_TOOLS.includes(toolName) || VERIFICATION_NAME.test(toolName)
+  return COMMAND_TOOLS.includes(toolName) || (!isToolName(toolName) && VERIFICATION_NAME.test(toolName))
 }
 
 /** A false `ok` without any detail is how some plugins report a finished job that found problems. */

@@ -159,13 +159,16 @@ inBothProtocols((play) => {
 })
 
 inBothProtocols((play) => {
-  test('editing and then talking to the board again and again is no loop', async () => {
-    const rounds = Array.from({ length: 9 }, (_, round) => [
-      call('edit_file', { round }),
-      call('plugin_board_serial_send', { data: 'go' }),
-    ])
-    const run = await play((_request, index) => rounds.flat()[index] ?? { say: 'Shall I go on?' })
-    expect([run.result.outcome, run.executed.length]).toEqual(['answered', 18])
-    expect(run.injections).not.toContain('sterile-recovery')
-  })
+  test.each(['plugin_board_serial_send', 'build_package'])(
+    'editing and then calling %s again and again is no loop',
+    async (tool) => {
+      const rounds = Array.from({ length: 9 }, (_, round) => [
+        call('edit_file', { round }),
+        call(tool, { data: 'go' }),
+      ])
+      const run = await play((_request, index) => rounds.flat()[index] ?? { say: 'Shall I go on?' })
+      expect([run.result.outcome, run.executed.length]).toEqual(['answered', 18])
+      expect(run.injections).not.toContain('sterile-recovery')
+    },
+  )
 })

@@ -103,7 +103,10 @@ function recordModification(run: Run, { name, arguments: args }: ToolCall): void
   run.changedPaths.add(path)
   if (!UNPROVABLE_FILE.test(path)) run.lastCodeModTurn = run.turn
   run.modifiedNonMechanical ||= isFileWritingTool(name)
-  // The same test, upload or message to the board after a change is what the model is asked for, not a loop.
-  for (const key of run.tracker.snapshot().sterileHits.keys())
-    if (isVerificationTool(toolOfAction(key)) || key.startsWith('plugin_')) run.tracker.clearAction(key)
+  // The same test, upload, package or message to the board after a change is what the model is asked for, not a loop.
+  for (const key of run.tracker.snapshot().sterileHits.keys()) {
+    const tool = toolOfAction(key)
+    if (isVerificationTool(tool) || tool === 'build_package' || tool.startsWith('plugin_'))
+      run.tracker.clearAction(key)
+  }
 }
