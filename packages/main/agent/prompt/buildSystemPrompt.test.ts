@@ -47,7 +47,7 @@ test.each<[Partial<PromptFacts>, has: string[], lacks: string[]]>([
 test('the state tells where the project lies, and only of an embedded one the board and the port', async () => {
   const sketch = await promptFor({ fqbn: 'arduino:avr:uno' }, { 'p/p.ino': '' })
   expect(sketch.static).toContain('EMBEDDED / firmware engineer')
-  expect(sketch.dynamic).toContain('- Selected board/target: 已选择\n- Selected port: none')
+  expect(sketch.dynamic).toContain('- Selected board/target: arduino:avr:uno\n- Selected port: none')
   expect(sketch.dynamic).toContain('put "p/" before them')
   const script = await promptFor({ fqbn: 'arduino:avr:uno' }, { 'p/setup.py': '' })
   expect(script.static).toContain('expert Python developer')

@@ -2,6 +2,7 @@
 
 import { isAbsolute, relative } from 'node:path'
 import { PROJECT_TYPE_LABELS } from '@larkspan/core/project/detectProjectType.ts'
+import { clip } from '@larkspan/core/text/oneLine.ts'
 import type { ProjectFileEntry } from '@larkspan/core/types/project.ts'
 import { gitStateFor } from './gitStateFor.ts'
 import type { PromptContext } from './PromptContext.ts'
@@ -51,7 +52,7 @@ function describeActiveFile(file: string): string {
 
 function describeHardware({ isEmbedded, projectPath, fqbn, port }: PromptContext): string {
   if (projectPath && !isEmbedded) return '- (非嵌入式项目：无板子/串口，用 terminal 运行验证)'
-  return `- Selected board/target: ${fqbn ? '已选择' : 'none'}\n- Selected port: ${port || 'none'}`
+  return `- Selected board/target: ${clip(fqbn, 120) || 'none'}\n- Selected port: ${port || 'none'}`
 }
 
 /** Such as 2026-03-07 09:05. */
