@@ -17,6 +17,8 @@ export interface DisplayMessage {
   typedAfter?: string
   /** The id of the reply with that step. */
   typedDuring?: string
+  /** The chat's first message, for which the user has chosen "Build a product". */
+  isForProduct?: true
   /** Not the user's own words: the work before it broke off, and this takes it up. */
   goesOn?: true
   /** The user message that a compaction puts first; its content is the summary. */

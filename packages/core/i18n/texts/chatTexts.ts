@@ -200,7 +200,10 @@ export const chatTexts = {
   'ai.empty.examples': ['示例', 'Examples'],
   'ai.empty.modeCode': ['写代码', 'Write code'],
   'ai.empty.modeProduct': ['做产品', 'Build a product'],
-  'ai.empty.modeHint': ['切换下方的示例', 'Changes the examples below'],
+  'ai.empty.modeHint': [
+    '切换下方的示例；选「做产品」时，AI 也会知道',
+    'Changes the examples below. The AI is told when you choose “Build a product”',
+  ],
   'ai.empty.productEntry': ['新建产品项目', 'New product project'],
   'ai.empty.suggest.none.0': ['点亮开发板上的 LED（Arduino）', 'Light up an LED on a dev board (Arduino)'],
   'ai.empty.suggest.none.1': [

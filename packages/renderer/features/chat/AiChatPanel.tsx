@@ -12,6 +12,7 @@ import { aiStore } from './aiStore.ts'
 import { UndoNotices } from './cards/UndoNotices.tsx'
 import { addAttachmentFiles } from './composer/attachFiles.ts'
 import { ChatComposer } from './composer/ChatComposer.tsx'
+import { composerStore } from './composer/composerStore.ts'
 import { Examples, Greeting, WorkspaceRow } from './start/EmptyChat.tsx'
 import type { ExampleTab } from './start/examples.ts'
 import { asksUser, turnStore } from './turn/turnStore.ts'
@@ -29,6 +30,11 @@ export function AiChatPanel() {
     editorStore.getState().project?.projectType === 'product' ? 'product' : 'code',
   )
   const [isDropping, setDropping] = useState(false)
+
+  function chooseTab(chosen: ExampleTab) {
+    setTab(chosen)
+    composerStore.setState({ isForProduct: chosen === 'product' ? true : undefined })
+  }
 
   function takeDrag(event: DragEvent) {
     if (!event.dataTransfer.types.includes('Files')) return
@@ -50,7 +56,7 @@ export function AiChatPanel() {
         if (!currentTarget.contains(relatedTarget as Node | null)) setDropping(false)
       }}
     >
-      {isEmpty ? <Greeting tab={tab} onTab={setTab} /> : <Conversation key={epoch} />}
+      {isEmpty ? <Greeting tab={tab} onTab={chooseTab} /> : <Conversation key={epoch} />}
       <div className="chat__column chat__composer">
         <UndoNotices />
         {!isOccupied && <LazyProposalCard />}

@@ -13,6 +13,8 @@ export interface Draft {
   typedAfter?: string
   /** The reply that was growing then. */
   typedDuring?: string
+  /** As the message has it. */
+  isForProduct?: true
 }
 
 /** Where a message was that is written anew. */
@@ -32,7 +34,7 @@ interface ComposerState extends Draft, Origin {
   leftInChats: Record<string, Draft & Origin>
 }
 
-const NOTHING: Draft = { text: '', skillIds: [], attachments: [] }
+const NOTHING: Draft = { text: '', skillIds: [], attachments: [], isForProduct: undefined }
 const NEW_MESSAGE = { chatId: undefined, editedMessageId: undefined, given: undefined }
 
 export const composerStore = makeStore<ComposerState>(() => ({ ...NOTHING, fillCount: 0, leftInChats: {} }))
@@ -133,6 +135,7 @@ const joined = (drafts: Draft[]): Draft => ({
   attachments: [
     ...new Map(drafts.flatMap(({ attachments }) => attachments.map((file) => [file.path, file]))).values(),
   ],
+  isForProduct: drafts.some(({ isForProduct }) => isForProduct) ? true : undefined,
 })
 
 /** Whoever empties the composer no longer means to replace a message, and writes one of their own. */

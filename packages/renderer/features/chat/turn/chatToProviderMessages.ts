@@ -7,6 +7,7 @@ const TURNS_WITH_STEPS = 6
 const MAX_STEPS_PER_TURN = 12
 const MAX_RESULT_CHARS = 1500
 
+const FOR_PRODUCT = '（用户为这个对话选了「做产品」：要做的是一件硬件产品，在产品项目里做。）'
 const UNFINISHED = '[这次工具调用没有完成（会话中断）]'
 const MISSING_RESULTS = {
   denied: '[用户拒绝了这次工具调用]',
@@ -45,12 +46,14 @@ export const neverEnded = ({ startedAt, durationMs }: DisplayMessage): boolean =
   startedAt !== undefined && durationMs === undefined
 
 function requestOf(message: DisplayMessage, chat: readonly DisplayMessage[]): ChatMessage {
-  const { content, skillText, attachments = [], typedAfter, typedDuring, goesOn } = message
+  const { content, skillText, attachments = [], typedAfter, typedDuring, goesOn, isForProduct } = message
   const isUndone = typedDuring !== undefined && !chat.some(({ id }) => id === typedDuring)
   const words = skillText ? [skillText, content.trim() && `用户请求：${content}`] : [content]
   return {
     role: 'user',
-    content: [...words, ...attachments.map(describeAttachment)].filter(Boolean).join('\n\n'),
+    content: [...words, isForProduct && FOR_PRODUCT, ...attachments.map(describeAttachment)]
+      .filter(Boolean)
+      .join('\n\n'),
     typedAfter: isUndone ? undefined : typedAfter,
     goesOn,
   }

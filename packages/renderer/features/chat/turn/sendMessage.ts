@@ -39,8 +39,15 @@ let lastAction: Promise<void> = Promise.resolve()
 
 /** Sends what the composer holds. Without a model, or with a full queue, the composer keeps it. */
 export function sendMessage(): void {
-  const { text, skillIds, attachments, editedMessageId } = composerStore.getState()
-  const draft = { text, skillIds, attachments, ...whenTyped() }
+  const { text, skillIds, attachments, editedMessageId, isForProduct } = composerStore.getState()
+  const isFirst = aiStore.getState().chatMessages.length === 0 || editedMessageId !== undefined
+  const draft = {
+    text,
+    skillIds,
+    attachments,
+    isForProduct: isFirst ? isForProduct : undefined,
+    ...whenTyped(),
+  }
   const { queue, isInterrupted } = turnStore.getState()
   if (!canSend(draft)) return
   if (!requireModel()) return

@@ -17,7 +17,7 @@ import { loadSession } from '../sessions.ts'
 import { answer, chat, MODEL, send, sent, settle, talk, turns } from '../testing/playedCore.ts'
 import { allowToolForSession, decidePlan, skipOpenSteps } from './decisions.ts'
 import { lastOwnRequest } from './lastOwnRequest.ts'
-import { regenerateReply, retryLastMessage } from './messageActions.ts'
+import { editAndResend, regenerateReply, retryLastMessage } from './messageActions.ts'
 import { dismissError, sendMessage } from './sendMessage.ts'
 import { transferToBackground } from './startAgent.ts'
 import { stopTurnAndQueue, turnStore } from './turnStore.ts'
@@ -87,6 +87,24 @@ test('ten messages wait their turn, the eleventh stays in the composer, and Stop
     [2, 3, 4, 5, 6, 7, 8, 9, 10].map((n) => `${n}.png`),
   ])
   clearComposer()
+})
+
+test("that the user has chosen to build a product is told with the chat's first message, also when that is edited", async () => {
+  composerStore.setState({ isForProduct: true })
+  await send('A night lamp')
+  await answer('Which one?')
+  composerStore.setState({ isForProduct: true })
+  await send('A small one')
+  await answer('Fine')
+  const told = () =>
+    sent('ai:agent')
+      .at(-1)
+      .messages.map(({ content }: ChatMessage) => content?.includes('做产品'))
+  expect(told()).toEqual([true, false, false])
+  await editAndResend(aiStore.getState().chatMessages[0]!)
+  await send('A day lamp')
+  expect(told()).toEqual([true])
+  await answer('Fine')
 })
 
 test('a message that waits tells the model which step was the last when it was typed', async () => {

@@ -33,9 +33,9 @@ export const requestToGoOn = (): DisplayMessage => ({
 })
 
 /** The draft from which a message was made, without the skills that are gone. */
-export function draftOf({ content, skillNames = [], attachments = [] }: DisplayMessage): Draft {
+export function draftOf({ content, skillNames = [], attachments = [], isForProduct }: DisplayMessage): Draft {
   const skills = skillsStore.getState().skills.filter(({ name }) => skillNames.includes(name))
-  return { text: content, skillIds: skills.map(({ id }) => id), attachments }
+  return { text: content, skillIds: skills.map(({ id }) => id), attachments, isForProduct }
 }
 
 /** A skill may be a stranger's: neither its name nor its prompt can end the frame. */
