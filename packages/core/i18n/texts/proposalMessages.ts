@@ -39,8 +39,8 @@ export const proposalMessages = {
   ],
   'criteria.twice': ['条件 id 重复："{id}"。', 'The id "{id}" is used twice.'],
   'criteria.taken': [
-    '条件 id "{id}" 已有通过的证据，但那条证据证明的是另一条条件。请换一个新的 id。',
-    'There is evidence for the id "{id}", but it proves another criterion. Choose a new id.',
+    '这些条件 id 已有通过的证据，但证明的是原来的条件，不是新写的：{ids}。每条都请换一个新的 id。',
+    'There is evidence for these ids, but it proves the criteria that they stood for before: {ids}. Choose a new id for each.',
   ],
 
   'bom.none': ['items 不能为空。', 'items is missing.'],

@@ -9,7 +9,7 @@ import {
 } from '@larkspan/core/product/spec.ts'
 import { oneLine } from '@larkspan/core/text/oneLine.ts'
 import { say } from '../../base/say.ts'
-import { type Proposal, readOrRefuse } from './Proposal.ts'
+import { joinNames, type Proposal, readOrRefuse } from './Proposal.ts'
 
 export const MAX_CRITERIA = 20
 const ID = /^[a-z][\w-]{0,15}$/i
@@ -46,6 +46,7 @@ function checkCriteria(
 ): AcceptanceCriterion[] {
   const givenIds = proposed.map(({ id }) => oneLine(id, 24))
   const used = new Set<string>()
+  const taken: string[] = []
   const numbered = new Set<string>()
 
   function numberFrom(position: number, text: string): string {
@@ -63,9 +64,10 @@ function checkCriteria(
     const id = givenIds[index] || numberFrom(index + 1, text)
     if (!ID.test(id)) throw new Error(say('criteria.badId', { id }))
     if (used.has(id)) throw new Error(say('criteria.twice', { id }))
-    if (isTaken(id, text)) throw new Error(say('criteria.taken', { id }))
+    if (isTaken(id, text)) taken.push(id)
     used.add(id)
     return { id, text, verify: criterion.verify }
   })
+  if (taken.length > 0) throw new Error(say('criteria.taken', { ids: joinNames(taken) }))
   return normalizeCriteria(criteria)
 }

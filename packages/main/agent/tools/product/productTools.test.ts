@@ -82,9 +82,8 @@ test('a new criterion does not inherit the pass of an old one, and undo brings t
   expect(await call('record_evidence', proof)).toBe(
     '已追加证据 ev-0001（shape · pass）：x\n覆盖 2/2 条验收条件。',
   )
-  expect(await call('propose_criteria', { criteria: [{ id: 'c1', text: 'new' }] })).toMatch(
-    /^Error: .*新的 id/,
-  )
+  const changed = ['c1', 'c2'].map((id) => ({ id, text: `new ${id}` }))
+  expect(await call('propose_criteria', { criteria: changed })).toMatch(/^Error: .*c1、c2。.*新的 id/)
 
   const criteria = [{ text: 'new' }, { text: 'two' }, { text: 'three' }]
   await call('propose_criteria', { criteria })
