@@ -63,8 +63,8 @@ export const productTexts = {
   'product.package.readyHint': ['在文件管理器中打开', 'Reveal in file manager'],
   'product.package.stale': ['产品包 · 已过期', 'Package · stale'],
   'product.package.staleHint': [
-    '输入已变（spec / 选型 / 证据 / 结构），这个产品包已过期——建议让 AI 重新生成',
-    'Inputs changed — this package is out of date',
+    '输入已变，这个产品包已过期——点一下，让 AI 重新生成',
+    'Inputs changed, and this package is out of date: ask the AI to build it anew',
   ],
 
   'product.idea.caption': ['IDEA', 'IDEA'],

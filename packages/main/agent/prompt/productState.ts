@@ -10,6 +10,7 @@ import type { Product } from '@larkspan/core/product/Product.ts'
 import { hasShape, sizeOf } from '@larkspan/core/product/shape.ts'
 import { computeStages, pickFocusStage } from '@larkspan/core/product/stages.ts'
 import { clip } from '@larkspan/core/text/oneLine.ts'
+import { hasStalePackage } from '../../product/package/computePackageDigest.ts'
 import { readProduct } from '../../product/readProduct.ts'
 import type { PromptContext } from './PromptContext.ts'
 
@@ -25,9 +26,10 @@ export function productState({ project, productStage }: PromptContext): string {
   const lines = [
     `五步进度：${STAGE_IDS.map((id) => `${STAGE_LABELS[id]} ${STATE_LABELS[stages[id].state]}`).join(' / ')}`,
     `焦点阶段：${STAGE_LABELS[focus]} —— ${clip(stages[focus].note, 60)}`,
-    ...[criteriaLine, shapeLine, hardwareLine, softwareLine, simulationLine, evidenceLine, packageLine].map(
-      (line) => line(product),
+    ...[criteriaLine, shapeLine, hardwareLine, softwareLine, simulationLine, evidenceLine].map((line) =>
+      line(product),
     ),
+    packageLine(product, project.path),
   ]
   return `## PRODUCT STATE（从磁盘算出来的当前状态；细节用 read_file 看原文，不要凭印象）\n- ${lines.join('\n- ')}\n\n`
 }
@@ -80,7 +82,8 @@ function evidenceLine({ spec, evidence }: Product): string {
   return `证据：覆盖 ${hit}/${total} 条条件 · 最近 ${recent.join('；')}`
 }
 
-function packageLine({ packageFileCount, hasManifest }: Product): string {
+function packageLine({ packageFileCount, hasManifest }: Product, root: string): string {
   if (packageFileCount === 0) return '产品包：还没生成'
-  return `产品包：${packageFileCount} 个文件${hasManifest ? '（已登记清单）' : '（未登记清单）'}`
+  const stale = hasStalePackage(root) ? '，已过期：生成之后项目又改过，交付前要重新生成' : ''
+  return `产品包：${packageFileCount} 个文件${hasManifest ? '（已登记清单）' : '（未登记清单）'}${stale}`
 }

@@ -1,5 +1,10 @@
 import { join } from 'node:path'
-import type { PackageDigest } from '@larkspan/core/product/hardwarePackage.ts'
+import {
+  isPackageStale,
+  PACKAGE_FOLDER,
+  PACKAGE_MANIFEST,
+  type PackageDigest,
+} from '@larkspan/core/product/hardwarePackage.ts'
 import { inputsFingerprint } from '@larkspan/core/product/inputsFingerprint.ts'
 import { PRODUCT_FILES } from '@larkspan/core/product/Product.ts'
 import { isFile, statOf } from '@larkspan/system/lookAround.ts'
@@ -15,6 +20,17 @@ export function computePackageDigest(root: string): PackageDigest {
     inputsHash: inputsFingerprint(PRODUCT_FILES.map((file) => readProductFile(root, file))),
     sourcesHash: sourcesHash(root, contentHash),
     board: readBoardDefaults(root).defaultFqbn ?? '',
+  }
+}
+
+/** Whether the project has changed since its package was built. What cannot be read tells nothing. */
+export function hasStalePackage(root: string): boolean {
+  try {
+    const manifest = readProductFile(root, `${PACKAGE_FOLDER}/${PACKAGE_MANIFEST}`)
+    const digest = { ...computePackageDigest(root), timedSourcesHash: timedSourcesHash(root) }
+    return isPackageStale(manifest, digest)
+  } catch {
+    return false
   }
 }
 

@@ -1,6 +1,6 @@
 import { STAGE_IDS } from '@larkspan/core/product/evidence.ts'
 import { PACKAGE_FOLDER } from '@larkspan/core/product/hardwarePackage.ts'
-import { Package, RefreshCw } from 'lucide-react'
+import { FolderOpen, Package, RefreshCw } from 'lucide-react'
 import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { IconButton } from '../../base/kit/IconButton.tsx'
@@ -43,31 +43,27 @@ function PackageButton() {
   const t = useText()
   const { packageFileCount, hasManifest } = productStore((state) => state.product)
   const isStale = productStore((state) => state.packageStale)
-  if (packageFileCount === 0) {
-    return (
-      <Button
-        className="package-button"
-        icon={<Package />}
-        title={t('product.package.buildHint')}
-        onClick={() => composeInAi(t('product.package.request'))}
-      >
-        {t('product.package.build')}
-      </Button>
-    )
-  }
-  const state = isStale ? 'stale' : 'ready'
+  const state = packageFileCount === 0 ? 'build' : isStale ? 'stale' : 'ready'
+  const open = () => revealProjectFile(PACKAGE_FOLDER)
   return (
-    <Button
-      className={`package-button is-${state}`}
-      icon={<Package />}
-      title={t(`product.package.${state}Hint`)}
-      onClick={() => revealProjectFile(PACKAGE_FOLDER)}
-    >
-      {t(`product.package.${state}`)}{' '}
-      <small>
-        {packageFileCount}
-        {hasManifest ? isStale && '!' : '*'}
-      </small>
-    </Button>
+    <>
+      <Button
+        className={`package-button is-${state}`}
+        icon={<Package />}
+        title={t(`product.package.${state}Hint`)}
+        onClick={state === 'ready' ? open : () => composeInAi(t('product.package.request'))}
+      >
+        {t(`product.package.${state}`)}{' '}
+        {packageFileCount > 0 && (
+          <small>
+            {packageFileCount}
+            {hasManifest ? isStale && '!' : '*'}
+          </small>
+        )}
+      </Button>
+      {state === 'stale' && (
+        <IconButton label={t('product.package.readyHint')} icon={<FolderOpen />} onClick={open} />
+      )}
+    </>
   )
 }

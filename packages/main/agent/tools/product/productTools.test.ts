@@ -236,6 +236,19 @@ test('links and a hostile manifest touch nothing outside the package', async () 
   expect(fs.readFileSync(join(outside, 'secret.txt'), 'utf8')).toBe('secret')
 })
 
+test('the prompt tells of a package that the project has outgrown', async () => {
+  const { call, at, options, workspace } = productWith()
+  await call('build_package')
+  const packageLine = async () => {
+    const project = await loadProject(workspace)
+    const prompt = await buildSystemPrompt({ ...options.scope, project })
+    return /产品包：.*/.exec(prompt.dynamic)![0]
+  }
+  expect(await packageLine()).toMatch(/已登记清单）$/)
+  fs.writeFileSync(at('spec.md'), 'Another idea')
+  expect(await packageLine()).toContain('已过期')
+})
+
 test('the prompt tells of the newest evidence, however long the log is', async () => {
   const old = `${JSON.stringify({ claim: 'x'.repeat(1000) })}\n`.repeat(300)
   const { call, options, workspace } = productWith({ 'evidence.jsonl': old })
