@@ -260,6 +260,21 @@ test('a drawing gets its attributes typed and limited, and none of the simulatio
   ])
 })
 
+test.each([
+  ['220', 220],
+  ['10k', 10_000],
+  ['4.7k', 4700],
+  ['4,7 kΩ', 4700],
+  ['4k7', 4700],
+  ['10 000', 10_000],
+  ['１０千欧', 10_000],
+  ['1M', 1_000_000],
+  ['.5k', 500],
+  ['odd', 220],
+])('a resistor of "%s" is drawn with the bands of %i Ω', (value, ohms) => {
+  expect(elementPropsFor('wokwi-resistor', { value })).toEqual({ value: `${ohms}` })
+})
+
 test('a part at an absurd place is drawn at the origin', () => {
   const parsed = parseDiagram('{"parts":[{"id":"a","type":"x","left":1e300,"top":-50}]}')
   expect(parsed.ok && parsed.diagram.parts).toEqual([{ id: 'a', type: 'x', top: -50 }])

@@ -2,7 +2,7 @@
 import { findBoardPin, isBoardType, isGroundPinName, isSupplyPinName, SUPPLY_VOLTS } from './boardPins.ts'
 import { partIdOf, pinNameOf } from './diagram.ts'
 import { type Netlist, peersOf, typeOf } from './netlist.ts'
-import { defaultAttrsFor, withDefaultAttrs } from './partAttributes.ts'
+import { ohmsOf, withDefaultAttrs } from './partAttributes.ts'
 
 /** No voltage can be told where current has so many ways. */
 const MOST_JUNCTIONS = 200
@@ -147,11 +147,4 @@ function crossingsOf(
     default:
       return []
   }
-}
-
-/** Reads "220", "4.7k", "4k7" and "1 MΩ"; anything else counts as the value that a new resistor has. */
-function ohmsOf(value: string): number {
-  const [, whole, unit = '', rest] = /^\s*(\d+\.?\d*)\s*([kmr]?)(\d*)/i.exec(value) ?? []
-  if (!whole) return Number(defaultAttrsFor('wokwi-resistor').value)
-  return Number(rest ? `${whole}.${rest}` : whole) * ({ k: 1e3, m: 1e6 }[unit.toLowerCase()] ?? 1)
 }

@@ -30,7 +30,21 @@ export function elementPropsFor(
     if (attr.target === 'behavior') delete props[attr.key]
     else props[attr.key] = coerceAttribute(attr, attrs[attr.key] ?? attr.default)
   }
-  return props
+  // The drawing reads no unit: "10k" would get the bands of 10 Ω.
+  return type.toLowerCase() === 'wokwi-resistor' ? { ...props, value: `${ohmsOf(attrs.value)}` } : props
+}
+
+/** Reads "220", "4.7k", "4,7 kΩ", "4k7", "10 000" and "1M"; anything else counts as the value of a new resistor. */
+export function ohmsOf(value = ''): number {
+  const plain = value
+    .normalize('NFKC')
+    .replace(/[\s,](?=\d{3}(?!\d))/g, '')
+    .replace(',', '.')
+  const [, whole, unit = '', rest] =
+    /^\s*((?:\d+\.?\d*|\.\d+)(?:e\d+)?)\s*([kmr千兆]?)(\d*)/i.exec(plain) ?? []
+  if (!whole) return Number(defaultAttrsFor('wokwi-resistor').value)
+  const factors: Record<string, number> = { k: 1e3, 千: 1e3, m: 1e6, 兆: 1e6 }
+  return Number(rest ? `${whole}.${rest}` : whole) * (factors[unit.toLowerCase()] ?? 1)
 }
 
 /** What must be known of a part to buy or solder it; what a sensor reads in the simulation is none of it. */
