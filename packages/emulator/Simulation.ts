@@ -48,6 +48,7 @@ export class Simulation {
     }
     for (const part of parts) {
       const publish = (state: PartState) => void this.#states.set(part.id, state)
+      if (part.isPowerless) continue
       const onInput = PART_MODELS.get(part.type)?.({ ...board, part, publish })
       if (onInput) this.#inputs.set(part.id, onInput)
     }

@@ -2,12 +2,16 @@ import type { CurrentPath, Junction } from './currentPaths.ts'
 import type { TraceResult } from './netlist.ts'
 
 export interface PartPin extends TraceResult {
-  /** To anything at all, also to what the simulation does not know. */
+  /** To anything that could be of use to it, also to what the simulation does not know. */
   isWired: boolean
+  /** The pins of the board that it is wired to in vain, as a servo's supply is to RESET. */
+  deadEnd?: string
   /** To nothing but the board, if at all. */
   isAlone: boolean
   /** The level of the rail that it is wired to without a resistor. */
   railLevel?: boolean
+  /** Of that rail, unless it is ground. */
+  volts?: number
 }
 
 export interface CircuitPart {
@@ -16,6 +20,8 @@ export interface CircuitPart {
   /** The catalogue's defaults, overlaid by the diagram's. */
   attrs: Record<string, string>
   pins: Record<string, PartPin>
+  /** It is wired where it gets no power, and does nothing. */
+  isPowerless?: boolean
   /** Of an LED: the ways from each leg to the board, the shortest first. */
   paths?: Record<'A' | 'C', CurrentPath[]>
   /** For a part on the I2C bus: it is wired to the board's I2C pins. */

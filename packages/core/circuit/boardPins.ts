@@ -38,6 +38,9 @@ export function findBoardPin(pinName: string): BoardPin | undefined {
 
 export const isGroundPinName = (pinName: string): boolean => /^GND/i.test(pinName)
 export const isSupplyPinName = (pinName: string): boolean => SUPPLY_PINS.includes(plainName(pinName))
+export const isReferencePinName = (pinName: string): boolean => plainName(pinName) === 'AREF'
+export const isResetPinName = (pinName: string): boolean => plainName(pinName) === 'RESET'
+export const supplyVoltsOf = (pinName: string): number => (/^3/.test(plainName(pinName)) ? 3.3 : SUPPLY_VOLTS)
 
 /** A pin that a board offers twice is numbered the second time: the Uno's SDA header is "A4.2". */
 const plainName = (pinName: string) =>

@@ -222,8 +222,27 @@ test.each([
   [
     'a servo with two wires exchanged',
     ['servo:PWM uno:5V', 'servo:V+ uno:9', 'servo:GND uno:GND.1'],
-    [/^servo: PWM is wired to the supply or GND/],
+    [/^servo: V\+ is wired to 9, which does not/, /^servo: PWM is wired to the supply or GND/],
   ],
+  [
+    'a servo that is fed from RESET',
+    ['servo:PWM uno:9', 'servo:V+ uno:RESET', 'servo:GND uno:GND.1'],
+    [/^servo: V\+ is wired to RESET, which does not/],
+  ],
+  ['a servo on 3.3 V', ['servo:PWM uno:9', 'servo:V+ uno:3.3V', 'servo:GND uno:GND.1'], []],
+  [
+    'a sensor that a signal pin feeds',
+    ['sonar:TRIG uno:9', 'sonar:ECHO uno:8', 'sonar:VCC uno:7', 'sonar:GND uno:GND.1'],
+    [],
+  ],
+  [
+    'a sensor at the analog reference',
+    ['sonar:TRIG uno:9', 'sonar:ECHO uno:8', 'sonar:VCC uno:AREF', 'sonar:GND uno:GND.1'],
+    [/^sonar: VCC is wired to AREF/],
+  ],
+  ['a knob at the analog reference', ['knob:SIG uno:A0', 'knob:VCC uno:AREF', 'knob:GND uno:GND.1'], []],
+  ['a reset button', ['btn:1.l uno:RESET', 'btn:2.l uno:GND.1'], []],
+  ['a button that leads to RESET', ['btn:1.l uno:2', 'btn:2.r uno:RESET'], [/^btn: 2.l is wired to RESET/]],
   ['an input that only a Nano has', ['uno:A6 r1:1', 'r1:2 uno:5V'], [/^A6: the simulator cannot follow/]],
   ['a divider', ['uno:5V r1:1', 'r1:2 uno:A1', 'uno:A1 r2:1', 'r2:2 uno:GND.1'], []],
   ['a divider that a signal feeds', ['uno:9 r1:1', 'r1:2 uno:A1'], [/^A1: the simulator cannot follow/]],

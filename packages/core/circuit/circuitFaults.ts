@@ -8,6 +8,7 @@ import {
   findBoardPin,
   isBoardType,
   isGroundPinName,
+  isResetPinName,
   isSimulatedBoard,
   isSupplyPinName,
   SUPPLY_VOLTS,
@@ -105,7 +106,12 @@ function buttonFaults({ id, type, pins }: CircuitPart): Fault[] {
   if (type !== 'wokwi-pushbutton') return []
   const [one, other] = [pins['1.l']!, pins['2.l']!]
   // Its two legs of one side are always joined, and a button that is turned has both wires there.
-  if (one.isWired !== other.isWired) return [['wiring.buttonOpen', { id }]]
+  if (one.isWired !== other.isWired) {
+    const [open, wired] = one.isWired ? [other, one] : [one, other]
+    if (!open.deadEnd) return [['wiring.buttonOpen', { id }]]
+    const isResetButton = wired.railLevel === false && open.deadEnd.split(', ').every(isResetPinName)
+    return isResetButton ? [] : openPins(id, pins, [open === one ? '1.l' : '2.l'])
+  }
   const levels = [one.railLevel, other.railLevel]
   if (levels.includes(true) && levels.includes(false)) return [['wiring.shortWhenPressed', { id }]]
   // As in a keypad: which level the one pin gives the other is known only to the sketch.
@@ -113,30 +119,55 @@ function buttonFaults({ id, type, pins }: CircuitPart): Fault[] {
   return joinsPins && one.boardPin !== other.boardPin ? [['wiring.notFollowed', { id }]] : []
 }
 
-/** Most such parts are simulated as if they had power, which a real one would lack. */
+/** What a real part would lack. */
 function supplyFaults({ id, type, pins, i2cReady }: CircuitPart): Fault[] {
   const signals = i2cReady === undefined ? SIGNALS.filter((name) => name in pins) : []
   // Without a signal it may be a circuit of its own, such as a knob that dims a lamp.
   if (!Object.values(pins).some(({ boardPin, isWired }) => boardPin || (isWired && signals.length > 0)))
     return []
   const missing = [...SUPPLIES.map(({ names }) => names), ...signals.map((name) => [name])].flatMap(
-    (names) => (names.some((name) => pins[name]?.isWired) ? [] : (names.find((name) => name in pins) ?? [])),
-  )
-  const swapped = SUPPLIES.flatMap(({ names, level }) =>
-    names.filter((name) => pins[name]?.railLevel === !level),
+    (names) => (names.some((name) => pins[name]?.isWired) ? [] : nameOpen(pins, names)),
   )
   const silenced = signals.filter((name) => pins[name]!.railLevel !== undefined && !pins[name]!.boardPin)
   // With a resistor from its middle pin to a rail, a knob needs only one end.
   const isHalf = type === 'wokwi-potentiometer' && (pins.SIG!.power || pins.SIG!.ground)
   const faults = [
-    [isHalf ? 'wiring.notFollowed' : 'wiring.noSupply', missing],
-    ['wiring.wrongPole', type === 'wokwi-potentiometer' ? [] : swapped], // either end of a knob may be the high one
+    ['wiring.notFollowed', isHalf ? missing : []],
+    ['wiring.wrongPole', swappedPoles({ type, pins })],
     ['wiring.signalAtRail', silenced],
   ] as const
-  return faults.flatMap(([fault, names]): Fault[] =>
-    names.length > 0 ? [[fault, { id, pins: names.join(', ') }]] : [],
-  )
+  return [
+    ...openPins(id, pins, isHalf ? [] : missing),
+    ...faults.flatMap(([fault, names]): Fault[] =>
+      names.length > 0 ? [[fault, { id, pins: names.join(', ') }]] : [],
+    ),
+  ]
 }
+
+/** Either end of a knob may be the high one. */
+const swappedPoles = ({ type, pins }: Pick<CircuitPart, 'type' | 'pins'>) =>
+  type === 'wokwi-potentiometer'
+    ? []
+    : SUPPLIES.flatMap(({ names, level }) => names.filter((name) => pins[name]?.railLevel === !level))
+
+/** Whether its supply is wired, but wrongly. Without any wire the part is simulated as if it had power. */
+export function isPowerless({ type, pins }: CircuitPart): boolean {
+  const isDead = SUPPLIES.some(
+    ({ names }) => names.some((name) => pins[name]?.deadEnd) && !names.some((name) => pins[name]?.isWired),
+  )
+  return type !== 'wokwi-potentiometer' && (isDead || swappedPoles({ type, pins }).length > 0)
+}
+
+/** Of pins that mean the same to a part, the one to name where none has a wire that is of use. */
+const nameOpen = (pins: CircuitPart['pins'], names: string[]) =>
+  names.find((name) => pins[name]?.deadEnd) ?? names.find((name) => name in pins) ?? []
+
+const openPins = (id: string, pins: CircuitPart['pins'], names: string[]): Fault[] =>
+  [...Map.groupBy(names, (name) => pins[name]!.deadEnd)].map(([deadEnd, open]) =>
+    deadEnd
+      ? ['wiring.deadEnd', { id, pins: open.join(', '), deadEnd }]
+      : ['wiring.noSupply', { id, pins: open.join(', ') }],
+  )
 
 /** Turned to its end, a knob joins its middle pin with that end. */
 function knobFaults({ id, type, pins }: CircuitPart): Fault[] {
@@ -153,7 +184,7 @@ function commonPinFaults({ id, type, attrs, pins }: CircuitPart): Fault[] {
   )
   if (single!.length === 0) return []
   const name = type === 'wokwi-rgb-led' ? 'COM' : Number(attrs.digits) > 1 ? 'DIG1' : 'COM.1'
-  if (shared!.length === 0) return [['wiring.noSupply', { id, pins: name }]]
+  if (shared!.length === 0) return openPins(id, pins, [name])
   const isCathode = attrs.common?.toLowerCase() === 'cathode'
   // The simulated RGB LED is of the kind for which it is wired.
   const isOtherKind =
@@ -172,7 +203,7 @@ const openLegs = ({ type, pins }: CircuitPart) =>
 
 function openLegFaults(part: CircuitPart): Fault[] {
   const open = openLegs(part)
-  return open.length === 1 ? [['wiring.noSupply', { id: part.id, pins: open[0]! }]] : []
+  return open.length === 1 ? openPins(part.id, part.pins, open) : []
 }
 
 function ledFaults(part: CircuitPart): Fault[] {

@@ -1,9 +1,17 @@
 /** Reads from a diagram what the simulation needs: each known part with what its pins reach on the board. */
 import type { Language } from '../i18n/lookup.ts'
 import { tCircuit } from '../i18n/texts/circuitTexts.ts'
-import { findBoardPin, isBoardType, isGroundPinName, isSupplyPinName } from './boardPins.ts'
+import {
+  findBoardPin,
+  isBoardType,
+  isGroundPinName,
+  isReferencePinName,
+  isResetPinName,
+  isSupplyPinName,
+  supplyVoltsOf,
+} from './boardPins.ts'
 import type { AnalogPin, CircuitPart, CircuitSpec, PartPin } from './CircuitPart.ts'
-import { boardPinOf, circuitFaults, I2C_LINES } from './circuitFaults.ts'
+import { boardPinOf, circuitFaults, I2C_LINES, isPowerless } from './circuitFaults.ts'
 import { followCurrent, pathsOf } from './currentPaths.ts'
 import { type Diagram, type DiagramPart, parseDiagram, partIdOf, pinNameOf } from './diagram.ts'
 import { missingPinWarnings } from './missingPins.ts'
@@ -61,10 +69,12 @@ function unknownWarnings({ parts }: Netlist, language?: Language): string[] {
 function bindPart({ id, type, attrs }: DiagramPart, entry: PartCatalogEntry, netlist: Netlist): CircuitPart {
   const pins = Object.fromEntries(entry.pins.map((name) => [name, bindPin(`${id}:${name}`, netlist)]))
   for (const group of entry.pinGroups ?? []) {
-    const wired = group.map((name) => pins[name]!).find(({ isWired }) => isWired)
+    const ends = group.map((name) => pins[name]!)
+    const wired = ends.find(({ isWired }) => isWired) ?? ends.find(({ deadEnd }) => deadEnd)
     if (wired) for (const name of group) pins[name] = wired
   }
   const part: CircuitPart = { id, type, attrs: withDefaultAttrs(type, attrs), pins }
+  part.isPowerless = isPowerless(part)
   if (entry.type === 'wokwi-led') {
     // Current that comes to the anode has left the LED before it at its cathode.
     const pathsFrom = (leg: string, metAt: 'A' | 'C') =>
@@ -80,12 +90,25 @@ function bindPin(endpoint: string, netlist: Netlist): PartPin {
   const peers = peersOf(netlist, endpoint).filter((pin) => partIdOf(pin) !== partIdOf(endpoint))
   const onBoard = peers.filter((pin) => isBoardType(typeOf(netlist, pin)))
   const names = onBoard.map(pinNameOf)
+  const isAlone = onBoard.length === peers.length
+  if (isAlone && names.length > 0 && names.every((name) => isOfNoUse(name, endpoint, netlist)))
+    return { ground: false, power: false, isWired: false, isAlone, deadEnd: names.join(', ') }
+  const supply = names.find(isSupplyPinName)
   return {
     ...traceToBoard(netlist, endpoint),
     isWired: peers.length > 0,
-    isAlone: onBoard.length === peers.length,
-    railLevel: names.some(isGroundPinName) ? false : names.some(isSupplyPinName) || undefined,
+    isAlone,
+    railLevel: names.some(isGroundPinName) ? false : supply !== undefined || undefined,
+    volts: supply ? supplyVoltsOf(supply) : undefined,
   }
+}
+
+/** RESET feeds nothing, the analog reference only what takes next to no current, and a signal pin no motor. */
+function isOfNoUse(boardPin: string, endpoint: string, netlist: Netlist): boolean {
+  const type = typeOf(netlist, endpoint)
+  if (isReferencePinName(boardPin)) return !['wokwi-potentiometer', 'wokwi-resistor'].includes(type)
+  const feedsMotor = type === 'wokwi-servo' && pinNameOf(endpoint) !== 'PWM'
+  return isResetPinName(boardPin) || (feedsMotor && findBoardPin(boardPin) !== undefined)
 }
 
 const findUnknownInputs = (netlist: Netlist): CircuitSpec['unknownInputs'] =>

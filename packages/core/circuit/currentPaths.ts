@@ -1,5 +1,12 @@
 /** Where current can go from a pin: over wires, resistors, pressed buttons and LEDs, until it reaches the board. */
-import { findBoardPin, isBoardType, isGroundPinName, isSupplyPinName, SUPPLY_VOLTS } from './boardPins.ts'
+import {
+  findBoardPin,
+  isBoardType,
+  isGroundPinName,
+  isReferencePinName,
+  isSupplyPinName,
+  supplyVoltsOf,
+} from './boardPins.ts'
 import { partIdOf, pinNameOf } from './diagram.ts'
 import { type Netlist, peersOf, typeOf } from './netlist.ts'
 import { ohmsOf, withDefaultAttrs } from './partAttributes.ts'
@@ -54,7 +61,9 @@ export function followCurrent(netlist: Netlist, start: string, ledLeg?: 'A' | 'C
     const net = netlist.netOfPin.get(pin)
     const pins = [pin, ...peersOf(netlist, pin)]
     const onBoard = pins.filter((other) => other !== start && isBoardType(typeOf(netlist, other)))
-    const end = boardEnd(onBoard.map(pinNameOf))
+    // The analog reference can be measured, but lights nothing.
+    const names = onBoard.map(pinNameOf).filter((name) => !ledLeg || !isReferencePinName(name))
+    const end = boardEnd(names)
     if (end) return { ...end, branches: [] }
 
     isClear &&= ++junctions <= MOST_JUNCTIONS && (ledLeg !== undefined || !met.has(net))
@@ -119,7 +128,7 @@ export const ledVolts = ({ color = '' }: Record<string, string>): number =>
 function boardEnd(names: string[]): Pick<Junction, 'volts' | 'boardPin'> | undefined {
   if (names.some(isGroundPinName)) return { volts: 0 }
   const supply = names.find(isSupplyPinName)
-  if (supply) return { volts: /^3/.test(supply) ? 3.3 : SUPPLY_VOLTS }
+  if (supply) return { volts: supplyVoltsOf(supply) }
   const boardPin = names.map(findBoardPin).find(Boolean)?.name
   return boardPin ? { boardPin } : undefined
 }

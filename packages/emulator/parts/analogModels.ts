@@ -1,6 +1,6 @@
 /** The parts that give a voltage. */
 import { SUPPLY_VOLTS } from '@larkspan/core/circuit/boardPins.ts'
-import type { CircuitPart } from '@larkspan/core/circuit/CircuitPart.ts'
+import type { CircuitPart, PartPin } from '@larkspan/core/circuit/CircuitPart.ts'
 import { ADC_FULL_SCALE, inRangeOf, numberAttr, type OnInput, type PartModel } from './PartModel.ts'
 
 /**
@@ -9,8 +9,9 @@ import { ADC_FULL_SCALE, inRangeOf, numberAttr, type OnInput, type PartModel } f
  */
 function tapOf({ pins }: CircuitPart, value: number): number {
   const [top, bottom] = [pins.VCC!, pins.GND!]
-  const atTop = top.ground ? 0 : ADC_FULL_SCALE
-  const atBottom = bottom.power ? ADC_FULL_SCALE : 0
+  const readingOf = ({ volts = SUPPLY_VOLTS }: PartPin) => (volts / SUPPLY_VOLTS) * ADC_FULL_SCALE
+  const atTop = top.ground ? 0 : readingOf(top)
+  const atBottom = bottom.power ? readingOf(bottom) : 0
   if (!top.isWired) return atBottom
   if (!bottom.isWired) return atTop
   return Math.round(atBottom + (atTop - atBottom) * (value / ADC_FULL_SCALE))

@@ -195,6 +195,8 @@ test.each([
   ['VCC>5V', 1023],
   ['GND>GND', 0],
   ['VCC>GND GND>5V', 723],
+  ['VCC>3.3V GND>GND', 198],
+  ['VCC>RESET GND>GND', 0],
   ['VCC>breadboard:tp.1 GND>breadboard:tn.1', 300],
 ])('a knob at 300 that is wired "%s" reads %i', async (supply, reading) => {
   const { runFor } = await powerUp(
@@ -223,7 +225,7 @@ test('knob and light sensor reach the ADC', async () => {
 
 test('a buzzer hears a tone and its end; a servo takes its angle from the pulse', async () => {
   const { states, runFor } = await powerUp(
-    { buzzer: '1>GND 2>8', servo: 'PWM>9' },
+    { buzzer: '1>GND 2>8', servo: 'PWM>9', servo_dead: 'PWM>9 V+>RESET GND>GND' },
     'tone(8, 1000, 100); pinMode(9, OUTPUT); ICR1 = 39999; TCCR1A = 0b10000010; TCCR1B = 0b11010; OCR1A = 2999;',
   )
   runFor(80)
@@ -231,6 +233,7 @@ test('a buzzer hears a tone and its end; a servo takes its angle from the pulse'
     buzzer: { signal: true, freq: near(1000, -1.5) },
     servo: { angle: near(92.7, 0) },
   })
+  expect(states.servo_dead).toBeUndefined()
   runFor(300)
   expect(states.buzzer).toMatchObject({ signal: false, freq: 0 })
 })

@@ -83,6 +83,10 @@ export const circuitTexts = {
     '{id}：{pins} 没有接线，缺了它实物不会工作',
     '{id}: nothing is wired to {pins}, and without that a real part does not work',
   ],
+  'wiring.deadEnd': [
+    '{id}：{pins} 接在 {deadEnd} 上，那里给不了它需要的，实物不会工作（供电接 5V 和 GND，信号接程序里用的引脚）',
+    '{id}: {pins} is wired to {deadEnd}, which does not give it what it needs, so a real part does not work (power comes from 5V and GND, signals from the pins that the sketch uses)',
+  ],
   'wiring.wrongPole': [
     '{id}：{pins} 接反了电源正负极，实物不会工作，还可能烧坏（GND 接 GND，另一极接电源）',
     '{id}: wired to the wrong pole of the supply at {pins}, so a real part does not work, and may burn out (GND belongs to GND, the other pole to the supply)',
