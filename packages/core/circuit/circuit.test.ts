@@ -19,11 +19,15 @@ const KINDS: Record<string, string> = {
   bb: 'breadboard-mini',
 }
 
-/** A circuit from wires such as "uno:13 r1:1"; a part's id tells its type. */
+/** A circuit from wires such as "uno:13 r1:1"; a part's id tells its type, and a resistor's its value. */
 function wired(...wires: string[]) {
   const connections = wires.map((wire) => wire.split(' ')).map(([from = '', to = '']) => ({ from, to }))
   const ids = new Set(wires.join(' ').match(/\w+(?=:)/g))
-  const parts = [...ids].map((id) => ({ id, type: `wokwi-${KINDS[id.replace(/\d+$/, '')]}` }))
+  const parts = [...ids].map((id) => ({
+    id,
+    type: `wokwi-${KINDS[id.replace(/\d+[kM]?$/, '')]}`,
+    ...(/[kM]$/.test(id) && { attrs: { value: id.slice(1) } }),
+  }))
   return { version: 1, parts, connections }
 }
 
@@ -172,6 +176,12 @@ test.each([
     'an LED with both legs at one pin',
     ['uno:13 r:1', 'r:2 led:A', 'led:C uno:13'],
     [/^led: wired like this/],
+  ],
+  ['an LED behind 10 kΩ', ['uno:13 r10k:1', 'r10k:2 led:A', 'led:C uno:GND.1'], []],
+  [
+    'an LED behind 1 MΩ',
+    ['uno:13 r1M:1', 'r1M:2 led:A', 'led:C r2:1', 'r2:2 uno:GND.1'],
+    [/^led: with r1M, r2 so little current flows/],
   ],
   ['two joined outputs', [...lit, 'uno:12 r:1'], [/^13, 12 are joined/]],
   ['an output at a rail', [...lit, 'uno:8 led:C'], [/^8, GND.1 are joined/]],

@@ -14,7 +14,7 @@ import {
   SUPPLY_VOLTS,
 } from './boardPins.ts'
 import type { AnalogPin, CircuitPart, CircuitSpec } from './CircuitPart.ts'
-import { type CurrentPath, ledVolts, pathsOf } from './currentPaths.ts'
+import { type CurrentPath, ledVolts, lightBehind, pathsOf } from './currentPaths.ts'
 import { pinNameOf } from './diagram.ts'
 import { type Netlist, peersOf, typeOf } from './netlist.ts'
 import { findCatalogEntry } from './partCatalog.ts'
@@ -218,7 +218,10 @@ function ledFaults(part: CircuitPart): Fault[] {
   const least = (ways: CurrentPath[]) => Math.min(...ways.map(({ drop }) => drop))
   const volts = least(from) + ledVolts(attrs) + least(to)
   if (volts > highest - lowest) return [['wiring.tooManyLeds', { id, volts: volts.toFixed(1) }]]
-  const isBare = [from[0]!, to[0]!].every(({ ohms }) => ohms < 1)
+  const [before, after] = [from[0]!, to[0]!]
+  const resistors = [...before.resistors, ...after.resistors].join(', ')
+  if (lightBehind(before.ohms + after.ohms) === 0) return [['wiring.tooMuchResistance', { id, resistors }]]
+  const isBare = before.ohms + after.ohms < 1
   return isBare && highest - lowest > volts + SPARE_VOLTS ? [['wiring.noResistor', { id }]] : []
 }
 

@@ -15,6 +15,8 @@ import { ohmsOf, withDefaultAttrs } from './partAttributes.ts'
 const MOST_JUNCTIONS = 200
 const CONTACT_OHMS = 0.01
 const RAIL_OHMS = 1e-6
+/** An LED is bright up to the first, and dark from the second on. */
+const [BRIGHT_OHMS, DARK_OHMS] = [10_000, 300_000]
 /** What LEDs take before they glow. */
 const [RED_VOLTS, BLUE_VOLTS] = [1.9, 3]
 const LIKE_BLUE = /blue|white|purple|violet|cyan|pink/i
@@ -35,6 +37,7 @@ interface Branch {
   drop: number
   /** It must be pressed. */
   button?: string
+  resistor?: string
   to: Junction
 }
 
@@ -44,6 +47,7 @@ export interface CurrentPath {
   ohms: number
   drop: number
   buttons: string[]
+  resistors: string[]
 }
 
 export type IsPressed = (button: string) => boolean
@@ -89,14 +93,15 @@ export function followCurrent(netlist: Netlist, start: string, ledLeg?: 'A' | 'C
 /** Every way to the board, the one with the least resistance first. */
 export const pathsOf = ({ branches, ...end }: Junction): CurrentPath[] =>
   branches.length === 0 && (end.volts ?? end.boardPin) !== undefined
-    ? [{ end, ohms: 0, drop: 0, buttons: [] }]
+    ? [{ end, ohms: 0, drop: 0, buttons: [], resistors: [] }]
     : branches
-        .flatMap(({ to, button, ohms, drop }) =>
+        .flatMap(({ to, button, resistor, ohms, drop }) =>
           pathsOf(to).map((path) => ({
             end: path.end,
             ohms: path.ohms + ohms,
             drop: path.drop + drop,
             buttons: button ? [button, ...path.buttons] : path.buttons,
+            resistors: resistor ? [resistor, ...path.resistors] : path.resistors,
           })),
         )
         .sort((a, b) => a.ohms - b.ohms)
@@ -125,6 +130,12 @@ function sourceAt(
 export const ledVolts = ({ color = '' }: Record<string, string>): number =>
   LIKE_BLUE.test(color) ? BLUE_VOLTS : RED_VOLTS
 
+/** How much light is left behind such a resistance. With little current it falls faster than that does. */
+export function lightBehind(ohms: number): number {
+  if (ohms >= DARK_OHMS) return 0
+  return Math.min(1, BRIGHT_OHMS / ohms) ** 2
+}
+
 function boardEnd(names: string[]): Pick<Junction, 'volts' | 'boardPin'> | undefined {
   if (names.some(isGroundPinName)) return { volts: 0 }
   const supply = names.find(isSupplyPinName)
@@ -143,7 +154,7 @@ function crossingsOf(
   const attrs = withDefaultAttrs(typeOf(netlist, entry), netlist.parts.get(id)?.attrs)
   switch (typeOf(netlist, entry)) {
     case 'wokwi-resistor':
-      return [{ leg: `${id}:${name === '1' ? 2 : 1}`, ohms: ohmsOf(attrs.value!), drop: 0 }]
+      return [{ leg: `${id}:${name === '1' ? 2 : 1}`, ohms: ohmsOf(attrs.value!), drop: 0, resistor: id }]
     case 'wokwi-pushbutton': {
       const side = name.startsWith('1') ? '2' : '1'
       const leg = [`${id}:${side}.l`, `${id}:${side}.r`].find((pin) => netlist.netOfPin.has(pin))

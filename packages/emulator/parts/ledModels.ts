@@ -1,6 +1,6 @@
 /** LEDs as the eye sees them: as bright as the share of the last moment in which they were on. */
 import { SUPPLY_VOLTS } from '@larkspan/core/circuit/boardPins.ts'
-import { type CurrentPath, ledVolts } from '@larkspan/core/circuit/currentPaths.ts'
+import { type CurrentPath, ledVolts, lightBehind } from '@larkspan/core/circuit/currentPaths.ts'
 import { type Duty, dutyMeter, SAMPLE_US } from './dutyMeter.ts'
 import { isCommonCathode, levelAt, numberAttr, type PartModel } from './PartModel.ts'
 
@@ -23,7 +23,7 @@ export const ledModel: PartModel = (context) => {
     if (!path) return undefined
     const { volts = SUPPLY_VOLTS, boardPin } = path.end
     const duty = boardPin ? duties.get(boardPin)! : { high: Number(volts > 0), low: Number(volts === 0) }
-    return { ...duty, volts, boardPin, drop: path.drop }
+    return { ...duty, volts, boardPin, drop: path.drop, ohms: path.ohms }
   }
 
   function brightness(): number {
@@ -31,7 +31,7 @@ export const ledModel: PartModel = (context) => {
     const [anode, cathode] = [holdOn(A, duties), holdOn(C, duties)]
     if (!anode || !cathode || (anode.boardPin && anode.boardPin === cathode.boardPin)) return 0
     if (anode.drop + ledVolts(part.attrs) + cathode.drop > anode.volts) return 0
-    return (anode.high * cathode.low) ** (1 / gamma)
+    return (anode.high * cathode.low * lightBehind(anode.ohms + cathode.ohms)) ** (1 / gamma)
   }
 
   let shown: { value: boolean; brightness: number } | undefined

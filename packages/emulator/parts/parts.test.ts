@@ -78,6 +78,26 @@ test('an output lights an LED, and so does a pin that is held from outside; a pu
   expect(states.led_held).toMatchObject({ brightness: near(1) })
 })
 
+test('an LED is as bright behind 10 kΩ as behind less, then fades, and is dark from 300 kΩ on', async () => {
+  const { states, runFor } = await powerUp(
+    {
+      led_bright: 'A>resistor_10k:1 C>GND',
+      resistor_10k: '2>5V value=10k',
+      led_faint: 'A>resistor_100k:1 C>GND',
+      resistor_100k: '2>5V value=100k',
+      led_dark: 'A>resistor_300k:1 C>GND',
+      resistor_300k: '2>5V value=300k',
+    },
+    '',
+  )
+  runFor(150)
+  expect(states).toMatchObject({
+    led_bright: { brightness: 1 },
+    led_faint: { brightness: near(0.19) },
+    led_dark: { value: false },
+  })
+})
+
 test('LEDs in a row glow while 5 V suffice for them, and those behind a button while it is pressed', async () => {
   const { simulation, states, runFor } = await powerUp(
     {

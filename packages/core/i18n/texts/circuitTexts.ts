@@ -55,6 +55,10 @@ export const circuitTexts = {
     '{id}：LED 没有串联电阻，实物的 LED 或给它供电的引脚会烧坏（串联一个 220 Ω 左右的电阻）',
     '{id}: without a resistor a real LED, or the pin that feeds it, may burn out (put one of some 220 Ω in series with each LED)',
   ],
+  'wiring.tooMuchResistance': [
+    '{id}：{resistors} 的阻值太大，流过的电流太小，LED 不会亮（换成 220 Ω 左右的电阻）',
+    '{id}: with {resistors} so little current flows that the LED stays dark (take a resistor of some 220 Ω)',
+  ],
   'wiring.joinedPins': [
     '{pins} 用导线直接连在一起：仿真算不出这种接法；实物上，其中作为输出的引脚可能烧坏（拆掉它们之间的导线）',
     '{pins} are joined by wires alone: the simulator cannot follow that, and on a real board a pin that is an output may burn out (take away the wire between them)',
