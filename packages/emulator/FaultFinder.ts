@@ -9,8 +9,11 @@ import type { PinMonitor } from './PinMonitor.ts'
 
 /** While the serial port is on they obey neither `digitalWrite` nor what is wired to them. */
 export const SERIAL_PINS = ['0', '1']
-/** With these the sketch does not hear what the circuit has to tell it. */
+/** `pinMode` and `digitalWrite` come one after the other, and what holds between them harms nobody. */
+const HARMFUL_CYCLES = 16_000
+/** With these a real board suffers, or the sketch does not hear what the circuit has to tell it. */
 const PROVE_NOTHING: RunFault['kind'][] = [
+  'shortingButtons',
   'openInputs',
   'openButtons',
   'drivenEchos',
@@ -34,6 +37,8 @@ export class FaultFinder {
   readonly #driven: { id: string; boardPins: string[] }[]
   readonly #buttons: { id: string; boardPins: string[] }[]
   readonly #pressed = new Set<string>()
+  /** Buttons that lead from a signal pin to a rail, with the time for which the sketch has driven that pin against it. */
+  readonly #shorts: { id: string; cyclesAgainst: () => number }[]
 
   constructor(board: Board, circuit: CircuitSpec) {
     const { parts, analogPins, unknownInputs } = circuit
@@ -54,6 +59,14 @@ export class FaultFinder {
         boardPins: Object.values(pins).flatMap(({ boardPin }) => boardPin ?? []),
       }))
       .filter(({ boardPins }) => boardPins.length > 0)
+    this.#shorts = parts.flatMap(({ id, type, pins }) => {
+      if (type !== 'wokwi-pushbutton') return []
+      const sides = [pins['1.l']!, pins['2.l']!]
+      const boardPin = sides.find(({ directPin }) => directPin)?.directPin
+      const rail = sides.find(({ railLevel }) => railLevel !== undefined)?.railLevel
+      if (!boardPin || rail === undefined) return []
+      return { id, cyclesAgainst: cyclesDriven(board, boardPin, !rail) }
+    })
     const inputs = parts.filter(({ type }) => findCatalogEntry(type)!.category === 'input')
     const feeding = inputs.filter((part) => !questionPin(part)).flatMap(signalPins)
     const fedOrMeasured = [...feeding, ...analogPins.map(({ boardPin }) => boardPin)]
@@ -79,7 +92,9 @@ export class FaultFinder {
     const unread = this.#buttons.filter(
       ({ id, boardPins }) => this.#pressed.has(id) && boardPins.every(isLeftAlone),
     )
+    const shorting = this.#shorts.filter(({ cyclesAgainst }) => cyclesAgainst() > HARMFUL_CYCLES)
     const faults: RunFault[] = [
+      { kind: 'shortingButtons', ids: idsOf(shorting) },
       { kind: 'openInputs', ids: analog.readByChance },
       { kind: 'openButtons', ids: pin.openParts },
       { kind: 'drivenEchos', ids: idsOf(this.#echoes.filter(({ boardPin }) => pin.isOutput(boardPin))) },
@@ -103,6 +118,19 @@ export class FaultFinder {
   get provesNothing(): boolean {
     return this.#board.analog.mayReadChance || this.faults.some(({ kind }) => PROVE_NOTHING.includes(kind))
   }
+}
+
+/** Answers for how long the firmware has held that pin at that level. */
+function cyclesDriven({ chip: { cpu }, pin }: Board, boardPin: string, isHigh: boolean): () => number {
+  let total = 0
+  let since: number | undefined
+  function addUp() {
+    if (since !== undefined) total += cpu.cycles - since
+    since = pin.isOutput(boardPin) && pin.level(boardPin) === isHigh ? cpu.cycles : undefined
+    return total
+  }
+  pin.onStrength(boardPin, addUp)
+  return addUp
 }
 
 const idsOf = (parts: { id: string }[]) => parts.map(({ id }) => id)

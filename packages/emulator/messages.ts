@@ -46,6 +46,7 @@ export interface Activity {
 /** What a run shows to be wrong, and the parts, pins or I2C addresses that it concerns. */
 export interface RunFault {
   kind:
+    | 'shortingButtons'
     | 'openInputs'
     | 'openButtons'
     | 'drivenEchos'

@@ -10,6 +10,8 @@ export interface PartPin extends TraceResult {
   isAlone: boolean
   /** The level of the rail that it is wired to without a resistor. */
   railLevel?: boolean
+  /** The signal pin that it is wired to without a resistor. */
+  directPin?: string
   /** Of that rail, unless it is ground. */
   volts?: number
 }

@@ -99,6 +99,7 @@ function bindPin(endpoint: string, netlist: Netlist): PartPin {
     isWired: peers.length > 0,
     isAlone,
     railLevel: names.some(isGroundPinName) ? false : supply !== undefined || undefined,
+    directPin: names.map(findBoardPin).find(Boolean)?.name,
     volts: supply ? supplyVoltsOf(supply) : undefined,
   }
 }

@@ -447,6 +447,22 @@ test.each<[string, Record<string, string>, string, string, object, boolean]>([
     true,
   ],
   [
+    'a button from an output that blinks to ground',
+    { pushbutton: '1.l>13 2.r>GND' },
+    'pinMode(13, OUTPUT);',
+    'digitalWrite(13, !digitalRead(13)); delay(10);',
+    { shortingButtons: ['pushbutton'] },
+    false,
+  ],
+  [
+    'a button behind a resistor, and one at the level that the output has,',
+    { pushbutton_far: '1.l>resistor:1 2.l>GND', resistor: '2>13', pushbutton_same: '1.l>12 2.l>5V' },
+    'pinMode(13, OUTPUT); pinMode(12, OUTPUT); digitalWrite(13, HIGH); digitalWrite(12, HIGH);',
+    '',
+    {},
+    true,
+  ],
+  [
     'a thermometer on another pin than the sketch asks',
     { dht22: 'SDA>3' },
     'pinMode(2, OUTPUT);',

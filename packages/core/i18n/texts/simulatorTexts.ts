@@ -56,6 +56,10 @@ export const simulatorTexts = {
     '{ids}：程序用着串口，实物上 0、1 号引脚就归串口，接在那里的元件不听程序指挥（换一个引脚）',
     '{ids}: while the sketch uses Serial, pins 0 and 1 of a real board belong to it, so what is wired there does not work (use another pin)',
   ],
+  'sim.shortingButtons': [
+    '{ids}：程序把它所接的引脚当作输出，按下时这个引脚就短路，实物会烧坏，所以这次运行不算证据（把按键接到程序读取的引脚上，或在按键和引脚之间加一个 1 kΩ 左右的电阻）',
+    '{ids}: the sketch uses its pin as an output, so pressing it is a short circuit and a real pin may burn out; this run is no evidence (wire the button to a pin that the sketch reads, or put a resistor of some 1 kΩ between the two)',
+  ],
   'sim.openButtons': [
     '{ids}：松开时没有东西固定引脚的电平，在那里读到的是随机值，所以这次运行不算证据（加一个电阻；接 GND 的按键也可以把它的引脚设为 INPUT_PULLUP）',
     '{ids}: while it is not pressed, nothing holds its pin high or low, so what the sketch reads there is chance, and this run is no evidence (add a resistor, or set its pin to INPUT_PULLUP if the button leads to GND)',
@@ -73,8 +77,8 @@ export const simulatorTexts = {
     '{ids}: the sketch reads its pin, but the simulator does not know this part, so what it reads there is not real, and this run is no evidence (try it on a real board)',
   ],
   'sim.idleOutputs': [
-    '{ids}：程序到现在还没有把它所接的引脚设为输出，所以它还没有反应（如果现在就该有反应，核对程序里的引脚号和接线；还要用 pinMode 把引脚设为 OUTPUT）',
-    '{ids}: so far the sketch has not made its pin an output, so it does nothing (if it should by now, compare the pin in the sketch with the wire; it needs pinMode with OUTPUT, too)',
+    '{ids}：程序到现在还没有把它所接的引脚设为输出，所以它还没有反应，LED 最多只会微微发亮（如果现在就该有反应，核对程序里的引脚号和接线；还要用 pinMode 把引脚设为 OUTPUT）',
+    '{ids}: so far the sketch has not made its pin an output, so it does nothing yet, and an LED glows faintly at best (if it should do more by now, compare the pin in the sketch with the wire; it needs pinMode with OUTPUT, too)',
   ],
   'sim.unreadButtons': [
     '{ids}：按过了，但程序到现在还没有读它所接的引脚，所以没有反应（核对程序里的引脚号和接线）',
