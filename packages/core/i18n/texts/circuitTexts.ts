@@ -88,8 +88,8 @@ export const circuitTexts = {
     '{id}: nothing is wired to {pins}, and without that a real part does not work',
   ],
   'wiring.deadEnd': [
-    '{id}：{pins} 接在 {deadEnd} 上，那里给不了它需要的，实物不会工作（供电接 5V 和 GND，信号接程序里用的引脚）',
-    '{id}: {pins} is wired to {deadEnd}, which does not give it what it needs, so a real part does not work (power comes from 5V and GND, signals from the pins that the sketch uses)',
+    '{id}：{pins} 接在 {deadEnd} 上，在那里得不到它需要的电或信号，实物不会工作（供电接 5V 和 GND，信号接程序里用的引脚）',
+    '{id}: {pins} is wired to {deadEnd}, which does not give it the power or the signal that it needs, so a real part does not work (power comes from 5V and GND, signals from the pins that the sketch uses)',
   ],
   'wiring.wrongPole': [
     '{id}：{pins} 接反了电源正负极，实物不会工作，还可能烧坏（GND 接 GND，另一极接电源）',

@@ -14,6 +14,7 @@ export const simulatorTexts = {
   'sim.firmware': ['固件: {name}', 'Firmware: {name}'],
   'sim.badFirmware': ['固件不可仿真', 'Firmware not simulatable'],
   'sim.cycles': [' · {thousands}k cycles', ' · {thousands}k cycles'],
+  'sim.moreWarnings': ['查看其余 {n} 条', 'Show {n} more'],
   'sim.recorded': ['这次运行已记录为联调证据', 'This run is recorded as integration evidence'],
   'sim.recordedHint': ['（产品看板可见）', '(visible on the product board)'],
   'sim.noDiagram': ['这个项目还没有 diagram.json', 'This project has no diagram.json'],
@@ -77,8 +78,8 @@ export const simulatorTexts = {
     '{ids}: the sketch reads its pin, but the simulator does not know this part, so what it reads there is not real, and this run is no evidence (try it on a real board)',
   ],
   'sim.idleOutputs': [
-    '{ids}：程序到现在还没有把它所接的引脚设为输出，所以它还没有反应，LED 最多只会微微发亮（如果现在就该有反应，核对程序里的引脚号和接线；还要用 pinMode 把引脚设为 OUTPUT）',
-    '{ids}: so far the sketch has not made its pin an output, so it does nothing yet, and an LED glows faintly at best (if it should do more by now, compare the pin in the sketch with the wire; it needs pinMode with OUTPUT, too)',
+    '{ids}：程序到现在还没有把它所接的引脚设为输出，所以它没有反应，或者只是微微发亮（如果现在就该有反应，核对程序里的引脚号和接线；还要用 pinMode 把引脚设为 OUTPUT）',
+    '{ids}: so far the sketch has not made its pin an output, so it does nothing, or glows only faintly (if it should do more by now, compare the pin in the sketch with the wire; it needs pinMode with OUTPUT, too)',
   ],
   'sim.unreadButtons': [
     '{ids}：按过了，但程序到现在还没有读它所接的引脚，所以没有反应（核对程序里的引脚号和接线）',

@@ -6,6 +6,7 @@ import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { EmptyPanel } from '../../base/kit/EmptyPanel.tsx'
 import { IconButton } from '../../base/kit/IconButton.tsx'
+import { LinkButton } from '../../base/kit/LinkButton.tsx'
 import { Select } from '../../base/kit/Select.tsx'
 import { WrapBanner } from '../../base/kit/WrapBanner.tsx'
 import { CircuitEditor } from '../circuitEditor/CircuitEditor.tsx'
@@ -17,8 +18,8 @@ import { RunningCircuit } from './RunningCircuit.tsx'
 import { SerialConsole } from './SerialConsole.tsx'
 import { simulationStore } from './simulationStore.ts'
 
+const WARNINGS_AT_FIRST = 3
 const SPEEDS = [0.25, 1, 2].map((value) => ({ value, label: `${value}×` }))
-const WARNINGS_SHOWN = 3
 
 export default function SimulationView() {
   const t = useText()
@@ -128,16 +129,27 @@ function Banners() {
   const error = simulationStore((state) => state.circuit?.error || state.runError?.())
   const evidence = simulationStore((state) => state.evidence)
   const faults = simulationStore((state) => state.faults)
-  const warnings = [
-    ...(circuit?.warnings ?? []),
-    ...faults.map(({ kind, ids }) => t(`sim.${kind}`, { ids: ids.join(t('common.listSeparator')) })),
-  ]
+  const [showsAll, setShowsAll] = useState(false)
+  const runFaults = faults.map(({ kind, ids }) =>
+    t(`sim.${kind}`, { ids: ids.join(t('common.listSeparator')) }),
+  )
+  const warnings = [...new Set([...(circuit?.warnings ?? []), ...runFaults])]
+  const shown = showsAll ? warnings : warnings.slice(0, WARNINGS_AT_FIRST)
   return (
     <div className="sim__banners">
       {error && <WrapBanner tone="error">{error}</WrapBanner>}
       {!error && circuit?.firmwareError && <WrapBanner tone="warning">{circuit.firmwareError}</WrapBanner>}
       {!error && warnings.length > 0 && (
-        <WrapBanner tone="warning">{warnings.slice(0, WARNINGS_SHOWN).join(' · ')}</WrapBanner>
+        <WrapBanner tone="warning">
+          {shown.map((warning) => (
+            <p key={warning}>{warning}</p>
+          ))}
+          {shown.length < warnings.length && (
+            <LinkButton onClick={() => setShowsAll(true)}>
+              {t('sim.moreWarnings', { n: warnings.length - shown.length })}
+            </LinkButton>
+          )}
+        </WrapBanner>
       )}
       {evidence.state === 'recorded' && (
         <WrapBanner tone="success">
