@@ -15,9 +15,9 @@ const fileWith = (left: number) =>
     '\r\n',
   )
 
-async function openEditor() {
+async function openEditor({ text }: { text?: string } = { text: fileWith(0) }) {
   vi.useFakeTimers()
-  const disk = { text: fileWith(0) as string | undefined, isFull: false, writes: 0 }
+  const disk = { text, isFull: false, writes: 0 }
   fakeCore.answer('project:readFile', () => disk.text ?? Promise.reject(diskError('ENOENT')))
   fakeCore.answer('project:writeFile', ({ content }) => {
     disk.writes++
@@ -125,6 +125,15 @@ test('an editor that is taken away during a conflict leaves its edit in a tab, w
   expect(disk.text).toBe(fileWith(8))
   expect(findTab('/p/diagram.json')).toMatchObject({ content: fileWith(1), dirty: true })
   expect(editorStore.getState().staleFiles).toEqual({ '/p/diagram.json': fileWith(8) })
+})
+
+test('without a file it begins with a bare board, and writes at the first change', async () => {
+  const { file, disk, settle } = await openEditor({})
+  await settle()
+  expect([await file.requestClose(), disk.writes]).toEqual([true, 0])
+  file.commitEdit({ type: 'move', id: 'uno', left: 5, top: 0 })
+  await settle()
+  expect(JSON.parse(disk.text!)).toMatchObject({ parts: [{ type: 'wokwi-arduino-uno', left: 5 }] })
 })
 
 test('opened again, it shows what its tab still held', async () => {

@@ -1,4 +1,5 @@
 /** The circuit being edited, kept in step with `diagram.json`. Nobody else's change is overwritten without asking. */
+import { DEFAULT_BOARD } from '@larkspan/core/circuit/boardPins.ts'
 import { type DiagramDoc, parseDiagramDoc } from '@larkspan/core/circuit/diagramDoc.ts'
 import { applyDiagramEdit, type EditOp } from '@larkspan/core/circuit/diagramEdits.ts'
 import { detectJsonFormat, formatJsonLike, normalizeDiskText } from '@larkspan/core/json/jsonFormat.ts'
@@ -19,6 +20,12 @@ import { diagramPathOf, onDiagramChanged, readDiagramText } from './diagramFile.
 const AUTOSAVE_MS = 500
 const RETRY_AFTER_MS = [1000, 2000, 3000]
 const UNDO_DEPTH = 50
+/** What a project without the file begins with. */
+const BARE_BOARD = JSON.stringify({
+  version: 1,
+  parts: [{ id: 'uno', type: DEFAULT_BOARD, left: 0, top: 0 }],
+  connections: [],
+})
 
 interface DocumentState {
   /** Nothing while it loads, and when it could not be read. */
@@ -69,9 +76,10 @@ export class EditorDocument {
     void editorStore.getState().saveAllDirty(diagramPathOf(this.#projectPath))
     const draft = { save: () => this.saveDiagram(), unsaved: () => this.#unsaved() }
     drafts.add(draft)
-    inTurn(async () => this.#take(await this.#read())).catch((error) =>
-      this.store.setState({ error: errorText(error) }),
-    )
+    inTurn(async () => {
+      const text = await readDiagramText(this.#projectPath)
+      this.#take(text ?? BARE_BOARD, text ?? '')
+    }).catch((error) => this.store.setState({ error: errorText(error) }))
     const stopWatching = onDiagramChanged(
       () => this.#projectPath,
       () => void this.#followDisk(),
@@ -131,7 +139,7 @@ export class EditorDocument {
     clearTimeout(this.#timer)
     return this.#saving(async () => {
       if (!this.#isDirty || this.#state.hasConflict) return
-      const onDisk = await readDiagramText(this.#projectPath)
+      const onDisk = (await readDiagramText(this.#projectPath)) ?? ''
       if (normalizeDiskText(onDisk) === this.#comparisonForm()) this.#noteSaved(this.#state.doc, onDisk)
       else if (!this.#isAsSaved(onDisk) || !(await this.#write(onDisk || undefined))) {
         this.store.setState({ hasConflict: true })
@@ -233,12 +241,12 @@ export class EditorDocument {
   }
 
   /** Throws when the text is no circuit, and then changes nothing. */
-  #take(text: string) {
+  #take(text: string, onDisk = text) {
     const parsed = parseDiagramDoc(text, preferences.getState().language)
     if (!parsed.ok) throw new Error(parsed.error)
     this.#format = detectJsonFormat(text)
     this.store.setState({ doc: parsed.doc, undoStack: [], redoStack: [], loads: this.#state.loads + 1 })
-    this.#noteSaved(parsed.doc, text)
+    this.#noteSaved(parsed.doc, onDisk)
   }
 
   #reload(text: string) {

@@ -7,10 +7,10 @@ import { isSameFile } from '../editor/paths.ts'
 export const diagramPathOf = (projectPath: string): string =>
   `${projectPath.replace(/[/\\]+$/, '')}/diagram.json`
 
-/** A missing file is empty; any other failure rejects. */
-export function readDiagramText(projectPath: string): Promise<string> {
+/** Nothing where the file is missing; any other failure rejects. */
+export function readDiagramText(projectPath: string): Promise<string | undefined> {
   return bridge.project.readFile(diagramPathOf(projectPath)).catch((error) => {
-    if (errorCode(error) === 'ENOENT') return ''
+    if (errorCode(error) === 'ENOENT') return undefined
     throw error
   })
 }

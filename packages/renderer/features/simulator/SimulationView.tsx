@@ -86,7 +86,7 @@ function SimulationToolbar({ onEdit }: { onEdit(): void }) {
         size="sm"
         icon={<Pencil />}
         title={t('sim.editHint')}
-        disabled={!circuit?.diagram}
+        disabled={!circuit?.diagram && !circuit?.isMissing}
         onClick={onEdit}
       >
         {t('sim.edit')}

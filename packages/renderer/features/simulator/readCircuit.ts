@@ -11,6 +11,8 @@ import { preferences } from '../../base/state/preferences.ts'
 import { readDiagramText } from '../circuitEditor/diagramFile.ts'
 
 export interface Circuit {
+  /** The project has no `diagram.json`. */
+  isMissing?: boolean
   diagram?: Diagram
   error?: string
   warnings?: string[]
@@ -27,7 +29,7 @@ export async function readCircuit(projectPath: string): Promise<Circuit> {
       .catch((error) => ({ ok: false as const, error: errorText(error) })),
   ])
   if (!read.ok) return { error: t('sim.readFailed', { message: read.error }) }
-  if (!read.text.trim()) return {}
+  if (!read.text?.trim()) return { isMissing: read.text === undefined }
   const { language } = preferences.getState()
   const parsed = parseDiagram(read.text, language)
   if (!parsed.ok) return { error: parsed.error }
