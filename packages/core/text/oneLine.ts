@@ -1,10 +1,10 @@
 import { asText } from '../json/coerce.ts'
 import { cutText, cutWithEllipsis } from './cutText.ts'
 
-/** The value's text with single blanks, cut to a length without a mark. */
-export const oneLine = (value: unknown, maxLength = 300): string =>
+/** The value's text with single blanks; with a length, it is cut to that without a mark. */
+export const oneLine = (value: unknown, maxLength = Infinity): string =>
   cutText(asText(value).replace(/\s+/g, ' ').trim(), maxLength)
 
 /** The same, with an ellipsis after a cut. */
 export const clip = (value: unknown, maxLength: number): string =>
-  cutWithEllipsis(oneLine(value, Infinity), maxLength)
+  cutWithEllipsis(oneLine(value), maxLength)

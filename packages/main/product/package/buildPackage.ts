@@ -32,7 +32,7 @@ export function buildPackage(
     const product = parseProduct((file) => readProductFile(root, file), [], fingerprintsOf(root))
     if (product.spec.criteria.length === 0) return toolError(say('package.noCriteria'))
     if (product.bom.length === 0) return toolError(say('package.noParts'))
-    return describe(fill(new PackageFolder(root, beforeChange), product, oneLine(note, 500)))
+    return describe(fill(new PackageFolder(root, beforeChange), product, oneLine(note)))
   } catch (error) {
     return toolError(say('package.failed', { error: errorText(error) }))
   }

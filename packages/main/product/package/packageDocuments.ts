@@ -67,7 +67,7 @@ export function evidenceDocument({ spec, evidence }: Product): string {
   const rows = evidence.map(({ at = '', stage = '', claim, invalidates, result = '', covers = [] }) => [
     at,
     stage,
-    oneLine(claim, 80),
+    oneLine(claim),
     invalidates ? say('ledger.voids', { id: invalidates }) : result,
     covers.join(' '),
   ])

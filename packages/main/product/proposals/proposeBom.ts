@@ -31,29 +31,29 @@ export const proposeBom: Proposal = (root, args, write) => {
 }
 
 function checkItem(item: Fields, index: number): BomItem {
-  const part = oneLine(item.part, 120)
+  const part = oneLine(item.part)
   if (!part) throw new Error(say('bom.noPart', { number: index + 1 }))
   const source = fieldsOf(item.source)
   const url = firstText(source.url).trim()
   return {
-    role: oneLine(item.role, 20) || 'other',
+    role: oneLine(item.role) || 'other',
     part,
     qty: Math.max(1, Math.floor(asNumber(item.qty))),
     status: 'pending',
-    source: /^https?:\/\//i.test(url) ? { type: oneLine(source.type, 20) || 'datasheet', url } : null,
+    source: /^https?:\/\//i.test(url) ? { type: oneLine(source.type) || 'datasheet', url } : null,
   }
 }
 
 function mergeConstraints(old: Fields, { power, pins, buses }: Fields) {
   const checkPin = ({ pin, use, conflict }: Fields) => ({
     pin,
-    use: oneLine(use, 40) || undefined,
+    use: oneLine(use) || undefined,
     conflict: conflict === true,
   })
   const checkBus = ({ kind, addr, devices }: Fields) => ({
-    kind: oneLine(kind, 12) || undefined,
-    addr: oneLine(addr, 20) || undefined,
-    devices: listOf(devices).flatMap((device) => oneLine(device, 40) || []),
+    kind: oneLine(kind) || undefined,
+    addr: oneLine(addr) || undefined,
+    devices: listOf(devices).flatMap((device) => oneLine(device) || []),
   })
   return {
     power: { ...fieldsOf(old.power), ...fieldsOf(power) },

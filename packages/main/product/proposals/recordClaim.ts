@@ -35,13 +35,13 @@ export function recordClaim(project: ProjectInfo, args: ToolArgs): string {
   const result = invalidates ? undefined : RESULTS.find((known) => known === args.result)
   if (!invalidates && !result) throw new Error(say('claim.badResult'))
 
-  const covers = linesOf(args.covers, 24)
+  const covers = linesOf(args.covers)
   const criterionIds = product.spec.criteria.map(({ id }) => id)
   const unknown = covers?.filter((id) => !criterionIds.includes(id)) ?? []
   if (unknown.length > 0)
     throw new Error(say('claim.unknownCriteria', { unknown: nameAll(unknown), ids: nameAll(criterionIds) }))
   if (invalidates && covers) throw new Error(say('claim.voidCoversNothing'))
-  const limits = linesOf(args.does_not_cover, 60)
+  const limits = linesOf(args.does_not_cover)
   if (result === 'pass' && covers && !limits) throw new Error(say('claim.noLimits'))
 
   const asked = oneLine(args.stage, 20).toLowerCase()
@@ -68,7 +68,7 @@ export function recordClaim(project: ProjectInfo, args: ToolArgs): string {
 const nameAll = (ids: string[]) => joinNames(ids) || say('claim.noIds')
 
 /** Nothing in place of an empty list. */
-function linesOf(value: unknown, maxLength: number): string[] | undefined {
-  const lines = listOf(value).flatMap((item) => oneLine(item, maxLength) || [])
+function linesOf(value: unknown): string[] | undefined {
+  const lines = listOf(value).flatMap((item) => oneLine(item) || [])
   return lines.length > 0 ? lines : undefined
 }

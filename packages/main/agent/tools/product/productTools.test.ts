@@ -218,6 +218,14 @@ test.each([
   expect(states).toEqual(['已覆盖', `已覆盖（证明之后${what}又改过）`])
 })
 
+test('evidence keeps every word on its way into the package', async () => {
+  const { call, read } = productWith()
+  const [claim, limit] = ['measured '.repeat(60), 'heat '.repeat(20)].map((words) => `${words}at last`)
+  await call('record_evidence', { claim, result: 'pass', covers: ['c1'], does_not_cover: [limit] })
+  await call('build_package')
+  expect(read('hardware-package/evidence.md')).toMatch(new RegExp(`${claim} .*${limit}`, 's'))
+})
+
 test('links and a hostile manifest touch nothing outside the package', async () => {
   const outside = tempFolder({ 'secret.txt': 'secret' })
   const { call, at, read } = productWith({
