@@ -6,5 +6,4 @@ export const oneLine = (value: unknown, maxLength = Infinity): string =>
   cutText(asText(value).replace(/\s+/g, ' ').trim(), maxLength)
 
 /** The same, with an ellipsis after a cut. */
-export const clip = (value: unknown, maxLength: number): string =>
-  cutWithEllipsis(oneLine(value), maxLength)
+export const clip = (value: unknown, maxLength: number): string => cutWithEllipsis(oneLine(value), maxLength)

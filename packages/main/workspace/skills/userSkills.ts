@@ -56,8 +56,8 @@ export function getAllSkills(manifests: readonly PluginManifest[]): SkillEntry[]
  */
 export function addUserSkill(fields: SkillFields, editedId?: string): Result {
   const [name, description, prompt] = [
-    oneLine(fields.name, 300),
-    oneLine(fields.description, 300),
+    oneLine(fields.name),
+    oneLine(fields.description),
     fields.prompt.trim(),
   ]
   if (!name) return refuse('skills.noName')
