@@ -35,6 +35,10 @@ test('a new product blinks at once, runs its new firmware after a compile, and k
   for (const isLit of [true, false, true])
     await expect.poll(shown(page, 'led1', 'value'), { interval: 30 }).toBe(isLit)
   await page.getByText('ev-0001').waitFor()
+  // There is a sketch to undo in, but nobody sees it.
+  await page.getByRole('menuitem', { name: tApp('menu.edit') }).click()
+  expect(await page.getByRole('menuitem', { name: tApp('menu.undo') }).isEnabled()).toBe(false)
+  await page.keyboard.press('Escape')
 
   const folder = join(home.workspace, '温度计')
   writeFileSync(

@@ -24,7 +24,9 @@ export function setActiveEditor(editor: ActiveEditor | undefined): void {
   activeEditor = editor
 }
 
-export const hasActiveEditor = (): boolean => activeEditor !== undefined
+/** A text that a view of the whole project covers is out of reach: nobody would see what changes in it. */
+export const hasActiveEditor = (): boolean =>
+  activeEditor !== undefined && !globalThis.document?.querySelector('.code-editor[inert]')
 
 /** What can be done in the text that shows now. */
 export const editorActions = (): EditorAction[] => activeEditor?.listActions() ?? []
@@ -35,9 +37,10 @@ export const isTypingInEditor = (): boolean =>
 
 /** Runs one of Monaco's actions or commands, such as "undo" or "actions.find"; false when none could be started. */
 export function runEditorAction(id: string): boolean {
+  if (!hasActiveEditor()) return false
   try {
-    activeEditor?.runAction(id)
-    return activeEditor !== undefined
+    activeEditor!.runAction(id)
+    return true
   } catch (error) {
     console.warn('[Editor] action failed:', id, error)
     return false
