@@ -65,11 +65,15 @@ function findNeighbour(surroundings: Surroundings): HTMLElement | undefined {
   }
 }
 
-/** Never the answer to a question, which a second press of the key would give unread. */
+/** Never the answer to a question, which a second press of the key would give unread, nor a message that it would send. */
 const controlsIn = (part: Element): HTMLElement[] =>
   [part, ...part.querySelectorAll(CONTROLS)].filter(
-    (element): element is HTMLElement => canFocus(element) && !element.closest('[role="alertdialog"]'),
+    (element): element is HTMLElement =>
+      canFocus(element) && !element.closest('[role="alertdialog"]') && !isMessage(element),
   )
+
+const isMessage = (element: Element): boolean =>
+  Boolean(element.closest('[contenteditable="plaintext-only"]')?.textContent)
 
 const isBusy = (element: Element): boolean => element.checkVisibility() && element.matches(':disabled')
 

@@ -4,7 +4,6 @@ import { isMac } from '../../base/isMac.ts'
 import { isModalOpen } from '../../base/kit/modalStack.ts'
 import { cancelDictation, isDictating } from '../voice/voiceStore.ts'
 import { aiStore } from './aiStore.ts'
-import { focusAI } from './columnStore.ts'
 import { composerStore } from './composer/composerStore.ts'
 import { openFind } from './messages/findStore.ts'
 import { cancelTurn, turnStore } from './turn/turnStore.ts'
@@ -29,8 +28,9 @@ function actionOf(key: string, target: EventTarget): (() => unknown) | undefined
 }
 
 /**
- * A button that goes away or is switched off drops the keyboard, and the next Ctrl+U would upload: its card takes the
- * keyboard over, or else the composer. Answers the function that ends this.
+ * A button that is switched off drops the keyboard, and the next Ctrl+U would upload: its card takes the keyboard over,
+ * or else the column. Of one that goes away a neighbour does, if its card has gone too. Never the composer: an Enter that
+ * was meant for something else would send what is being written there. Answers the function that ends this.
  */
 export function keepKeyboard(column: HTMLElement): () => void {
   const listening = new AbortController()
@@ -41,7 +41,7 @@ export function keepKeyboard(column: HTMLElement): () => void {
       const isGone = !target.isConnected || target.matches(':disabled')
       if (!isGone || document.activeElement !== document.body) return
       if (card?.isConnected && card !== column) card.focus({ preventScroll: true })
-      else focusAI()
+      else if (target.isConnected) column.focus({ preventScroll: true })
     })
   }
   column.addEventListener('focusout', passOn, { signal: listening.signal })

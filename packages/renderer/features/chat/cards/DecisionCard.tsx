@@ -2,6 +2,7 @@ import { focusAI } from '../columnStore.ts'
 import './cards.css'
 import { type ReactNode, useId, useLayoutEffect, useRef } from 'react'
 import { useOwnClicks } from '../../../base/kit/useOwnClicks.ts'
+import { isComposerEmpty } from '../composer/composerStore.ts'
 
 interface DecisionCardProps {
   /** The colour of the frame: the user's consent, a choice, or a failure. */
@@ -25,7 +26,7 @@ export function DecisionCard({ kind, icon, title, trailing, footer, children }: 
     const frame = card.current!
     if (!isAlert && !isUserBusy(frame)) frame.focus()
     return () => {
-      if (frame.contains(document.activeElement)) focusAI()
+      if (frame.contains(document.activeElement)) passKeyboardOn(frame)
     }
   }, [isAlert])
   return (
@@ -48,6 +49,13 @@ export function DecisionCard({ kind, icon, title, trailing, footer, children }: 
       {footer}
     </section>
   )
+}
+
+/** After a key, the next Enter may have been meant for the card, and would send the message that waits in the composer. */
+function passKeyboardOn(card: HTMLElement): void {
+  const isByKey = document.activeElement!.matches(':focus-visible')
+  if (!isByKey || isComposerEmpty()) focusAI()
+  else card.closest<HTMLElement>('.ai-column')?.focus({ preventScroll: true })
 }
 
 /** Anywhere but in the AI column together with the card, or in the middle of a message. */

@@ -42,6 +42,12 @@ export const composerStore = makeStore<ComposerState>(() => ({ ...NOTHING, fillC
 /** Attachments alone are no message. */
 export const canSend = ({ text, skillIds }: Draft): boolean => text.trim() !== '' || skillIds.length > 0
 
+/** Then an Enter sends nothing. */
+export function isComposerEmpty(): boolean {
+  const draft = composerStore.getState()
+  return !canSend(draft) && !hasContent(draft)
+}
+
 /** When the draft has gone out or is given up. */
 export function clearComposer(): void {
   const { setAside = NOTHING } = composerStore.getState()
