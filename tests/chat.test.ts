@@ -275,6 +275,35 @@ test('a picture, a long file, a mention and a skill reach the model', PATIENT, a
   await expect.poll(lastRequest, SOON).toMatch(/And this\?(?!.*And this).*路径: /)
 })
 
+test(
+  'a card waits for a half-written message, and no Enter that was meant for others sends it',
+  PATIENT,
+  async () => {
+    const asks = Promise.withResolvers<void>()
+    const { page, chat } = await chatWith(async (_request, index) => {
+      if (index > 0) return { say: 'Done.' }
+      await asks.promise
+      return { calls: [{ name: 'terminal', args: { command: 'touch made.txt' } }] }
+    })
+    await say(page, 'Make it')
+    await composerOf(page).pressSequentially('And')
+    asks.resolve()
+    while (!(await chatButton(page, 'ai.approval.reject').isVisible())) await page.keyboard.type(' so')
+    await page.keyboard.type(' on')
+    expect(await composerOf(page).innerText()).toMatch(/^And( so)* on$/)
+
+    await chat.locator('[role=alertdialog]:focus').waitFor()
+    await chatButton(page, 'ai.approval.reject').press('Enter')
+    await untilAnswered(page, 'Done.')
+    await page.keyboard.press('Enter')
+    await chatButton(page, 'ai.msg.delete').first().press('Enter')
+    await chat.getByText('Make it').waitFor({ state: 'detached' })
+    await page.keyboard.press('Enter')
+    expect(await composerOf(page).innerText()).toMatch(/ on$/)
+    expect(await chat.getByRole('article').count()).toBe(1)
+  },
+)
+
 test('what comes back into the composer does not tear what is being typed there', PATIENT, async () => {
   const { page } = await chatWith([])
   await composerOf(page).fill('kept')

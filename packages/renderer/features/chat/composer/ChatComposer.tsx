@@ -33,7 +33,7 @@ export function ChatComposer({ children }: { children?: ReactNode }) {
       )}
       <div className={`composer composer--${mode}`}>
         <ChosenSkills />
-        <ComposerInput hidden={isWaiting} />
+        <ComposerInput isWaiting={isWaiting} />
         <ComposerControls isWaiting={isWaiting} />
         {children}
       </div>

@@ -20,15 +20,20 @@ import { addAttachmentFiles, sendWithAttachments } from './attachFiles.ts'
 import { addSkillToMessage, composerStore, noteAttachments, noteTypedText } from './composerStore.ts'
 import { attachmentsIn, composerPlainText, placeCaret, replaceEnd, showChips } from './inputContent.ts'
 import { useDictation } from './useDictation.ts'
+import { useIsWriting } from './useIsWriting.ts'
 import { type Suggestion, useSuggestions } from './useSuggestions.ts'
 
 /** What some input methods report in place of `isComposing`. */
 const COMPOSING_KEY_CODE = 229
 
-export function ComposerInput({ hidden }: { hidden: boolean }) {
+/** `isWaiting`: a card takes the input's place, once the user pauses. */
+export function ComposerInput({ isWaiting }: { isWaiting: boolean }) {
   const t = useText()
   const listId = useId()
   const input = useRef<HTMLDivElement>(null)
+  // Before the input goes: afterwards nobody would know that it had the keyboard.
+  const isWriting = useIsWriting(input, () => isWaiting && focusCard(input.current!))
+  const hidden = isWaiting && !isWriting
   const savedCaret = useRef<Range>(undefined)
   const { text, attachments, fillCount } = composerStore()
   const focusTick = columnStore((state) => state.focusTick)
@@ -156,6 +161,10 @@ export function ComposerInput({ hidden }: { hidden: boolean }) {
 function focusAbove(input: HTMLElement): void {
   const stops = focusableElements(input.closest<HTMLElement>('.chat')!)
   stops[stops.indexOf(input) - 1]?.focus()
+}
+
+function focusCard(input: HTMLElement): void {
+  input.closest('.chat')!.querySelector<HTMLElement>('[role="alertdialog"]')?.focus()
 }
 
 function keepInView(row: HTMLElement | null): void {
