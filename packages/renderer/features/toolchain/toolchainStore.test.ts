@@ -1,6 +1,7 @@
 import type { ToolchainInfo } from '@larkspan/core/types/plugin-runtime.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
+import { editorStore } from '../editor/editorStore.ts'
 import { toolchainStore } from './toolchainStore.ts'
 
 vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
@@ -10,6 +11,9 @@ const store = () => toolchainStore.getState()
 const bindings = () =>
   fakeCore.requests.filter(({ channel }) => channel === 'toolchain:set').map(({ input }) => input)
 
+const open = (path: string) =>
+  editorStore.setState({ project: { name: '', path, mainFile: '', files: [], projectType: 'arduino' } })
+
 function found(source: 'inferred' | 'descriptor', pluginId = 'cli'): ToolchainInfo {
   const toolchain = { ...CLI, pluginId, capabilities: [], needsBoard: true, needsPort: true, source }
   return { toolchain, needsToolchain: true, noDescriptor: source === 'inferred' }
@@ -18,6 +22,7 @@ function found(source: 'inferred' | 'descriptor', pluginId = 'cli'): ToolchainIn
 beforeEach(() => {
   fakeCore.reset()
   toolchainStore.setState({ info: null, resolvedPath: '', prompt: null })
+  open('/a')
   fakeCore.answer('toolchain:set', () => ({ ok: true, info: found('descriptor') }))
   fakeCore.answer('plugins:list', () => [
     { id: 'cli', name: 'CLI', active: true, capabilities: ['compile'] },
@@ -51,6 +56,24 @@ test('the offer to enable a plugin stays until that has worked', async () => {
   fakeCore.answer('plugins:setActive', () => ({ ok: true }))
   await store().enablePlugin('cli')
   expect(store().prompt).toEqual({ projectPath: '/a', matched: CLI, candidates: [CLI] })
+})
+
+test('a plugin that is ready when another project is open builds that one only if it fits', async () => {
+  const isOff = { toolchain: null, needsToolchain: true, inactiveMatches: [CLI] }
+  fakeCore.answer('toolchain:resolve', () => isOff)
+  await store().loadForProject('/a')
+  const isReady = Promise.withResolvers()
+  fakeCore.answer('plugins:setActive', () => isReady.promise)
+  const enabling = store().enablePlugin('cli')
+
+  open('/python')
+  fakeCore.answer('toolchain:resolve', ({ projectPath }) =>
+    projectPath === '/a' ? found('inferred') : { toolchain: null, needsToolchain: false },
+  )
+  await store().loadForProject('/python')
+  isReady.resolve({ ok: true })
+  await enabling
+  expect(store()).toMatchObject({ info: null, needsToolchain: false, prompt: null, resolvedPath: '/python' })
 })
 
 test('who has declined to enable the plugin is asked that again, not sent to install one', async () => {

@@ -4,6 +4,7 @@ import type { ToolchainInfo } from '@larkspan/core/types/plugin-runtime.ts'
 import { bridge, toolchainAPI } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
+import { editorStore } from '../editor/editorStore.ts'
 import { pluginContributionStore } from '../plugins/pluginContributionStore.ts'
 
 export interface ToolchainName {
@@ -116,11 +117,11 @@ export const toolchainStore = makeStore<ToolchainStore>((set, get) => {
     },
 
     async enablePlugin(pluginId) {
-      const projectPath = get().prompt?.projectPath
       const answer = await bridge.plugins.setActive(pluginId, true).catch(ignoreFailure)
       if (!answer?.ok) return
       await pluginContributionStore.getState().refresh()
-      await get().loadForProject(projectPath)
+      // With its first download this took minutes: another project may be open than the one that was asked about.
+      await get().loadForProject(editorStore.getState().project?.path)
     },
 
     async persistInferred(pluginId) {
