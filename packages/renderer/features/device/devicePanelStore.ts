@@ -32,8 +32,11 @@ interface DevicePanelStore {
   /** Searchable selectors fill only through searches. */
   refreshLists(): Promise<void>
   loadSelector(selectorId: string, query?: string): Promise<void>
-  /** Loads the options of the chosen board; their values replace those of the selection. */
-  loadOptions(): Promise<void>
+  /**
+   * Loads the options of the chosen board; their values replace those of the selection. By default it is the project's
+   * board, and its toolchain is asked, whatever panel is shown.
+   */
+  loadOptions(pluginId?: string): Promise<void>
   /** Brings back the list of options that a refresh has forgotten; the values that the user chose stay. */
   restoreOptions(): Promise<void>
   setOption(optionId: string, value: string): Promise<void>
@@ -41,7 +44,8 @@ interface DevicePanelStore {
 
 // These count on through a refresh: starting again at 0 would let an old answer pass for the newest.
 const latestList = new Map<string, number>()
-let latestOptions = 0
+/** The newest request for each plugin's options, until it is answered. */
+const optionRequests = new Map<string | null, symbol>()
 let latestRefresh = 0
 
 export const devicePanelStore = makeStore<DevicePanelStore>((set, get) => {
@@ -49,19 +53,22 @@ export const devicePanelStore = makeStore<DevicePanelStore>((set, get) => {
     set({ selectors: { ...get().selectors, [id]: state } })
 
   /** Nothing when a newer request has overtaken this one. */
-  async function listOptions(): Promise<DeviceOption[] | undefined> {
-    const mine = ++latestOptions
-    const { pluginId, panel } = get()
-    let options: DeviceOption[] = []
-    if (pluginId && panel?.optionLoader && !lacksBoard(pluginId, panel)) {
-      set({ optionLoading: true })
-      const answer = await toolchainAPI.devicePanel
-        .loadOptions(contextOf(pluginId, panel), projectPath(), pluginId)
-        .catch(ignoreFailure)
-      if (mine !== latestOptions) return undefined
-      if (answer?.ok) options = answer.options
-    }
-    set({ options, optionLoading: false })
+  async function listOptions(pluginId: string | null): Promise<DeviceOption[] | undefined> {
+    const isShown = () => pluginId === get().pluginId
+    const mine = Symbol()
+    optionRequests.set(pluginId, mine)
+    if (isShown()) set({ optionLoading: true })
+    const panel = isShown() ? get().panel : await loadPanel(pluginId)
+    const answer =
+      pluginId && panel?.optionLoader && !lacksBoard(pluginId, panel)
+        ? await toolchainAPI.devicePanel
+            .loadOptions(contextOf(pluginId, panel), projectPath(), pluginId)
+            .catch(ignoreFailure)
+        : undefined
+    if (mine !== optionRequests.get(pluginId)) return undefined
+    optionRequests.delete(pluginId)
+    const options = answer?.ok ? answer.options : []
+    if (isShown()) set({ options, optionLoading: false })
     return options
   }
 
@@ -75,11 +82,11 @@ export const devicePanelStore = makeStore<DevicePanelStore>((set, get) => {
 
     async refresh(pluginId = toolchainStore.getState().info?.pluginId) {
       const mine = ++latestRefresh
-      const manifest = pluginId ? await bridge.plugins.getManifest(pluginId).catch(ignoreFailure) : null
+      const panel = await loadPanel(pluginId)
       if (mine !== latestRefresh) return
       deviceSelectionStore.getState().setPlugin(pluginId ?? null)
-      const panel = devicePanelOf(manifest) ?? null
-      set({ panel, pluginId: pluginId ?? null, selectors: {}, options: [], loaded: true })
+      const optionLoading = optionRequests.has(pluginId ?? null)
+      set({ panel, pluginId: pluginId ?? null, selectors: {}, options: [], optionLoading, loaded: true })
       await get().refreshLists()
     },
 
@@ -106,16 +113,15 @@ export const devicePanelStore = makeStore<DevicePanelStore>((set, get) => {
         setSelector(id, { ...listed, loading: false, query })
     },
 
-    async loadOptions() {
-      const pluginId = get().pluginId ?? undefined
-      const options = await listOptions()
+    async loadOptions(pluginId = toolchainStore.getState().info?.pluginId ?? get().pluginId ?? undefined) {
+      const options = await listOptions(pluginId ?? null)
       if (!options) return
       const values = options.flatMap(({ id, value }) => (value === undefined ? [] : [[id, value]]))
       deviceSelectionStore.getState().setOptionValues(Object.fromEntries(values), pluginId)
     },
 
     async restoreOptions() {
-      if (!get().optionLoading) await listOptions()
+      if (!get().optionLoading) await listOptions(get().pluginId)
     },
 
     async setOption(optionId, value) {
@@ -126,6 +132,11 @@ export const devicePanelStore = makeStore<DevicePanelStore>((set, get) => {
     },
   }
 })
+
+async function loadPanel(pluginId: string | null | undefined): Promise<DevicePanel | null> {
+  const manifest = pluginId ? await bridge.plugins.getManifest(pluginId).catch(ignoreFailure) : null
+  return devicePanelOf(manifest) ?? null
+}
 
 /** Whether an answer to the former words can pass for one to these, which may be minutes away. */
 function matches({ label, value }: DeviceItem, query = ''): boolean {

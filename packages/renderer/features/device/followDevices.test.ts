@@ -65,3 +65,21 @@ test('a board gets its name and its options when its platform has been installed
   const known = { board: 'Nano', fullFQBN: 'a:b:nano:cpu=old' }
   await vi.waitFor(() => expect(getCompileInfo()).toMatchObject(known))
 })
+
+test("the options follow the agent's board, whatever panel is shown", async () => {
+  onTestFinished(followDevices())
+  const project = { name: 's', path: '/s', mainFile: '', files: [], projectType: 'arduino' }
+  await editorStore.getState().openProject(project)
+  await devicePanelStore.getState().refresh('another')
+  const { getFullFQBN, select, setOptionValues } = deviceSelectionStore.getState()
+  select('board', 'a:b:nano')
+  setOptionValues({ cpu: 'old' })
+
+  fakeCore.answer('devicePanel:loadOptions', ({ pluginId, context }) =>
+    pluginId === ARDUINO_PLUGIN_ID && context.fqbn === 'a:b:mega'
+      ? { ok: true, options: [{ id: 'speed', value: 'full' }] }
+      : { ok: false },
+  )
+  fakeCore.send('ai:boardChanged', { fqbn: 'a:b:mega', projectPath: '/s' })
+  await vi.waitFor(() => expect(getFullFQBN()).toBe('a:b:mega:speed=full'))
+})

@@ -123,7 +123,7 @@ function DeviceSelector({ pluginId, selector, onPicked }: DeviceSelectorProps) {
 
 function afterPick(pluginId: string, panel: Description, selector: Selector): void {
   if (pluginId === ARDUINO_PLUGIN_ID) rememberDevice()
-  if (isBoardSelector(selector)) void devicePanelStore.getState().loadOptions()
+  if (isBoardSelector(selector)) void devicePanelStore.getState().loadOptions(pluginId)
   const action = panel.actions?.find(({ id }) => id === selector.onSelect)
   if (action)
     void runPluginCommand(commandEntry({ pluginId, pluginName: pluginId }, action), deviceArgs(pluginId))
