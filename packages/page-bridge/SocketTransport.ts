@@ -9,7 +9,7 @@ import {
   SHELL_CHANNELS,
   toFrames,
 } from '@larkspan/core/channels/wire.ts'
-import type { Transport } from './buildBridge.ts'
+import { BACK_IN_REACH, type Transport } from './buildBridge.ts'
 import { keepKey, keyInAddress, openGuardedSocket } from './guardedSocket.ts'
 
 /** Why the page has no core. Only `lost` mends itself. */
@@ -27,6 +27,7 @@ export class SocketTransport implements Transport {
   /** Set while the core takes requests; until then their frames wait in `#unsent`. */
   #socket: WebSocket | undefined
   #unsent: Frame[] = []
+  #wasLost = false
   #lastId = 0
   /** The last one for which the core has taken this page's key. */
   #admitted: WebSocket | undefined
@@ -82,6 +83,7 @@ export class SocketTransport implements Transport {
         this.viewOrigins = message.viewOrigins
         this.#onConnection()
         this.#flush()
+        if (this.#wasLost) this.#announce(BACK_IN_REACH, [])
         break
       case 'event':
         this.#announce(message.channel, message.values)
@@ -120,6 +122,7 @@ export class SocketTransport implements Transport {
     this.#unanswered.clear()
     this.#unsent = []
     this.#socket = undefined
+    this.#wasLost = true
     this.#announce(SHELL_CHANNELS.chooser, [])
 
     const final = (Object.keys(CLOSE_CODES) as (keyof typeof CLOSE_CODES)[]).find(

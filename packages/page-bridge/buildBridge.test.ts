@@ -1,7 +1,7 @@
 import { type RequestChannel, readInput } from '@larkspan/core/channels/define.ts'
 import { roreruzOZI } from '@larkspan/core/channels/index.ts'
 import { expect, test } from 'vitest'
-import { buildBridge } from './buildBridge.ts'
+import { BACK_IN_REACH, buildBridge } from './buildBridge.ts'
 
 /** A core process that records what it is asked and sends what the test tells it to. */
 function startCore() {
@@ -91,4 +91,15 @@ test('a wrong record is refused with the name of its key', () => {
   expect(() => readInput(roreruzOZI.agents.apply, { sessionId: 's', paths: [1] })).toThrow(
     'agents:apply: paths: expected a text',
   )
+})
+
+test('what is read anew when it changes is read anew after a lost connection, too', () => {
+  const { roreruzOZI: page, send } = startCore()
+  const heard: string[] = []
+  const stop = page.agents.onChanged(() => heard.push('agents'))
+  page.pty.onToolStarted(() => heard.push('tool'))
+  send(BACK_IN_REACH)
+  stop()
+  send(BACK_IN_REACH)
+  expect(heard).toEqual(['agents'])
 })

@@ -15,6 +15,9 @@ import { roreruzOZI, toolchainAPI } from '@larkspan/core/channels/index.ts'
 import { errorText, type Result } from '@larkspan/core/result.ts'
 import type { PageSettingKey, PageSettings } from '@larkspan/core/settings/settings.ts'
 
+/** What the transport announces when a lost connection is back. */
+export const BACK_IN_REACH = 'connection:back'
+
 /** What the desktop layer gives the bridge. */
 export interface Transport {
   /** Answers what the core's handler answers; rejects with its message, word for word, and the system's code. */
@@ -101,13 +104,19 @@ function requestMethod(
   }
 }
 
-function subscription(transport: Transport, { channel, shape }: EventChannel) {
-  return (callback: (payload?: unknown) => void) =>
-    listenOnce(transport, channel, (payload) => {
-      const shaped = shape(payload)
-      if (shaped === undefined) callback()
-      else callback(shaped)
-    })
+function subscription(transport: Transport, { channel, shape, mayBeMissed }: EventChannel) {
+  return (callback: (payload?: unknown) => void) => {
+    const stops = [channel, ...(mayBeMissed ? [BACK_IN_REACH] : [])].map((name) =>
+      listenOnce(transport, name, (payload) => {
+        const shaped = shape(payload)
+        if (shaped === undefined) callback()
+        else callback(shaped)
+      }),
+    )
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }
 }
 
 /** A listener of its own for each subscription, so that one callback given twice is also removed twice. */

@@ -6,7 +6,7 @@ import type { Result } from '../result.ts'
 import type { DisplayMessage } from '../types/conversation.ts'
 import type { AgentRunRecord } from '../unattended/agentRun.ts'
 import type { PatchApplyResult, RunPatch } from '../unattended/runPatch.ts'
-import { request, requestBy, requestWith, shapedEvent, signal } from './define.ts'
+import { changeSignal, request, requestBy, requestWith, shapedEvent } from './define.ts'
 
 const sessionId = ['sessionId', text] as const
 
@@ -68,6 +68,6 @@ export const agents = {
   ).gives<Result<PatchApplyResult & { remaining: number }>>('needs-saved-files'),
   discard: request('agents:discard', sessionId).gives<Result>(),
   archive: request('agents:archive', sessionId).gives<Result>(),
-  onChanged: signal('agents:changed'),
+  onChanged: changeSignal('agents:changed'),
   onOpen: shapedEvent('agents:open', (payload): { sessionId?: string } => payload ?? {}),
 }

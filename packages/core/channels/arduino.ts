@@ -14,7 +14,7 @@ import type {
   PlatformRelease,
 } from '../types/arduino.ts'
 import type { AiFixResult, CompileResult, OfBuild } from '../types/build.ts'
-import { event, request, requestWith, signal } from './define.ts'
+import { changeSignal, event, request, requestWith } from './define.ts'
 
 export const board = {
   list: request('board:list').gives<ConnectedBoard[]>(),
@@ -24,7 +24,7 @@ export const board = {
   attach: request('board:attach', ['projectPath', text], ['fqbn', text], ['port', maybe(text)]).gives<void>(),
   /** A board that was picked by its name has got its id. */
   onIdentified: event<{ name: string; fqbn: string }>()('board:identified'),
-  onListChanged: signal('board:listChanged'),
+  onListChanged: changeSignal('board:listChanged'),
 }
 
 /** A line of a run's output, or the end of a plugin tool's. */

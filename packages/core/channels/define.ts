@@ -39,6 +39,8 @@ export interface EventChannel<Channel extends string = string, Payload = any> {
   kind: 'event'
   channel: Channel
   shape: (payload: any) => unknown
+  /** The page hears it also when a lost connection is back. */
+  mayBeMissed?: true
   payload?: Payload
 }
 
@@ -107,6 +109,11 @@ export const signal = <const Channel extends string>(channel: Channel): EventCha
   channel,
   shape: () => undefined,
 })
+
+/** A signal to read something anew. Whoever was out of reach may have missed it, and hears it then. */
+export const changeSignal = <const Channel extends string>(
+  channel: Channel,
+): EventChannel<Channel, undefined> => ({ ...signal(channel), mayBeMissed: true })
 
 /** An event whose payload may be missing or in need of tidying before the callback gets it. */
 export const shapedEvent = <const Channel extends string, Payload>(

@@ -19,7 +19,7 @@ import type { FileAtHead, FileDiff, GitProbe, GitQuery, PathFailure, RepoView } 
 import type { ReviewApplyResult, SkippedReviewHunk, TurnReview } from '../git/review.ts'
 import { fields, flag, list, maybe, number, oneOf, text } from '../json/checks.ts'
 import type { Result } from '../result.ts'
-import { event, request, requestBy, signal } from './define.ts'
+import { changeSignal, event, request, requestBy, signal } from './define.ts'
 
 const repoRoot = ['repoRoot', text] as const
 const relPath = ['relPath', text] as const
@@ -43,7 +43,7 @@ export const git = {
   fileHead: request('git:fileHead', ['absPath', text]).gives<GitQuery<FileAtHead>>(),
   diffFile: request('git:diffFile', repoRoot, ['path', text]).gives<Result<{ diff: FileDiff }>>(),
   /** HEAD or the remote has changed through one of these channels. */
-  onChanged: signal('git:changed'),
+  onChanged: changeSignal('git:changed'),
 
   init: request('git:init', dir).gives<Result>(),
   stage: request('git:stage', repoRoot, paths).gives<PathsAnswer>('needs-saved-files'),

@@ -25,7 +25,7 @@ import type {
   ToolchainInstallProgress,
   ToolchainStatus,
 } from '../types/plugin-runtime.ts'
-import { event, request, shapedEvent, signal } from './define.ts'
+import { changeSignal, event, request, shapedEvent } from './define.ts'
 
 type Done = { ok: boolean; error?: string }
 
@@ -66,7 +66,7 @@ export const plugins = {
   marketList: request('plugins:marketList').gives<Market | null>(),
   marketInstall: request('plugins:marketInstall', ['id', text]).gives<Result<{ plugin: PluginListItem }>>(),
   retryDeps: request('plugins:retryDeps', ['id', text]).gives<RetryDepsResult>(),
-  onChanged: signal('plugins:changed'),
+  onChanged: changeSignal('plugins:changed'),
   onInstallProgress: event<InstallProgress>()('plugins:installProgress'),
 }
 

@@ -11,7 +11,7 @@ import type {
 } from '../schedule/records.ts'
 import { positiveWhole, taskChange, taskInput } from '../schedule/taskInput.ts'
 import type { RunPatch, SkippedFile } from '../unattended/runPatch.ts'
-import { request, requestWith, signal } from './define.ts'
+import { changeSignal, request, requestWith } from './define.ts'
 
 const id = ['id', text] as const
 const runId = ['runId', text] as const
@@ -33,7 +33,7 @@ export interface AppliedPatch {
 export const schedule = {
   status: request('schedule:status').gives<ScheduleStatus>(),
   /** A task, a run, the inbox or the status is no longer what it was. */
-  onChanged: signal('schedule:changed'),
+  onChanged: changeSignal('schedule:changed'),
 
   listTasks: request('schedule:listTasks').gives<ListedTask[]>(),
   createTask: requestWith('schedule:createTask', taskInput).gives<Result<{ task: ScheduledTask }>>(),

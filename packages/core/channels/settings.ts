@@ -5,7 +5,7 @@ import type { Result } from '../result.ts'
 import type { Settings } from '../settings/settings.ts'
 import type { InterpreterEntry, InterpreterList, RunLanguage } from '../types/interpreters.ts'
 import type { SkillEntry } from '../types/skills.ts'
-import { request, shapedEvent, signal } from './define.ts'
+import { changeSignal, request, shapedEvent } from './define.ts'
 
 export interface FileFilter {
   name: string
@@ -79,5 +79,5 @@ export const skills = {
   ).gives<Result>(),
   remove: request('skills:remove', ['name', text]).gives<Result>(),
   toggle: request('skills:toggle', ['name', text], ['enabled', maybe(flag)]).gives<Result>(),
-  onChanged: signal('skills:changed'),
+  onChanged: changeSignal('skills:changed'),
 }

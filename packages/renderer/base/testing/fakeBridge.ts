@@ -8,6 +8,7 @@ import type { EventPayloads } from '@larkspan/core/channels/index.ts'
 import { buildBridge } from '@larkspan/page-bridge/buildBridge.ts'
 
 const handlers = new Map<string, (input: any) => unknown>()
+const disconnectListeners = new Set<() => void>()
 const listeners = new Set<{ channel: string; callback: (payload: unknown) => void }>()
 
 export const fakeCore = {
@@ -21,6 +22,11 @@ export const fakeCore = {
 
   send<Channel extends keyof EventPayloads>(channel: Channel, payload: EventPayloads[Channel]): void {
     for (const listener of [...listeners]) if (listener.channel === channel) listener.callback(payload)
+  },
+
+  /** Says that the connection is lost; it goes on answering. */
+  loseConnection(): void {
+    for (const listener of disconnectListeners) listener()
   },
 
   /** Forgets answers and requests; subscriptions stay with those who made them. */
@@ -50,5 +56,12 @@ export const {
   pathOf: async () => '',
 })
 
-/** This core never goes away. */
-export const onDisconnect = () => () => {}
+/** This core is there from the start. */
+export const onConnect = (listener: () => void) => {
+  listener()
+  return () => {}
+}
+export function onDisconnect(listener: () => void): () => void {
+  disconnectListeners.add(listener)
+  return () => disconnectListeners.delete(listener)
+}

@@ -2,7 +2,7 @@
 import type { OutputEvent } from '@larkspan/core/channels/arduino.ts'
 import type { CompileResult, OfBuild } from '@larkspan/core/types/build.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
-import { bridge } from '../../base/bridge.ts'
+import { bridge, onDisconnect } from '../../base/bridge.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { editorStore, onProjectSwitch } from '../editor/editorStore.ts'
 import { isInside } from '../editor/paths.ts'
@@ -22,6 +22,7 @@ export function followBuildEvents(): () => void {
     bridge.compile.onComplete(ofShownBuild(onComplete)),
     bridge.upload.onProgress(ofShownBuild(onUploadProgress)),
     onProjectSwitch(onSwitch),
+    onDisconnect(forgetRunningBuild),
   ]
   return () => {
     clearTimeout(strayTimer)
@@ -95,6 +96,12 @@ function onUploadProgress({ percent }: { percent: number }): void {
     setLastOp('upload')
     setProgress(percent)
   } else if (!hasOwnBuild()) setState('error')
+}
+
+/** Its end may be missed now. Its next event brings it back, and the page's own build ends by itself. */
+function forgetRunningBuild(): void {
+  const { state, setState } = compileStore.getState()
+  if (isUnderWay(state) && !hasOwnBuild()) setState('idle')
 }
 
 function forgetStrayBuild(): void {

@@ -212,6 +212,14 @@ describe('a build that the user starts', () => {
     expect(build()).toMatchObject({ state: 'idle', result: null, outputLines: [] })
   })
 
+  test("the agent's build, whose end a lost connection may swallow, shows again with its next event", () => {
+    fakeCore.send('compile:onProgress', { percent: 43, ...named() })
+    fakeCore.loseConnection()
+    expect(build()).toMatchObject({ state: 'idle', progress: 0 })
+    fakeCore.send('compile:onProgress', { percent: 70, ...named() })
+    expect(build()).toMatchObject({ state: 'compiling', progress: 70 })
+  })
+
   test("takes the place of the agent's, whose events are dropped until it has ended", async () => {
     const agents = { buildId: 'of the agent', projectPath: PROJECT.path }
     fakeCore.send('compile:onProgress', { percent: 40, ...agents })

@@ -1,6 +1,6 @@
 /** The questions whether what a folder brings along may start, oldest first. */
 import type { ProgramQuestion } from '@larkspan/core/types/consent.ts'
-import { bridge } from '../../base/bridge.ts'
+import { bridge, onDisconnect } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 
@@ -8,6 +8,8 @@ export const consentStore = makeStore<{ questions: ProgramQuestion[] }>(() => ({
 
 export function followConsent(): () => void {
   const stops = [
+    // The core then takes them for refused.
+    onDisconnect(() => consentStore.setState({ questions: [] })),
     bridge.workspace.onProgramsNamed((question) =>
       consentStore.setState(({ questions }) => ({ questions: [...questions, question] })),
     ),

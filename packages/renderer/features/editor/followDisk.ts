@@ -1,5 +1,5 @@
 /** Keeps the project's listing and the tabs in step with what other programs do to the files. */
-import { bridge } from '../../base/bridge.ts'
+import { bridge, onConnect } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { inTurn } from './disk.ts'
@@ -7,7 +7,8 @@ import { editorStore, readAgain } from './editorStore.ts'
 import { baseName, isSameFile } from './paths.ts'
 
 export function followDisk(): () => void {
-  return bridge.project.onFsChanged(({ structural, changed, removed, isGone }) => {
+  const stopConnections = onConnect(lookAgain)
+  const stopChanges = bridge.project.onFsChanged(({ structural, changed, removed, isGone }) => {
     const { openFiles, refreshProject, noteRemoval } = editorStore.getState()
     if (isGone !== undefined) editorStore.setState({ isProjectGone: isGone })
     if (structural) void refreshProject()
@@ -19,6 +20,17 @@ export function followDisk(): () => void {
       else if (isAmong(removed)) noteRemoval(id)
     }
   })
+  return () => {
+    stopConnections()
+    stopChanges()
+  }
+}
+
+/** For what was changed while the core was out of reach. */
+function lookAgain(): void {
+  const { openFiles, refreshProject } = editorStore.getState()
+  void refreshProject()
+  for (const { id } of openFiles) void inTurn(() => readAgain(id))
 }
 
 /** An edited tab whose file is gone has a banner, which shows only while the tab is active. */

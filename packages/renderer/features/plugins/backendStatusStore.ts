@@ -1,6 +1,6 @@
 /** The states of the plugins' backend processes, and the toasts when one fails. */
 import type { BackendStatus, StartupReport } from '@larkspan/core/types/plugin-runtime.ts'
-import { bridge } from '../../base/bridge.ts'
+import { bridge, onConnect } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
@@ -52,9 +52,10 @@ export function followBackends(): () => void {
     if (ids.length > 0)
       showToast(t('backend.startFailed', { n: ids.length, ids: ids.join(t('common.listSeparator')) }))
   })
-  load()
+  const stopConnections = onConnect(load)
 
   return () => {
+    stopConnections()
     stopChanges()
     stopReports()
   }
