@@ -40,6 +40,7 @@ describe('loading', () => {
       'c.cpp': '',
       'data/build/x': '',
       '.git/HEAD': '',
+      'sub/.git': 'gitdir: ../.git/modules/sub',
       'compile_commands.json': '',
       '.pelorand.json': '{ damaged',
       'project.yaml': 'default_fqbn: arduino:avr:uno\r\n',

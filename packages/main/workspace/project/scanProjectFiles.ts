@@ -10,8 +10,9 @@ import { isTemporarySibling } from '@larkspan/system/writeStoredFile.ts'
 const GENERATED_FOLDERS = new Set(['build', 'node_modules', 'dist'])
 
 export const isHiddenFolder = (name: string): boolean => name.startsWith('.') || GENERATED_FOLDERS.has(name)
+/** A worktree and a submodule have a file `.git`, and one word typed into it breaks the repository. */
 export const isHiddenFile = (name: string): boolean =>
-  name === 'compile_commands.json' || isTemporarySibling(name)
+  name === '.git' || name === 'compile_commands.json' || isTemporarySibling(name)
 
 /**
  * Sketches first, then headers, then the rest, each by name; a folder stands in the list only when it is empty.
