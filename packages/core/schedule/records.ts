@@ -51,6 +51,8 @@ export interface ScheduledTask {
   updatedAtMs: number
   triggerKind: 'time' | EventKind
   triggerSpec: string | null
+  /** What the next run is for: a `TriggerEvent` as JSON. */
+  waitingEvent: string | null
   /** Runs in the isolated copy before the agent does. */
   command: string | null
 }

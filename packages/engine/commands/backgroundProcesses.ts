@@ -16,16 +16,17 @@ export interface BackgroundProcess {
   outFile: string
 }
 
-export interface ProcessExit {
+export interface ProcessReport {
   pid: number
   cmd: string
-  /** Null after a kill. */
-  exitCode: number | null
+  /** Absent while it runs; null after a kill. */
+  exitCode?: number | null
   outputFile: string
 }
 
 const running = new Map<number, BackgroundProcess & { shell: Shell; isClosed: boolean }>()
-const exitListeners = new Set<(exit: ProcessExit) => void>()
+const reports: ProcessReport[] = []
+const listeners = new Set<(report: ProcessReport) => void>()
 process.on('exit', killAllBackgroundProcesses)
 
 /** Rejects when the shell cannot be started. */
@@ -38,6 +39,9 @@ export async function startBackgroundProcess(
   const started = { pid: shell.pid!, cmd, outFile: createToolOutput('terminal_bg') }
   const entry = { ...started, shell, isClosed: false }
   running.set(entry.pid, entry)
+  const report: ProcessReport = { pid: entry.pid, cmd, outputFile: entry.outFile }
+  reports.push(report)
+  tell(report)
 
   // The pipes are read beyond the limit too, or the command would wait for room in them.
   let room = MAX_OUTPUT_BYTES
@@ -53,7 +57,8 @@ export async function startBackgroundProcess(
     entry.isClosed = true
     forgetEnded()
     append(entry.outFile, `\n[exit code ${exitCode ?? '?'}]`)
-    tellExit({ pid: entry.pid, cmd, exitCode, outputFile: entry.outFile })
+    report.exitCode = exitCode
+    tell(report)
   })
   return started
 }
@@ -81,10 +86,13 @@ export function killAllBackgroundProcesses(): void {
   running.clear()
 }
 
-/** Hears of every command that ends, until the returned function is called. */
-export function onBackgroundProcessExit(listener: (exit: ProcessExit) => void): () => void {
-  exitListeners.add(listener)
-  return () => exitListeners.delete(listener)
+/** Of all commands since the program began, oldest first. */
+export const backgroundProcessReports = (): readonly ProcessReport[] => reports
+
+/** Hears of every command when it starts and when it ends, until the returned function is called. */
+export function onBackgroundProcess(listener: (report: ProcessReport) => void): () => void {
+  listeners.add(listener)
+  return () => listeners.delete(listener)
 }
 
 /** After `server > log &` the shell has closed, but there is still something to stop. */
@@ -93,10 +101,10 @@ function forgetEnded(): void {
     if (isClosed && !hasJobs(shell)) running.delete(pid)
 }
 
-function tellExit(exit: ProcessExit): void {
-  for (const listener of exitListeners) {
+function tell(report: ProcessReport): void {
+  for (const listener of listeners) {
     try {
-      listener(exit)
+      listener(report)
     } catch (error) {
       console.warn('[Background] A listener failed:', errorText(error))
     }

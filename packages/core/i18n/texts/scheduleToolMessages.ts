@@ -49,6 +49,10 @@ export const scheduleToolMessages = {
     'AI 创建的任务最多：每小时 {perHour} 次，共 {runs} 次，持续 {days} 天，每次 {credits} 积分、{minutes} 分钟。需要更多时，请用户在「设置 → 定时任务」中自己创建。',
     'A task that the AI creates may run {perHour} times an hour, {runs} times in all and for {days} days, with {credits} credits and {minutes} minutes a run. For more, the user creates it in Settings, Scheduled Tasks.',
   ],
+  'scheduleTool.hasEnded': [
+    '未创建任务：命令「{command}」已经结束（exit {code}）。输出文件：{file}。请直接告诉用户结果。要等下一次，请先启动命令再创建任务。',
+    'No task was created: the command “{command}” has ended already (exit {code}). Its output: {file}. Tell the user the result now. To hear of a further run, start it first.',
+  ],
   'scheduleTool.tooMany': [
     '本会话创建的启用中任务已达上限（{max} 个）。请先 schedule_cancel 掉不再需要的任务。',
     'This conversation already has {max} active tasks, which is the limit. Stop one with schedule_cancel first.',

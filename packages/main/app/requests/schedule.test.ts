@@ -1,21 +1,28 @@
 /** Scheduled tasks through their channels and tools, with real files and a scripted model. */
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import type { TaskInput } from '@larkspan/core/schedule/taskInput.ts'
-import { startBackgroundProcess } from '@larkspan/engine/commands/backgroundProcesses.ts'
+import {
+  killAllBackgroundProcesses,
+  startBackgroundProcess,
+} from '@larkspan/engine/commands/backgroundProcesses.ts'
 import type { Reply, Script } from '@larkspan/model-server/script.ts'
 import { startModelServer } from '@larkspan/model-server/startModelServer.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { withSessionTurn } from '../../agent/chat/withSessionTurn.ts'
 import { indexSessionMessage, startIndexer, stopIndexer } from '../../agent/indexer/indexer.ts'
 import { listSessionFileIds } from '../../agent/sessions/sessionFiles.ts'
 import { createExecuteTool } from '../../agent/tools/createExecuteTool.ts'
 import { desktop } from '../../base/desktop.ts'
 import { setExtra } from '../../base/settings/store.ts'
 import { joinAgentTools } from '../../base/tools/joinedTools.ts'
+import { announceScheduleChange } from '../../unattended/schedule/changes.ts'
 import { initScheduledTasks, stopScheduledTasks } from '../../unattended/schedule/scheduleService.ts'
 import { closeScheduleStore } from '../../unattended/schedule/store/database.ts'
 import { updateTask } from '../../unattended/schedule/store/tasks.ts'
 import { scheduleTools } from '../../unattended/schedule/tools/scheduleTools.ts'
 import { scheduleTrayMenu } from '../../unattended/schedule/trayMenu.ts'
+import { setCurrentProjectPath } from '../../workspace/project/trust.ts'
+import { startProjectWatcher, stopWatcher } from '../../workspace/project/watcher.ts'
 import { accountService, ask, pageAt } from './testing/pageAt.ts'
 
 const PATIENTLY = { timeout: 30_000 }
@@ -292,6 +299,38 @@ test.each([
   expect(heard(0)).toMatch(/task-fire-payload kind.*notes\.md/)
 })
 
+test('while the chat works, a save in the editor waits for its end, and what others write starts nothing', async () => {
+  const { create, at, heard, sent } = await schedulesWith([{ say: 'Seen.' }])
+  setCurrentProjectPath(at('Blink'))
+  startProjectWatcher(at('Blink'))
+  onTestFinished(stopWatcher)
+  await create({ triggerKind: 'file_change' })
+  const { promise, resolve } = Promise.withResolvers<void>()
+  const chat = withSessionTurn('chat', () => promise)
+  const writeByCommand = () => {
+    writeFileSync(at('Blink/notes.md'), `${Date.now()}`)
+    return JSON.stringify(sent('project:fsChanged'))
+  }
+  await expect.poll(writeByCommand, { ...PATIENTLY, interval: 1000 }).toContain('notes.md')
+  await ask('project:save', { path: at('Blink/Blink.ino'), content: 'mine' })
+  resolve()
+  await chat
+  announceScheduleChange()
+  await expect.poll(inbox, PATIENTLY).toHaveLength(1)
+  expect(heard(0)).toMatch(/工作区有 1 个文件变化.*paths\W+Blink\.ino/)
+})
+
+test('a command that the end of the program has ended is told to its task at the next start', async () => {
+  const { create, home, workspace, heard } = await schedulesWith([{ say: 'It was cut off.' }])
+  await create({ triggerKind: 'process_exit', triggerSpec: 'sleep' })
+  await startBackgroundProcess('sleep 600', workspace)
+  await stopScheduledTasks()
+  killAllBackgroundProcesses()
+  initScheduledTasks(home)
+  await expect.poll(inbox, PATIENTLY).toHaveLength(1)
+  expect(heard(0)).toContain('（exit ?）')
+})
+
 test('what cannot be scheduled is refused, and an edit can only lower rights', async () => {
   const { tryToCreate, create } = await schedulesWith([])
   const refused: [TaskInput, string][] = [
@@ -371,6 +410,11 @@ test('the agent schedules a report on a process, within its limits, and touches 
   await startBackgroundProcess('exit 3', workspace)
   await expect.poll(inbox, PATIENTLY).toMatchObject([{ title: expect.stringContaining('自行停止') }])
   expect(heard(0)).toContain('（exit 3）')
+  expect(await execute('schedule_create', { ...wish, maxRuns: 2 }, {})).toEqual({
+    text: expect.stringMatching(/^未创建任务.*exit 3）/),
+    failed: false,
+  })
+  expect(await ask('schedule:listTasks')).toHaveLength(3)
 
   closeScheduleStore()
   const text = expect.stringMatching(/^定时任务当前不可用/)

@@ -94,7 +94,7 @@ export function removeTask(id: string): void {
 
 export function switchTask(id: string, isOn: boolean): void {
   const task = existing(id)
-  if (!isOn) updateTask(id, { enabled: 0, pausedReason: 'user' })
+  if (!isOn) updateTask(id, { enabled: 0, pausedReason: 'user', waitingEvent: null })
   else
     updateTask(id, {
       enabled: 1,

@@ -1,6 +1,5 @@
 /** Starts and stops scheduled tasks, and feeds the scheduler with what happens around it. */
 import type { ListedTask, ScheduledTask, ScheduleStatus } from '@larkspan/core/schedule/records.ts'
-import { onBackgroundProcessExit } from '@larkspan/engine/commands/backgroundProcesses.ts'
 import { withBudget } from '@larkspan/system/withBudget.ts'
 import { isLongUnanswered } from '../../agent/chat/decisions.ts'
 import { isUserTurnRunning } from '../../agent/chat/withSessionTurn.ts'
@@ -16,6 +15,7 @@ import { deleteRunSessions } from './deleteRunSessions.ts'
 import { egressResolved } from './egress.ts'
 import { log } from './log.ts'
 import { EventWatchers } from './loop/EventWatchers.ts'
+import { followCommands } from './loop/followCommands.ts'
 import type { RunRequest } from './loop/RunRequest.ts'
 import { Scheduler } from './loop/Scheduler.ts'
 import {
@@ -54,7 +54,9 @@ export function initScheduledTasks(userDataDir: string): void {
   const mustWait = () => (isOnBattery === undefined ? undefined : isOnBattery || isChatting())
   const scheduler = new Scheduler({ runTask, mustWait })
   const notifyFileChanges = (paths: string[]) => scheduler.trigger({ kind: 'file_change', paths })
-  const watchers = new EventWatchers(notifyFileChanges)
+  // They may be the work of the agent's commands, which must start no runs that cost credits.
+  const notifyOthersChanges = (paths: string[]) => isChatting() || notifyFileChanges(paths)
+  const watchers = new EventWatchers(notifyOthersChanges)
   const refresh = () => {
     watchers.sync()
     if (countEnabledTasks() > 0 || scheduler.running) void readPower()
@@ -67,9 +69,9 @@ export function initScheduledTasks(userDataDir: string): void {
       () => clearInterval(timer),
       () => watchers.stop(),
       onScheduleChange(refresh),
-      addProjectWatcherListener((_, byOthers) => notifyFileChanges(byOthers)),
+      addProjectWatcherListener((_, byOthers) => notifyOthersChanges(byOthers)),
       onEditorSave((path) => notifyFileChanges([path])),
-      onBackgroundProcessExit((exit) => scheduler.trigger({ kind: 'process_exit', ...exit })),
+      followCommands(scheduler),
     ],
   }
   refresh()

@@ -5,7 +5,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import {
   killAllBackgroundProcesses,
-  onBackgroundProcessExit,
+  onBackgroundProcess,
 } from '@larkspan/engine/commands/backgroundProcesses.ts'
 import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { Folder } from '../../../git/testing/Folder.ts'
@@ -122,7 +122,7 @@ describe.skipIf(process.platform === 'win32')('in a real shell', PATIENT, () => 
 
   test('a background command fills its file up to the limit, runs on, and its end is told', async () => {
     const ended = Promise.withResolvers()
-    onTestFinished(onBackgroundProcessExit(ended.resolve))
+    onTestFinished(onBackgroundProcess((report) => report.exitCode === undefined || ended.resolve(report)))
     const answer = await toolsAt().call('terminal', {
       command: 'head -c 900000 /dev/zero; exit 7',
       runInBackground: true,

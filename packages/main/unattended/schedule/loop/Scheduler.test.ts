@@ -210,21 +210,55 @@ test('a task is switched off by its last run, and promises no further one', asyn
   expect(getTask(id)).toMatchObject({ runCount: 1, enabled: 0, nextRunAtMs: null })
 })
 
-test('the end of a process waits until a run may start; a change of files does not, and has a cooldown', async () => {
+test('an event waits with every task that it concerns until that may run, and several changes are told as one', async () => {
   const world = worldAt('2026-05-01T00:00Z')
-  planned({ triggerKind: 'process_exit', triggerSpec: 'other, TRAIN.py' })
-  planned({ triggerKind: 'file_change' })
-  const scheduler = world.start()
-  const save = () => scheduler.trigger({ kind: 'file_change', paths: ['/ws/a.c'] })
+  const ids = [
+    planned({ triggerKind: 'process_exit', triggerSpec: 'other, TRAIN.py' }),
+    planned({ triggerKind: 'file_change', triggerSpec: '*.c' }),
+    planned({ triggerKind: 'file_change' }),
+  ]
+  const heard = (id?: string) =>
+    world.runs.flatMap(({ task, event }) =>
+      task.id === id ? [event?.kind === 'file_change' ? event.paths.join() : event?.kind] : [],
+    )
+  const save = (name: string) => scheduler.trigger({ kind: 'file_change', paths: [`/ws/${name}`] })
+  const first = world.start()
   world.isBusy = true
-  scheduler.trigger({ kind: 'process_exit', pid: 1, cmd: 'python train.py', exitCode: 3, outputFile: '' })
-  save()
+  first.trigger({ kind: 'process_exit', pid: 1, cmd: 'python train.py', exitCode: 3, outputFile: '' })
+  await first.stop()
+  const scheduler = world.start()
+  for (const name of ['a.c', 'b.h', 'a.c']) save(name)
   await pass(3 * MINUTE)
+  expect(world.runs).toEqual([])
   world.isBusy = false
-  await pass(2 * MINUTE)
-  for (const _ of [0, 10, 20]) {
-    save()
+  await pass(4 * MINUTE)
+  expect(ids.map(heard)).toEqual([['process_exit'], ['a.c'], ['a.c,b.h']])
+
+  world.runMs = 5000
+  save('c.c')
+  await pass(1000)
+  save('d.c')
+  await pass(4 * MINUTE)
+  expect(ids.map(heard).slice(1)).toEqual([
+    ['a.c', 'c.c', 'd.c'],
+    ['a.c,b.h', 'c.c,d.c'],
+  ])
+})
+
+test('files that change all the time hold up neither the clock nor another task', async () => {
+  const world = worldAt('2026-05-01T00:00Z')
+  world.runMs = MINUTE
+  const ids = [
+    planned({ triggerKind: 'file_change' }),
+    planned({ triggerKind: 'file_change' }),
+    planned({ cronExpr: '*/10 * * * *' }),
+  ]
+  const scheduler = world.start()
+  for (let second = 0; second < 1800; second += 10) {
+    scheduler.trigger({ kind: 'file_change', paths: ['/ws/log'] })
     await pass(10_000)
   }
-  expect(world.runs.map(({ event }) => event?.kind)).toEqual(['process_exit', 'file_change', 'file_change'])
+  const runs = ids.map((id) => listRuns(id).length)
+  expect(runs[2]).toBe(2)
+  expect(Math.abs(runs[0]! - runs[1]!)).toBeLessThan(2)
 })

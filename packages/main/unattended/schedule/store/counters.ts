@@ -1,12 +1,15 @@
 /** Numbers that outlive the program: the scheduler's last look at the clock, and the credits spent on each day. */
 import { change, scalar } from './database.ts'
 
+export const getMeta = (key: string): string | undefined =>
+  scalar('SELECT value FROM schedule_meta WHERE key = ?', key)
+
 export function getMetaNumber(key: string): number | undefined {
-  const value = Number(scalar('SELECT value FROM schedule_meta WHERE key = ?', key))
+  const value = Number(getMeta(key))
   return Number.isFinite(value) ? value : undefined
 }
 
-export function setMeta(key: string, value: number): void {
+export function setMeta(key: string, value: number | string): void {
   // Bound as a number, it would be stored as "1.0".
   change('INSERT OR REPLACE INTO schedule_meta (key, value) VALUES (?, ?)', key, String(value))
 }

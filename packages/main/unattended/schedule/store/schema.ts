@@ -45,6 +45,7 @@ const TASK_COLUMNS = {
   updatedAtMs: 'INTEGER NOT NULL',
   triggerKind: "TEXT NOT NULL DEFAULT 'time'",
   triggerSpec: 'TEXT',
+  waitingEvent: 'TEXT',
   command: 'TEXT',
 } satisfies Record<keyof ScheduledTask, string>
 
@@ -94,7 +95,7 @@ export type Table = 'scheduled_tasks' | 'scheduled_task_runs' | 'schedule_inbox'
 /** What files of earlier versions lack. */
 const LATER_FIELDS: [Table, string[]][] = [
   ['scheduled_task_runs', ['patch', 'patchAppliedAtMs']],
-  ['scheduled_tasks', ['triggerKind', 'triggerSpec', 'command']],
+  ['scheduled_tasks', ['triggerKind', 'triggerSpec', 'command', 'waitingEvent']],
 ]
 
 /** The index and the claim of a slot use this one text, so they cannot disagree. */

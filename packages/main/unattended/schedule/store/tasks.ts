@@ -32,7 +32,14 @@ export function createTask(task: NewTask): ScheduledTask {
   const rights = isWritable ? {} : { permissionMode: 'readonly', isolateWrite: 0, command: null }
   return transaction(
     () =>
-      getTask(insert('scheduled_tasks', 'st_', { ...task, ...rights, createdAtMs: now, updatedAtMs: now }))!,
+      getTask(
+        insert('scheduled_tasks', 'st_', {
+          ...task,
+          ...rights,
+          createdAtMs: now,
+          updatedAtMs: now,
+        }),
+      )!,
   )
 }
 
@@ -45,8 +52,9 @@ export const listTasks = (): ScheduledTask[] => select('ORDER BY created_at_ms D
 export const listDueTasks = (now: number): ScheduledTask[] =>
   select('WHERE enabled = 1 AND next_run_at_ms <= ? ORDER BY next_run_at_ms', now)
 
+/** The one that has not run for the longest time first. */
 export const listEventTasks = (): ScheduledTask[] =>
-  select("WHERE enabled = 1 AND trigger_kind NOT IN ('time', '')")
+  select("WHERE enabled = 1 AND trigger_kind NOT IN ('time', '') ORDER BY last_run_at_ms")
 
 export const countEnabledTasks = (): number =>
   scalar<number>('SELECT COUNT(*) FROM scheduled_tasks WHERE enabled = 1') ?? 0
@@ -56,7 +64,7 @@ export const updateTask = (id: string, patch: TaskPatch): boolean =>
   update('scheduled_tasks', id, { ...patch, updatedAtMs: Date.now() })
 
 export function switchOff(id: string, pausedReason: ScheduledTask['pausedReason'] = null): void {
-  updateTask(id, { enabled: 0, pausedReason, nextRunAtMs: null })
+  updateTask(id, { enabled: 0, pausedReason, nextRunAtMs: null, waitingEvent: null })
 }
 
 /** With its runs and its inbox items. Answers the chat sessions of the runs, which another store holds. */

@@ -1,8 +1,11 @@
 /** The agent schedules a task. Such a task only reads, and ends by itself. */
 import { toolError } from '@larkspan/core/agent/toolError.ts'
+import type { Plan } from '@larkspan/core/schedule/planSchedule.ts'
 import { EVENT_KINDS, type ScheduledTask } from '@larkspan/core/schedule/records.ts'
 import { positive, positiveWhole } from '@larkspan/core/schedule/taskInput.ts'
 import { isEventTask } from '@larkspan/core/schedule/taskRules.ts'
+import { matchTrigger } from '@larkspan/core/schedule/triggers.ts'
+import { backgroundProcessReports } from '@larkspan/engine/commands/backgroundProcesses.ts'
 import { isStrongModel } from '@larkspan/engine/prompt/modelTiers.ts'
 import { say } from '../../../base/say.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
@@ -21,8 +24,7 @@ const CREDITS_PER_RUN = { strong: 120, other: 30 }
 
 export const createTool = {
   name: 'schedule_create',
-  description:
-    'Create a SCHEDULED TASK that runs a prompt later on a cron schedule or once at a future time — ask the user to literally schedule recurring work ("check X every morning", "watch Y and tell me when it is done"). Use this instead of telling the user to configure it themselves. Rules (all enforced): the task runs READ-ONLY (no file writes, no shell), so it can only inspect (read/search/symbols/git/web) — it CANNOT fix anything; you MUST give a time bound (maxRuns or expireHours) — tasks cannot run forever; the user gets a notification and can see/stop/delete it in Settings → Scheduled Tasks. Keep the prompt self-contained: the task runs with no chat history. Tell the user what you scheduled and when.',
+  description: `Create a SCHEDULED TASK that runs a prompt later on a cron schedule or once at a future time — ask the user to literally schedule recurring work ("check X every morning", "watch Y and tell me when it is done"). Use this instead of telling the user to configure it themselves. Rules (all enforced): the task runs READ-ONLY (no file writes, no shell), so it can only inspect (read/search/symbols/git/web) — it CANNOT fix anything; you MUST give a time bound (maxRuns or expireHours) — tasks cannot run forever; the user gets a notification and can see/stop/delete it in Settings → Scheduled Tasks. Keep the prompt self-contained: the task runs with no chat history. Tell the user what you scheduled and when.`,
   parameters: schema.object(
     {
       name: schema.string('Short user-facing name, in the user\'s language, e.g. "Nightly tests".'),
@@ -89,6 +91,13 @@ export const createTool = {
       MAX_ENABLED_AI_TASKS_PER_SESSION
     )
       return toolError(say('scheduleTool.tooMany', { max: MAX_ENABLED_AI_TASKS_PER_SESSION }))
+    const awaited = plan.triggerKind === 'process_exit' && newestProcess(plan)
+    if (awaited && awaited.exitCode !== undefined)
+      return say('scheduleTool.hasEnded', {
+        command: awaited.cmd,
+        code: awaited.exitCode ?? '?',
+        file: awaited.outputFile,
+      })
     const workspace = resolveTaskWorkspace(scope.projectPath || scope.workspacePath)
     if (!workspace.ok) return toolError(workspace.error)
 
@@ -111,6 +120,14 @@ export const createTool = {
     ].join('\n')
   },
 } satisfies AgentTool
+
+/** Of the commands that fit. One that has ended ends only once, so a task would wait for it in vain. */
+function newestProcess({ triggerSpec = null }: Plan) {
+  const task = { triggerKind: 'process_exit', triggerSpec, workspacePath: '' } as const
+  return backgroundProcessReports().findLast(({ exitCode = null, ...process }) =>
+    matchTrigger(task, { kind: 'process_exit', exitCode, ...process }),
+  )
+}
 
 function waysIn({ cron, runAt, backoff, backoffMinutes, trigger }: ToolArgs) {
   const minutes = Array.isArray(backoffMinutes) ? backoffMinutes.map(Number) : []
