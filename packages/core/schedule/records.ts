@@ -39,7 +39,7 @@ export interface ScheduledTask {
   dailyCreditCap: number | null
   notifyOn: NotifyPolicy
   enabled: 0 | 1
-  pausedReason: 'user' | 'failed' | 'consecutive_failures' | null
+  pausedReason: 'user' | 'failed' | 'missed' | 'consecutive_failures' | null
   maxRuns: number | null
   runCount: number
   expireAtMs: number | null

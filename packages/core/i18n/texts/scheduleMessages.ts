@@ -191,6 +191,11 @@ export const scheduleMessages = {
     '（这是一次性任务：不会自动重跑。要再试一次，请点该任务的「立即运行」。）',
     '(A one-off task is not repeated. To try again, click its “Run now”.)',
   ],
+  'schedule.inbox.lastRun': [
+    '（这是它 {n} 次运行中的最后一次：任务已停止。）',
+    '(That was the last of its {n} run(s). The task is switched off.)',
+  ],
+  'schedule.inbox.missed': ['任务「{name}」错过了时间，没有运行', '“{name}” missed its time and did not run'],
   'schedule.inbox.paused': [
     '任务「{name}」连续失败 {n} 次，已自动暂停',
     '“{name}” failed {n} time(s) in a row and was paused',
@@ -217,6 +222,8 @@ export const scheduleMessages = {
     '由 AI 自行停止（例如目标条件已满足）',
     'The AI stopped it, for example because its condition is met.',
   ],
+  'schedule.inbox.expired': ['它的截止时间已过。', 'Its end date has passed.'],
+  'schedule.inbox.max_runs': ['它已运行完设定的 {n} 次。', 'It has had its {n} run(s).'],
   'schedule.inbox.applied': ['已应用任务「{name}」的改动', 'The changes of “{name}” were applied'],
   'schedule.inbox.discarded': ['已丢弃任务「{name}」的改动', 'The changes of “{name}” were discarded'],
   'schedule.inbox.discardedBody': ['未对工作区做任何修改。', 'Nothing in the workspace was changed.'],

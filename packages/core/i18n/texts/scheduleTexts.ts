@@ -132,6 +132,7 @@ export const scheduleTexts = {
 
   'schedules.off.consecutive_failures': ['连续失败已自动暂停', 'Auto-paused after repeated failures'],
   'schedules.off.failed': ['运行失败已停止', 'Stopped after a failed run'],
+  'schedules.off.missed': ['错过时间未运行', 'Missed its time'],
   'schedules.off.user': ['你已暂停', 'Paused by you'],
   'schedules.off.max_runs': ['已达运行上限', 'Reached its run limit'],
   'schedules.off.expired': ['已过期', 'Expired'],

@@ -384,17 +384,19 @@ test('the agent schedules a report on a process, within its limits, and touches 
   expect(task).toMatchObject({ createdBy: 'ai', permissionMode: 'readonly', workspacePath: at('Blink') })
 
   const byCron = { name: 'Look', prompt: 'Look.', cron: '*/5 * * * *', expireHours: 24 }
-  await execute('schedule_create', byCron, {})
-  const own = (await ask('schedule:listTasks')).find(({ name }) => name === 'Look')
-  expect(own).toMatchObject({ maxRuns: 1000 })
   const often = { ...byCron, cron: '* * * * *' }
+  await execute('schedule_create', byCron, {})
+  await execute('schedule_create', { ...often, name: 'Three', maxRuns: 3 }, {})
+  const [three, own] = await ask('schedule:listTasks')
+  expect([three, own]).toMatchObject([{ maxRuns: 3 }, { maxRuns: null }])
   const refused: [string, object, string][] = [
     ['schedule_create', often, '每小时 12 次'],
-    ['schedule_create', { ...wish, trigger: undefined, backoffMinutes: [1], maxRuns: 9 }, '每小时 12 次'],
+    ['schedule_create', { ...wish, trigger: undefined, backoffMinutes: [1], maxRuns: 99 }, '每小时 12 次'],
     ['schedule_create', { ...byCron, expireHours: 1e9 }, '366 天'],
     ['schedule_create', { ...byCron, maxRuns: 1e9 }, '1000 次'],
     ['schedule_create', { ...byCron, maxCreditsPerRun: 1e12 }, '300 积分'],
     ['schedule_update', { id: own!.id, cron: often.cron }, '每小时 12 次'],
+    ['schedule_update', { id: three!.id, maxRuns: 0 }, '每小时 12 次'],
     ['schedule_create', wish, '必须有时限'],
     ['schedule_create', { ...wish, maxRuns: 1, cron: '* * * * *' }, '只能给一个'],
     ['schedule_update', { id: task!.id, maxRuns: 0 }, '必须保留时限'],
@@ -414,7 +416,7 @@ test('the agent schedules a report on a process, within its limits, and touches 
     text: expect.stringMatching(/^未创建任务.*exit 3）/),
     failed: false,
   })
-  expect(await ask('schedule:listTasks')).toHaveLength(3)
+  expect(await ask('schedule:listTasks')).toHaveLength(4)
 
   closeScheduleStore()
   const text = expect.stringMatching(/^定时任务当前不可用/)

@@ -21,6 +21,7 @@ import { scheduleStore, useIsReady } from './scheduleStore.ts'
 const OFF_TONES: Partial<Record<ReturnType<typeof whyOff>, 'warning' | 'error'>> = {
   consecutive_failures: 'warning',
   failed: 'error',
+  missed: 'error',
 }
 
 export const ScheduleTaskCard = memo(({ task }: { task: ListedTask }) => {

@@ -3,6 +3,7 @@ import { once } from 'node:events'
 import { planSchedule, type ScheduleWish } from '@larkspan/core/schedule/planSchedule.ts'
 import { localDateKey } from '@larkspan/core/unattended/localDateKey.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { say } from '../../../base/say.ts'
 import { setExtra } from '../../../base/settings/store.ts'
 import { switchTask } from '../editTasks.ts'
 import { stoppedRun } from '../run/HeadlessRunResult.ts'
@@ -261,4 +262,33 @@ test('files that change all the time hold up neither the clock nor another task'
   const runs = ids.map((id) => listRuns(id).length)
   expect(runs[2]).toBe(2)
   expect(Math.abs(runs[0]! - runs[1]!)).toBeLessThan(2)
+})
+
+test('a task is told once that it ends by a limit, also when its event never came', async () => {
+  const world = worldAt('2026-05-01T00:00Z')
+  const ids = [
+    planned({ triggerKind: 'file_change' }, { expireAtMs: Date.now() + HOUR }),
+    planned({ cronExpr: '0 * * * *' }, { maxRuns: 2 }),
+  ]
+  world.start()
+  await pass(4 * HOUR)
+  expect(ids.map(getTask)).toMatchObject([{ enabled: 0 }, { enabled: 0 }])
+  const bodies = ids.map((id) => listInbox().flatMap(({ taskId, body }) => (taskId === id ? [body] : [])))
+  expect(bodies).toEqual([
+    [say('schedule.inbox.expired')],
+    [expect.stringContaining(say('schedule.inbox.lastRun', { n: 2 })), expect.not.stringContaining('2')],
+  ])
+})
+
+test('a one-off task that was due while the program was closed for long is reported as missed', async () => {
+  const world = worldAt('2026-05-01T00:00Z')
+  const id = planned({ runAtMs: Date.now() + HOUR })
+  const scheduler = world.start()
+  await pass(MINUTE)
+  await scheduler.stop()
+  jump(8 * 24 * HOUR)
+  world.start()
+  await pass(2 * MINUTE)
+  expect(listInbox()).toMatchObject([{ title: say('schedule.inbox.missed', { name: 'Check' }) }])
+  expect([world.runs, getTask(id)]).toMatchObject([[], { enabled: 0, pausedReason: 'missed' }])
 })

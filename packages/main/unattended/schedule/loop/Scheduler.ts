@@ -10,8 +10,8 @@ import { announceScheduleChange, onScheduleChange } from '../changes.ts'
 import { log } from '../log.ts'
 import { getMetaNumber, setMeta } from '../store/counters.ts'
 import { claimTaskRun, getRun } from '../store/runs.ts'
-import { getTask, listDueTasks } from '../store/tasks.ts'
-import { claimDueRun } from './claimDueRun.ts'
+import { getTask, listDueTasks, listExpiredTasks } from '../store/tasks.ts'
+import { claimDueRun, retireIfExhausted } from './claimDueRun.ts'
 import type { ClaimedRun, RunRequest, StopReason } from './RunRequest.ts'
 import { recoverInterrupted } from './recoverInterrupted.ts'
 import { planAnew, realNextRunAtMs } from './slots.ts'
@@ -116,6 +116,8 @@ export class Scheduler {
     this.#awakeAtMs = undefined
 
     if (!isAfterGap) this.#stopIfStalled(now)
+    // A task whose event never came is looked at nowhere else.
+    for (const task of listExpiredTasks(now)) retireIfExhausted(task, now)
     if (!this.#mayStart()) return
     // By turns, or files that change all the time would keep the clock's tasks waiting.
     const [first, second] = this.#wasEvent

@@ -7,6 +7,7 @@ import { say } from '../../../base/say.ts'
 import { announceScheduleChange } from '../changes.ts'
 import { dailyQuotaHit } from '../dailyCaps.ts'
 import { log } from '../log.ts'
+import { addInbox } from '../store/inbox.ts'
 import { claimTaskRun } from '../store/runs.ts'
 import { listDueTasks, switchOff, updateTask } from '../store/tasks.ts'
 import type { ClaimedRun } from './RunRequest.ts'
@@ -33,7 +34,7 @@ export function claimDueRun(now: number): ClaimedRun | undefined {
 export const makeupFor = (slot: number, now: number): ClaimedRun['makeup'] =>
   now - slot > LATE_MS ? { scheduledAtMs: slot, actualStartMs: now } : undefined
 
-/** Switches a task off that has reached its run limit or its end date. */
+/** Switches a task off that has reached its run limit or its end date, and says so. */
 export function retireIfExhausted(task: ScheduledTask, now: number): boolean {
   const limit = taskExhausted(task, now)
   if (!limit) return false
@@ -41,6 +42,9 @@ export function retireIfExhausted(task: ScheduledTask, now: number): boolean {
   log(`任务「${task.name}」已达上限（${limit}）→ 停止调度`)
   if (limit === 'expired')
     skipRun(task, limit, say('schedule.skip.expired', { expireAtMs: task.expireAtMs! }))
+  const title = say('schedule.inbox.stopped', { name: task.name })
+  const body = say(`schedule.inbox.${limit}`, { n: task.maxRuns ?? 0 })
+  addInbox({ runId: '', taskId: task.id, kind: 'no_finding', title, body })
   announceScheduleChange()
   return true
 }
@@ -48,15 +52,21 @@ export function retireIfExhausted(task: ScheduledTask, now: number): boolean {
 function mayRun(task: ScheduledTask, now: number): boolean {
   if (retireIfExhausted(task, now) || realNextRunAtMs(task)! > now) return false
   const lateMs = now - task.nextRunAtMs!
-  if (lateMs > MISSED_TOO_LONG_MS)
-    return passOver(
-      task,
-      now,
-      'missed_too_long',
-      say('schedule.skip.missed', { hours: Math.round(lateMs / HOUR_MS) }),
-    )
+  if (lateMs > MISSED_TOO_LONG_MS) {
+    const summary = say('schedule.skip.missed', { hours: Math.round(lateMs / HOUR_MS) })
+    if (isOneShotTimeTask(task)) reportMissed(task, summary)
+    return passOver(task, now, 'missed_too_long', summary)
+  }
   const reachedCap = dailyQuotaHit(task, localDateKey(now))
   return reachedCap ? passOver(task, now, 'budget_exhausted', reachedCap) : true
+}
+
+/** Its one slot is gone: left on, it would wait for ever. */
+function reportMissed(task: ScheduledTask, summary: string): void {
+  switchOff(task.id, 'missed')
+  const title = say('schedule.inbox.missed', { name: task.name })
+  const body = `${summary}\n\n${say('schedule.inbox.onceNotDone')}`
+  addInbox({ runId: '', taskId: task.id, kind: 'failed', title, body })
 }
 
 function claim(task: ScheduledTask, now: number): string | false {

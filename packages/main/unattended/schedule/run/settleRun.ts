@@ -47,8 +47,7 @@ export function settleRun(request: RunRequest, result: HeadlessRunResult): void 
   transaction(() => {
     storeEnding(run)
     countFailures(run)
-    const isClosed = closeIfOver(run)
-    fileReport(run, isClosed)
+    fileReport(run, closeIfOver(run))
     warnOfCaps(run)
   })
   if (isWorthANotice(run))
@@ -96,21 +95,28 @@ function countFailures({ task, runId, result, ending }: Settled): void {
   log(title)
 }
 
-/** True when a one-off task has had its run. A trial by hand leaves the planned one standing. */
-function closeIfOver({ task, result, ending }: Settled): boolean {
-  const isClosed = isOneShotTimeTask(task) && !isStillAhead(task)
-  const hasEnded = result.done || taskExhausted(task, Date.now()) === 'max_runs'
-  if (isClosed) switchOff(task.id, ending === 'failed' || ending === 'stalled' ? 'failed' : null)
-  else if (hasEnded && task.enabled && !isOneShotTimeTask(task)) switchOff(task.id)
-  return isClosed
+/** What becomes of the task: nothing while it has further runs. */
+type Outcome = 'onceDone' | 'onceNotDone' | 'lastRun' | undefined
+
+/** A trial by hand of a one-off task leaves the planned run standing. */
+function closeIfOver({ task, result, ending }: Settled): Outcome {
+  if (isOneShotTimeTask(task)) {
+    if (isStillAhead(task)) return undefined
+    switchOff(task.id, ending === 'failed' || ending === 'stalled' ? 'failed' : null)
+    return ending === 'completed' ? 'onceDone' : 'onceNotDone'
+  }
+  const hasHadAllRuns = taskExhausted(task, Date.now()) === 'max_runs'
+  if (!task.enabled || !(result.done || hasHadAllRuns)) return undefined
+  switchOff(task.id)
+  return hasHadAllRuns ? 'lastRun' : undefined
 }
 
 const isStillAhead = ({ nextRunAtMs }: ScheduledTask) => nextRunAtMs !== null && nextRunAtMs > Date.now()
 
-function fileReport(run: Settled, isClosed: boolean): void {
+function fileReport(run: Settled, outcome: Outcome): void {
   const { task, runId, result, ending, makeup, event } = run
   const { patch } = result
-  if (ending === 'cancelled' && !patch) return
+  if (ending === 'cancelled' && !patch && outcome !== 'lastRun') return
 
   const isKept = patch !== undefined && saveRunPatch(runId, patch.text)
   const values = {
@@ -124,7 +130,7 @@ function fileReport(run: Settled, isClosed: boolean): void {
   const paragraphs = [
     result.summary,
     patch && say(isKept ? 'schedule.inbox.patchKept' : 'schedule.inbox.patchTooBig', values),
-    isClosed && say(ending === 'completed' ? 'schedule.inbox.onceDone' : 'schedule.inbox.onceNotDone'),
+    outcome && say(`schedule.inbox.${outcome}`, { n: task.maxRuns ?? 0 }),
   ]
   addInbox({
     runId,

@@ -52,6 +52,9 @@ export const listTasks = (): ScheduledTask[] => select('ORDER BY created_at_ms D
 export const listDueTasks = (now: number): ScheduledTask[] =>
   select('WHERE enabled = 1 AND next_run_at_ms <= ? ORDER BY next_run_at_ms', now)
 
+export const listExpiredTasks = (now: number): ScheduledTask[] =>
+  select('WHERE enabled = 1 AND expire_at_ms <= ?', now)
+
 /** The one that has not run for the longest time first. */
 export const listEventTasks = (): ScheduledTask[] =>
   select("WHERE enabled = 1 AND trigger_kind NOT IN ('time', '') ORDER BY last_run_at_ms")

@@ -10,6 +10,9 @@ import { appLanguage, say } from '../../../base/say.ts'
 const MOST = { runs: 1000, days: 366, perHour: 12, credits: 300, minutes: 120 }
 const HOUR_MS = 3_600_000
 
+/** Told with the tools, so that a model need not learn them from refusals. */
+export const LIMITS = `Limits: within one hour at most ${MOST.perHour} runs; maxRuns up to ${MOST.runs}; expireHours up to ${MOST.days * 24}; ${MOST.credits} credits and ${MOST.minutes} minutes per run.`
+
 type Demand = Partial<
   Pick<
     ScheduledTask,
@@ -29,22 +32,20 @@ export function requireModest(demand: Demand, timezone: string): void {
   if (!isModest) throw new Error(say('scheduleTool.tooMuch', MOST))
 }
 
-/** Where only the time is bounded, so are the runs. */
-export const runsOrMost = (maxRuns: unknown): number => positiveWhole(maxRuns) ?? MOST.runs
-
 const isTooOften = (times: number[]) =>
   times.some((time, index) => (times[index + MOST.perHour] ?? Infinity) - time < HOUR_MS)
 
-/** The first ones, enough to show how dense they are. */
-function runTimes({ cronExpr, backoffStepsMs }: Demand, timezone: string): number[] {
-  if (cronExpr) return previewSlots(cronExpr, timezone, Date.now(), 3 * MOST.perHour)
-  if (!backoffStepsMs) return []
-  const steps = parseBackoffSteps(backoffStepsMs)
-  let time = 0
-  return Array.from(
-    { length: steps.length + MOST.perHour },
-    (_, run) => (time += nextBackoffDelayMs(steps, run)),
-  )
+/** The first ones, enough to show how dense they are, and none that a bound rules out. */
+function runTimes(demand: Demand, timezone: string): number[] {
+  const { cronExpr, backoffStepsMs, maxRuns, expireAtMs } = demand
+  const times = cronExpr ? previewSlots(cronExpr, timezone, Date.now(), 3 * MOST.perHour) : []
+  if (backoffStepsMs) {
+    const steps = parseBackoffSteps(backoffStepsMs)
+    let time = Date.now()
+    for (let run = 0; run < steps.length + MOST.perHour; run++)
+      times.push((time += nextBackoffDelayMs(steps, run)))
+  }
+  return times.slice(0, maxRuns ?? undefined).filter((time) => time <= (expireAtMs ?? Infinity))
 }
 
 /** Throws the refusal, which the executor turns into the answer. */

@@ -16,7 +16,7 @@ import { announceScheduleChange } from '../changes.ts'
 import { notifySchedule } from '../notifySchedule.ts'
 import { resolveTaskWorkspace } from '../resolveTaskWorkspace.ts'
 import { createTask, listTasks } from '../store/tasks.ts'
-import { expiryIn, isMadeIn, planForAgent, requireModest, runsOrMost } from './agentTasks.ts'
+import { expiryIn, isMadeIn, LIMITS, planForAgent, requireModest } from './agentTasks.ts'
 import { dateText, describeTask, ladderText, triggerText } from './describeTask.ts'
 
 const MAX_ENABLED_AI_TASKS_PER_SESSION = 20
@@ -24,7 +24,7 @@ const CREDITS_PER_RUN = { strong: 120, other: 30 }
 
 export const createTool = {
   name: 'schedule_create',
-  description: `Create a SCHEDULED TASK that runs a prompt later on a cron schedule or once at a future time — ask the user to literally schedule recurring work ("check X every morning", "watch Y and tell me when it is done"). Use this instead of telling the user to configure it themselves. Rules (all enforced): the task runs READ-ONLY (no file writes, no shell), so it can only inspect (read/search/symbols/git/web) — it CANNOT fix anything; you MUST give a time bound (maxRuns or expireHours) — tasks cannot run forever; the user gets a notification and can see/stop/delete it in Settings → Scheduled Tasks. Keep the prompt self-contained: the task runs with no chat history. Tell the user what you scheduled and when.`,
+  description: `Create a SCHEDULED TASK that runs a prompt later on a cron schedule or once at a future time — ask the user to literally schedule recurring work ("check X every morning", "watch Y and tell me when it is done"). Use this instead of telling the user to configure it themselves. Rules (all enforced): the task runs READ-ONLY (no file writes, no shell), so it can only inspect (read/search/symbols/git/web) — it CANNOT fix anything; you MUST give a time bound (maxRuns or expireHours) — tasks cannot run forever; the user gets a notification and can see/stop/delete it in Settings → Scheduled Tasks. Keep the prompt self-contained: the task runs with no chat history. Tell the user what you scheduled and when. ${LIMITS}`,
   parameters: schema.object(
     {
       name: schema.string('Short user-facing name, in the user\'s language, e.g. "Nightly tests".'),
@@ -79,7 +79,7 @@ export const createTool = {
     const expireAtMs = expiryIn(args.expireHours)
     if (!positiveWhole(args.maxRuns) && !expireAtMs) return toolError(say('scheduleTool.needsEnd'))
     const bounds = {
-      maxRuns: runsOrMost(args.maxRuns),
+      maxRuns: positiveWhole(args.maxRuns) ?? null,
       expireAtMs,
       maxCreditsPerRun:
         positive(args.maxCreditsPerRun) ?? CREDITS_PER_RUN[isStrongModel(model) ? 'strong' : 'other'],
