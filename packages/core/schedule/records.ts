@@ -29,6 +29,8 @@ export interface ScheduledTask {
   port: string | null
   model: string
   execPath: 'account' | 'local'
+  /** By e-mail or name, the account whose credits it may use. Null until somebody is signed in. */
+  account: string | null
   createdBy: 'user' | 'ai'
   createdFromSession: string | null
   permissionMode: 'readonly' | 'ask' | 'allow'
@@ -62,7 +64,7 @@ export interface ListedTask extends ScheduledTask {
   nextRunAtMsReal: number | null
   lastRun: Pick<ScheduledRun, 'state' | 'startedAtMs' | 'finishedAtMs'> | null
   /** Why it does not start although it is switched on. */
-  waits: 'battery' | 'folderGone' | 'tooManyFolders' | null
+  waits: 'battery' | 'account' | 'folderGone' | 'tooManyFolders' | null
 }
 
 /** A run in one of these leaves its slot free for another. */

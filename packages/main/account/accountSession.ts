@@ -15,8 +15,28 @@ type ProfileAnswer = { user: AccountProfile } | AccountFailure
 /** The question to the service whether it still knows the saved token. */
 let sessionCheck: Promise<unknown> | undefined
 
-/** Empty when nobody is signed in, or no service is set. */
-export const getAccountToken = (): string => (accountBase() ? getExtra('accountToken') : '')
+const listeners = new Set<() => void>()
+
+/**
+ * Empty when nobody is signed in, or no service is set. For work that belongs to an account, by the name that
+ * `accountName` gave, it is empty too while somebody else is signed in.
+ */
+export function getAccountToken(owner?: string | null): string {
+  const { email, username } = getExtra('accountUser') ?? {}
+  return accountBase() && (!owner || owner === email || owner === username) ? getExtra('accountToken') : ''
+}
+
+/** To whom work belongs that is begun now. Null when nobody is signed in, and where the service tells no name. */
+export function accountName(): string | null {
+  const { email, username } = getExtra('accountUser') ?? {}
+  return (getAccountToken() && (email || username)) || null
+}
+
+/** Hears of every sign-in and sign-out, until the returned function is called. */
+export function onAccountChange(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}
 
 /** Reads the code of a refusal. Whoever stands behind the service may refuse with the same status. */
 export const isAboutSession = (code: unknown): boolean =>
@@ -63,7 +83,7 @@ async function fetchProfile(): Promise<ProfileAnswer> {
   const isCurrent = getAccountToken() === token
   if (answer.ok) {
     const user = profileIn(answer.data)
-    if (isCurrent) setExtra('accountUser', user)
+    if (isCurrent) store(token, user)
     return { user }
   }
   if (!isCurrent || !isAboutSession(answer.code)) return failureOf(answer)
@@ -82,8 +102,11 @@ export function signOut(): void {
 }
 
 function store(token: string, user: AccountProfile | undefined): void {
+  const before = [getAccountToken(), accountName()]
   setExtra('accountToken', token)
   setExtra('accountUser', user)
+  if (before[0] === token && before[1] === accountName()) return
+  for (const listener of listeners) listener()
 }
 
 const profileIn = (data: unknown) => accountProfile(fieldsOf(fieldsOf(data).user ?? data))

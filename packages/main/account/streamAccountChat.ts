@@ -17,6 +17,8 @@ import { getAccountToken, isAboutSession, refreshProfile } from './accountSessio
 export interface AccountChat {
   providerName: string
   modelName: string
+  /** The account that pays, as `accountName` gave it; whoever is signed in when absent. */
+  owner?: string | null
   messages: readonly ChatMessage[]
   tools?: readonly ToolDef[]
   thinkingLevel?: ThinkingLevel
@@ -25,7 +27,7 @@ export interface AccountChat {
   isCancelled?(): boolean
 }
 
-/** Uses the token that is held at this moment. */
+/** Uses the token that is held at this moment, and none but the owner's. */
 export async function streamAccountChat(chat: AccountChat): Promise<AIToolChatResponse> {
   const { tools = [], onChunk = () => {}, isCancelled } = chat
   const answer = new StreamedAnswer(onChunk)
@@ -36,7 +38,7 @@ export async function streamAccountChat(chat: AccountChat): Promise<AIToolChatRe
 }
 
 async function send(chat: AccountChat, signal: AbortSignal): Promise<Response> {
-  const token = getAccountToken()
+  const token = getAccountToken(chat.owner)
   if (!token) throw annotateError(say('account.signInFirst'), 401)
   const body = {
     provider: chat.providerName,

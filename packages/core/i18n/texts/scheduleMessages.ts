@@ -113,6 +113,10 @@ export const scheduleMessages = {
     '本任务配置为「账号」路径，但当前未登录（或账号通道不可用）',
     'This task runs on your account, but you are not signed in',
   ],
+  'schedule.run.otherAccount': [
+    '本任务使用账号 {account}，等它登录后才会运行',
+    'This task runs on the account of {account}, and waits until that is signed in',
+  ],
   'schedule.run.askMode': [
     '任务处于「需确认」档：无人值守时无人可答（挂起+批准后重跑尚未实现）→ 请改用只读档或写档。',
     'This task asks for confirmations, which nobody can give to an unattended run. Make it read-only or writable.',
@@ -195,6 +199,14 @@ export const scheduleMessages = {
     '（这是它 {n} 次运行中的最后一次：任务已停止。）',
     '(That was the last of its {n} run(s). The task is switched off.)',
   ],
+  'schedule.inbox.accountLeft': [
+    '运行期间，它使用的账号退出了登录。',
+    'Its account was signed out during the run.',
+  ],
+  'schedule.inbox.repeated': [
+    '（该账号再次登录后会自动重跑。）',
+    '(It runs again by itself once that account is signed in.)',
+  ],
   'schedule.inbox.missed': ['任务「{name}」错过了时间，没有运行', '“{name}” missed its time and did not run'],
   'schedule.inbox.paused': [
     '任务「{name}」连续失败 {n} 次，已自动暂停',
@@ -252,6 +264,7 @@ export const scheduleMessages = {
   'schedule.notice.budget': ['定时任务「{name}」预算耗尽', 'Scheduled task “{name}” ran out of budget'],
   'schedule.notice.stalled': ['定时任务「{name}」卡死中止', 'Scheduled task “{name}” stalled'],
   'schedule.notice.failed': ['定时任务「{name}」失败', 'Scheduled task “{name}” failed'],
+  'schedule.notice.interrupted': ['定时任务「{name}」被中断', 'Scheduled task “{name}” was interrupted'],
   'schedule.notice.suspended': ['定时任务「{name}」需要你处理', 'Scheduled task “{name}” needs you'],
   'schedule.notice.cancelled': ['定时任务「{name}」已取消', 'Scheduled task “{name}” was cancelled'],
   'schedule.notice.completed': ['定时任务「{name}」已完成', 'Scheduled task “{name}” is done'],

@@ -85,6 +85,8 @@ export const scheduleTexts = {
     '正在用电池：接上电源后才会运行',
     'On battery: runs once the machine is plugged in',
   ],
+  'schedules.waits.account': ['等待账号 {account} 登录后运行', 'Waits until {account} is signed in'],
+  'schedules.waits.signIn': ['等待登录账号后运行', 'Waits until you sign in'],
   'schedules.waits.folderGone': ['它监听的文件夹不存在了', 'The folder that it watches is gone'],
   'schedules.waits.tooManyFolders': [
     '要监听的文件夹太多，没有监听它的',

@@ -39,11 +39,12 @@ export function ownKeyModel(provider: BaseAIProvider): TurnModel {
   }
 }
 
-export function hostedModel(providerName: string, modelName: string): TurnModel {
+/** `owner` is for work that may outlast a sign-in: then nobody else's credits pay for it. */
+export function hostedModel(providerName: string, modelName: string, owner?: string | null): TurnModel {
   return {
     execPath: 'account',
     type: providerName,
     label: modelName || providerName,
-    call: (request) => streamAccountChat({ providerName, modelName, ...request }),
+    call: (request) => streamAccountChat({ providerName, modelName, owner, ...request }),
   }
 }

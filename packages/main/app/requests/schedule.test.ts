@@ -13,6 +13,7 @@ import { indexSessionMessage, startIndexer, stopIndexer } from '../../agent/inde
 import { listSessionFileIds } from '../../agent/sessions/sessionFiles.ts'
 import { createExecuteTool } from '../../agent/tools/createExecuteTool.ts'
 import { desktop } from '../../base/desktop.ts'
+import { say } from '../../base/say.ts'
 import { setExtra } from '../../base/settings/store.ts'
 import { joinAgentTools } from '../../base/tools/joinedTools.ts'
 import { announceScheduleChange } from '../../unattended/schedule/changes.ts'
@@ -266,14 +267,47 @@ test('on the account, credits stop a run and warn of the daily cap', async () =>
     permissionMode: 'allow',
     isolateWrite: 1,
   })
-  expect(await run(id)).toMatchObject({ state: 'failed', sessionId: null })
+  expect(await ask('schedule:runNow', { id })).toEqual({ ok: false, error: say('schedule.run.signedOut') })
   account.signIn()
   expect(await run(id)).toMatchObject({ creditsUsed: 2, skipReason: 'budget_exhausted' })
   expect(await inbox()).toMatchObject([
     { title: '任务「Check」今日积分已用 50%（2/4）' },
     { title: '任务「Check」预算耗尽中止', kind: 'pending_change' },
-    { kind: 'failed' },
   ])
+})
+
+test('a task runs on the account of whoever made it, and waits while that is signed out', async () => {
+  const { create } = await schedulesWith([{ say: 'Mine.' }])
+  const account = await accountService((_, index) =>
+    index === 0 ? { wire: { silent: true } } : { say: 'Seen.' },
+  )
+  const paidBy = () =>
+    account.requests.filter(({ route }) => route === 'POST /ai/stream').map(({ token }) => token)
+  const due = (id: string) => {
+    updateTask(id, { nextRunAtMs: Date.now() })
+    announceScheduleChange()
+  }
+  const first = await account.logIn('ada@example.com')
+  const once = { cronExpr: '', runAtMs: Date.now() + 3_600_000 }
+  const id = await create({ ...once, execPath: 'account', model: 'deepseek-deepseek-flash' })
+  due(id)
+  await expect.poll(() => paidBy(), PATIENTLY).toEqual([first])
+  await ask('auth:logout')
+  await untilIdle()
+  expect(await inbox()).toMatchObject([{ kind: 'interrupted', taskId: id }])
+
+  await account.logIn('bob@example.com')
+  expect(await ask('schedule:listTasks')).toMatchObject([{ waits: 'account', account: 'ada@example.com' }])
+  expect(await ask('schedule:runNow', { id })).toMatchObject({ error: expect.stringContaining('ada@') })
+  due(await create(once))
+  await expect
+    .poll(inbox, PATIENTLY)
+    .toMatchObject([{ title: '任务「Check」运行完成' }, { kind: 'interrupted' }])
+
+  const second = await account.logIn('ada@example.com')
+  await expect.poll(inbox, PATIENTLY).toMatchObject([{ taskId: id, kind: 'found' }, {}, {}])
+  expect(paidBy()).toEqual([first, second])
+  expect((await ask('schedule:listTasks')).find((task) => task.id === id)).toMatchObject({ runCount: 1 })
 })
 
 test('deleting a task cuts its run off and leaves nothing of it', async () => {

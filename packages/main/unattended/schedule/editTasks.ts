@@ -7,6 +7,7 @@ import { DEFAULT_CREDITS_PER_RUN, type ScheduledTask } from '@larkspan/core/sche
 import type { TaskChange, TaskInput } from '@larkspan/core/schedule/taskInput.ts'
 import { isCronTask, isEventTask, localTimeZone, taskExhausted } from '@larkspan/core/schedule/taskRules.ts'
 import { staysWithin } from '@larkspan/system/pathGuard.ts'
+import { accountName } from '../../account/accountSession.ts'
 import { appLanguage, say } from '../../base/say.ts'
 import { getWorkspacePath } from '../../base/settings/store.ts'
 import { getCurrentWorkspacePath } from '../../workspace/project/trust.ts'
@@ -57,7 +58,7 @@ export async function createUserTask(input: TaskInput): Promise<{ task: Schedule
   return { task }
 }
 
-/** Rights can be given up here, never gained. */
+/** Rights can be given up here, never gained. From then on whoever is signed in pays. */
 export async function changeTask(
   id: string,
   { permissionMode, cronExpr, timezone, command, ...rest }: TaskChange,
@@ -73,7 +74,7 @@ export async function changeTask(
   // With its command, every later run would be refused.
   if (permissionMode === 'readonly') Object.assign(patch, { permissionMode, isolateWrite: 0, command: null })
 
-  if (Object.keys(patch).length === 0 || !updateTask(id, patch))
+  if (Object.keys(patch).length === 0 || !updateTask(id, { ...patch, account: accountName() ?? undefined }))
     throw new Error(say('schedule.nothingToChange'))
 }
 

@@ -1,6 +1,7 @@
 /** Starts and stops scheduled tasks, and feeds the scheduler with what happens around it. */
 import type { ListedTask, ScheduledTask, ScheduleStatus } from '@larkspan/core/schedule/records.ts'
 import { withBudget } from '@larkspan/system/withBudget.ts'
+import { onAccountChange } from '../../account/accountSession.ts'
 import { isLongUnanswered } from '../../agent/chat/decisions.ts'
 import { isUserTurnRunning } from '../../agent/chat/withSessionTurn.ts'
 import { tellOfDamage } from '../../base/damagedFiles.ts'
@@ -13,6 +14,7 @@ import { addProjectWatcherListener } from '../../workspace/project/watcher.ts'
 import { announceScheduleChange, onScheduleChange } from './changes.ts'
 import { deleteRunSessions } from './deleteRunSessions.ts'
 import { egressResolved } from './egress.ts'
+import { isAccountAway } from './isAccountAway.ts'
 import { log } from './log.ts'
 import { EventWatchers } from './loop/EventWatchers.ts'
 import { followCommands } from './loop/followCommands.ts'
@@ -26,7 +28,7 @@ import {
 } from './store/database.ts'
 import { addInbox, pruneInbox, unreadInboxCount } from './store/inbox.ts'
 import { countPendingPatches, pruneRuns } from './store/runs.ts'
-import { countEnabledTasks } from './store/tasks.ts'
+import { adoptTasks, countEnabledTasks } from './store/tasks.ts'
 
 const KEPT_MS = 90 * 24 * 3_600_000
 const REFRESH_MS = 30_000
@@ -47,6 +49,8 @@ export function initScheduledTasks(userDataDir: string): void {
   if (service || !scheduleStoreReady()) return
   deleteRunSessions(pruneRuns(Date.now() - KEPT_MS))
   pruneInbox(Date.now() - KEPT_MS)
+
+  adoptTasks()
 
   const runTask = async (request: RunRequest) => (await import('./run/runTask.ts')).runTask(request)
   // One forgotten card would else stop every nightly task.
@@ -69,6 +73,11 @@ export function initScheduledTasks(userDataDir: string): void {
       () => clearInterval(timer),
       () => watchers.stop(),
       onScheduleChange(refresh),
+      onAccountChange(() => {
+        adoptTasks()
+        scheduler.followAccount()
+        announceScheduleChange()
+      }),
       addProjectWatcherListener((_, byOthers) => notifyOthersChanges(byOthers)),
       onEditorSave((path) => notifyFileChanges([path])),
       followCommands(scheduler),
@@ -104,8 +113,10 @@ export function scheduleStatus(): ScheduleStatus {
   }
 }
 
-export function whyTaskWaits({ enabled, triggerKind, workspacePath }: ScheduledTask): ListedTask['waits'] {
+export function whyTaskWaits(task: ScheduledTask): ListedTask['waits'] {
+  const { enabled, triggerKind, workspacePath } = task
   if (!enabled || !service) return null
+  if (isAccountAway(task)) return 'account'
   if (isOnBattery) return 'battery'
   return triggerKind === 'file_change' ? service.watchers.whyUnheard(workspacePath) : null
 }

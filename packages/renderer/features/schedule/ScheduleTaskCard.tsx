@@ -58,7 +58,13 @@ export const ScheduleTaskCard = memo(({ task }: { task: ListedTask }) => {
         </span>
         <LastRun task={task} />
         {!(task.waits && isEventTask(task)) && <span>{t('schedules.next') + (offLabel || next)}</span>}
-        {task.waits && <span className="ui-tone--warning">{t(`schedules.waits.${task.waits}`)}</span>}
+        {task.waits && (
+          <span className="ui-tone--warning">
+            {t(`schedules.waits.${task.waits === 'account' && !task.account ? 'signIn' : task.waits}`, {
+              account: task.account ?? '',
+            })}
+          </span>
+        )}
         {task.runCount > 0 && <span>{t('schedules.runCount', { n: task.runCount })}</span>}
       </div>
       <Buttons task={task} isHistoryOpen={isHistoryOpen} />

@@ -6,6 +6,7 @@ import type { Script, ServerOptions } from '@larkspan/model-server/script.ts'
 import { startModelServer } from '@larkspan/model-server/startModelServer.ts'
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
 import { onTestFinished } from 'vitest'
+import { getAccountToken } from '../../../account/accountSession.ts'
 import type { AllHandlers } from '../../../base/handlerTypes.ts'
 import { getProviders, removeProvider, setExtra, setLanguage } from '../../../base/settings/store.ts'
 import { freshProfile } from '../../../toolchain/plugins/testing/freshProfile.ts'
@@ -46,6 +47,12 @@ export async function accountService(script: Script = [], options?: AccountServe
   return {
     ...server,
     models,
+    /** As from the page. Answers the session's token. */
+    async logIn(email: string) {
+      server.users.signInAs(email, 'password')
+      await ask('auth:login', { username: email, password: 'password' })
+      return getAccountToken()
+    },
     signIn: () => setExtra('accountToken', server.users.signInAs('ada@example.com')),
   }
 }

@@ -11,7 +11,7 @@ export interface ClaimedRun {
   event?: TriggerEvent
 }
 
-export type StopReason = 'user' | 'stalled' | 'app_quit'
+export type StopReason = 'user' | 'stalled' | 'signed_out' | 'app_quit'
 
 export interface RunRequest extends ClaimedRun {
   /** Aborted with a `StopReason`. */

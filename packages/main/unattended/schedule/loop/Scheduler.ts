@@ -7,6 +7,7 @@ import type { TriggerEvent } from '@larkspan/core/schedule/triggers.ts'
 import { say } from '../../../base/say.ts'
 import { getExtra } from '../../../base/settings/store.ts'
 import { announceScheduleChange, onScheduleChange } from '../changes.ts'
+import { isAccountAway, whyAccountAway } from '../isAccountAway.ts'
 import { log } from '../log.ts'
 import { getMetaNumber, setMeta } from '../store/counters.ts'
 import { claimTaskRun, getRun } from '../store/runs.ts'
@@ -66,6 +67,12 @@ export class Scheduler {
     return this.#current ? { taskId: this.#current.taskId, runId: this.#current.runId } : null
   }
 
+  /** Ends a run whose account has left, before its next call would be refused. */
+  followAccount(): void {
+    const task = this.#current && getTask(this.#current.taskId)
+    if (task && isAccountAway(task)) this.stopRun('signed_out')
+  }
+
   /** False when nothing runs. */
   stopRun(reason: StopReason): boolean {
     this.#current?.stop.abort(reason)
@@ -77,6 +84,7 @@ export class Scheduler {
     if (this.#current) return { ok: false, error: say('schedule.runNow.busy') }
     const task = getTask(taskId)
     if (!task) return { ok: false, error: say('schedule.noTask') }
+    if (isAccountAway(task)) return { ok: false, error: whyAccountAway(task) }
     const claimed = claimTaskRun(taskId, null)
     if (!claimed.ok) return { ok: false, error: say('schedule.runNow.unfinished') }
     this.#launch({ task, runId: claimed.runId })

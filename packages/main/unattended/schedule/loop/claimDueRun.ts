@@ -6,6 +6,7 @@ import { localDateKey } from '@larkspan/core/unattended/localDateKey.ts'
 import { say } from '../../../base/say.ts'
 import { announceScheduleChange } from '../changes.ts'
 import { dailyQuotaHit } from '../dailyCaps.ts'
+import { isAccountAway } from '../isAccountAway.ts'
 import { log } from '../log.ts'
 import { addInbox } from '../store/inbox.ts'
 import { claimTaskRun } from '../store/runs.ts'
@@ -50,7 +51,7 @@ export function retireIfExhausted(task: ScheduledTask, now: number): boolean {
 }
 
 function mayRun(task: ScheduledTask, now: number): boolean {
-  if (retireIfExhausted(task, now) || realNextRunAtMs(task)! > now) return false
+  if (retireIfExhausted(task, now) || realNextRunAtMs(task)! > now || isAccountAway(task)) return false
   const lateMs = now - task.nextRunAtMs!
   if (lateMs > MISSED_TOO_LONG_MS) {
     const summary = say('schedule.skip.missed', { hours: Math.round(lateMs / HOUR_MS) })

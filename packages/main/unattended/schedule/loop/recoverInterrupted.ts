@@ -4,6 +4,7 @@ import { isEventTask, isOneShotTimeTask } from '@larkspan/core/schedule/taskRule
 import { parsePatch } from '@larkspan/core/unattended/runPatch.ts'
 import { say } from '../../../base/say.ts'
 import { getExtra } from '../../../base/settings/store.ts'
+import { isAccountAway } from '../isAccountAway.ts'
 import { log } from '../log.ts'
 import { addInbox } from '../store/inbox.ts'
 import {
@@ -13,7 +14,7 @@ import {
   listRuns,
   sweepRunningToInterrupted,
 } from '../store/runs.ts'
-import { getTask, switchOff } from '../store/tasks.ts'
+import { getTask, switchOff, updateTask } from '../store/tasks.ts'
 import { makeupFor } from './claimDueRun.ts'
 import type { ClaimedRun } from './RunRequest.ts'
 
@@ -45,6 +46,9 @@ export function recoverInterrupted(): ClaimedRun | undefined {
     if (task.permissionMode !== 'readonly' || isEventTask(task) || isSwitchedOff || again)
       report('interrupted')
     else if (tries >= MAX_TRIES) report('crashing')
+    else if (isAccountAway(task) && run.slotUtcMs !== null)
+      updateTask(task.id, { nextRunAtMs: run.slotUtcMs })
+    else if (isAccountAway(task)) report('interrupted')
     else if (task.enabled) {
       const claimed = claimTaskRun(task.id, run.slotUtcMs)
       const makeup = run.slotUtcMs === null ? undefined : makeupFor(run.slotUtcMs, Date.now())

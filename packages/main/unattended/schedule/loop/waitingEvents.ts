@@ -5,6 +5,7 @@ import type { ScheduledTask } from '@larkspan/core/schedule/records.ts'
 import { matchTrigger, type TriggerEvent } from '@larkspan/core/schedule/triggers.ts'
 import { localDateKey } from '@larkspan/core/unattended/localDateKey.ts'
 import { dailyQuotaHit } from '../dailyCaps.ts'
+import { isAccountAway } from '../isAccountAway.ts'
 import { claimTaskRun } from '../store/runs.ts'
 import { listEventTasks, updateTask } from '../store/tasks.ts'
 import { retireIfExhausted } from './claimDueRun.ts'
@@ -44,7 +45,7 @@ export function claimWaitingEvent(now: number): ClaimedRun | undefined {
 export const eventWakes = (): number[] =>
   waitingTasks().map(({ lastRunAtMs }) => (lastRunAtMs ?? 0) + COOLDOWN_MS)
 
-const waitingTasks = () => listEventTasks().filter((task) => task.waitingEvent)
+const waitingTasks = () => listEventTasks().filter((task) => task.waitingEvent && !isAccountAway(task))
 
 const eventOf = ({ waitingEvent }: ScheduledTask) => parseJson(waitingEvent ?? '') as TriggerEvent | undefined
 

@@ -1,18 +1,16 @@
 import { createAIProvider } from '@larkspan/ai/createAIProvider.ts'
 import type { Result } from '@larkspan/core/result.ts'
 import type { ScheduledTask } from '@larkspan/core/schedule/records.ts'
-import { getAccountToken } from '../../../account/accountSession.ts'
 import { getCurrentProvider } from '../../../agent/models/currentProvider.ts'
 import { hostedModel, ownKeyModel, type TurnModel } from '../../../agent/models/TurnModel.ts'
 import { say } from '../../../base/say.ts'
 import { getExtra } from '../../../base/settings/store.ts'
 
 /** The model that was chosen for the task. One of the user's own that is gone gives way to the current one. */
-export function modelOfTask({ execPath, model }: ScheduledTask): Result<{ model: TurnModel }> {
+export function modelOfTask({ execPath, account, model }: ScheduledTask): Result<{ model: TurnModel }> {
   if (execPath === 'account') {
-    if (!getAccountToken()) return { ok: false, error: say('schedule.run.signedOut') }
     const [, provider = model, name = model] = /^([^-]+)-(.+)$/.exec(model) ?? []
-    return { ok: true, model: hostedModel(provider, name) }
+    return { ok: true, model: hostedModel(provider, name, account) }
   }
 
   // The editor stores a model's id, the agent's tool its name.

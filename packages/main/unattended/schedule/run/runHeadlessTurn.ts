@@ -7,6 +7,7 @@ import { FileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts
 import { turnTokenLimit } from '@larkspan/engine/context/contextWindow.ts'
 import { isFolder } from '@larkspan/system/lookAround.ts'
 import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
+import { getAccountToken } from '../../../account/accountSession.ts'
 import type { TurnModel } from '../../../agent/models/TurnModel.ts'
 import { saveChatSession } from '../../../agent/sessions/chatSessions.ts'
 import { runTurn } from '../../../agent/turn/runTurn.ts'
@@ -134,7 +135,11 @@ async function runIn(folder: string, run: Run, aboutCopy: readonly string[] = []
     onChunk: ({ credits }) => meter.spend(credits?.used),
     tracker,
     toolPolicy: gate,
-    toolOptions: { announceChanges: false, egressAllow: egressResolved().list },
+    toolOptions: {
+      announceChanges: false,
+      egressAllow: egressResolved().list,
+      accountToken: getAccountToken(task.account),
+    },
     limits: {
       maxTurns,
       budget: {

@@ -18,7 +18,7 @@ import type { HeadlessRunResult } from './HeadlessRunResult.ts'
 const MAX_FAILURES = 3
 const MAX_SUMMARY_CHARS = 2000
 
-type Ending = HeadlessRunResult['state'] | 'stalled' | 'budget'
+type Ending = HeadlessRunResult['state'] | 'stalled' | 'budget' | 'interrupted'
 type Settled = Omit<RunRequest, 'signal'> & { result: HeadlessRunResult; ending: Ending }
 
 const INBOX_KINDS: Record<Ending, InboxKind> = {
@@ -26,6 +26,7 @@ const INBOX_KINDS: Record<Ending, InboxKind> = {
   cancelled: 'found',
   failed: 'failed',
   stalled: 'stalled',
+  interrupted: 'interrupted',
   suspended: 'blocked_needs_approval',
   budget: 'budget_exhausted',
 }
@@ -34,6 +35,7 @@ const TITLES_WITH_CHANGES: Partial<Record<Ending, MainTextKey>> = {
   completed: 'schedule.inbox.changed',
   stalled: 'schedule.inbox.stalledChanged',
   cancelled: 'schedule.inbox.cancelledChanged',
+  interrupted: 'schedule.inbox.cancelledChanged',
 }
 
 /** Of a task that was deleted meanwhile nothing is kept. */
@@ -47,7 +49,8 @@ export function settleRun(request: RunRequest, result: HeadlessRunResult): void 
   transaction(() => {
     storeEnding(run)
     countFailures(run)
-    fileReport(run, closeIfOver(run))
+    const isRepeated = giveBack(run, request.task)
+    fileReport(run, isRepeated ? 'repeated' : closeIfOver(run))
     warnOfCaps(run)
   })
   if (isWorthANotice(run))
@@ -55,6 +58,8 @@ export function settleRun(request: RunRequest, result: HeadlessRunResult): void 
 }
 
 function endingOf({ signal }: RunRequest, { state, budgetHit }: HeadlessRunResult): Ending {
+  // The call that broke off may have failed before the stop was noticed.
+  if (signal.reason === 'signed_out' && state !== 'completed') return 'interrupted'
   if (state !== 'cancelled') return state
   if (budgetHit) return 'budget'
   return signal.reason === 'stalled' ? 'stalled' : 'cancelled'
@@ -95,14 +100,24 @@ function countFailures({ task, runId, result, ending }: Settled): void {
   log(title)
 }
 
+/** Undoes the claim of a run that its account has left: it begins again once that is back. A trial by hand does not. */
+function giveBack(
+  { task, ending }: Settled,
+  { runCount, nextRunAtMs, waitingEvent }: ScheduledTask,
+): boolean {
+  if (ending !== 'interrupted' || task.permissionMode !== 'readonly' || task.runCount === runCount)
+    return false
+  return updateTask(task.id, { runCount, nextRunAtMs, waitingEvent })
+}
+
 /** What becomes of the task: nothing while it has further runs. */
-type Outcome = 'onceDone' | 'onceNotDone' | 'lastRun' | undefined
+type Outcome = 'repeated' | 'onceDone' | 'onceNotDone' | 'lastRun' | undefined
 
 /** A trial by hand of a one-off task leaves the planned run standing. */
 function closeIfOver({ task, result, ending }: Settled): Outcome {
   if (isOneShotTimeTask(task)) {
     if (isStillAhead(task)) return undefined
-    switchOff(task.id, ending === 'failed' || ending === 'stalled' ? 'failed' : null)
+    switchOff(task.id, ['failed', 'stalled', 'interrupted'].includes(ending) ? 'failed' : null)
     return ending === 'completed' ? 'onceDone' : 'onceNotDone'
   }
   const hasHadAllRuns = taskExhausted(task, Date.now()) === 'max_runs'
@@ -128,7 +143,7 @@ function fileReport(run: Settled, outcome: Outcome): void {
     (isKept && TITLES_WITH_CHANGES[ending]) || (`schedule.inbox.${result.done ? 'done' : ending}` as const)
   const prefix = (event && say('schedule.inbox.byEvent')) ?? (makeup && say('schedule.inbox.madeUp')) ?? ''
   const paragraphs = [
-    result.summary,
+    ending === 'interrupted' ? say('schedule.inbox.accountLeft') : result.summary,
     patch && say(isKept ? 'schedule.inbox.patchKept' : 'schedule.inbox.patchTooBig', values),
     outcome && say(`schedule.inbox.${outcome}`, { n: task.maxRuns ?? 0 }),
   ]
@@ -154,5 +169,5 @@ function warnOfCaps({ task, runId, result }: Settled): void {
 
 function isWorthANotice({ task, ending }: Settled): boolean {
   if (ending === 'budget' || task.notifyOn === 'always') return true
-  return task.notifyOn === 'failure' && ending !== 'completed' && ending !== 'cancelled'
+  return task.notifyOn === 'failure' && !['completed', 'cancelled', 'interrupted'].includes(ending)
 }

@@ -24,6 +24,7 @@ const TASK_COLUMNS = {
   port: 'TEXT',
   model: 'TEXT NOT NULL',
   execPath: 'TEXT NOT NULL',
+  account: 'TEXT',
   createdBy: 'TEXT NOT NULL',
   createdFromSession: 'TEXT',
   permissionMode: "TEXT NOT NULL DEFAULT 'readonly'",
@@ -95,7 +96,7 @@ export type Table = 'scheduled_tasks' | 'scheduled_task_runs' | 'schedule_inbox'
 /** What files of earlier versions lack. */
 const LATER_FIELDS: [Table, string[]][] = [
   ['scheduled_task_runs', ['patch', 'patchAppliedAtMs']],
-  ['scheduled_tasks', ['triggerKind', 'triggerSpec', 'command', 'waitingEvent']],
+  ['scheduled_tasks', ['triggerKind', 'triggerSpec', 'command', 'account', 'waitingEvent']],
 ]
 
 /** The index and the claim of a slot use this one text, so they cannot disagree. */

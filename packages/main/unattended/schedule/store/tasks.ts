@@ -1,5 +1,6 @@
 /** The stored tasks. Nothing here computes a schedule. */
 import type { ScheduledTask } from '@larkspan/core/schedule/records.ts'
+import { accountName } from '../../../account/accountSession.ts'
 import { change, insert, rows, scalar, transaction, update } from './database.ts'
 import { selectFrom } from './schema.ts'
 
@@ -25,7 +26,7 @@ export type TaskPatch = Partial<
   >
 >
 
-/** Throws when it cannot be stored. Whatever is asked for, a task of the agent's can only read. */
+/** Throws when it cannot be stored. Whatever is asked for, a task of the agent's can only read. Whoever is signed in pays. */
 export function createTask(task: NewTask): ScheduledTask {
   const now = Date.now()
   const isWritable = task.createdBy === 'user' && task.permissionMode === 'allow'
@@ -34,6 +35,7 @@ export function createTask(task: NewTask): ScheduledTask {
     () =>
       getTask(
         insert('scheduled_tasks', 'st_', {
+          account: accountName(),
           ...task,
           ...rights,
           createdAtMs: now,
@@ -65,6 +67,11 @@ export const countEnabledTasks = (): number =>
 /** False when there is no such task. */
 export const updateTask = (id: string, patch: TaskPatch): boolean =>
   update('scheduled_tasks', id, { ...patch, updatedAtMs: Date.now() })
+
+/** Gives those that belong to nobody yet to whoever is signed in. */
+export function adoptTasks(): void {
+  change('UPDATE scheduled_tasks SET account = ? WHERE account IS NULL', accountName())
+}
 
 export function switchOff(id: string, pausedReason: ScheduledTask['pausedReason'] = null): void {
   updateTask(id, { enabled: 0, pausedReason, nextRunAtMs: null, waitingEvent: null })

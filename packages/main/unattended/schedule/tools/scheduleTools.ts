@@ -4,6 +4,7 @@ import type { MainTextKey } from '@larkspan/core/i18n/mainTexts.ts'
 import type { ScheduledTask } from '@larkspan/core/schedule/records.ts'
 import { positiveWhole } from '@larkspan/core/schedule/taskInput.ts'
 import { isCronTask } from '@larkspan/core/schedule/taskRules.ts'
+import { accountName } from '../../../account/accountSession.ts'
 import { say } from '../../../base/say.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
@@ -62,7 +63,8 @@ const updateTool: RunnableTool = {
     if (Object.keys(patch).some((key) => key !== 'name' && key !== 'prompt'))
       requireModest({ cronExpr, backoffStepsMs, maxRuns, expireAtMs }, task.timezone)
     const { id } = task
-    if (!updateTask(id, patch)) return toolError(say('scheduleTool.notSaved', { id }))
+    if (!updateTask(id, { ...patch, account: accountName() ?? undefined }))
+      return toolError(say('scheduleTool.notSaved', { id }))
     announceScheduleChange()
     const outcome = patch.cronExpr ? 'scheduleTool.rescheduled' : 'scheduleTool.updated'
     return say(outcome, { id, task: describeTask(changed) })
