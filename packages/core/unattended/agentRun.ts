@@ -44,6 +44,8 @@ export interface AgentRunRecord {
   pending: AgentPendingDecision | null
   /** On the user's own key, which is never stored here. */
   local: boolean
+  /** By e-mail or name, the account whose credits it uses. Absent where the service tells no name. */
+  account?: string | null
   /** The end of what the agent has said to the user, as Markdown. */
   lastOutput: string
   error: string

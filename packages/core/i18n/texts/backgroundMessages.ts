@@ -6,6 +6,10 @@ export const backgroundMessages = {
     '后台任务需要登录账号或自带 Key 模型',
     'A background task needs an account or a model with your own key',
   ],
+  'background.accountAway': [
+    '该任务使用账号 {account}，它现在没有登录',
+    'This task runs on the account of {account}, which is not signed in',
+  ],
   'background.needsPrompt': ['请填写任务内容', 'Describe the task first'],
   'background.tooMany': [
     '最多同时运行 {max} 个后台任务，请先停止一个',

@@ -342,6 +342,26 @@ test('a long chat moves over from a message of the user on', async () => {
   })
 })
 
+test('a run uses no account but its own, and ends when that is signed out', async () => {
+  const { start } = await setUp([])
+  const account = await accountService((_, index) => (index === 0 ? { wire: { silent: true } } : DONE))
+  const paidBy = () =>
+    account.requests.filter(({ route }) => route === 'POST /ai/stream').map(({ token }) => token)
+  const first = await account.logIn('ada@example.com')
+  const id = await start({ localProvider: undefined })
+  await vi.waitUntil(() => paidBy().length > 0, 60_000)
+  await ask('auth:logout')
+  expect((await until(id, 'interrupted')).error).toContain('ada@example.com')
+
+  await account.logIn('bob@example.com')
+  const goOn = () => ask('agents:send', { ...id, text: 'Go on' })
+  expect(await goOn()).toMatchObject({ ok: false, error: expect.stringContaining('ada@example.com') })
+  const second = await account.logIn('ada@example.com')
+  await must(goOn())
+  await until(id, 'done')
+  expect(paidBy()).toEqual([first, second])
+})
+
 test("the day's credits end a run on the account and bar the next, but not one on the user's key", async () => {
   const { start, tryStart } = await setUp([DONE])
   ;(await accountService([DONE])).signIn()

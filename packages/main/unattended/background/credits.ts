@@ -1,4 +1,6 @@
-/** The limits of runs on the account. Runs on the user's own key cost no credits. */
+/** Who pays for a run on the account, and up to where. Runs on the user's own key cost no credits. */
+import type { AgentRunRecord } from '@larkspan/core/unattended/agentRun.ts'
+import { getAccountToken } from '../../account/accountSession.ts'
 import { say } from '../../base/say.ts'
 import { addCredits } from './AgentRunStore.ts'
 import type { AgentRuntime } from './AgentRuntime.ts'
@@ -6,6 +8,23 @@ import { runStore } from './backgroundRuns.ts'
 
 const RUN_CREDIT_CAP = 60
 const DAILY_CREDIT_CAP = 400
+
+/** A run goes on with no account but its own. */
+export function requireAccount(run: AgentRunRecord): void {
+  const reason = whyAccountAway(run)
+  if (reason) throw new Error(reason)
+}
+
+/** For a sign-out: the run's next call would be refused. */
+export function endWithoutAccount(runtime: AgentRuntime): void {
+  const error = whyAccountAway(runtime.record)
+  if (error) runtime.end('interrupted', { error })
+}
+
+function whyAccountAway({ local, account }: AgentRunRecord): string | undefined {
+  if (local || getAccountToken(account)) return undefined
+  return account ? say('background.accountAway', { account }) : say('background.needsModel')
+}
 
 export function requireCreditsToday(): void {
   const today = runStore().todayCredits()

@@ -18,6 +18,7 @@ import { buildPatchFromBatch } from '../isolation/buildPatchFromBatch.ts'
 import { copyNote } from '../isolation/copyNote.ts'
 import { createIsolatedWorkspace } from '../isolation/createIsolatedWorkspace.ts'
 import type { AgentRuntime } from './AgentRuntime.ts'
+import { requireAccount } from './credits.ts'
 import { writeAgentPatch } from './patchFiles.ts'
 import { toolPolicyFor } from './toolPolicyFor.ts'
 import { userOfRun } from './userOfRun.ts'
@@ -60,7 +61,7 @@ export async function executeBackgroundRun(runtime: AgentRuntime): Promise<void>
 async function work(runtime: AgentRuntime): Promise<Work> {
   const { record, signal, runsOn } = runtime
   const { sessionId, mode, workspacePath, projectPath, isFromChat } = record
-  if (!record.local && !getAccountToken()) throw new Error(say('background.needsModel'))
+  requireAccount(record)
   const folder = projectPath || workspacePath
   if (!isFolder(folder)) throw new Error(say('isolation.noWorkspace', { path: folder }))
   const copy = mode === 'write' ? await isolate(runtime) : undefined
@@ -88,7 +89,8 @@ async function work(runtime: AgentRuntime): Promise<Work> {
     toolPolicy: toolPolicyFor(mode),
     toolOptions: {
       announceChanges: false,
-      ...(record.local && { accountToken: '', customVision: runsOn.localProvider }),
+      accountToken: record.local ? '' : getAccountToken(record.account),
+      ...(record.local && { customVision: runsOn.localProvider }),
     },
   })
   runtime.history = history

@@ -6,7 +6,7 @@ import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
 import type { AgentRunRecord } from '@larkspan/core/unattended/agentRun.ts'
 import { planStore } from '@larkspan/engine/plans/planStore.ts'
-import { getAccountToken } from '../../account/accountSession.ts'
+import { accountName, getAccountToken, onAccountChange } from '../../account/accountSession.ts'
 import { hostedModel, ownKeyModel } from '../../agent/models/TurnModel.ts'
 import { lastUserContent } from '../../agent/turn/lastUserContent.ts'
 import { say } from '../../base/say.ts'
@@ -14,7 +14,7 @@ import { getCurrentWorkspacePath, validateProjectPath, workspaceOf } from '../..
 import { timeId } from '../timeId.ts'
 import { AgentRuntime } from './AgentRuntime.ts'
 import { agentRuntimes, pruneRuntimeCache, releaseChanges, saveRun } from './backgroundRuns.ts'
-import { requireCreditsToday } from './credits.ts'
+import { endWithoutAccount, requireAccount, requireCreditsToday } from './credits.ts'
 import { notifyUser } from './notifyUser.ts'
 
 const MAX_BACKGROUND_RUNS = 3
@@ -40,7 +40,7 @@ export function startRun(request: AgentStartRequest): { runId: string; sessionId
   )
   const model = localProvider
     ? ownKeyModel(createAIProvider(localProvider))
-    : hostedModel(record.provider, record.model)
+    : hostedModel(record.provider, record.model, record.account)
   const runtime = new AgentRuntime(
     record,
     { model, localProvider },
@@ -63,6 +63,7 @@ export function continueRun(sessionId: string, written: string): void {
   if (!runtime) throw new Error(say('background.notLive'))
   if (runtime.turn) throw new Error(say('background.busy'))
   if (runtime.record.state === 'review') throw new Error(say('background.reviewBeforeSending'))
+  requireAccount(runtime.record)
   requireRoom(runtime.record.local)
   beginTurn(runtime, text)
 }
@@ -75,11 +76,13 @@ function requireRoom(isOnOwnKey: boolean): void {
 
 function beginTurn(runtime: AgentRuntime, userText?: string): void {
   runtime.beginTurn(userText)
+  const stopListening = onAccountChange(() => endWithoutAccount(runtime))
   // Engine, tools and prompt are loaded when they are first needed.
   runtime.turn = import('./executeBackgroundRun.ts')
     .then(({ executeBackgroundRun }) => executeBackgroundRun(runtime))
     .catch((error) => runtime.end('failed', { error: errorText(error) }))
     .then(async () => {
+      stopListening()
       // A patch that was applied or discarded meanwhile has taken its copy along.
       if (runtime.record.state !== 'review' || runtime.isDeleted) await releaseChanges(runtime.record)
       runtime.turn = undefined
@@ -106,6 +109,7 @@ function newRecord(
     // While the editor shows a run's copy, the real project lies outside the workspace in use.
     workspacePath: projectPath ? workspaceOf(projectPath) : getCurrentWorkspacePath(),
     ...{ mode, provider, model, modelId: request.modelId || `${provider}-${model}` },
+    account: accountName(),
     ...{ state: 'working', pending: null, local, lastOutput: '', error: '', creditsUsed: 0 },
     ...{ createdAt: now, startedAt: now, endedAt: null, updatedAt: now, archived: false },
   }

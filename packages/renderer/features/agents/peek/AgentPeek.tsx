@@ -63,7 +63,7 @@ function RunDetails({ run, view }: RunProps) {
     timeAgo(run.updatedAt, now, t),
     creditsUsed > 0 && t('agents.peek.credits', { n: formatCredits(creditsUsed) }),
   ]
-  const warning = state === 'interrupted' ? t('agents.peek.interrupted') : run.error
+  const warning = run.error || (state === 'interrupted' && t('agents.peek.interrupted'))
   return (
     <div className="agent-peek ui-stack">
       <header className="ui-stack">
