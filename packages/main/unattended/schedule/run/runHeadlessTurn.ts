@@ -26,6 +26,7 @@ import { saveRunPatch } from '../store/runs.ts'
 import { failedRun, type HeadlessRunResult, stoppedRun } from './HeadlessRunResult.ts'
 import { judgeTurn } from './judgeTurn.ts'
 import { modelOfTask } from './modelOfTask.ts'
+import { patientModel } from './patientModel.ts'
 import { RunGate } from './RunGate.ts'
 import { RunMeter } from './RunMeter.ts'
 import { runNotes } from './runNotes.ts'
@@ -117,7 +118,7 @@ async function runIn(folder: string, run: Run, aboutCopy: readonly string[] = []
   const project = task.projectPath ?? (holdsProjects ? undefined : task.workspacePath)
 
   const turn = await runTurn({
-    model: meter.meter(model),
+    model: meter.meter(patientModel(model, signal)),
     messages: [{ role: 'user', content: task.prompt }],
     sessionId,
     scope: {
