@@ -1,4 +1,5 @@
 /** What a run has changed in its isolated copy, as the user reviews it. It is stored and passed on as JSON text. */
+import { changedBlocks } from '../diff/changedBlocks.ts'
 import { fieldsOf, parseJson } from '../json/jsonFields.ts'
 
 export interface RunPatch {
@@ -53,15 +54,13 @@ export function mergeEntries(files: readonly PatchFile[]): PatchFile[] {
   return [...merged.values()]
 }
 
-/** By how many lines the files grow and shrink. It is no diff. */
+/** How many lines the diffs of the files show as added and as removed. */
 export function patchStats(files: readonly PatchFile[]): { added: number; removed: number } {
-  const stats = { added: 0, removed: 0 }
-  for (const { before, after } of files) {
-    const growth = countLines(after) - countLines(before)
-    stats[growth > 0 ? 'added' : 'removed'] += Math.abs(growth)
+  const blocks = files.flatMap(({ before, after }) => changedBlocks(before ?? '', after ?? ''))
+  return {
+    added: blocks.reduce((sum, { added }) => sum + added.length, 0),
+    removed: blocks.reduce((sum, { removed }) => sum + removed, 0),
   }
-  return stats
 }
 
-const countLines = (text: string | null) => text?.split('\n').length ?? 0
 const textOrNull = (value: unknown) => (value === undefined || value === null ? null : String(value))

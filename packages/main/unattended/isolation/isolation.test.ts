@@ -107,7 +107,7 @@ test('a patch has each changed file of the copy once', () => {
   ]
   const files = parsePatch(buildPatchFromBatch({ changes }, '/c', '/real') ?? '')?.files ?? []
   expect(files).toEqual([edit('a', '1', '3\n4\n5'), edit('..b/new', null, 'x\ny')])
-  expect(patchStats(files)).toEqual({ added: 4, removed: 0 })
+  expect(patchStats(files)).toEqual({ added: 5, removed: 1 })
   expect(buildPatchFromBatch({ changes: changes.slice(3) }, '/c', '/real')).toBeNull()
 })
 
