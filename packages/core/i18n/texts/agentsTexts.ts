@@ -120,6 +120,7 @@ export const agentsTexts = {
   ],
   'agents.peek.plan': ['等待你批准', 'Waiting for your approval'],
   'agents.peek.approve': ['批准并继续', 'Approve and continue'],
+  'agents.peek.takePlan': ['采用计划并结束', 'Take the plan and finish'],
   'agents.peek.reject': ['拒绝', 'Reject'],
   'agents.peek.tool': ['等待工具确认', 'Waiting for tool approval'],
   'agents.peek.approveTool': ['允许一次', 'Allow once'],

@@ -73,14 +73,21 @@ export function AgentSessionPanel({ sessionId }: { sessionId: string }) {
 function PendingCard({
   pending,
   sessionId,
-  view: { decide },
+  view: { run, decide },
 }: SessionProps & { pending: AgentPendingDecision }) {
   const onDecide = (action: string, feedback?: string) => decide({ action, feedback })
   if (pending.kind === 'tool') return <ApprovalCard pending={pending} onDecide={onDecide} />
   if (pending.kind === 'question')
     return <UserQuestionCard {...pending} onAnswer={(answers) => decide({ answers })} />
   const { planPayload, planText: plan, decisionId } = pending
-  return <PlanCard plan={{ ...planPayload, plan, decisionId }} sessionId={sessionId} onDecide={onDecide} />
+  return (
+    <PlanCard
+      plan={{ ...planPayload, plan, decisionId }}
+      sessionId={sessionId}
+      endsWithPlan={run?.mode !== 'write'}
+      onDecide={onDecide}
+    />
+  )
 }
 
 /** The box for a further message. While it is closed it says why, and offers the way on. */

@@ -11,7 +11,7 @@ import type { RunView } from '../useRun.ts'
 /** What a run waits for, in the form that fits the left panel. The AI column has the full cards. */
 export function PendingDecision({
   pending,
-  view: { decide, isBusy },
+  view: { run, decide, isBusy },
 }: {
   pending: AgentPendingDecision
   view: RunView
@@ -29,6 +29,7 @@ export function PendingDecision({
     )
   }
   const isPlan = pending.kind === 'plan'
+  const approval = run?.mode === 'write' ? 'agents.peek.approve' : 'agents.peek.takePlan'
   return (
     <DecisionCard
       kind="approval"
@@ -37,7 +38,7 @@ export function PendingDecision({
       footer={
         <div className="ui-actions">
           <Button variant="primary" size="sm" loading={isBusy} onClick={() => decide({ action: 'approve' })}>
-            {t(isPlan ? 'agents.peek.approve' : 'agents.peek.approveTool')}
+            {t(isPlan ? approval : 'agents.peek.approveTool')}
           </Button>
           <Button
             variant="danger-ghost"

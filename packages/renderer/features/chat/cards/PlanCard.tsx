@@ -14,6 +14,8 @@ import { PlanSteps } from './PlanSteps.tsx'
 interface PlanCardProps {
   plan: PlanEvent
   sessionId: string | null
+  /** Who has planned carries nothing out. */
+  endsWithPlan?: boolean
   onDecide(action: PlanAction, feedback?: string): void
   /** Hears the plan as the user has edited it in its document. */
   onPlanUpdated?(plan: PlanPayload): void
@@ -23,6 +25,7 @@ interface PlanCardProps {
 export function PlanCard({
   plan: { decisionId, plan, steps = [], batches = [] },
   sessionId,
+  endsWithPlan = false,
   onDecide,
   onPlanUpdated,
 }: PlanCardProps) {
@@ -50,9 +53,11 @@ export function PlanCard({
         <>
           <div className="decision__buttons">
             <Button variant="primary" onClick={() => onDecide('approve')}>
-              {t('ai.plan.approveRun')}
+              {t(endsWithPlan ? 'agents.peek.takePlan' : 'ai.plan.approveRun')}
             </Button>
-            <Button onClick={() => onDecide('approve-auto')}>{t('ai.plan.approveAuto')}</Button>
+            {!endsWithPlan && (
+              <Button onClick={() => onDecide('approve-auto')}>{t('ai.plan.approveAuto')}</Button>
+            )}
             <Button variant="danger-ghost" onClick={() => onDecide('reject')}>
               {t('ai.plan.reject')}
             </Button>
