@@ -46,7 +46,7 @@ export interface AgentRunRecord {
   local: boolean
   /** By e-mail or name, the account whose credits it uses. Absent where the service tells no name. */
   account?: string | null
-  /** The end of what the agent has said to the user, as Markdown. */
+  /** The end of what the agent has said and done, as Markdown. */
   lastOutput: string
   error: string
   creditsUsed: number

@@ -114,7 +114,7 @@ test.each(['a repository', 'a plain folder'])(
     expect(await until(id, 'review')).toMatchObject({
       changedFiles: 2,
       error: '',
-      lastOutput: DONE.say,
+      lastOutput: expect.stringMatching(/^\[read_file\] 1→three\n\n(?:.*\n\n)?That is all\.$/ms),
     })
     expect([project.read('Blink.ino'), sent('ai:fileChanged')]).toEqual(['one', []])
 

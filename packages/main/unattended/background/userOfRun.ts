@@ -14,6 +14,7 @@ import { chargeCredits } from './credits.ts'
 import { mayCall } from './toolPolicyFor.ts'
 
 const MAX_DETAIL_CHARS = 2000
+const MAX_SUMMARY_CHARS = 300
 const NO_TEXT = { kind: 'stream', content: '', done: false } as const
 
 export function userOfRun(runtime: AgentRuntime): Pick<Turn, 'event' | 'user' | 'onChunk' | 'onCallStart'> {
@@ -24,7 +25,10 @@ export function userOfRun(runtime: AgentRuntime): Pick<Turn, 'event' | 'user' | 
     // A tool that ignored the stop may still speak when the next turn has begun.
     if (signal !== runtime.signal) return
     if (channel === 'ai:onAgentStream') runtime.hear({ kind: 'stream', ...payload })
-    if (channel === 'ai:toolStep') runtime.hear({ kind: 'step', ...payload })
+    if (channel === 'ai:toolStep') {
+      runtime.hear({ kind: 'step', ...payload })
+      if (payload.status === 'done') runtime.appendOutput(`\n\n${lineOf(payload)}`)
+    }
     if (channel === 'ai:toolDetail') runtime.hear({ kind: 'detail', ...payload })
     if (channel === 'ai:plan') planPayload = payload
   }
@@ -89,6 +93,10 @@ export function userOfRun(runtime: AgentRuntime): Pick<Turn, 'event' | 'user' | 
     },
   }
 }
+
+/** Without it a run that reads for minutes would look idle. */
+const lineOf = ({ tool, summary }: { tool: string; summary: string }) =>
+  `[${tool}] ${cutText(summary.replace(/\s+/g, ' '), MAX_SUMMARY_CHARS)}`
 
 const newDecisionId = (prefix: string) => `${prefix}_${timeId(Date.now(), '_')}`
 
