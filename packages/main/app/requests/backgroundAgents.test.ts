@@ -19,6 +19,7 @@ import {
   isRunning,
   openBackgroundRuns,
   runStore,
+  sweepStaleCopies,
 } from '../../unattended/background/backgroundRuns.ts'
 import { API_KEY, accountService, ask, ownModel, pageAt } from './testing/pageAt.ts'
 
@@ -268,6 +269,22 @@ test.each<[string, AgentRunState, (id: { sessionId: string }) => unknown]>([
   expect(await until(id, 'review')).toMatchObject({ endedAs: ending, changedFiles: 2 })
   expect(await ask('agents:apply', id)).toMatchObject({ applied: 2, remaining: 0 })
   expect([project.read('Blink.ino'), (await until(id, ending)).state]).toEqual(['three', ending])
+})
+
+test.each([
+  ['a repository', 'goes', false],
+  ['a plain folder', 'goes', false],
+  ['a repository', 'stays, since it has a new file', true],
+  ['a plain folder', 'stays, since it has a new file', true],
+])('after a crash without a patch the copy of %s %s', async (kind, _, isChanged) => {
+  const { project, start, copies } = await setUp([QUESTION])
+  if (kind === 'a repository') project.init().commit()
+  const id = await start({ mode: 'write' })
+  const { worktreePath } = await until(id, 'needs_input')
+  if (isChanged) writeFileSync(join(worktreePath!, 'pins.h'), 'mine')
+  openBackgroundRuns()
+  await sweepStaleCopies()
+  expect(copies()).toHaveLength(isChanged ? 1 : 0)
 })
 
 test('a read-only run is neither offered nor asked about what it may not do, and can be continued', async () => {

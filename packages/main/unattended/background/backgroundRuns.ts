@@ -10,6 +10,7 @@ import { sendToPage } from '../../base/events.ts'
 import { getUserDataPath } from '../../base/folders.ts'
 import { say } from '../../base/say.ts'
 import { trustedWorktrees } from '../../workspace/project/trust.ts'
+import { refreshPatchFromWorktree } from '../isolation/refreshPatchFromWorktree.ts'
 import {
   cleanupStaleIsolatedWorkspaces,
   removeIsolatedWorkspace,
@@ -52,11 +53,26 @@ export function runStore(): AgentRunStore {
 
 export async function sweepStaleCopies(): Promise<void> {
   if (runStore().hasLostRuns) return
+  for (const run of runStore().list()) {
+    if (run.state === 'review' || isRunning(run.sessionId) || !(await isUntouched(run))) continue
+    await releaseChanges(run)
+    runStore().upsert(run)
+  }
   await cleanupStaleIsolatedWorkspaces({
     protect: runStore()
       .list()
       .flatMap((run) => run.worktreePath ?? []),
   })
+}
+
+/** Of a copy that a crash has left without a patch. The user may have opened it, or the patch may have been too late. */
+async function isUntouched({ worktreePath: dir, projectPath: realDir, startedAt }: AgentRunRecord) {
+  if (!dir) return false
+  const changes = refreshPatchFromWorktree([], { dir, realDir, startedAt, endedAt: startedAt })
+  return changes.then(
+    (files) => files.length === 0,
+    () => false,
+  )
 }
 
 export async function interruptBackgroundRuns(): Promise<void> {
