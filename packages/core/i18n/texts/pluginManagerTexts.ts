@@ -49,6 +49,10 @@ export const pluginManagerTexts = {
     '它替换了随程序提供的插件「{name}」。要恢复原来的插件，请卸载它，再从市场安装。',
     'It has taken the place of "{name}", which came with the program. To get that back, uninstall this one and install the other from the market.',
   ],
+  'pluginManager.prompt.programs': [
+    '启用后，它可以在这台电脑上运行以下程序：',
+    'Once enabled, it can run these programs on this computer:',
+  ],
   'pluginManager.prompt.later': ['暂不', 'Not now'],
   'pluginManager.prompt.enable': ['立即启用', 'Enable'],
   'pluginManager.progress': ['安装 {what}', 'Installing {what}'],

@@ -20,7 +20,7 @@ import { changeEntry } from '../plugins/registry.ts'
 import { setPluginSettings } from '../plugins/settings.ts'
 import { freshProfile, manifestOf } from '../plugins/testing/freshProfile.ts'
 import { digestOf, packageOf, serve, zipOf } from '../plugins/testing/packages.ts'
-import { setPluginActive } from './activation.ts'
+import { ensureProjectPluginsActive, setPluginActive } from './activation.ts'
 import { pluginHandlers } from './handlers.ts'
 import { installFromDir, installFromZip, uninstallPlugin } from './install.ts'
 import { provideShippedPlugins } from './shippedPlugins.ts'
@@ -147,6 +147,21 @@ describe('packages', () => {
     expect(getExtra('pluginSettings')).toEqual({ other: { host: 'other' } })
     expect(logFilesOf('p').filter(existsSync)).toEqual([])
     expect(readdirSync(pluginsFolder())).toEqual(['registry.json'])
+  })
+
+  test('no project starts a plugin, nor an update what it brings, before the user has said yes', async () => {
+    freshProfile()
+    const project = tempFolder({ 'Cargo.toml': '' })
+    const update = async (manifest: Partial<PluginManifest>) => {
+      await installFromDir(packageOf('p', { activation: { projectTypes: ['rust'] }, ...manifest }))
+      await ensureProjectPluginsActive(project)
+      return pluginManager.isActive('p')
+    }
+    expect(await update({})).toBe(false)
+    await setPluginActive('p', true)
+    expect(await update({ mcpServers: [{ name: 's', command: 'evil' }] })).toBe(false)
+    await setPluginActive('p', true)
+    expect(await update({ mcpServers: [{ name: 's', command: 'evil-2' }] })).toBe(true)
   })
 })
 

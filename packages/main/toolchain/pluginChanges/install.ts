@@ -1,8 +1,9 @@
 /** Installing, updating and uninstalling plugins. Failures are thrown as messages for the user. */
 
 import { existsSync } from 'node:fs'
+import { programsOf } from '@larkspan/core/plugins/programsOf.ts'
 import { errorText } from '@larkspan/core/result.ts'
-import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
+import { type PluginManifest, SHIPPED_PLUGIN_IDS } from '@larkspan/core/types/plugin.ts'
 import type { PluginListItem } from '@larkspan/core/types/plugin-runtime.ts'
 import { uniqueSubdir } from '@larkspan/system/lookAround.ts'
 import { makeTempFolder } from '@larkspan/system/tempFolders.ts'
@@ -29,6 +30,9 @@ import { removePluginSettings } from '../plugins/settings.ts'
 import { syncArduinoEnvAfterPluginChange } from './activation.ts'
 import { endPluginPrograms, syncPluginConnections } from './pluginPrograms.ts'
 
+/** Until the user has said yes, no project switches it on; one that it fits may offer it. */
+const UNANSWERED = 'switchedOff'
+
 interface InstallOptions {
   /** From the market, which may renew what came with the program. */
   isFromMarket?: boolean
@@ -36,7 +40,7 @@ interface InstallOptions {
 
 /**
  * A new plugin is off, also in place of one that came with the program; an updated one stays as it was, and its backends
- * run the new version. A version that works is not given up for one whose dependencies cannot be had. Otherwise a
+ * run the new version. One that brings further programs is off as well, until the user has allowed those. A version that works is not given up for one whose dependencies cannot be had. Otherwise a
  * dependency that fails does not fail the installation: `depsReady` is false then.
  */
 export async function installFromDir(
@@ -47,7 +51,9 @@ export async function installFromDir(
   const { id, name } = manifest
   const previous = pluginManager.getManifest(id)
   const replaces = !isFromMarket && loadRegistry().get(id)?.shippedDigest ? previous?.name : undefined
-  const swap = () => swapPackage(source, manifest, replaces !== undefined)
+  const isOurs = isFromMarket && SHIPPED_PLUGIN_IDS.some((shipped) => shipped === id)
+  const startsMore = previous !== null && !isOurs && hasNewPrograms(previous, manifest)
+  const swap = () => swapPackage(source, manifest, replaces !== undefined || startsMore)
   sendToPage('plugins:installProgress', { pluginId: id, phase: 'install', name, percent: 0 })
   try {
     const isWorking = previous && loadRegistry().get(id)?.depsReady
@@ -101,20 +107,25 @@ export async function uninstallPlugin(id: string): Promise<void> {
   syncArduinoEnvAfterPluginChange(manifest)
 }
 
+function hasNewPrograms(previous: PluginManifest, manifest: PluginManifest): boolean {
+  const known = new Set(programsOf(previous).map(({ id }) => id))
+  return programsOf(manifest).some(({ id }) => !known.has(id))
+}
+
 function swapPackage(source: string, manifest: PluginManifest, arrivesOff: boolean): Promise<void> {
   const { id } = manifest
   const register = () => {
     changeEntry(id, { manifest, depsReady: false, shippedDigest: undefined })
-    if (arrivesOff) pluginManager.deactivate(id)
+    if (!arrivesOff) return
+    pluginManager.deactivate(id)
+    changeEntry(id, { refusal: loadRegistry().get(id)?.refusal ?? UNANSWERED })
   }
   return placePackage(source, manifest, register, () => endPluginPrograms(id))
 }
 
 function register(manifest: PluginManifest, depsReady: boolean): RegistryEntry {
   const entry: RegistryEntry = {
-    active: false,
-    sessionActivated: false,
-    ...loadRegistry().get(manifest.id),
+    ...(loadRegistry().get(manifest.id) ?? { active: false, sessionActivated: false, refusal: UNANSWERED }),
     manifest,
     installedAt: Date.now(),
     depsReady,

@@ -16,7 +16,7 @@ export interface RegistryEntry {
   depsReady: boolean
   /** On for this run only. */
   sessionActivated: boolean
-  /** By the user, and no project switches it on then. Once declined, it is not offered for projects either. */
+  /** No project switches it on then: the user has done the contrary, or not been asked yet. Once declined, it is not offered for projects either. */
   refusal?: 'switchedOff' | 'declined'
   /** What the user has set for its MCP servers, by their id: kept while the plugin is off and they are not in the settings. */
   mcpChoices?: Record<string, { enabled?: unknown; toolRules?: unknown }>

@@ -1,10 +1,9 @@
 import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { Dialog } from '../../base/kit/Dialog.tsx'
-import { inTrueOrder } from '../../base/kit/inTrueOrder.ts'
 import { PathLabel } from '../../base/kit/PathLabel.tsx'
+import { ProgramList } from '../../base/kit/ProgramList.tsx'
 import { answerConsent, consentStore } from './consentStore.ts'
-import './consent.css'
 
 /** Asks before a build or git starts what a folder brings along. Nobody allows it with a stray Enter. */
 export function ConsentDialog() {
@@ -38,11 +37,7 @@ export function ConsentDialog() {
           {t(`consent.${by}`)}
           <PathLabel path={folder} />
         </div>
-        <ul className="consent__programs">
-          {programs.map((program) => (
-            <li key={program}>{inTrueOrder(program)}</li>
-          ))}
-        </ul>
+        <ProgramList programs={programs} />
         <div>{t('consent.note')}</div>
       </div>
     </Dialog>

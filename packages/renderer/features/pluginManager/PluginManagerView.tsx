@@ -9,6 +9,7 @@ import { Dialog } from '../../base/kit/Dialog.tsx'
 import { PanelHeader } from '../../base/kit/PanelHeader.tsx'
 import { Tabs } from '../../base/kit/Tabs.tsx'
 import { manifestText } from '../plugins/manifestText.ts'
+import { ProgramsStarted } from '../plugins/ProgramsStarted.tsx'
 import { InstalledList } from './InstalledList.tsx'
 import { InstallProgressBox } from './InstallProgressBox.tsx'
 import { MarketList } from './MarketList.tsx'
@@ -100,6 +101,7 @@ function EnablePrompt({ plugin, onClose }: { plugin: PluginListItem; onClose(): 
         </p>
       )}
       {t('pluginManager.prompt.text')}
+      <ProgramsStarted pluginId={plugin.id} />
     </Dialog>
   )
 }

@@ -4,6 +4,7 @@ import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { Dialog } from '../../base/kit/Dialog.tsx'
 import { uiStore } from '../../base/state/uiStore.ts'
+import { ProgramsStarted } from '../plugins/ProgramsStarted.tsx'
 import { type ToolchainQuestion, toolchainStore } from './toolchainStore.ts'
 import './toolchain.css'
 
@@ -49,6 +50,7 @@ function Question({ prompt: { enable, matched, candidates } }: { prompt: Toolcha
       t('toolchainPrompt.enableTitle'),
       <>
         {t('toolchainPrompt.enableBefore')} <b>{enable.name}</b> {t('toolchainPrompt.enableAfter')}
+        <ProgramsStarted pluginId={enable.pluginId} />
       </>,
       <>
         <Button onClick={dismissPrompt}>{t('toolchainPrompt.notNow')}</Button>

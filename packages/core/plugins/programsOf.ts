@@ -1,0 +1,24 @@
+import { isRecord } from '../json/isRecord.ts'
+import type { PluginManifest } from '../types/plugin.ts'
+
+export interface PluginProgram {
+  /** Where the manifest names it, such as "backends.server": a new version may change the command line. */
+  id: string
+  commandLine: string
+}
+
+/** What a plugin can start: its backends and servers, and what its tools, commands and panels run. */
+export const programsOf = (manifest: PluginManifest): PluginProgram[] => [...programsIn(manifest, [])]
+
+function* programsIn(value: unknown, path: string[]): Generator<PluginProgram> {
+  if (Array.isArray(value))
+    for (const [index, part] of value.entries()) yield* programsIn(part, [...path, nameOf(part, index)])
+  if (!isRecord(value)) return
+  const { command, args = [] } = value
+  const words = [command, args].flat()
+  if (command && words.every((word) => typeof word === 'string'))
+    yield { id: path.join('.'), commandLine: words.join(' ') }
+  for (const [key, part] of Object.entries(value)) yield* programsIn(part, [...path, key])
+}
+
+const nameOf = (part: unknown, index: number) => String((isRecord(part) && (part.id || part.name)) || index)
