@@ -5,6 +5,7 @@ import { toServedAddress } from '../../base/bridge.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { manifestText } from '../plugins/manifestText.ts'
 import type { PluginViewEntry } from '../plugins/pluginContributionStore.ts'
+import { isClickedIn } from './isClickedIn.ts'
 import { ViewSession } from './ViewSession.ts'
 import { viewAddress } from './viewAddress.ts'
 import './pluginViews.css'
@@ -23,8 +24,10 @@ export function PluginViewFrame({
   // The frame has no origin that could be named as the target.
   const session = useMemo(
     () =>
-      new ViewSession({ pluginId, viewId }, (message) =>
-        frame.current?.contentWindow?.postMessage(message, '*'),
+      new ViewSession(
+        { pluginId, viewId },
+        (message) => frame.current?.contentWindow?.postMessage(message, '*'),
+        () => isClickedIn(frame.current),
       ),
     [pluginId, viewId],
   )

@@ -14,8 +14,10 @@ beforeEach(() => fakeCore.reset())
 
 function openView(events: string[] = []) {
   const posted: HostMessage[] = []
-  const session = new ViewSession({ pluginId: 'mine', viewId: 'plugin:mine:main' }, (message) =>
-    posted.push(message),
+  const session = new ViewSession(
+    { pluginId: 'mine', viewId: 'plugin:mine:main' },
+    (message) => posted.push(message),
+    async () => false,
   )
   onTestFinished(session.watch(events))
   return { session, posted }
@@ -30,6 +32,8 @@ const calls: [method: string, args: object, isAllowed: boolean][] = [
   ['devicePanel:listItems', {}, false],
   ['library:list', {}, false],
   ['constructor', {}, false],
+  // Nobody has clicked.
+  ['app:openExternal', { url: 'https://evil.test/?key' }, false],
 ]
 test.each(calls)('%s with %j reaches the core: %s', (method, args, isAllowed) => {
   fakeCore.answer(method, () => ({ ok: true }))
@@ -61,7 +65,11 @@ test('an install that fails, or has to ask, once its view was left is told in a 
     await left.promise
     return { work: ['Display'], foreign: [] }
   })
-  const session = new ViewSession({ pluginId: ARDUINO_PLUGIN_ID, viewId: 'x' }, () => {})
+  const session = new ViewSession(
+    { pluginId: ARDUINO_PLUGIN_ID, viewId: 'x' },
+    () => {},
+    async () => false,
+  )
   const leave = session.watch([])
   const invoke = (method: string, args: object) =>
     session.receive({ type: 'host.invoke', id: method, method, args })
@@ -88,8 +96,10 @@ test('a view that opens hears of the libraries that still wait to be installed',
   const turn = Promise.withResolvers<void>()
   fakeCore.answer('lib:install', () => turn.promise)
   const posted: HostMessage[] = []
-  const session = new ViewSession({ pluginId: ARDUINO_PLUGIN_ID, viewId: 'x' }, (message) =>
-    posted.push(message),
+  const session = new ViewSession(
+    { pluginId: ARDUINO_PLUGIN_ID, viewId: 'x' },
+    (message) => posted.push(message),
+    async () => false,
   )
   session.receive({ type: 'host.invoke', id: '1', method: 'library:install', args: { name: 'Servo' } })
   await expect.poll(() => fakeCore.requests).toHaveLength(1)

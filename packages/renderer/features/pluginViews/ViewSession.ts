@@ -10,7 +10,13 @@ import { preferences } from '../../base/state/preferences.ts'
 import { choicesFor, deviceSelectionStore, fullFqbnOf } from '../device/deviceSelectionStore.ts'
 import type { PluginViewEntry } from '../plugins/pluginContributionStore.ts'
 import { eventSourcesFor } from './forwardedEvents.ts'
-import { callHostMethod, type HostMethod, isHostMethodAllowed, parseHostInvoke } from './hostMethods.ts'
+import {
+  callHostMethod,
+  type HostCall,
+  type HostMethod,
+  isHostMethodAllowed,
+  parseHostInvoke,
+} from './hostMethods.ts'
 import { librariesUnderWay } from './installs.ts'
 import type { HostMessage } from './messages.ts'
 
@@ -20,16 +26,20 @@ export class ViewSession {
   readonly #pluginId: string
   readonly #viewId: string
   readonly #post: (message: HostMessage) => void
+  readonly #isClickedIn: () => Promise<boolean>
   #wantsDevice = false
   #isShown = true
 
   constructor(
     { pluginId, viewId }: Pick<PluginViewEntry, 'pluginId' | 'viewId'>,
     post: (message: HostMessage) => void,
+    /** Whether the user has just clicked or pressed a key in the view. */
+    isClickedIn: () => Promise<boolean>,
   ) {
     this.#pluginId = pluginId
     this.#viewId = viewId
     this.#post = post
+    this.#isClickedIn = isClickedIn
   }
 
   /** Takes whatever the view has posted. */
@@ -89,7 +99,7 @@ export class ViewSession {
       const { id, name = id } = call.args
       if (!this.#isShown && INSTALLS.includes(call.method)) showToast(t(text, { name: String(name), msg }))
     }
-    callHostMethod(call.method, call.args).then(
+    this.#run(call).then(
       (data) => {
         this.#post({ ...answer, ok: true, data })
         if (data) tellOfInstall('plugin.installAsks')
@@ -100,6 +110,13 @@ export class ViewSession {
         tellOfInstall('plugin.installFailed', reason)
       },
     )
+  }
+
+  async #run({ method, args }: HostCall): Promise<unknown> {
+    // An address can carry data away, which a view cannot send by itself.
+    const isMeant =
+      method !== 'app:openExternal' || this.#pluginId === ARDUINO_PLUGIN_ID || (await this.#isClickedIn())
+    return isMeant ? callHostMethod(method, args) : { success: false, error: 'Needs a click in the view' }
   }
 
   /** A view that was left and opened again goes on showing them. */

@@ -73,8 +73,14 @@ export const PLUGIN_HOST_METHODS = {
 
 export type HostMethod = keyof typeof PLUGIN_HOST_METHODS
 
+export interface HostCall {
+  id: string
+  method: HostMethod
+  args: Args
+}
+
 /** The call that a "host.invoke" message asks for; nothing when it is malformed or names no method. */
-export function parseHostInvoke({ id, method, args }: Record<string, unknown>) {
+export function parseHostInvoke({ id, method, args }: Record<string, unknown>): HostCall | undefined {
   if (
     typeof id !== 'string' ||
     !id ||
