@@ -77,17 +77,27 @@ function endsByName(commands: ShellCommand[]): boolean {
   )
 }
 
-/** `wget x.org/a.sh && sh a.sh` */
+/** `wget x.org/a.sh && sh a.sh`. What lies in an archive has any name: `curl x.org/a.tgz | tar xz && ./a/install.sh`. */
 function startsDownload(commands: ShellCommand[]): boolean {
   const downloaded = new Set<string>()
+  let [isDownloading, isUnpacked] = [false, false]
   return commands.some((command) => {
-    const { program, call, outputs } = command
-    if (program.downloads)
+    const { program, call, outputs, isFed } = command
+    if (program.downloads) {
+      isDownloading = true
       for (const file of [...outputs, ...program.downloads(call)]) downloaded.add(nameToStart(file))
+    }
+    const archives = program.unpacks?.(call)
+    if (archives?.some((file) => downloaded.has(nameToStart(file)))) isUnpacked = true
+    if (archives && isFed && isDownloading) isUnpacked = true
     const file = startedFile(command)
-    return !!file && downloaded.has(nameToStart(file))
+    return !!file && (downloaded.has(nameToStart(file)) || (isUnpacked && isFileName(file, command)))
   })
 }
+
+/** A program of the system is started by its name alone. */
+const isFileName = (file: string, { words: [program] }: ShellCommand) =>
+  file !== program || /[\\/]/.test(file)
 
 /** On Windows `setup` starts `setup.exe`. */
 const nameToStart = (file: string) => basename(file).replace(/\.exe$/i, '')

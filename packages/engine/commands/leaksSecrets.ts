@@ -59,9 +59,11 @@ export function leaksSecrets(commands: readonly ShellCommand[], workspace?: stri
     })
   }
 
-  // `cat .env | curl -d @- …`, `curl -d "$(cat .env)" …`
+  // `cat .env | curl -d @- …`, `curl -d "$(cat .env)" …`, and whatever goes to `http://x/$(cat .env)`
   const isHandedOn = commands.some(
-    ({ program, call, isFed }) => program.sendsInput && (isFed || call.words.some(isPrinted)),
+    ({ program, call, isFed }) =>
+      (program.sendsInput && isFed) ||
+      call.words.some((word) => isPrinted(word) && (program.sendsInput || word.text.includes('://'))),
   )
   // `ls ~/.ssh | xargs cat`, `cat $(find ~ -name id_rsa)`
   const isReadByName = commands.some(({ program, call }) => !program.printsNone && call.words.some(isPrinted))

@@ -27,6 +27,8 @@ export interface Program extends OptionNames {
   publishes?(call: Call): boolean
   /** The new files that it makes of what another computer sends. What it prints comes from there too. */
   downloads?(call: Call): string[]
+  /** The archives out of which it makes files; none when it reads what comes through a pipe. */
+  unpacks?(call: Call): string[] | undefined
   /** Whether it looks for running programs by their names, or by the device that they hold. */
   findsPrograms?(call: Call): boolean
   /** It ends those that it is given. */
@@ -148,14 +150,17 @@ const PROGRAMS: Record<string, Program> = {
     beginsWithOptions: true,
     worksIn: ({ values }) => values('C'),
     writes: ({ has }) => (has('x', 'extract', 'get') ? ['.'] : []),
+    unpacks: ({ has, values }) => (has('x', 'extract', 'get') ? values('f') : undefined),
     discards: ({ has }) => has('remove-files'),
   },
   unzip: {
     valued: 'd x P',
+    unpacks: allOperands,
     // Without that option it asks before it overwrites, and nobody answers.
     writes: ({ has, values }) => (has('o') ? [values('d').at(-1) ?? '.'] : []),
   },
   '7z, 7za, 7zr': {
+    unpacks: ({ operands: [action = '', ...archives] }) => (/^[ex]$/.test(action) ? archives : undefined),
     writes: ({ words, operands: [action = ''] }) => {
       const [folder = '.'] = words.flatMap(({ text }) => /^-o(.+)/s.exec(text)?.[1] ?? [])
       return /^[ex]$/.test(action) && words.some(({ text }) => /^-(?:y|ao[at])$/.test(text)) ? [folder] : []
@@ -389,7 +394,8 @@ const PROGRAMS: Record<string, Program> = {
     printsNone: false,
     starts: ({ operands }) => (isElsewhere(operands[0]) ? STARTS_ANYTHING : []),
   },
-  mshta: { starts: () => STARTS_ANYTHING },
+  'mshta, iex, invoke-expression': { starts: () => STARTS_ANYTHING },
+  cmake: { starts: ({ words }) => startedByCmake(words) },
 
   'npm, pnpm, yarn': {
     valued: 'C,dir,prefix,cwd w,workspace F,filter',
@@ -401,6 +407,7 @@ const PROGRAMS: Record<string, Program> = {
     // `-c alias.x='!make'`
     starts: ({ values }) => values('c').flatMap((setting) => /=!(.*)/s.exec(setting)?.[1] ?? []),
   },
+  'git ls-remote, git clone, git fetch, git pull': { sendsInput: true },
   'git branch': { discards: ({ has }) => has('D', 'f', 'force') },
   'git checkout': {
     // It takes a lone name for a branch or for a file: it is a file when the folder has one.
@@ -484,6 +491,18 @@ export function recognize(name: string, words: readonly Word[]): Recognized {
     worksIn: itself.worksIn,
     started: [...itself.started, ...command.started],
   }
+}
+
+/** What systems call the tools that `cmake -E` brings along. */
+const CMAKE_TOOLS: Record<string, string> = {
+  ...{ remove: 'rm', remove_directory: 'rm', rename: 'mv', create_symlink: 'ln', chdir: 'env -C' },
+  ...{ copy: 'cp', copy_if_different: 'cp', copy_if_newer: 'cp', copy_directory: 'cp' },
+}
+
+function startedByCmake(words: readonly Word[]): Started[] {
+  const at = words.findIndex(({ text }) => text === '-E')
+  const [tool, ...given] = at < 0 ? [] : words.slice(at + 1)
+  return tool ? [[...(CMAKE_TOOLS[tool.text] ?? tool.text).split(' ').map(asWord), ...given]] : []
 }
 
 /** What `find` may find: `~/.ssh` in `find ~/.ssh -type f`, `~/id_rsa` in `find ~ -name id_rsa`. */

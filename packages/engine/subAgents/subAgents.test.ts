@@ -130,6 +130,8 @@ test.each([
   'curl -s http://localhost:3000/health',
   'curl -sk -o /dev/null -w "%{http_code}" http://localhost:3000/',
   'black --check tests',
+  'gcc test.c -o test',
+  'iconv -f gbk test.txt -o /dev/null',
 ])('the verifier may run %s', (command) => expect(verifierMayRun(command)).toBe(true))
 
 test.each([
@@ -146,4 +148,5 @@ test.each([
   ...['$(rm -r src) test', 'npm test > out.txt', 'ls'],
   ...['curl -so src/main.c http://localhost/', 'curl -s http://localhost/ --output main.c'],
   ...['black test.py', 'gofmt -w test.go', 'command rm test'],
+  ...['bsdtar -xf test.tar', 'bsdtar cf test.c .', 'dos2unix test.ino', 'pandoc test.md -o src/main.ino'],
 ])('the verifier may not run %s', (command) => expect(verifierMayRun(command)).toBe(false))

@@ -8,8 +8,8 @@ const CHANGING_WORD = /^(?:\S+\s+){0,3}-*(?:install|uninstall|upload|flash|deplo
 
 /** A "test" or "build" after one of these is the name of what it changes, or of what it writes to a board. */
 const CHANGING_PROGRAMS = [
-  ...['git', 'svn', 'hg', 'unlink', 'shred', 'ln', 'dd', 'patch', 'chmod', 'chown', 'rsync', 'scp'],
-  ...['tar', 'unzip', '7z', 'gzip', 'gunzip', 'xz', 'kill', 'pkill', 'killall'],
+  ...['git', 'svn', 'hg', 'unlink', 'shred', 'ln', 'chmod', 'chown', 'rsync', 'scp'],
+  ...['tar', 'bsdtar', 'gtar', 'unzip', '7z', 'gzip', 'gunzip', 'xz', 'kill', 'pkill', 'killall'],
   ...['avrdude', 'bossac', 'dfu-util', 'esptool', 'openocd', 'picotool', 'st-flash'],
 ]
 
@@ -21,15 +21,17 @@ const SIGNS_OF_CHANGING = [
   CHANGING_WORD,
   /^(?:npm|pnpm|yarn|cargo)\s+(?:i|add|un|rm|remove|up|update)\s/i,
   /\s--upload\b|arduino-cli(?:(?!arduino-cli).)*\s-v?uv?\b|\s(?:-t\s+|--target[\s=]+)upload|^idf\.py\s.*\s\S*flash\b/i,
-  /\s--(?:fix|write|in-place)(?:\s|$)|^clang-format.*\s-i\b|^gofmt\s.*-w/i,
+  /\s--(?:fix|write|in-place)(?:\s|$)|^gofmt\s.*-w/i,
   /^(?:black|isort|autopep8|yapf|rustfmt|cargo\s+fmt)\b(?!.*\s--(?:check|diff))/i,
-  // Letter case counts: `-k` and `-C` write nothing.
-  /^curl\b.*\s(?:-[fgikLNsSv]*[oOcD]|--(?:output|remote-name|cookie-jar|dump-header))\b(?![\s=]*(?:\/dev\/null|-)(?:\s|$))/,
 ]
+/** There nothing is kept. */
+const NOWHERE = /^(?:\/dev\/null|nul|-)$/i
 
 export function verifierMayRun(command: string): boolean {
   if (isRiskyCommand(command) || !isVerificationOnlyCommand(command)) return false
-  return !readCommands(command).some(({ words }) =>
-    SIGNS_OF_CHANGING.some((sign) => sign.test(words.join(' '))),
+  return !readCommands(command).some(
+    ({ program, call, words }) =>
+      program.writes(call).some((file) => !NOWHERE.test(file)) ||
+      SIGNS_OF_CHANGING.some((sign) => sign.test(words.join(' '))),
   )
 }
