@@ -4,13 +4,14 @@
  */
 import type { OfTurn, TurnStreamEvent } from '@larkspan/core/types/turn.ts'
 import { sendManyToPage } from '../../base/events.ts'
+import { inPieces } from '../../base/inPieces.ts'
 
 type Kind = 'content' | 'reasoning'
 
 export class WordsForPage {
   readonly #turnId: string | undefined
   #waiting: { kind: Kind; text: string }[] = []
-  #isSending = false
+  readonly #send = inPieces(() => (this.#waiting.length > 0 ? this.flush() : undefined))
 
   constructor(turnId: string | undefined) {
     this.#turnId = turnId
@@ -20,7 +21,7 @@ export class WordsForPage {
     const last = this.#waiting.at(-1)
     if (last?.kind === kind) last.text += text
     else this.#waiting.push({ kind, text })
-    if (!this.#isSending) void this.#sendInTurn()
+    void this.#send()
   }
 
   /** Sends at once what still waits, for what is said next must come after it. */
@@ -34,11 +35,5 @@ export class WordsForPage {
       }),
     )
     if (events.length > 0) await sendManyToPage('ai:onAgentStream', events)
-  }
-
-  async #sendInTurn(): Promise<void> {
-    this.#isSending = true
-    while (this.#waiting.length > 0) await this.flush()
-    this.#isSending = false
   }
 }

@@ -2,9 +2,9 @@
  * The monitor's lines on their way to the page. The port is always read, since a board cannot wait: while the page
  * falls behind, lines wait here, and the oldest are left out and counted.
  */
-import { setTimeout as delay } from 'node:timers/promises'
 import type { EventPayloads } from '@larkspan/core/channels/index.ts'
 import { sendManyToPage } from '../../base/events.ts'
+import { inPieces } from '../../base/inPieces.ts'
 
 /** The monitor shows no more of them. */
 const MAX_WAITING = 5000
@@ -14,7 +14,7 @@ const GATHER_MS = 10
 export class LinesForPage {
   #waiting: EventPayloads['monitor:onData'][] = []
   #leftOut = 0
-  #isSending = false
+  readonly #send = inPieces(() => (this.#waiting.length > 0 ? this.flush() : undefined), GATHER_MS)
 
   add(text: string): void {
     this.#waiting.push({ data: `${text}\n`, timestamp: Date.now() })
@@ -22,7 +22,7 @@ export class LinesForPage {
       this.#waiting.shift()
       this.#leftOut++
     }
-    if (!this.#isSending) void this.#sendInTurn()
+    void this.#send()
   }
 
   /** Sends at once what still waits, for what is said next must come after it. */
@@ -31,11 +31,5 @@ export class LinesForPage {
     if (lines[0] && this.#leftOut > 0) lines[0].leftOut = this.#leftOut
     this.#leftOut = 0
     if (lines.length > 0) await sendManyToPage('monitor:onData', lines)
-  }
-
-  async #sendInTurn(): Promise<void> {
-    this.#isSending = true
-    while (this.#waiting.length > 0) await Promise.all([this.flush(), delay(GATHER_MS)])
-    this.#isSending = false
   }
 }

@@ -5,7 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { setDesktop } from '../../base/desktop.ts'
 import { setExtra } from '../../base/settings/store.ts'
 import { terminalHandlers } from './handlers.ts'
-import { ptyKill, ptyResize, ptyWrite } from './pty.ts'
+import { ptyKill, ptyPause, ptyResize, ptyWrite } from './pty.ts'
 
 const open = terminalHandlers['pty:open']
 
@@ -53,4 +53,12 @@ test('a shell that does not exist is named, and the open one goes on', async () 
   ptyResize(1, 0)
   ptyWrite('stty size\r')
   await expect.poll(output).toContain('24 2')
+})
+
+test('what a program prints last arrives before its end, also while the page holds it back', async () => {
+  const { sent, output } = watchTerminal()
+  await open({ initCommand: 'seq 500; exit' })
+  ptyPause(true)
+  await expect.poll(() => sent('pty:onExit')).toHaveLength(1)
+  expect(output()).toContain('\r\n500\r\n')
 })
