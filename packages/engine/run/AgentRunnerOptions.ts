@@ -58,8 +58,8 @@ export interface AgentRunnerOptions {
   workspacePath?: string
   /** Takes the calls of `task`, which otherwise go to `executeTool`. */
   runSubAgent?(task: string, scope: RunnerScope): Promise<SubAgentReport>
-  /** Checks tasks that the model has marked as done, in the mode of the run; without it the model is reminded to. */
-  runVerifier?(task: string, scope: RunnerScope, agentMode?: AgentMode): Promise<string>
+  /** Checks tasks that the model has marked as done; without it the model is reminded to. */
+  runVerifier?(task: string, scope: RunnerScope, consent: Consent): Promise<string>
 
   agentMode?: AgentMode
   /** Only reading is allowed until a plan is approved. */
@@ -92,6 +92,9 @@ export interface AgentRunnerOptions {
   /** Marks this as a nested run. */
   stepScope?: RunnerScope
 }
+
+/** How a run asks before its own calls, as things stand now. */
+export type Consent = Pick<AgentRunnerOptions, 'agentMode' | 'awaitDecision'>
 
 /** The three waits for the user. Only Stop limits them here, so a host must answer each in bounded time. */
 export interface HostInteraction {

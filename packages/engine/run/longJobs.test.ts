@@ -1,7 +1,7 @@
 import { estimateMessages } from '@larkspan/core/agent/estimateTokens.ts'
 import { UNCHANGED_FILE } from '@larkspan/core/types/chat.ts'
 import type { Answer, Script } from '@larkspan/model-server/script.ts'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { buildAdhocPlan } from '../plans/buildPlan.ts'
 import { planStore } from '../plans/planStore.ts'
 import { call, inBothProtocols, type Setup, together } from '../testing/inBothProtocols.ts'
@@ -155,6 +155,42 @@ inBothProtocols((play) => {
       calls,
       { content: run.result.content, done: true },
     ])
+  })
+
+  test('a job goes on as long as before when the user answers only the next morning', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] })
+    onTestFinished(() => void vi.useRealTimers())
+    const afterNight =
+      <T>(answer: T) =>
+      async () => {
+        vi.setSystemTime(Date.now() + 12 * 3_600_000)
+        return answer
+      }
+    const question = { question: 'Which pin?', options: [{ label: '9' }, { label: '13' }] }
+    const todos = ['a', 'b', 'c'].map((id) => ({ id, title: id, status: 'completed' }))
+    const run = await play(
+      [
+        call('submit_plan', { plan: '1. Wire it' }),
+        call('ask_user', { questions: [question] }),
+        call('edit_file'),
+        call('todo_write', { todos }),
+        { say: 'Not verified.' },
+      ],
+      {
+        agentMode: 'default',
+        isPlanMode: true,
+        awaitPlanApproval: afterNight({ action: 'approve' }),
+        askUser: afterNight({ answers: null }),
+        awaitDecision: afterNight({ action: 'approve' }),
+        getToolCategory: (name) => (name === 'edit_file' ? 'delete' : 'query'),
+        // The verifier asks in its parent's name.
+        async runVerifier(_task, _scope, { awaitDecision }) {
+          await awaitDecision({ id: 'v1', name: 'terminal', arguments: {} }, 'v1', 'execute')
+          return 'VERDICT: PARTIAL'
+        },
+      },
+    )
+    expect([run.injections, run.result.outcome]).toEqual([['verify-agent'], 'answered'])
   })
 })
 

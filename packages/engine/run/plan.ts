@@ -14,7 +14,7 @@ import { endAsStopped, endWithAnswer } from './endings.ts'
 import { planNotes } from './notes.ts'
 import type { Run, Submission } from './Run.ts'
 import { send, sendContinue, sendPlan } from './report.ts'
-import { unlessStopped } from './stop.ts'
+import { untilAnswered } from './stop.ts'
 
 /**
  * The plan in a reply: a call of `submit_plan` in any mode, or a plain text while no plan is approved. A text without a
@@ -115,7 +115,7 @@ function putToUser(run: Run, { text, args }: Submission): Promise<PlanDecision> 
   send(run, { content: '', done: true })
   sendPlan(run, { ...payload, decisionId })
   if (!awaitPlanApproval) return Promise.resolve({ action: 'approve' })
-  return unlessStopped(run, () => awaitPlanApproval(text, decisionId), { action: 'reject' })
+  return untilAnswered(run, () => awaitPlanApproval(text, decisionId), { action: 'reject' })
 }
 
 /** The active plan shows only the steps, and the model's own message still holds the old text. */

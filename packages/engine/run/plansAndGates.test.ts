@@ -321,7 +321,9 @@ inBothProtocols((play) => {
     )
     const run = await play([complete('s1', 's2', 'x'), done], { ...session('Wire', 'Flash'), runVerifier })
     const scope = { groupId: 'verify_0_1', idPrefix: 'verify_0_1:' }
-    expect(runVerifier.mock.calls).toEqual([[expect.stringMatching(/：Wire；Flash；x$/), scope, 'auto']])
+    expect(runVerifier.mock.calls).toEqual([
+      [expect.stringMatching(/：Wire；Flash；x$/), scope, expect.objectContaining({ agentMode: 'auto' })],
+    ])
     expect(run.steps.at(-1)).toMatchObject({ id: 'verify_0_1', tool: 'verification_agent', ...card })
     expect([run.injections, run.result.outcome]).toEqual([[injection], 'answered'])
   })

@@ -41,6 +41,11 @@ export async function unlessStopped<T>(run: Run, work: () => Promise<T>, ifStopp
   }
 }
 
+/** Waits for the user's answer, which gives `ifStopped` after a Stop. */
+export function untilAnswered<T>(run: Run, ask: () => Promise<T>, ifStopped: T): Promise<T> {
+  return run.tracker.leaveOut(() => unlessStopped(run, ask, ifStopped))
+}
+
 /** Throws `RunStopped` when the user stops the run meanwhile. */
 export async function sleep(run: Run, ms: number): Promise<void> {
   const end = performance.now() + ms

@@ -7,7 +7,7 @@ import { errorText } from '@larkspan/core/result.ts'
 import { cutText, cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
 import { type ToolRender, VERIFIER_STEP_TOOL } from '@larkspan/core/types/chat.ts'
 import { parseVerdict, type Verdict } from '../verification/parseVerdict.ts'
-import type { AgentRunnerOptions } from './AgentRunnerOptions.ts'
+import type { AgentRunnerOptions, Consent } from './AgentRunnerOptions.ts'
 import type { ToolResult } from './calls/dispatchToolCalls.ts'
 import { canVerify, completedTodos, isVerified, namesOfVerifiers } from './calls/progress.ts'
 import { SUBAGENT_CARD_CHARS } from './calls/runTool.ts'
@@ -61,7 +61,11 @@ async function consultVerifier(
   sendStep(run, { ...step, status: 'running', args: { tasks } })
   try {
     const task = taskListNotes.verifierTask(items)
-    const report = await unlessStopped(run, () => runVerifier(task, scopeUnder(step.id), run.currentMode))
+    const consent: Consent = {
+      agentMode: run.currentMode,
+      awaitDecision: (...asked) => run.tracker.leaveOut(() => run.options.awaitDecision(...asked)),
+    }
+    const report = await unlessStopped(run, () => runVerifier(task, scopeUnder(step.id), consent))
     const verdict = parseVerdict(report)
     const render = verifierCard(report, verdict)
     sendStep(run, { ...step, status: 'done', summary: report, failed: verdict === 'FAIL', render })

@@ -4,7 +4,7 @@
  */
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
 import type { ToolCallResult, ToolDef } from '@larkspan/core/types/chat.ts'
-import type { AgentRunnerOptions, RunnerScope } from '../run/AgentRunnerOptions.ts'
+import type { AgentRunnerOptions, Consent, RunnerScope } from '../run/AgentRunnerOptions.ts'
 import { runAgent } from '../run/runAgent.ts'
 
 /** The parent's own, but for `callModel`, which must not stream to the user. */
@@ -30,9 +30,6 @@ export interface SubAgentRunOptions
   checkHallucination?: AgentRunnerOptions['checkHallucination']
   modelLabel?: string
 }
-
-/** How the parent asks before its own calls, as things stand now. */
-export type Consent = Pick<AgentRunnerOptions, 'agentMode' | 'awaitDecision'>
 
 const UNASKED: Consent = { agentMode: 'auto', awaitDecision: async () => ({ action: 'approve' }) }
 

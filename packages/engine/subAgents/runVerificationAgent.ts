@@ -3,14 +3,8 @@ import { toolError } from '@larkspan/core/agent/toolError.ts'
 import { READ_ONLY_TOOLS } from '@larkspan/core/agent/toolFacts.ts'
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { firstText } from '@larkspan/core/json/jsonFields.ts'
-import {
-  type Consent,
-  hasReported,
-  insideLarkspan,
-  type Role,
-  runNested,
-  type SubAgentRunOptions,
-} from './nestedRun.ts'
+import type { Consent } from '../run/AgentRunnerOptions.ts'
+import { hasReported, insideLarkspan, type Role, runNested, type SubAgentRunOptions } from './nestedRun.ts'
 import { verifierMayRun } from './verifierMayRun.ts'
 
 const VERIFIER_TOOLS = [...READ_ONLY_TOOLS, 'terminal']

@@ -42,6 +42,7 @@ export class BudgetTracker {
   readonly #now: () => number
   readonly #actions = new Map<string, number>()
   #startedAt?: number
+  #waitedMs = 0
   #iterations = 0
   #tokens = 0
   #costUsd = 0
@@ -53,6 +54,16 @@ export class BudgetTracker {
 
   start(): void {
     this.#startedAt ??= this.#now()
+  }
+
+  /** For a wait for the user, who may answer tomorrow: its time is not the run's. Such waits must not overlap. */
+  async leaveOut<T>(wait: () => Promise<T>): Promise<T> {
+    const since = this.#now()
+    try {
+      return await wait()
+    } finally {
+      this.#waitedMs += this.#now() - since
+    }
   }
 
   recordIteration(): void {
@@ -81,7 +92,7 @@ export class BudgetTracker {
       iterations: this.#iterations,
       totalTokens: this.#tokens,
       totalCostUsd: Math.round(this.#costUsd * 100) / 100,
-      wallTimeMs: this.#startedAt === undefined ? 0 : this.#now() - this.#startedAt,
+      wallTimeMs: this.#startedAt === undefined ? 0 : this.#now() - this.#startedAt - this.#waitedMs,
       sterileHits: new Map(this.#actions),
     }
   }

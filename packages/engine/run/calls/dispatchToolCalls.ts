@@ -15,7 +15,7 @@ import { actionKey } from '../budget/actionKey.ts'
 import { resultNotes } from '../notes.ts'
 import type { Run } from '../Run.ts'
 import { sendStep } from '../report.ts'
-import { RunStopped, throwIfStopped, unlessStopped } from '../stop.ts'
+import { RunStopped, throwIfStopped, untilAnswered } from '../stop.ts'
 import { type PreparedCall, prepareCall } from './prepareCall.ts'
 import { offerTools, runToolWithRecovery } from './runTool.ts'
 
@@ -103,7 +103,7 @@ async function askUser(run: Run, call: PreparedCall): Promise<ToolCallResult> {
   if (!ask) return resultNotes.cannotAsk
 
   sendStep(run, { id, tool, status: 'running', args })
-  const answers = await unlessStopped(run, () => ask(checked.payload), {})
+  const answers = await untilAnswered(run, () => ask(checked.payload), {})
   if (run.isCancelled()) cancel(run, call, agentText('run.stoppedAtQuestion'))
   sendStep(run, { id, tool, status: 'done', summary: agentText('step.answered') })
   return { text: formatAskUserResult(answers, checked.payload.questions), failed: false }
@@ -114,7 +114,7 @@ async function executeIfApproved(run: Run, call: PreparedCall): Promise<ToolResu
   const { id, name, args, category, permissionPattern } = call
   const asked = { ...call.call, arguments: args, permissionPattern }
   const ask = () => run.options.awaitDecision(asked, id, category)
-  const { action, feedback } = await unlessStopped(run, ask, { action: 'reject' })
+  const { action, feedback } = await untilAnswered(run, ask, { action: 'reject' })
   recordApprovalOutcome(call.auditEntry, action)
   if (action === 'approve') return execute(run, call)
   if (action === 'feedback') {

@@ -117,11 +117,7 @@ function engineOptions(
     },
     ...(!turn.toolPolicy && {
       runSubAgent: (task, scope) => runSubAgent({ ...nested(), task, scope }),
-      runVerifier: (task, scope, agentMode) =>
-        runVerificationAgent(
-          { ...nested(), task, scope },
-          { agentMode, awaitDecision: user.requestToolDecision },
-        ),
+      runVerifier: (task, scope, consent) => runVerificationAgent({ ...nested(), task, scope }, consent),
     }),
 
     agentMode,
