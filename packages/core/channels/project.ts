@@ -34,6 +34,8 @@ export const project = {
   writeFile: request('project:writeFile', ['path', text], ['content', text], ['seen', maybe(text)]).gives<
     false | undefined
   >(),
+  /** Whether a project is still where the user had it open. */
+  isThere: request('project:isThere', ['path', text]).gives<boolean>(),
   listFiles: request('project:listFiles', ['projectPath', text]).gives<ProjectInfo>(),
   detectRunCommand: request(
     'project:detectRunCommand',

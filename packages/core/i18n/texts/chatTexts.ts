@@ -175,6 +175,10 @@ export const chatTexts = {
     '已排队 {n} 条，在你的下一条消息之后发送',
     'Queued ({n}) — will send after your next message',
   ],
+  'ai.queue.projectGone': [
+    '排队的消息已放回输入框：它所属的项目文件夹不在了（{path}）',
+    'The queued message is back in the composer: the folder of its project is gone ({path})',
+  ],
   'ai.retry.countdown': [
     '网络波动，{sec} 秒后自动重试（第 {i}/{max} 次）',
     'Network hiccup. Retrying in {sec}s ({i}/{max})',

@@ -1,5 +1,6 @@
 /** A turn that the user watches in the chat. It works on the real project, and leaves a checkpoint behind. */
 
+import { resolve } from 'node:path'
 import { localTimeZone } from '@larkspan/core/schedule/taskRules.ts'
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
 import type { AgentMode } from '@larkspan/core/types/permissions.ts'
@@ -12,7 +13,13 @@ import type { AllHandlers } from '../../base/handlerTypes.ts'
 import { getExtra } from '../../base/settings/store.ts'
 import type { ToolRunOptions } from '../../base/tools/ToolRun.ts'
 import { filesMayChange, onAgentTurnEnd, untilCheckpointTaken } from '../../git/checkpoints/onAgentTurnEnd.ts'
-import { getCurrentWorkspacePath, pickedFiles, validateProjectPath } from '../../workspace/project/trust.ts'
+import {
+  getCurrentWorkspacePath,
+  isTrustedProjectFolder,
+  pickedFiles,
+  validateProjectPath,
+  workspaceOf,
+} from '../../workspace/project/trust.ts'
 import { getCurrentProvider } from '../models/currentProvider.ts'
 import type { TurnModel } from '../models/TurnModel.ts'
 import { buildSystemPrompt } from '../prompt/buildSystemPrompt.ts'
@@ -37,12 +44,7 @@ export async function runChatTurn(
   if (signal.aborted) return stoppedRun()
   const { messages, sessionId, activeFile, productStage, fqbn = '', port = '' } = request
   const { userMessageId, replyId, seenFiles = {} } = request.turnMeta ?? {}
-  const scope = {
-    workspacePath: getCurrentWorkspacePath(),
-    projectPath: admitProject(request.projectPath),
-    fqbn,
-    port,
-  }
+  const scope = { ...placeOf(request.projectPath), fqbn, port }
 
   const { sayTheRest, ...page } = pageOfTurn(userMessageId, sessionId, scope, signal)
   const { result, batch } = await runTurn({
@@ -84,15 +86,21 @@ function modeFor({ messages, sessionId = '' }: AgentTurnRequest): AgentMode {
 
 /** Does ahead what is slow only the first time: loading this file, asking git, and summing up the project's files. */
 export async function expectChatTurn(givenPath: string): Promise<void> {
-  const projectPath = admitProject(givenPath)
-  const scope = { workspacePath: getCurrentWorkspacePath(), projectPath, fqbn: '', port: '' }
-  await buildSystemPrompt({ ...scope, project: await projectAt(projectPath) })
+  const scope = { ...placeOf(givenPath), fqbn: '', port: '' }
+  await buildSystemPrompt({ ...scope, project: await projectAt(scope.projectPath) })
 }
 
-/** Empty for a folder outside the workspace: the turn then runs without a project. */
+/** A message that has waited may be about a project that is no longer open, in a workspace that the user has left. */
+function placeOf(givenPath: string | undefined): { workspacePath: string; projectPath: string } {
+  const projectPath = admitProject(givenPath)
+  return { workspacePath: projectPath ? workspaceOf(projectPath) : getCurrentWorkspacePath(), projectPath }
+}
+
+/** Empty for a folder that the user has not shown us: the turn then runs without a project. */
 export function admitProject(path: string | undefined): string {
   try {
-    return path ? validateProjectPath(path) : ''
+    if (!path) return ''
+    return isTrustedProjectFolder(path) ? resolve(path) : validateProjectPath(path)
   } catch {
     console.warn('[Agent] 忽略工作区外的 projectPath:', path)
     return ''

@@ -55,6 +55,7 @@ export const projectHandlers = {
     return folder
   },
 
+  'project:isThere': ({ path }) => isTrustedProjectFolder(path) && isFolder(path),
   'project:listFiles': ({ projectPath }) => loadProject(validateProjectPath(projectPath)),
   'project:readFile': ({ path }) => readFile(validateProjectPath(path)),
   'project:readFileBase64': ({ path }) => readDataUrl(validateProjectPath(path)),

@@ -100,12 +100,12 @@ export function onConversationSwitch(listener: (left: Conversation) => void): ()
 
 /**
  * Gives the conversation an id if it has none of its own: the one of a scheduled run goes when its task does. From now on
- * it belongs to the open project.
+ * it belongs to the project of the turn, by default the open one.
  */
-export function ensureSessionId(): string {
+export function ensureSessionId(sessionProject = currentProjectInfo()): string {
   const { currentSessionId: id } = aiStore.getState()
   const currentSessionId = id && !isScheduledSessionId(id) ? id : newSessionId()
-  aiStore.setState({ currentSessionId, sessionProject: currentProjectInfo() })
+  aiStore.setState({ currentSessionId, sessionProject })
   return currentSessionId
 }
 

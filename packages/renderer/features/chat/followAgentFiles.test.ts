@@ -1,17 +1,21 @@
 import { expect, test, vi } from 'vitest'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
+import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
+import { moveTabs } from '../explorer/moveTabs.ts'
+import { composerStore } from './composer/composerStore.ts'
 import { workplaceStore } from './followAgentFiles.ts'
-import { answer, send, settle } from './testing/playedCore.ts'
+import { answer, send, sent, settle } from './testing/playedCore.ts'
 
 vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
 vi.mock('../sound/playCompletionSound.ts')
 
+const projectAt = (path: string) => ({ path, name: path, mainFile: '', files: [], projectType: 'generic' })
+
 test('the workbench follows the agent into its project, but not out of one that the user opened meanwhile', async () => {
   vi.stubGlobal('window', new EventTarget())
   fakeCore.answer('workspace:setCurrent', () => '/w')
-  const projectAt = (path: string) => ({ path, name: path, mainFile: '', files: [], projectType: 'generic' })
   fakeCore.answer('project:listFiles', ({ projectPath }) => projectAt(projectPath))
   const agentWrites = async (path: string) => {
     fakeCore.send('ai:fileChanged', { path, content: '' })
@@ -34,8 +38,54 @@ test('the workbench follows the agent into its project, but not out of one that 
   await editorStore.getState().closeSketch()
 })
 
+test.each<[what: string, meanwhile: () => unknown, where: string | undefined, open: string]>([
+  [
+    'is about its own project',
+    () => editorStore.getState().openProject(projectAt('/w/valve')),
+    '/w/pump',
+    '/w/valve',
+  ],
+  [
+    'goes along with the agent',
+    async () => {
+      await editorStore.getState().openProject(projectAt('/w/valve'))
+      fakeCore.send('ai:projectCreated', { path: '/w/tank', name: 'tank' })
+    },
+    '/w/tank',
+    '/w/valve',
+  ],
+  [
+    'goes along with the user’s copy',
+    () => moveTabs(editorStore.getState().project!, projectAt('/w/copy')),
+    '/w/copy',
+    '/w/copy',
+  ],
+  [
+    'comes back when its project is gone',
+    async () => {
+      await editorStore.getState().openProject(projectAt('/w/valve'))
+      fakeCore.answer('project:isThere', () => false)
+    },
+    undefined,
+    '/w/valve',
+  ],
+])('a message that waits %s', async (_what, meanwhile, where, open) => {
+  fakeCore.answer('project:listFiles', ({ projectPath }) => projectAt(projectPath))
+  await editorStore.getState().openProject(projectAt('/w/pump'))
+  deviceSelectionStore.getState().select('port', 'COM3')
+  await send('Mend the pump')
+  await send('Then upload it')
+  await meanwhile()
+  deviceSelectionStore.getState().select('port', 'COM4')
+  await answer('Mended')
+  const requests = sent('ai:agent').slice(1)
+  expect(requests).toMatchObject(where ? [{ projectPath: where, port: 'COM3' }] : [])
+  expect(composerStore.getState().text).toBe(where ? '' : 'Then upload it')
+  expect(editorStore.getState().project?.path).toBe(open)
+  await editorStore.getState().closeSketch()
+})
+
 test('the agent’s other project opens once the user pauses in their typing', async () => {
-  const projectAt = (path: string) => ({ path, name: path, mainFile: '', files: [], projectType: 'generic' })
   fakeCore.answer('project:listFiles', ({ projectPath }) => projectAt(projectPath))
   const { openProject, closeSketch } = editorStore.getState()
   const shown = () => editorStore.getState().project?.path

@@ -10,8 +10,10 @@ import { getWorkspace } from '../../base/state/useWorkspace.ts'
 import { isTypingInEditor } from '../editor/editorActions.ts'
 import { editorStore, findTab, onProjectSwitch } from '../editor/editorStore.ts'
 import { isInside, parentDir, relativePath, resolvePath } from '../editor/paths.ts'
+import { onProjectMove } from '../explorer/moveTabs.ts'
 import { enterProjectAt } from './enterProjectAt.ts'
-import { turnStore } from './turn/turnStore.ts'
+import { moveAlong, turnStore } from './turn/turnStore.ts'
+import { workContext } from './turn/workContext.ts'
 
 /** After so long without a key the user is looking up. */
 const TYPING_PAUSE_MS = 2_000
@@ -27,12 +29,19 @@ export function followAgentFiles(): () => void {
   const inOrder = oneAtATime()
   const stops = [
     turnStore.subscribe((now, before) => {
-      if (now.running && now.running !== before.running) noteWorkplace()
+      if (now.running && now.running !== before.running)
+        workplaceStore.setState({ path: now.lastPlace?.project?.path })
     }),
     onProjectSwitch(() => {
       if (isFollowing || !turnStore.getState().running) noteWorkplace()
     }),
-    bridge.ai.onProjectCreated(({ path }) => inOrder(() => untilTypingPauses().then(() => follow(path)))),
+    onProjectMove((from) => moveAlong(from.path, workContext())),
+    bridge.ai.onProjectCreated(({ path }) => {
+      noteAgentMove(path)
+      return inOrder(() => untilTypingPauses().then(() => follow(path)))
+    }),
+    bridge.ai.onBoardChanged(({ projectPath, fqbn }) => moveAlong(projectPath, { fqbn })),
+    bridge.ai.onPortChanged(({ projectPath, port }) => moveAlong(projectPath, { port })),
     bridge.ai.onFileChanged((change) => inOrder(() => followChange(change)).catch(ignoreFailure)),
   ]
   return () => {
@@ -42,6 +51,14 @@ export function followAgentFiles(): () => void {
 
 function noteWorkplace(): void {
   workplaceStore.setState({ path: editorStore.getState().project?.path })
+}
+
+/** What the user has written for the agent's project is meant for the one in which it goes on, whether or not the page follows. */
+function noteAgentMove(path: string): void {
+  const { path: before } = workplaceStore.getState()
+  if (before && isInside(path, before)) return
+  moveAlong(before, { project: { path, type: 'generic' }, activeFile: undefined, productStage: undefined })
+  if (isElsewhere()) workplaceStore.setState({ path })
 }
 
 async function followChange({
@@ -79,9 +96,13 @@ async function followChange({
 async function follow(projectPath: string): Promise<void> {
   const { project } = editorStore.getState()
   if (isElsewhere() || (project && isInside(projectPath, project.path))) return
+  noteAgentMove(projectPath)
   isFollowing = true
   await enterProjectAt(projectPath)
   isFollowing = false
+  // With the project's own board.
+  const place = workContext()
+  moveAlong(place.project?.path, place)
 }
 
 /** Or the rest of the line would land in the other project. */

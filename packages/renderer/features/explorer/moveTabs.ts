@@ -7,6 +7,14 @@ import { findKeptTexts } from '../editor/keptTexts.ts'
 import { relativePath, resolvePath } from '../editor/paths.ts'
 import type { OpenFile } from '../editor/tabs.ts'
 
+const moveListeners = new Set<(from: ProjectInfo) => void>()
+
+/** Tells when the work on the open project goes on in another folder. */
+export function onProjectMove(listener: (from: ProjectInfo) => void): () => void {
+  moveListeners.add(listener)
+  return () => moveListeners.delete(listener)
+}
+
 export function moveTabs(from: ProjectInfo, to: ProjectInfo): void {
   const { openFiles, reassociateFile } = editorStore.getState()
   for (const { id } of openFiles) {
@@ -14,6 +22,7 @@ export function moveTabs(from: ProjectInfo, to: ProjectInfo): void {
     if (path) reassociateFile(id, path)
   }
   editorStore.setState({ project: to, isProjectGone: false })
+  for (const listener of moveListeners) listener(from)
 }
 
 /** After another program has renamed the project's folder: the core process knows it again, and has moved its copies there. */

@@ -4,6 +4,7 @@ import type { ChatAttachment } from '@larkspan/core/types/conversation.ts'
 import { makeStore } from '../../../base/kit/makeStore.ts'
 import { cardAnswers } from '../cards/cardAnswers.ts'
 import { focusAI } from '../columnStore.ts'
+import type { WorkContext } from '../turn/workContext.ts'
 
 export interface Draft {
   text: string
@@ -15,6 +16,8 @@ export interface Draft {
   typedDuring?: string
   /** As the message has it. */
   isForProduct?: true
+  /** Of one that was sent: what it is about, wherever the user goes before its turn comes. */
+  place?: WorkContext
 }
 
 /** Where a message was that is written anew. */

@@ -67,8 +67,12 @@ export function useContextUsage(): [usage: ContextUsage, refresh: () => void] {
 }
 
 function askUsage(): Promise<ContextUsage> {
+  const { project, fqbn, port, activeFile } = workContext()
   return bridge.ai.contextUsage({
-    ...workContext(),
+    projectPath: project?.path ?? '',
+    fqbn,
+    port,
+    activeFile,
     messages: chatToProviderMessages(aiStore.getState().chatMessages),
     modelLabel: activeModel()?.model,
     agentMode: preferences.getState().agentMode,

@@ -9,20 +9,21 @@ import { lastOwnRequest } from './lastOwnRequest.ts'
 import { goOn, sendInPlaceOf, whileStopped } from './sendMessage.ts'
 import { turnStore } from './turnStore.ts'
 import { draftOf } from './userMessageOf.ts'
+import type { WorkContext } from './workContext.ts'
 
 /** Goes on after the steps that are done. A turn that has not come so far begins anew. */
 export async function retryLastMessage(): Promise<void> {
   const { chatMessages } = aiStore.getState()
   const hasSteps = chatMessages.at(-1)?.workLog?.some(({ type }) => type === 'tool')
-  if (!hasSteps) await sendAgain(chatMessages.findLast(isRequest))
+  if (!hasSteps) await sendAgain(chatMessages.findLast(isRequest), turnStore.getState().lastPlace)
   else if (requireModel()) await goOn()
 }
 
 /** Begins anew from what the user asked for, and drops all that has come of it. */
 export const regenerateReply = (): Promise<void> => sendAgain(lastOwnRequest(aiStore.getState().chatMessages))
 
-async function sendAgain(request: DisplayMessage | undefined): Promise<void> {
-  if (request && requireModel()) await sendInPlaceOf(request.id, { ...request, id: newMessageId() })
+async function sendAgain(request: DisplayMessage | undefined, place?: WorkContext): Promise<void> {
+  if (request && requireModel()) await sendInPlaceOf(request.id, { ...request, id: newMessageId() }, place)
 }
 
 export function editAndResend(message: DisplayMessage): Promise<void> {

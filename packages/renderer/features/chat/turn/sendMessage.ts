@@ -9,16 +9,16 @@ import { t } from '../../../base/i18n/text.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
 import { preferences } from '../../../base/state/preferences.ts'
+import { isPortMissing } from '../../device/isPortMissing.ts'
 import { isTypingInEditor } from '../../editor/editorActions.ts'
 import { editorStore, hasEdits } from '../../editor/editorStore.ts'
 import { refreshProfile } from '../../modelAccess/account.ts'
 import { activeModel, connectionOf, isCustomModel } from '../../modelAccess/models.ts'
 import { requireModel } from '../../modelAccess/requireModel.ts'
-import { activeStage } from '../../product/productStore.ts'
 import { playCompletionSound } from '../../sound/playCompletionSound.ts'
 import { aiStore, changeMessages, ensureSessionId, NO_STEPS } from '../aiStore.ts'
 import { autoSaveSession, keepCopyOfSession } from '../autoSaveSession.ts'
-import { canSend, clearComposer, composerStore, type Draft } from '../composer/composerStore.ts'
+import { canSend, clearComposer, composerStore, type Draft, putBack } from '../composer/composerStore.ts'
 import { newMessageId } from '../ids.ts'
 import { chatToProviderMessages } from './chatToProviderMessages.ts'
 import { filesSeenIn } from './filesSeenIn.ts'
@@ -27,7 +27,7 @@ import { lastOwnRequest } from './lastOwnRequest.ts'
 import { turnErrorOf } from './turnError.ts'
 import { cancelTurn, type RunningTurn, turnStore } from './turnStore.ts'
 import { requestToGoOn, userMessageOf } from './userMessageOf.ts'
-import { workContext } from './workContext.ts'
+import { type WorkContext, workContext } from './workContext.ts'
 
 const MAX_QUEUED = 10
 const MAX_UNDO_STEPS = 20
@@ -41,12 +41,13 @@ let lastAction: Promise<void> = Promise.resolve()
 export function sendMessage(): void {
   const { text, skillIds, attachments, editedMessageId, isForProduct } = composerStore.getState()
   const isFirst = aiStore.getState().chatMessages.length === 0 || editedMessageId !== undefined
-  const draft = {
+  const draft: Draft = {
     text,
     skillIds,
     attachments,
     isForProduct: isFirst ? isForProduct : undefined,
     ...whenTyped(),
+    place: workContext(),
   }
   const { queue, isInterrupted } = turnStore.getState()
   if (!canSend(draft)) return
@@ -80,10 +81,15 @@ export function dismissError(): void {
 }
 
 /** Takes up the work of the last turn, which has broken off. */
-export const goOn = (): Promise<void> => whileStopped(() => startTurn(requestToGoOn()))
+export const goOn = (): Promise<void> =>
+  whileStopped(() => startTurn(requestToGoOn(), turnStore.getState().lastPlace))
 
 /** Replaces a message, and all that follows it, by a new request. Others that the user has written stay in a saved copy. */
-export function sendInPlaceOf(messageId: string, request: DisplayMessage): Promise<void> {
+export function sendInPlaceOf(
+  messageId: string,
+  request: DisplayMessage,
+  place?: WorkContext,
+): Promise<void> {
   return whileStopped(() => {
     const { chatMessages } = aiStore.getState()
     const position = chatMessages.findIndex(({ id }) => id === messageId)
@@ -91,7 +97,7 @@ export function sendInPlaceOf(messageId: string, request: DisplayMessage): Promi
       if (lastOwnRequest(chatMessages.slice(position + 1))) void keepCopyOfSession()
       changeMessages(chatMessages.slice(0, position), NO_STEPS, request.id)
     }
-    startTurn(request)
+    startTurn(request, place)
   })
 }
 
@@ -141,17 +147,45 @@ function sendNextQueued(): void {
     holds,
     error,
     isInterrupted,
-    queue: [next, ...queue],
+    queue: [next],
   } = turnStore.getState()
   if (running || holds > 0 || error || isInterrupted || !next) return
-  turnStore.setState({ queue })
-  startTurn(userMessageOf(next))
+  if (next.typedDuring) void whileHeldBack(() => sendToItsPlace(next))
+  else sendNow(next)
 }
 
-function startTurn(request: DisplayMessage): void {
+/** What has waited goes where it was written for, or back to the user if that is gone. */
+async function sendToItsPlace(next: Draft): Promise<void> {
+  const path = next.place?.project?.path
+  const isThere = !path || (await bridge.project.isThere(path).catch(ignoreFailure)) !== false
+  if (next.place) await findBoard(next.place)
+  const { queue, isInterrupted } = turnStore.getState()
+  // The user may have taken it back meanwhile.
+  if (isInterrupted || !queue.includes(next)) return
+  if (isThere) return sendNow(next)
+  turnStore.setState({ queue: queue.filter((draft) => draft !== next) })
+  putBack([next])
+  showToast(t('ai.queue.projectGone', { path }))
+}
+
+/** Meant is also a board that was chosen only afterwards, or plugged in anew. */
+async function findBoard(place: WorkContext): Promise<void> {
+  const now = workContext()
+  if (now.project?.path !== place.project?.path) return
+  if (!place.fqbn) place.fqbn = now.fqbn
+  const isOther = place.port !== now.port
+  if (isOther && (!place.port || (await isPortMissing(place.port)))) place.port = now.port
+}
+
+function sendNow(next: Draft): void {
+  turnStore.setState(({ queue }) => ({ queue: queue.filter((draft) => draft !== next) }))
+  startTurn(userMessageOf(next), next.place)
+}
+
+function startTurn(request: DisplayMessage, place = workContext()): void {
   // Two quick clicks on Regenerate both wait for the same turn.
   turnStore.getState().running?.close()
-  const sessionId = ensureSessionId()
+  const sessionId = ensureSessionId(place.project)
   const { chatMessages: chatBefore, undoStack } = aiStore.getState()
   const reply = emptyReply(newMessageId(), Date.now())
   const followed = followTurn(request.id, reply)
@@ -163,7 +197,7 @@ function startTurn(request: DisplayMessage): void {
     close: (content) => isRunning() && followed.end(content ? { outcome: 'cut-off', content } : undefined),
     cancel: () => stop.abort(),
     notePlan: followed.notePlan,
-    ended: askAgent([...chatBefore, request], meta, stop.signal).then((result) => {
+    ended: askAgent([...chatBefore, request], place, meta, stop.signal).then((result) => {
       void refreshProfile()
       if (!isRunning()) return
       followed.end(result)
@@ -181,6 +215,7 @@ function startTurn(request: DisplayMessage): void {
   })
   turnStore.setState({
     running: turn,
+    lastPlace: place,
     isInterrupted: false,
     error: undefined,
     cardOf: request.id,
@@ -197,6 +232,7 @@ function announceEnd({ outcome, content }: RunResult): void {
 /** Never rejects. */
 async function askAgent(
   chat: DisplayMessage[],
+  { project, fqbn, port, activeFile, productStage }: WorkContext,
   meta: { sessionId: string; userMessageId: string; replyId: string },
   stop: AbortSignal,
 ): Promise<RunResult> {
@@ -208,14 +244,8 @@ async function askAgent(
   if (hasEdits())
     await editorStore.getState().saveAllDirty(undefined, isTypingInEditor()).catch(ignoreFailure)
   if (stop.aborted) return { outcome: 'stopped', content: '' }
-  const { projectPath, fqbn, port, activeFile } = workContext()
-  const what = [chatToProviderMessages(chat), projectPath, fqbn, port] as const
-  const about = [
-    activeFile,
-    meta.sessionId,
-    { ...meta, seenFiles: filesSeenIn(chat) },
-    activeStage(),
-  ] as const
+  const what = [chatToProviderMessages(chat), project?.path ?? '', fqbn, port] as const
+  const about = [activeFile, meta.sessionId, { ...meta, seenFiles: filesSeenIn(chat) }, productStage] as const
   try {
     if (!isCustomModel(model))
       return await ai.agentAccountStream(...what, model.provider, model.model, ...about)

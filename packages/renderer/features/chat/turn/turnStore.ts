@@ -12,6 +12,7 @@ import { aiStore, type FileResults } from '../aiStore.ts'
 import { type Draft, putBack } from '../composer/composerStore.ts'
 import type { TurnError } from './turnError.ts'
 import { userMessageOf } from './userMessageOf.ts'
+import type { WorkContext } from './workContext.ts'
 
 export interface RunningTurn {
   replyId: string
@@ -41,6 +42,8 @@ export interface TurnState {
   holds: number
   /** The user has changed the chat since the last turn. The queue waits until something is sent. */
   isInterrupted: boolean
+  /** What the last turn was about. Its work is taken up there. */
+  lastPlace?: WorkContext
   /** The patterns whose calls need no card any more. */
   sessionRules: string[]
 
@@ -70,6 +73,14 @@ export const turnStore = makeStore<TurnState>(() => ({
   sessionRules: [],
   isStalled: false,
 }))
+
+/** The agent, or the user with a copy, goes on in another project or with another board: what is to follow goes along. */
+export function moveAlong(from: string | undefined, change: Partial<WorkContext>): void {
+  const { queue, lastPlace } = turnStore.getState()
+  // In place, since the messages of the queue are known by identity.
+  for (const place of new Set([lastPlace, ...queue.map((draft) => draft.place)]))
+    if (place && place.project?.path === from) Object.assign(place, change)
+}
 
 export const NO_CARDS = { pendingTool: undefined, pendingPlan: undefined, pendingQuestion: undefined }
 

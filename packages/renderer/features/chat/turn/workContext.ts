@@ -3,30 +3,44 @@ import { getWorkspace } from '../../../base/state/useWorkspace.ts'
 import { deviceSelectionStore } from '../../device/deviceSelectionStore.ts'
 import { activeFileOf, editorStore } from '../../editor/editorStore.ts'
 import { relativePath } from '../../editor/paths.ts'
+import { activeStage } from '../../product/productStore.ts'
+import { currentProjectInfo, type SessionProject } from '../aiStore.ts'
 
-export function workContext() {
-  const editor = editorStore.getState()
-  const tab = activeFileOf(editor)
-  const { fqbn, port } = deviceSelectionStore.getState().getCompileInfo()
-  const activeFile = tab && (relativePath(getWorkspace(), tab.filePath) || tab.fileName)
-  return { projectPath: editor.project?.path ?? '', fqbn, port, activeFile }
+export interface WorkContext {
+  project: SessionProject | null
+  fqbn: string
+  port: string
+  activeFile?: string
+  productStage?: string
+  /** What `{board}` and its like stand for in a skill's prompt. */
+  variables: Record<string, string>
 }
 
-/** Fills `{board}` and its like in a skill's prompt; other braces stay. */
-export function expandPromptVariables(prompt: string): string {
+export function workContext(): WorkContext {
   const editor = editorStore.getState()
-  const { fullFQBN: board, port } = deviceSelectionStore.getState().getCompileInfo()
+  const tab = activeFileOf(editor)
+  const { fqbn, fullFQBN: board, port } = deviceSelectionStore.getState().getCompileInfo()
+  const workspace = getWorkspace()
   const projectName = editor.project?.name ?? ''
-  const activeFile = activeFileOf(editor)?.fileName ?? ''
-  const values = new Map(
-    Object.entries({
-      activeFile,
+  return {
+    project: currentProjectInfo(),
+    fqbn,
+    port,
+    activeFile: tab && (relativePath(workspace, tab.filePath) || tab.fileName),
+    productStage: activeStage(),
+    variables: {
+      activeFile: tab?.fileName ?? '',
       board,
       port,
-      workspace: getWorkspace(),
+      workspace,
       projectName,
       sketchName: projectName,
-    }),
-  )
+    },
+  }
+}
+
+/** Fills the variables in a skill's prompt; other braces stay. */
+export function expandPromptVariables(prompt: string, { variables } = workContext()): string {
+  const values = new Map(Object.entries(variables))
   return prompt.replace(/\{(\w+)\}/g, (whole, name) => values.get(name) ?? whole)
 }
