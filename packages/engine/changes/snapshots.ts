@@ -16,9 +16,11 @@ const SNIFFED_BYTES = 8192
 /** Null too for what is unreadable, too large or no regular file. */
 export function safeReadFile(path: string): Snapshot {
   const bytes = bytesOf(path, MAX_SNAPSHOT_BYTES)
-  if (!bytes) return null
-  return isUtf8(bytes) && !bytes.subarray(0, SNIFFED_BYTES).includes(0) ? bytes.toString() : bytes
+  return bytes ? snapshotOf(bytes) : null
 }
+
+export const snapshotOf = (bytes: Buffer): string | Uint8Array =>
+  isUtf8(bytes) && !bytes.subarray(0, SNIFFED_BYTES).includes(0) ? bytes.toString() : bytes
 
 export function isSameContent(one: Snapshot, other: Snapshot): boolean {
   if (one instanceof Uint8Array && other instanceof Uint8Array) return Buffer.compare(one, other) === 0

@@ -17,6 +17,10 @@ export const fileToolMessages = {
     '提供要编辑的完整文件路径（相对工作区，如 "myproj/main.py"）。',
     'Give the whole path, relative to the workspace, such as "myproj/main.py".',
   ],
+  'writeFile.busy': [
+    '{path} 正被另一个程序不断写入，本次未写入。请稍后再试，或先停下那个程序。',
+    'Another program keeps writing {path}, so nothing was written. Try again later, or stop that program first.',
+  ],
   'writeFile.outdated': [
     '{path} 在你上次读取或写入之后已被用户或其他程序修改，本次未写入。请先用 read_file 读取最新内容，并保留其中新增的部分。',
     '{path} was changed by the user or another program after you last read or wrote it, so nothing was written. Call read_file first, and keep what is new in it.',

@@ -21,6 +21,7 @@ export function createExecuteTool(options: ToolRunOptions): ExecuteTool {
   const run: ToolRun = {
     ...options,
     tracker,
+    knownTexts: options.knownTexts ?? new Map(),
     ...makePathHelpers(options.scope.workspacePath, options.scope.rootName),
   }
 

@@ -20,6 +20,8 @@ export interface ToolRunOptions {
   /** Aborted on Stop. The engine leaves a tool behind soon after, so a tool looks at it right before it writes. */
   signal: AbortSignal
   sessionId?: string
+  /** The texts of files that the chat knows, as digests by path; only those of this run when absent. */
+  knownTexts?: Map<string, string>
   /** Where the changes of files are recorded; the chats' shared one when absent. */
   tracker?: FileChangeTracker
   /** Hears of each call that may change something, before it runs. */
@@ -52,6 +54,7 @@ export interface ToolRunOptions {
 /** One object for all calls of a run, so it can be the key of a `WeakMap` with what a tool keeps between calls. */
 export interface ToolRun extends ToolRunOptions {
   tracker: FileChangeTracker
+  knownTexts: Map<string, string>
   /** The full path; throws "Access denied: …" when it leaves the workspace. */
   resolvePath(written: string): string
   resolveProjectName(name: string): string | undefined

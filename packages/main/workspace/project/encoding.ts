@@ -27,7 +27,7 @@ export function moveEncodings(from: string, to: string): void {
  * The bytes to write: UTF-8 when the text no longer fits the file's encoding, would be read again in another one, or when
  * another program has changed the file.
  */
-export function encodeForWrite(path: string, text: string): { bytes: Uint8Array; encoding: Encoding } {
+export function encodeForWrite(path: string, text: string): { bytes: Buffer; encoding: Encoding } {
   const known = legacyFiles.get(resolve(path))
   if (known && known.stamp === stampOf(path)) {
     const charset = known.encoding === 'utf-8-marked' ? 'utf-8' : known.encoding

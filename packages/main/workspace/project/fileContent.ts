@@ -43,17 +43,17 @@ export async function readDataUrl(path: string): Promise<string> {
 }
 
 /**
- * Keeps the file's encoding where the text fits it. When it throws, the old content is still there. Answers false, and
- * writes nothing, where the file no longer holds `seen`.
+ * Keeps the file's encoding where the text fits it. When it throws, the old content is still there. Gives what it has
+ * written, which may not be what is there a moment later; nothing, and writes nothing, where the file is not `asSeen`.
  */
-export function writeFile(path: string, text: string, seen?: string): boolean {
+export function writeFile(path: string, text: string, asSeen = () => true): Buffer | undefined {
   refuseInMissingProject(path)
   // Moving a sibling over the file would succeed even where the user has made it read-only.
   if (existsSync(path)) accessSync(path, constants.W_OK)
   else refuseReservedName(path)
   const { bytes, encoding } = encodeForWrite(path, text)
   let isAsSeen = true
-  const isWanted = () => (isAsSeen = seen === undefined || holds(path, seen))
+  const isWanted = () => (isAsSeen = asSeen())
   try {
     writeStoredFile(path, bytes, { isWanted })
   } catch (error) {
@@ -62,14 +62,14 @@ export function writeFile(path: string, text: string, seen?: string): boolean {
     if ((error as NodeJS.ErrnoException).syscall !== 'rename' || !mayBeHeld(error)) throw error
     writeOver(path, bytes)
   }
-  if (!isAsSeen) return false
+  if (!isAsSeen) return undefined
   markProjectWritten(path)
   rememberEncoding(path, encoding)
-  return true
+  return bytes
 }
 
 /** One that cannot be read is taken for unchanged, or it could never be saved. */
-function holds(path: string, text: string): boolean {
+export function holds(path: string, text: string): boolean {
   try {
     return decodeText(readBytes(path)).text === text
   } catch (error) {

@@ -12,7 +12,7 @@ import { say } from '../../base/say.ts'
 import { chooseProjectCopyPlace, chooseProjectFolder } from './choosers.ts'
 import { archiveProject, saveAsProject } from './copyProject.ts'
 import { createProject } from './createProject.ts'
-import { readDataUrl, readFile, writeFile } from './fileContent.ts'
+import { holds, readDataUrl, readFile, writeFile } from './fileContent.ts'
 import { addFile, addFolder, deleteFile, renameFile } from './fileOperations.ts'
 import { loadProject } from './loadProject.ts'
 import { announceEditorSave } from './onEditorSave.ts'
@@ -63,7 +63,7 @@ export const projectHandlers = {
   'project:writeFile': save,
 
   'project:addFile': ({ projectPath, relPath, content }) =>
-    addFile(validateProjectPath(projectPath), relPath, content),
+    addFile(validateProjectPath(projectPath), relPath, content).path,
   'project:addFolder': ({ projectPath, relPath }) => addFolder(validateProjectPath(projectPath), relPath),
   'project:deleteFile': ({ projectPath, relPath, isForGood }) =>
     deleteFile(validateProjectPath(projectPath), relPath, isForGood),
@@ -100,7 +100,7 @@ export const projectHandlers = {
 
 function save({ path, content, seen }: { path: string; content: string; seen?: string }): false | undefined {
   const file = validateProjectPath(path)
-  if (!writeFile(file, content, seen)) return false
+  if (!writeFile(file, content, () => seen === undefined || holds(file, seen))) return false
   announceEditorSave(file)
   return undefined
 }

@@ -1,11 +1,12 @@
 /**
  * How a tool rewrites a file: in the file's own encoding, recorded for undo, and shown to the user. Nothing waits
- * between the reading and the writing, so neither a save of the user's nor a Stop can fall between them.
+ * between the reading and the writing, so neither a save of the user's nor a Stop can fall between them. Another program
+ * can: then nothing is written, and the tool begins again.
  */
 import { existsSync } from 'node:fs'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { FileChangedEvent } from '@larkspan/core/types/turn.ts'
-import { type Snapshot, safeReadFile } from '@larkspan/engine/changes/snapshots.ts'
+import { isSameContent, type Snapshot, safeReadFile, snapshotOf } from '@larkspan/engine/changes/snapshots.ts'
 import type { AgentEventTarget } from '@larkspan/engine/run/AgentRunnerOptions.ts'
 import { decodeIfText } from '@larkspan/system/decodeText.ts'
 import { sendToPage } from '../../../base/events.ts'
@@ -15,6 +16,7 @@ import { rememberEncoding } from '../../../workspace/project/encoding.ts'
 import { writeFile } from '../../../workspace/project/fileContent.ts'
 import { isOutdated, noteKnown } from './knownTexts.ts'
 
+const TRIES = 5
 const TOOL_DETAIL_CAP = 100 * 1024
 
 export interface PriorFile {
@@ -23,6 +25,22 @@ export interface PriorFile {
   snapshot: Snapshot
   /** Without a byte-order mark. Absent for a new file, and for one that is no text. */
   text?: string
+}
+
+class WrittenMeanwhile extends Error {}
+
+/**
+ * Runs a change from its reading to its writing, and once more when somebody else has written the file between the two.
+ * Throws when that goes on.
+ */
+export function untilUndisturbed<T>(change: () => T): T {
+  for (let tries = 1; ; tries++) {
+    try {
+      return change()
+    } catch (error) {
+      if (!(error instanceof WrittenMeanwhile) || tries === TRIES) throw error
+    }
+  }
 }
 
 /** Throws for what is there but has no snapshot: its change could not be undone. */
@@ -37,15 +55,18 @@ export function readPriorFile(path: string): PriorFile {
   return { path, snapshot, text: decoded?.text }
 }
 
+/** To be called within `untilUndisturbed`. */
 export function changeFile(prior: PriorFile, text: string, run: ToolRun, event: AgentEventTarget): void {
   const { path, snapshot: before } = prior
   run.signal.throwIfAborted()
-  const wasOutdated = isOutdated(path, run)
-  writeFile(path, text)
+  const isAsRead = () => (before === null ? !existsSync(path) : isSameContent(before, safeReadFile(path)))
+  const written = writeFile(path, text, isAsRead)
+  if (!written) throw new WrittenMeanwhile(say('writeFile.busy', { path }))
   // An edit that found its place has not shown the model what else is new.
-  if (!wasOutdated) noteKnown(path, run)
+  if (!isOutdated(path, prior.text, run)) noteKnown(path, decodeText(written).text, run)
 
-  const onDisk = { before, after: safeReadFile(path) }
+  // Not as it is read back: what others have written since is not the agent's.
+  const onDisk = { before, after: snapshotOf(written) }
   const isLegacyText = prior.text !== undefined && typeof onDisk.after !== 'string'
   run.tracker.track({
     kind: 'file',

@@ -13,7 +13,7 @@ import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
 import { invalidArgsError, requiredArg } from '../../../base/tools/toolArgs.ts'
 import type { ToolArgs } from '../../../base/tools/toolContext.ts'
-import { changeFile, readPriorFile } from './changeFile.ts'
+import { changeFile, readPriorFile, untilUndisturbed } from './changeFile.ts'
 import { refuseOutdated } from './knownTexts.ts'
 import { notesOnFile } from './notesOnFile.ts'
 import { suggestPath } from './suggestPath.ts'
@@ -49,14 +49,16 @@ export const editFileTool: AgentTool = {
     const path = run.resolvePath(written)
     if (!existsSync(path))
       return toolError(`File not found: ${path}\n${say('editFile.notFound')}${suggestPath(written, run)}`)
-    const prior = readPriorFile(path)
-    if (prior.text === undefined) return toolError(`Not a text file: ${path}`)
-    const edits = listOf(args.edits)
-    if (edits.length === 0) refuseOutdated(path, run)
-    const edited = edits.length > 0 ? replaceTexts(prior.text, edits) : replaceLines(prior.text, args)
-    if (typeof edited !== 'string') return edited
-    changeFile(prior, edited, run, event)
-    return say('editFile.done', { path, ...changeBetween(prior.text, edited) }) + notesOnFile(path, run)
+    return untilUndisturbed(() => {
+      const prior = readPriorFile(path)
+      if (prior.text === undefined) return toolError(`Not a text file: ${path}`)
+      const edits = listOf(args.edits)
+      if (edits.length === 0) refuseOutdated(path, prior.text, run)
+      const edited = edits.length > 0 ? replaceTexts(prior.text, edits) : replaceLines(prior.text, args)
+      if (typeof edited !== 'string') return edited
+      changeFile(prior, edited, run, event)
+      return say('editFile.done', { path, ...changeBetween(prior.text, edited) }) + notesOnFile(path, run)
+    })
   },
 }
 

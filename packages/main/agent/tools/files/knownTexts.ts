@@ -1,21 +1,26 @@
-/** Which files a run has read or written. The user may save one in the meantime, such as while a question waits. */
-import { stampOf } from '@larkspan/system/lookAround.ts'
+/**
+ * Which texts of files the agent knows, because it has read or written them itself. The user may save one in the meantime,
+ * such as while a question waits, or between two requests.
+ */
+import { hash } from 'node:crypto'
 import { say } from '../../../base/say.ts'
 import type { ToolRun } from '../../../base/tools/ToolRun.ts'
 
-const stamps = new WeakMap<ToolRun, Map<string, string | undefined>>()
-
-export function noteKnown(path: string, run: ToolRun): void {
-  stamps.getOrInsertComputed(run, () => new Map()).set(path, stampOf(path))
+/** The newest stands last. */
+export function noteKnown(path: string, text: string, { knownTexts }: ToolRun): void {
+  knownTexts.delete(path)
+  knownTexts.set(path, digestOf(text))
 }
 
 /** Somebody else has written the file since. */
-export function isOutdated(path: string, run: ToolRun): boolean {
-  const [known, now] = [stamps.get(run)?.get(path), stampOf(path)]
-  return known !== undefined && now !== undefined && known !== now
+export function isOutdated(path: string, text: string | undefined, { knownTexts }: ToolRun): boolean {
+  const known = knownTexts.get(path)
+  return known !== undefined && text !== undefined && known !== digestOf(text)
 }
 
 /** For a change that does not find its place by the text itself: from memory it would undo what is new. */
-export function refuseOutdated(path: string, run: ToolRun): void {
-  if (isOutdated(path, run)) throw new Error(say('writeFile.outdated', { path }))
+export function refuseOutdated(path: string, text: string | undefined, run: ToolRun): void {
+  if (isOutdated(path, text, run)) throw new Error(say('writeFile.outdated', { path }))
 }
+
+const digestOf = (text: string) => hash('sha1', text)

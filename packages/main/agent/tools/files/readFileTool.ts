@@ -73,7 +73,7 @@ async function read(args: ToolArgs, run: ToolRun): Promise<ToolCallResult> {
   }
 
   const text = (isSavedOutput ? readCutOutput(path) : undefined) ?? (await readFile(path))
-  noteKnown(path, run)
+  noteKnown(path, text, run)
   const lines = text.split('\n')
   if (offset > lines.length)
     return answer(say('readFile.beyondEnd', { offset, path: written, count: lines.length }), 0)

@@ -2,13 +2,13 @@
 import { contentArg } from '@larkspan/core/agent/contentArg.ts'
 import { toolError } from '@larkspan/core/agent/toolError.ts'
 import { withLineEndsOf } from '@larkspan/core/text/applyEdit.ts'
-import { safeReadFile } from '@larkspan/engine/changes/snapshots.ts'
+import { snapshotOf } from '@larkspan/engine/changes/snapshots.ts'
 import { say } from '../../../base/say.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
 import { requiredArg, trimmedArg } from '../../../base/tools/toolArgs.ts'
 import { addFile } from '../../../workspace/project/fileOperations.ts'
-import { announceFile, changeFile, readPriorFile } from './changeFile.ts'
+import { announceFile, changeFile, readPriorFile, untilUndisturbed } from './changeFile.ts'
 import { noteKnown, refuseOutdated } from './knownTexts.ts'
 import { notesOnFile } from './notesOnFile.ts'
 
@@ -25,14 +25,17 @@ export const writeFileTool: AgentTool = {
   ),
   run(args, run, event) {
     const written = requiredArg('write_file', args, 'file_path', say('writeFile.whichFile'))
-    const prior = readPriorFile(run.resolvePath(written))
-    refuseOutdated(prior.path, run)
-    const content = contentArg(args.content)
-    const fitted = withLineEndsOf(prior.text ?? '', content)
-    // When nothing else differs, other line ends are what was meant.
-    changeFile(prior, fitted === prior.text ? content : fitted, run, event)
-    const done = prior.snapshot === null ? 'created' : 'overwritten'
-    return `OK. File ${done}: ${prior.path}${notesOnFile(prior.path, run)}`
+    const path = run.resolvePath(written)
+    return untilUndisturbed(() => {
+      const prior = readPriorFile(path)
+      refuseOutdated(path, prior.text, run)
+      const content = contentArg(args.content)
+      const fitted = withLineEndsOf(prior.text ?? '', content)
+      // When nothing else differs, other line ends are what was meant.
+      changeFile(prior, fitted === prior.text ? content : fitted, run, event)
+      const done = prior.snapshot === null ? 'created' : 'overwritten'
+      return `OK. File ${done}: ${path}${notesOnFile(path, run)}`
+    })
   },
 }
 
@@ -53,11 +56,11 @@ export const addFileTool: AgentTool = {
     const project = run.resolveProjectName(name)
     if (!project) return toolError(`Project "${name}" not found in workspace. Use create_project first.`)
     run.signal.throwIfAborted()
-    const path = addFile(project, trimmedArg(args.file_path), contentArg(args.content))
-    const after = safeReadFile(path)
-    run.tracker.track({ kind: 'file', path, before: null, after })
-    noteKnown(path, run)
-    announceFile({ path, content: Buffer.from(after ?? '').toString() }, run)
+    const { path, written } = addFile(project, trimmedArg(args.file_path), contentArg(args.content))
+    const content = written.toString()
+    run.tracker.track({ kind: 'file', path, before: null, after: snapshotOf(written) })
+    noteKnown(path, content, run)
+    announceFile({ path, content }, run)
     return `File created: ${path}${notesOnFile(path, run)}`
   },
 }

@@ -17,7 +17,7 @@ import { MAX_CRITERIA, proposeCriteria } from '../../../product/proposals/propos
 import { MAX_VIEWS, proposeShape } from '../../../product/proposals/proposeShape.ts'
 import { RESULTS, recordClaim } from '../../../product/proposals/recordClaim.ts'
 import { loadProject } from '../../../workspace/project/loadProject.ts'
-import { announceFile, changeFile, readPriorFile } from '../files/changeFile.ts'
+import { announceFile, changeFile, readPriorFile, untilUndisturbed } from '../files/changeFile.ts'
 
 const { array, boolean, number, object, oneOf, string } = schema
 const texts = (description: string) => array({ type: 'string' }, description)
@@ -164,7 +164,7 @@ function propose(proposal: Proposal): AgentTool['run'] {
     const root = productRoot(run)
     return proposal(root, args, (file, content) => {
       const path = validateWithin(root, join(root, file))
-      changeFile(readPriorFile(path), content, { ...run, announceChanges: false }, {})
+      untilUndisturbed(() => changeFile(readPriorFile(path), content, { ...run, announceChanges: false }, {}))
       announceFile({ path, content, withoutTab: true }, run)
     })
   }
