@@ -7,7 +7,10 @@ import type { ToolCallResult, ToolDef } from '@larkspan/core/types/chat.ts'
 import type { AgentRunnerOptions, Consent, RunnerScope } from '../run/AgentRunnerOptions.ts'
 import { runAgent } from '../run/runAgent.ts'
 
-/** The parent's own, but for `callModel`, which must not stream to the user. */
+/**
+ * The parent's own, but for `callModel`, which must not stream to the user, and `executeTool`, which must not take what
+ * either has read for known to the other.
+ */
 export interface SubAgentRunOptions
   extends Pick<
     AgentRunnerOptions,
@@ -51,10 +54,7 @@ export function runNested(
     systemPrompt: `${role.systemPrompt}\n\n${whereItWorks(parent)}`,
     messages: [{ role: 'user', content: parent.task }],
     toolDefs: role.toolDefs,
-    // What the parent has read, this run has not: "unchanged since you read it" would tell it nothing.
-    executeTool: async (name, args) =>
-      role.guard(name, args) ??
-      parent.executeTool(name, name === 'read_file' ? { ...args, force: true } : args, event),
+    executeTool: async (name, args) => role.guard(name, args) ?? parent.executeTool(name, args, event),
     checkHallucination: parent.checkHallucination ?? (() => undefined),
     agentMode,
     // What the guard refuses anyway, nobody need be asked.

@@ -55,7 +55,7 @@ test('a sub-agent can only read, is told all faults of its report, and hands bac
     '## 结论摘要\nIt blinks.\n\n## 发现\n1. **Pin 13** — `a.ino:3` — LED = 13\n\n## 涉及文件\n- a.ino\n\n## 未决问题\n无\n\n## 置信度\n高',
   )
   expect(offered()).toEqual(['read_file', 'structured_output'])
-  expect(executeTool.mock.calls).toEqual([['read_file', { file_path: 'a.ino', force: true }, {}]])
+  expect(executeTool.mock.calls).toEqual([['read_file', { file_path: 'a.ino' }, {}]])
   expect(toldLast()).toMatch(/拒绝执行 mcp__db__drop.*findings\[0\]\.file 必须.*confidence 必须/)
 })
 

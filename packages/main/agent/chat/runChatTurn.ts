@@ -24,6 +24,7 @@ import { getCurrentProvider } from '../models/currentProvider.ts'
 import type { TurnModel } from '../models/TurnModel.ts'
 import { buildSystemPrompt } from '../prompt/buildSystemPrompt.ts'
 import { recallSummary } from '../sessions/keptSummaries.ts'
+import { keepKnownTexts, readKnownTexts } from '../sessions/knownTexts.ts'
 import { summarizeForCompaction } from '../sessions/summarizeForCompaction.ts'
 import { INTERACTIVE_TURNS_CEILING } from '../tools/createExecuteTool.ts'
 import { lastUserContent } from '../turn/lastUserContent.ts'
@@ -46,6 +47,7 @@ export async function runChatTurn(
   const { userMessageId, replyId, seenFiles = {} } = request.turnMeta ?? {}
   const scope = { ...placeOf(request.projectPath), fqbn, port }
 
+  const knownTexts = sessionId ? readKnownTexts(sessionId) : undefined
   const { sayTheRest, ...page } = pageOfTurn(userMessageId, sessionId, scope, signal)
   const { result, batch } = await runTurn({
     ...page,
@@ -61,11 +63,12 @@ export async function runChatTurn(
     notes: tellOfChangedFiles(seenFiles, scope.workspacePath),
     signal,
     tracker: fileChangeTracker,
-    toolOptions: toolOptionsFor(model, lastUserContent(messages)),
+    toolOptions: { ...toolOptionsFor(model, lastUserContent(messages)), knownTexts },
     limits: { maxTurnsCeiling: INTERACTIVE_TURNS_CEILING },
     summarize: summarizeForCompaction,
     recallSummary,
   }).finally(sayTheRest)
+  if (sessionId && knownTexts) keepKnownTexts(sessionId, knownTexts)
   // By now the project may be one that the turn has created.
   const { projectPath } = scope
   onAgentTurnEnd({

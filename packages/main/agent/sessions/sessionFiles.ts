@@ -30,13 +30,12 @@ export const sessionsFolder = (): string => join(getUserDataPath(), 'chat-sessio
 /** Where the tracker keeps what each session's turns did to the files. */
 export const turnsFolder = (): string => join(sessionsFolder(), 'turns')
 
-/** Both throw for an id that could name another place. */
-export const sessionFilePath = (id: string): string => join(sessionsFolder(), fileNameOf(id))
-export const turnsFilePath = (id: string): string => join(turnsFolder(), fileNameOf(id))
+export const sessionFilePath = (id: string): string => join(sessionsFolder(), sessionFileName(id))
+export const turnsFilePath = (id: string): string => join(turnsFolder(), sessionFileName(id))
 
 /** With those that were damaged and set aside. */
 export function turnsFilesOf(id: string): string[] {
-  const names = listNames(turnsFolder()).filter((name) => name.startsWith(fileNameOf(id)))
+  const names = listNames(turnsFolder()).filter((name) => name.startsWith(sessionFileName(id)))
   return [goneFileOf(turnsFilePath(id)), ...names.map((name) => join(turnsFolder(), name))]
 }
 
@@ -122,7 +121,8 @@ function* piecesOf(record: ChatSessionRecord): Generator<string> {
   yield `${messages.length > 0 ? '\n  ' : opening}],${JSON.stringify(others, null, 2).slice(1)}\n`
 }
 
-function fileNameOf(id: string): string {
+/** Throws for an id that could name another place. */
+export function sessionFileName(id: string): string {
   if (!SESSION_ID_RE.test(id)) throw new Error('Invalid sessionId')
   return `${id}.json`
 }

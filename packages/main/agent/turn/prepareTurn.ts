@@ -3,6 +3,7 @@ import type { ToolDef } from '@larkspan/core/types/chat.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { getAccountToken } from '../../account/accountSession.ts'
 import { accountBase } from '../../base/accountBase.ts'
+import type { ToolRunOptions } from '../../base/tools/ToolRun.ts'
 import { listMcpTools } from '../../toolchain/mcp/mcpTools.ts'
 import { syncMcpServers } from '../../toolchain/mcp/syncMcpServers.ts'
 import { loadProjectCached } from '../../workspace/project/loadProject.ts'
@@ -23,6 +24,8 @@ export interface Preparation {
   /** With those that wait behind `tool_search`. */
   allToolDefs: ToolDef[]
   executeTool: ExecuteTool
+  /** For one run inside the turn: what that reads, the agent has not. */
+  startNested(): ExecuteTool
 }
 
 export async function prepareTurn(turn: Turn): Promise<Preparation> {
@@ -61,7 +64,7 @@ export async function prepareTurn(turn: Turn): Promise<Preparation> {
     lastUserMessage,
     visibleTools: toolDefs.map(({ name }) => name),
   })
-  const executeTool = createExecuteTool({
+  const toolOptions: ToolRunOptions = {
     scope,
     realProjectPath: turn.realProjectPath,
     signal,
@@ -72,12 +75,14 @@ export async function prepareTurn(turn: Turn): Promise<Preparation> {
     accountToken: getAccountToken(),
     accountApiBase: accountBase(),
     ...turn.toolOptions,
-  })
+  }
+  const executeTool = createExecuteTool(toolOptions)
   return {
     prompt: { ...prompt, dynamic: prompt.dynamic + relatedFiles + (turn.notes ?? '') },
     toolDefs,
     allToolDefs,
     executeTool: toolPolicy?.gate(executeTool) ?? executeTool,
+    startNested: () => createExecuteTool({ ...toolOptions, knownTexts: undefined }),
   }
 }
 

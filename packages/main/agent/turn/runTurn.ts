@@ -63,7 +63,7 @@ function engineOptions(
   history: ChatMessage[],
 ): AgentRunnerOptions {
   const { model, messages, sessionId, agentMode, scope, user, event, summarize, recallSummary } = turn
-  const { prompt, toolDefs, allToolDefs, executeTool } = prepared
+  const { prompt, toolDefs, allToolDefs, executeTool, startNested } = prepared
   const { callModel, callQuietly } = modelCalls(turn, log)
   const { projectPath } = scope
   /** Not one that the agent has merely opened, or it could reach every project unasked. */
@@ -87,6 +87,7 @@ function engineOptions(
   }
   const nested = () => ({
     ...shared,
+    executeTool: startNested(),
     checkHallucination,
     callModel: callQuietly,
     workspacePath: scope.workspacePath,
