@@ -4,6 +4,10 @@ export const chatTexts = {
   'ai.column.label': ['AI 助手', 'AI assistant'],
   'ai.column.resize': ['调整编辑器宽度', 'Resize the editor'],
   'ai.chrome.undo': ['撤销上一轮（含文件回滚）', 'Undo last turn (including file rollback)'],
+  'ai.chrome.undoByKey': [
+    '撤销上一轮（含文件回滚，Ctrl+U）',
+    'Undo last turn (including file rollback, Ctrl+U)',
+  ],
   'ai.chrome.undoScope': ['选择撤销范围', 'Choose what to undo'],
   'ai.chrome.undoBoth': ['撤销代码和对话', 'Undo code and conversation'],
   'ai.chrome.undoCode': ['仅撤销代码', 'Undo code only'],

@@ -3,7 +3,9 @@ import { useState } from 'react'
 import { useText } from '../../base/i18n/text.ts'
 import { IconButton } from '../../base/kit/IconButton.tsx'
 import { Menu } from '../../base/kit/Menu.tsx'
+import { toolchainStore } from '../toolchain/toolchainStore.ts'
 import { aiStore } from './aiStore.ts'
+import { undoesByKey } from './chatKeys.ts'
 import { openFind } from './messages/findStore.ts'
 import { beginNewChat } from './sessions.ts'
 import { redoTurn, undoTurn } from './turn/undoTurn.ts'
@@ -19,6 +21,7 @@ export function ChatChrome({
   const t = useText()
   const undoable = aiStore((state) => state.undoStack.at(-1)?.userMessageId)
   const redoable = aiStore((state) => state.redoStack.at(-1)?.userMessageId)
+  const hasUndoKey = toolchainStore(undoesByKey)
   const hasMessages = aiStore((state) => state.chatMessages.length > 0)
   const [anchor, setAnchor] = useState<DOMRect>()
   const scopes = [
@@ -31,6 +34,7 @@ export function ChatChrome({
       <IconButton
         size="sm"
         label={t('ai.chrome.undo')}
+        title={hasUndoKey ? t('ai.chrome.undoByKey') : t('ai.chrome.undo')}
         icon={<Undo2 />}
         disabled={!undoable}
         data-works-on={undoable}

@@ -2,6 +2,7 @@
 import type { KeyboardEvent as ReactKeyboardEvent } from 'react'
 import { isMac } from '../../base/isMac.ts'
 import { isModalOpen } from '../../base/kit/modalStack.ts'
+import { toolchainStore } from '../toolchain/toolchainStore.ts'
 import { cancelDictation, isDictating } from '../voice/voiceStore.ts'
 import { aiStore } from './aiStore.ts'
 import { composerStore } from './composer/composerStore.ts'
@@ -9,7 +10,11 @@ import { openFind } from './messages/findStore.ts'
 import { cancelTurn, turnStore } from './turn/turnStore.ts'
 import { redoTurn, undoTurn } from './turn/undoTurn.ts'
 
-/** Only while the keyboard is in the column: everywhere else Ctrl+U uploads. */
+/** Where a project is built, Ctrl+U uploads wherever the keyboard is: it must never take a conversation away instead. */
+export const undoesByKey = ({ needsToolchain, loading } = toolchainStore.getState()): boolean =>
+  !needsToolchain && !loading
+
+/** Only while the keyboard is in the column. */
 export function answerColumnKey(event: ReactKeyboardEvent): void {
   if (!(isMac ? event.metaKey : event.ctrlKey) || event.altKey || isModalOpen()) return
   const action = actionOf(`${event.shiftKey ? 'Shift+' : ''}${event.key.toUpperCase()}`, event.target)
@@ -20,7 +25,7 @@ export function answerColumnKey(event: ReactKeyboardEvent): void {
 function actionOf(key: string, target: EventTarget): (() => unknown) | undefined {
   const { chatMessages, undoStack, redoStack } = aiStore.getState()
   if (key === 'F' && chatMessages.length > 0) return openFind
-  if (key === 'U' && undoStack.length > 0) return undoTurn
+  if (key === 'U') return undoStack.length > 0 && undoesByKey() ? undoTurn : undefined
   // Where there is text, these redo its typing.
   const hasText =
     composerStore.getState().text !== '' || (target instanceof Element && target.matches('input, textarea'))
@@ -28,9 +33,9 @@ function actionOf(key: string, target: EventTarget): (() => unknown) | undefined
 }
 
 /**
- * A button that is switched off drops the keyboard, and the next Ctrl+U would upload: its card takes the keyboard over,
- * or else the column. Of one that goes away a neighbour does, if its card has gone too. Never the composer: an Enter that
- * was meant for something else would send what is being written there. Answers the function that ends this.
+ * A button that is switched off drops the keyboard, and the chat's keys with it: its card takes them over, or else the
+ * column. Of one that goes away a neighbour does, if its card has gone too. Never the composer: an Enter that was meant
+ * for something else would send what is being written there. Answers the function that ends this.
  */
 export function keepKeyboard(column: HTMLElement): () => void {
   const listening = new AbortController()

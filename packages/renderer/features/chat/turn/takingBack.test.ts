@@ -10,7 +10,9 @@ import { toastStore } from '../../../base/kit/showToast.ts'
 import { fakeCore } from '../../../base/testing/fakeBridge.ts'
 import { editorStore } from '../../editor/editorStore.ts'
 import { skillsStore } from '../../skills/skillsStore.ts'
+import { toolchainStore } from '../../toolchain/toolchainStore.ts'
 import { aiStore, showConversation } from '../aiStore.ts'
+import { answerColumnKey } from '../chatKeys.ts'
 import {
   bringBack,
   clearComposer,
@@ -44,6 +46,21 @@ test('undo waits for the running turn and names it, and the queue waits so that 
   await send('d')
   await answer('D')
   expect(chat().slice(4)).toEqual(['d', 'D', 'c', ''])
+})
+
+test.each([
+  ['nothing builds', {}, true],
+  ['a toolchain builds', { needsToolchain: true }, false],
+  ['is still being looked at', { loading: true }, false],
+])('Ctrl+U in a project that %s', async (_which, toolchain, undoes) => {
+  vi.stubGlobal('Element', class {})
+  toolchainStore.setState({ ...toolchainStore.getInitialState(), ...toolchain })
+  await talk('a')
+  const event = { key: 'u', ctrlKey: true, target: null, preventDefault: vi.fn() }
+  answerColumnKey(event as unknown as Parameters<typeof answerColumnKey>[0])
+  await settle()
+  expect([chat(), event.preventDefault.mock.calls.length]).toEqual(undoes ? [[], 1] : [['a', 'A'], 0])
+  toolchainStore.setState(toolchainStore.getInitialState())
 })
 
 test('an undo during a redo takes back what the redo brings, and a second undo in the same moment nothing', async () => {
