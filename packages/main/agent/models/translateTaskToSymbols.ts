@@ -21,7 +21,7 @@ export async function translateTaskToSymbols(
   task: string,
   options: Pick<BriefQuestion, 'signal' | 'onCredits'>,
 ): Promise<string[]> {
-  if (model.execPath === 'local' && !getExtra('symbolTranslate')) return []
+  if (!getExtra('symbolTranslate')) return []
   const key = `${model.type}::${task.slice(0, KEY_CHARS)}`
   const known = cache.get(key)
   if (known) return known
