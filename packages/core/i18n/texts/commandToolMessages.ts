@@ -137,6 +137,10 @@ export const commandToolMessages = {
     'Nothing is known of this place (it may be no symbol). Look around it with read_file.',
   ],
   'lsp.emptyHover': ['该位置无 hover 信息。', 'Nothing is known of this place.'],
+  'lsp.notChecked': [
+    '无法判断这个文件有没有错误：语言服务没有检查过它的当前内容（未就绪，或文件没有在编辑器里打开）。请编译或运行来确认。',
+    'Nothing can tell whether this file has errors: no language server has checked it as it is now (none is ready, or the file is not open in the editor). Compile or run it instead.',
+  ],
   'lsp.noDiagnostics': ['(该文件无当前 LSP 诊断)', '(No problems are reported for this file)'],
   'lsp.badPlace': [
     'line/character 必须是正整数（1-based，符号所在行列）',

@@ -34,7 +34,8 @@ const CAPABILITIES = {
 
 export class LanguageServerBridge {
   readonly #texts = new Map<string, string>()
-  readonly #diagnostics = new Map<string, Diagnostic[]>()
+  /** What clangd said last, and of which text. */
+  readonly #diagnostics = new Map<string, { list: Diagnostic[]; text?: string }>()
   /** Sources outside the workspace to which a definition has led; the editor may read these and no others. */
   readonly #reachedSources = new Set<string>()
   readonly #download: ClangdDownload
@@ -79,9 +80,11 @@ export class LanguageServerBridge {
     return this.#help?.isReady ?? false
   }
 
-  /** What clangd said last about a file. */
-  getDiagnostics(uri: string): Diagnostic[] {
-    return this.#diagnostics.get(uriToPath(uri)) ?? []
+  /** Nothing where clangd has not checked the file as it is now. */
+  getDiagnostics(uri: string): Diagnostic[] | undefined {
+    const path = uriToPath(uri)
+    const known = this.#diagnostics.get(path)
+    return known && known.text === this.#textAt(path) ? known.list : undefined
   }
 
   /** One request for the agent, about a file that the editor need not have open; null without a running clangd. */
@@ -150,7 +153,7 @@ export class LanguageServerBridge {
       this.#setText(path, firstText(fieldsOf(params.textDocument).text))
       // A tab of a sketch that is open already changes nothing for clangd, which then says nothing new.
       const known = this.#diagnostics.get(path)
-      if (known && isInoFile(path)) this.#publish(path, known)
+      if (known && isInoFile(path)) this.#publish(path, known.list)
     }
     if (method === 'textDocument/didChange' && this.#texts.has(path))
       this.#setText(path, firstText(fieldsOf(listOf(params.contentChanges).at(-1)).text))
@@ -187,9 +190,15 @@ export class LanguageServerBridge {
     this.#help?.sync()
   }
 
-  #publish(path: string, diagnostics: Diagnostic[]): void {
-    this.#diagnostics.set(path, diagnostics)
-    const params = { uri: pathToUri(path), diagnostics }
+  /** As the editor has it, or else as it is saved. */
+  #textAt(path: string): string | undefined {
+    return this.#texts.get(path) ?? textOf(path)
+  }
+
+  #publish(path: string, list: Diagnostic[] | undefined): void {
+    if (list) this.#diagnostics.set(path, { list, text: this.#textAt(path) })
+    else this.#diagnostics.delete(path)
+    const params = { uri: pathToUri(path), diagnostics: list ?? [] }
     if (this.#editor) send(this.#editor, { method: 'textDocument/publishDiagnostics', params })
   }
 }

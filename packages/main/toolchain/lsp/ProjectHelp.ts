@@ -12,7 +12,8 @@ import { Session } from './Session.ts'
 const FIRST_ERRORS_MS = 3_000
 const MISSING_HEADER = /'([\w./+ -]+\.h\w*)' file not found/
 
-type Publish = (path: string, diagnostics: Diagnostic[]) => void
+/** Nothing stands for a file of which clangd cannot tell. */
+type Publish = (path: string, diagnostics: Diagnostic[] | undefined) => void
 
 export class ProjectHelp {
   readonly database: ProjectDatabase
@@ -144,7 +145,7 @@ export class ProjectHelp {
     if (this.#stopped.signal.aborted) return
     const { projectDir, lacksBoard, assumesBoard } = this.database
     const isForAnotherBoard = assumesBoard && this.#wanting.has(path)
-    this.#publish(path, within(projectDir, path) && !lacksBoard && !isForAnotherBoard ? list : [])
+    this.#publish(path, within(projectDir, path) && !lacksBoard && !isForAnotherBoard ? list : undefined)
   }
 }
 

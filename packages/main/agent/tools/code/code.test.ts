@@ -36,6 +36,7 @@ test('the real clangd answers about a sketch in a folder with a blank and Chines
   const { call, at, workspace } = toolsAt({ [file_path]: SKETCH })
   const theCall = { file_path, line: 2, character: '17' }
   expect(await call('lsp_definition', theCall)).toMatch(/^Error: LSP/)
+  expect(await call('read_diagnostics', { file_path })).toMatch(/^Error: 无法判断/)
   onTestFinished(() => languageServer.stop())
   await languageServer.initProject(at('浇 水'), 'arduino:avr:uno')
 
@@ -55,6 +56,8 @@ test('the real clangd answers about a sketch in a folder with a blank and Chines
   await expect
     .poll(() => call('read_diagnostics', { file_path }), { timeout: 30_000 })
     .toMatch(/^\[Error\]:4:9 .*nope/)
+  writeFileSync(at('浇 水/led.h'), 'nope\n')
+  expect(await call('read_diagnostics', { file_path: '浇 水/led.h' })).toMatch(/^Error: 无法判断/)
   expect(await call('lsp_workspace_symbols', { query: 'speed' })).toContain(
     `speed [Function] ${at(file_path)}:1`,
   )

@@ -57,10 +57,11 @@ export const languageTools: AgentTool[] = [
   {
     name: 'read_diagnostics',
     description:
-      "Read-only, safe. Read the language server's latest errors and warnings for a file, with line and column. Empty when there are none, or no server.",
+      "Read-only, safe. Read the language server's latest errors and warnings for a file, with line and column. Fails when no server has checked the file as it is now.",
     parameters: schema.object({ file_path }, ['file_path']),
     run(args, run) {
       const diagnostics = languageServer.getDiagnostics(pathToUri(existingFile(args, run)))
+      if (!diagnostics) return toolError(say('lsp.notChecked'))
       return (
         diagnostics.slice(0, MAX_DIAGNOSTICS).map(describeDiagnostic).join('\n') || say('lsp.noDiagnostics')
       )
