@@ -86,6 +86,8 @@ export interface Run {
   /** Some change wrote content, and did not only delete. */
   modifiedNonMechanical: boolean
   lastVerifyTurn: number
+  /** A build or a test was tried, and could not run. */
+  lastHinderedVerifyTurn: number
   /** The last verification printed nothing that proves anything. */
   placeholderVerify: boolean
   lastTodoWriteTurn?: number
@@ -148,6 +150,7 @@ export function createRun(options: AgentRunnerOptions): Run {
     changedPaths: new Set(),
     modifiedNonMechanical: false,
     lastVerifyTurn: -Infinity,
+    lastHinderedVerifyTurn: -Infinity,
     placeholderVerify: false,
   }
 }

@@ -7,6 +7,7 @@ import {
   hasUnverifiedCode,
   isVerified,
   namesOfVerifiers,
+  wasHindered,
 } from './calls/progress.ts'
 import { endWithAnswer } from './endings.ts'
 import { injectUserMsg, turnsTold } from './injectUserMsg.ts'
@@ -75,7 +76,7 @@ function lacksProof(run: Run, answer: string): Objection {
   if (hasUnverifiedChanges(run) && !isVerified(run)) {
     // It was asked for a verification, or else for this; or a verifier could do no more.
     const wasAsked = turnsTold(run, 'wrapup-verify', 'verify-missing', 'verify-agent').length > 0
-    if (wasAsked && ADMITS_GAPS.test(answer)) return undefined
+    if ((wasAsked || wasHindered(run)) && ADMITS_GAPS.test(answer)) return undefined
     const note =
       answerNotes.unverified(namesOfVerifiers(run)) + (nudgesLeft === 1 ? answerNotes.stillUnverified : '')
     return { kind: 'wrapup-verify', note }

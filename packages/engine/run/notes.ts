@@ -75,8 +75,8 @@ export const taskListNotes = {
     '【系统提示】你仍在执行多步骤任务但尚未创建任务清单。建议现在用 todo_write 创建清单跟踪剩余步骤并逐步标记。',
   staleList: (turns: number, list: string) =>
     `【系统提示】你已 ${turns} 轮未更新任务清单。当前进度：\n${list}\n请持续推进：${KEEP_TRACK}，无需做的标 skipped。`,
-  verifierTask: (items: string) =>
-    `验证以下刚刚标记完成的任务是否真实完成（运行相关测试 / 编译 / 运行检查并给出 VERDICT）：${items}`,
+  verifierTask: (items: string, request: string) =>
+    `验证以下刚刚标记完成的任务是否真实完成（运行相关测试 / 编译 / 运行检查并给出 VERDICT）：${items}\n\n它们是为用户的这个要求做的，结果要符合它：\n${request}`,
   verifierReport: (count: number, report: string) =>
     `【独立验证代理报告（本轮划掉的 ${count} 项）】\n${report}`,
   verifierFailed: (count: number, reason: string) =>

@@ -168,6 +168,27 @@ inBothProtocols((play) => {
       [edit(), complete('a', 'b', 'c'), { say: 'Done. Not verified: no board.' }],
       ['verify-missing'],
     ],
+    [
+      'a change whose test cannot run, of which the model says so',
+      [edit(), call('run_test'), { say: 'Not verified: no tests were found.' }],
+      [],
+      { tools: { run_test: () => 'Error: No tests were detected.' } },
+    ],
+    [
+      'tasks that the verifier has passed',
+      [edit(), complete('a', 'b', 'c'), { say: 'I have verified it.' }],
+      ['verify-agent'],
+      {
+        runVerifier: async () => 'VERDICT: PASS',
+        checkHallucination: (_text, tools) => (tools.has('verification_agent') ? undefined : 'No tool has'),
+      },
+    ],
+    [
+      'tasks of which the verifier has passed only some',
+      [edit(), complete('a', 'b', 'c'), done, { say: 'Not verified: the motor.' }],
+      ['verify-agent', 'wrapup-verify'],
+      { runVerifier: async () => 'VERDICT: PARTIAL' },
+    ],
     ['a change that is tested when asked', [edit(), done, call('run_test'), done], ['wrapup-verify']],
     [
       'changes in a run that can neither test them nor keep a list',
@@ -322,7 +343,11 @@ inBothProtocols((play) => {
     const run = await play([complete('s1', 's2', 'x'), done], { ...session('Wire', 'Flash'), runVerifier })
     const scope = { groupId: 'verify_0_1', idPrefix: 'verify_0_1:' }
     expect(runVerifier.mock.calls).toEqual([
-      [expect.stringMatching(/：Wire；Flash；x$/), scope, expect.objectContaining({ agentMode: 'auto' })],
+      [
+        expect.stringMatching(new RegExp(`：Wire；Flash；x\\n[^]*${REQUEST}$`)),
+        scope,
+        expect.objectContaining({ agentMode: 'auto' }),
+      ],
     ])
     expect(run.steps.at(-1)).toMatchObject({ id: 'verify_0_1', tool: 'verification_agent', ...card })
     expect([run.injections, run.result.outcome]).toEqual([[injection], 'answered'])

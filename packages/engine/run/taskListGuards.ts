@@ -9,7 +9,7 @@ import { type ToolRender, VERIFIER_STEP_TOOL } from '@larkspan/core/types/chat.t
 import { parseVerdict, type Verdict } from '../verification/parseVerdict.ts'
 import type { AgentRunnerOptions, Consent } from './AgentRunnerOptions.ts'
 import type { ToolResult } from './calls/dispatchToolCalls.ts'
-import { canVerify, completedTodos, isVerified, namesOfVerifiers } from './calls/progress.ts'
+import { canVerify, completedTodos, isVerified, namesOfVerifiers, takeAsVerified } from './calls/progress.ts'
 import { SUBAGENT_CARD_CHARS } from './calls/runTool.ts'
 import { injectUserMsg, turnsTold } from './injectUserMsg.ts'
 import { taskListNotes } from './notes.ts'
@@ -23,6 +23,7 @@ const TODO_CLOSE_VERIFY_THRESHOLD = 3
 const TODO_REMINDER_INTERVAL = 10
 const MAX_TODO_REMINDERS = 2
 const CARD_TASKS_CHARS = 200
+const REQUEST_CHARS = 4000
 
 export async function guardTaskList(run: Run, results: ToolResult[]): Promise<void> {
   if (!run.activeToolDefs.some(({ name }) => name === 'todo_write')) return
@@ -60,13 +61,14 @@ async function consultVerifier(
   const step = { id: `verify_${run.turn}_1`, tool: VERIFIER_STEP_TOOL }
   sendStep(run, { ...step, status: 'running', args: { tasks } })
   try {
-    const task = taskListNotes.verifierTask(items)
+    const task = taskListNotes.verifierTask(items, cutWithEllipsis(run.request?.text ?? '', REQUEST_CHARS))
     const consent: Consent = {
       agentMode: run.currentMode,
       awaitDecision: (...asked) => run.tracker.leaveOut(() => run.options.awaitDecision(...asked)),
     }
     const report = await unlessStopped(run, () => runVerifier(task, scopeUnder(step.id), consent))
     const verdict = parseVerdict(report)
+    if (verdict === 'PASS') takeAsVerified(run)
     const render = verifierCard(report, verdict)
     sendStep(run, { ...step, status: 'done', summary: report, failed: verdict === 'FAIL', render })
     injectUserMsg(run, 'verify-agent', taskListNotes.verifierReport(todos.length, report))

@@ -3,8 +3,9 @@
 import { COMMAND_TOOLS, isToolName } from '@larkspan/core/agent/toolFacts.ts'
 import { isVerificationTool } from '@larkspan/core/agent/toolResultFailure.ts'
 import { type Fields, fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
-import type { ToolCall } from '@larkspan/core/types/chat.ts'
+import { type ToolCall, VERIFIER_STEP_TOOL } from '@larkspan/core/types/chat.ts'
 import { EMPTY_TOOL_RESULT } from '../../context/snipLowValueMessages.ts'
+import { classifyToolFailure } from '../../results/toolFailure.ts'
 import { isVerificationCommand } from '../../verification/verificationCommands.ts'
 import { toolOfAction } from '../budget/actionKey.ts'
 import { injectUserMsg } from '../injectUserMsg.ts'
@@ -32,6 +33,7 @@ export function warnIfStuck(run: Run, results: ToolResult[]): boolean {
 }
 
 export function recordProgress(run: Run, results: ToolResult[]): void {
+  if (results.some(isHinderedVerification)) run.lastHinderedVerifyTurn = run.turn
   for (const result of results.filter(({ succeeded }) => succeeded)) {
     const { name } = result.call
     if (isVerification(result)) recordVerification(run, result.text.trim())
@@ -53,6 +55,18 @@ export function hasUnverifiedCode(run: Run): boolean {
 /** Something was built, run or tested, and no code has changed since. */
 export function isVerified(run: Run): boolean {
   return run.lastVerifyTurn >= 0 && !hasUnverifiedCode(run)
+}
+
+/** Since the last change a build or a test was tried, and could not run, as without a board or the user's consent. */
+export function wasHindered(run: Run): boolean {
+  return run.lastHinderedVerifyTurn >= run.lastFileModTurn
+}
+
+/** An independent verifier has built, run or tested what there is now. */
+export function takeAsVerified(run: Run): void {
+  run.lastVerifyTurn = run.turn
+  run.placeholderVerify = false
+  run.calledTools.add(VERIFIER_STEP_TOOL)
 }
 
 /** A run on a copy has no tool that builds, runs or tests; asked for proof, it could only repeat its answer. */
@@ -83,6 +97,12 @@ function isVerification({ call: { name, arguments: args } }: ToolResult): boolea
   // Of a command in the background nobody knows yet whether it even began.
   return args.runInBackground !== true && isVerificationCommand(firstText(args.command))
 }
+
+/** One that ran and found errors has told something. */
+const isHinderedVerification = (result: ToolResult): boolean =>
+  result.failed &&
+  isVerification(result) &&
+  !['compile', 'test', 'runtime'].includes(classifyToolFailure(result.text))
 
 function isProgress(result: ToolResult): boolean {
   const { name, arguments: args } = result.call

@@ -1,5 +1,6 @@
 /** Catches a reply that reports work which no tool of the turn has done. A false alarm costs a model call. */
 import { COMMAND_TOOLS, FILE_TOOLS } from '@larkspan/core/agent/toolFacts.ts'
+import { VERIFIER_STEP_TOOL } from '@larkspan/core/types/chat.ts'
 import { getToolCategory } from './catalogue.ts'
 
 interface ClaimGroup {
@@ -60,6 +61,8 @@ const INTENTS = [
 
 const changesSomething = (tool: string) => getToolCategory(tool) !== 'query'
 
+const isBuilding = (tool: string) => COMMAND_TOOLS.includes(tool) || /compile|build|upload|flash/i.test(tool)
+
 const CLAIM_GROUPS: ClaimGroup[] = [
   {
     tools: [...FILE_TOOLS, 'uninstall_library', 'create_project', 'open_project'],
@@ -77,15 +80,25 @@ const CLAIM_GROUPS: ClaimGroup[] = [
   },
   {
     tools: ['compile', 'upload'],
-    alsoDoneBy: (tool) => COMMAND_TOOLS.includes(tool) || /compile|build|upload|flash/i.test(tool),
+    // The verifier builds, and never uploads.
+    alsoDoneBy: (tool) => isBuilding(tool) || tool === VERIFIER_STEP_TOOL,
     claims: [
-      /(?:已经?|已完成|已经成功|successfully)(?:编译|烧录|上传)|(?:编译|烧录|上传)(?:完成|好了|成功)|已经?下载|下载完成/,
-      /我们?(?:编译|烧录|上传|下载)(?:通过|成功|完成|好了|了)/,
-      /(?:I(?:'ve| have)|(?:project|code|program) has been) (?:compiled|uploaded|flashed)/i,
+      /(?:已经?|已完成|已经成功|successfully)编译|编译(?:完成|好了|成功)|我们?编译(?:通过|成功|完成|好了|了)/,
+      /(?:I(?:'ve| have)|(?:project|code|program) has been) compiled/i,
+    ],
+  },
+  {
+    tools: ['compile', 'upload'],
+    alsoDoneBy: isBuilding,
+    claims: [
+      /(?:已经?|已完成|已经成功|successfully)(?:烧录|上传)|(?:烧录|上传)(?:完成|好了|成功)|已经?下载|下载完成/,
+      /我们?(?:烧录|上传|下载)(?:通过|成功|完成|好了|了)/,
+      /(?:I(?:'ve| have)|(?:project|code|program) has been) (?:uploaded|flashed)/i,
     ],
   },
   {
     tools: [...COMMAND_TOOLS, 'verify', 'test'],
+    alsoDoneBy: (tool) => tool === VERIFIER_STEP_TOOL,
     claims: [/已经?验证|验证(?:完成|通过|一致)|我们?验证(?:成功|好了|了)/, /I(?:'ve| have) verified/i],
   },
   {
@@ -113,7 +126,7 @@ export function checkHallucination(text: string, calledTools: ReadonlySet<string
       !calledTools.values().some((tool) => proves(tool, group)),
   )
   if (unproven.length === 0) return undefined
-  const groups = unproven.map(({ tools }) => tools.join('/')).join('、')
+  const groups = [...new Set(unproven.map(({ tools }) => tools.join('/')))].join('、')
   return `你的回复读起来像是本轮完成了某项操作，但本轮没有调用对应的工具 (${groups})。如果用户要的操作确实还没有做，现在就调用工具去做；如果你只是在陈述现状或更早的工作，请原样重复你的回复，不要为此改动任何东西。`
 }
 

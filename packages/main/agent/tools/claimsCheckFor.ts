@@ -1,5 +1,5 @@
 /**
- * Asked what it has done, or to go on with it, the model rightly tells of the calls of earlier turns. Anything else it
+ * Asked a question, or to go on with its work, the model rightly tells of the calls of earlier turns. What it is ordered it
  * must do now.
  */
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
@@ -7,10 +7,14 @@ import type { AgentRunnerOptions } from '@larkspan/engine/run/AgentRunnerOptions
 import { lastUserContent } from '../turn/lastUserContent.ts'
 import { checkHallucination } from './checkHallucination.ts'
 
-const SENTENCE_END = /[.?!](?:\s+|$)|[。？！\n]+/
+const SENTENCE_END = /(?<=[.?!])\s+|(?<=[。？！\n])/
 const COURTESY = /^(?:thanks?|thank you|great|good|ok(?:ay)?|谢谢|好的?)$/i
+const QUESTION = /[?？]$/
+/** "Can you upload it?", "How do I make it blink?" */
+const ORDER_AS_QUESTION =
+  /\b(?:can|could|will|would|won't|shall|should|may|might|please|possible|mind)\b|^(?:(?:and|so) )?(?:how (?:do|to|about)|what about|why (?:not|don't))\b|能|可以|可否|会不会|要不|帮|请|把|再|怎么|如何|不如|为什么不|为何不|[好行]吗|吧/i
 /** "What did you do there?", but not "Have the LED blink as you did there". */
-const QUESTIONS = [
+const ABOUT_THE_PAST = [
   {
     asks: /^(?:(?:and|so|please|can you|could you) )*(?:which|what|how many|(?:why|where|when|how) (?:did|was|were)|did|have you|has|was|were|list|show|tell|summari[sz]e|recap|explain)\b/i,
     past: /\b(?:did|have|has|was|were) (?:you|we|it|the|that|any\w*|all)\b|\byou(?:'ve| have)? (?:just |already )?(?:did|made|wrote|\w+ed)\b|\byour (?:\w+ )?(?:changes|edits)\b/i,
@@ -27,20 +31,23 @@ const QUESTIONS = [
 
 export function claimsCheckFor(messages: readonly ChatMessage[]): AgentRunnerOptions['checkHallucination'] {
   const earlier =
-    messages.at(-1)?.goesOn || asksWhatWasDone(lastUserContent(messages))
+    messages.at(-1)?.goesOn || onlyAsks(lastUserContent(messages))
       ? messages.flatMap(({ tool_calls = [] }) => tool_calls.map((call) => call.function.name))
       : []
   return (text, calledTools) => checkHallucination(text, new Set([...earlier, ...calledTools]))
 }
 
 /** And nothing else: "Did you change a.ino? Now change b.ino." is an order. */
-function asksWhatWasDone(request: string): boolean {
+function onlyAsks(request: string): boolean {
   const sentences = request
     .split(SENTENCE_END)
     .map((sentence) => sentence.trim())
-    .filter((sentence) => sentence && !COURTESY.test(sentence))
-  return sentences.length > 0 && sentences.every(isAboutThePast)
+    .filter(Boolean)
+  return sentences.length > 0 && sentences.every(isAnsweredFromHistory)
 }
 
-const isAboutThePast = (sentence: string) =>
-  QUESTIONS.some(({ asks, past }) => asks.test(sentence) && past.test(sentence))
+function isAnsweredFromHistory(sentence: string): boolean {
+  const words = sentence.replace(/[.?!。？！]+$/, '')
+  if (COURTESY.test(words) || (QUESTION.test(sentence) && !ORDER_AS_QUESTION.test(words))) return true
+  return ABOUT_THE_PAST.some(({ asks, past }) => asks.test(words) && past.test(words))
+}
