@@ -1,6 +1,10 @@
 import type { Texts } from '../lookup.ts'
 
 export const serialMessages = {
+  'monitor.lost': [
+    '[串口已断开：板子被拔出，或正在重新启动。插好后请重新连接]',
+    '[The port is gone: the board was unplugged or restarts. Connect again once it is back]',
+  ],
   'monitor.notConnected': ['串口监视器未连接', 'Monitor not connected'],
   'ai.progress.serialLogOpened': ['串口 {port} 日志已开启', 'Serial log for {port} opened'],
   'serial.inUse': ['另一个程序正在使用 {port}', 'Another program is using {port}'],

@@ -11,6 +11,12 @@ vi.mock('serialport', async (load) => {
   return { ...real, SerialPort: real.SerialPortMock }
 })
 
+const sendToPage = vi.hoisted(() => vi.fn())
+vi.mock('../../base/events.ts', () => ({
+  sendToPage,
+  sendManyToPage: async (...sent: unknown[]) => sendToPage(...sent),
+}))
+
 const PORT = 'COM3'
 const MONITOR_HAS_IT = say('serialLog.monitored', { port: PORT })
 const context = { scope: { port: PORT }, build: {} } as ToolContext
@@ -44,4 +50,20 @@ test("the monitor and the agent's log take turns on a port, and open it no more 
   await monitorService.open(PORT, 9600)
   for (const answer of await askLog()) expect(answer).toContain(MONITOR_HAS_IT)
   await monitorService.close()
+})
+
+test('a monitor whose board goes away says so below its last words', async () => {
+  const { binding } = SerialPortMock
+  binding.createPort(PORT)
+  const open = vi.spyOn(binding, 'open')
+  await monitorService.open(PORT, 9600)
+  const port = await open.mock.results[0]!.value
+  port.read = () => Promise.reject(new Error('no such device'))
+  port.emitData('bye')
+  await vi.waitFor(() =>
+    expect(sendToPage.mock.calls.slice(-2)).toEqual([
+      ['monitor:onData', [expect.objectContaining({ data: `${say('monitor.lost')}\n` })]],
+      ['monitor:onStatus', { connected: false, port: PORT, baudRate: 9600 }],
+    ]),
+  )
 })

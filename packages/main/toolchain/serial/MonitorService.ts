@@ -72,6 +72,7 @@ class MonitorService {
       onClose: (error) => {
         console.log('[Monitor] Port closed', error?.message ?? '')
         this.#open = undefined
+        if (error) lines.add(say('monitor.lost'))
         void lines.flush()
         report(false)
         if (error) this.#shareWithLog()
