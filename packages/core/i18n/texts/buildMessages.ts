@@ -20,10 +20,7 @@ export const buildMessages = {
     '所需核心安装失败，无法编译。请查看编译输出。{reason}',
     'The board’s core could not be installed, so nothing was compiled. {reason}',
   ],
-  'build.started': [
-    '>>> AI Agent: Compiling {folder} for {fqbn} <<<',
-    '>>> AI Agent: Compiling {folder} for {fqbn} <<<',
-  ],
+  'build.started': ['>>> {by}Compiling {folder} for {fqbn} <<<', '>>> {by}Compiling {folder} for {fqbn} <<<'],
   'build.optionDropped': [
     '>>> 该板卡的核心不认识板卡选项 "{name}"，已移除，重新编译 <<<',
     '>>> The board’s core does not know the board option "{name}": removed it, compiling again <<<',
@@ -89,7 +86,7 @@ export const buildMessages = {
     '无效 FQBN「{fqbn}」——应为 vendor:arch:board 格式（如 arduino:avr:uno），不是板子显示名。请先用 select_board 选择板子（会自动设置标准 FQBN），再上传（fqbn 可省略）。',
     'Invalid FQBN "{fqbn}": a board’s id has the form vendor:arch:board (such as arduino:avr:uno) and is not its display name. Select the board first (select_board sets the id), then upload.',
   ],
-  'upload.started': ['>>> AI Agent: Uploading to {port}... <<<', '>>> AI Agent: Uploading to {port}... <<<'],
+  'upload.started': ['>>> {by}Uploading to {port}... <<<', '>>> {by}Uploading to {port}... <<<'],
   'upload.portGone': [
     '{port} 在上传途中断开。请重新插好开发板，再上传一次。',
     '{port} went away during the upload. Plug the board in and upload again.',

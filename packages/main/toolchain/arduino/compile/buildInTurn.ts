@@ -37,6 +37,9 @@ const REFUSED_OPTION = /invalid (?:value '.*' for )?option '([^']+)'/
 export const ownerOf = ({ trusted, unattended }: ToolContext): BuildOwner =>
   trusted ? 'user' : unattended ? 'unattended' : 'agent'
 
+/** Before what a line of the output says was begun; nothing for the user's own. */
+export const nameOfAgent = (owner: BuildOwner): string => (owner === 'user' ? '' : 'AI Agent: ')
+
 interface Build {
   result: CompileResult
   /** What it was built for: an option that the board's core refuses, as a newer version may lack one, is dropped for good. */
@@ -88,9 +91,9 @@ async function buildUndisturbed(request: BuildRequest, report: BuildReport): Pro
 }
 
 async function buildNow(request: BuildRequest, report: BuildReport): Promise<CompileResult> {
-  const { projectPath, fqbn, signal } = request
+  const { projectPath, fqbn, signal, owner } = request
   if (!grpcConnection.isConnected()) await requireDaemon(signal)
-  report.begin(0, say('build.started', { folder: projectPath, fqbn }))
+  report.begin(0, say('build.started', { by: nameOfAgent(owner), folder: projectPath, fqbn }))
   const build = () =>
     compileService.compile({
       ...request,

@@ -12,8 +12,8 @@ import { discard } from '../../plugins/replaceWhole.ts'
 import { serialLogService } from '../../serial/SerialLogService.ts'
 import { withSerialPause } from '../../serial/withSerialPause.ts'
 import { BuildReport } from './BuildReport.ts'
-import { buildInTurn, ownerOf } from './buildInTurn.ts'
-import { inTurn } from './buildQueue.ts'
+import { buildInTurn, nameOfAgent, ownerOf } from './buildInTurn.ts'
+import { type BuildOwner, inTurn } from './buildQueue.ts'
 import { cancelledBuild, MissingBoard, refusedBuild } from './buildResults.ts'
 import { newFirmwareFolder, takeFirmware } from './firmwareShelf.ts'
 import { nameOfBuild, prepareBoard, resolveProjectDir, withBoardOptions } from './resolveTarget.ts'
@@ -50,7 +50,7 @@ async function upload(args: ToolArgs, context: ToolContext, report: BuildReport)
       target.fqbn = fqbn
     }
     report.step = 'upload'
-    const write = () => writeToBoard(target, folder, signal, report)
+    const write = () => writeToBoard(target, folder, owner, signal, report)
     return (await inTurn({ owner, signal }, write)) ?? cancelledBuild()
   } finally {
     await discard(folder)
@@ -60,10 +60,11 @@ async function upload(args: ToolArgs, context: ToolContext, report: BuildReport)
 async function writeToBoard(
   { port, fqbn, projectPath }: UploadTarget,
   folder: string,
+  owner: BuildOwner,
   signal: AbortSignal,
   report: BuildReport,
 ): Promise<CompileResult> {
-  report.begin(5, say('upload.started', { port }))
+  report.begin(5, say('upload.started', { by: nameOfAgent(owner), port }))
   const watcher = {
     signal,
     onProgress: (percent: number) => report.progress(percent),
