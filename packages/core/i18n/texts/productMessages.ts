@@ -147,13 +147,10 @@ export const productMessages = {
     'build/ 里有 {n} 个产物比固件源码旧（改完还没重新编译），没有打进包——先编译一次再生成',
     'Files in build/ that are older than the firmware’s source were left out: {n}. Compile, then build the package again',
   ],
-  'package.otherBoardFile': [
-    '它是为 {board} 编译的，先为项目的开发板重新编译',
-    'it was compiled for {board}: compile for the project’s board first',
-  ],
+  'package.otherBoardFile': ['它是为 {board} 编译的', 'it was compiled for {board}'],
   'package.otherBoard': [
-    'build/ 里有为别的开发板（{others}）编译的固件，没有打进包：项目的开发板是 {board}——先编译一次再生成',
-    'Firmware in build/ that was compiled for another board ({others}) was left out: the project’s board is {board}. Compile, then build the package again',
+    'build/ 里有为别的开发板（{others}）编译的固件，没有打进包：项目的开发板是 {board}',
+    'Firmware in build/ that was compiled for another board ({others}) was left out: the project’s board is {board}',
   ],
   'package.noneCopied': [
     '有 {n} 个编译产物但都没能打进包（见跳过清单，{n} 个）',

@@ -25,11 +25,11 @@ export const stageTexts = {
   'integration.covered': ['覆盖 {hit}/{total} 条验收条件', '{hit}/{total} criteria covered'],
   'integration.firmwareChanged': [
     '覆盖 {hit}/{total} 条验收条件；证明之后固件又改过',
-    '{hit}/{total} criteria covered; the firmware has changed since',
+    '{hit}/{total} covered; firmware changed since',
   ],
   'integration.circuitChanged': [
     '覆盖 {hit}/{total} 条验收条件；证明之后电路又改过',
-    '{hit}/{total} criteria covered; the circuit has changed since',
+    '{hit}/{total} covered; circuit changed since',
   ],
   'integration.recorded': [
     '覆盖 {hit}/{total} 条验收条件；{auto} 条系统证据（编译/仿真）',
