@@ -77,6 +77,13 @@ const cases: [what: string, Partial<Product>, StageId, state: string, note?: str
     '电路又改过',
   ],
   [
+    'and only a criterion that is gone was proven with another',
+    { ...proven(both, { ...claimed, covers: ['gone2'], circuit: 'x' }), circuitFingerprint: 'y' },
+    'integration',
+    'done',
+    '2/2 条验收条件',
+  ],
+  [
     'with this firmware and with this circuit, but never with both',
     {
       ...proven({ ...claimed, circuit: 'y' }, { ...claimed, id: 'ev-2', fingerprint: 'b', circuit: 'x' }),

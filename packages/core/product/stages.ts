@@ -93,7 +93,8 @@ function judgeIntegration(product: Product): Finding {
   const meter = evidenceMeter(spec, evidence)
   if (own.some(({ result }) => result === 'fail')) return ['blocked', 'integration.failed']
   const isDone = meter.total > 0 && meter.hit === meter.total
-  const [changed] = provenBefore(evidence, product).values()
+  const changes = provenBefore(evidence, product)
+  const changed = spec.criteria.map(({ id }) => changes.get(id)).find(Boolean)
   if (changed) return [isDone ? 'done' : 'in_progress', `integration.${changed}Changed`, meter]
   if (isDone) return ['done', 'integration.covered', meter]
   if (own.length === 0) return ['not_started', 'integration.none']

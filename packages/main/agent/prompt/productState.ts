@@ -2,6 +2,7 @@
 import {
   evidenceMeter,
   evidenceStageOf,
+  provenBefore,
   STAGE_IDS,
   standingEvidence,
 } from '@larkspan/core/product/evidence.ts'
@@ -71,7 +72,8 @@ function simulationLine({ evidence }: Product): string {
     : '联调：还没有仿真证据（用户在「仿真」面板跑通一次——1 秒以上且驱动了已接线元件——宿主会自动记一条）'
 }
 
-function evidenceLine({ spec, evidence }: Product): string {
+function evidenceLine(product: Product): string {
+  const { spec, evidence } = product
   const recent = standingEvidence(evidence)
     .slice(-3)
     .map(
@@ -79,7 +81,10 @@ function evidenceLine({ spec, evidence }: Product): string {
     )
   if (recent.length === 0) return '证据：还没有'
   const { hit, total } = evidenceMeter(spec, evidence)
-  return `证据：覆盖 ${hit}/${total} 条条件 · 最近 ${recent.join('；')}`
+  const changes = provenBefore(evidence, product)
+  const outdated = spec.criteria.flatMap(({ id }) => (changes.has(id) ? id : [])).join('、')
+  const changed = outdated && `（${outdated} 证明之后固件或电路又改过，要重新验证）`
+  return `证据：覆盖 ${hit}/${total} 条条件${changed} · 最近 ${recent.join('；')}`
 }
 
 function packageLine({ packageFileCount, hasManifest }: Product, root: string): string {

@@ -8,7 +8,7 @@ import { BOARD_COVER } from './showBoard.ts'
 
 const SETTLE_MS = 300
 const PRODUCT_PATH =
-  /(^|[/\\])(spec\.md|(spec|bom|constraints|shape|diagram)\.json|evidence\.jsonl)$|[/\\](firmware|design|hardware-package)[/\\]/i
+  /(^|[/\\])(spec\.md|project\.yaml|(spec|bom|constraints|shape|diagram)\.json|evidence\.jsonl)$|[/\\](firmware|design|hardware-package)[/\\]/i
 
 export function followProduct(): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined

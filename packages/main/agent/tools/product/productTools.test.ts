@@ -206,7 +206,10 @@ test.each([
       parts: [{ id: 'uno', type: 'wokwi-arduino-uno' }],
       connections: [[`uno:${pin}`, 'uno:1']],
     })
-  const { call, at, read } = productWith({ 'firmware/firmware.ino': circuit(9), 'diagram.json': circuit(9) })
+  const { call, at, read, options, workspace } = productWith({
+    'firmware/firmware.ino': circuit(9),
+    'diagram.json': circuit(9),
+  })
   const claim = { claim: 'blinks', result: 'pass', covers: ['c2'], does_not_cover: ['heat'] }
   await call('record_evidence', { ...claim, stage: 'integration' })
   const states: string[] = []
@@ -216,6 +219,9 @@ test.each([
     states.push(/ c2 .*\| (.*) \|/.exec(read('hardware-package/requirements.md'))![1]!)
   }
   expect(states).toEqual(['已覆盖', `已覆盖（证明之后${what}又改过）`])
+  const project = await loadProject(workspace)
+  const prompt = await buildSystemPrompt({ ...options.scope, project })
+  expect(prompt.dynamic).toContain('1/2 条条件（c2 证明之后固件或电路又改过')
 })
 
 test('evidence keeps every word on its way into the package', async () => {
