@@ -27,7 +27,7 @@ test('pins whose wires leave stand above those whose wires arrive', () => {
 
 test('a part without wires is named, and a long legend is cut', () => {
   expect(draw(['led'])).toMatchObject({
-    svg: expect.stringContaining('"0 0 256 244"'),
+    svg: expect.stringMatching(/viewBox="0 0 \d+ 244"/),
     stats: { unconnected: ['led'] },
   })
   const { svg } = draw(['a', 'b'], Array(41).fill(['a:1', 'b']))
@@ -40,6 +40,13 @@ test('a resistor is drawn with its value', () => {
   expect(renderWiringSvg(JSON.stringify({ parts }))).toMatchObject({
     svg: expect.stringContaining('>4.7kΩ '),
   })
+})
+
+test('the sheet is wide enough for its texts', () => {
+  const narrow = Number(/width="(\d+)"/.exec(draw(['uno', 'led']).svg)![1])
+  const name = 'led'.repeat(40)
+  const wide = Number(/width="(\d+)"/.exec(draw(['uno', name], [['uno:13', `${name}:A`]]).svg)![1])
+  expect([narrow, wide > name.length * 6]).toEqual([520, true])
 })
 
 test('nothing of the document becomes markup', () => {

@@ -27,6 +27,9 @@ const WIRE_COLORS = new Map(
 const BEND = 34
 const LEGEND_ROWS = 40
 const LEGEND_PITCH = 17
+const LEGEND_LEFT = 58
+const [TITLE_PX, SMALL_PX] = [17, 11]
+const SMALL_PITCH = 14
 const FONT = 'ui-monospace, SFMono-Regular, Menlo, Consolas, monospace'
 const STYLE = `<style>
   text { fill: #1f2328; }
@@ -56,47 +59,67 @@ export function renderWiringSvg(
   if (parts.length === 0) return { ok: false, error: tDrawing('noParts', language) }
 
   const say: Say = (key, values) => tDrawing(key, language, values)
-  const { boxes, width, bottom } = layOutWiring(parsed.diagram)
-  const height = bottom + 56 + Math.min(connections.length, LEGEND_ROWS + 1) * LEGEND_PITCH
+  const { boxes, width: widthOfBoxes, bottom } = layOutWiring(parsed.diagram)
   const anchors = new Map(boxes.flatMap(({ pins }) => pins.map((pin) => [pin.endpoint, pin])))
   const unconnected = boxes.filter(({ pins }) => pins.length === 0).map(({ part }) => part.id)
+  const heading = say('title', { title: fit(title || say('untitled'), 80) })
+  const legend = legendOf(connections, say)
+  const note = say('schematic')
+  // Wide enough for the note in two lines, and for every other text.
+  const width = Math.max(
+    widthOfBoxes,
+    2 * MARGIN + widthOf(heading, TITLE_PX),
+    2 * MARGIN + Math.ceil(widthOf(note, SMALL_PX) * 0.6),
+    ...unconnected.map((id) => 2 * MARGIN + widthOf(id, SMALL_PX)),
+    ...legend.map(({ words }) => LEGEND_LEFT + widthOf(words, SMALL_PX) + MARGIN),
+  )
+  const ids = unconnected.join(tShared('common.listSeparator', language))
+  const footer = ids ? breakLines(say('unconnected', { ids }), width - 2 * MARGIN) : []
+  const footerTop = bottom + 44 + Math.min(connections.length, LEGEND_ROWS + 1) * LEGEND_PITCH
+  const height = footerTop + 12 + Math.max(0, footer.length - 1) * SMALL_PITCH
   const lines = [
     '<?xml version="1.0" encoding="UTF-8"?>',
     `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}" font-family="${FONT}">`,
     STYLE,
     `<rect width="${width}" height="${height}" fill="#ffffff"/>`,
-    text('title', MARGIN, 34, say('title', { title: fit(title || say('untitled'), 80) })),
+    text('title', MARGIN, 34, heading),
     text('meta', MARGIN, 52, say('counts', { parts: parts.length, connections: connections.length })),
-    text('meta', MARGIN, 68, say('schematic')),
+    ...breakLines(note, width - 2 * MARGIN).map((words, index) =>
+      text('meta', MARGIN, 68 + index * SMALL_PITCH, words),
+    ),
     ...boxes.flatMap(drawBox),
     // Over the boxes: a wire that passed behind one would seem to end at that part's pin.
     ...connections.flatMap(({ from, to, color }) =>
       drawWire(anchors.get(from)!, anchors.get(to)!, inkOf(color)),
     ),
-    ...boxes.flatMap((box) => labelBox(box, say)),
-    ...drawLegend(connections, bottom, say),
-    ...(unconnected.length > 0
-      ? [
-          text(
-            'meta',
-            MARGIN,
-            height - 12,
-            say('unconnected', { ids: unconnected.join(tShared('common.listSeparator', language)) }),
-          ),
-        ]
-      : []),
+    ...boxes.flatMap((box) => {
+      const labels = labelBox(box, say)
+      return [...labels.map((label) => edgeOf(label, fillOf(box))), ...labels]
+    }),
+    text('sect', MARGIN, bottom + 12, say('connections')),
+    ...legend.flatMap(({ words, ink }, index) =>
+      drawLegendRow(words, ink, bottom + 32 + index * LEGEND_PITCH),
+    ),
+    ...footer.map((words, index) => text('meta', MARGIN, footerTop + index * SMALL_PITCH, words)),
     '</svg>',
   ]
   const stats = { parts: parts.length, connections: connections.length, unconnected }
   return { ok: true, svg: lines.join('\n'), stats }
 }
 
-function drawBox({ isBoard, x, y, height, pins }: PartBox): string[] {
+const fillOf = ({ isBoard }: PartBox) => (isBoard ? '#eef2f6' : '#ffffff')
+
+function drawBox(box: PartBox): string[] {
+  const { x, y, height, pins } = box
   return [
-    `<rect x="${x}" y="${y}" width="${BOX_WIDTH}" height="${height}" rx="6" fill="${isBoard ? '#eef2f6' : '#ffffff'}" stroke="#c9d1d9" stroke-width="1.2"/>`,
+    `<rect x="${x}" y="${y}" width="${BOX_WIDTH}" height="${height}" rx="6" fill="${fillOf(box)}" stroke="#c9d1d9" stroke-width="1.2"/>`,
     ...pins.map((pin) => dot(pin, 2.2, '#6e7781')),
   ]
 }
+
+/** Keeps a wire that passes behind a name away from its letters. */
+const edgeOf = (label: string, color: string) =>
+  label.replace('<text ', `<text stroke="${color}" stroke-width="3" stroke-linejoin="round" `)
 
 /** Last of all, so that no wire cuts through a name. */
 function labelBox({ part, x, y, pins }: PartBox, say: Say): string[] {
@@ -119,20 +142,36 @@ function drawWire(from: PinAnchor, to: PinAnchor, ink: string): string[] {
   return [curve('#ffffff', 3.6), curve(ink, 1.6), dot(from, 2.4, ink), dot(to, 2.4, ink)]
 }
 
-function drawLegend(connections: DiagramConnection[], top: number, say: Say): string[] {
-  const rowAt = (index: number) => top + 32 + index * LEGEND_PITCH
-  const rows = connections.slice(0, LEGEND_ROWS).flatMap(({ from, to, color }, index) => {
-    const y = rowAt(index)
+function legendOf(connections: DiagramConnection[], say: Say): { words: string; ink?: string }[] {
+  if (connections.length === 0) return [{ words: say('none') }]
+  const rows = connections.slice(0, LEGEND_ROWS).map(({ from, to, color }) => {
     const wire = `${from}  ↔  ${to}`
-    return [
-      `<line x1="${MARGIN}" y1="${y - 4}" x2="50" y2="${y - 4}" stroke="${inkOf(color)}" stroke-width="2.4"/>`,
-      text('legend', 58, y, color ? say('colored', { wire, color }) : wire),
-    ]
+    return { words: color ? say('colored', { wire, color }) : wire, ink: inkOf(color) }
   })
   const more = connections.length - LEGEND_ROWS
-  if (more > 0) rows.push(text('legend', 58, rowAt(LEGEND_ROWS), say('more', { n: more })))
-  if (connections.length === 0) rows.push(text('legend', 58, rowAt(0), say('none')))
-  return [text('sect', MARGIN, top + 12, say('connections')), ...rows]
+  return more > 0 ? [...rows, { words: say('more', { n: more }) }] : rows
+}
+
+const drawLegendRow = (words: string, ink: string | undefined, y: number): string[] => [
+  ...(ink
+    ? [`<line x1="${MARGIN}" y1="${y - 4}" x2="50" y2="${y - 4}" stroke="${ink}" stroke-width="2.4"/>`]
+    : []),
+  text('legend', LEGEND_LEFT, y, words),
+]
+
+/** Enough for any of the fonts: a Latin letter has some 0.6 of the height, a Chinese one all of it. */
+const widthOf = (words: string, fontPx: number) =>
+  Math.ceil([...words].reduce((sum, letter) => sum + (letter > '~' ? 1 : 0.62), 0) * fontPx)
+
+/** Between words, and between any two Chinese letters. */
+function breakLines(words: string, width: number): string[] {
+  const lines: string[] = []
+  for (const word of words.match(/(?:[!-~]+|[^!-~])[\s、，。]*/gu) ?? []) {
+    const longer = (lines.at(-1) ?? '') + word
+    if (lines.length > 0 && widthOf(longer, SMALL_PX) <= width) lines[lines.length - 1] = longer
+    else lines.push(word)
+  }
+  return lines
 }
 
 const inkOf = (color = '') => WIRE_COLORS.get(color.toLowerCase()) ?? DEFAULT_WIRE_COLOR
