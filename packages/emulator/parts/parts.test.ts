@@ -227,6 +227,14 @@ test.each([
   expect(runFor(20).at(-1)).toBe(`${reading}`)
 })
 
+test('a knob that a signal pin feeds has power while the sketch gives it some', async () => {
+  const { runFor } = await powerUp(
+    { potentiometer: 'SIG>A0 VCC>8 GND>GND value=300' },
+    'Serial.println(analogRead(A0)); pinMode(8, OUTPUT); digitalWrite(8, HIGH); Serial.println(analogRead(A0));',
+  )
+  expect(runFor(20)).toEqual(['0', '300'])
+})
+
 test('knob and light sensor reach the ADC', async () => {
   const supply = 'VCC>5V GND>GND'
   const { simulation, runFor } = await powerUp(
