@@ -6,6 +6,8 @@ export interface PartPin extends TraceResult {
   isWired: boolean
   /** The pins of the board that it is wired to in vain, as a servo's supply is to RESET. */
   deadEnd?: string
+  /** Resistors that let it have no light, however it is wired beyond them. */
+  darkenedBy?: string[]
   /** To nothing but the board, if at all. */
   isAlone: boolean
   /** The level of the rail that it is wired to without a resistor. */

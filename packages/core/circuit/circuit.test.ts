@@ -183,6 +183,26 @@ test.each([
     ['uno:13 r1M:1', 'r1M:2 led:A', 'led:C r2:1', 'r2:2 uno:GND.1'],
     [/^led: with r1M, r2 so little current flows/],
   ],
+  [
+    'an RGB LED behind 1 MΩ',
+    ['uno:9 r1M:1', 'r1M:2 rgb:R', 'rgb:COM uno:GND.1'],
+    [/^rgb: with r1M so little current/],
+  ],
+  [
+    'a button beside an LED',
+    ['uno:13 r1:1', 'r1:2 led:A', 'led:C uno:GND.1', 'btn:1.l led:A', 'btn:2.l uno:GND.2'],
+    [],
+  ],
+  [
+    'two buttons in a row before an input',
+    ['uno:2 btn1:1.l', 'btn1:2.l btn2:1.l', 'btn2:2.r uno:GND.1'],
+    [/^btn1: the simulator cannot follow/],
+  ],
+  [
+    'two buttons in a row before an LED',
+    ['uno:13 btn1:1.l', 'btn1:2.l btn2:1.l', 'btn2:2.r r1:1', 'r1:2 led:A', 'led:C uno:GND.1'],
+    [],
+  ],
   ['two joined outputs', [...lit, 'uno:12 r:1'], [/^13, 12 are joined/]],
   ['an output at a rail', [...lit, 'uno:8 led:C'], [/^8, GND.1 are joined/]],
   ['an input that measures a rail', ['uno:A0 r:1', 'uno:5V r:1'], []],

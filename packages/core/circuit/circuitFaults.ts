@@ -14,7 +14,7 @@ import {
   SUPPLY_VOLTS,
 } from './boardPins.ts'
 import type { AnalogPin, CircuitPart, CircuitSpec } from './CircuitPart.ts'
-import { type CurrentPath, ledVolts, lightBehind, pathsOf } from './currentPaths.ts'
+import { type CurrentPath, followCurrent, ledVolts, lightBehind, pathsOf } from './currentPaths.ts'
 import { pinNameOf } from './diagram.ts'
 import { type Netlist, peersOf, typeOf } from './netlist.ts'
 import { findCatalogEntry } from './partCatalog.ts'
@@ -53,7 +53,7 @@ export function circuitFaults(
     faults.push(
       ...joinedPins(netlist),
       ...unknownBoardPins(netlist),
-      ...parts.flatMap(buttonFaults),
+      ...parts.flatMap((part) => buttonFaults(netlist, part)),
       ...parts.flatMap(supplyFaults),
       ...parts.flatMap(knobFaults),
       ...parts.flatMap(openLegFaults),
@@ -102,7 +102,7 @@ const unknownBoardPins = (netlist: Netlist): Fault[] =>
     .flatMap(({ pins }) => pins.filter(isOnBoard(netlist)).map(pinNameOf))
     .flatMap((id) => (/^A[67]$/i.test(id) ? [['wiring.notFollowed', { id }]] : []))
 
-function buttonFaults({ id, type, pins }: CircuitPart): Fault[] {
+function buttonFaults(netlist: Netlist, { id, type, pins }: CircuitPart): Fault[] {
   if (type !== 'wokwi-pushbutton') return []
   const [one, other] = [pins['1.l']!, pins['2.l']!]
   // Its two legs of one side are always joined, and a button that is turned has both wires there.
@@ -116,7 +116,18 @@ function buttonFaults({ id, type, pins }: CircuitPart): Fault[] {
   if (levels.includes(true) && levels.includes(false)) return [['wiring.shortWhenPressed', { id }]]
   // As in a keypad: which level the one pin gives the other is known only to the sketch.
   const joinsPins = levels.every((level) => level === undefined) && one.boardPin && other.boardPin
-  return joinsPins && one.boardPin !== other.boardPin ? [['wiring.notFollowed', { id }]] : []
+  const isFollowed = (!joinsPins || one.boardPin === other.boardPin) && !isFirstOfRow(netlist, { id, pins })
+  return isFollowed ? [] : [['wiring.notFollowed', { id }]]
+}
+
+/** Between its signal pin and a rail there is another button, of which it does not know whether it is pressed. */
+function isFirstOfRow(netlist: Netlist, { id, pins }: Pick<CircuitPart, 'id' | 'pins'>): boolean {
+  const far = pins['1.l']!.boardPin ? '2' : '1'
+  const { boardPin, power, ground } = pins[`${far}.l`]!
+  if (boardPin || power || ground || !pins[far === '1' ? '2.l' : '1.l']!.boardPin) return false
+  const leg = [`${id}:${far}.l`, `${id}:${far}.r`].find((pin) => netlist.netOfPin.has(pin))!
+  const ways = pathsOf(followCurrent(netlist, leg) ?? { branches: [] })
+  return ways.some(({ end, buttons }) => end.volts !== undefined && !buttons.includes(id))
 }
 
 /** What a real part would lack. */
@@ -176,9 +187,14 @@ function knobFaults({ id, type, pins }: CircuitPart): Fault[] {
   return middle !== undefined && ends.includes(!middle) ? [['wiring.shortWhenTurned', { id }]] : []
 }
 
+export const LIGHTS_IN_ONE_CASE = ['wokwi-rgb-led', 'wokwi-7segment']
+
 /** LEDs that share a leg in one case, of which one kind shares the anode and the other the cathode. */
 function commonPinFaults({ id, type, attrs, pins }: CircuitPart): Fault[] {
-  if (!['wokwi-rgb-led', 'wokwi-7segment'].includes(type)) return []
+  if (!LIGHTS_IN_ONE_CASE.includes(type)) return []
+  const resistors = Object.values(pins).flatMap(({ darkenedBy }) => darkenedBy ?? [])
+  if (resistors.length > 0)
+    return [['wiring.tooMuchResistance', { id, resistors: [...new Set(resistors)].join(', ') }]]
   const [shared, single] = [true, false].map((isShared) =>
     Object.entries(pins).filter(([name, pin]) => pin.isWired && /^(COM|DIG)/.test(name) === isShared),
   )
@@ -218,7 +234,9 @@ function ledFaults(part: CircuitPart): Fault[] {
   const least = (ways: CurrentPath[]) => Math.min(...ways.map(({ drop }) => drop))
   const volts = least(from) + ledVolts(attrs) + least(to)
   if (volts > highest - lowest) return [['wiring.tooManyLeds', { id, volts: volts.toFixed(1) }]]
-  const [before, after] = [from[0]!, to[0]!]
+  // A pull-down or a button beside the LED leads current past it.
+  const before = from.find(({ end }) => (end.volts ?? SUPPLY_VOLTS) > lowest)!
+  const after = to.find(({ end }) => (end.volts ?? 0) < highest)!
   const resistors = [...before.resistors, ...after.resistors].join(', ')
   if (lightBehind(before.ohms + after.ohms) === 0) return [['wiring.tooMuchResistance', { id, resistors }]]
   const isBare = before.ohms + after.ohms < 1

@@ -11,8 +11,8 @@ import {
   supplyVoltsOf,
 } from './boardPins.ts'
 import type { AnalogPin, CircuitPart, CircuitSpec, PartPin } from './CircuitPart.ts'
-import { boardPinOf, circuitFaults, I2C_LINES, isPowerless } from './circuitFaults.ts'
-import { followCurrent, pathsOf } from './currentPaths.ts'
+import { boardPinOf, circuitFaults, I2C_LINES, isPowerless, LIGHTS_IN_ONE_CASE } from './circuitFaults.ts'
+import { followCurrent, lightBehind, pathsOf } from './currentPaths.ts'
 import { type Diagram, type DiagramPart, parseDiagram, partIdOf, pinNameOf } from './diagram.ts'
 import { missingPinWarnings } from './missingPins.ts'
 import { buildNetlist, type Netlist, peersOf, traceToBoard, typeOf } from './netlist.ts'
@@ -93,6 +93,11 @@ function bindPin(endpoint: string, netlist: Netlist): PartPin {
   const isAlone = onBoard.length === peers.length
   if (isAlone && names.length > 0 && names.every((name) => isOfNoUse(name, endpoint, netlist)))
     return { ground: false, power: false, isWired: false, isAlone, deadEnd: names.join(', ') }
+  if (LIGHTS_IN_ONE_CASE.includes(typeOf(netlist, endpoint))) {
+    const [way] = pathsOf(followCurrent(netlist, endpoint) ?? { branches: [] })
+    if (way && lightBehind(way.ohms) === 0)
+      return { ground: false, power: false, isWired: false, isAlone, darkenedBy: way.resistors }
+  }
   const supply = names.find(isSupplyPinName)
   return {
     ...traceToBoard(netlist, endpoint),
