@@ -44,6 +44,8 @@ export interface EditorState {
    * `path`, or the project's first one.
    */
   openProject(project: ProjectInfo, path?: string): Promise<void>
+  /** The same for a copy of the open project, whose files the tabs show already: they all stay. */
+  goOnInCopy(copy: ProjectInfo): Promise<void>
   /** Saves all edits, then closes the project; answers false, and stays, when one cannot be saved. */
   closeSketch(): Promise<boolean>
   /** Lists the open project's files anew; the tabs stay as they are. */
@@ -80,6 +82,9 @@ export interface EditorState {
   setCursorPosition(line: number, column: number): void
 }
 
+/** Without an active one, the first is. */
+type Tabs = Pick<EditorState, 'openFiles'> & Partial<Pick<EditorState, 'activeFileId' | 'previewIds'>>
+
 /** A request that is made within a turn would else wait for that turn's end, which waits for the request. */
 const SAVE_LIMIT_MS = 30_000
 const SAVE_TRIES = 5
@@ -102,29 +107,13 @@ export const editorStore = makeStore<EditorState>((set, get) => ({
   cursorLine: 1,
   cursorColumn: 1,
 
-  async openProject(project, path = firstFileOf(project)?.path) {
-    const mine = ++latestSwitch
-    await saveDrafts()
-    return inTurn(async () => {
-      if (mine !== latestSwitch) return
-      let text: string | undefined
-      let kept: UnsavedText[]
-      // What is typed while the new project is read must be saved too, and that takes the old workspace.
-      do {
-        if (!(await saveBeforeLeaving())) throw new Error(whyNotSaved(t('editor.switchAborted')))
-        await enterProject(project)
-        text = path === undefined ? undefined : await readForTab(path)
-        kept = await findKeptTexts(project.path)
-      } while (hasEdits())
-      if (mine !== latestSwitch) return
-      ensureEditorVisible()
-      const shown = path === undefined || text === undefined ? [] : [newTab(path, text)]
-      switchTo(project, withEdits(shown, kept))
-      noteKept(kept)
-      // What others have written since is taken in.
-      for (const { path } of kept) await readAgain(path)
-    })
-  },
+  openProject: (project, path = firstFileOf(project)?.path) =>
+    enterAnew(project, async () => {
+      const text = path === undefined ? undefined : await readForTab(path)
+      return { openFiles: path === undefined || text === undefined ? [] : [newTab(path, text)] }
+    }),
+
+  goOnInCopy: (copy) => enterAnew(copy, async () => get()),
 
   closeSketch() {
     latestSwitch++
@@ -337,14 +326,41 @@ function withEdits(tabs: OpenFile[], kept: UnsavedText[]): OpenFile[] {
   return [...new Set([...tabs.map((tab) => editedOf(tab) ?? tab), ...edited])]
 }
 
-function switchTo(project: ProjectInfo | null, openFiles: OpenFile[] = []): void {
+/** Saves all edits, then switches to a project with the tabs that are found for it. */
+async function enterAnew(project: ProjectInfo, findTabs: () => Promise<Tabs>): Promise<void> {
+  const mine = ++latestSwitch
+  await saveDrafts()
+  return inTurn(async () => {
+    if (mine !== latestSwitch) return
+    let tabs: Tabs
+    let kept: UnsavedText[]
+    // What is typed while the new project is read must be saved too, and that takes the old workspace.
+    do {
+      if (!(await saveBeforeLeaving())) throw new Error(whyNotSaved(t('editor.switchAborted')))
+      await enterProject(project)
+      tabs = await findTabs()
+      kept = await findKeptTexts(project.path)
+    } while (hasEdits())
+    if (mine !== latestSwitch) return
+    ensureEditorVisible()
+    switchTo(project, { ...tabs, openFiles: withEdits(tabs.openFiles, kept) })
+    noteKept(kept)
+    // What others have written since is taken in.
+    for (const { path } of kept) await readAgain(path)
+  })
+}
+
+function switchTo(
+  project: ProjectInfo | null,
+  { openFiles, activeFileId = openFiles[0]?.id ?? null, previewIds = {} }: Tabs = { openFiles: [] },
+): void {
   editorStore.setState({
     project,
     isProjectGone: false,
     openFiles,
-    activeFileId: openFiles[0]?.id ?? null,
+    activeFileId,
     staleFiles: {},
-    previewIds: {},
+    previewIds,
   })
   uncoverFiles()
   for (const listener of switchListeners) listener(project)

@@ -86,7 +86,8 @@ test.each([
   })
   expect(editorStore.getState()).toMatchObject({
     project: { path: '/x/New' },
-    activeFileId: '/x/New/New.ino',
+    openFiles: [{ id: '/x/New/New.ino' }, { id: '/x/New/b.h' }],
+    activeFileId: '/x/New/b.h',
   })
   expect(toasts().at(-1)).toEqual(notice)
   toastStore.setState({ toasts: [] })

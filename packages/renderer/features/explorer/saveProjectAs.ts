@@ -5,7 +5,7 @@ import { t } from '../../base/i18n/text.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { enterProject, inTurn } from '../editor/disk.ts'
 import { unsavedDrafts } from '../editor/drafts.ts'
-import { activeFileOf, editorStore, whyNotSaved } from '../editor/editorStore.ts'
+import { editorStore, whyNotSaved } from '../editor/editorStore.ts'
 import { isInside, isSameFile } from '../editor/paths.ts'
 import { isImage, type OpenFile, textsOf } from '../editor/tabs.ts'
 import { movedPath, moveTabs } from './moveTabs.ts'
@@ -15,7 +15,7 @@ import { movedPath, moveTabs } from './moveTabs.ts'
  * nothing can be saved any more: what the old place does not take goes into the copy alone. Never throws.
  */
 export async function saveProjectAs(): Promise<void> {
-  const { project, saveAllDirty, openProject } = editorStore.getState()
+  const { project, saveAllDirty, openProject, goOnInCopy } = editorStore.getState()
   if (!project) return
   try {
     await saveAllDirty()
@@ -23,7 +23,6 @@ export async function saveProjectAs(): Promise<void> {
     if (Object.keys(editorStore.getState().staleFiles).length > 0) return showToast(whyNotSaved(''))
     const folder = await bridge.project.saveAs(project.name)
     if (!folder) return
-    const before = activeFileOf(editorStore.getState())?.content
     const copy = await inTurn(async () => {
       const copy = await bridge.project.saveAsCopy(project.path, folder)
       if (copy && editorStore.getState().project?.path === project.path) await takeEdits(project, copy)
@@ -31,9 +30,8 @@ export async function saveProjectAs(): Promise<void> {
     })
     if (!copy) return
     const found = await saveWhatIsLeft(copy)
-    // Whoever is typing goes on in that file: the rest of the line would land in the first one.
-    const shown = activeFileOf(editorStore.getState())
-    await openProject(found, shown?.content === before ? undefined : shown?.id)
+    const hasTabs = editorStore.getState().project?.path === copy.path
+    await (hasTabs ? goOnInCopy(found) : openProject(found))
     const missing = project.files.filter(
       ({ path, isDir }) => !isDir && !hasFile(found, movedPath(path, project, copy) ?? path),
     )
