@@ -407,8 +407,17 @@ test('a turn that a kill cut short is found, renamed, exported, rewound and dele
     .locator('.chat-history')
     .getByRole('button', { name: tApp('ai.history.delete') })
     .press('Enter')
-  await chat.getByText(tApp('ai.history.empty')).waitFor()
+  await chat.getByText(tApp('ai.history.deleted')).waitFor()
   expect(await chat.getByRole('article').count()).toBe(0)
+  // The second Enter of a hurried user deletes nothing and opens nothing.
+  await page.keyboard.press('Enter')
+  await chatButton(page, 'menu.undo').click()
+  await chat
+    .locator('.chat-history')
+    .getByRole('button', { name: tApp('ai.history.delete') })
+    .press('Enter')
+  for (const _ of ['close', 'open']) await chatButton(page, 'ai.chrome.history').click()
+  await chat.getByText(tApp('ai.history.empty')).waitFor()
 })
 
 test('loading the page anew stops the running turn', PATIENT, async () => {

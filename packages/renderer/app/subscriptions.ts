@@ -6,6 +6,7 @@ import { followPreferences } from '../base/state/preferences.ts'
 import { keepLayout } from '../base/state/uiStore.ts'
 import { followAgents } from '../features/agents/followAgents.ts'
 import { autoSaveSession } from '../features/chat/autoSaveSession.ts'
+import { finishDeleting } from '../features/chat/history/deletedSessions.ts'
 import { keepUnsent } from '../features/chat/keepMessages.ts'
 import { startChat } from '../features/chat/startChat.ts'
 import { startAutomaticAiFix } from '../features/compile/aiFix.ts'
@@ -46,7 +47,8 @@ export const subscriptions: (() => () => void)[] = [
   keepLayout,
   reportSettingsFailures,
   listenForShortcuts,
-  () => answerBeforeClose(() => Promise.all([keepUnsent(), keepWritten(), autoSaveSession()])),
+  () =>
+    answerBeforeClose(() => Promise.all([keepUnsent(), keepWritten(), autoSaveSession(), finishDeleting()])),
   followDisk,
   followEdits,
   followClangd,

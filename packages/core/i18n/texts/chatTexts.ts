@@ -279,6 +279,7 @@ export const chatTexts = {
   'ai.history.user': ['用户', 'User'],
   'ai.history.ai': ['AI', 'AI'],
   'ai.history.delete': ['删除', 'Delete'],
+  'ai.history.deleted': ['已删除', 'Deleted'],
   'ai.history.rename': ['重命名', 'Rename'],
   'ai.history.renamePlaceholder': ['会话名称', 'Conversation name'],
   'ai.history.renamed': ['已重命名', 'Renamed'],

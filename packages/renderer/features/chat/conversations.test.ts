@@ -10,6 +10,7 @@ import { login, logout, refreshProfile } from '../modelAccess/account.ts'
 import { aiStore, showConversation } from './aiStore.ts'
 import { writeOnCard } from './cards/cardAnswers.ts'
 import { clearComposer, composerStore, noteTypedText } from './composer/composerStore.ts'
+import { finishDeleting, markDeleted, takeBackSession } from './history/deletedSessions.ts'
 import { deleteSession, loadSession, newChat } from './sessions.ts'
 import { answer, chat, restartChat, send, sent, settle, talk, turns } from './testing/playedCore.ts'
 import { compactionStore, confirmCompaction, previewCompaction } from './turn/compaction.ts'
@@ -250,6 +251,20 @@ test("the chat of a scheduled run stays its task's, and goes on as one's own wit
   const { sessionId, messages } = sent('ai:saveSession')[0]
   expect([sessionId, messages.length]).toEqual([expect.not.stringMatching('^sched_'), 3])
   expect(sent('ai:agent')).toMatchObject([{ sessionId }])
+})
+
+test('a chat that is deleted in the history can be taken back until that is closed', async () => {
+  await send('a')
+  const id = aiStore.getState().currentSessionId!
+  markDeleted(id)
+  expect(chat()).toEqual([])
+  takeBackSession(id)
+  await finishDeleting()
+  expect(sent('ai:deleteSession')).toEqual([])
+
+  markDeleted(id)
+  await finishDeleting()
+  expect(sent('ai:deleteSession')).toEqual([{ sessionId: id }])
 })
 
 test('a conversation that is deleted in mid-turn is not saved again', async () => {

@@ -86,6 +86,14 @@ export async function loadSessions(): Promise<boolean> {
   return sessions !== undefined
 }
 
+/** Off the screen, if it is there. */
+export function putSessionAway(id: string): void {
+  if (id !== aiStore.getState().currentSessionId) return
+  latestLoad++
+  void leaveConversation({ isForGood: false })
+  showConversation()
+}
+
 export async function deleteSession(id: string): Promise<void> {
   const isCurrent = () => id === aiStore.getState().currentSessionId
   // The end of a running turn would save it again.

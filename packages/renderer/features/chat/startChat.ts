@@ -11,6 +11,7 @@ import { aiStore, onConversationSwitch } from './aiStore.ts'
 import { autoSaveSession } from './autoSaveSession.ts'
 import { canSend, changeChat, composerStore, endEditing, forgetDraft } from './composer/composerStore.ts'
 import { followAgentFiles } from './followAgentFiles.ts'
+import { finishDeleting } from './history/deletedSessions.ts'
 import { followUnsent, keepUnsent } from './keepMessages.ts'
 import { newChat } from './sessions.ts'
 import { notePlan } from './turn/decisions.ts'
@@ -25,6 +26,7 @@ export function startChat(): () => void {
   const save = () => {
     void keepUnsent()
     void autoSaveSession()
+    void finishDeleting()
   }
   globalThis.addEventListener?.('pagehide', save)
   const stops = [

@@ -11,6 +11,7 @@ import { showToast } from '../../../base/kit/showToast.ts'
 import { editorStore } from '../../editor/editorStore.ts'
 import { aiStore } from '../aiStore.ts'
 import { loadSession, loadSessions } from '../sessions.ts'
+import { finishDeleting } from './deletedSessions.ts'
 import { SearchHits } from './SearchHits.tsx'
 import { SessionRow } from './SessionRow.tsx'
 
@@ -21,6 +22,7 @@ export function HistoryDrawer({ onClose }: { onClose(): void }) {
   const t = useText()
   const [query, setQuery] = useState('')
   const projectPath = editorStore((state) => state.project?.path)
+  useEffect(() => () => void finishDeleting(), [])
 
   function close() {
     onClose()

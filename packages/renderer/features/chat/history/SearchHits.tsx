@@ -5,6 +5,7 @@ import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { Row } from '../../../base/kit/Row.tsx'
 import { showToast } from '../../../base/kit/showToast.ts'
 import { aiStore } from '../aiStore.ts'
+import { deletedSessions } from './deletedSessions.ts'
 
 const SEARCH_PAUSE_MS = 300
 const MAX_HITS = 20
@@ -39,9 +40,11 @@ export function SearchHits({ query, projectPath, onOpen }: SearchHitsProps) {
     }
   }, [query, projectPath, t])
 
-  if (found.hits.length === 0)
+  const deletedIds = deletedSessions(({ ids }) => ids)
+  const hits = found.hits.filter(({ sessionId }) => !deletedIds.includes(sessionId))
+  if (hits.length === 0)
     return <p>{t(found.query === query ? 'ai.history.noMatch' : 'ai.history.searching')}</p>
-  return found.hits.map(({ sessionId, role, snippet, ts }, index) => {
+  return hits.map(({ sessionId, role, snippet, ts }, index) => {
     // The rest of a snippet is the message's own text, never HTML.
     const [before, match, ...after] = snippet.split(/<\/?mark>/)
     const facts = [

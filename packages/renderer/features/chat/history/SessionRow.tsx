@@ -6,11 +6,13 @@ import { t, useText, useUiLanguage } from '../../../base/i18n/text.ts'
 import { IconButton } from '../../../base/kit/IconButton.tsx'
 import { Input } from '../../../base/kit/Input.tsx'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
+import { LinkButton } from '../../../base/kit/LinkButton.tsx'
 import { Row } from '../../../base/kit/Row.tsx'
 import { showToast } from '../../../base/kit/showToast.ts'
 import { baseName } from '../../editor/paths.ts'
 import { aiStore } from '../aiStore.ts'
-import { deleteSession, renameSession } from '../sessions.ts'
+import { renameSession } from '../sessions.ts'
+import { deletedSessions, markDeleted, takeBackSession } from './deletedSessions.ts'
 import { conversationExportFileName, exportConversationMarkdown } from './exportConversation.ts'
 
 export function SessionRow({ session, onOpen }: { session: ChatSessionSummary; onOpen(id: string): void }) {
@@ -18,6 +20,7 @@ export function SessionRow({ session, onOpen }: { session: ChatSessionSummary; o
   const language = useUiLanguage()
   const { id, title, timestamp, messageCount, projectPath } = session
   const isCurrent = aiStore((state) => state.currentSessionId === id)
+  const isDeleted = deletedSessions(({ ids }) => ids.includes(id))
   const [isRenaming, setRenaming] = useState(false)
 
   async function rename(wish: string) {
@@ -41,7 +44,17 @@ export function SessionRow({ session, onOpen }: { session: ChatSessionSummary; o
   ]
   return (
     <div className="chat-history__session" aria-current={isCurrent} tabIndex={-1}>
-      {isRenaming ? (
+      {isDeleted ? (
+        <>
+          <span className="row">
+            <span className="row__name">
+              {title || t('ai.history.untitled')}
+              <small>{t('ai.history.deleted')}</small>
+            </span>
+          </span>
+          <LinkButton onClick={() => takeBackSession(id)}>{t('menu.undo')}</LinkButton>
+        </>
+      ) : isRenaming ? (
         <Input
           autoFocus
           size="sm"
@@ -74,7 +87,7 @@ export function SessionRow({ session, onOpen }: { session: ChatSessionSummary; o
             size="sm"
             label={t('ai.history.delete')}
             icon={<Trash2 />}
-            onClick={() => deleteSession(id)}
+            onClick={() => markDeleted(id)}
           />
         </>
       )}
