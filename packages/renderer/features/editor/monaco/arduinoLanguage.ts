@@ -49,6 +49,9 @@ const PAIRS: languages.IAutoClosingPairConditional[] = [
   { open: "'", close: "'", notIn: ['string', 'comment'] },
 ]
 
+/** By its own rule Monaco would take a full-width "；" for a word that has been begun, and offer to complete it. */
+export const codeWords = /-?\d*\.\d\w*|[\p{L}\p{M}\p{N}_$]+/gu
+
 export const arduinoConfiguration: languages.LanguageConfiguration = {
   comments: { lineComment: '//', blockComment: ['/*', '*/'] },
   brackets: [
