@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { uiStore } from '../../base/state/uiStore.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { createProject } from './createProject.ts'
 
@@ -19,6 +20,12 @@ test.each([
 ])('the location %s is sent as %s', async (location, path) => {
   await createProject({ name: 'a', location, type: 'generic' })
   expect(sent('project:new')).toEqual([{ name: 'a', path, type: 'generic' }])
+})
+
+test.each(['product', 'files'] as const)('from %s, a new product is shown there', async (panel) => {
+  uiStore.getState().setLeftPanelTab(panel)
+  await createProject({ name: 'a', location: '/w', type: 'product' })
+  expect(uiStore.getState().leftPanelTab).toBe(panel)
 })
 
 test('the active interpreter changes only when the user chose one', async () => {

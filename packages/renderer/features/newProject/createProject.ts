@@ -38,7 +38,9 @@ export async function createProject({ name, location, type, interpreter }: Proje
 
   try {
     await editorStore.getState().openProject(project)
-    uiStore.getState().setLeftPanelTab('files')
+    const { leftPanelVisible, leftPanelTab, setLeftPanelTab } = uiStore.getState()
+    // There a new product shows its stages, and any other project has left it.
+    if (!leftPanelVisible || leftPanelTab !== 'product') setLeftPanelTab('files')
   } catch (error) {
     showToast(t('newProject.openFailed', { msg: errorText(error) }))
   }
