@@ -76,6 +76,10 @@ export const projectMessages = {
     '「{name}」未能重命名：可能有另一个程序正在使用它，例如在该文件夹中打开的终端。请关闭后重试。',
     '"{name}" was not renamed: another program is probably using it, such as a terminal that is open in the folder. Close that and try again.',
   ],
+  'file.heldNotDeleted': [
+    '「{name}」未删除：可能有另一个程序正在使用它或其中的文件。请关闭后重试。',
+    '"{name}" was not deleted: another program is probably using it, or a file in it. Close that and try again.',
+  ],
   'file.held': [
     '另一个程序正在使用「{name}」，所以未能保存。请关闭该程序后重试。',
     'Another program is using "{name}", so it was not saved. Close that program and try again.',

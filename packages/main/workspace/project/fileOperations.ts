@@ -1,4 +1,5 @@
 /** Adding, deleting and renaming inside a project. Refusals are thrown, and nothing has changed by then. */
+import { randomUUID } from 'node:crypto'
 import { lstatSync, mkdirSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
@@ -44,9 +45,23 @@ export function addFolder(folder: string, relativePath: string): string {
  */
 export async function deleteFile(folder: string, relativePath: string, isForGood = false): Promise<boolean> {
   const entry = entryIn(folder, relativePath)
+  refuseIfHeld(entry)
   if (!isForGood) return moveToTrash(entry)
   await rm(entry, { recursive: true, force: true })
   return true
+}
+
+/** Windows deletes all around a file that another program has open, but moves no folder with one in it. */
+function refuseIfHeld(entry: string): void {
+  if (process.platform !== 'win32' || !examine(entry)) return
+  const aside = join(dirname(entry), `.${randomUUID()}.tmp`)
+  try {
+    movePath(entry, aside)
+  } catch (error) {
+    if (!mayBeHeld(error)) throw error
+    throw new Error(say('file.heldNotDeleted', { name: basename(entry) }), { cause: error })
+  }
+  movePath(aside, entry)
 }
 
 export function renameFile(folder: string, oldPath: string, newPath: string): string {

@@ -171,10 +171,10 @@ describe('files', () => {
       syscall: 'rename',
     })
     const refuse = (path: unknown) => {
-      if (path === at('a.h') || path === at('lib')) throw held
+      if (path === at('a.h') || path === at('src')) throw held
     }
     const write = nodeFs.writeFileSync
-    vi.spyOn(nodeFs, 'renameSync').mockImplementation((_from, to) => refuse(to))
+    vi.spyOn(nodeFs, 'renameSync').mockImplementation((...paths) => paths.forEach(refuse))
     vi.spyOn(nodeFs, 'writeFileSync').mockImplementation((path, text) => {
       refuse(path)
       write(path, text)
@@ -191,6 +191,11 @@ describe('files', () => {
     await expect(ask('project:renameFile', { projectPath, oldRel: 'src', newRel: 'lib' })).rejects.toThrow(
       '「src」未能重命名',
     )
+    for (const isForGood of [false, true])
+      await expect(ask('project:deleteFile', { projectPath, relPath: 'src', isForGood })).rejects.toThrow(
+        '「src」未删除',
+      )
+    expect(fs.readdirSync(at('src'))).toEqual(['b.h'])
   })
 
   test('a text reaches the page before the news of a later write, or an old one would stay in its tab', async () => {
