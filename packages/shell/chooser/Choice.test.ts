@@ -42,6 +42,13 @@ test.each(cases)('%s', async (_what, kind, names, step, chosen) => {
   expect(await choice.paths).toEqual(chosen.map((name) => join(folder, name)))
 })
 
+test('a path in quotes, as Windows copies it, is the path', async () => {
+  const folder = tempFolder(FILES)
+  const choice = new Choice({ kind: 'folder' }, 'en')
+  await choice.act('choose', { folder: '', names: [`"${join(folder, 'src')}"`] })
+  expect(await choice.paths).toEqual([join(folder, 'src')])
+})
+
 test('a path that is typed in other letters is the one on the disk', async () => {
   const folder = tempFolder(FILES)
   symlinkSync('src', join(folder, 'SRC')) // stands in for a disk of Windows or macOS

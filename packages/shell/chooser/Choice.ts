@@ -62,7 +62,7 @@ export class Choice {
     if (action === 'start') return this.#start()
     if (action === 'cancel') return this.#finish([])
     const { folder, names, mayReplace } = record(input)
-    const typed = list(text)(names).map((name) => name.replace(/^~(?=$|[\\/])/, homedir))
+    const typed = list(text)(names).map((name) => withoutQuotes(name).replace(/^~(?=$|[\\/])/, homedir))
     const paths = typed.map((name) => resolve(text(folder), name))
     const [path = text(folder)] = paths
     const isNew = action === 'makeFolder' || (action === 'choose' && this.#question.kind === 'save')
@@ -147,6 +147,12 @@ export class Choice {
   #text(key: TextKey, path = ''): string {
     return lookUp(key, this.#language, { path })
   }
+}
+
+/** Windows copies a path in quotes. */
+function withoutQuotes(name: string): string {
+  const path = /^"(.*)"$/.exec(name)?.[1]
+  return path && isAbsolute(path) ? path : name
 }
 
 /** Where letter case does not count, a path that was typed would make a second project of one folder. A link stays one. */
