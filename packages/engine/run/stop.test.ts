@@ -150,7 +150,7 @@ inBothProtocols((play) => {
     const run = await play([question], { isCancelled, askUser: pressAndHang })
     expect([run.result, run.events]).toEqual([
       stopped,
-      [{ content: '已停止，等待您的下一条指令。', done: true }],
+      [{ content: '已停止，等待你的下一条指令。', done: true }],
     ])
     expect(run.steps.at(-1)).toMatchObject({ status: 'interrupted' })
   })

@@ -3,7 +3,7 @@ import type { Texts } from '../lookup.ts'
 
 export const agentRunTexts = {
   'run.cancelled': ['Cancelled.', 'Cancelled.'],
-  'run.stoppedAtQuestion': ['已停止，等待您的下一条指令。', 'Stopped. Waiting for your next instruction.'],
+  'run.stoppedAtQuestion': ['已停止，等待你的下一条指令。', 'Stopped. Waiting for your next instruction.'],
   'run.failed': ['AI 调用失败', 'The call to the AI failed'],
   'run.emptyAnswer': ['(空响应)', '(empty answer)'],
   'run.interrupted': [

@@ -130,7 +130,7 @@ export const gitMessages = {
     '{label} — finish this operation first (use "Continue" or "Abort" at the top of the panel), then pull.',
   ],
   'git.err.programsRefused': [
-    '未执行：git 会使用该文件夹自带的设置或程序，而您没有允许',
+    '未执行：git 会使用该文件夹自带的设置或程序，而你没有允许',
     'Nothing was done: git would have used settings or programs that this folder brings along, and you did not allow them',
   ],
   'git.err.discardBlocked': [

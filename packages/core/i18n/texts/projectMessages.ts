@@ -46,7 +46,7 @@ export const projectMessages = {
     'This project lies outside the workspace. Confirm its folder to open it.',
   ],
   'project.isHome': [
-    '不能把整个主目录作为项目打开，其中有您的密钥和其它私人文件。请选择其中的一个文件夹。',
+    '不能把整个主目录作为项目打开，其中有你的密钥和其它私人文件。请选择其中的一个文件夹。',
     'The whole home folder cannot be a project: your keys and other private files lie in it. Choose a folder in it.',
   ],
   'project.chooser.open': ['打开项目', 'Open Project'],
@@ -107,11 +107,11 @@ export const projectMessages = {
   'file.imageTooLarge': ['图片超过 15MB 上限', 'The image is larger than 15 MB'],
   'consent.refusedTitle': ['已拒绝运行 {folder} 自带的程序', 'Refused to start what {folder} brings along'],
   'consent.refused.build': [
-    '无人值守的编译不会使用以下参数，因为编译器可以借此启动其它程序：\n{programs}\n\n如果您信任该文件夹，请自己编译一次并选择允许。',
+    '无人值守的编译不会使用以下参数，因为编译器可以借此启动其它程序：\n{programs}\n\n如果你信任该文件夹，请自己编译一次并选择允许。',
     'A build that nobody watches does not use these flags, with which the compiler can start other programs:\n{programs}\n\nIf you trust the folder, build it once yourself and allow them.',
   ],
   'consent.refused.git': [
-    '无人值守的运行不会让 git 使用以下设置和程序：\n{programs}\n\n如果您信任该文件夹，请自己在源代码管理中暂存一次并选择允许。',
+    '无人值守的运行不会让 git 使用以下设置和程序：\n{programs}\n\n如果你信任该文件夹，请自己在源代码管理中暂存一次并选择允许。',
     'In a run that nobody watches, git does not use these settings and programs:\n{programs}\n\nIf you trust the folder, stage a file once yourself in source control and allow them.',
   ],
   'workspace.nameEmpty': ['工作空间名不能为空', 'The workspace needs a name'],
