@@ -3,6 +3,7 @@ import type { Texts } from '../lookup.ts'
 /** The terminal, running a software project, and its interpreters. */
 export const runTexts = {
   'panel.terminal': ['终端', 'Terminal'],
+  'terminal.input': ['终端输入', 'Terminal input'],
   'terminal.startFailed': ['终端启动失败', 'Terminal failed to start'],
   'terminal.elsewhere': [
     '此终端是在 {folder} 中打开的。要在当前项目中打开终端，请输入 exit，然后再按一次 Enter。',

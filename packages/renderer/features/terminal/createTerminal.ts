@@ -2,6 +2,7 @@
 import '@xterm/xterm/css/xterm.css'
 import { FitAddon } from '@xterm/addon-fit'
 import { Terminal } from '@xterm/xterm'
+import { t } from '../../base/i18n/text.ts'
 import { isMac } from '../../base/isMac.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { attachScreen, resizeShell, typeIntoShell } from './shellSession.ts'
@@ -9,6 +10,8 @@ import { attachScreen, resizeShell, typeIntoShell } from './shellSession.ts'
 /** The container must have a size. Answers the function that takes the terminal down, and its shell with it. */
 export function createTerminal(container: HTMLElement): () => void {
   const { backgroundColor: background, color: foreground } = getComputedStyle(container)
+  // It is read out as the name of the field that takes what is typed.
+  Terminal.strings.promptLabel = t('terminal.input')
   const terminal = new Terminal({
     theme: { background, foreground, cursor: foreground },
     cursorBlink: true,
