@@ -30,6 +30,7 @@ export const buildTexts = {
     'No problems detected. Compile your project to see errors and warnings here.',
   ],
 
+  'compile.noProject': ['打开项目后，编译输出会显示在这里', 'Open a project to see what its builds say'],
   'compile.waiting': ['点击 ✓ 编译 来编译项目', 'Click ✓ Compile, or → Upload to compile and upload'],
   'compile.compiling': ['编译中...', 'Compiling...'],
   'compile.uploading': ['上传中...', 'Uploading...'],

@@ -19,7 +19,7 @@ export function CompileOutput() {
   const hasOutput = compileStore((store) => store.outputLines.length > 0)
   const hasProject = editorStore((store) => store.project !== null)
   const isBuilt = toolchainStore((store) => store.needsToolchain)
-  const hint = hasProject && !isBuilt ? 'run.waiting' : 'compile.waiting'
+  const firstStep = isBuilt ? 'compile.waiting' : 'run.waiting'
 
   return (
     // Each state starts afresh: a running build at its newest line, an ended one at its verdict.
@@ -27,7 +27,7 @@ export function CompileOutput() {
       {isUnderWay(state) && <BuildProgress isUploading={state === 'uploading'} />}
       <div className={joinClasses('compile-output__scroller', isUnderWay(state) && 'is-following')}>
         {state === 'idle' && !hasOutput ? (
-          <EmptyPanel icon={<Hammer />} title={t(hint)} />
+          <EmptyPanel icon={<Hammer />} title={t(hasProject ? firstStep : 'compile.noProject')} />
         ) : (
           <div className="compile">
             {state === 'success' && <BuildSuccess />}
