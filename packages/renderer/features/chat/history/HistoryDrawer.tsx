@@ -71,7 +71,9 @@ function Sessions({ projectPath, onOpen }: { projectPath?: string; onOpen(id: st
   const t = useText()
   const sessions = aiStore((state) => state.sessions)
   const [isLoaded, setLoaded] = useState(false)
-  useEffect(() => void refreshSessions().then(() => setLoaded(true)), [])
+  const title = aiStore((state) => state.currentSessionTitle)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the conversation beside the list gets its title as it is first saved
+  useEffect(() => void refreshSessions().then(() => setLoaded(true)), [title])
   if (sessions.length === 0) return <p>{isLoaded && t('ai.history.empty')}</p>
 
   const own = sessions.filter((session) => session.projectPath === projectPath)
