@@ -5,6 +5,9 @@ import { splitLines } from '@larkspan/core/text/splitLines.ts'
 /** The diff of as much of two texts as a view shows. `isTruncated` says that a change may lie beyond it. */
 export function compareBeginnings(before: string, after: string) {
   const [old, fresh] = [beginningOf(before), beginningOf(after)]
+  // What follows the last line break is a line only where the texts differ in having one.
+  const sides = [old.lines, fresh.lines]
+  if (sides.every((lines) => !lines.at(-1))) for (const lines of sides) lines.pop()
   return {
     old: old.lines,
     fresh: fresh.lines,
