@@ -122,8 +122,12 @@ export const simulatorTexts = {
   'circuit.wireCount': ['连线: {count}', 'Wires: {count}'],
   'circuit.hint.drag': ['拖动元件移动；Shift 不吸附、Alt 1px', 'Drag to move; Shift = no snap, Alt = 1px'],
   'circuit.hint.keys': [
-    'R 旋转 · Delete 删除 · Ctrl+Z/Y 撤销重做',
-    'R rotate · Delete remove · Ctrl+Z/Y undo/redo',
+    '方向键 移动 · R 旋转 · Delete 删除 · Ctrl+Z/Y 撤销重做',
+    'Arrows move · R rotate · Delete remove · Ctrl+Z/Y undo/redo',
+  ],
+  'circuit.hint.wires': [
+    '连线只能用鼠标：从引脚拖到另一个引脚',
+    'Wires need the mouse: drag from one pin to another',
   ],
   'circuit.hint.view': ['Ctrl+滚轮 缩放 · 拖空白平移', 'Ctrl+wheel zoom · drag empty space to pan'],
   'circuit.samePart': ['不能连同一元件的两个引脚', 'Cannot connect two pins of the same part'],

@@ -163,6 +163,7 @@ function SidePanel({ workspace }: { workspace: Workspace }) {
       <footer className="circuit-editor__hints">
         <p className="ui-note">{t('circuit.hint.drag')}</p>
         <p className="ui-note">{t('circuit.hint.keys')}</p>
+        <p className="ui-note">{t('circuit.hint.wires')}</p>
         <p className="ui-note">{t('circuit.hint.view')}</p>
       </footer>
     </aside>

@@ -31,3 +31,26 @@ test('a new part lies beside what is there, turned parts too', async () => {
   workspace.addPart('wokwi-pushbutton')
   expect(workspace.state.diagram.parts.at(-1)).toMatchObject({ left: 300, top: 170 })
 })
+
+test('the arrow keys move what is chosen; holding one down is undone at once', async () => {
+  const parts = [{ id: 'led', type: 'wokwi-led', left: 13, top: 0 }]
+  fakeCore.answer('project:readFile', () => JSON.stringify({ parts }))
+  const workspace = new Workspace('/p')
+  onTestFinished(workspace.document.open())
+  await expect.poll(() => workspace.state.diagram.parts.length).toBe(1)
+  const press = (x: number, y: number, how = {}) =>
+    workspace.moveSelected(x, y, { isFine: false, isRepeated: false, ...how })
+  const place = () => workspace.state.diagram.parts.map(({ left, top }) => [left, top])[0]
+  press(1, 0)
+  expect(place()).toEqual([13, 0])
+
+  workspace.select({ selectedParts: ['led'] })
+  press(0, -1)
+  press(0, 1, { isFine: true })
+  expect(place()).toEqual([13, 1])
+  press(1, 0)
+  press(1, 0, { isRepeated: true })
+  expect(place()).toEqual([30, 1])
+  workspace.undo()
+  expect(place()).toEqual([13, 1])
+})

@@ -6,7 +6,15 @@ import { makeStore } from '../../base/kit/makeStore.ts'
 import { overlap, type Point } from '../circuitCanvas/geometry.ts'
 import type { CircuitLayout } from '../circuitCanvas/useCircuitLayout.ts'
 import { EditorDocument } from './EditorDocument.ts'
-import { fitView, snapToGrid, toDrawingPoint, type ViewTransform, zoomAt } from './viewTransform.ts'
+import { movedParts } from './movedParts.ts'
+import {
+  fitView,
+  GRID_STEP,
+  snapToGrid,
+  toDrawingPoint,
+  type ViewTransform,
+  zoomAt,
+} from './viewTransform.ts'
 
 /** New parts go into rows of free places, from a little up and left of the middle. */
 const PLACING = { offsetX: -40, offsetY: -30, step: 40, perRow: 6, tries: 64 }
@@ -85,6 +93,17 @@ export class Workspace {
     this.document.commitEdit(
       ...this.state.selectedParts.map((id) => ({ type: 'rotate' as const, id, delta: 90 })),
     )
+  }
+
+  /** By one step of the grid, or one pixel. While the key is held down, all is one step of the history. */
+  moveSelected(x: number, y: number, { isFine, isRepeated }: { isFine: boolean; isRepeated: boolean }): void {
+    if (this.drag) return
+    const { diagram, selectedParts } = this.state
+    const parts = diagram.parts.filter(({ id }) => selectedParts.includes(id))
+    const step = isFine ? 1 : GRID_STEP
+    const edits = movedParts(parts, { x: x * step, y: y * step }, isFine)
+    if (isRepeated) this.document.applyLiveEdit(...edits)
+    else this.document.commitEdit(...edits)
   }
 
   addPart(type: string): void {

@@ -13,12 +13,20 @@ export function answerKey(event: KeyboardEvent, workspace: Workspace, close: () 
     f: workspace.fit,
     0: workspace.fit,
   }
+  const move = (x: number, y: number) => () =>
+    workspace.moveSelected(x, y, { isFine: event.shiftKey || event.altKey, isRepeated: event.repeat })
   const withModifier = { z: event.shiftKey ? workspace.redo : workspace.undo, y: workspace.redo }
   const plain = {
     r: workspace.rotateSelected,
     g: workspace.toggleGrid,
     delete: workspace.deleteSelected,
     backspace: workspace.deleteSelected,
+    ...(workspace.state.selectedParts.length > 0 && {
+      arrowleft: move(-1, 0),
+      arrowright: move(1, 0),
+      arrowup: move(0, -1),
+      arrowdown: move(0, 1),
+    }),
     escape() {
       if (!workspace.drag) close()
       else if (workspace.drag.kind === 'wire') workspace.drag.cancel()

@@ -3,7 +3,8 @@ import { partIdOf } from '@larkspan/core/circuit/diagram.ts'
 import { t } from '../../base/i18n/text.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import type { Point } from '../circuitCanvas/geometry.ts'
-import { snapToGrid, toDrawingPoint } from './viewTransform.ts'
+import { movedParts } from './movedParts.ts'
+import { toDrawingPoint } from './viewTransform.ts'
 import type { Workspace } from './Workspace.ts'
 
 const WIRE_COLOR = '#1f9d55'
@@ -45,17 +46,8 @@ function moveParts(workspace: Workspace, press: PointerEvent, pressedId: string)
       hasBegun ||= Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY) >= DRAG_BEGINS_PX
       if (!hasBegun) return
       const { x, y } = drawingPointOf(workspace, event)
-      const snap = event.shiftKey || event.altKey ? Math.round : snapToGrid
-      // No part goes beyond the zero lines, or further beyond them than it is.
-      const moved = (from: number, by: number) => Math.max(Math.min(0, from), snap(from + by))
-      document.applyLiveEdit(
-        ...targets.map(({ id, left = 0, top = 0 }) => ({
-          type: 'move' as const,
-          id,
-          left: moved(left, x - start.x),
-          top: moved(top, y - start.y),
-        })),
-      )
+      const by = { x: x - start.x, y: y - start.y }
+      document.applyLiveEdit(...movedParts(targets, by, event.shiftKey || event.altKey))
     },
     end() {
       const now = document.store.getState()

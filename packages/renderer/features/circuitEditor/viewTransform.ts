@@ -7,7 +7,7 @@ export interface ViewTransform extends Point {
 }
 
 export const ZOOM_STEP = 1.12
-const GRID_STEP = 10
+export const GRID_STEP = 10
 const FIT_MARGIN = 56
 const [SMALLEST, LARGEST_FITTED, LARGEST] = [0.25, 2, 3]
 
