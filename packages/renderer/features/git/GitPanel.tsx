@@ -54,13 +54,22 @@ export function GitPanel() {
           </p>
         )}
         {error && (
-          <p className="ui-notice ui-tone--error git-notice" role="alert">
+          <p key={error} ref={keepFocusInView} className="ui-notice ui-tone--error git-notice" role="alert">
             {error}
           </p>
         )}
       </div>
     </>
   )
+}
+
+/** As the `ref` of what takes room from the list: the button that was pressed stays in sight, to be pressed again. */
+function keepFocusInView(notice: HTMLElement | null): void {
+  // The button was busy until now, and gets the keyboard back a moment later.
+  requestAnimationFrame(() => {
+    const focused = document.activeElement
+    if (notice?.parentElement?.contains(focused)) focused?.scrollIntoView({ block: 'nearest' })
+  })
 }
 
 /** "Later" means until the panel is opened or refreshed again. */
