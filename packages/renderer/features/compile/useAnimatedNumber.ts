@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { isMotionReduced } from '../../base/isMotionReduced.ts'
 
 /** A number that eases from where it stands to its target, once a frame. */
 export function useAnimatedNumber(target: number, durationMs = 300): number {
@@ -10,7 +11,7 @@ export function useAnimatedNumber(target: number, durationMs = 300): number {
     const from = latest.current
     const startedAt = performance.now()
     let frame = requestAnimationFrame(function step() {
-      const rest = 1 - Math.min(1, (performance.now() - startedAt) / durationMs)
+      const rest = isMotionReduced() ? 0 : 1 - Math.min(1, (performance.now() - startedAt) / durationMs)
       latest.current = goal - (goal - from) * rest ** 2
       setShown(latest.current)
       if (latest.current !== goal) frame = requestAnimationFrame(step)

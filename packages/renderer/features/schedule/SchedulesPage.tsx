@@ -2,6 +2,7 @@ import './schedule.css'
 import { Timer } from 'lucide-react'
 import { useDeferredValue, useEffect, useRef, useState } from 'react'
 import { useText } from '../../base/i18n/text.ts'
+import { isMotionReduced } from '../../base/isMotionReduced.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { Card } from '../../base/kit/Card.tsx'
 import { LinkButton } from '../../base/kit/LinkButton.tsx'
@@ -34,7 +35,8 @@ export function SchedulesPage() {
 
   function showInbox() {
     setInboxOpen(true)
-    requestAnimationFrame(() => inboxHeading.current?.scrollIntoView({ behavior: 'smooth' }))
+    const behavior = isMotionReduced() ? 'instant' : 'smooth'
+    requestAnimationFrame(() => inboxHeading.current?.scrollIntoView({ behavior }))
   }
 
   return (

@@ -1,9 +1,10 @@
 /** A small bench instrument that listens to the composer. A click switches it off or on. */
 import { useEffect, useState } from 'react'
 import { useText } from '../../../base/i18n/text.ts'
+import { isMotionReduced } from '../../../base/isMotionReduced.ts'
 import { Button } from '../../../base/kit/Button.tsx'
 import { makeStore } from '../../../base/kit/makeStore.ts'
-import { isMotionReduced, runScope } from './runScope.ts'
+import { runScope } from './runScope.ts'
 
 const PHASES = {
   boot: {

@@ -2,6 +2,7 @@
  * The oscilloscope's screen: a trace that scrolls, with a pulse for each thing typed. Unseen, left alone or told to hold
  * still, it rests.
  */
+import { isMotionReduced, systemWishesLessMotion } from '../../../base/isMotionReduced.ts'
 import { composerStore } from '../composer/composerStore.ts'
 
 const CELL = { width: 5, height: 9 }
@@ -12,11 +13,6 @@ const NOISE = 0.085
 const GAIN = 1.15
 const PULSE = { height: 0.95, from: -7, to: 12, most: 40 }
 const MAX_PIXEL_RATIO = 2
-
-const systemWish = matchMedia('(prefers-reduced-motion: reduce)')
-
-export const isMotionReduced = (): boolean =>
-  systemWish.matches || document.documentElement.dataset.reducedMotion === 'reduce'
 
 /** Answers the function that stops it. */
 export function runScope(canvas: HTMLCanvasElement): () => void {
@@ -72,7 +68,7 @@ export function runScope(canvas: HTMLCanvasElement): () => void {
   sight.observe(canvas)
   marks.observe(document.documentElement, { attributeFilter: ['data-reduced-motion', 'data-left-alone'] })
   document.addEventListener('visibilitychange', runOrRest, { signal: listening.signal })
-  systemWish.addEventListener('change', runOrRest, { signal: listening.signal })
+  systemWishesLessMotion().addEventListener('change', runOrRest, { signal: listening.signal })
   const stopHearing = composerStore.subscribe((now, before) => {
     if (now.text.length <= before.text.length) return
     pulses = [...pulses, phase + Math.floor(size.width / CELL.width)].slice(-PULSE.most)
