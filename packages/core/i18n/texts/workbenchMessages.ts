@@ -69,8 +69,8 @@ export const workbenchMessages = {
   'tray.hidden': ['Larkspan 已最小化到托盘', 'Larkspan is in the tray'],
   'tray.hiddenBody': [
     // What matters most comes first: desktops show about four lines.
-    '请保持运行 npm start 的终端打开：关闭它，Larkspan 也会退出。仍在后台运行（定时任务与后台智能体会照常执行）。点托盘图标可恢复窗口；要完全退出请用托盘菜单的「退出 Larkspan」。（万一找不到托盘图标：再启动一次 Larkspan 会把窗口唤回。）',
-    'It keeps running, with its scheduled tasks and background agents, for as long as the terminal in which you ran npm start stays open. The tray icon brings the window back, and so does starting Larkspan again. To quit, choose “Exit Larkspan” in the icon’s menu.',
+    '请保持运行 npm start 的终端打开：关闭它，Larkspan 也会退出。仍在后台运行（定时任务与后台智能体会照常执行）。要恢复窗口，点托盘图标并选「显示主窗口」；要完全退出，选「退出 Larkspan」。（万一找不到托盘图标：再启动一次 Larkspan 会把窗口唤回。）',
+    'It keeps running, with its scheduled tasks and background agents, for as long as the terminal in which you ran npm start stays open. “Show the window” in the tray icon’s menu brings it back, and so does starting Larkspan again. To quit, choose “Exit Larkspan” there.',
   ],
 
   'update.noFeed': [
