@@ -3,6 +3,7 @@
 import { expect, test, vi } from 'vitest'
 import { t } from '../../base/i18n/text.ts'
 import { forgetForms, lastingForms } from '../../base/kit/useKeptState.ts'
+import { preferences } from '../../base/state/preferences.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { accessStore } from '../modelAccess/accessStore.ts'
@@ -124,6 +125,16 @@ test('what is sent while another conversation is read goes to that one', async (
   await isShown
   expect(chat()).toEqual(['b', 'to the other', ''])
   expect(sent('ai:saveSession').at(-1)?.title).toBe('a')
+})
+
+test("a conversation's model is chosen as soon as the account's models are known", async () => {
+  accessStore.setState({ builtInModels: [] })
+  preferences.setState({ activeModelId: 'acme-small' })
+  fakeCore.answer('ai:loadSession', () => ({ id: 'other', title: '', messages: [], modelId: 'acme-large' }))
+  fakeCore.answer('ai:getBuiltinModels', () => [{ provider: 'acme', availableModels: ['small', 'large'] }])
+  await loadSession('other')
+  await settle()
+  expect(preferences.getState().activeModelId).toBe('acme-large')
 })
 
 test('closing the project ends its conversation, and a draft in an empty chat outlasts it and a sign-in', async () => {

@@ -8,7 +8,7 @@ import { t } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { preferences } from '../../base/state/preferences.ts'
-import { findModel } from '../modelAccess/models.ts'
+import { findModel, loadMissingModels } from '../modelAccess/models.ts'
 import { MODE_LOOKS, setAgentMode } from './agentModes.ts'
 import { aiStore, isRequest, NO_TITLE, planOf, showConversation, type UndoStep, withPlan } from './aiStore.ts'
 import { autoSaveSession } from './autoSaveSession.ts'
@@ -133,6 +133,14 @@ function takeOverChoices({ mode, modelId }: ChatSessionRecord<DisplayMessage>): 
     setAgentMode(mode)
     showToast(t('ai.history.modeRestored', { mode: t(MODE_LOOKS[mode].label) }))
   }
-  // Not stored: the next start begins with the model that the user chose.
-  if (modelId && findModel(modelId)) preferences.setState({ activeModelId: modelId })
+  if (modelId) void takeOverModel(modelId)
+}
+
+/** Not stored: the next start begins with the model that the user chose. */
+async function takeOverModel(modelId: string): Promise<void> {
+  const [mine, { activeModelId }] = [latestLoad, preferences.getState()]
+  // The account's models may not have been listed yet; meanwhile the user may choose another, or another conversation.
+  if (!findModel(modelId)) await loadMissingModels()
+  const isWanted = mine === latestLoad && activeModelId === preferences.getState().activeModelId
+  if (isWanted && findModel(modelId)) preferences.setState({ activeModelId: modelId })
 }
