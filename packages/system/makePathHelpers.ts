@@ -16,10 +16,8 @@ export function makePathHelpers(workspace: string, rootName = '') {
     const tidy = withoutRootName(written.trim().replace(/\s*[\\/][\s\\/]*/g, sep))
     const path = withoutWrongPrefix(tidy) ?? resolve(root, tidy)
     if (!within(root, path)) throw new Error(`Access denied: path outside workspace (${written})`)
-    // Letter case does not count above; but to Linux "../WORK" is another folder than the root "work".
-    const inRoot = root + path.slice(root.length)
-    assertNoSymlinkEscape(root, inRoot)
-    return speltAsOnDisk(root, inRoot)
+    assertNoSymlinkEscape(root, path)
+    return speltAsOnDisk(root, path)
   }
 
   function withoutRootName(path: string): string {

@@ -1,6 +1,6 @@
 import { symlinkSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { makePathHelpers } from './makePathHelpers.ts'
 import { validateWithin, within } from './pathGuard.ts'
 import { tempFolder } from './testing/tempFolder.ts'
@@ -12,7 +12,6 @@ const cases: [what: string, links: Record<string, string>, path: string, refusal
   ['dots', {}, '../outside/key', 'path outside workspace'],
   ['a sibling whose name begins alike', {}, '../work2/a', 'path outside workspace'],
   ['a link to outside', { b: '../outside' }, 'b/key', 'symlink escapes workspace'],
-  ['such a link below another spelling of the root', { b: '../outside' }, '../WORK/b/key', 'symlink escapes'],
   ['a dangling link to outside', { b: '../outside/new' }, 'b', 'symlink escapes workspace'],
   [
     'a link through another link',
@@ -34,6 +33,20 @@ for (const [what, links, path, refusal] of cases) {
   })
 }
 
+test('a folder whose name differs only in letter case is another one, but not to Windows and macOS', () => {
+  const root = join(tempFolder({ 'work/a.h': '', 'outside/key': '' }), 'work')
+  symlinkSync('../outside', join(root, 'b'))
+  const other = join(root, '../WORK')
+  const { resolvePath } = makePathHelpers(root)
+  for (const guard of [resolvePath, (path: string) => validateWithin(root, path)])
+    expect(() => guard(join(other, 'new'))).toThrow('path outside workspace')
+
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin')
+  onTestFinished(() => void vi.restoreAllMocks())
+  expect(resolvePath(join(other, 'new'))).toBe(join(root, 'new'))
+  expect(() => validateWithin(root, join(other, 'b/key'))).toThrow('symlink escapes workspace')
+})
+
 test('every path lies in the top folder, and none in a folder that is not known', () => {
   expect(['/', ''].map((root) => within(root, '/work/a.h'))).toEqual([true, false])
 })
@@ -44,7 +57,6 @@ test("a model's paths are tidied, repaired and kept inside", () => {
   const { resolvePath, resolveProjectName } = makePathHelpers(root)
   expect(resolvePath(' ArduinoProjects \\ blink// blink.ino')).toBe(sketch)
   expect(resolvePath(`/mnt${sketch}`)).toBe(sketch)
-  expect(resolvePath(join(root.toUpperCase(), 'new'))).toBe(join(root, 'new'))
   expect(() => resolvePath('a/'.repeat(20_000))).toThrow('too long')
   expect(() => resolvePath('a/../../b')).toThrow('path outside workspace (a/../../b)')
   expect(['blink', 'other', '../..'].map(resolveProjectName)).toEqual([

@@ -4,9 +4,13 @@ import { basename, dirname, isAbsolute, join, parse, relative, resolve, sep } fr
 
 const MAX_LINK_HOPS = 32
 
-/** Whether a resolved path is the resolved root or lies below it. Letter case does not count. An empty root holds nothing. */
+/** For a comparison: to Windows and macOS, two paths that differ in letter case alone are one. */
+export const asCompared = (path: string): string =>
+  process.platform === 'win32' || process.platform === 'darwin' ? path.toLowerCase() : path
+
+/** Whether a resolved path is the resolved root or lies below it. An empty root holds nothing. */
 export function within(root: string, path: string): boolean {
-  const [folder, inner] = [root.toLowerCase(), path.toLowerCase()]
+  const [folder, inner] = [asCompared(root), asCompared(path)]
   return folder !== '' && (inner === folder || inner.startsWith(folder.endsWith(sep) ? folder : folder + sep))
 }
 

@@ -1,5 +1,5 @@
 /** The two questions before every tool call: does plan mode bar it, and must the user confirm it? */
-import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path'
+import { basename, dirname, join, relative } from 'node:path'
 import {
   COMMAND_TOOLS,
   FILE_TOOLS,
@@ -9,6 +9,7 @@ import {
 } from '@larkspan/core/agent/toolFacts.ts'
 import { asText } from '@larkspan/core/json/coerce.ts'
 import type { AgentMode, ToolCategory } from '@larkspan/core/types/permissions.ts'
+import { within } from '@larkspan/system/pathGuard.ts'
 import { isProtectedPath } from '../commands/commandWrites.ts'
 import { isAskedInAutoMode, type Surroundings, scopeOfCommand } from '../commands/consent.ts'
 import { getTerminalPrefix } from '../commands/getTerminalPrefix.ts'
@@ -57,12 +58,7 @@ export function isAutoProjectEdit(input: PermissionInput): boolean {
   return isInsideProject(targetPath, projectPath) && !isProtectedPath(targetPath)
 }
 
-/** Letter case counts wherever the system's paths do. */
-export function isInsideProject(targetPath = '', projectPath = ''): boolean {
-  if (!targetPath || !projectPath) return false
-  const route = relative(projectPath, targetPath)
-  return !isAbsolute(route) && route.split(sep)[0] !== '..'
-}
+export const isInsideProject = (targetPath = '', projectPath = ''): boolean => within(projectPath, targetPath)
 
 /**
  * What a consent for the rest of the session covers: the calls with the same answer here, and below a folder that ends in

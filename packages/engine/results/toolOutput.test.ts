@@ -50,7 +50,7 @@ test('where nothing can be written the output is still cut', () => {
 
 test('only paths inside the folder are managed', () => {
   const folder = getToolOutputsDir()
-  const inside = [folder, join(folder, 'A.txt').toUpperCase(), `${folder}/x/../a.txt`]
+  const inside = [folder, `${folder}/x/../a.txt`]
   const outside = [`${folder}-old/a.txt`, `${folder}/../config.json`]
   expect([...inside, ...outside].filter(isManagedOutputPath)).toEqual(inside)
 })

@@ -66,7 +66,7 @@ export function saveInFull(text: string, label?: string): string {
     : `... (truncated, ${text.length} total chars)`
 }
 
-/** Whether the path is the folder of saved outputs or lies inside it, whatever its letter case. */
+/** Whether the path is the folder of saved outputs or lies inside it. */
 export function isManagedOutputPath(path: string): boolean {
   return within(outputsFolder(), resolve(path))
 }

@@ -3,13 +3,13 @@
  * the run's is left as it is. Nothing waits between that look and the writing.
  */
 import { existsSync, rmSync } from 'node:fs'
-import { resolve, sep } from 'node:path'
+import { resolve } from 'node:path'
 import { isCircuit } from '@larkspan/core/circuit/isCircuit.ts'
 import { type LineSpan, mergeTexts } from '@larkspan/core/diff/mergeTexts.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { type PatchApplyResult, type PatchFile, parsePatch } from '@larkspan/core/unattended/runPatch.ts'
 import { isFolder } from '@larkspan/system/lookAround.ts'
-import { staysWithin } from '@larkspan/system/pathGuard.ts'
+import { staysWithin, within } from '@larkspan/system/pathGuard.ts'
 import { readPriorFile } from '../../agent/tools/files/changeFile.ts'
 import { listSkipped } from '../../base/listSkipped.ts'
 import { say } from '../../base/say.ts'
@@ -75,8 +75,7 @@ function refusalOf(
 ): string | undefined {
   if (kind !== 'file') return say('patch.otherKind', { kind })
   const target = resolve(root, path)
-  // Letter case counts, unlike in the path guard: "../blink" may be another folder than "Blink".
-  if (!target.startsWith(root.endsWith(sep) ? root : root + sep)) return say('patch.outside')
+  if (target === root || !within(root, target)) return say('patch.outside')
   const segment = path.split(/[\\/]/).find((name) => VERSION_CONTROL_FOLDER.test(name))
   if (segment) return say('patch.versionControl', { segment })
   if (!staysWithin(root, target)) return say('patch.linkOutside')

@@ -1,5 +1,6 @@
 /** Which pictures and documents the agent may read: those of the workspace, and those that the user has picked. */
 import { resolve } from 'node:path'
+import { asCompared } from '@larkspan/system/pathGuard.ts'
 import type { ToolRun } from '../../../base/tools/ToolRun.ts'
 
 /** The one full path that is both checked and read. */
@@ -15,6 +16,6 @@ export function isAttachmentPathAllowed(fullPath: string, run: ToolRun): boolean
 
 export const isUserProvidedImage = (fullPath: string, run: ToolRun): boolean =>
   [run.scope.workspacePath, run.scope.projectPath].some((folder) =>
-    run.userImagePaths?.some((path) => resolve(folder, path).toLowerCase() === fullPath.toLowerCase()),
+    run.userImagePaths?.some((path) => asCompared(resolve(folder, path)) === asCompared(fullPath)),
   ) ||
   (run.pickedFiles?.has(fullPath) ?? false)
