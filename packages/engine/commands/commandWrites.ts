@@ -61,6 +61,12 @@ export function writesProtectedPathInCommand(
 
 /** The same of a line that has been read. */
 export function protectedPathWrittenBy(commands: ShellCommand[], projectPath?: string): string | undefined {
+  const effort = new Effort(MAX_EFFORT)
+  const project = projectPath && canonicalTargetPath(projectPath)
+  // A link may have another name than the folder, and to Windows ".git" is also "GIT~1".
+  const leadsToProtected = (path: string) =>
+    !effort.spend(path.split(sep).length ** 2) ||
+    isProtectedPath(relative(project!, canonicalTargetPath(path)))
   return commands
     .flatMap((each) => {
       const written = [
@@ -69,7 +75,7 @@ export function protectedPathWrittenBy(commands: ShellCommand[], projectPath?: s
       ]
       const isProtectedThere = (word: string) => {
         const path = each.locate(word)
-        return !path || isProtectedPath(relative(projectPath!, path))
+        return !path || isProtectedPath(relative(projectPath!, path)) || leadsToProtected(path)
       }
       const isPlaced = each.folders.length > 0
       return written.filter((word) => isProtectedPath(word) || (isPlaced && isProtectedThere(word)))
