@@ -1,8 +1,9 @@
 /**
- * Notices a cable that is pulled while avrdude talks to the board: on Linux it then reads from the dead port for
- * ever. Before and after that talk a missing port means nothing, since many boards leave the bus when they restart.
+ * Notices a cable that is pulled, or loses contact for a moment, while avrdude talks to the board: on Linux it then reads
+ * from the dead port for ever. Before and after that talk a missing port means nothing, since many boards leave the bus
+ * when they restart.
  */
-import { existsSync } from 'node:fs'
+import { statOf } from '@larkspan/system/lookAround.ts'
 
 const CHECK_MS = 1000
 /** A bootloader may come up on another port than the chosen one. Only a port that is a file can be watched. */
@@ -29,12 +30,15 @@ export class CableWatch {
   }
 
   #watch(port: string): void {
-    let wasMissing = false
+    // What comes back under the same name is another file.
+    const fileThere = () => statOf(port)?.ino
+    const opened = fileThere()
+    let wasGone = false
     this.stop()
     this.#timer = setInterval(() => {
       // One more round, in which an uploader that has finished, or has noticed by itself, can say so.
-      if (wasMissing) this.#pulled.abort()
-      wasMissing = !existsSync(port)
+      if (wasGone) this.#pulled.abort()
+      wasGone = fileThere() !== opened
     }, CHECK_MS)
   }
 }
