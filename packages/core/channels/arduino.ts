@@ -81,6 +81,7 @@ export const library = {
   search: request('lib:search', ['query', text]).gives<LibraryInfo[]>(),
   list: request('lib:list').gives<LibraryInfo[]>(),
   install: request('lib:install', ['name', text], ['version', maybe(text)]).gives<void>(),
+  cancelInstall: request('lib:cancelInstall', ['name', text]).gives<void>(),
   uninstall: request('lib:uninstall', ['name', text]).gives<void>(),
   updateIndex: request('lib:updateIndex').gives<void>(),
   /** Looks again at what is installed, and renews an index that is a day old, for which the answer does not wait. */
@@ -101,6 +102,7 @@ export const core = {
     ['id', text],
     ['version', maybe(text)],
   ).gives<void>(),
+  cancelInstall: request('core:cancelInstall', ['id', text]).gives<void>(),
   isStandIn: request('core:isStandIn').gives<boolean>(),
   fetchCli: request('core:fetchCli').gives<Result>(),
   updateIndex: request('core:updateIndex').gives<void>(),

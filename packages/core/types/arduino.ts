@@ -70,6 +70,7 @@ export interface LibraryInstallProgress {
   stage: 'downloading' | 'installing' | 'complete' | 'reset' | 'error'
   percent: number
   message?: string
+  /** Empty when the user has ended it. */
   error?: string
 }
 

@@ -70,5 +70,6 @@ export const catalogTexts = {
   ],
   'catalog.keep': ['保留', 'Keep'],
   'catalog.installing': ['正在安装…', 'Installing…'],
+  'catalog.cancel': ['取消安装', 'Cancel the installation'],
   'catalog.removing': ['正在卸载…', 'Removing…'],
 } satisfies Texts

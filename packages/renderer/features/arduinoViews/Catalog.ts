@@ -36,6 +36,8 @@ export interface Catalog {
   findLosses?(id: string): Promise<LibraryLosses>
   /** Answers what the user would lose, in place of installing, unless they have agreed. */
   install(id: string, version: string, isAgreed: boolean): Promise<LibraryLosses | undefined>
+  /** Ends an installation, which then fails. */
+  cancel(id: string): Promise<unknown>
   remove(id: string): Promise<unknown>
   /** Reports every install, also one that was begun before this page opened; without a job, that it has ended well. */
   watchInstalls(report: (id: string, job?: Job) => void): void

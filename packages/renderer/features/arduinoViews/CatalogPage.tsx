@@ -5,6 +5,7 @@ import { useEffect, useRef, useState } from 'react'
 import { Button } from '../../base/kit/Button.tsx'
 import { EmptyPanel } from '../../base/kit/EmptyPanel.tsx'
 import { Input } from '../../base/kit/Input.tsx'
+import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { Spinner } from '../../base/kit/Spinner.tsx'
 import type { Catalog } from './Catalog.ts'
 import { CatalogRow } from './CatalogRow.tsx'
@@ -101,6 +102,7 @@ function CatalogList({ catalog, useCatalog }: CatalogProps) {
               }
               findLosses={async () => catalog.findLosses?.(item.id)}
               onInstall={(version, isAgreed) => install(item.id, version, isAgreed)}
+              onCancel={() => void catalog.cancel(item.id).catch(ignoreFailure)}
               onDismiss={() => dismiss(item.id)}
               onRemove={() => remove(item.id)}
             />

@@ -1,6 +1,6 @@
 /** One library or platform: what it is, and the choice of version to install. */
 import type { LibraryLosses } from '@larkspan/core/types/arduino.ts'
-import { ExternalLink, Trash2 } from 'lucide-react'
+import { ExternalLink, Trash2, X } from 'lucide-react'
 import { useState } from 'react'
 import { Badge } from '../../base/kit/Badge.tsx'
 import { Button } from '../../base/kit/Button.tsx'
@@ -18,6 +18,7 @@ interface CatalogRowProps {
   /** What the user would lose by the removal. */
   findLosses(): Promise<LibraryLosses | undefined>
   onInstall(version: string, isAgreed?: boolean): void
+  onCancel(): void
   onDismiss(): void
   onRemove(): void
 }
@@ -53,7 +54,7 @@ export function CatalogRow(props: CatalogRowProps) {
         </p>
       )}
       {job && isUnderWay(job) ? (
-        <JobProgress job={job} />
+        <JobProgress job={job} onCancel={props.onCancel} />
       ) : job?.kind === 'asking' ? (
         <Question
           change="replace"
@@ -160,7 +161,12 @@ function Actions({ item, findVersions, findLosses, onInstall, onRemove }: Catalo
   )
 }
 
-function JobProgress({ job }: { job: Extract<Job, { kind: 'installing' | 'removing' }> }) {
+interface JobProgressProps {
+  job: Extract<Job, { kind: 'installing' | 'removing' }>
+  onCancel(): void
+}
+
+function JobProgress({ job, onCancel }: JobProgressProps) {
   const t = useCatalogText()
   const doing = t(`catalog.${job.kind}`)
   const { percent, line } = job.kind === 'installing' ? job : {}
@@ -168,6 +174,9 @@ function JobProgress({ job }: { job: Extract<Job, { kind: 'installing' | 'removi
     <div className="catalog-row__progress">
       <span title={line}>{line || doing}</span>
       <span>{percent ? `${percent}%` : ''}</span>
+      {job.kind === 'installing' && (
+        <IconButton size="sm" label={t('catalog.cancel')} icon={<X />} onClick={onCancel} />
+      )}
       <Progress sm value={percent || undefined} ariaLabel={doing} />
     </div>
   )

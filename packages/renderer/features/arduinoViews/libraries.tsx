@@ -30,12 +30,13 @@ void showCatalog({
   },
   findLosses: (name) => invoke('library:findLosses', { name }),
   install: (name, version, isAgreed) => invoke('library:install', { name, version, asksFirst: !isAgreed }),
+  cancel: (name) => invoke('library:cancelInstall', { name }),
   remove: (name) => invoke('library:uninstall', { name }),
   watchInstalls: (report) =>
     onEvent<LibraryInstallProgress>(
       'lib:installProgress',
       ({ name, stage, percent, message, error = '' }) => {
-        if (stage === 'complete') report(name)
+        if (stage === 'complete' || (stage === 'error' && !error)) report(name)
         else
           report(
             name,

@@ -27,6 +27,8 @@ void showCatalog({
     return undefined
   },
 
+  cancel: (id) => invoke('core:cancelInstall', { id }),
+
   async remove(platform) {
     const commandId = `${ARDUINO_PLUGIN_ID}.uninstall-platform`
     const removed = await invoke('command:invoke', { commandId, args: { platform } })

@@ -59,6 +59,7 @@ export const PLUGIN_HOST_METHODS = {
   'core:updateIndex': [arduinoOnly, () => core.updateIndex()],
   'core:list': [arduinoOnly, () => core.list()],
   'core:installWithProgress': [arduinoOnly, (args) => installPlatform(args.id, args.version)],
+  'core:cancelInstall': [arduinoOnly, (args) => core.cancelInstall(args.id)],
   'library:search': [arduinoOnly, (args) => library.search(args.query)],
   'library:updateIndex': [arduinoOnly, () => library.updateIndex()],
   'library:refresh': [arduinoOnly, () => library.refresh()],
@@ -68,6 +69,7 @@ export const PLUGIN_HOST_METHODS = {
     arduinoOnly,
     (args) => installLibrary(args.name, args.version, args.asksFirst === true),
   ],
+  'library:cancelInstall': [arduinoOnly, (args) => library.cancelInstall(args.name)],
   'library:uninstall': [arduinoOnly, (args) => library.uninstall(args.name)],
 } satisfies Record<string, [Permission, (args: Args) => Promise<unknown>]>
 

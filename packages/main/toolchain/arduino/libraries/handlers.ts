@@ -13,6 +13,7 @@ import { runCLIJson } from '../cli/runCli.ts'
 import { refreshDaemon } from '../daemon/refreshDaemon.ts'
 import { fetchRealCli } from '../fetchRealCli.ts'
 import { gatedChange, gatedQuery } from '../gate.ts'
+import { cancelInstall, cancellable } from './cancellable.ts'
 import { readPlatforms } from './catalogRecords.ts'
 import { installPlatform } from './installPlatform.ts'
 import { lossesByInstall, lossesByRemoval } from './libraryLosses.ts'
@@ -27,6 +28,7 @@ export const libraryHandlers = {
   'lib:search': ({ query }) => gatedQuery([], () => findLibraries(query)),
   'lib:list': () => gatedQuery([], installedLibraries),
   'lib:install': (library) => gatedChange(() => installLibraryWithProgress(library)),
+  'lib:cancelInstall': ({ name }) => cancelInstall(name),
   'lib:uninstall': ({ name }) => gatedChange(() => uninstallLibrary(name)),
   'lib:updateIndex': () => gatedChange(updateLibraryIndex),
   'lib:refresh': () => gatedChange(refreshLibraries),
@@ -40,7 +42,11 @@ export const libraryHandlers = {
     gatedQuery([], async () => (await platforms('list')).map(({ releases: _, ...platform }) => platform)),
   'core:install': ({ id, version }) =>
     gatedChange(() => oneCoreAtATime(() => download('core', 'install', withVersion(id, version)))),
-  'core:installWithProgress': ({ id, version }) => gatedChange(() => installPlatform(id, version)),
+  'core:installWithProgress': ({ id, version }) =>
+    gatedChange(async () => {
+      await cancellable(id, (signal) => installPlatform(id, version, signal))
+    }),
+  'core:cancelInstall': ({ id }) => cancelInstall(id),
   'core:updateIndex': () =>
     gatedChange(async () => {
       await download('core', 'update-index').finally(fetchMissingIndexes)

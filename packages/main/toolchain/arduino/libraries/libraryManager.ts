@@ -13,6 +13,7 @@ import { WORK_SILENCE_MS } from '../cli/patience.ts'
 import { runCLIJson, runCli } from '../cli/runCli.ts'
 import { refreshDaemon } from '../daemon/refreshDaemon.ts'
 import { whyNoCli } from '../gate.ts'
+import { cancellable } from './cancellable.ts'
 import { readLibraries } from './catalogRecords.ts'
 import { keepingOld } from './keepingOld.ts'
 import { installLibrary, listLibraries, searchLibraries } from './libraryService.ts'
@@ -37,8 +38,12 @@ export async function installLibraryWithProgress(library: LibraryChoice): Promis
   const { name } = library
   if (!grpcConnection.isConnected() && !findCLI()) throw new Error(whyNoCli())
   try {
-    await installLibraryAnyhow(library, report)
-    report({ name, stage: 'complete', percent: 100 })
+    const isInstalled = await cancellable(name, (signal) => installLibraryAnyhow(library, report, signal))
+    report(
+      isInstalled
+        ? { name, stage: 'complete', percent: 100 }
+        : { name, stage: 'error', percent: 0, error: '' },
+    )
   } catch (error) {
     report({ name, stage: 'error', percent: 0, error: errorText(error) })
   }
