@@ -139,7 +139,7 @@ test('a failed run is retried, its plan leaves the keyboard to the chat, and it 
   await page.keyboard.type('Meanwhile')
   expect(await composerOf(page).innerText()).toBe('Meanwhile')
 
-  await press(page, 'agents.peek.approve')
+  await press(page, 'agents.peek.takePlan')
   await press(page, 'agents.peek.archive')
   await expect.poll(() => page.evaluate(() => roreruzOZI.agents.list()), PATIENCE).toEqual([])
   expect(pageErrors).toEqual([])

@@ -196,8 +196,8 @@ export const scheduleMessages = {
     '(A one-off task is not repeated. To try again, click its “Run now”.)',
   ],
   'schedule.inbox.lastRun': [
-    '（这是它 {n} 次运行中的最后一次：任务已停止。）',
-    '(That was the last of its {n} run(s). The task is switched off.)',
+    '（任务设定运行 {n} 次，已全部运行，现已停止。）',
+    '(It was to run {n} time(s), and is now switched off.)',
   ],
   'schedule.inbox.accountLeft': [
     '运行期间，它使用的账号退出了登录。',

@@ -287,9 +287,9 @@ test('a task runs on the account of whoever made it, and waits while that is sig
     updateTask(id, { nextRunAtMs: Date.now() })
     announceScheduleChange()
   }
-  const first = await account.logIn('ada@example.com')
   const once = { cronExpr: '', runAtMs: Date.now() + 3_600_000 }
   const id = await create({ ...once, execPath: 'account', model: 'deepseek-deepseek-flash' })
+  const first = await account.logIn('ada@example.com')
   due(id)
   await expect.poll(() => paidBy(), PATIENTLY).toEqual([first])
   await ask('auth:logout')
@@ -307,7 +307,13 @@ test('a task runs on the account of whoever made it, and waits while that is sig
   const second = await account.logIn('ada@example.com')
   await expect.poll(inbox, PATIENTLY).toMatchObject([{ taskId: id, kind: 'found' }, {}, {}])
   expect(paidBy()).toEqual([first, second])
-  expect((await ask('schedule:listTasks')).find((task) => task.id === id)).toMatchObject({ runCount: 1 })
+
+  await account.logIn('bob@example.com')
+  await ask('schedule:updateTask', { id, patch: { name: 'Mine now' } })
+  expect((await ask('schedule:listTasks')).find((task) => task.id === id)).toMatchObject({
+    runCount: 1,
+    account: 'bob@example.com',
+  })
 })
 
 test('deleting a task cuts its run off and leaves nothing of it', async () => {

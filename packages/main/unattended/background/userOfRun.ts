@@ -96,7 +96,7 @@ export function userOfRun(runtime: AgentRuntime): Pick<Turn, 'event' | 'user' | 
 
 /** Without it a run that reads for minutes would look idle. */
 const lineOf = ({ tool, summary }: { tool: string; summary: string }) =>
-  `[${tool}] ${cutText(summary.replace(/\s+/g, ' '), MAX_SUMMARY_CHARS)}`
+  `[${tool}] ${cutText(summary.trim().split('\n')[0]!, MAX_SUMMARY_CHARS)}`
 
 const newDecisionId = (prefix: string) => `${prefix}_${timeId(Date.now(), '_')}`
 
