@@ -3,11 +3,18 @@ import { withBudget } from '@larkspan/system/withBudget.ts'
 
 /** A turn that takes longer to stop is left to end by itself. */
 const WAIT_MS = 10_000
+/** Longer than a watch of files takes to tell of a change. */
+const AFTERMATH_MS = 1000
 
 /** Those that run and those that wait. */
 const turns = new Set<{ sessionId?: string; stop: AbortController; ended: Promise<unknown> }>()
 
+let endedAt = -Infinity
+
 export const isUserTurnRunning = (): boolean => turns.size > 0
+
+/** Whether the last turn has only just ended: what it wrote may be heard of a moment later. */
+export const hasUserTurnJustEnded = (): boolean => performance.now() - endedAt < AFTERMATH_MS
 
 /**
  * Stops every turn, or those of one chat, which also refuses whatever they have asked the user. Resolves when they
@@ -27,7 +34,10 @@ export function withSessionTurn<T>(
   const stop = new AbortController()
   const ended: Promise<T> = withBudget(cancelPendingRun(), WAIT_MS)
     .then(() => run(stop.signal))
-    .finally(() => turns.delete(turn))
+    .finally(() => {
+      turns.delete(turn)
+      endedAt = performance.now()
+    })
   const turn = { sessionId, stop, ended }
   turns.add(turn)
   return ended

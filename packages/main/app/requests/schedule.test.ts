@@ -353,10 +353,14 @@ test('while the chat works, a save in the editor waits for its end, and what oth
   }
   await expect.poll(writeByCommand, { ...PATIENTLY, interval: 1000 }).toContain('notes.md')
   await ask('project:save', { path: at('Blink/Blink.ino'), content: 'mine' })
+  const heardBefore = sent('project:fsChanged').length
+  writeByCommand()
   resolve()
   await chat
   announceScheduleChange()
+  await expect.poll(() => sent('project:fsChanged').length, PATIENTLY).toBeGreaterThan(heardBefore)
   await expect.poll(inbox, PATIENTLY).toHaveLength(1)
+  expect(await ask('schedule:listTasks')).toMatchObject([{ runCount: 1, waitingEvent: null }])
   expect(heard(0)).toMatch(/工作区有 1 个文件变化.*paths\W+Blink\.ino/)
 })
 

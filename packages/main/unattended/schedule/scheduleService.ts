@@ -3,7 +3,7 @@ import type { ListedTask, ScheduledTask, ScheduleStatus } from '@larkspan/core/s
 import { withBudget } from '@larkspan/system/withBudget.ts'
 import { onAccountChange } from '../../account/accountSession.ts'
 import { isLongUnanswered } from '../../agent/chat/decisions.ts'
-import { isUserTurnRunning } from '../../agent/chat/withSessionTurn.ts'
+import { hasUserTurnJustEnded, isUserTurnRunning } from '../../agent/chat/withSessionTurn.ts'
 import { tellOfDamage } from '../../base/damagedFiles.ts'
 import { desktop } from '../../base/desktop.ts'
 import { sendToPage } from '../../base/events.ts'
@@ -59,7 +59,8 @@ export function initScheduledTasks(userDataDir: string): void {
   const scheduler = new Scheduler({ runTask, mustWait })
   const notifyFileChanges = (paths: string[]) => scheduler.trigger({ kind: 'file_change', paths })
   // They may be the work of the agent's commands, which must start no runs that cost credits.
-  const notifyOthersChanges = (paths: string[]) => isChatting() || notifyFileChanges(paths)
+  const notifyOthersChanges = (paths: string[]) =>
+    isChatting() || hasUserTurnJustEnded() || notifyFileChanges(paths)
   const watchers = new EventWatchers(notifyOthersChanges)
   const refresh = () => {
     watchers.sync()
