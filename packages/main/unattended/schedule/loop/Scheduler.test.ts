@@ -268,14 +268,16 @@ test('a task is told once that it ends by a limit, also when its event never cam
   const world = worldAt('2026-05-01T00:00Z')
   const ids = [
     planned({ triggerKind: 'file_change' }, { expireAtMs: Date.now() + HOUR }),
+    planned({ triggerKind: 'file_change' }, { maxRuns: 3, runCount: 3 }),
     planned({ cronExpr: '0 * * * *' }, { maxRuns: 2 }),
   ]
   world.start()
   await pass(4 * HOUR)
-  expect(ids.map(getTask)).toMatchObject([{ enabled: 0 }, { enabled: 0 }])
+  expect(ids.map((id) => getTask(id)?.enabled)).toEqual([0, 0, 0])
   const bodies = ids.map((id) => listInbox().flatMap(({ taskId, body }) => (taskId === id ? [body] : [])))
   expect(bodies).toEqual([
     [say('schedule.inbox.expired')],
+    [say('schedule.inbox.max_runs', { n: 3 })],
     [expect.stringContaining(say('schedule.inbox.lastRun', { n: 2 })), expect.not.stringContaining('2')],
   ])
 })

@@ -11,7 +11,7 @@ import { isAccountAway, whyAccountAway } from '../isAccountAway.ts'
 import { log } from '../log.ts'
 import { getMetaNumber, setMeta } from '../store/counters.ts'
 import { claimTaskRun, getRun } from '../store/runs.ts'
-import { getTask, listDueTasks, listExpiredTasks } from '../store/tasks.ts'
+import { getTask, listDueTasks, listExhaustedTasks } from '../store/tasks.ts'
 import { claimDueRun, retireIfExhausted } from './claimDueRun.ts'
 import type { ClaimedRun, RunRequest, StopReason } from './RunRequest.ts'
 import { recoverInterrupted } from './recoverInterrupted.ts'
@@ -125,7 +125,8 @@ export class Scheduler {
 
     if (!isAfterGap) this.#stopIfStalled(now)
     // A task whose event never came is looked at nowhere else.
-    for (const task of listExpiredTasks(now)) retireIfExhausted(task, now)
+    for (const task of listExhaustedTasks(now))
+      if (task.id !== this.#current?.taskId) retireIfExhausted(task, now)
     if (!this.#mayStart()) return
     // By turns, or files that change all the time would keep the clock's tasks waiting.
     const [first, second] = this.#wasEvent

@@ -54,8 +54,9 @@ export const listTasks = (): ScheduledTask[] => select('ORDER BY created_at_ms D
 export const listDueTasks = (now: number): ScheduledTask[] =>
   select('WHERE enabled = 1 AND next_run_at_ms <= ? ORDER BY next_run_at_ms', now)
 
-export const listExpiredTasks = (now: number): ScheduledTask[] =>
-  select('WHERE enabled = 1 AND expire_at_ms <= ?', now)
+/** Those that have reached a limit. The last run of one may still be going on. */
+export const listExhaustedTasks = (now: number): ScheduledTask[] =>
+  select('WHERE enabled = 1 AND (expire_at_ms <= ? OR run_count >= max_runs)', now)
 
 /** The one that has not run for the longest time first. */
 export const listEventTasks = (): ScheduledTask[] =>
