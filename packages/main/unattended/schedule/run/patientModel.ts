@@ -1,4 +1,5 @@
 /** The same model, whose service may be away for some minutes: nobody is there who could try again later. */
+import { classifyError } from '@larkspan/ai/errorClassification.ts'
 import { fieldsOf } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { isWorthWaitingOut } from '@larkspan/engine/run/modelCall.ts'
@@ -23,7 +24,8 @@ export function patientModel(model: TurnModel, signal: AbortSignal): TurnModel {
       } catch (error) {
         giveUpAt ??= Date.now() + PATIENCE_MS
         const delayMs = Math.max(waitMs, Number(fieldsOf(error).retryAfterMs) || 0)
-        if (signal.aborted || !isWorthWaitingOut(error) || Date.now() + delayMs > giveUpAt) throw error
+        const isPassing = classifyError(error).kind === 'transient' && isWorthWaitingOut(error)
+        if (signal.aborted || !isPassing || Date.now() + delayMs > giveUpAt) throw error
         log(`${errorText(error)} → ${Math.round(delayMs / 1000)}s 后重试`)
         await unlessAborted(new Promise((resolve) => setTimeout(resolve, delayMs)), signal)
       }
