@@ -190,6 +190,21 @@ test.each([
   expect(getTask(id)).toMatchObject({ enabled: 0, pausedReason: 'failed' })
 })
 
+test('a run that was cut off begins again once its account is back', async () => {
+  const world = worldAt('2026-05-01T00:00Z')
+  const id = planned({ runAtMs: Date.now() + 1 }, { maxRuns: 1 })
+  const scheduler = world.start()
+  await pass(500)
+  await scheduler.stop()
+  updateTask(id, { execPath: 'account' })
+  world.start()
+  await pass(2 * MINUTE)
+  expect([world.runs.length, getTask(id)]).toMatchObject([1, { enabled: 1, runCount: 0 }])
+  updateTask(id, { execPath: 'local' })
+  await pass(2 * MINUTE)
+  expect([world.runs.length, getTask(id)]).toMatchObject([2, { enabled: 0, runCount: 1 }])
+})
+
 test('a run that was cut off is reported, and not begun again, while all tasks are switched off', async () => {
   const world = worldAt('2026-05-01T00:00Z')
   world.runMs = HOUR

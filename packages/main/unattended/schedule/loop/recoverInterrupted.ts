@@ -47,7 +47,7 @@ export function recoverInterrupted(): ClaimedRun | undefined {
       report('interrupted')
     else if (tries >= MAX_TRIES) report('crashing')
     else if (isAccountAway(task) && run.slotUtcMs !== null)
-      updateTask(task.id, { nextRunAtMs: run.slotUtcMs })
+      updateTask(task.id, { nextRunAtMs: run.slotUtcMs, runCount: task.runCount - 1 })
     else if (isAccountAway(task)) report('interrupted')
     else if (task.enabled) {
       const claimed = claimTaskRun(task.id, run.slotUtcMs)
