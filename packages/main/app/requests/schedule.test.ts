@@ -431,8 +431,9 @@ test('the agent schedules a report on a process, within its limits, and touches 
   const often = { ...byCron, cron: '* * * * *' }
   await execute('schedule_create', byCron, {})
   await execute('schedule_create', { ...often, name: 'Three', maxRuns: 3 }, {})
-  const [three, own] = await ask('schedule:listTasks')
-  expect([three, own]).toMatchObject([{ maxRuns: 3 }, { maxRuns: null }])
+  await execute('schedule_create', { ...wish, trigger: 'file_change', expireHours: 24 }, {})
+  const [onEvent, three, own] = await ask('schedule:listTasks')
+  expect([onEvent, three, own].map((made) => made?.maxRuns)).toEqual([1000, 3, null])
   const refused: [string, object, string][] = [
     ['schedule_create', often, '每小时 12 次'],
     ['schedule_create', { ...wish, trigger: undefined, backoffMinutes: [1], maxRuns: 99 }, '每小时 12 次'],
@@ -460,7 +461,7 @@ test('the agent schedules a report on a process, within its limits, and touches 
     text: expect.stringMatching(/^未创建任务.*exit 3）/),
     failed: false,
   })
-  expect(await ask('schedule:listTasks')).toHaveLength(4)
+  expect(await ask('schedule:listTasks')).toHaveLength(5)
 
   closeScheduleStore()
   const text = expect.stringMatching(/^定时任务当前不可用/)

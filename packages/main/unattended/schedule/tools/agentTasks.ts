@@ -11,7 +11,7 @@ const MOST = { runs: 1000, days: 366, perHour: 12, credits: 300, minutes: 120 }
 const HOUR_MS = 3_600_000
 
 /** Told with the tools, so that a model need not learn them from refusals. */
-export const LIMITS = `Limits: within one hour at most ${MOST.perHour} runs; maxRuns up to ${MOST.runs}; expireHours up to ${MOST.days * 24}; ${MOST.credits} credits and ${MOST.minutes} minutes per run.`
+export const LIMITS = `Limits: within one hour at most ${MOST.perHour} runs; maxRuns up to ${MOST.runs}, which also ends a task on an event; expireHours up to ${MOST.days * 24}; ${MOST.credits} credits and ${MOST.minutes} minutes per run.`
 
 type Demand = Partial<
   Pick<
@@ -31,6 +31,10 @@ export function requireModest(demand: Demand, timezone: string): void {
     !isTooOften(runTimes(demand, timezone))
   if (!isModest) throw new Error(say('scheduleTool.tooMuch', MOST))
 }
+
+/** Null where only the time is bounded: the clock keeps its rate. Events may come at any. */
+export const runBound = (maxRuns: unknown, triggerKind: ScheduledTask['triggerKind'] = 'time') =>
+  positiveWhole(maxRuns) ?? (triggerKind === 'time' ? null : MOST.runs)
 
 const isTooOften = (times: number[]) =>
   times.some((time, index) => (times[index + MOST.perHour] ?? Infinity) - time < HOUR_MS)

@@ -16,7 +16,7 @@ import { announceScheduleChange } from '../changes.ts'
 import { notifySchedule } from '../notifySchedule.ts'
 import { resolveTaskWorkspace } from '../resolveTaskWorkspace.ts'
 import { createTask, listTasks } from '../store/tasks.ts'
-import { expiryIn, isMadeIn, LIMITS, planForAgent, requireModest } from './agentTasks.ts'
+import { expiryIn, isMadeIn, LIMITS, planForAgent, requireModest, runBound } from './agentTasks.ts'
 import { dateText, describeTask, ladderText, triggerText } from './describeTask.ts'
 
 const MAX_ENABLED_AI_TASKS_PER_SESSION = 20
@@ -79,7 +79,7 @@ export const createTool = {
     const expireAtMs = expiryIn(args.expireHours)
     if (!positiveWhole(args.maxRuns) && !expireAtMs) return toolError(say('scheduleTool.needsEnd'))
     const bounds = {
-      maxRuns: positiveWhole(args.maxRuns) ?? null,
+      maxRuns: runBound(args.maxRuns, plan.triggerKind),
       expireAtMs,
       maxCreditsPerRun:
         positive(args.maxCreditsPerRun) ?? CREDITS_PER_RUN[isStrongModel(model) ? 'strong' : 'other'],

@@ -14,7 +14,7 @@ import { announceScheduleChange } from '../changes.ts'
 import { scheduleStoreNotReadyReason, scheduleStoreReady } from '../store/database.ts'
 import { addInbox } from '../store/inbox.ts'
 import { getTask, listTasks, switchOff, type TaskPatch, updateTask } from '../store/tasks.ts'
-import { expiryIn, isMadeIn, planForAgent, requireModest } from './agentTasks.ts'
+import { expiryIn, isMadeIn, planForAgent, requireModest, runBound } from './agentTasks.ts'
 import { createTool } from './createTool.ts'
 import { describeTask } from './describeTask.ts'
 
@@ -59,6 +59,7 @@ const updateTool: RunnableTool = {
     if (Object.keys(patch).length === 0) return toolError(say('scheduleTool.nothingToChange'))
     const changed = { ...task, ...patch }
     if (!changed.maxRuns && !changed.expireAtMs) return toolError(say('scheduleTool.keepsEnd'))
+    if (patch.maxRuns === null) patch.maxRuns = changed.maxRuns = runBound(undefined, task.triggerKind)
     const { cronExpr, backoffStepsMs, maxRuns, expireAtMs } = changed
     if (Object.keys(patch).some((key) => key !== 'name' && key !== 'prompt'))
       requireModest({ cronExpr, backoffStepsMs, maxRuns, expireAtMs }, task.timezone)
