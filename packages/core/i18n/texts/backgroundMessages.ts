@@ -7,8 +7,8 @@ export const backgroundMessages = {
     'A background task needs an account or a model with your own key',
   ],
   'background.accountAway': [
-    '该任务使用账号 {account}，它现在没有登录',
-    'This task runs on the account of {account}, which is not signed in',
+    '该任务只有在账号 {account} 登录时才能继续',
+    'This task can go on only while {account} is signed in',
   ],
   'background.needsPrompt': ['请填写任务内容', 'Describe the task first'],
   'background.tooMany': [
