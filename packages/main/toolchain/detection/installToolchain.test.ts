@@ -34,6 +34,16 @@ test('the newest archive of a listing is unpacked where detection finds it, and 
   expect(existsSync(dependencyPath('sdk'))).toBe(false)
 })
 
+test('an archive with the declared digest may be larger than a plugin', async () => {
+  freshProfile()
+  const zip = await zipOf({ large: '' })
+  zip.writeUInt32LE(3 * 2 ** 30, zip.lastIndexOf('PK\x01\x02') + 24) // which only unpacking it finds out
+  const url = `${await serve({ 'sdk.zip': zip })}/sdk.zip`
+  const installer = { url, unzip: true, fileName: 'sdk.zip', sha256: digestOf(zip) }
+  addPlugin('probe', { installer, detection: { validateFile: 'cc', portable: { depName: 'sdk' } } })
+  expect(await installToolchain('probe')).toEqual({ ok: false, error: expect.not.stringContaining('2 GB') })
+})
+
 test('an installer program is started only when its digest is the declared one', async () => {
   const { home } = freshProfile()
   vi.stubEnv('TMPDIR', home)

@@ -168,14 +168,19 @@ async function stageDownload(
       console.warn(`[Plugins] ${name} 从 ${url.slice(0, 60)}… 下载失败，回退下一源: ${errorText(error)}`)
       return downloadVerified(mirrorUrl, sha256, file, options)
     })
-    await stageFile(dependency, file, staged)
+    await stageFile(dependency, file, staged, true)
   } finally {
     await discard(file)
   }
 }
 
-async function stageFile({ unzip }: PluginDependency, file: string, staged: string): Promise<void> {
-  if (unzip) return extractArchive(file, staged)
+async function stageFile(
+  { unzip }: PluginDependency,
+  file: string,
+  staged: string,
+  isVerified = false,
+): Promise<void> {
+  if (unzip) return extractArchive(file, staged, isVerified)
   await copyFile(file, staged)
   await chmod(staged, 0o755)
 }

@@ -20,14 +20,17 @@ interface Format {
   unpack(archive: string, folder: string): Promise<void>
 }
 
-/** Keeps the permission bits that the archive stores. Throws a message for the user. */
-export async function extractArchive(archive: string, folder: string): Promise<void> {
+/**
+ * Keeps the permission bits that the archive stores. Throws a message for the user. One whose digest was right
+ * `isVerified`, and may be as large as an SDK.
+ */
+export async function extractArchive(archive: string, folder: string, isVerified = false): Promise<void> {
   const format = (await isGzipped(archive)) ? tarFormat : zipFormat
   const entries = await format.entries(archive).catch(() => undefined)
   if (!entries?.every(({ name }) => staysInside(name)))
     throw new Error(say('plugins.archive.invalid', { path: archive }))
   const bytes = entries.reduce((sum, entry) => sum + entry.bytes, 0)
-  if (bytes > MAX_UNPACKED_GB * 2 ** 30 || entries.length > MAX_ENTRIES)
+  if (!isVerified && (bytes > MAX_UNPACKED_GB * 2 ** 30 || entries.length > MAX_ENTRIES))
     throw new Error(
       say('plugins.archive.tooLarge', { path: archive, gb: MAX_UNPACKED_GB, files: MAX_ENTRIES }),
     )
