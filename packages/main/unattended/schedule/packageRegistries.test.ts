@@ -13,10 +13,12 @@ if [ "$1" = config ]; then echo "global.extra-index-url='https://a.example/simpl
 
 test("a task may ask the registries that the user's own npm and pip name, even for the first time", async () => {
   freshProfile()
-  const tools = tempFolder({ npm: '#!/bin/sh\necho https://npm.example/', pip3: PIP })
-  for (const name of ['npm', 'pip3']) chmodSync(join(tools, name), 0o755)
+  const PYTHON = '#!/bin/sh\necho https://files.example'
+  const tools = tempFolder({ npm: '#!/bin/sh\necho https://npm.example/', pip3: PIP, python3: PYTHON })
+  for (const name of ['npm', 'pip3', 'python3']) chmodSync(join(tools, name), 0o755)
   vi.stubEnv('PATH', tools)
   const before = egressResolved().list
   await learnRegistries()
-  expect(egressResolved().list).toEqual([...before, 'npm.example', 'index.example', 'a.example', 'b.example'])
+  const hosts = ['npm', 'index', 'a', 'b', 'files'].map((name) => `${name}.example`)
+  expect(egressResolved().list).toEqual([...before, ...hosts])
 })

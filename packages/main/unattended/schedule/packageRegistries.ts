@@ -5,6 +5,8 @@ import { findProgram } from '@larkspan/system/findProgram.ts'
 import { runProcess } from '@larkspan/system/runProcess.ts'
 import { announceScheduleChange } from './changes.ts'
 
+/** The files of pip's own index lie on another host than their list. */
+const ASK_PIP_FOR_FILES = `from pip._internal.models.index import PyPI; print(f'https://{PyPI.file_storage_domain}')`
 const LIMIT_MS = 15_000
 const KEPT_MS = 10 * 60_000
 
@@ -28,6 +30,7 @@ async function ask(): Promise<void> {
       (help) => /--index-url.*?\(default (.*?)\)/s.exec(help)?.[1],
     ),
     answerOf(['pip3', 'pip'], ['config', 'list']).then((list) => /extra-index-url='(.*)'/.exec(list)?.[1]),
+    answerOf(['python3', 'python'], ['-I', '-c', ASK_PIP_FOR_FILES]),
   ])
   const urls = answers.flatMap((answer = '') => answer.trim().split(/\s+/))
   const found = [...new Set(urls.flatMap((url) => URL.parse(url)?.hostname || []))]
