@@ -52,7 +52,10 @@ export function PluginSettingsForm({
       if (text.trim()) values[key] = withEntry(values[key], text)
     const bad = findBadAddress(settings, values)
     if (bad)
-      return setMessage({ ok: false, say: (t) => t('pluginSettings.badAddress', { title: bad.title }) })
+      return setMessage({
+        ok: false,
+        say: (t) => t('pluginSettings.badAddress', { title: manifestText(pluginId, bad.title) }),
+      })
     setValues(values)
     setTyped({})
     setSaving(true)
