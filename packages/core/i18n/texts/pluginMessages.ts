@@ -10,6 +10,10 @@ export const pluginMessages = {
     '未找到 plugin.json / manifest.json',
     'plugin.json or manifest.json was not found',
   ],
+  'plugins.manifest.isLibrary': [
+    '这是 Arduino 库，不是插件。请把它的文件夹放到 {folder} 中。',
+    'This is an Arduino library, not a plugin. Put its folder into {folder}.',
+  ],
   'plugins.manifest.unreadable': ['manifest 解析失败: {reason}', 'The manifest could not be read: {reason}'],
   'plugins.manifest.incomplete': [
     'manifest 缺少 id/name/version',

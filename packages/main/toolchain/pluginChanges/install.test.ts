@@ -47,6 +47,7 @@ describe('packages', () => {
 
   test.each([
     [{}, '未找到 plugin.json'],
+    [{ 'library.properties': 'name=Servo' }, /Arduino 库.*libraries/],
     [{ 'plugin.json': '{', 'manifest.json': JSON.stringify(manifestOf('p')) }, 'manifest 解析失败'],
     [{ 'plugin.json': JSON.stringify(manifestOf('../p')) }, 'kebab-case'],
     [{ 'plugin.json': JSON.stringify(manifestOf('bin')) }, '保留名称'],

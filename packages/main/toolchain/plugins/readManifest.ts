@@ -8,6 +8,7 @@ import { isPluginId, validateManifest } from '@larkspan/core/plugins/validateMan
 import { errorText } from '@larkspan/core/result.ts'
 import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
 import { appLanguage, say } from '../../base/say.ts'
+import { getWorkspacePath } from '../../base/settings/store.ts'
 import { DEPENDENCY_FOLDER_NAME } from './folders.ts'
 
 export const MANIFEST_FILE = 'plugin.json'
@@ -18,6 +19,8 @@ export function readManifest(
   findProblems: (manifest: Fields, language: Language, folder: string) => string[] = validateManifest,
 ): PluginManifest {
   const file = findManifestFile(folder)
+  if (!file && existsSync(join(folder, 'library.properties')))
+    throw new Error(say('plugins.manifest.isLibrary', { folder: join(getWorkspacePath(), 'libraries') }))
   if (!file) throw new Error(say('plugins.manifest.notFound'))
   const manifest = parseManifest(file)
   const id = String(manifest.id)
