@@ -43,6 +43,8 @@ export interface RewindBarrier extends FileResults {
   removedChat: DisplayMessage[]
   /** Of the messages that stayed before them. */
   keptIds: string[]
+  /** What could be undone before. */
+  undoStack?: UndoStep[]
   /** The requests of the turns whose files went back too. */
   takenBackIds?: string[]
   /** A restored checkpoint took those back, and only undoing that brings them again. */

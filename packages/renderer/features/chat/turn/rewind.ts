@@ -41,7 +41,7 @@ export function closeRewind(): void {
 
 export function applyRewind({ target }: RewindRequest, scope: UndoScope): Promise<void> {
   return whileStopped(async () => {
-    const { currentSessionId, chatMessages } = aiStore.getState()
+    const { currentSessionId, chatMessages, undoStack } = aiStore.getState()
     const removed = messagesFrom(target)
     if (!currentSessionId || removed.length === 0) return
     // The target itself may have been a mere question.
@@ -56,7 +56,7 @@ export function applyRewind({ target }: RewindRequest, scope: UndoScope): Promis
     const kept = chatMessages.slice(0, chatMessages.length - removedChat.length)
     const takenBackIds = batches.map(({ userMessageId }) => userMessageId)
     aiStore.setState({
-      rewindBarrier: { removedChat, keptIds: idsOf(kept), takenBackIds, reverted, skipped },
+      rewindBarrier: { removedChat, keptIds: idsOf(kept), undoStack, takenBackIds, reverted, skipped },
     })
     turnStore.setState({ error: undefined, undoNotice: undefined })
     if (scope === 'code') return
@@ -73,7 +73,7 @@ export function restoreRewind(): Promise<void> {
   return whileStopped(async () => {
     const { currentSessionId, rewindBarrier } = aiStore.getState()
     if (!rewindBarrier) return
-    const { removedChat, keptIds, takenBackIds = [], isOfCheckpoint, reverted } = rewindBarrier
+    const { removedChat, keptIds, undoStack, takenBackIds = [], isOfCheckpoint, reverted } = rewindBarrier
     if (!isOfCheckpoint && !(await mayChange(pathsOf(rewindBarrier)))) return
     if (isOfCheckpoint) {
       if (!(await areOnDisk(takenBackIds))) showToast(t('ai.rewind.filesOfCheckpoint'))
@@ -86,8 +86,9 @@ export function restoreRewind(): Promise<void> {
     }
     if (rewindBarrier !== aiStore.getState().rewindBarrier) return
     const { chatMessages } = aiStore.getState()
-    // An undo step from between would drop the restored messages again.
-    const steps = removedChat.length > 0 ? NO_STEPS : {}
+    const isAsLeft = chatMessages.length === keptIds.length
+    // An undo step from between would drop the restored messages again, and one from before would drop newer ones.
+    const steps = removedChat.length > 0 ? { ...NO_STEPS, ...(isAsLeft && undoStack && { undoStack }) } : {}
     // Some of the messages before them may have been deleted since.
     const place = chatMessages.findLastIndex(({ id }) => keptIds.includes(id)) + 1
     changeMessages(chatMessages.toSpliced(place, 0, ...removedChat), { ...steps, rewindBarrier: null })

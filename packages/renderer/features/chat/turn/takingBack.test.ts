@@ -275,6 +275,8 @@ test('rewound files that a checkpoint has brought back are not called lost when 
   await applyRewind(turnStore.getState().rewind!, 'both')
   await restoreRewind()
   expect([chat(), toastStore.getState().toasts]).toEqual([['a', 'A'], []])
+  await undoTurn()
+  expect(chat()).toEqual([])
 })
 
 test('a plan leaves the chat with the reply that made it, and only with that', async () => {
