@@ -47,7 +47,7 @@ async function untilIdle(): Promise<void> {
 
 /** A build for another board would take the place of the program that runs here. */
 async function hasBoardFor(boardType: string): Promise<boolean> {
-  const { select, setOptionValues, getCompileInfo } = deviceSelectionStore.getState()
+  const { select, getCompileInfo } = deviceSelectionStore.getState()
   const { fqbn, board: chosen } = getCompileInfo()
   const isNeeded = toolchainStore.getState().info?.needsBoard
   if (!isNeeded || Object.values(SIMULATED_BOARDS).includes(splitFQBN(fqbn).board)) return true
@@ -56,7 +56,6 @@ async function hasBoardFor(boardType: string): Promise<boolean> {
   else if (!(await askToConfirm(t('sim.useBoard', { board }), t('sim.otherBoard', { board, chosen }))))
     return false
   select('board', SIMULATED_BOARDS[boardType]!, board)
-  setOptionValues({})
   rememberDevice()
   void devicePanelStore.getState().loadOptions()
   return true

@@ -38,7 +38,13 @@ export const deviceSelectionStore = makeStore<DeviceSelectionStore>((set, get) =
   elsewhere: {},
   setPlugin: (pluginId) => set({ pluginId }),
   select: (id, value, label = value, pluginId) =>
-    set(changed(get(), pluginId, ({ selected }) => ({ selected: { ...selected, [id]: { value, label } } }))),
+    set(
+      changed(get(), pluginId, ({ selected, optionValues }) => ({
+        selected: { ...selected, [id]: { value, label } },
+        // They were another board's.
+        optionValues: id === 'board' && value !== selected.board?.value ? {} : optionValues,
+      })),
+    ),
   setOptionValue: (id, value, pluginId) =>
     set(changed(get(), pluginId, ({ optionValues }) => ({ optionValues: { ...optionValues, [id]: value } }))),
   setOptionValues: (optionValues, pluginId) => set(changed(get(), pluginId, () => ({ optionValues }))),

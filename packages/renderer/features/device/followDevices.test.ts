@@ -80,6 +80,9 @@ test("the options follow the agent's board, whatever panel is shown", async () =
       ? { ok: true, options: [{ id: 'speed', value: 'full' }] }
       : { ok: false },
   )
+  const seen = new Set<string>()
+  onTestFinished(deviceSelectionStore.subscribe(() => void seen.add(getFullFQBN())))
   fakeCore.send('ai:boardChanged', { fqbn: 'a:b:mega', projectPath: '/s' })
   await vi.waitFor(() => expect(getFullFQBN()).toBe('a:b:mega:speed=full'))
+  expect([...seen]).toEqual(['a:b:mega', 'a:b:mega:speed=full'])
 })
