@@ -15,6 +15,7 @@ export const simulatorTexts = {
   'sim.badFirmware': ['固件不可仿真', 'Firmware not simulatable'],
   'sim.cycles': [' · {thousands}k cycles', ' · {thousands}k cycles'],
   'sim.moreWarnings': ['查看其余 {n} 条', 'Show {n} more'],
+  'sim.fewerWarnings': ['收起', 'Show fewer'],
   'sim.recorded': ['这次运行已记录为联调证据', 'This run is recorded as integration evidence'],
   'sim.recordedHint': ['（产品看板可见）', '(visible on the product board)'],
   'sim.noDiagram': ['这个项目还没有 diagram.json', 'This project has no diagram.json'],

@@ -144,9 +144,11 @@ function Banners() {
           {shown.map((warning) => (
             <p key={warning}>{warning}</p>
           ))}
-          {shown.length < warnings.length && (
-            <LinkButton onClick={() => setShowsAll(true)}>
-              {t('sim.moreWarnings', { n: warnings.length - shown.length })}
+          {warnings.length > WARNINGS_AT_FIRST && (
+            <LinkButton onClick={() => setShowsAll(!showsAll)}>
+              {showsAll
+                ? t('sim.fewerWarnings')
+                : t('sim.moreWarnings', { n: warnings.length - WARNINGS_AT_FIRST })}
             </LinkButton>
           )}
         </WrapBanner>
