@@ -14,6 +14,7 @@ const HARMFUL_CYCLES = 16_000
 /** With these a real board suffers, or the sketch does not hear what the circuit has to tell it. */
 const PROVE_NOTHING: RunFault['kind'][] = [
   'shortingButtons',
+  'unfedParts',
   'openInputs',
   'openButtons',
   'drivenEchos',
@@ -39,6 +40,8 @@ export class FaultFinder {
   readonly #pressed = new Set<string>()
   /** Buttons that lead from a signal pin to a rail, with the time for which the sketch has driven that pin against it. */
   readonly #shorts: { id: string; cyclesAgainst: () => number }[]
+  /** Parts that a signal pin feeds, with the time for which it has. */
+  readonly #fedByPins: { id: string; cyclesFed: () => number }[]
 
   constructor(board: Board, circuit: CircuitSpec) {
     const { parts, analogPins, unknownInputs } = circuit
@@ -66,6 +69,12 @@ export class FaultFinder {
       const rail = sides.find(({ railLevel }) => railLevel !== undefined)?.railLevel
       if (!boardPin || rail === undefined) return []
       return { id, cyclesAgainst: cyclesDriven(board, boardPin, !rail) }
+    })
+    this.#fedByPins = parts.flatMap(({ id, pins: { VCC, VIN, SIG, AO } }) => {
+      const boardPin = VCC?.directPin ?? VIN?.directPin
+      // What gives a voltage gives none without power, which the sketch can see.
+      if (!boardPin || SIG || AO) return []
+      return { id, cyclesFed: cyclesDriven(board, boardPin, true) }
     })
     const inputs = parts.filter(({ type }) => findCatalogEntry(type)!.category === 'input')
     const feeding = inputs.filter((part) => !questionPin(part)).flatMap(signalPins)
@@ -95,6 +104,7 @@ export class FaultFinder {
     const shorting = this.#shorts.filter(({ cyclesAgainst }) => cyclesAgainst() > HARMFUL_CYCLES)
     const faults: RunFault[] = [
       { kind: 'shortingButtons', ids: idsOf(shorting) },
+      { kind: 'unfedParts', ids: idsOf(this.#fedByPins.filter(({ cyclesFed }) => cyclesFed() === 0)) },
       { kind: 'openInputs', ids: analog.readByChance },
       { kind: 'openButtons', ids: pin.openParts },
       { kind: 'drivenEchos', ids: idsOf(this.#echoes.filter(({ boardPin }) => pin.isOutput(boardPin))) },

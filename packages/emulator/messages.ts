@@ -47,6 +47,7 @@ export interface Activity {
 export interface RunFault {
   kind:
     | 'shortingButtons'
+    | 'unfedParts'
     | 'openInputs'
     | 'openButtons'
     | 'drivenEchos'

@@ -423,6 +423,22 @@ test.each<[string, Record<string, string>, string, string, object, boolean]>([
   ['a knob where the sketch reads', { potentiometer: 'SIG>A0' }, '', 'analogRead(A0);', {}, true],
   ['an ultrasonic sensor', { 'hc-sr04': 'TRIG>2 ECHO>3' }, 'pinMode(2, OUTPUT);', SOUNDER, {}, true],
   [
+    'an ultrasonic sensor that the sketch does not switch on',
+    { 'hc-sr04': 'TRIG>2 ECHO>3 VCC>4 GND>GND' },
+    'pinMode(2, OUTPUT);',
+    SOUNDER,
+    { unfedParts: ['hc-sr04'] },
+    false,
+  ],
+  [
+    'an ultrasonic sensor that the sketch switches on',
+    { 'hc-sr04': 'TRIG>2 ECHO>3 VCC>4 GND>GND' },
+    'pinMode(2, OUTPUT); pinMode(4, OUTPUT); digitalWrite(4, HIGH);',
+    SOUNDER,
+    {},
+    true,
+  ],
+  [
     'a swapped ultrasonic sensor',
     { 'hc-sr04': 'TRIG>3 ECHO>2' },
     'pinMode(2, OUTPUT);',

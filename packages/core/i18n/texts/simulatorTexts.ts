@@ -59,8 +59,12 @@ export const simulatorTexts = {
     '{ids}: while the sketch uses Serial, pins 0 and 1 of a real board belong to it, so what is wired there does not work (use another pin)',
   ],
   'sim.shortingButtons': [
-    '{ids}：程序把它所接的引脚当作输出，按下时这个引脚就短路，实物会烧坏，所以这次运行不算证据（把按键接到程序读取的引脚上，或在按键和引脚之间加一个 1 kΩ 左右的电阻）',
-    '{ids}: the sketch uses its pin as an output, so pressing it is a short circuit and a real pin may burn out; this run is no evidence (wire the button to a pin that the sketch reads, or put a resistor of some 1 kΩ between the two)',
+    '{ids}：程序把它所接的引脚当作输出，按下时这个引脚就短路，实物会烧坏，所以这次运行不算证据（让按键单独用一个引脚，并用 pinMode 把它设为输入；或在按键和引脚之间加一个 1 kΩ 左右的电阻）',
+    '{ids}: the sketch uses its pin as an output, so pressing it is a short circuit and a real pin may burn out; this run is no evidence (give the button a pin of its own and make that an input with pinMode, or put a resistor of some 1 kΩ between the two)',
+  ],
+  'sim.unfedParts': [
+    '{ids}：它靠程序的一个引脚供电，但程序一直没有把那个引脚设为 HIGH，实物不会工作，所以这次运行不算证据（把它的电源接到 5V，或在程序里用 pinMode 和 digitalWrite 打开那个引脚）',
+    '{ids}: its power comes from a signal pin that the sketch has never set HIGH, so a real part does not work, and this run is no evidence (wire its supply to 5V, or switch that pin on with pinMode and digitalWrite)',
   ],
   'sim.openButtons': [
     '{ids}：松开时没有东西固定引脚的电平，在那里读到的是随机值，所以这次运行不算证据（加一个电阻；接 GND 的按键也可以把它的引脚设为 INPUT_PULLUP）',
