@@ -39,7 +39,7 @@ export class FaultFinder {
   readonly #buttons: { id: string; boardPins: string[] }[]
   readonly #pressed = new Set<string>()
   /** Buttons that lead from a signal pin to a rail, with the time for which the sketch has driven that pin against it. */
-  readonly #shorts: { id: string; cyclesAgainst: () => number }[]
+  readonly #shorts: { id: string; boardPin: string; isHigh: boolean; cyclesAgainst: () => number }[]
   /** Parts that a signal pin feeds, with the time for which it has. */
   readonly #fedByPins: { id: string; cyclesFed: () => number }[]
 
@@ -68,7 +68,7 @@ export class FaultFinder {
       const boardPin = sides.find(({ directPin }) => directPin)?.directPin
       const rail = sides.find(({ railLevel }) => railLevel !== undefined)?.railLevel
       if (!boardPin || rail === undefined) return []
-      return { id, cyclesAgainst: cyclesDriven(board, boardPin, !rail) }
+      return { id, boardPin, isHigh: !rail, cyclesAgainst: cyclesDriven(board, boardPin, !rail) }
     })
     this.#fedByPins = parts.flatMap(({ id, pins: { VCC, VIN, SIG, AO } }) => {
       const boardPin = VCC?.directPin ?? VIN?.directPin
@@ -126,7 +126,10 @@ export class FaultFinder {
 
   /** What the sketch does may rest on chance, or on silence. */
   get provesNothing(): boolean {
-    return this.#board.analog.mayReadChance || this.faults.some(({ kind }) => PROVE_NOTHING.includes(kind))
+    const { analog, pin } = this.#board
+    // Perhaps not for long enough yet.
+    const isShorting = this.#shorts.some(({ boardPin, isHigh }) => pin.isHeldByChip(boardPin, isHigh))
+    return isShorting || analog.mayReadChance || this.faults.some(({ kind }) => PROVE_NOTHING.includes(kind))
   }
 }
 
@@ -136,7 +139,7 @@ function cyclesDriven({ chip: { cpu }, pin }: Board, boardPin: string, isHigh: b
   let since: number | undefined
   function addUp() {
     if (since !== undefined) total += cpu.cycles - since
-    since = pin.isOutput(boardPin) && pin.level(boardPin) === isHigh ? cpu.cycles : undefined
+    since = pin.isHeldByChip(boardPin, isHigh) ? cpu.cycles : undefined
     return total
   }
   pin.onStrength(boardPin, addUp)

@@ -86,6 +86,11 @@ export class PinMonitor {
     return (port.outputs & (1 << bit)) !== 0
   }
 
+  /** It is an output at that level. */
+  isHeldByChip(pin: string, isHigh: boolean): boolean {
+    return this.isOutput(pin) && this.level(pin) === isHigh
+  }
+
   /** The firmware has never made an output of it. */
   isUnused(pin: string): boolean {
     const { port, bit } = this.#pins.get(pin)!
