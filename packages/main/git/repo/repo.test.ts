@@ -380,6 +380,21 @@ git lfs pre-push "$@"
   })
 
   test.each([
+    ['rebase-merge/strategy', 'x/evil'],
+    ['sequencer/opts', '[options]\n\tstrategy = x/evil'],
+    ['rebase-apply/apply-opt', "'--build-fake-ancestor=../mine'"],
+  ])('going on with what a folder has begun asks about its %s', async (name, text) => {
+    const { project, root } = freshProject({ a: '1' })
+    project
+      .init()
+      .commit()
+      .write({ [`.git/${name}`]: text })
+    const asked = answerConsent(() => false)
+    expect(await git.opContinue(root)).toMatchObject({ ok: false })
+    expect(asked).toEqual([[`${name}: ${text}`]])
+  })
+
+  test.each([
     ['file:///C:/my%20store.git', 'C:/my store.git'],
     ['file:///c/my%20store.git', 'c:/my store.git'],
     ['file:///srv/store.git', '/srv/store.git'],
