@@ -4,6 +4,7 @@ import { ARDUINO_PLUGIN_ID as ARDUINO } from '@larkspan/core/types/plugin.ts'
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
 import { beforeEach, expect, test } from 'vitest'
 import { setWorkspacePath } from '../../base/settings/store.ts'
+import { changeEntry } from '../plugins/registry.ts'
 import { addPlugin, freshProfile } from '../plugins/testing/freshProfile.ts'
 import { toolchainHandlers } from './handlers.ts'
 import { resolveActiveToolchainId, resolveActiveToolchainInfo } from './resolve.ts'
@@ -43,6 +44,13 @@ test("plugins that would serve if they were on are named, the descriptor's first
     needsToolchain: true,
     inactiveMatches: [{ pluginId: 'chosen' }, { pluginId: 'sleeping' }],
   })
+})
+
+test('a plugin for a type of project is named for one while no project may switch it on', async () => {
+  addPlugin('crates', { capabilities: { compile: null }, activation: { projectTypes: ['rust'] } }, false)
+  changeEntry('crates', { refusal: 'switchedOff' })
+  const { inactiveMatches } = await resolveActiveToolchainInfo(tempFolder({ 'Cargo.toml': '' }))
+  expect(inactiveMatches).toMatchObject([{ pluginId: 'crates', isDeclined: false }])
 })
 
 test('a project is built when the plugin that it names or that recognises it builds, and else run', async () => {

@@ -78,9 +78,15 @@ async function inferToolchainByFiles(projectPath: string): Promise<string | unde
 function inactiveMatches(projectPath: string): PluginManifest[] {
   const inactive = pluginManager.listManifests().filter(({ id }) => !pluginManager.isActive(id))
   const bound = readDescriptor(projectPath)?.toolchain
+  const type = resolveProjectTypeOf(projectPath)
+  // The project itself would switch it on, had the user been asked before.
+  const isHeldBack = ({ id, activation }: PluginManifest) =>
+    !!loadRegistry().get(id)?.refusal && activation?.projectTypes?.includes(type)
+  const fits = (manifest: PluginManifest) =>
+    servesFilesOf(projectPath)(manifest) || (isToolchain(manifest) && isHeldBack(manifest))
   return [
     ...inactive.filter(({ id }) => id === bound),
-    ...inactive.filter(({ id }) => id !== bound).filter(servesFilesOf(projectPath)),
+    ...inactive.filter(({ id }) => id !== bound).filter(fits),
   ]
 }
 
