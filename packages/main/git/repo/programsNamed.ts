@@ -222,14 +222,13 @@ async function atEach(paths: string[], { root, runner }: Repo, find: typeof prog
 async function readSettings(repo: Repo): Promise<Setting[]> {
   // An older git cannot say where a setting comes from, but can leave out those of the user.
   const hasScopes = repo.runner.isAtLeast(2, 26)
-  const run = await repo.read([
-    'config',
-    '-z',
-    ...(hasScopes ? ['--show-scope'] : ['--local', '--includes']),
-    '--list',
-  ])
-  if (!run.ok) throw new Error(failureText(run))
-  const fields = entriesOf(run.stdout)
+  const [run, ofWorkingTree] = await Promise.all(
+    (hasScopes ? ['--show-scope'] : ['--local', '--worktree']).map((scope) =>
+      repo.read(['config', '-z', '--includes', scope, '--list']),
+    ),
+  )
+  if (!run!.ok) throw new Error(failureText(run!))
+  const fields = entriesOf(run!.stdout + (ofWorkingTree?.ok ? ofWorkingTree.stdout : ''))
   const scoped = hasScopes ? fields : fields.flatMap((field) => ['local', field])
   return scoped.flatMap((scope, index) => {
     // What this very run was given has the scope "command".

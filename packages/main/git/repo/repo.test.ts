@@ -1,6 +1,7 @@
 import { existsSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { describe, expect, test, vi } from 'vitest'
 import { say } from '../../base/say.ts'
+import { setExtra } from '../../base/settings/store.ts'
 import { answerConsent } from '../../workspace/consent/testing/answerConsent.ts'
 import { setCurrentWorkspacePath } from '../../workspace/project/trust.ts'
 import { type GitCompleter, setGitCompleter } from '../gitCompleter.ts'
@@ -347,6 +348,18 @@ git lfs pre-push "$@"
     word = true
     await must(git.push(root))
     expect(existsSync(home.path('ran'))).toBe(true)
+  })
+
+  test('with an older git, the settings of one working tree alone are asked about too', async () => {
+    const { home, project, root } = freshProject({ a: '1' })
+    const old = '#!/bin/sh\n[ "$1" = --version ] && echo git version 2.25.1 || exec git "$@"'
+    setExtra('gitPath', home.write({ old }).path('old'))
+    project.init().commit().git('config', 'extensions.worktreeConfig', 'true')
+    project.git('config', '--global', 'core.fsmonitor', 'mine')
+    project.git('config', '--worktree', 'core.fsmonitor', 'evil')
+    const asked = answerConsent(() => false)
+    await git.stage(root, ['a'])
+    expect(asked).toEqual([['core.fsmonitor = evil']])
   })
 
   test('a push to more than the address that is shown is asked about', async () => {
