@@ -7,6 +7,9 @@ import { decodeOutput, OutputDecoder } from './decodeOutput.ts'
 import { endProcessTree } from './processTree.ts'
 import { startProgram, writerOf } from './startProgram.ts'
 
+/** For whoever names no limit. A board search repeats whole lists of boards: 50 MB for 600 hits. */
+const MAX_OUTPUT_BYTES = 64 * 2 ** 20
+
 export type OutputStream = 'stdout' | 'stderr'
 
 export interface RunOptions {
@@ -57,11 +60,22 @@ export async function runProcess(
   }
 }
 
+const megabytes = (bytes: number) => Number((bytes / 2 ** 20).toPrecision(2))
+
 const say = (key: keyof typeof processTexts, values: TextValues) =>
   textLookup(processTexts)(key, agentLanguage(), values)
 
 function runToEnd(program: string, args: readonly string[], options: RunOptions): Promise<ProcessRun> {
-  const { cwd, env, input, signal, timeoutMs, silenceMs, maxOutputBytes = Infinity, onOutput } = options
+  const {
+    cwd,
+    env,
+    input,
+    signal,
+    timeoutMs,
+    silenceMs,
+    maxOutputBytes = MAX_OUTPUT_BYTES,
+    onOutput,
+  } = options
   const { promise, resolve, reject } = Promise.withResolvers<ProcessRun>()
   const child = startProgram(program, args, {
     cwd,
@@ -94,7 +108,7 @@ function runToEnd(program: string, args: readonly string[], options: RunOptions)
       if (silence) silence.refresh()
       onOutput?.(decoder.write(chunk), stream)
       outputBytes += chunk.length
-      if (outputBytes > maxOutputBytes) stop('tooMuchOutput', maxOutputBytes)
+      if (outputBytes > maxOutputBytes) stop('tooMuchOutput', megabytes(maxOutputBytes))
     })
     child[stream].on('end', () => {
       const rest = decoder.end()

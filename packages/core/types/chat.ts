@@ -111,7 +111,15 @@ export interface AIToolChatResponse {
  * say whether it has `failed` is judged by its words.
  */
 export type ToolCallResult =
-  string | { text: string; failed?: boolean; render?: ToolRender; addTools?: ToolDef[] }
+  | string
+  | {
+      text: string
+      failed?: boolean
+      /** The same call would fail again, whatever its text sounds like. */
+      isLasting?: boolean
+      render?: ToolRender
+      addTools?: ToolDef[]
+    }
 
 /** The `lineCount` of a file that was read before and is the same still: the text says so in place of its lines. */
 export const UNCHANGED_FILE = -1

@@ -8,6 +8,7 @@ import type { ToolDef, ToolRender } from '@larkspan/core/types/chat.ts'
 export interface NormalizedToolResult {
   text: string
   failed: boolean
+  isLasting?: boolean
   render?: ToolRender
   addTools?: ToolDef[]
 }
@@ -24,6 +25,7 @@ export function normalizeToolResult(raw: unknown, tool: string): NormalizedToolR
   return {
     text: raw.text,
     failed: typeof raw.failed === 'boolean' ? raw.failed : isFailedToolResultText(raw.text, tool),
+    ...(raw.isLasting === true && { isLasting: true }),
     ...(isToolRender(raw.render) && { render: raw.render }),
     ...(Array.isArray(raw.addTools) && { addTools: raw.addTools }),
   }

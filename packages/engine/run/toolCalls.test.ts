@@ -30,16 +30,17 @@ inBothProtocols((play) => {
     },
   )
 
-  test.each(['terminal', 'mcp__github__create_issue'])(
-    '%s is not repeated, even as a query',
-    async (name) => {
-      const run = await play([call(name), done], {
-        getToolCategory: () => 'query',
-        tools: { [name]: () => 'Error: timeout' },
-      })
-      expect(run.executed).toHaveLength(1)
-    },
-  )
+  test.each([
+    ['terminal', 'Error: timeout'],
+    ['mcp__github__create_issue', 'Error: timeout'],
+    ['plugin_bench_measure', { text: 'Error: timeout', failed: true, isLasting: true }],
+  ])('%s is not repeated, even as a query', async (name, answer) => {
+    const run = await play([call(name), done], {
+      getToolCategory: () => 'query',
+      tools: { [name]: () => answer },
+    })
+    expect(run.executed).toHaveLength(1)
+  })
 
   test('the answer is streamed by the host alone, and the history holds the whole exchange', async () => {
     const onSessionMessage = vi.fn()

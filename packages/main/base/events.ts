@@ -28,6 +28,6 @@ export async function untilPageListens(): Promise<void> {
 }
 
 /** Sends on a channel that a plugin's manifest names, for the plugin's own views. */
-export function sendToPluginChannel(channel: string, payload: OfBuild<OutputEvent>): void {
-  if (hasDesktop()) desktop().page.send(channel, payload)
+export async function sendToPluginChannel(channel: string, payloads: OfBuild<OutputEvent>[]): Promise<void> {
+  if (hasDesktop()) await desktop().page.sendMany(channel, payloads)
 }

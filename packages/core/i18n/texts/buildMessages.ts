@@ -56,6 +56,10 @@ export const buildMessages = {
     '已复制固件产物到 build/（{count} 个，缓存命中，取的是构建目录里最新的一组）',
     'Copied {count} firmware file(s) to build/ (from the cache: the newest set in the build folder)',
   ],
+  'build.leftOut': [
+    '[… 输出太长，此处省略 {count} 行 …]',
+    '[… the output is long: {count} line(s) left out here …]',
+  ],
   'firmware.skipped': ['固件产物跳过 {count} 个（{list}）', 'Skipped {count} firmware file(s) ({list})'],
   'firmware.skip.noProject': ['缺少构建目录或项目路径', 'no build folder or no project path'],
   'firmware.skip.folderGone': [

@@ -6,5 +6,5 @@ export const processTexts = {
   cancelled: ['{program} 已取消', '{program} was cancelled'],
   timedOut: ['{program} 未在 {limit} 毫秒内结束', '{program} did not finish within {limit} ms'],
   silent: ['{program} 已有 {limit} 毫秒没有输出', '{program} printed nothing for {limit} ms'],
-  tooMuchOutput: ['{program} 的输出超过 {limit} 字节', '{program} printed more than {limit} bytes'],
+  tooMuchOutput: ['{program} 的输出超过 {limit} MB', '{program} printed more than {limit} MB'],
 } satisfies Texts

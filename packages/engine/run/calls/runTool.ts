@@ -55,7 +55,7 @@ async function recover(
     const prior = earlier ? agentText('advice.triedBefore', { failure: summarizeFailure(earlier) }) : ''
     return withNote(agentText('advice.keepsFailing', { tool: name, count, advice }) + prior)
   }
-  if (count > 1 || !mayPass(failure.text)) return failure
+  if (count > 1 || failure.isLasting || !mayPass(failure.text)) return failure
   if (!isSafeToRepeat(call)) return withNote(agentText('advice.mayPass', { advice }))
 
   console.warn(`[Agent] ${name} failed for a reason that may pass; it runs once more`)

@@ -52,7 +52,7 @@ export interface FinishedCommand {
 }
 
 /** The last step's verdict with the output of all that ran, or why a step did not run to its end. */
-export type CliRun = FinishedCommand | { error: string; isTimeout?: boolean }
+export type CliRun = FinishedCommand | { error: string; limit?: 'time' | 'output' }
 
 interface Command {
   program: string
@@ -135,7 +135,8 @@ async function runToEnd(
   if (!run.ok) {
     if (run.reason === 'cancelled') return { error: say('cli.cancelled') }
     if (run.reason === 'timedOut')
-      return { error: `Error: ${say('cli.timedOut', { timeoutMs })}`, isTimeout: true }
+      return { error: `Error: ${say('cli.timedOut', { timeoutMs })}`, limit: 'time' }
+    if (run.reason === 'tooMuchOutput') return { error: `Error: ${run.error}`, limit: 'output' }
     return { error: `Error: ${say('cli.failed', { error: run.error })}` }
   }
   const code = run.code < 0 ? undefined : run.code

@@ -7,7 +7,7 @@ import { SERVICE_NAMES } from './internalServices.ts'
 import { type BindingCall, runBinding } from './runBinding.ts'
 
 /** A model may be the reader, so the reason why nothing ran is a text like any other failure. */
-export type ToolAnswer = Omit<CapabilityResult, 'error' | 'build'> & { text: string }
+export type ToolAnswer = Omit<CapabilityResult, 'error' | 'build'> & { text: string; timedOut?: boolean }
 
 /** Never throws. */
 export async function dispatchTool(
@@ -24,7 +24,7 @@ export async function dispatchTool(
     error,
     text = '',
     stdout: _stdout,
-    build: _build,
+    build,
     ...verdict
   } = await runBinding(binding, {
     ...call,
@@ -41,7 +41,7 @@ export async function dispatchTool(
   // It may have written where the project's watcher does not look, such as into `build`.
   if (transport === 'cli' && verdict.ok)
     sendToPage('project:fsChanged', { structural: true, changed: [], removed: [] })
-  return { ...verdict, text }
+  return { ...verdict, text, ...(build?.obstacle === 'timedOut' && { timedOut: true }) }
 }
 
 const failure = (reason: string): ToolAnswer => ({ ok: false, text: `Error: ${reason}` })

@@ -28,6 +28,7 @@ function turnWithPlugins() {
       cli('flash', 'echo writing; exit 2', { stream: true }),
       cli('draw', 'printf "{pixels}" > {file}; exit {code}', { imageOutput: '{file}' }),
       cli('console', 'true', { pty: true }),
+      cli('wait', 'exec sleep 60', { timeoutMs: 1 }),
       internal('arduinoCli', 'compile'),
       internal('arduinoCli', 'explode'),
       internal('toolchain', 'status'),
@@ -57,6 +58,11 @@ test.each([
   ['plugin_esp-idf_console', expect.stringMatching(/^\(已在终端打开: /)],
 ])('the answer of %s', async (name, answer) => {
   expect(await turnWithPlugins().call(name, { target: 'c3' })).toEqual(answer)
+})
+
+test('a command that has timed out says so, and would again', async () => {
+  const answer = { text: 'Error: 命令超时（1ms），已终止', failed: true, isLasting: true }
+  expect(await turnWithPlugins().run('plugin_esp-idf_wait')).toEqual(answer)
 })
 
 test('the agent cannot build a folder outside the workspace', async () => {

@@ -27,7 +27,7 @@ export async function execute(
 
   const unattended = announceChanges === false
   const caller = { projectPath: scope.projectPath, isAgents: !unattended }
-  const { ok, text } = await asBuild(caller, (build, cancelled) => {
+  const { ok, text, timedOut } = await asBuild(caller, (build, cancelled) => {
     const context = {
       scope,
       signal: AbortSignal.any([signal, cancelled]),
@@ -38,7 +38,8 @@ export async function execute(
     }
     return dispatchTool(tool, { pluginId, name: toolName, agentName: name, args, context })
   })
-  const result = { text, failed: !ok }
+  // A command would only take as long again.
+  const result = { text, failed: !ok, ...(timedOut && { isLasting: true }) }
   if (!ok || !tool.cli?.imageOutput) return result
   const image = expandPlaceholders(tool.cli.imageOutput, placeholderValues(pluginId, args, scope))
   const path = resolve(scope.workspacePath, image)

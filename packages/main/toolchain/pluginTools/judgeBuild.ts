@@ -18,12 +18,15 @@ export const operationOf = (name: string): Operation => (isUpload(name) ? 'uploa
 
 const CANCELLED: CompileResult = { success: false, cancelled: true, errors: [], outputLines: [] }
 
+/** Who prints without end has begun: that build has failed. */
+const OBSTACLES = { none: 'refused', time: 'timedOut', output: undefined } as const
+
 /** By the exit code of its program. */
 export function judgeRun(run: CliRun, operation: Operation, isCancelled: boolean): CompileResult {
   const succeeded = 'succeeded' in run && run.succeeded
   if (isCancelled && !succeeded) return { ...CANCELLED, operation }
   if ('error' in run) {
-    const obstacle = run.isTimeout ? 'timedOut' : 'refused'
+    const obstacle = OBSTACLES[run.limit ?? 'none']
     return { ...failedBuild(withoutMark(run.error)), obstacle, operation }
   }
   const outputLines = run.output.split('\n')

@@ -71,6 +71,12 @@ test.each<[what: string, step: CapabilityId, binding: CapabilityBinding, build: 
     { success: false, obstacle: 'timedOut' },
   ],
   [
+    'its output, where that has no end',
+    'compile',
+    { ...cli('exec yes'), stream: true },
+    { success: false, obstacle: undefined, errors: [{ message: expect.stringContaining('64 MB') }] },
+  ],
+  [
     'a program that is missing',
     'compile',
     { transport: 'cli', command: ['/no/compiler'] },

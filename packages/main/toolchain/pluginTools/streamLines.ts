@@ -1,9 +1,12 @@
 /** Sends the lines of a plugin's program to the page while it runs. */
 import type { BuildName } from '@larkspan/core/types/build.ts'
-import { sendToPluginChannel } from '../../base/events.ts'
+import { sendToPage, sendToPluginChannel } from '../../base/events.ts'
+import { inPieces } from '../../base/inPieces.ts'
+import { OutputEnds } from '../arduino/compile/OutputEnds.ts'
 
 export const BUILD_OUTPUT_CHANNEL = 'compile:onOutput'
 const BATCH_MS = 30
+const BATCH_LINES = 1000
 
 export interface LineStream {
   send(line: string): void
@@ -12,32 +15,62 @@ export interface LineStream {
   end(ok: boolean): void
 }
 
-/** A plugin's own channel gets an event for each line. The output tab gets them in batches: a compiler can write ten thousand a second. */
-export function streamLines(channel: string, build: BuildName): LineStream {
+export const streamLines = (channel: string, build: BuildName): LineStream =>
+  channel === BUILD_OUTPUT_CHANNEL ? toOutputTab(build) : toPlugin(channel, build)
+
+/** In batches, for a compiler can write ten thousand lines a second, and of a very long output only both ends. */
+function toOutputTab(build: BuildName): LineStream {
   const post = (line: string, type: 'stdout' | 'stderr' = 'stdout') =>
-    sendToPluginChannel(channel, { type, line, ...build })
+    line && sendToPage(BUILD_OUTPUT_CHANNEL, { type, line, ...build })
+  const ends = new OutputEnds()
   let batch = ''
   let timer: NodeJS.Timeout | undefined
 
   function flush() {
     clearTimeout(timer)
-    if (batch) post(batch)
+    post(ends.take(batch))
     batch = ''
   }
 
   return {
     send(line) {
-      if (channel !== BUILD_OUTPUT_CHANNEL) return post(line)
       if (!batch) timer = setTimeout(flush, BATCH_MS)
       batch += `${line}\n`
     },
     sendErrors(text) {
       flush()
-      if (channel === BUILD_OUTPUT_CHANNEL) post(text, 'stderr')
+      post(ends.takeLast())
+      const errors = new OutputEnds()
+      post(errors.take(text) + errors.takeLast(), 'stderr')
     },
     end(ok) {
       flush()
-      sendToPluginChannel(channel, { done: true, ok, ...build })
+      post(ends.takeLast())
+      sendToPage(BUILD_OUTPUT_CHANNEL, { done: true, ok, ...build })
+    },
+  }
+}
+
+/** An event for each line, and none is lost: a page that falls behind gets them later. */
+function toPlugin(channel: string, build: BuildName): LineStream {
+  const waiting: string[] = []
+  const send = inPieces(() => {
+    const lines = waiting.splice(0, BATCH_LINES)
+    return lines.length > 0
+      ? sendToPluginChannel(
+          channel,
+          lines.map((line) => ({ type: 'stdout', line, ...build })),
+        )
+      : undefined
+  })
+  return {
+    send(line) {
+      waiting.push(line)
+      void send()
+    },
+    sendErrors() {},
+    end(ok) {
+      void send().then(() => sendToPluginChannel(channel, [{ done: true, ok, ...build }]))
     },
   }
 }

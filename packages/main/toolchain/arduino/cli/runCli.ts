@@ -22,8 +22,6 @@ import { isDaemonConnected } from '../daemon/ensureArduinoBackend.ts'
 import { whyNoCli } from '../gate.ts'
 
 const JSON_TIMEOUT_MS = 30_000
-/** Each hit of a board search repeats its platform's whole list of boards: 15 MB for 330 of them, 50 MB for 600. */
-const MAX_JSON_BYTES = 64 * 1024 * 1024
 
 const programEnd = new AbortController()
 
@@ -67,7 +65,7 @@ export async function runCLIJson(
   args: readonly string[],
   { strict = false, timeoutMs = JSON_TIMEOUT_MS, signal }: { strict?: boolean } & RunOptions = {},
 ): Promise<unknown> {
-  const run = await runCli([...args, '--json'], { timeoutMs, signal, maxOutputBytes: MAX_JSON_BYTES })
+  const run = await runCli([...args, '--json'], { timeoutMs, signal })
   const document = (run.ok ? parseJson(run.stdout) : null) ?? null
   if (run.ok && run.code === 0) return document
 

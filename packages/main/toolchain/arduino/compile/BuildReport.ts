@@ -10,6 +10,7 @@ import type { JudgedAnswer } from '../../../base/tools/toolContext.ts'
 import type { BuildOutput } from './BuildLog.ts'
 import { isError } from './buildResults.ts'
 import { noteNamedSources } from './namedSources.ts'
+import { OutputEnds } from './OutputEnds.ts'
 
 const BATCH_MS = 30
 const ANSWERED_OUTPUT_LENGTH = 500
@@ -38,6 +39,7 @@ export class BuildReport {
   readonly #build: BuildName
   readonly #isSilent: boolean
   readonly #output: BuildOutput[] = []
+  readonly #ends = new OutputEnds()
   #percent: number | undefined
   #timer: NodeJS.Timeout | undefined
 
@@ -95,6 +97,7 @@ export class BuildReport {
     const operation = this.#operation
     if (operation === 'compile') noteNamedSources(result.errors)
     this.#flush()
+    this.#send({ type: 'stdout', line: this.#ends.takeLast() })
     const outputLines = lastChunks(result.outputLines, REPEATED_OUTPUT_LENGTH)
     sendToPage('compile:onComplete', { ...result, ...this.#build, outputLines })
     const ending = say(OPERATIONS[operation][result.success ? 'done' : 'failed'])
@@ -111,9 +114,13 @@ export class BuildReport {
     const build = this.#build
     if (this.#percent !== undefined)
       sendToPage(`${this.step}:onProgress`, { percent: this.#percent, ...build })
-    for (const output of this.#output.splice(0)) sendToPage('compile:onOutput', { ...output, ...build })
+    for (const { type, line } of this.#output.splice(0)) this.#send({ type, line: this.#ends.take(line) })
     this.#timer = undefined
     this.#percent = undefined
+  }
+
+  #send(output: BuildOutput) {
+    if (output.line) sendToPage('compile:onOutput', { ...output, ...this.#build })
   }
 }
 
