@@ -22,6 +22,11 @@ export class LineSplitter {
     this.#ending = !keepEmptyLines ? /[\r\n]+/ : keepReturns ? /\n/ : /\r?\n/
   }
 
+  /** What has come of the line that has not ended. */
+  get unfinished(): string {
+    return this.#tail
+  }
+
   push(chunk: Uint8Array | string): void {
     const text = this.#tail + (typeof chunk === 'string' ? chunk : this.#decoder.write(chunk))
     const lines = text.split(this.#ending)

@@ -74,6 +74,8 @@ export const monitor = {
   }>(),
   /** One line; `leftOut` tells how many the page was too slow for just before it. */
   onData: event<{ data: string; timestamp: number; leftOut?: number }>()('monitor:onData'),
+  /** The beginning of the line that comes next, all of which `onData` brings once it has ended. */
+  onUnfinished: event<{ data: string }>()('monitor:onUnfinished'),
   onStatus: event<{ connected: boolean; port: string; baudRate: number }>()('monitor:onStatus'),
 }
 

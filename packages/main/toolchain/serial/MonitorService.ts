@@ -69,6 +69,10 @@ class MonitorService {
       baudRate,
       tries,
       onLine: (text) => lines.add(text),
+      onUnfinished: (data) => {
+        void lines.flush()
+        sendToPage('monitor:onUnfinished', { data })
+      },
       onClose: (error) => {
         console.log('[Monitor] Port closed', error?.message ?? '')
         this.#open = undefined

@@ -7,6 +7,22 @@ vi.mock('serialport', async (load) => {
   return { ...real, SerialPort: real.SerialPortMock }
 })
 
+test('a question shows before its line ends, and the line then comes whole', async () => {
+  SerialPortMock.binding.createPort('COM4')
+  const open = vi.spyOn(SerialPortMock.binding, 'open')
+  const [onLine, onUnfinished] = [vi.fn(), vi.fn()]
+  const line = await openLinePort({ path: 'COM4', baudRate: 9600, onLine, onUnfinished, onClose() {} })
+  const board = await open.mock.results[0]!.value
+  open.mockRestore()
+  board.emitData('Ready\nHow many? ')
+  await vi.waitFor(() => expect(onUnfinished.mock.calls).toEqual([['How many? ']]))
+  expect(onLine.mock.calls).toEqual([['Ready']])
+  board.emitData('5\n')
+  await vi.waitFor(() => expect(onLine.mock.calls).toEqual([['Ready'], ['How many? 5']]))
+  await line.close()
+  expect(onUnfinished).toHaveBeenCalledOnce()
+})
+
 test('a board that was pulled out counts as closed even when its port cannot be closed', async () => {
   const gone = () => Promise.reject(new Error('no such device'))
   const { binding } = SerialPortMock

@@ -39,7 +39,8 @@ export function SerialMonitor() {
 
   async function analyze() {
     setAnalyzing(true)
-    const answer = await bridge.monitor.analyzeCrash(lines.map(bareText)).catch(() => undefined)
+    const wholeLines = lines.filter((line) => line.endsWith('\n'))
+    const answer = await bridge.monitor.analyzeCrash(wholeLines.map(bareText)).catch(() => undefined)
     setAnalysis(answer?.text ?? t('monitor.crash.failed'))
     setAnalyzing(false)
   }

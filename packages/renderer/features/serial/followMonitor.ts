@@ -20,19 +20,36 @@ const MAX_BATCH = 20_000
 export function followMonitor(): () => void {
   const { addOutput, setConnected, setConfig } = serialMonitorStore.getState()
   const waiting: string[] = []
+  let unfinished = ''
+  let begunAt: number | undefined
+  let timer: ReturnType<typeof setTimeout> | undefined
   let batchMs = BATCH_MS
   function flush() {
-    if (waiting.length === 0) return
+    clearTimeout(timer)
+    timer = undefined
     batchMs = waiting.length < PAGE_LINES ? BATCH_MS : FLOOD_BATCH_MS
-    addOutput(...waiting.splice(0))
+    addOutput(waiting.splice(0), unfinished)
   }
+  const flushSoon = () => {
+    timer ??= setTimeout(flush, batchMs)
+  }
+  /** A line has the time at which it began to show. */
+  const shown = (data: string) =>
+    serialMonitorStore.getState().showsTimes ? withTime(data, begunAt ?? Date.now()) : data
 
   const stopData = bridge.monitor.onData(({ data, leftOut }) => {
-    if (waiting.length === 0) setTimeout(flush, batchMs)
+    flushSoon()
     if (leftOut) waiting.push(`${t('monitor.leftOut', { count: leftOut })}\n`)
-    waiting.push(serialMonitorStore.getState().showsTimes ? withTime(data, Date.now()) : data)
+    waiting.push(shown(data))
+    unfinished = ''
+    begunAt = undefined
     // A browser slows the timers of a hidden tab down to one a minute.
     if (waiting.length >= MAX_BATCH) flush()
+  })
+  const stopUnfinished = bridge.monitor.onUnfinished(({ data }) => {
+    flushSoon()
+    begunAt ??= Date.now()
+    unfinished = shown(data)
   })
   const stopStatus = bridge.monitor.onStatus(({ connected, port, baudRate }) => {
     setConnected(connected)
@@ -61,6 +78,7 @@ export function followMonitor(): () => void {
     for (const stop of stops) stop()
     stopConnection()
     stopData()
+    stopUnfinished()
     stopStatus()
   }
 }

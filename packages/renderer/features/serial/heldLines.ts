@@ -27,9 +27,17 @@ export function holdLines(live: Lines): HeldLines {
 export const continues = (held: Lines, live: Lines): boolean =>
   live.oldest <= endOf(held) && endOf(held) < endOf(live)
 
-/** Fills the room below with what has come since; the same record when there is nothing to take. */
+/**
+ * Fills the room below with what has come since, also of a line that was still coming; the same record when there is
+ * nothing to take.
+ */
 export function takeNewLines(held: HeldLines, live: Lines): HeldLines {
-  if (endOf(held) >= held.to || !continues(held, live)) return held
-  const added = live.lines.slice(endOf(held) - live.oldest, held.to - live.oldest)
-  return { ...held, lines: held.lines.concat(added) }
+  const last = held.lines.at(-1)
+  const lines = last === undefined || last.endsWith('\n') ? held.lines : held.lines.slice(0, -1)
+  const end = held.oldest + lines.length
+  if (end >= held.to || !continues({ ...held, lines }, live)) return held
+  const added = live.lines.slice(end - live.oldest, held.to - live.oldest)
+  return lines !== held.lines && added.length === 1 && added[0] === last
+    ? held
+    : { ...held, lines: lines.concat(added) }
 }

@@ -14,12 +14,14 @@ interface SerialMonitorStore {
   showsTimes: boolean
   /** The newest lines as they are shown: perhaps a time, then the text with its line break. */
   outputLines: string[]
+  /** How far the next one has come, if it does not end for a while. */
+  unfinishedLine: string
   /** How many lines came before those. With it a line keeps its number while older ones leave. */
   droppedCount: number
   setConnected(connected: boolean): void
   setConfig(port: string, baudRate: number): void
   toggleTimes(): void
-  addOutput(...lines: string[]): void
+  addOutput(lines: string[], unfinishedLine: string): void
   clearOutput(): void
 }
 
@@ -30,13 +32,18 @@ export const serialMonitorStore = makeStore<SerialMonitorStore>((set) => ({
   baudRate: DEFAULT_BAUD_RATE,
   showsTimes: false,
   outputLines: [],
+  unfinishedLine: '',
   droppedCount: 0,
   setConnected: (connected) => set({ connected }),
   setConfig: (port, baudRate) => set({ port, baudRate }),
   toggleTimes: () => set(({ showsTimes }) => ({ showsTimes: !showsTimes })),
-  addOutput: (...lines) =>
-    set((state) => keepNewest(MAX_LINES, state.outputLines.concat(lines), state.droppedCount)),
-  clearOutput: () => set((state) => keepNewest(0, state.outputLines, state.droppedCount)),
+  addOutput: (lines, unfinishedLine) =>
+    set((state) => ({
+      ...keepNewest(MAX_LINES, state.outputLines.concat(lines), state.droppedCount),
+      unfinishedLine,
+    })),
+  clearOutput: () =>
+    set((state) => ({ ...keepNewest(0, state.outputLines, state.droppedCount), unfinishedLine: '' })),
 }))
 
 function keepNewest(count: number, lines: string[], droppedBefore: number) {

@@ -13,15 +13,16 @@ export function useShowsSimulation(): boolean {
   return useHasSimulation() && isChosen
 }
 
-/** Each line ends with its line break. */
+/** Each line ends with its line break, but for one that is still coming. */
 export function useShownLines(): Lines {
   const showsSimulation = useShowsSimulation()
   const lines = serialMonitorStore((state) => state.outputLines)
+  const unfinished = serialMonitorStore((state) => state.unfinishedLine)
   const oldest = serialMonitorStore((state) => state.droppedCount)
   const simulated = simulationStore((state) => (showsSimulation ? state.serial : undefined))
   return useMemo(() => {
-    if (!simulated) return { lines, oldest }
+    if (!simulated) return { lines: unfinished ? lines.concat(unfinished) : lines, oldest }
     const begun = simulated.lines.at(-1) ? simulated.lines : simulated.lines.slice(0, -1)
     return { lines: begun.map((line) => `${line}\n`), oldest: simulated.dropped }
-  }, [lines, oldest, simulated])
+  }, [lines, unfinished, oldest, simulated])
 }
