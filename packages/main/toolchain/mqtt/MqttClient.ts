@@ -16,7 +16,7 @@ const REQUEST_TIMEOUT_MS = 5_000
 
 export class MqttClient {
   readonly config: MQTTServerConfig
-  /** Stays when the connection has ended. */
+  /** Stays when the connection has ended, and goes on in the one that takes its place. */
   readonly buffer: MessageBuffer
   lastMessageAt?: number
   readonly #ended = new AbortController()
@@ -28,9 +28,10 @@ export class MqttClient {
   #sequence = 0
 
   /** The placeholders are filled, and the address has passed its check. */
-  constructor(config: MQTTServerConfig) {
+  constructor(config: MQTTServerConfig, lost?: MqttClient) {
     this.config = config
-    this.buffer = new MessageBuffer(config)
+    this.buffer = lost?.buffer ?? new MessageBuffer(config)
+    this.lastMessageAt = lost?.lastMessageAt
   }
 
   /** Aborted when the connection has ended, whoever ended it. */

@@ -61,6 +61,11 @@ export class MqttConnection {
     return this.#client
   }
 
+  /** What was last heard on a topic, also when the connection is gone. */
+  lastStateOf(topic: string): string | undefined {
+    return this.#client?.buffer.snapshots.get(topic)
+  }
+
   disconnect(): void {
     clearTimeout(this.#reconnectTimer)
     const client = this.#client
@@ -77,14 +82,16 @@ export class MqttConnection {
 
   #connect(): void {
     const runtime = resolveRuntime(this.config)
-    this.#fingerprint = fingerprintOf(runtime)
+    const fingerprint = fingerprintOf(runtime)
+    const lost = fingerprint === this.#fingerprint ? this.#client : undefined
+    this.#fingerprint = fingerprint
     if (!isBackendReady(runtime)) {
       this.#report({ state: 'waiting' })
       return
     }
     try {
       const insecure = checkBrokerUrl(runtime)
-      this.#client = new MqttClient(runtime)
+      this.#client = new MqttClient(runtime, lost)
       this.#report({ state: 'connecting' })
       this.#attempt = this.#open(this.#client, insecure)
     } catch (error) {

@@ -24,14 +24,18 @@ export async function callMqttTool(
   const connection = mqttManager.find(pluginId, tool.server)
   if (!connection) throw new Error(say('mqtt.undeclared', { pluginId, server: tool.server }))
   if (tool.op === 'status') return statusText(connection)
-  const client = await connection.ensureClient()
-  // A call that was cancelled while it waited must not switch a device.
-  signal.throwIfAborted()
-
   const values = placeholderValues(pluginId, args)
   const { op, topicArg = 'topic', retain = false } = tool
   const topic = tool.topic ? expandPlaceholders(tool.topic, values) : firstText(args[topicArg])
   if (!topic.trim()) throw new Error(say('mqtt.noTopic', { op, topicArg }))
+
+  const client = await connection.ensureClient().catch((error) => {
+    if (op !== 'read_state' || connection.lastStateOf(topic) === undefined) throw error
+  })
+  // A call that was cancelled while it waited must not switch a device.
+  signal.throwIfAborted()
+  if (!client || op === 'read_state')
+    return connection.lastStateOf(topic) ?? say('mqtt.noSnapshot', { topic })
   const qos = toQoS(tool.qos ?? connection.config.qos)
 
   switch (op) {
@@ -50,8 +54,6 @@ export async function callMqttTool(
       const lines = messages.map(({ value }) => (tool.format === 'json' ? value : `${topic}: ${value}`))
       return lines.length > 0 ? lines.join('\n') : say('mqtt.noMatch')
     }
-    case 'read_state':
-      return client.buffer.snapshots.get(topic) ?? say('mqtt.noSnapshot', { topic })
     default:
       throw new Error(say('mqtt.unknownOp', { op }))
   }
@@ -101,13 +103,14 @@ function statusText({ config, status }: MqttConnection): string {
   const traffic = [
     say('mqtt.subscriptions', { n: subscribedTopics.length }),
     say('mqtt.kept', { n: messageCount, kb: Math.round(bufferedBytes / 1024) }),
-    say('mqtt.latest', {
-      time: lastMessageAt ? new Date(lastMessageAt).toLocaleTimeString() : say('mqtt.none'),
-    }),
   ]
+  const latest = say('mqtt.latest', {
+    time: lastMessageAt ? new Date(lastMessageAt).toLocaleString() : say('mqtt.none'),
+  })
   const details = [
     insecure && say(`mqtt.insecure.${insecure}`),
     ...(state === 'connected' ? traffic : [error]),
+    (state === 'connected' || lastMessageAt) && latest,
   ]
   return [say('mqtt.state', { name: config.name, url: config.url, state }), ...details.filter(Boolean)].join(
     ' · ',

@@ -104,6 +104,7 @@ test('a connection comes back after its broker, and tells what it last heard mea
   expect(await Promise.all([call('state'), call('ask', { id: 7 })])).toEqual(['warm', 'Error: 连接未就绪'])
   await startBroker(first.port)
   await untilState('connected')
+  expect(await call('state')).toBe('warm')
   expect(await call('ask', { id: 7, what: 'on' })).toContain('"on"')
 })
 
@@ -155,6 +156,16 @@ test.each([
   ['SET {v}', 'a"b', 'SET a"b'],
 ])('the template %s with %j', (template, v, payload) => {
   expect(buildPayload({ server: '', op: 'publish', template }, { v }, () => undefined)).toBe(payload)
+})
+
+test('a pattern keeps the state of a bounded number of topics, and of each that is named', () => {
+  const buffer = new MessageBuffer({
+    snapshotTopics: ['lamp/+/state', 'main'],
+    buffer: { maxMessages: 1, maxBytes: 9, ttlMs: 9, snapshotMaxBytes: 9 },
+  })
+  const topics = Array.from({ length: 300 }, (_, n) => `lamp/${n}/state`)
+  for (const topic of ['main', 'lamp/1', ...topics]) buffer.add({ topic, value: 'on', ts: 0 })
+  expect([...buffer.snapshots.keys()]).toEqual(['main', ...topics.slice(-199)])
 })
 
 test('the buffer drops its oldest messages by count, size and age', () => {
