@@ -29,6 +29,7 @@ function turnWithPlugins() {
       cli('draw', 'printf "{pixels}" > {file}; exit {code}', { imageOutput: '{file}' }),
       cli('console', 'true', { pty: true }),
       cli('wait', 'exec sleep 60', { timeoutMs: 1 }),
+      cli('log', 'printf %0300000d 0', { maxOutput: 500_000 }),
       internal('arduinoCli', 'compile'),
       internal('arduinoCli', 'explode'),
       internal('toolchain', 'status'),
@@ -96,4 +97,10 @@ test('an image is shown when the tool has succeeded and the file is not empty', 
   })
   expect(await draw('png', 1)).toEqual({ text: expect.stringMatching(/^FAILED/), failed: true })
   expect(await draw('%s', 0)).toEqual({ text: expect.stringMatching(/^OK/), failed: false })
+})
+
+test('of a very long answer the model gets both ends, and where all of it stands', async () => {
+  const text = await turnWithPlugins().call('plugin_esp-idf_log')
+  expect(text).toMatch(/^OK .*tool-outputs.*0$/s)
+  expect(text.length).toBeLessThan(101_000)
 })

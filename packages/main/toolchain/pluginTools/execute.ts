@@ -2,6 +2,7 @@
 import { resolve } from 'node:path'
 import { toolError } from '@larkspan/core/agent/toolError.ts'
 import type { ToolCallResult } from '@larkspan/core/types/chat.ts'
+import { truncateToolOutput } from '@larkspan/engine/results/toolOutput.ts'
 import { statOf } from '@larkspan/system/lookAround.ts'
 import { asBuild } from '../../base/tools/namedBuilds.ts'
 import type { ToolRunOptions } from '../../base/tools/ToolRun.ts'
@@ -10,6 +11,8 @@ import { expandPlaceholders } from '../plugins/expandPlaceholders.ts'
 import { placeholderValues } from '../plugins/placeholderValues.ts'
 import { findPluginTool, whyNoPluginTool } from './agentTools.ts'
 import { dispatchTool } from './dispatchTool.ts'
+
+const MAX_TEXT_CHARS = 100_000
 
 /** The scope and the signal are the turn's own. The call is never trusted, and every failure is an answer. */
 export async function execute(
@@ -39,7 +42,11 @@ export async function execute(
     return dispatchTool(tool, { pluginId, name: toolName, agentName: name, args, context })
   })
   // A command would only take as long again.
-  const result = { text, failed: !ok, ...(timedOut && { isLasting: true }) }
+  const result = {
+    text: truncateToolOutput(text, MAX_TEXT_CHARS, name),
+    failed: !ok,
+    ...(timedOut && { isLasting: true }),
+  }
   if (!ok || !tool.cli?.imageOutput) return result
   const image = expandPlaceholders(tool.cli.imageOutput, placeholderValues(pluginId, args, scope))
   const path = resolve(scope.workspacePath, image)
