@@ -22,6 +22,7 @@ export const mcpMessages = {
   'mcp.callFailed': ['MCP 工具 {tool} 调用失败: {error}', 'The call of the MCP tool {tool} failed: {error}'],
   'mcp.callCancelled': ['(MCP 调用已被用户取消)', '(The call was cancelled)'],
   'mcp.toolFailed': ['MCP 工具执行出错', 'The MCP tool failed'],
+  'mcp.leftOut': ['（只传递文字，以下内容已省略：{parts}）', '(Only texts are passed on. Left out: {parts})'],
   'mcp.lost': [
     'MCP 连接已断开（进程退出/网络中断）',
     'The connection was lost: the server ended or the network broke',

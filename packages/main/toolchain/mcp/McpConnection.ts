@@ -1,6 +1,7 @@
 /** One connection to an MCP server, over any of the three transports. Failures are thrown. */
-import { fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
+import { type Fields, fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
+import { cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
 import type { MCPServerConfig } from '@larkspan/core/types/mcp.ts'
 import { decodeOutput } from '@larkspan/system/decodeOutput.ts'
 import { isFolder } from '@larkspan/system/lookAround.ts'
@@ -27,6 +28,7 @@ const STDIO_TIMEOUT_MS = 180_000
 const STDERR_CHUNKS = 20
 /** Less than the library waits before it kills the launcher, without which the rest would not be found on Windows. */
 const GRACE_MS = 1_500
+const MAX_PARTS_CHARS = 500
 
 export class McpConnection {
   tools: Tool[] = []
@@ -78,7 +80,7 @@ export class McpConnection {
     if ('finishAuth' in this.#transport) await this.#transport.finishAuth(code)
   }
 
-  /** The text of the answer, without its pictures and resources; nothing when the time ran out. */
+  /** The texts of the answer, and a line that names its pictures and resources; nothing when the time ran out. */
   async callTool(name: string, args: ToolArgs, timeout: number, signal?: AbortSignal) {
     signal?.throwIfAborted()
     // The library never stops listening to a signal, and would cancel this call long after its end.
@@ -90,10 +92,12 @@ export class McpConnection {
         timeout,
         signal: call.signal,
       })
-      const texts = listOf(result.content)
-        .map(fieldsOf)
-        .filter(({ type }) => type === 'text')
-      return { isError: result.isError === true, text: texts.map(({ text }) => firstText(text)).join('\n') }
+      const content = listOf(result.content).map(fieldsOf)
+      const texts = content.filter(({ type }) => type === 'text').map(({ text }) => firstText(text))
+      const others = content.filter(({ type }) => type !== 'text').map(nameOfPart)
+      const parts = cutWithEllipsis(others.join(', '), MAX_PARTS_CHARS)
+      if (parts) texts.push(say('mcp.leftOut', { parts }))
+      return { isError: result.isError === true, text: texts.join('\n') }
     } catch (error) {
       if (!call.signal.aborted && error instanceof McpError && error.code === ErrorCode.RequestTimeout)
         return undefined
@@ -141,6 +145,10 @@ export class McpConnection {
     return transport
   }
 }
+
+/** Where a resource lies, else what kind of data it is. */
+const nameOfPart = ({ type, uri, resource, mimeType }: Fields) =>
+  firstText(uri, fieldsOf(resource).uri, mimeType, type)
 
 /** The library ends only the process that it started, which is often just the server's launcher. */
 class ProcessTreeTransport extends StdioClientTransport {

@@ -9,7 +9,7 @@ import { clearStoredOAuth, OAuthAuthorizationError } from './OAuthProvider.ts'
 import { signIn } from './signIn.ts'
 
 const RETRY_COOLDOWN_MS = 15_000
-/** How long a turn of the agent waits for a server that somebody else has begun to connect. */
+/** How long a turn of the agent waits for a server that somebody else has begun to connect, or that had gone away. */
 const JOIN_ATTEMPT_MS = 3_000
 
 export class McpServer {
@@ -22,6 +22,7 @@ export class McpServer {
   /** Aborted when the attempt or the connection is given up; what it does afterwards changes nothing. */
   #lifetime = new AbortController()
   #failedAt = 0
+  #hasWorked = false
 
   constructor(config: MCPServerConfig, onStatusChange: () => void) {
     this.config = config
@@ -29,17 +30,16 @@ export class McpServer {
     this.#onStatusChange = onStatusChange
   }
 
-  /** Brings the server to what its entry says. A retry after a failure is not waited for. */
+  /** Brings the server to what its entry says. A retry is waited for only where the server has worked before. */
   async apply(config: MCPServerConfig): Promise<unknown> {
     const isChanged = connectionKey(config) !== connectionKey(this.config)
     this.config = config
     if (!config.enabled) return this.disconnect()
     if (isChanged || this.status.state === 'disabled') return this.#begin(false)
-    if (this.status.state === 'connecting') {
+    const isRetry = this.status.state === 'failed' && Date.now() - this.#failedAt >= RETRY_COOLDOWN_MS
+    if (isRetry) void this.#begin(false)
+    if (this.status.state === 'connecting' && (!isRetry || this.#hasWorked))
       return Promise.race([this.#attempt?.result, delay(JOIN_ATTEMPT_MS, undefined, { ref: false })])
-    }
-    if (this.status.state === 'failed' && Date.now() - this.#failedAt >= RETRY_COOLDOWN_MS)
-      void this.#begin(false)
   }
 
   /** Answers when the user has signed in and the server is connected. A second caller shares the sign-in. */
@@ -101,6 +101,7 @@ export class McpServer {
       await connection.open(signal)
       signal.throwIfAborted()
       this.connection = connection
+      this.#hasWorked = true
       this.#report({ state: 'connected', toolCount: connection.tools.length })
       console.log(`[MCP] 已连接 ${name}: ${connection.tools.length} 个工具`)
       void connection.ended.then(() => signal.aborted || this.#fail(say('mcp.lost')))

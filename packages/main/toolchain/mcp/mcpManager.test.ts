@@ -57,6 +57,7 @@ test('tools are offered and called as the rules say, which change without a new 
     text: 'Error: Operation failed',
     failed: false,
   })
+  expect(await answerOf(named('get-tiny-image'), {})).toMatch(/\n.*image\/png/)
   expect(getMcpCategory(named('echo'))).toBe('modify')
 
   const before = await pid()
@@ -112,23 +113,37 @@ test('a server that does not start says why, and one that never answers leaves n
 test.each([
   ['http', 'streamableHttp', 'mcp'],
   ['sse', 'sse', 'sse'],
-])('a server over %s answers, and its death ends the call that waits', async (type, transport, path) => {
-  setUp()
-  const port = await getFreePort()
-  const server = spawn(process.execPath, [REFERENCE_SERVER, transport], {
-    env: { PORT: String(port) },
-    stdio: 'ignore',
-  })
-  onTestFinished(() => void server.kill('SIGKILL'))
-  await until(() => tcpProbe(port, 1_000))
-  await mcpManager.connectAll([{ name: 'far', type, url: `http://127.0.0.1:${port}/${path}` }])
-  const waiting = longCall('far')
-  expect(await answerOf('mcp__far__echo', { message: 'hi' })).toBe('Echo: hi')
+])(
+  'a server over %s answers, its death ends the call that waits, and once back it is waited for',
+  async (type, transport, path) => {
+    setUp()
+    const port = await getFreePort()
+    async function start() {
+      const server = spawn(process.execPath, [REFERENCE_SERVER, transport], {
+        env: { PORT: String(port) },
+        stdio: 'ignore',
+      })
+      onTestFinished(() => void server.kill('SIGKILL'))
+      await until(() => tcpProbe(port, 1_000))
+      return server
+    }
+    const entries = [{ name: 'far', type, url: `http://127.0.0.1:${port}/${path}` }]
+    const server = await start()
+    await mcpManager.connectAll(entries)
+    const waiting = longCall('far')
+    expect(await answerOf('mcp__far__echo', { message: 'hi' })).toBe('Echo: hi')
 
-  server.kill('SIGKILL')
-  expect(await waiting).toMatch(/^Error: .*调用失败/)
-  await until(() => statusOf('far')?.state === 'failed')
-})
+    server.kill('SIGKILL')
+    expect(await waiting).toMatch(/^Error: .*调用失败/)
+    await until(() => statusOf('far')?.state === 'failed')
+
+    await start()
+    vi.setSystemTime(Date.now() + 16_000)
+    onTestFinished(() => void vi.useRealTimers())
+    await mcpManager.connectAll(entries)
+    expect(statusOf('far')?.state).toBe('connected')
+  },
+)
 
 test("a plugin's server follows it, and a tool that the plugin binds is offered once", async () => {
   const { call, sent } = await runningPlugin({
