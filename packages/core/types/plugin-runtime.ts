@@ -73,7 +73,13 @@ export interface RetryDepsResult {
 export type PluginSettings = Record<string, unknown>
 
 export type SettingsWriteResult =
-  { ok: true; settings: PluginSettings } | { ok: false; error: string; settings?: PluginSettings }
+  | {
+      ok: true
+      settings: PluginSettings
+      /** A password is among them, and no key store could keep it for the next start. */
+      losesPasswords?: boolean
+    }
+  | { ok: false; error: string; settings?: PluginSettings }
 
 /** An installation of a plugin's toolchain that was found on this machine. */
 export interface ToolchainCandidate {

@@ -56,6 +56,10 @@ export const pluginPanelTexts = {
   'pluginSettings.notSaved': ['尚未保存', 'Not saved yet'],
   'pluginSettings.saved': ['已保存', 'Saved'],
   'pluginSettings.applying': ['已保存，正在应用环境配置', 'Saved; applying the settings'],
+  'pluginSettings.losesPasswords': [
+    '已保存。系统没有可用的密钥库，密码只保留到程序退出。',
+    'Saved. This system has no key store, so passwords last only until the program ends.',
+  ],
   'pluginSettings.saveFailed': ['保存失败', 'Could not save'],
   'pluginSettings.badAddress': [
     '「{title}」的 URL 必须以 http(s):// 开头',

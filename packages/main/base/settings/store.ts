@@ -16,6 +16,7 @@ const SAME_NOTICE_PAUSE_MS = 30_000
 const defaults = (): AppConfig => ({ providers: [], activeProvider: null, extra: {} })
 
 let config = defaults()
+let keepsSecrets = true
 /** Absent until `initConfig`, so that defaults never replace a file that nobody has read. */
 let writeToDisk: (() => void) | undefined
 let hasUnsavedChanges = false
@@ -28,6 +29,7 @@ let lastNotice = { message: '', at: 0 }
  * settings lie that were lost to a damaged file, if there was one.
  */
 export function initConfig(secrets: Secrets | undefined): string | undefined {
+  keepsSecrets = secrets !== undefined
   const path = getConfigPath()
   const reading = readConfigFile(path, secrets)
   config = reading.kind === 'read' ? reading.config : { ...defaults(), language: systemLanguage() }
@@ -84,6 +86,9 @@ export function removeProvider(type: string): void {
 /** The saved workspace. The one in use may be another: see `project/trust.ts`. */
 export const getWorkspacePath = (): string => getExtra('workspacePath').trim() || defaultWorkspacePath()
 export const setWorkspacePath = (path: string): void => setExtra('workspacePath', path)
+
+/** Whether keys and passwords are still there after the next start. */
+export const doSecretsLast = (): boolean => keepsSecrets
 
 /** Why the last write failed; empty when it did not. */
 export const getConfigPersistError = (): string => persistError

@@ -51,7 +51,7 @@ export function redactUrlCreds(address: unknown): unknown {
 }
 
 /** A secret is known by its key's name, or by the plugin's declaring it a password. */
-function stripPluginSecrets(settings: unknown, pluginId: string): unknown {
+export function stripPluginSecrets(settings: unknown, pluginId: string): unknown {
   const manifest = manifestOf(pluginId)
   const passwords = manifest ? declaredSettings(manifest).filter(({ type }) => type === 'password') : []
   const isSecret = (key: string, prefix: string) =>

@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import { fieldsOf } from '@larkspan/core/json/jsonFields.ts'
 import type { PluginSetting } from '@larkspan/core/types/plugin.ts'
 import { expect, onTestFinished, test } from 'vitest'
-import { getAllExtra, getExtra, setExtra } from '../../base/settings/store.ts'
+import { getAllExtra, getExtra, initConfig, setExtra } from '../../base/settings/store.ts'
 import { stripSensitiveForWeakPersistence } from '../../base/settings/stripSecrets.ts'
 import { listBackends } from '../backends/backendManager.ts'
 import { mcpManager } from '../mcp/mcpManager.ts'
@@ -159,4 +159,11 @@ test('without a key store, a declared password is not written, whatever it is ca
     extra: getAllExtra(),
   })
   expect(extra.pluginSettings).toEqual({ p: { net: { port: 1, pin: '' }, 'net.pin': '' } })
+})
+
+test('without a key store, saving a password says that it will not last', async () => {
+  withSchema()
+  initConfig(undefined)
+  expect(await change({ net: { port: 1, pin: '' } })).not.toHaveProperty('losesPasswords')
+  expect(await change({ net: { pin: '1234' } })).toMatchObject({ ok: true, losesPasswords: true })
 })

@@ -1,11 +1,13 @@
 /** Each plugin's own settings: one record under its id in the setting `pluginSettings`. */
 
+import { isDeepStrictEqual } from 'node:util'
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { deepMergeObjects, dotGet } from '@larkspan/core/json/nestedRecords.ts'
 import { declaredSettings } from '@larkspan/core/plugins/declaredSettings.ts'
 import type { PluginSettings, SettingsWriteResult } from '@larkspan/core/types/plugin-runtime.ts'
 import { say } from '../../base/say.ts'
-import { getExtra, setExtra } from '../../base/settings/store.ts'
+import { doSecretsLast, getExtra, setExtra } from '../../base/settings/store.ts'
+import { stripPluginSecrets } from '../../base/settings/stripSecrets.ts'
 import { loadRegistry } from './registry.ts'
 
 const MAX_BYTES = 64 * 1024
@@ -41,7 +43,9 @@ export function setPluginSettings(pluginId: string, patch: PluginSettings): Sett
     return { ok: false, settings: current, error: say('plugins.settings.tooLarge') }
   }
   replacePluginSettings(pluginId, settings)
-  return { ok: true, settings }
+  const losesPasswords =
+    !doSecretsLast() && !isDeepStrictEqual(stripPluginSecrets(settings, pluginId), settings)
+  return { ok: true, settings, ...(losesPasswords && { losesPasswords }) }
 }
 
 /** For what the program itself keeps in a plugin's record. */

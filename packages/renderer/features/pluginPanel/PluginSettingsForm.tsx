@@ -69,7 +69,10 @@ export function PluginSettingsForm({
       : 'pluginSettings.saved'
     setMessage({
       ok: answer.ok,
-      say: (t) => (answer.ok ? t(saved) : answer.error || t('pluginSettings.saveFailed')),
+      say(t) {
+        if (!answer.ok) return answer.error || t('pluginSettings.saveFailed')
+        return t(answer.losesPasswords ? 'pluginSettings.losesPasswords' : saved)
+      },
     })
     setSaving(false)
   }
