@@ -30,6 +30,20 @@ test('ports are listed at once, boards only for the newest search', async () => 
   expect(panel().selectors.board).toEqual({ items: listOf('ard').items, query: 'ard', loading: false })
 })
 
+test('a list that takes long holds up no other', async () => {
+  const selectors = [{ id: 'slow' }, { id: 'quick' }]
+  const late = Promise.withResolvers()
+  fakeCore.answer('plugins:getManifest', ({ id }) => ({ id, devicePanel: { id: 'p', selectors } }))
+  fakeCore.answer('devicePanel:listItems', ({ selectorId }) =>
+    selectorId === 'slow' ? late.promise : listOf('a'),
+  )
+  const refreshing = panel().refresh('another')
+  await vi.waitFor(() => expect(panel().selectors.quick).toMatchObject({ loading: false }))
+  expect(panel().selectors.slow).toMatchObject({ loading: true })
+  late.resolve(listOf('b'))
+  await refreshing
+})
+
 test('while a search runs, only what matches it can be picked', async () => {
   fakeCore.answer('devicePanel:listItems', () => listOf('Arduino UNO'))
   await panel().loadSelector('board', 'uno')

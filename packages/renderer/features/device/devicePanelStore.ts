@@ -91,8 +91,8 @@ export const devicePanelStore = makeStore<DevicePanelStore>((set, get) => {
     },
 
     async refreshLists() {
-      for (const { id, searchable } of get().panel?.selectors ?? [])
-        if (!searchable) await get().loadSelector(id)
+      const plain = get().panel?.selectors.filter(({ searchable }) => !searchable) ?? []
+      await Promise.all(plain.map(({ id }) => get().loadSelector(id)))
     },
 
     async loadSelector(id, query) {
