@@ -117,8 +117,11 @@ test('long output is cut, and kept whole in a file', async () => {
 
 test('lines are streamed as they come, and a cancel ends the run', async () => {
   const cancel = new AbortController()
-  const lines: string[] = []
-  const onStream = (line: string) => lines.push(line) === 2 && cancel.abort()
+  let streamed = ''
+  function onStream(lines: string) {
+    streamed += lines
+    if (streamed.endsWith('b\n')) cancel.abort()
+  }
   const answer = await answerOf(sh("printf 'a\\r\\nb\\n'; sleep 60"), { signal: cancel.signal, onStream })
-  expect([answer, lines]).toEqual(['(命令已被用户取消)', ['a', 'b']])
+  expect([answer, streamed]).toEqual(['(命令已被用户取消)', 'a\nb\n'])
 })

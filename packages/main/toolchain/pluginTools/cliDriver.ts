@@ -4,7 +4,6 @@ import type { MainTextKey } from '@larkspan/core/i18n/mainTexts.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { CliBlock, CliStep } from '@larkspan/core/types/plugin.ts'
 import { compilerEnv } from '@larkspan/system/compilerTemp.ts'
-import { LineSplitter } from '@larkspan/system/LineSplitter.ts'
 import { runProcess } from '@larkspan/system/runProcess.ts'
 import { startProgram } from '@larkspan/system/startProgram.ts'
 import { say } from '../../base/say.ts'
@@ -34,8 +33,8 @@ export interface CliContext {
   workspacePath: string
   values: PlaceholderValues
   signal: AbortSignal
-  /** Hears each line of standard output as it comes. */
-  onStream?: (line: string) => void
+  /** Hears standard output as it comes, in whole lines: a flood may bring thousands at a time. */
+  onStream?: (lines: string) => void
   /** Hears at the end of each step what it has written to standard error, also where the step was ended. */
   onErrorOutput?: (text: string) => void
 }
@@ -118,19 +117,24 @@ async function runToEnd(
   { signal, onStream, onErrorOutput }: CliContext,
 ): Promise<CliRun> {
   const timeoutMs = step.timeoutMs || DEFAULT_TIMEOUT_MS
-  const lines = onStream && new LineSplitter(onStream, { keepEmptyLines: true })
+  let unfinished = ''
+  function stream(text: string) {
+    const end = text.lastIndexOf('\n') + 1
+    if (end > 0) onStream?.((unfinished + text.slice(0, end)).replaceAll('\r\n', '\n'))
+    unfinished = end > 0 ? text.slice(end) : unfinished + text
+  }
   let errorOutput = ''
   const run = await runProcess(program, args, {
     cwd,
     env,
     signal,
     timeoutMs,
-    onOutput(text, stream) {
-      if (stream === 'stdout') lines?.push(text)
+    onOutput(text, from) {
+      if (from === 'stdout') stream(text)
       else if (onErrorOutput) errorOutput += text
     },
   })
-  lines?.end()
+  if (unfinished.trim()) stream('\n')
   if (errorOutput) onErrorOutput?.(run.ok ? run.stderr : errorOutput)
   if (!run.ok) {
     if (run.reason === 'cancelled') return { error: say('cli.cancelled') }

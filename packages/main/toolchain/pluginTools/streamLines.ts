@@ -6,10 +6,10 @@ import { OutputEnds } from '../arduino/compile/OutputEnds.ts'
 
 export const BUILD_OUTPUT_CHANNEL = 'compile:onOutput'
 const BATCH_MS = 30
-const BATCH_LINES = 1000
 
 export interface LineStream {
-  send(line: string): void
+  /** One or more whole lines. */
+  send(lines: string): void
   /** Standard error is for the output tab alone. */
   sendErrors(text: string): void
   end(ok: boolean): void
@@ -33,9 +33,9 @@ function toOutputTab(build: BuildName): LineStream {
   }
 
   return {
-    send(line) {
+    send(lines) {
       if (!batch) timer = setTimeout(flush, BATCH_MS)
-      batch += `${line}\n`
+      batch += lines
     },
     sendErrors(text) {
       flush()
@@ -55,17 +55,18 @@ function toOutputTab(build: BuildName): LineStream {
 function toPlugin(channel: string, build: BuildName): LineStream {
   const waiting: string[] = []
   const send = inPieces(() => {
-    const lines = waiting.splice(0, BATCH_LINES)
-    return lines.length > 0
-      ? sendToPluginChannel(
-          channel,
-          lines.map((line) => ({ type: 'stdout', line, ...build })),
-        )
-      : undefined
+    const lines = waiting.shift()?.slice(0, -1).split('\n')
+    return (
+      lines &&
+      sendToPluginChannel(
+        channel,
+        lines.map((line) => ({ type: 'stdout', line, ...build })),
+      )
+    )
   })
   return {
-    send(line) {
-      waiting.push(line)
+    send(lines) {
+      waiting.push(lines)
       void send()
     },
     sendErrors() {},
