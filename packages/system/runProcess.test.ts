@@ -23,7 +23,9 @@ test('a time limit ends the program and what it started', async () => {
 
 test('a program that is not there is a result, not an exception', async () => {
   const run = await runProcess('no-such-program', [])
-  expect(run).toMatchObject({ ok: false, error: expect.stringContaining('no-such-program') })
+  expect(run).toMatchObject({ ok: false, error: expect.stringMatching(/no-such-program.*搜索路径/) })
+  const elsewhere = await runProcess('true', [], { cwd: '/no/folder' })
+  expect(elsewhere).toMatchObject({ ok: false, error: expect.stringContaining('/no/folder') })
 })
 
 test('a program that never stops printing is ended at the output limit', async () => {

@@ -22,6 +22,18 @@ export const mcpMessages = {
   'mcp.callFailed': ['MCP 工具 {tool} 调用失败: {error}', 'The call of the MCP tool {tool} failed: {error}'],
   'mcp.callCancelled': ['(MCP 调用已被用户取消)', '(The call was cancelled)'],
   'mcp.toolFailed': ['MCP 工具执行出错', 'The MCP tool failed'],
+  'mcp.noProgram': [
+    '找不到程序 {command}。请检查它是否已安装，以及命令是否写对',
+    'The program {command} was not found. Check that it is installed, and how the command is spelt',
+  ],
+  'mcp.unreachable': [
+    '无法连接 {url}（{reason}）。请检查地址，以及服务器是否在运行',
+    'No connection to {url} ({reason}). Check the address, and whether the server runs',
+  ],
+  'mcp.webPage': [
+    '{url} 返回的是网页，而不是 MCP 响应。请检查地址',
+    '{url} answers with a web page, which no MCP server does. Check the address',
+  ],
   'mcp.leftOut': ['（只传递文字，以下内容已省略：{parts}）', '(Only texts are passed on. Left out: {parts})'],
   'mcp.lost': [
     'MCP 连接已断开（进程退出/网络中断）',

@@ -4,10 +4,16 @@ import type { Texts } from '../lookup.ts'
 export const mqttMessages = {
   'mqtt.connectTimedOut': ['连接超时({seconds}s)', 'The connection timed out ({seconds} s)'],
   'mqtt.ended': ['连接已断开', 'The connection has ended'],
-  'mqtt.notReady': ['连接未就绪', 'The connection is not ready'],
+  'mqtt.notReady': [
+    '连接未就绪：{url}。请检查服务器是否在运行',
+    'Not connected to {url}. Check whether the broker runs',
+  ],
   'mqtt.publishFailed': ['发布失败: {error}', 'Could not publish: {error}'],
   'mqtt.noAnswer': ['响应超时({timeoutMs}ms)', 'The answer timed out ({timeoutMs} ms)'],
-  'mqtt.clientNotReady': ['MQTT 连接未就绪', 'The MQTT connection is not ready'],
+  'mqtt.clientNotReady': [
+    'MQTT 连接未就绪：{name} 正在等待后端 {backend} 启动',
+    'The MQTT connection {name} waits for the backend {backend}, which does not run',
+  ],
   'mqtt.lost': ['连接断开', 'The connection broke off'],
   'mqtt.gaveUp': ['重连失败（{max} 次后放弃）', 'Could not connect again (gave up after {max} attempts)'],
   'mqtt.insecure.plaintext': ['警告:明文未加密', 'Warning: not encrypted'],

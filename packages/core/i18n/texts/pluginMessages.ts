@@ -15,10 +15,7 @@ export const pluginMessages = {
     'This is an Arduino library, not a plugin. Put its folder into {folder}.',
   ],
   'plugins.manifest.unreadable': ['manifest 解析失败: {reason}', 'The manifest could not be read: {reason}'],
-  'plugins.manifest.incomplete': [
-    'manifest 缺少 id/name/version',
-    'The manifest lacks its id, name or version',
-  ],
+  'plugins.manifest.incomplete': ['manifest 缺少 {fields}', 'The manifest lacks: {fields}'],
   'plugins.manifest.badId': [
     '插件 id 必须为 kebab-case（小写字母/数字/连字符，无下划线）: {id}',
     'A plugin’s id must be kebab-case (small letters, digits and hyphens, no underscores): {id}',
@@ -46,7 +43,10 @@ export const pluginMessages = {
   ],
   'plugins.archive.failed': ['ZIP 解压失败: {path}', 'The ZIP file could not be unpacked: {path}'],
   'plugins.dependency.pluginMissing': ['插件未安装', 'The plugin is not installed'],
-  'plugins.dependency.failed': ['依赖下载失败', 'A dependency could not be downloaded'],
+  'plugins.dependency.failed': [
+    '依赖下载失败：{names}。请检查网络，以及 plugin.json 中的下载地址',
+    'Could not be downloaded: {names}. Check the network, and the addresses in plugin.json',
+  ],
   'plugins.dependency.badName': [
     '依赖名非法（须为单段标识符）: {name}',
     'A dependency’s name must be one plain word: {name}',

@@ -121,6 +121,10 @@ export const pluginToolMessages = {
   'http.scheme': ['http.url 必须为 http(s):// 开头', 'http.url must begin with http(s)://'],
   'http.cancelled': ['(HTTP 请求已被用户取消)', '(The HTTP request was cancelled)'],
   'http.timedOut': ['HTTP 请求超时（{timeoutMs}ms）', 'The HTTP request timed out ({timeoutMs} ms)'],
+  'http.webPage': [
+    '服务器返回的是网页，而不是数据。请检查地址',
+    'the server answers with a web page. Check the address',
+  ],
   'http.failed': ['HTTP 请求失败: {error}', 'The HTTP request failed: {error}'],
   'http.redirectRefused': ['重定向目标被拒绝: {error}', 'A redirect was refused: {error}'],
   'http.redirects': ['HTTP 重定向次数过多（>{max}）', 'Too many redirects (more than {max})'],

@@ -1,6 +1,6 @@
 /** One connection to an MCP server, over any of the three transports. Failures are thrown. */
 import { type Fields, fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
-import { errorText } from '@larkspan/core/result.ts'
+import { BARE_NETWORK_FAILURE, errorCode, errorText } from '@larkspan/core/result.ts'
 import { cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
 import type { MCPServerConfig } from '@larkspan/core/types/mcp.ts'
 import { decodeOutput } from '@larkspan/system/decodeOutput.ts'
@@ -69,7 +69,9 @@ export class McpConnection {
       const isLate = limit.aborted
       await this.close()
       if (error instanceof UnauthorizedError) throw new OAuthAuthorizationError()
-      const reason = isLate ? new Error(say('mcp.connectTimeout', { seconds: timeoutMs / 1000 })) : error
+      const reason = isLate
+        ? new Error(say('mcp.connectTimeout', { seconds: timeoutMs / 1000 }))
+        : explain(error, this.#config)
       if (this.#stderrTail.length === 0) throw reason
       throw new Error([errorText(reason), '[stderr]', ...this.#stderrTail].join('\n'), { cause: reason })
     }
@@ -101,7 +103,7 @@ export class McpConnection {
     } catch (error) {
       if (!call.signal.aborted && error instanceof McpError && error.code === ErrorCode.RequestTimeout)
         return undefined
-      throw error
+      throw explain(error, this.#config)
     } finally {
       signal?.removeEventListener('abort', cancel)
     }
@@ -144,6 +146,19 @@ export class McpConnection {
     })
     return transport
   }
+}
+
+/** The same error in words that name the server and what to check. The library passes on whatever it was told. */
+function explain(error: unknown, { command = '', url = '' }: MCPServerConfig): unknown {
+  if (errorCode(error) === 'ENOENT') return new Error(say('mcp.noProgram', { command }))
+  const text = errorText(error)
+  if (BARE_NETWORK_FAILURE.test(text)) {
+    const { cause } = error as Error
+    const reason = errorCode(cause) ?? (cause ? errorText(cause) : text)
+    return new Error(say('mcp.unreachable', { url, reason }))
+  }
+  const page = text.search(/<!doctype html|<html/i)
+  return page < 0 ? error : new Error(`${text.slice(0, page)}${say('mcp.webPage', { url })}`)
 }
 
 /** Where a resource lies, else what kind of data it is. */

@@ -110,6 +110,16 @@ test('a server that does not start says why, and one that never answers leaves n
   await until(() => !isAlive(grandchild))
 })
 
+test('what keeps a server from being reached is named, with what to check', async () => {
+  setUp()
+  const url = `http://127.0.0.1:${await getFreePort()}/mcp`
+  const answers = [{ command: 'no-such-server' }, { type: 'http', url }].map(mcpManager.testConnection)
+  expect(await Promise.all(answers)).toMatchObject([
+    { error: say('mcp.noProgram', { command: 'no-such-server' }) },
+    { error: say('mcp.unreachable', { url, reason: 'ECONNREFUSED' }) },
+  ])
+})
+
 test.each([
   ['http', 'streamableHttp', 'mcp'],
   ['sse', 'sse', 'sse'],

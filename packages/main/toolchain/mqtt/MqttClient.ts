@@ -64,7 +64,7 @@ export class MqttClient {
   }
 
   async publish(topic: string, payload: string, options: { qos: QoS; retain: boolean }): Promise<void> {
-    if (!this.#connection) throw new Error(say('mqtt.notReady'))
+    if (!this.#connection) throw new Error(say('mqtt.notReady', { url: this.config.url }))
     checkPublishTopic(topic, this.config.allowedPublishTopics)
     await unlessAborted(this.#connection.publishAsync(topic, payload, options), this.ended).catch((error) => {
       throw new Error(say('mqtt.publishFailed', { error: errorText(error) }))

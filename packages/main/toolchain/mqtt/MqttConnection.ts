@@ -57,7 +57,8 @@ export class MqttConnection {
     this.#dropIfOutdated()
     if (this.#is('disabled', 'failed', 'waiting')) this.#connect()
     const failure = this.#is('connecting') ? await this.#attempt : this.#is('failed') && this.#status.error
-    if (failure || !this.#client) throw new Error(failure || say('mqtt.clientNotReady'))
+    const { name, afterBackend: backend = '' } = this.config
+    if (failure || !this.#client) throw new Error(failure || say('mqtt.clientNotReady', { name, backend }))
     return this.#client
   }
 

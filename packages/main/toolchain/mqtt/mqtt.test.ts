@@ -101,7 +101,10 @@ test('a connection comes back after its broker, and tells what it last heard mea
 
   await first.stop()
   await untilState('reconnecting')
-  expect(await Promise.all([call('state'), call('ask', { id: 7 })])).toEqual(['warm', 'Error: 连接未就绪'])
+  expect(await Promise.all([call('state'), call('ask', { id: 7 })])).toEqual([
+    'warm',
+    expect.stringContaining(`连接未就绪：mqtt://127.0.0.1:${first.port}`),
+  ])
   await startBroker(first.port)
   await untilState('connected')
   expect(await call('state')).toBe('warm')
@@ -129,7 +132,7 @@ test('a connection waits for its backend, and follows a changed setting at the n
   }
   await stopPluginBackends('probe')
   mqttManager.disconnectAll()
-  expect(await call('state')).toBe('Error: MQTT 连接未就绪')
+  expect(await call('state')).toMatch(/MQTT 连接未就绪：plc .* default/)
   await ensureBackend('probe')
   await untilState('connected')
 })

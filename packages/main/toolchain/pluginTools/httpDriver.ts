@@ -39,7 +39,9 @@ export async function callHttp(
     const sent = await send(buildHttpRequest(block, args), stack, AbortSignal.any([signal, limit]))
     if (!sent.ok) return `Error: ${sent.error}`
     const body = await sent.response.text()
-    if (!sent.response.ok) return `Error: HTTP ${sent.response.status}: ${cutText(body, MAX_ERROR_CHARS)}`
+    const { status, ok } = sent.response
+    if (!ok && /^\s*<(!doctype|html)/i.test(body)) return `Error: HTTP ${status}: ${say('http.webPage')}`
+    if (!ok) return `Error: HTTP ${status}: ${cutText(body, MAX_ERROR_CHARS)}`
     return describeBody(body, block, pluginId)
   } catch (error) {
     if (signal.aborted) return say('http.cancelled')

@@ -117,7 +117,11 @@ async function fetchMissing(pluginId: string, signal: AbortSignal): Promise<Retr
   sendToPage('plugins:changed')
   if (depsReady)
     sendToPage('plugins:installProgress', { pluginId, phase: 'done', name: manifest.name, percent: 100 })
-  return { ok: depsReady, depsReady, error: depsReady ? undefined : say('plugins.dependency.failed') }
+  if (depsReady) return { ok: true, depsReady }
+  const names = missingDependencies(manifest)
+    .map(({ name }) => name)
+    .join(', ')
+  return { ok: false, depsReady, error: say('plugins.dependency.failed', { names }) }
 }
 
 /** Replaces what the plugin had under the dependency's name, whole or not at all. */

@@ -3,7 +3,7 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Language } from '@larkspan/core/i18n/lookup.ts'
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
-import type { Fields } from '@larkspan/core/json/jsonFields.ts'
+import { type Fields, fieldsOf } from '@larkspan/core/json/jsonFields.ts'
 import { isPluginId, validateManifest } from '@larkspan/core/plugins/validateManifest.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
@@ -40,8 +40,9 @@ export function findManifestFile(folder: string): string | undefined {
 function parseManifest(file: string): Record<string, unknown> {
   try {
     const manifest: unknown = JSON.parse(readFileSync(file, 'utf8').replace(/^\uFEFF/, ''))
-    if (isRecord(manifest) && manifest.id && manifest.name && manifest.version) return manifest
-    throw new Error(say('plugins.manifest.incomplete'))
+    const missing = ['id', 'name', 'version'].filter((key) => !fieldsOf(manifest)[key])
+    if (isRecord(manifest) && missing.length === 0) return manifest
+    throw new Error(say('plugins.manifest.incomplete', { fields: missing.join(', ') }))
   } catch (error) {
     throw new Error(say('plugins.manifest.unreadable', { reason: errorText(error) }))
   }
