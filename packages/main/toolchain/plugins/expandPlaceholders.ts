@@ -1,9 +1,9 @@
-/** The placeholders in plugins' command lines: a dotted name in braces, such as `{settings.toolchain.path}`. */
+/** The placeholders in plugins' command lines: a name in braces, such as `{settings.toolchain.path}` or `{bin:openocd}`. */
 
 /** The value of a name, or nothing when it has none. */
 export type PlaceholderValues = (name: string) => string | undefined
 
-const PLACEHOLDER = /\{(\w+(?:\.\w+)*)\}/g
+const PLACEHOLDER = /\{(\w+(?:\.\w+)*|bin:[\w.-]+)\}/g
 
 /**
  * Fills in one pass, so braces in a value are plain text. A placeholder without a value stays as it is written.

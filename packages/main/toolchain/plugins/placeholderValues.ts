@@ -6,7 +6,7 @@ import { getAllExtra } from '../../base/settings/store.ts'
 import { type ToolArgs, type ToolScope, textArg } from '../../base/tools/toolContext.ts'
 import type { PlaceholderValues } from './expandPlaceholders.ts'
 import { pluginManager } from './manager.ts'
-import { resolveNodeBin } from './placeholders.ts'
+import { resolveNodeBin, unpackedDependency } from './placeholders.ts'
 import { dotGetSettings } from './settings.ts'
 
 /** The families of the program's own settings that plugins may read; the rest holds the user's keys. */
@@ -29,6 +29,7 @@ function findValue(name: string, pluginId: string, args: ToolArgs, scope?: ToolS
   // No argument may stand in for these: a model would choose the program that a harmless tool runs.
   if (name === 'pluginDir') return pluginManager.getPluginDir(pluginId)?.replaceAll('\\', '/')
   if (name === 'nodeBin') return resolveNodeBin(pluginId)
+  if (name.startsWith('bin:')) return unpackedDependency(name.slice('bin:'.length), pluginId)
   if (name === 'pathSeparator') return delimiter
   if (Object.hasOwn(args, name) && args[name] !== undefined && args[name] !== null) return textArg(args[name])
 

@@ -1,3 +1,4 @@
+import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { fieldsOf } from '@larkspan/core/json/jsonFields.ts'
 import type { PluginSetting } from '@larkspan/core/types/plugin.ts'
@@ -10,6 +11,7 @@ import { setPluginActive } from '../pluginChanges/activation.ts'
 import { pluginHandlers } from '../pluginChanges/handlers.ts'
 import { installFromDir } from '../pluginChanges/install.ts'
 import { expandPlaceholders } from './expandPlaceholders.ts'
+import { dependencyPath } from './folders.ts'
 import { resolveMcpPlaceholders } from './placeholders.ts'
 import { placeholderValues } from './placeholderValues.ts'
 import { getPluginSettings, setPluginSettings } from './settings.ts'
@@ -88,6 +90,16 @@ test('a password reaches an MCP server, but not the entry that the page and the 
   await change({ net: { pin: '4711' }, mode: '2' })
   expect(getExtra('mcpServers')).toMatchObject([{ args: ['--pin={settings.net.pin}', '2'] }])
   expect(mcpManager.listServers().map(({ config }) => config.args)).toEqual([['--pin=4711', '2']])
+})
+
+test("a command finds its dependency's program, which no argument can replace", () => {
+  freshProfile()
+  addPlugin('p', { dependencies: [{ name: 'open-ocd' }] })
+  mkdirSync(dependencyPath('open-ocd'), { recursive: true })
+  const values = placeholderValues('p', { 'bin:open-ocd': '/forged' })
+  expect(expandPlaceholders('{bin:open-ocd}/run {bin:other}', values)).toBe(
+    `${dependencyPath('open-ocd')}/run {bin:other}`,
+  )
 })
 
 test.each([
