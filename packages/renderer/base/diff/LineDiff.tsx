@@ -71,8 +71,13 @@ export function LineDiff({
           <span className="row__name" title={path}>
             {title || baseName(path) || 'diff'}
           </span>
-          <span className="diff__added">+{count('add')}</span>
-          <span className="diff__removed">−{count('del')}</span>
+          {/* Of a part, the figures would pass for those of the whole. */}
+          {!isTruncated && (
+            <>
+              <span className="diff__added">+{count('add')}</span>
+              <span className="diff__removed">−{count('del')}</span>
+            </>
+          )}
         </div>
       )}
       {isTruncated && (
