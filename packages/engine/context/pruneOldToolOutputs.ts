@@ -51,11 +51,15 @@ export function startOfLastTurns(messages: readonly { role: string }[], turns: n
   return starts.at(-Math.max(1, turns)) ?? 0
 }
 
-/** The position at which the last `tokens` tokens begin, but never within the last four messages. */
+/**
+ * The position at which the last `tokens` tokens begin, but never within the last four messages, nor behind the newest
+ * answer: the model has yet to see the results of its calls.
+ */
 export function startOfLastTokens(messages: ChatMessage[], tokens: number): number {
   let start = messages.length
   for (let sum = 0; sum < tokens && start > 0; ) sum += estimateMessage(messages[--start]!)
-  return Math.min(start, messages.length - ALWAYS_PROTECTED_MESSAGES)
+  const newestAnswer = messages.findLastIndex(({ role }) => role === 'assistant')
+  return Math.min(start, messages.length - ALWAYS_PROTECTED_MESSAGES, Math.max(0, newestAnswer))
 }
 
 function maxCharsOf(toolName = ''): number {

@@ -48,6 +48,8 @@ export interface Run {
   readonly maxContextTokens: number
   /** The input that the service counted in the last request; 0 when that says nothing about `msgs`. */
   lastActualTokens: number
+  /** The results that gave a page of a file whole, by the key of their call. */
+  readonly wholeReads: Map<string, string>
   /** The beginnings of files by their paths, oldest first. */
   readonly recentReads: Map<string, string>
   /** What the engine has told the model so far. */
@@ -127,6 +129,7 @@ export function createRun(options: AgentRunnerOptions): Run {
     request: request && { text: request.content ?? '', holder: request },
     maxContextTokens: options.maxContextTokens ?? CONTEXT_BUDGET,
     lastActualTokens: 0,
+    wholeReads: new Map(),
     recentReads: new Map(),
     injections: [],
 

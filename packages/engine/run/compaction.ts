@@ -3,7 +3,7 @@
 import { posix } from 'node:path'
 import { estimateMessages, estimateTokens } from '@larkspan/core/agent/estimateTokens.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
-import { type ChatMessage, UNCHANGED_FILE } from '@larkspan/core/types/chat.ts'
+import type { ChatMessage } from '@larkspan/core/types/chat.ts'
 import { compressIfNeeded, conversationOf, foldOldRounds } from '../context/compressIfNeeded.ts'
 import type { Summarize } from '../context/historySummary.ts'
 import { PRUNE_PROTECT_TURNS, pruneOldToolOutputs } from '../context/pruneOldToolOutputs.ts'
@@ -14,13 +14,14 @@ import {
 } from '../context/recentReads.ts'
 import { truncateToolOutput } from '../results/toolOutput.ts'
 import type { ToolResult } from './calls/dispatchToolCalls.ts'
+import { isUnchangedFile } from './calls/wholeReads.ts'
 import { turnNotes } from './notes.ts'
 import type { Run } from './Run.ts'
 import { unlessStopped } from './stop.ts'
 
 /** Above this share of the budget old outputs are pruned, long before a fold is needed. */
-const PROACTIVE_SHARE = 0.65
-const PRESSURE_SHARE = 0.9
+export const PROACTIVE_SHARE = 0.65
+export const PRESSURE_SHARE = 0.9
 /** A run has only two retries, so a refused request must shrink by more than a little. */
 const SHARE_AFTER_REFUSAL = 0.75
 const MIN_CUT_RESULT_CHARS = 1000
@@ -66,8 +67,7 @@ export function recordRecentRead(
   path: string,
   { text: read, render }: ToolResult,
 ): void {
-  const isUnchanged = render?.kind === 'file' && render.lineCount === UNCHANGED_FILE
-  const text = isUnchanged ? recentReads.get(path) : read
+  const text = isUnchangedFile(render) ? recentReads.get(path) : read
   if (!path || text === undefined) return
   recentReads.delete(path)
   recentReads.set(path, cutText(text, RECENT_READS_MAX_CHARS_PER_FILE))

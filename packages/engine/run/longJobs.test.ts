@@ -1,5 +1,6 @@
 import { estimateMessages } from '@larkspan/core/agent/estimateTokens.ts'
-import { UNCHANGED_FILE } from '@larkspan/core/types/chat.ts'
+import type { Fields } from '@larkspan/core/json/jsonFields.ts'
+import { type ToolCallResult, UNCHANGED_FILE } from '@larkspan/core/types/chat.ts'
 import type { Answer, Script } from '@larkspan/model-server/script.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { buildAdhocPlan } from '../plans/buildPlan.ts'
@@ -115,6 +116,34 @@ inBothProtocols((play) => {
     expect(run.lastMessages.at(-1)?.content).toMatch(
       /任务清单还有 1 项未标记完成（s1）.*有文件修改尚未运行验证/,
     )
+  })
+
+  test('of files that are too much together the model sees its share, and can read on and again', async () => {
+    const page = (from: number, count: number) =>
+      Array.from({ length: count }, (_, n) => `${from + n}→int pin${from + n} = 13;\n`).join('')
+    const known = new Set()
+    const read_file = ({ file_path, offset = 1, force }: Fields): ToolCallResult => {
+      const key = `${file_path}:${offset}`
+      const isKnown = known.has(key) && !force
+      known.add(key)
+      if (isKnown) return { text: 'unchanged', render: { kind: 'file', path: '', lineCount: UNCHANGED_FILE } }
+      return page(Number(offset), file_path === 'big' ? 9000 : 40)
+    }
+    const read = (file_path: string) => call('read_file', { file_path })
+    const run = await play(
+      [together(read('big'), ...[...'abcde'].map(read)), read('a'), read('big'), { say: SUMMARY }],
+      { tools: { read_file } },
+    )
+    const [first, second, third] = run.calls.slice(1).map(({ messages }) => messages)
+    const results = first!.filter(({ role }) => role === 'tool').map(({ content }) => content ?? '')
+    expect(estimateMessages(first)).toBeLessThan(BUDGET)
+    const [, last, next] = /(\d+)→[^\n]*\n\[.*offset=(\d+), limit=\d+\]/.exec(results[0]!) ?? []
+    expect(Number(last)).toBeGreaterThan(1000)
+    expect(Number(next)).toBe(Number(last) + 1)
+    expect(results.slice(1).every((text) => text.includes(page(1, 40)))).toBe(true)
+    // Only what is still in sight need not be given again.
+    expect(second!.at(-1)?.content).toContain('unchanged')
+    expect(third!.at(-1)?.content).toContain(page(1, 40))
   })
 
   test('a job that only reads gains no turns, and is warned in time', async () => {

@@ -27,6 +27,10 @@ export const toolResultTexts = {
     'INVALID_TOOL_OUTPUT — the tool answered neither a text nor {text, render}. Correct the tool and try again.',
   ],
 
+  'output.readOn': [
+    '[... 一次读的内容太多，这里只放下这么多。继续阅读：offset={next}, limit={limit}]',
+    '[... Too much was read at once to show more of it here. To read on: offset={next}, limit={limit}]',
+  ],
   'output.cut': [
     '[... 输出过长已截断：共 {total} 字符，完整内容已保存至 {path}，可用 read_file 读取全量；若内容庞大，也可用 task 工具委托子智能体分析]',
     '[... cut: {total} characters in all. The whole text is in {path}: read it with read_file, or let a sub-agent look through it with task]',

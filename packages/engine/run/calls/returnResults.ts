@@ -20,7 +20,9 @@ import { resultNotes, turnNotes } from '../notes.ts'
 import type { Run } from '../Run.ts'
 import { historyMsg, indexMsg } from '../report.ts'
 import type { ToolResult } from './dispatchToolCalls.ts'
+import { fitResults } from './fitResults.ts'
 import { isFileModificationTool } from './toolKinds.ts'
+import { isUnchangedFile, noteWholeRead } from './wholeReads.ts'
 
 /** What the model works with for long is given back to it after a fold. */
 const FILE_READERS = toolsThat(({ quotes, remembered }) => quotes && remembered === 'long')
@@ -29,15 +31,20 @@ const FILE_READERS = toolsThat(({ quotes, remembered }) => quotes && remembered 
 export function returnResults(run: Run, reply: AIToolChatResponse, results: ToolResult[]): void {
   append(run, { ...toAssistantMessage(reply), ...(results.length > 0 && callsOf(reply, results)) })
   indexMsg(run, 'assistant', reply.content ?? '')
-  for (const result of results) {
+  const fitting = fitResults(run, results)
+  for (const [index, result] of results.entries()) {
+    const { call, text, id: tool_call_id, succeeded } = result
+    const toMessage = (text: string) => {
+      const content = frame(call.name, text, !succeeded)
+      return { role: 'tool' as const, content, tool_call_id, failed: !succeeded }
+    }
+    const [whole, shown] = [toMessage(text), fitting[index]!]
+    run.msgs.push(shown === text ? whole : toMessage(shown))
+    historyMsg(run, whole)
     updateRecentReads(run, result)
-    append(run, {
-      role: 'tool',
-      content: frame(result.call.name, result.text, !result.succeeded),
-      tool_call_id: result.id,
-      failed: !result.succeeded,
-    })
-    indexMsg(run, 'tool', result.text)
+    const isWholeRead = shown === text && FILE_READERS.includes(call.name) && !isUnchangedFile(result.render)
+    if (isWholeRead) noteWholeRead(run, call, whole.content)
+    indexMsg(run, 'tool', text)
   }
 }
 

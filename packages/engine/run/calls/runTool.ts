@@ -15,6 +15,7 @@ import type { Run } from '../Run.ts'
 import { scopeUnder } from '../report.ts'
 import { sleep, unlessStopped } from '../stop.ts'
 import { buildCtx, type PreparedCall } from './prepareCall.ts'
+import { isInSight, isUnchangedFile } from './wholeReads.ts'
 
 /** How much of a nested run's report its card shows; the model gets all of it. */
 export const SUBAGENT_CARD_CHARS = 900
@@ -79,9 +80,15 @@ async function runTool(run: Run, call: PreparedCall): Promise<NormalizedToolResu
   return result
 }
 
-async function callHost({ options }: Run, { id, name }: PreparedCall, args: Fields): Promise<ToolCallResult> {
+async function callHost(run: Run, { id, name, call }: PreparedCall, args: Fields): Promise<ToolCallResult> {
+  const { options } = run
   try {
-    if (name !== 'task' || !options.runSubAgent) return await options.executeTool(name, args, options.event)
+    if (name !== 'task' || !options.runSubAgent) {
+      const answer = await options.executeTool(name, args, options.event)
+      const refersToText = typeof answer !== 'string' && isUnchangedFile(answer.render)
+      if (!refersToText || isInSight(run, call)) return answer
+      return await options.executeTool(name, { ...args, force: true }, options.event)
+    }
     const task = firstText(args.description).trim() || resultNotes.noTask
     const report = await options.runSubAgent(task, scopeUnder(id))
     return { ...report, render: subAgentRender(report.text) }
