@@ -39,6 +39,19 @@ test('a file with the longest possible name can be written', () => {
   expect(fs.readFileSync(path, 'utf8')).toBe('text')
 })
 
+test('what somebody writes while their file is being replaced is kept', () => {
+  const path = join(folder, 'log.txt')
+  fs.writeFileSync(path, 'old')
+  const isWanted = (at: string) => {
+    const isAsSeen = fs.readFileSync(at, 'utf8') === 'old'
+    fs.appendFileSync(at, ' and more')
+    return isAsSeen
+  }
+  writeStoredFile(path, 'new', { isWanted })
+  expect(fs.readFileSync(path, 'utf8')).toMatch(/^old and more/)
+  expect(fs.readdirSync(folder)).toEqual(['log.txt'])
+})
+
 test('a write that fails leaves the old file and no litter', () => {
   fs.mkdirSync(join(folder, 'taken', 'inside'), { recursive: true })
   expect(() => writeStoredFile(join(folder, 'taken'), 'text')).toThrow()

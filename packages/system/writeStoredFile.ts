@@ -7,8 +7,11 @@ import { movePath } from './movePath.ts'
 export interface StoredFileOptions {
   /** Rights of a file that is new, or that must be private whatever it was before. */
   mode?: number
-  /** Asked right before the new text takes the old one's place, which a no keeps. */
-  isWanted?(): boolean
+  /**
+   * Asked right before the new text takes the old one's place, which a no keeps. Where the disk can hold the old file
+   * besides, it is asked of that once more, for whoever has written into it until the last moment.
+   */
+  isWanted?(path: string): boolean
 }
 
 /**
@@ -32,11 +35,28 @@ export function writeStoredFile(
     } finally {
       fs.closeSync(file)
     }
-    if (options.isWanted?.() ?? true) movePath(sibling, target)
-    else fs.rmSync(sibling)
+    if (options.isWanted) replaceIf(options.isWanted, sibling, target)
+    else movePath(sibling, target)
   } catch (error) {
     fs.rmSync(sibling, { force: true })
     throw error
+  }
+}
+
+function replaceIf(isWanted: (path: string) => boolean, sibling: string, target: string): void {
+  const old = siblingOf(target)
+  try {
+    fs.linkSync(target, old)
+  } catch {
+    // The file is new, or the disk knows no second names.
+  }
+  try {
+    if (isWanted(target)) {
+      movePath(sibling, target)
+      if (fs.existsSync(old) && !isWanted(old)) movePath(old, target)
+    }
+  } finally {
+    for (const left of [sibling, old]) fs.rmSync(left, { force: true })
   }
 }
 
@@ -75,10 +95,11 @@ export const isTemporarySibling = (name: string): boolean => /^\.[0-9a-f]{16}\.t
 function placeFor(path: string, options: StoredFileOptions = {}) {
   const target = realTarget(path)
   fs.mkdirSync(dirname(target), { recursive: true })
-  // Without the file's own name, which may be as long as a name can be.
-  const sibling = join(dirname(target), `.${randomBytes(8).toString('hex')}.tmp`)
-  return { target, sibling, mode: options.mode ?? existingMode(target) }
+  return { target, sibling: siblingOf(target), mode: options.mode ?? existingMode(target) }
 }
+
+/** Without the file's own name, which may be as long as a name can be. */
+const siblingOf = (path: string) => join(dirname(path), `.${randomBytes(8).toString('hex')}.tmp`)
 
 function realTarget(path: string): string {
   try {

@@ -46,14 +46,18 @@ export async function readDataUrl(path: string): Promise<string> {
  * Keeps the file's encoding where the text fits it. When it throws, the old content is still there. Gives what it has
  * written, which may not be what is there a moment later; nothing, and writes nothing, where the file is not `asSeen`.
  */
-export function writeFile(path: string, text: string, asSeen = () => true): Buffer | undefined {
+export function writeFile(
+  path: string,
+  text: string,
+  asSeen?: (path: string) => boolean,
+): Buffer | undefined {
   refuseInMissingProject(path)
   // Moving a sibling over the file would succeed even where the user has made it read-only.
   if (existsSync(path)) accessSync(path, constants.W_OK)
   else refuseReservedName(path)
   const { bytes, encoding } = encodeForWrite(path, text)
   let isAsSeen = true
-  const isWanted = () => (isAsSeen = asSeen())
+  const isWanted = asSeen && ((at: string) => (isAsSeen = asSeen(at)))
   try {
     writeStoredFile(path, bytes, { isWanted })
   } catch (error) {

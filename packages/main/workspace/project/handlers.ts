@@ -100,7 +100,7 @@ export const projectHandlers = {
 
 function save({ path, content, seen }: { path: string; content: string; seen?: string }): false | undefined {
   const file = validateProjectPath(path)
-  if (!writeFile(file, content, () => seen === undefined || holds(file, seen))) return false
+  if (!writeFile(file, content, seen === undefined ? undefined : (at) => holds(at, seen))) return false
   announceEditorSave(file)
   return undefined
 }

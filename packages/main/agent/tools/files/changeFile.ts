@@ -16,7 +16,7 @@ import { rememberEncoding } from '../../../workspace/project/encoding.ts'
 import { writeFile } from '../../../workspace/project/fileContent.ts'
 import { isOutdated, noteKnown } from './knownTexts.ts'
 
-const TRIES = 5
+const TRIES = 10
 const TOOL_DETAIL_CAP = 100 * 1024
 
 export interface PriorFile {
@@ -59,7 +59,8 @@ export function readPriorFile(path: string): PriorFile {
 export function changeFile(prior: PriorFile, text: string, run: ToolRun, event: AgentEventTarget): void {
   const { path, snapshot: before } = prior
   run.signal.throwIfAborted()
-  const isAsRead = () => (before === null ? !existsSync(path) : isSameContent(before, safeReadFile(path)))
+  const isAsRead = (at: string) =>
+    before === null ? !existsSync(at) : isSameContent(before, safeReadFile(at))
   const written = writeFile(path, text, isAsRead)
   if (!written) throw new WrittenMeanwhile(say('writeFile.busy', { path }))
   // An edit that found its place has not shown the model what else is new.
