@@ -14,6 +14,10 @@ export const pluginPanelTexts = {
     'Fetching the list… the first time can take minutes',
   ],
   'device.noMatch': ['没有匹配项', 'Nothing matches'],
+  'device.noBoard': [
+    '没有匹配项。更多平台在「开发板管理器」中；其他厂商的开发板（如 ESP32）需要先在「设置」中添加网址。',
+    'Nothing matches. More platforms are under Boards; those of other makers, such as the ESP32, need their URL under Settings first.',
+  ],
   'device.noDevices': ['无可用设备', 'No devices available'],
   'device.none': ['无设备面板', 'No device panel'],
   'device.noneHint': [

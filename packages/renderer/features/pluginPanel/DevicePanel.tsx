@@ -92,7 +92,9 @@ function DeviceSelector({ pluginId, selector, onPicked }: DeviceSelectorProps) {
   function whyEmpty(): string {
     if (searchable && query.trim().length < MIN_QUERY_LENGTH) return t('device.typeToSearch')
     if (loading) return t(searchable ? 'device.fetchingList' : 'device.loading')
-    return error?.replace(/^Error: /, '') ?? t(searchable ? 'device.noMatch' : 'device.noDevices')
+    if (error) return error.replace(/^Error: /, '')
+    if (pluginId === ARDUINO_PLUGIN_ID && isBoardSelector(selector)) return t('device.noBoard')
+    return t(searchable ? 'device.noMatch' : 'device.noDevices')
   }
 
   function pick(value: string) {
