@@ -25,10 +25,11 @@ export const buildTexts = {
   'panel.problems': ['问题', 'Problems'],
   'panel.close': ['关闭面板', 'Close panel'],
   'panel.resize': ['调整底部面板高度', 'Resize the bottom panel'],
-  'problems.none': [
-    '暂无问题，编译后显示错误和警告',
-    'No problems detected. Compile your project to see errors and warnings here.',
+  'problems.notBuilt': [
+    '尚未编译。编译后，错误和警告会显示在这里。',
+    'Nothing has been compiled yet. Errors and warnings will be listed here.',
   ],
+  'problems.none': ['上次编译没有发现问题', 'The last build found no problems'],
 
   'compile.noProject': ['打开项目后，编译输出会显示在这里', 'Open a project to see what its builds say'],
   'compile.waiting': ['点击 ✓ 编译 来编译项目', 'Click ✓ Compile, or → Upload to compile and upload'],

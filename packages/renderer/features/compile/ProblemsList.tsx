@@ -14,7 +14,8 @@ const ROWS_AT_A_TIME = 100
 export function ProblemsList() {
   const t = useText()
   const problems = compileStore((state) => state.result?.errors)
-  return problems?.length ? <Rows problems={problems} /> : <EmptyPanel desc={t('problems.none')} />
+  if (problems?.length) return <Rows problems={problems} />
+  return <EmptyPanel desc={t(problems ? 'problems.none' : 'problems.notBuilt')} />
 }
 
 function Rows({ problems }: { problems: CompileError[] }) {
