@@ -29,7 +29,7 @@ export const hasActiveEditor = (): boolean =>
   activeEditor !== undefined && !globalThis.document?.querySelector('.code-editor[inert]')
 
 /** What can be done in the text that shows now. */
-export const editorActions = (): EditorAction[] => activeEditor?.listActions() ?? []
+export const editorActions = (): EditorAction[] => (hasActiveEditor() ? activeEditor!.listActions() : [])
 
 /** While the keyboard is in the editor, nothing that the user has not asked for may change under their hands. */
 export const isTypingInEditor = (): boolean =>
