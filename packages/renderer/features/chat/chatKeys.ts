@@ -5,6 +5,7 @@ import { isModalOpen } from '../../base/kit/modalStack.ts'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
 import { cancelDictation, isDictating } from '../voice/voiceStore.ts'
 import { aiStore } from './aiStore.ts'
+import { focusAI } from './columnStore.ts'
 import { composerStore } from './composer/composerStore.ts'
 import { openFind } from './messages/findStore.ts'
 import { cancelTurn, turnStore } from './turn/turnStore.ts'
@@ -34,21 +35,29 @@ function actionOf(key: string, target: EventTarget): (() => unknown) | undefined
 
 /**
  * A button that is switched off drops the keyboard, and the chat's keys with it: its card takes them over, or else the
- * column. Of one that goes away a neighbour does, if its card has gone too. Never the composer: an Enter that was meant
- * for something else would send what is being written there. Answers the function that ends this.
+ * column. Of one that goes away a neighbour does, if its card has gone too; who has clicked it goes on writing. After a
+ * key it is never the composer: an Enter that was meant for something else would send what is being written there.
+ * Answers the function that ends this.
  */
 export function keepKeyboard(column: HTMLElement): () => void {
   const listening = new AbortController()
+  let hasClicked = false
+  function noteHow({ target }: FocusEvent): void {
+    hasClicked = !(target as Element).matches(':focus-visible')
+  }
   function passOn({ target, relatedTarget }: FocusEvent): void {
     if (relatedTarget || !(target instanceof HTMLElement)) return
+    const goesOnWriting = hasClicked
     const card = target.parentElement?.closest<HTMLElement>('[tabindex]:not(.message-list__scroller)')
     setTimeout(() => {
       const isGone = !target.isConnected || target.matches(':disabled')
       if (!isGone || document.activeElement !== document.body) return
       if (card?.isConnected && card !== column) card.focus({ preventScroll: true })
+      else if (goesOnWriting) focusAI()
       else if (target.isConnected) column.focus({ preventScroll: true })
     })
   }
+  column.addEventListener('focusin', noteHow, { signal: listening.signal })
   column.addEventListener('focusout', passOn, { signal: listening.signal })
   return () => listening.abort()
 }

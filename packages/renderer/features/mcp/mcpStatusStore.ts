@@ -1,6 +1,6 @@
 /** How the MCP servers' connections stand, by the servers' names. */
 import type { McpStatuses } from '@larkspan/core/types/mcp.ts'
-import { bridge } from '../../base/bridge.ts'
+import { bridge, onConnect } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 
@@ -9,6 +9,10 @@ export const mcpStatusStore = makeStore<{ statuses: McpStatuses }>(() => ({ stat
 /** Keeps the store current until the returned function is called. */
 export function startMcpStatusFeed(): () => void {
   const take = (statuses: McpStatuses) => mcpStatusStore.setState({ statuses })
-  bridge.mcp.getStatus().then(take, ignoreFailure)
-  return bridge.mcp.onStatus(take)
+  const load = () => void bridge.mcp.getStatus().then(take, ignoreFailure)
+  load()
+  const stops = [bridge.mcp.onStatus(take), onConnect(load)]
+  return () => {
+    for (const stop of stops) stop()
+  }
 }
