@@ -82,7 +82,7 @@ function undoing(workspace: string, paths: string[]): Promise<Figure> {
     for (const path of paths)
       await execute('write_file', { file_path: path, content: `// new\n${SOURCE}` }, {})
     tracker.endTurn()
-    tracker.undoLastTurn('bench')
+    await tracker.undoLastTurn('bench')
   }
   const writeAll = () => paths.map((path) => writeStoredFile(path, SOURCE))
   return compare('a turn that changes 100 files, and its undo', turnAndUndo, 'writing them once', writeAll, 3)

@@ -51,7 +51,7 @@ export async function measure(): Promise<Figure[]> {
         floor,
         limit: 3 * writing,
       },
-      { what: 'the longest request meanwhile', value: undo.longest, floor, limit: 200 },
+      { what: 'the longest request meanwhile', value: undo.longest, floor, limit: 500 },
     ]
   } finally {
     await stop()

@@ -43,26 +43,26 @@ function stopClock() {
   return () => vi.advanceTimersByTime(10)
 }
 
-test('a turn is undone and redone byte for byte, with a restart before each', () => {
+test('a turn is undone and redone byte for byte, with a restart before each', async () => {
   const { start, turn, read, at } = setUp({ a: '\uFEFFa\r\n', picture: PICTURE })
   const all = () => ['a', 'picture', 'new'].map(read)
   turn('1', { a: 'b', picture: null, new: '' })
 
-  expect(start('s').undoLastTurn('s').skipped).toEqual([])
+  expect((await start('s').undoLastTurn('s')).skipped).toEqual([])
   expect(all()).toEqual(['\uFEFFa\r\n', PICTURE, null])
   const restarted = start('s')
-  restarted.redoLastTurn('s')
+  await restarted.redoLastTurn('s')
   expect(all()).toEqual(['b', null, ''])
   restarted.truncateBatches('s', '1')
   expect(existsSync(at('turns/s.json'))).toBe(false)
 })
 
-test('a turn that never ended is rewound after a restart, and one that is loaded while it runs counts once', () => {
+test('a turn that never ended is rewound after a restart, and one that is loaded while it runs counts once', async () => {
   const { tracker, start, change, read, at, turnsOf } = setUp({ a: 'old' })
   tracker.startTurn({ sessionId: 's', userMessageId: '1' })
   change('a', 'new')
   tracker.loadSessionTurns('s', jsonOf(at('turns/s.json')))
-  start('s').rewindCode('s', '1')
+  await start('s').rewindCode('s', '1')
   expect(read('a')).toBe('old')
   tracker.endTurn()
   expect(turnsOf()).toEqual(['1'])
@@ -71,7 +71,7 @@ test('a turn that never ended is rewound after a restart, and one that is loaded
 test.each([
   ['UTF-8', '中\n'],
   ['GBK', Buffer.from('d6d00a', 'hex')],
-])("beside the user's own edits only the agent's hunks go, and come back, in %s", (_encoding, top) => {
+])("beside the user's own edits only the agent's hunks go, and come back, in %s", async (_encoding, top) => {
   const text = (first: string, second: string, indent = '') => {
     const rest = `${first}\n${indent}1\n2\n3\n4\n${second}\n`
     return typeof top === 'string' ? top + rest : Buffer.concat([top, Buffer.from(rest)])
@@ -80,9 +80,9 @@ test.each([
   turn('1', { a: text('A', 'B') })
   writeFileSync(at('a'), text('A', 'mine', '  '))
 
-  expect(tracker.undoLastTurn('s').reverted).toMatchObject([{ partial: true, skippedHunks: 1 }])
+  expect((await tracker.undoLastTurn('s')).reverted).toMatchObject([{ partial: true, skippedHunks: 1 }])
   expect(read('a')).toEqual(text('a', 'mine', '  '))
-  tracker.redoLastTurn('s')
+  await tracker.redoLastTurn('s')
   expect(read('a')).toEqual(text('A', 'mine', '  '))
 })
 
@@ -90,68 +90,68 @@ test.each([
   ['a changed line', { a: 'agent' }, 'a', 'undo.notLocated'],
   ['a created file', { b: 'agent' }, 'b', 'undo.notText'],
   ['a file in the place of a deleted one', { a: null }, 'a', 'undo.inTheWay'],
-] as const)('what the user has written stays: %s', (_what, changes, name, reason) => {
+] as const)('what the user has written stays: %s', async (_what, changes, name, reason) => {
   const { tracker, turn, read, at } = setUp({ a: 'old' })
   tracker.language = () => 'en'
   turn('1', changes)
   writeFileSync(at(name), 'mine')
-  expect(tracker.undoLastTurn('s').skipped).toEqual([{ path: at(name), reason: tMain(reason, 'en') }])
+  expect((await tracker.undoLastTurn('s')).skipped).toEqual([{ path: at(name), reason: tMain(reason, 'en') }])
   expect(read(name)).toBe('mine')
 })
 
-test('a rebuilt folder is deleted again only while it holds nothing of the user', () => {
+test('a rebuilt folder is deleted again only while it holds nothing of the user', async () => {
   const { tracker, at, read } = setUp()
   tracker.startTurn({ sessionId: 's' })
   tracker.track({ kind: 'folder', path: at('f'), before: { 'deep/picture': PICTURE }, after: null })
-  tracker.undoLastTurn('s')
+  await tracker.undoLastTurn('s')
   expect(read('f/deep/picture')).toEqual(PICTURE)
 
   writeFileSync(at('f/mine'), '')
-  expect(tracker.redoLastTurn('s').skipped).toHaveLength(1)
+  expect((await tracker.redoLastTurn('s')).skipped).toHaveLength(1)
   rmSync(at('f/mine'))
-  tracker.undoLastTurn('s')
-  tracker.redoLastTurn('s')
+  await tracker.undoLastTurn('s')
+  await tracker.redoLastTurn('s')
   expect(existsSync(at('f'))).toBe(false)
 })
 
-test('a folder that was deleted and written in again is rebuilt', () => {
+test('a folder that was deleted and written in again is rebuilt', async () => {
   const { tracker, at, change, read } = setUp({ 'f/a': 'old', 'f/b': 'old' })
   tracker.startTurn({ sessionId: 's' })
   rmSync(at('f'), { recursive: true })
   tracker.track({ kind: 'folder', path: at('f'), before: { a: 'old', b: 'old' }, after: null })
   mkdirSync(at('f'))
   change('f/a', 'new')
-  expect(tracker.undoLastTurn('s').skipped).toEqual([])
+  expect((await tracker.undoLastTurn('s')).skipped).toEqual([])
   expect([read('f/a'), read('f/b')]).toEqual(['old', 'old'])
-  tracker.redoLastTurn('s')
+  await tracker.redoLastTurn('s')
   expect([read('f/a'), read('f/b')]).toEqual(['new', null])
 })
 
-test('a failed write is reported, and the other files still follow', () => {
+test('a failed write is reported, and the other files still follow', async () => {
   const { tracker, at, turn, read } = setUp({ a: 'old', 'f/b': 'old' })
   turn('1', { a: 'new', 'f/b': null })
   rmSync(at('f'), { recursive: true })
   writeFileSync(at('f'), '')
-  expect(tracker.undoLastTurn('s').skipped).toMatchObject([{ path: at('f/b') }])
+  expect((await tracker.undoLastTurn('s')).skipped).toMatchObject([{ path: at('f/b') }])
   expect(read('a')).toBe('old')
 })
 
-test('undoing a question leaves the edit before it, and other sessions are never touched', () => {
+test('undoing a question leaves the edit before it, and other sessions are never touched', async () => {
   const { tracker, turn, read } = setUp()
   turn('1', { a: 'a' })
   turn('2', { b: 'b' }, 'other')
   turn('3')
-  expect(tracker.undoLastTurn('s', { userMessageIds: ['3'] }).reason).toBe('no-batch')
-  tracker.undoLastTurn('s', { userMessageIds: ['1'] })
+  expect((await tracker.undoLastTurn('s', { userMessageIds: ['3'] })).reason).toBe('no-batch')
+  await tracker.undoLastTurn('s', { userMessageIds: ['1'] })
   expect([read('a'), read('b')]).toEqual([null, 'b'])
-  expect(tracker.redoLastTurn('other').reason).toBe('no-batch')
+  expect((await tracker.redoLastTurn('other')).reason).toBe('no-batch')
 })
 
-test('a turn that ends late or was undone meanwhile neither records nor closes the next', () => {
+test('a turn that ends late or was undone meanwhile neither records nor closes the next', async () => {
   const { tracker, change, turnsOf, at } = setUp()
   const undone = tracker.startTurn({ sessionId: 's', userMessageId: 'undone' })
   change('a', 'a')
-  tracker.undoLastTurn('s')
+  await tracker.undoLastTurn('s')
   const late = tracker.startTurn({ sessionId: 's', userMessageId: 'late' })
   const recordLate = tracker.recorder()
   const next = tracker.startTurn({ sessionId: 's', userMessageId: 'next' })
@@ -164,21 +164,21 @@ test('a turn that ends late or was undone meanwhile neither records nor closes t
   expect(next.changes).toHaveLength(1)
 })
 
-test('a rewind is restored only for its own session, and not after a new turn of any', () => {
+test('a rewind is restored only for its own session, and not after a new turn of any', async () => {
   const { tracker, turn, read, start } = setUp({ a: '0' })
   for (const id of '123') turn(id, { a: id })
-  expect(tracker.rewindCode('s', '2').droppedTurns).toBe(2)
-  expect(tracker.redoRewind('other').reason).toBe('no-range')
+  expect((await tracker.rewindCode('s', '2')).droppedTurns).toBe(2)
+  expect((await tracker.redoRewind('other')).reason).toBe('no-range')
   expect(read('a')).toBe('1')
-  tracker.redoRewind('s')
+  await tracker.redoRewind('s')
   expect(read('a')).toBe('3')
 
-  tracker.rewindCode('s', '1')
+  await tracker.rewindCode('s', '1')
   turn('4', {}, 'other')
-  expect(start('s').redoRewind('s').reason).toBe('no-range')
+  expect((await start('s').redoRewind('s')).reason).toBe('no-range')
 })
 
-test('a turn in the place of others leads back to before them, with a restart in between', () => {
+test('a turn in the place of others leads back to before them, with a restart in between', async () => {
   const { tracker, at, start, change, turn, read, turnsOf } = setUp({ a: 'original' })
   tracker.startTurn({ sessionId: 's', userMessageId: 'failed' })
   change('a', 'first try')
@@ -187,7 +187,7 @@ test('a turn in the place of others leads back to before them, with a restart in
   tracker.replaceTurns('s', ['failed'], 'signed out')
   tracker.replaceTurns('s', ['signed out'], 'retry')
   const second = tracker.startTurn({ sessionId: 's', userMessageId: 'retry' })
-  start('s').rewindCode('s', 'retry')
+  await start('s').rewindCode('s', 'retry')
   expect([read('a'), read('made')]).toEqual(['original', null])
 
   writeFileSync(at('a'), 'first try')
@@ -196,23 +196,23 @@ test('a turn in the place of others leads back to before them, with a restart in
   tracker.endTurn(second)
   turn('next', { a: 'third' })
   expect(turnsOf()).toEqual(['retry', 'next'])
-  tracker.undoLastTurn('s', { userMessageIds: ['next'] })
-  tracker.undoLastTurn('s', { userMessageIds: ['retry'] })
+  await tracker.undoLastTurn('s', { userMessageIds: ['next'] })
+  await tracker.undoLastTurn('s', { userMessageIds: ['retry'] })
   expect([read('a'), read('made')]).toEqual(['original', null])
 })
 
-test('files that stayed when their messages left go with the turn below them, and return with it', () => {
+test('files that stayed when their messages left go with the turn below them, and return with it', async () => {
   const { tracker, turn, read } = setUp({ a: '0' })
   for (const id of '123') turn(id, { a: id })
-  tracker.undoLastTurn('s', { applyFiles: false, userMessageIds: ['3'] })
-  tracker.undoLastTurn('s', { userMessageIds: ['2'] })
+  await tracker.undoLastTurn('s', { applyFiles: false, userMessageIds: ['3'] })
+  await tracker.undoLastTurn('s', { userMessageIds: ['2'] })
   expect(read('a')).toBe('1')
-  tracker.redoLastTurn('s', { userMessageIds: ['2'] })
+  await tracker.redoLastTurn('s', { userMessageIds: ['2'] })
   expect(read('a')).toBe('3')
 
-  tracker.undoLastTurn('s', { applyFiles: false, userMessageIds: ['3'] })
+  await tracker.undoLastTurn('s', { applyFiles: false, userMessageIds: ['3'] })
   turn('4', { a: '4' })
-  expect(tracker.rewindCode('s', '2')).toMatchObject({ droppedTurns: 3, skipped: [] })
+  expect(await tracker.rewindCode('s', '2')).toMatchObject({ droppedTurns: 3, skipped: [] })
   expect(read('a')).toBe('1')
 })
 
@@ -220,9 +220,9 @@ test('what a restored checkpoint has taken back is not undone again, until anoth
   const { tracker, at, turn, turnsOf, read, start } = setUp({ a: '0', ignored: '0' })
   const passTime = stopClock()
   /** As git does it: only a file that differs is written. */
-  const restore = (content: string, time: number, by = tracker) => {
+  const restore = async (content: string, time: number, by = tracker) => {
     writeFileSync(at('a'), content)
-    by.followRestore([at('a')], time)
+    await by.followRestore([at('a')], time)
     passTime()
   }
   turn('1', { a: '1' })
@@ -234,39 +234,40 @@ test('what a restored checkpoint has taken back is not undone again, until anoth
   passTime()
   const beforeRestore = Date.now()
   passTime()
-  restore('1', afterFirst)
+  await restore('1', afterFirst)
   expect(turnsOf()).toEqual(['1', '2'])
   turn('4', { a: '4' })
 
   const restarted = start('s')
-  restore('3', beforeRestore, restarted)
-  expect(restarted.rewindCode('s', '1').skipped).toEqual([])
+  await restore('3', beforeRestore, restarted)
+  expect((await restarted.rewindCode('s', '1')).skipped).toEqual([])
   expect([read('a'), read('ignored')]).toEqual(['0', '0'])
 })
 
-test('what only a checkpoint can bring back outlives a restart, and a power cut while it was saved', () => {
+test('what only a checkpoint can bring back outlives a restart, and a power cut while it was saved', async () => {
   const { tracker, at, turn, start } = setUp({ a: '0' })
   const passTime = stopClock()
-  const times = ['1', '2', '3'].map((id) => {
+  const times: number[] = []
+  for (const id of ['1', '2', '3']) {
     if (id === '3') appendFileSync(at('turns/gone/s.json'), '\n{"gone":[')
     turn(id, { a: id })
     passTime()
-    const time = Date.now()
+    times.push(Date.now())
     passTime()
-    tracker.undoLastTurn('s')
-    return time
-  })
+    await tracker.undoLastTurn('s')
+  }
   turn('4')
-  const turnsAt = times.map((time, index) => {
+  const turnsAt: string[][] = []
+  for (const [index, time] of times.entries()) {
     const restarted = start('s')
     writeFileSync(at('a'), `${index + 1}`)
-    restarted.followRestore([at('a')], time)
-    return restarted.getSessionBatches('s').map(({ userMessageId }) => userMessageId)
-  })
+    await restarted.followRestore([at('a')], time)
+    turnsAt.push(restarted.getSessionBatches('s').map(({ userMessageId }) => userMessageId))
+  }
   expect(turnsAt).toEqual([['1'], ['2'], ['3']])
 })
 
-test('what a first try has done stays on record when the chat is loaded during the second', () => {
+test('what a first try has done stays on record when the chat is loaded during the second', async () => {
   const passTime = stopClock()
   const { tracker, at, turn, change, read } = setUp({ a: '0' })
   turn('1', { a: '1' })
@@ -275,26 +276,26 @@ test('what a first try has done stays on record when the chat is loaded during t
   tracker.startTurn({ sessionId: 's', userMessageId: '2' })
   change('b', '2')
   tracker.loadSessionTurns('s', jsonOf(at('turns/s.json')))
-  tracker.undoLastTurn('s', { userMessageIds: ['2'] })
+  await tracker.undoLastTurn('s', { userMessageIds: ['2'] })
   expect([read('a'), read('b')]).toEqual(['0', null])
 })
 
-test('a checkpoint from while a turn was undone finds it so, also after a second try', () => {
+test('a checkpoint from while a turn was undone finds it so, also after a second try', async () => {
   const passTime = stopClock()
   const { tracker, at, turn } = setUp({ a: '0' })
   turn('1', { a: '1' })
-  tracker.undoLastTurn('s')
+  await tracker.undoLastTurn('s')
   const whileUndone = Date.now()
   passTime()
-  tracker.redoLastTurn('s')
+  await tracker.redoLastTurn('s')
   tracker.replaceTurns('s', ['1'], '2')
   turn('2')
   writeFileSync(at('a'), '0')
-  tracker.followRestore([at('a')], whileUndone)
-  expect(tracker.rewindCode('s', '2').reason).toBe('no-target')
+  await tracker.followRestore([at('a')], whileUndone)
+  expect((await tracker.rewindCode('s', '2')).reason).toBe('no-target')
 })
 
-test('a restore is followed too where it need not write, since later turns have done and undone the same', () => {
+test('a restore is followed too where it need not write, since later turns have done and undone the same', async () => {
   const passTime = stopClock()
   const { tracker, turn, turnsOf, at } = setUp({ a: '0' })
   turn('1', { a: null })
@@ -306,17 +307,17 @@ test('a restore is followed too where it need not write, since later turns have 
   tracker.track({ kind: 'folder', path: at(''), before: { b: '2' }, after: null })
   rmSync(at('b'))
   tracker.endTurn()
-  tracker.followRestore([], afterFirst)
+  await tracker.followRestore([], afterFirst)
   expect(turnsOf()).toEqual(['1'])
 
   writeFileSync(at('a'), '0')
-  tracker.followRestore([at('a')], 0)
+  await tracker.followRestore([at('a')], 0)
   turn('4', { a: null })
-  tracker.followRestore([], afterFirst)
+  await tracker.followRestore([], afterFirst)
   expect(turnsOf()).toEqual(['1'])
 })
 
-test('a rejection is taken back by a checkpoint from before it, and returns with one from after it', () => {
+test('a rejection is taken back by a checkpoint from before it, and returns with one from after it', async () => {
   const { tracker, at, turn, read, start } = setUp({ b: '0' })
   const passTime = stopClock()
   passTime()
@@ -334,17 +335,17 @@ test('a rejection is taken back by a checkpoint from before it, and returns with
     mergeFileChanges(tracker.getLastTurnChanges('s')?.changes).map(({ path, after }) => [path, after])
 
   writeFileSync(at('a'), '1')
-  tracker.followRestore([at('a')], beforeRejection)
+  await tracker.followRestore([at('a')], beforeRejection)
   expect(reviewed().sort()).toEqual([
     [at('a'), '1'],
     [at('b'), '1'],
   ])
   expect(tracker.getLastTurnChanges('s')?.isReviewed).toBe(false)
-  start('s').rewindCode('s', '1')
+  await start('s').rewindCode('s', '1')
   expect([read('a'), read('b')]).toEqual([null, '0'])
 
   passTime()
-  tracker.followRestore([at('a')], afterRejection)
+  await tracker.followRestore([at('a')], afterRejection)
   expect(reviewed().sort()).toEqual([
     [at('a'), null],
     [at('b'), '1'],
@@ -352,7 +353,7 @@ test('a rejection is taken back by a checkpoint from before it, and returns with
   expect(tracker.getLastTurnChanges('s')?.isReviewed).toBe(true)
 })
 
-test('what the user has discarded is no part of its turn, and returns with a checkpoint from before that', () => {
+test('what the user has discarded is no part of its turn, and returns with a checkpoint from before that', async () => {
   const passTime = stopClock()
   const { tracker, at, turn, turnsOf } = setUp({ a: '0' })
   for (const id of '123') {
@@ -363,19 +364,19 @@ test('what the user has discarded is no part of its turn, and returns with a che
   const beforeDiscard = Date.now()
   passTime()
   writeFileSync(at('a'), '1')
-  tracker.followDiscard([at('a')])
+  await tracker.followDiscard([at('a')])
   expect(turnsOf()).toEqual(['1'])
   // Without bringing back what the user had rejected.
   tracker.updateLastTurnChangeAfter('s', at('a'), 'part of 1')
   writeFileSync(at('a'), '0')
-  tracker.followDiscard([at('a')])
+  await tracker.followDiscard([at('a')])
   expect(turnsOf()).toEqual([])
   passTime()
-  tracker.followRestore([at('a')], beforeDiscard)
+  await tracker.followRestore([at('a')], beforeDiscard)
   expect(turnsOf()).toEqual(['1', '2', '3'])
 })
 
-test("a turn's changes also go when git has discarded the user's own with them", () => {
+test("a turn's changes also go when git has discarded the user's own with them", async () => {
   const text = (first: string, second: string, own: string) =>
     `${first}\n1\n2\n3\n4\n${second}\n5\n6\n7\n8\n${own}\n`
   const { tracker, at, turn, turnsOf } = setUp({ a: text('a', 'b', '') })
@@ -383,21 +384,21 @@ test("a turn's changes also go when git has discarded the user's own with them",
   writeFileSync(at('a'), text('A', 'b', 'mine'))
   turn('2', { a: text('A', 'B', 'mine') })
   writeFileSync(at('a'), text('A', 'b', 'committed'))
-  tracker.followDiscard([at('a')])
+  await tracker.followDiscard([at('a')])
   expect(turnsOf()).toEqual(['1'])
 })
 
-test('what is discarded while the turn still runs is no part of it either', () => {
+test('what is discarded while the turn still runs is no part of it either', async () => {
   const { tracker, at, change, turnsOf } = setUp({ a: '0' })
   tracker.startTurn({ sessionId: 's', userMessageId: '1' })
   change('a', '1')
   writeFileSync(at('a'), '0')
-  tracker.followDiscard([at('a')])
+  await tracker.followDiscard([at('a')])
   tracker.endTurn()
   expect(turnsOf()).toEqual([])
 })
 
-test("a file whose every change was rejected is the user's, and an undo says nothing of it", () => {
+test("a file whose every change was rejected is the user's, and an undo says nothing of it", async () => {
   const { tracker, change, at, read } = setUp({ a: '0' })
   tracker.startTurn({ sessionId: 's' })
   change('a', '1')
@@ -407,41 +408,41 @@ test("a file whose every change was rejected is the user's, and an undo says not
   tracker.updateLastTurnChangeAfter('s', at('a'), '0')
   tracker.updateLastTurnChangeAfter('s', at('made'), null)
   for (const name of ['a', 'made']) writeFileSync(at(name), 'mine')
-  expect(tracker.undoLastTurn('s')).toMatchObject({ reverted: [], skipped: [] })
+  expect(await tracker.undoLastTurn('s')).toMatchObject({ reverted: [], skipped: [] })
   expect([read('a'), read('made')]).toEqual(['mine', 'mine'])
 })
 
-test('later files stay when a turn is replaced or undone of which nothing was left', () => {
+test('later files stay when a turn is replaced or undone of which nothing was left', async () => {
   const { tracker, turn, change, at, read, turnsOf } = setUp({ a: '0' })
   turn('1', { a: '1' })
   change('a', '0')
   tracker.updateLastTurnChangeAfter('s', at('a'), '0')
   turn('2', { b: '2' })
   expect(turnsOf()).toEqual(['2'])
-  expect(tracker.undoLastTurn('s', { userMessageIds: ['1'] }).reason).toBe('no-batch')
+  expect((await tracker.undoLastTurn('s', { userMessageIds: ['1'] })).reason).toBe('no-batch')
   tracker.replaceTurns('s', ['1'], '3')
-  expect(tracker.undoLastTurn('s', { userMessageIds: ['3'] }).reason).toBe('no-batch')
+  expect((await tracker.undoLastTurn('s', { userMessageIds: ['3'] })).reason).toBe('no-batch')
   expect(read('b')).toBe('2')
 })
 
-test('a turn that has come back before an earlier one is undone without it', () => {
+test('a turn that has come back before an earlier one is undone without it', async () => {
   const passTime = stopClock()
   const { tracker, turn, read, at } = setUp()
   turn('1', { a: '1', b: '1' })
   passTime()
   turn('2', { c: '2' })
   passTime()
-  tracker.undoLastTurn('s', { userMessageIds: ['2'] })
+  await tracker.undoLastTurn('s', { userMessageIds: ['2'] })
   writeFileSync(at('a'), '')
   tracker.updateLastTurnChangeAfter('s', at('a'), '')
-  tracker.rewindCode('s', '1')
-  tracker.redoLastTurn('s', { userMessageIds: ['2'] })
-  tracker.redoRewind('s')
-  tracker.undoLastTurn('s', { userMessageIds: ['2'] })
+  await tracker.rewindCode('s', '1')
+  await tracker.redoLastTurn('s', { userMessageIds: ['2'] })
+  await tracker.redoRewind('s')
+  await tracker.undoLastTurn('s', { userMessageIds: ['2'] })
   expect([read('b'), read('c')]).toEqual(['1', null])
 })
 
-test('what was rejected stays so through two checkpoints, a second try and its undo', () => {
+test('what was rejected stays so through two checkpoints, a second try and its undo', async () => {
   const passTime = stopClock()
   const { tracker, at, turn, change, read } = setUp({ a: '0' })
   tracker.startTurn({ sessionId: 's', userMessageId: '1' })
@@ -455,15 +456,15 @@ test('what was rejected stays so through two checkpoints, a second try and its u
   const afterRejection = Date.now()
   for (const time of [beforeRejection, afterRejection]) {
     passTime()
-    tracker.followRestore([at('a')], time)
+    await tracker.followRestore([at('a')], time)
   }
   tracker.replaceTurns('s', ['1'], '2')
   turn('2', { b: '2' })
-  expect(tracker.undoLastTurn('s', { userMessageIds: ['2'] }).skipped).toEqual([])
+  expect((await tracker.undoLastTurn('s', { userMessageIds: ['2'] })).skipped).toEqual([])
   expect([read('a'), read('b')]).toEqual(['0', null])
 })
 
-test("what was rejected of a first try counts as the second one's when a checkpoint brings it back", () => {
+test("what was rejected of a first try counts as the second one's when a checkpoint brings it back", async () => {
   const passTime = stopClock()
   const { tracker, at, turn, turnsOf } = setUp({ a: '0', b: '0' })
   turn('1', { a: '1', b: '1' })
@@ -474,28 +475,28 @@ test("what was rejected of a first try counts as the second one's when a checkpo
   tracker.replaceTurns('s', ['1'], '2')
   turn('2')
   writeFileSync(at('a'), '1')
-  tracker.followRestore([at('a')], beforeRejection)
+  await tracker.followRestore([at('a')], beforeRejection)
   expect(turnsOf()).toEqual(['2'])
 })
 
-test('a restored checkpoint is followed in chats that are not open', () => {
+test('a restored checkpoint is followed in chats that are not open', async () => {
   const { turn, at, start, read } = setUp({ a: '0' })
   turn('1', { a: '1' })
   writeFileSync(at('a'), '0')
-  start().followRestore([at('a')], 1)
+  await start().followRestore([at('a')], 1)
   turn('1', { a: '2' }, 'other')
-  expect(start('s').rewindCode('s', '1')).toMatchObject({ reason: 'no-target' })
+  expect(await start('s').rewindCode('s', '1')).toMatchObject({ reason: 'no-target' })
   expect(read('a')).toBe('2')
 })
 
-test('what is discarded is followed in chats that are not open', () => {
+test('what is discarded is followed in chats that are not open', async () => {
   const name = '灯 "1".ino'
   const { turn, at, start } = setUp({ [name]: '0', a: '0' })
   turn('1', { [name]: '"path":"' }, 'one')
   turn('1', { a: '1' }, 'other')
   writeFileSync(at(name), '0')
   writeFileSync(at('a'), '0')
-  start().followDiscard([at(name), at('b')])
+  await start().followDiscard([at(name), at('b')])
   const restarted = start('one', 'other')
   expect(['one', 'other'].map((id) => restarted.getSessionBatches(id).length)).toEqual([0, 1])
 })
@@ -508,7 +509,7 @@ test('each session keeps its own twenty turns, and knows which changes it can no
   expect(start('s').getSettledRequests('s')).toEqual(['0'])
 })
 
-test('a file changed twice is one record for the review, and is undone whole after a rejection', () => {
+test('a file changed twice is one record for the review, and is undone whole after a rejection', async () => {
   const { tracker, start, change, at, read } = setUp({ a: '0\n' })
   tracker.startTurn({ sessionId: 's' })
   change('a', '1\n')
@@ -523,7 +524,7 @@ test('a file changed twice is one record for the review, and is undone whole aft
   expect(mergeFileChanges(tracker.getLastTurnChanges('s')?.changes)).toMatchObject([
     { before: '0\n', after: '2\n' },
   ])
-  start('s').undoLastTurn('s')
+  await start('s').undoLastTurn('s')
   expect(read('a')).toBe('0\n')
 })
 
@@ -548,15 +549,15 @@ test('a turn that was reviewed is so after a restart', () => {
   expect(start('s').getLastTurnChanges('s')?.isReviewed).toBe(true)
 })
 
-test('what the user has taken back is known of each turn for as long as it is gone', () => {
+test('what the user has taken back is known of each turn for as long as it is gone', async () => {
   const passTime = stopClock()
   const { tracker, turn, at, start } = setUp({ a: '0' })
   turn('1', { a: '1' })
   turn('2', { b: '2' })
   const takenBack = () => [...tracker.takenBackRequests()]
-  tracker.undoLastTurn('s')
+  await tracker.undoLastTurn('s')
   expect(takenBack()).toEqual(['2'])
-  tracker.redoLastTurn('s')
+  await tracker.redoLastTurn('s')
   expect(takenBack()).toEqual([])
 
   const beforeRejection = Date.now()
@@ -564,36 +565,36 @@ test('what the user has taken back is known of each turn for as long as it is go
   tracker.updateLastTurnChangeAfter('s', at('b'), 'part of 2')
   expect(takenBack()).toEqual(['2'])
   passTime()
-  tracker.followRestore([at('b')], beforeRejection)
+  await tracker.followRestore([at('b')], beforeRejection)
   expect(takenBack()).toEqual([])
   expect([...start('s').takenBackRequests()]).toEqual([])
 
-  tracker.rewindCode('s', '1')
+  await tracker.rewindCode('s', '1')
   turn('3')
   expect(takenBack()).toEqual(['1', '2'])
 })
 
-test('what a redo could not bring back does not count as there, and a later redo still brings it', () => {
+test('what a redo could not bring back does not count as there, and a later redo still brings it', async () => {
   const { tracker, turn, at, read, turnsOf } = setUp({ a: '0' })
   turn('1', { a: '1' })
-  tracker.undoLastTurn('s')
+  await tracker.undoLastTurn('s')
   writeFileSync(at('a'), 'mine')
-  tracker.redoLastTurn('s')
+  await tracker.redoLastTurn('s')
   // The reply of a second try does not tell of it.
   tracker.replaceTurns('s', ['1'], '2')
   expect([turnsOf(), [...tracker.takenBackRequests()]]).toEqual([[], ['1']])
   writeFileSync(at('a'), '0')
-  tracker.undoLastTurn('s')
-  tracker.redoLastTurn('s')
+  await tracker.undoLastTurn('s')
+  await tracker.redoLastTurn('s')
   expect([read('a'), turnsOf(), [...tracker.takenBackRequests()]]).toEqual(['1', ['2'], []])
 })
 
-test('a redo does not make a file again that the user had renamed before the undo', () => {
+test('a redo does not make a file again that the user had renamed before the undo', async () => {
   const { tracker, turn, at } = setUp()
   turn('1', { a: '1', b: '1' })
   renameSync(at('a'), at('mine'))
-  tracker.undoLastTurn('s')
-  const result = tracker.redoLastTurn('s', { userMessageIds: ['1'] })
+  await tracker.undoLastTurn('s')
+  const result = await tracker.redoLastTurn('s', { userMessageIds: ['1'] })
   expect(result).toMatchObject({ reverted: [{ path: at('b') }], skipped: [] })
   expect([existsSync(at('a')), existsSync(at('b'))]).toEqual([false, true])
 })

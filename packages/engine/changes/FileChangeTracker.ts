@@ -1,12 +1,14 @@
 /**
- * Records what each turn does to the files, so that it can be undone, redone and rewound. Every operation is
- * synchronous, saves what it has changed, and never throws.
+ * Records what each turn does to the files, so that it can be undone, redone and rewound. Every operation saves what it
+ * has changed, and never throws. Those that move files come one after the other, and let the program go on meanwhile.
  */
 import { dirname, resolve } from 'node:path'
 import { SESSION_ID_RE } from '@larkspan/core/agent/sessionIds.ts'
+import { oneAtATime } from '@larkspan/core/async/oneAtATime.ts'
 import type { Language } from '@larkspan/core/i18n/lookup.ts'
 import { tMain } from '@larkspan/core/i18n/mainTexts.ts'
 import type { BatchSummary, RevertResult } from '@larkspan/core/types/fileChanges.ts'
+import { paced } from '@larkspan/system/paced.ts'
 import { asCompared } from '@larkspan/system/pathGuard.ts'
 import { BatchList, wholeTurns } from './BatchList.ts'
 import {
@@ -55,6 +57,7 @@ export class FileChangeTracker {
   readonly #justPersisted = new Set<TurnBatch>()
   #current: TurnBatch | undefined
   readonly #folder = new TurnsFolder()
+  readonly #inTurn = oneAtATime()
 
   /** Without it nothing is saved. */
   setTurnsDir(folder: string): void {
@@ -112,6 +115,11 @@ export class FileChangeTracker {
     if (!batch || !this.#open.delete(batch)) return
     if (batch === this.#current) this.#current = undefined
     if (batch.changes.length > 0) this.#addTo(this.#batches, [batch])
+  }
+
+  /** Resolves when no files are being moved. Before that no session may be loaded or forgotten. */
+  untilStill(): Promise<void> {
+    return this.#inTurn(() => {})
   }
 
   /** Replaces what is known of a session by the content of its turns file; without one, by nothing. */
@@ -181,45 +189,64 @@ export class FileChangeTracker {
    * A turn that still runs is closed first. Without a session, the newest turn of any. With the turn go later ones whose
    * messages had left the chat while their files stayed: they stand on top of it.
    */
-  undoLastTurn(sessionId?: string, { applyFiles = true, userMessageIds }: StepOptions = {}): RevertResult {
-    this.endTurn()
-    if (!applyFiles) return untouched('no-files')
-    const range = lastStep(this.#batches.of(sessionId || undefined), userMessageIds)
-    return range.length > 0 ? this.#takeBack(range, this.#redoBatches) : untouched('no-batch')
+  undoLastTurn(
+    sessionId?: string,
+    { applyFiles = true, userMessageIds }: StepOptions = {},
+  ): Promise<RevertResult> {
+    return this.#inTurn(() => {
+      this.endTurn()
+      if (!applyFiles) return untouched('no-files')
+      const range = lastStep(this.#batches.of(sessionId || undefined), userMessageIds)
+      return range.length > 0 ? this.#takeBack(range, this.#redoBatches) : untouched('no-batch')
+    })
   }
 
-  redoLastTurn(sessionId?: string, { applyFiles = true, userMessageIds }: StepOptions = {}): RevertResult {
-    if (!applyFiles) return untouched('no-files')
-    const range = lastStep(this.#redoBatches.of(sessionId || undefined), userMessageIds)
-    return range.length > 0 ? this.#bringBack(this.#redoBatches.remove(range)) : untouched('no-batch')
+  redoLastTurn(
+    sessionId?: string,
+    { applyFiles = true, userMessageIds }: StepOptions = {},
+  ): Promise<RevertResult> {
+    return this.#inTurn(() => {
+      if (!applyFiles) return untouched('no-files')
+      const range = lastStep(this.#redoBatches.of(sessionId || undefined), userMessageIds)
+      return range.length > 0 ? this.#bringBack(range, this.#redoBatches) : untouched('no-batch')
+    })
   }
 
   /** Takes back the turn of a message and all later ones. */
-  rewindCode(sessionId: string, targetUserMessageId: string): RevertResult {
-    this.endTurn()
-    const range = since(this.#batches.of(sessionId), [targetUserMessageId])
-    if (range.length === 0) return { ...untouched('no-target'), droppedTurns: 0 }
-    const earlier = this.#redoRange.clear()
-    this.#gone.add(earlier)
-    this.#persist(earlier)
-    return { ...this.#takeBack(range, this.#redoRange), droppedTurns: range.length }
+  rewindCode(sessionId: string, targetUserMessageId: string): Promise<RevertResult> {
+    return this.#inTurn(async () => {
+      this.endTurn()
+      const range = since(this.#batches.of(sessionId), [targetUserMessageId])
+      if (range.length === 0) return { ...untouched('no-target'), droppedTurns: 0 }
+      const earlier = this.#redoRange.clear()
+      this.#gone.add(earlier)
+      this.#persist(earlier)
+      return { ...(await this.#takeBack(range, this.#redoRange)), droppedTurns: range.length }
+    })
   }
 
   /** Makes again what the session's last rewind has taken back. */
-  redoRewind(sessionId: string): RevertResult {
-    const range = this.#redoRange.clear(sessionId)
-    if (range.length === 0) return { ...untouched('no-range'), droppedTurns: 0 }
-    return { ...this.#bringBack(range), droppedTurns: range.length }
+  redoRewind(sessionId: string): Promise<RevertResult> {
+    return this.#inTurn(async () => {
+      const range = this.#redoRange.of(sessionId)
+      if (range.length === 0) return { ...untouched('no-range'), droppedTurns: 0 }
+      return { ...(await this.#bringBack(range, this.#redoRange)), droppedTurns: range.length }
+    })
   }
 
   /** A checkpoint of that time has rewritten these files: what was done to them counts as far as it had been by then. */
-  followRestore(paths: readonly string[], time: number): void {
-    for (const tracker of this.#withUnopened()) tracker.#followRestore(paths, time)
+  followRestore(paths: readonly string[], time: number): Promise<void> {
+    return this.#inTurn(async () => {
+      for await (const tracker of this.#withUnopened()) tracker.#followRestore(paths, time)
+    })
   }
 
   /** The user has had git discard the changes to these files: what was done to them counts as far as it shows there. */
-  followDiscard(paths: readonly string[]): void {
-    for (const tracker of this.#withUnopened(paths)) for (const path of paths) tracker.#followDiscard(path)
+  followDiscard(paths: readonly string[]): Promise<void> {
+    return this.#inTurn(async () => {
+      for await (const tracker of this.#withUnopened(paths))
+        for (const path of paths) tracker.#followDiscard(path)
+    })
   }
 
   #followRestore(paths: readonly string[], time: number): void {
@@ -276,9 +303,9 @@ export class FileChangeTracker {
   }
 
   /** This one, after one for each chat that has not been opened since the start, or only for those that changed these files. */
-  *#withUnopened(changed?: readonly string[]): Generator<FileChangeTracker> {
-    for (const sessionId of this.#folder.sessionIds(changed)) {
-      if (this.#knows(sessionId)) continue
+  async *#withUnopened(changed?: readonly string[]): AsyncGenerator<FileChangeTracker> {
+    for await (const sessionId of paced(this.#folder.sessionIds())) {
+      if (this.#knows(sessionId) || (changed && !this.#folder.hasChanged(sessionId, changed))) continue
       const aside = new FileChangeTracker()
       aside.setTurnsDir(this.#folder.path)
       aside.loadSessionTurns(sessionId, this.#folder.documentOf(sessionId))
@@ -312,16 +339,19 @@ export class FileChangeTracker {
     return [this.#batches, this.#redoBatches, this.#redoRange, this.#gone]
   }
 
-  #takeBack(batches: TurnBatch[], to: BatchList): RevertResult {
-    const { result, refused } = this.#moveFiles('undo', this.#batches.remove(batches))
+  /** Until all files are moved the batches stay where they are: a crash meanwhile loses none. */
+  async #takeBack(batches: TurnBatch[], to: BatchList): Promise<RevertResult> {
+    const { result, refused } = await this.#moveFiles('undo', batches)
+    this.#batches.remove(batches)
     this.#addTo(to, moveAllBut(refused, batches, leave))
     return result
   }
 
-  #bringBack(batches: TurnBatch[]): RevertResult {
+  async #bringBack(batches: TurnBatch[], from: BatchList): Promise<RevertResult> {
     // What an undo had to leave in place is there already, perhaps under a name that the user has given it since.
     const missing = batches.filter((batch) => !isOnDisk(batch))
-    const { result, refused } = this.#moveFiles('redo', missing)
+    const { result, refused } = await this.#moveFiles('redo', missing)
+    from.remove(batches)
     this.#stand(moveAllBut(refused, batches, comeBack))
     this.#persist(batches)
     return result
@@ -333,12 +363,12 @@ export class FileChangeTracker {
     this.#batches.add(standing.sort((one, other) => (one.startedAt ?? 0) - (other.startedAt ?? 0)))
   }
 
-  #moveFiles(direction: Direction, batches: TurnBatch[]) {
+  async #moveFiles(direction: Direction, batches: TurnBatch[]) {
     const refused = new Set<FileChange>()
     const result: RevertResult = { ok: true, reverted: [], skipped: [] }
     const standing = new Set(wholeTurns(batches).flatMap((turn) => standingChanges(turn.changes)))
     const changes = batches.flatMap((batch) => batch.changes).filter((change) => standing.has(change))
-    for (const change of direction === 'undo' ? changes.toReversed() : changes) {
+    for await (const change of paced(direction === 'undo' ? changes.toReversed() : changes)) {
       const { path } = change
       const outcome = moveChange(change, direction)
       if (outcome.refusal) {

@@ -22,11 +22,14 @@ export class TurnsFolder {
   /** What the disk has of the list `gone`, by session. */
   readonly #savedGone = new Map<string, TurnBatch[]>()
 
-  /** All, or those whose turns have changed one of these files. */
-  sessionIds(changed?: readonly string[]): string[] {
-    const ids = this.path ? listNames(this.path).map((name) => basename(name, '.json')) : []
-    const wanted = changed && new Set(changed.map((path) => resolve(path)))
-    return wanted ? ids.filter((id) => this.#changedFilesOf(id).some((path) => wanted.has(path))) : ids
+  sessionIds(): string[] {
+    return this.path ? listNames(this.path).map((name) => basename(name, '.json')) : []
+  }
+
+  /** Whether a turn of the session has changed one of these files. */
+  hasChanged(sessionId: string, paths: readonly string[]): boolean {
+    const wanted = new Set(paths.map((path) => resolve(path)))
+    return this.#changedFilesOf(sessionId).some((path) => wanted.has(path))
   }
 
   documentOf(sessionId: string): unknown {

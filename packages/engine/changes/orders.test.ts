@@ -16,11 +16,11 @@ interface Step {
 
 const FILES = ['a', 'b', 'c']
 
-test('in whatever order they come, each undo leads back to before its turn, and each redo to after it', () => {
-  for (let seed = 1; seed <= 25; seed++) walk(seed)
+test('in whatever order they come, each undo leads back to before its turn, and each redo to after it', async () => {
+  for (let seed = 1; seed <= 25; seed++) await walk(seed)
 })
 
-function walk(seed: number): void {
+async function walk(seed: number): Promise<void> {
   const folder = tempFolder({ a: '0', b: '0' })
   const tracker = new FileChangeTracker()
   const disk = () => FILES.map((name) => safeReadFile(join(folder, name)))
@@ -61,25 +61,25 @@ function walk(seed: number): void {
     leaveFiles() {
       steps.pop()
     },
-    undo() {
+    async undo() {
       const [step, after] = [steps.pop()!, disk()]
-      tracker.undoLastTurn('s', { userMessageIds: [step.id] })
+      await tracker.undoLastTurn('s', { userMessageIds: [step.id] })
       expectDisk(step.stands ? step.before : after)
       undone.push({ step, after })
     },
-    redo() {
+    async redo() {
       const { step, after } = undone.pop()!
-      tracker.redoLastTurn('s', { userMessageIds: [step.id] })
+      await tracker.redoLastTurn('s', { userMessageIds: [step.id] })
       expectDisk(after)
       steps.push(step)
     },
-    rewindAndRestore() {
+    async rewindAndRestore() {
       const first = steps.slice(roll(steps.length)).find(({ stands }) => stands)
       const now = disk()
       if (!first) return
-      tracker.rewindCode('s', first.id)
+      await tracker.rewindCode('s', first.id)
       expectDisk(first.before)
-      tracker.redoRewind('s')
+      await tracker.redoRewind('s')
       expectDisk(now)
     },
     reject() {
@@ -99,6 +99,6 @@ function walk(seed: number): void {
     const move = undone.length > 0 && roll(2) === 0 ? 'redo' : names[roll(names.length)]!
     if (move === 'redo' ? undone.length === 0 : move !== 'send' && steps.length === 0) continue
     log.push(move)
-    moves[move]()
+    await moves[move]()
   }
 }

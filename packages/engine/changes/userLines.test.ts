@@ -8,11 +8,11 @@ import { safeReadFile } from './snapshots.ts'
 
 const STEPS = 25
 
-test('no undo, redo or rewind takes a line of the user along', () => {
-  for (let seed = 1; seed <= 30; seed++) walk(seed)
+test('no undo, redo or rewind takes a line of the user along', async () => {
+  for (let seed = 1; seed <= 30; seed++) await walk(seed)
 })
 
-function walk(seed: number): void {
+async function walk(seed: number): Promise<void> {
   let random = seed
   const roll = (sides: number) => (random = (random * 48_271) % 2_147_483_647) % sides
   const path = join(tempFolder({ a: Array.from({ length: 12 }, (_, n) => `${n}\n`).join('') }), 'a')
@@ -33,7 +33,7 @@ function walk(seed: number): void {
   }
   const turns: string[] = []
 
-  const moves: [name: string, move: () => void][] = [
+  const moves: [name: string, move: () => unknown][] = [
     ['type', () => writeFileSync(path, edited('user'))],
     [
       'turn',
@@ -55,7 +55,7 @@ function walk(seed: number): void {
   while (log.length < STEPS) {
     const [name, move] = moves[roll(moves.length)]!
     log.push(name)
-    move()
+    await move()
     const lines = read().split('\n')
     const lost = [...users].filter((line) => !lines.includes(line))
     expect(lost, `seed ${seed}: ${log.join(', ')}`).toEqual([])

@@ -68,12 +68,12 @@ function startTurn(request: AgentTurnRequest, model: TurnModel): Promise<RunResu
  * editor's tabs and the explorer follow the files. The second click of a double click finds nothing left to do, and
  * without a queue its answer would come first.
  */
-function moveFiles(move: () => RevertResult): Promise<RevertResult> {
+function moveFiles(move: () => Promise<RevertResult>): Promise<RevertResult> {
   return inTurn(async () => {
     const { filesMayChange, untilCheckpointTaken } = await import('../../git/checkpoints/onAgentTurnEnd.ts')
     await untilCheckpointTaken()
     filesMayChange()
-    const result = move()
+    const result = await move()
     await announceRewritten(result.reverted.map(({ path }) => path))
     return result
   })

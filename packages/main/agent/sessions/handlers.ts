@@ -4,6 +4,7 @@ import { estimateMessages } from '@larkspan/core/agent/estimateTokens.ts'
 import { attempt } from '@larkspan/core/result.ts'
 import type { CreditsUpdate } from '@larkspan/core/types/account.ts'
 import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
+import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
 import { effectiveContextWindow } from '@larkspan/engine/context/contextWindow.ts'
 import { extractSessionMemory, type MemoryModel } from '@larkspan/engine/memory/extractSessionMemory.ts'
 import { planStore } from '@larkspan/engine/plans/planStore.ts'
@@ -50,11 +51,15 @@ export const sessionHandlers = {
       return {}
     }),
   'ai:loadSessions': listChatSessions,
-  'ai:loadSession': ({ sessionId }) => openChatSession(sessionId),
+  'ai:loadSession': async ({ sessionId }) => {
+    await fileChangeTracker.untilStill()
+    return openChatSession(sessionId)
+  },
   'ai:renameSession': ({ sessionId, title }) => ({ ok: renameChatSession(sessionId, title) }),
   'ai:deleteSession': async ({ sessionId }) => {
     // The end of a running turn would write down again what it did and said.
     await cancelPendingRun(sessionId)
+    await fileChangeTracker.untilStill()
     deleteSessionFully(sessionId)
   },
 

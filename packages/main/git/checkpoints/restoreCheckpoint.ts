@@ -44,7 +44,7 @@ export function restoreCheckpoint(root: string, id: string): Promise<CheckpointR
       timeoutMs: SHADOW_TIMEOUT_MS,
     })
     const rewritten = plan.changes.map(({ path }) => join(root, path))
-    fileChangeTracker.followRestore(rewritten, createdAt)
+    await fileChangeTracker.followRestore(rewritten, createdAt)
     await announceRewritten(rewritten)
     if (!run.ok) throw new Error(say('git.checkpoint.restoreFailed', { detail: failureText(run) }))
 

@@ -64,7 +64,7 @@ export const repoHandlers = {
       const discarded = paths
         .filter((path) => !failed.some((failure) => failure.path === path))
         .map((path) => resolve(repo.root, path))
-      fileChangeTracker.followDiscard(discarded)
+      await fileChangeTracker.followDiscard(discarded)
       await announceRewritten(discarded)
       return { ok: true, failed }
     }),

@@ -55,8 +55,8 @@ test('what is kept is staged, what is not is taken back, and each file tells how
   expect(project.git('status', '--short')).toBe('M  a\nD  kept\n?? logo')
   expect((await reviewOf(project)).review.files).toEqual([])
   // The deletion that the user has refused is no part of the turn any more.
-  expect(fileChangeTracker.undoLastTurn('chat').skipped).toEqual([])
-  fileChangeTracker.redoLastTurn('chat')
+  expect((await fileChangeTracker.undoLastTurn('chat')).skipped).toEqual([])
+  await fileChangeTracker.redoLastTurn('chat')
   expect([project.read('back'), existsSync(project.path('kept'))]).toEqual(['1', false])
 })
 
@@ -104,7 +104,7 @@ test('a file that the turn has made goes with its last line, unless the user has
   ])
   expect([project.read('shared'), project.git('status', '--short')]).toEqual(['mine\n', '?? shared'])
   // Nothing is left that an undo could skip.
-  expect(fileChangeTracker.undoLastTurn('chat').skipped).toEqual([])
+  expect((await fileChangeTracker.undoLastTurn('chat')).skipped).toEqual([])
 })
 
 test('what the user had staged before the review leaves the index with the change', async () => {

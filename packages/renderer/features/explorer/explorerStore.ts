@@ -1,11 +1,12 @@
 /** What the user has done to the file tree of the open project; it stays while another panel shows. */
-import { oneAtATime } from '@larkspan/core/async/oneAtATime.ts'
 import { bridge } from '../../base/bridge.ts'
+import { inPauses } from '../../base/kit/inPauses.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 import { editorStore, onProjectSwitch } from '../editor/editorStore.ts'
 import type { TreeNode } from './buildFileTree.ts'
 
-const GATHER_MS = 100
+/** An undo may write thousands of files in a row. */
+const BURST_PAUSE_MS = 100
 
 export type NameQuestion = { kind: 'file' | 'folder'; inFolder: string } | { kind: 'rename'; node: TreeNode }
 
@@ -43,20 +44,8 @@ export function resetExplorerOnSwitch(): () => void {
   return onProjectSwitch(() => explorerStore.setState(explorerStore.getInitialState()))
 }
 
-/**
- * The watcher is silent about what the program writes itself, so the agent's files are listed on its own word: thousands
- * of them, as an undo writes, together, and never while a listing is still under way.
- */
+/** The watcher is silent about what the program writes itself, so the agent's files are listed on its own word. */
 export function followAgentEdits(): () => void {
-  const inTurn = oneAtATime()
-  let isAsked = false
-  return bridge.ai.onFileChanged(() => {
-    if (isAsked) return
-    isAsked = true
-    void inTurn(async () => {
-      await new Promise((resolve) => setTimeout(resolve, GATHER_MS))
-      isAsked = false
-      await editorStore.getState().refreshProject()
-    })
-  })
+  const refresh = inPauses(() => editorStore.getState().refreshProject())
+  return bridge.ai.onFileChanged(() => refresh(BURST_PAUSE_MS))
 }

@@ -1,12 +1,16 @@
 /** Joins the editor to clangd for sketches, C and C++, and for nothing else. */
 import { errorText } from '@larkspan/core/result.ts'
 import { bridge, onConnect } from '../../base/bridge.ts'
+import { inPauses } from '../../base/kit/inPauses.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
 import { editorStore, onFileSaved } from '../editor/editorStore.ts'
 import { type Editor, type Model, monaco } from '../editor/monaco/monaco.ts'
 import { LspClient } from './LspClient.ts'
 import { registerDefinitions } from './registerDefinitions.ts'
 import { LSP_LANGUAGES, registerLspProviders } from './registerLspProviders.ts'
+
+/** An undo may write thousands of files in a row. */
+const BURST_PAUSE_MS = 100
 
 const needsHelp = (model: Model | null): boolean =>
   model?.uri.scheme === 'file' && LSP_LANGUAGES.includes(model.getLanguageId())
@@ -15,6 +19,7 @@ export function attachLanguageHelp(editor: Editor): () => void {
   const client = new LspClient()
   const follow = (model: Model) => needsHelp(model) && client.follow(model)
   const recheck = () => client.recheck()
+  const recheckAfterBurst = inPauses(recheck)
   let preparedFor = ''
 
   /** Tells the core the project and the board, once a file is shown that clangd can help with. */
@@ -49,7 +54,7 @@ export function attachLanguageHelp(editor: Editor): () => void {
     deviceSelectionStore.subscribe(prepare),
     bridge.project.onFsChanged(recheck),
     // The watcher says nothing of what the program itself has written.
-    bridge.ai.onFileChanged(recheck),
+    bridge.ai.onFileChanged(() => recheckAfterBurst(BURST_PAUSE_MS)),
     bridge.library.onInstallProgress(({ stage }) => stage === 'complete' && recheck()),
     onFileSaved(recheck),
   ]

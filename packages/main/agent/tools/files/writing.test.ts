@@ -62,9 +62,9 @@ test.each(changes)('%s, and undo and redo are exact', async (_what, before, args
     /^OK\./,
   )
   expect(readFileSync(at('a'))).toEqual(Buffer.from(after))
-  tracker.undoLastTurn()
+  await tracker.undoLastTurn()
   expect(readFileSync(at('a'))).toEqual(Buffer.from(before))
-  tracker.redoLastTurn()
+  await tracker.redoLastTurn()
   expect(readFileSync(at('a'))).toEqual(Buffer.from(after))
 })
 
@@ -135,7 +135,7 @@ test('what another program writes meanwhile stays in the file, before and after 
   )
   expect(await call('edit_file', { file_path: 'a', ...replace('old', 'new') })).toMatch(/^OK/)
   expect(read('a')).toBe('new\nlogged\nlogged\n')
-  tracker.undoLastTurn()
+  await tracker.undoLastTurn()
   expect(read('a')).toBe('old\nlogged\nlogged\n')
 })
 
@@ -162,7 +162,7 @@ test('a file stays one file where letter case does not count', async () => {
   await call('read_file', { file_path: 'src/Pump.h' })
   await call('write_file', { file_path: 'src/Pump.h', content: 'int b;\n' })
   await call('write_file', { file_path: 'Src/Pump.h', content: 'int c;\n' })
-  tracker.undoLastTurn()
+  await tracker.undoLastTurn()
   expect(read('Src/Pump.h')).toBe('int a; // mine\n')
 })
 
@@ -212,7 +212,7 @@ test('what a turn has added and deleted is as before after an undo', async () =>
   await call('delete_folder', { folder: 'p/lib' })
   expect([readdirSync(at('p')), read('p/a.h')]).toEqual([['a.h'], '#pragma once\n\n'])
 
-  expect(tracker.undoLastTurn().skipped).toEqual([])
+  expect((await tracker.undoLastTurn()).skipped).toEqual([])
   expect(readdirSync(at('p')).sort()).toEqual(['lib', 'old'])
   expect([readFileSync(at('p/old')), read('p/lib/.hidden/a')]).toEqual([gbk('旧'), 'a'])
 })
@@ -223,7 +223,7 @@ test('the workspace itself is never deleted, and a deletion too large to undo sa
   expect(await call('delete_file', { file_path: 'p/..' })).toContain('参数无效')
   truncateSync(at('p/huge'), 65 * 1024 * 1024)
   expect(await call('delete_folder', { folder: 'p' })).toContain('无法撤销')
-  expect(tracker.undoLastTurn().reason).toBe('no-batch')
+  expect((await tracker.undoLastTurn()).reason).toBe('no-batch')
 })
 
 test('after a Stop no tool changes anything', async () => {
@@ -246,7 +246,7 @@ test('a project that is made or opened becomes the current one, and undo takes i
   expect(await call('open_project', { name: 'old' })).toBe('Opened project "old" (1 file: old.ino)')
   expect(sent('ai:projectCreated').at(-1)).toEqual({ name: 'old', path: at('ArduinoProjects/old') })
   expect(getRecentProjects().map(({ name }) => name)).toEqual(['old', 'box', 'new'])
-  tracker.undoLastTurn()
+  await tracker.undoLastTurn()
   expect(readdirSync(at('sub/new'))).toEqual([])
 })
 
