@@ -18,10 +18,8 @@ import { isUnchangedFile } from './calls/wholeReads.ts'
 import { turnNotes } from './notes.ts'
 import type { Run } from './Run.ts'
 import { unlessStopped } from './stop.ts'
+import { PRESSURE_SHARE, PROACTIVE_SHARE } from './windowUse.ts'
 
-/** Above this share of the budget old outputs are pruned, long before a fold is needed. */
-export const PROACTIVE_SHARE = 0.65
-export const PRESSURE_SHARE = 0.9
 /** A run has only two retries, so a refused request must shrink by more than a little. */
 const SHARE_AFTER_REFUSAL = 0.75
 const MIN_CUT_RESULT_CHARS = 1000

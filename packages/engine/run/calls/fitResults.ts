@@ -3,11 +3,13 @@ import { estimateMessages, estimateTokens } from '@larkspan/core/agent/estimateT
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import { truncateToolOutput } from '../../results/toolOutput.ts'
-import { PRESSURE_SHARE, PROACTIVE_SHARE } from '../compaction.ts'
 import type { Run } from '../Run.ts'
+import { PRESSURE_SHARE, usedShare } from '../windowUse.ts'
 import type { ToolResult } from './dispatchToolCalls.ts'
 
 const MIN_SHARE_TOKENS = 250
+/** Filled to the brim, the window would have to be emptied with the very next answer. */
+const FILLED_SHARE = 0.6
 const NUMBERED_LINES = /^(?:\d+→[^\n]*(?:\n|$))+/
 
 /** One text for each result. What came before them can give way until they have half of the room. */
@@ -15,13 +17,12 @@ export function fitResults(run: Run, results: ToolResult[]): string[] {
   const { msgs, request, maxContextTokens } = run
   const texts = results.map(({ text }) => text)
   const sizes = texts.map(estimateTokens)
-  const total = sizes.reduce((sum, size) => sum + size, estimateMessages(msgs))
+  const used = usedShare(run) * maxContextTokens
+  const total = sizes.reduce((sum, size) => sum + size, used)
   if (!maxContextTokens || total <= maxContextTokens * PRESSURE_SHARE) return texts
-  // Filled to the brim, the window would have to be emptied with the very next answer.
-  const limit = maxContextTokens * PROACTIVE_SHARE
-  const system = msgs.filter(({ role }) => role === 'system')
-  const fixed = estimateMessages(system) + estimateTokens(request?.text ?? '')
-  const room = Math.max(limit - estimateMessages(msgs), (maxContextTokens - fixed) / 2)
+  const work = msgs.filter(({ role }) => role !== 'system')
+  const fixed = used - estimateMessages(work) + estimateTokens(request?.text ?? '')
+  const room = Math.max(maxContextTokens * FILLED_SHARE - used, (maxContextTokens - fixed) / 2)
   const share = Math.max(MIN_SHARE_TOKENS, shareOf(room, sizes))
   return texts.map((text, index) => cutToShare(text, share, results[index]!.call.name))
 }

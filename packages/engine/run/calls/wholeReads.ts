@@ -2,6 +2,7 @@
 import { type ToolCall, type ToolRender, UNCHANGED_FILE } from '@larkspan/core/types/chat.ts'
 import { actionKey } from '../budget/actionKey.ts'
 import type { Run } from '../Run.ts'
+import { PROACTIVE_SHARE, usedShare } from '../windowUse.ts'
 
 type Reading = Pick<ToolCall, 'name' | 'arguments'>
 
@@ -13,9 +14,11 @@ export function noteWholeRead({ wholeReads }: Run, call: Reading, content: strin
   wholeReads.set(pageOf(call), content)
 }
 
-/** False once that message was cut or folded away. */
-export function isInSight({ wholeReads, msgs }: Run, call: Reading): boolean {
+/** False once that message was cut or folded away, and where it may be before the model is asked again. */
+export function isInSight(run: Run, call: Reading): boolean {
+  const { wholeReads, msgs } = run
   const content = wholeReads.get(pageOf(call))
+  if (usedShare(run) > PROACTIVE_SHARE) return false
   return content !== undefined && msgs.some((message) => message.content === content)
 }
 
