@@ -54,7 +54,8 @@ export async function deleteFile(folder: string, relativePath: string, isForGood
 /** Windows deletes all around a file that another program has open, but moves no folder with one in it. */
 function refuseIfHeld(entry: string): void {
   if (process.platform !== 'win32' || !examine(entry)) return
-  const aside = join(dirname(entry), `.${randomUUID()}.tmp`)
+  // By this name the user would find it if it could not go back. A name may have 255 characters.
+  const aside = join(dirname(entry), `${basename(entry).slice(0, 200)}.${randomUUID()}.tmp`)
   try {
     movePath(entry, aside)
   } catch (error) {
