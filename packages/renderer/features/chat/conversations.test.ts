@@ -121,10 +121,15 @@ test('what is sent while another conversation is read goes to that one', async (
   await talk('a')
   const isShown = loadSession('other')
   await send('to the other')
-  read.resolve({ id: 'other', title: '', messages: [{ id: '1', role: 'user', content: 'b' }] })
+  const project = { path: '/w/b', name: 'b', mainFile: '', files: [], projectType: 'generic' }
+  fakeCore.answer('project:listFiles', () => project)
+  const messages = [{ id: '1', role: 'user', content: 'b' }]
+  read.resolve({ id: 'other', title: '', projectPath: project.path, messages })
   await isShown
   expect(chat()).toEqual(['b', 'to the other', ''])
+  expect(sent('ai:agent').at(-1).projectPath).toBe(project.path)
   expect(sent('ai:saveSession').at(-1)?.title).toBe('a')
+  await editorStore.getState().closeSketch()
 })
 
 test("a conversation's model is chosen as soon as the account's models are known", async () => {

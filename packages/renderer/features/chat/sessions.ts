@@ -18,6 +18,7 @@ import { enterProjectAt } from './enterProjectAt.ts'
 import { neverEnded } from './turn/chatToProviderMessages.ts'
 import { whileHeldBack } from './turn/sendMessage.ts'
 import { abandonTurn, turnStore } from './turn/turnStore.ts'
+import { workContext } from './turn/workContext.ts'
 
 const MAX_TITLE_CHARS = 200
 
@@ -66,7 +67,8 @@ async function showSession(id: string): Promise<boolean> {
     chatMessages: plan && !planOf(messages) ? withPlan(messages, plan) : messages,
     undoStack,
   })
-  turnStore.setState({ queue })
+  // Whatever was open while they were written.
+  turnStore.setState({ queue: queue.map((draft) => ({ ...draft, place: workContext() })) })
   if (undoStack.length > 0 && queue.length === 0)
     turnStore.setState({ error: { kind: 'unknown', message: t('ai.error.brokeOff') } })
   return true

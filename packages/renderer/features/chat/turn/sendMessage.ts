@@ -159,9 +159,9 @@ async function sendToItsPlace(next: Draft): Promise<void> {
   const path = next.place?.project?.path
   const isThere = !path || (await bridge.project.isThere(path).catch(ignoreFailure)) !== false
   if (next.place) await findBoard(next.place)
-  const { queue, isInterrupted } = turnStore.getState()
-  // The user may have taken it back meanwhile.
-  if (isInterrupted || !queue.includes(next)) return
+  const { queue, running, isInterrupted } = turnStore.getState()
+  // The user may have taken it back meanwhile, or done something that comes first.
+  if (running || isInterrupted || !queue.includes(next)) return
   if (isThere) return sendNow(next)
   turnStore.setState({ queue: queue.filter((draft) => draft !== next) })
   putBack([next])
