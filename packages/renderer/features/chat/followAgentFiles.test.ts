@@ -7,6 +7,7 @@ import { moveTabs } from '../explorer/moveTabs.ts'
 import { composerStore } from './composer/composerStore.ts'
 import { workplaceStore } from './followAgentFiles.ts'
 import { answer, send, sent, settle } from './testing/playedCore.ts'
+import { retryLastMessage } from './turn/messageActions.ts'
 
 vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
 vi.mock('../sound/playCompletionSound.ts')
@@ -83,6 +84,25 @@ test.each<[what: string, meanwhile: () => unknown, where: string | undefined, op
   expect(composerStore.getState().text).toBe(where ? '' : 'Then upload it')
   expect(editorStore.getState().project?.path).toBe(open)
   await editorStore.getState().closeSketch()
+})
+
+test('a second try goes where the first has worked, with the port that is chosen there now', async () => {
+  const { openProject, closeSketch } = editorStore.getState()
+  const choosePort = (port: string) => deviceSelectionStore.getState().select('port', port)
+  await openProject(projectAt('/w/pump'))
+  await send('Mend the pump')
+  await answer('', { outcome: 'failed' })
+  choosePort('COM3')
+  void retryLastMessage()
+  await settle()
+  await openProject(projectAt('/w/valve'))
+  choosePort('COM4')
+  await answer('', { outcome: 'failed' })
+  void retryLastMessage()
+  await settle()
+  expect(sent('ai:agent').slice(1)).toMatchObject(Array(2).fill({ projectPath: '/w/pump', port: 'COM3' }))
+  await answer('Mended')
+  await closeSketch()
 })
 
 test('the agent’s other project opens once the user pauses in their typing', async () => {

@@ -6,7 +6,7 @@ import { autoSaveSession } from '../autoSaveSession.ts'
 import { takeBackDraft } from '../composer/composerStore.ts'
 import { newMessageId } from '../ids.ts'
 import { lastOwnRequest } from './lastOwnRequest.ts'
-import { goOn, sendInPlaceOf, whileStopped } from './sendMessage.ts'
+import { goOn, placeOfLastTurn, sendInPlaceOf, whileStopped } from './sendMessage.ts'
 import { turnStore } from './turnStore.ts'
 import { draftOf } from './userMessageOf.ts'
 import type { WorkContext } from './workContext.ts'
@@ -15,7 +15,7 @@ import type { WorkContext } from './workContext.ts'
 export async function retryLastMessage(): Promise<void> {
   const { chatMessages } = aiStore.getState()
   const hasSteps = chatMessages.at(-1)?.workLog?.some(({ type }) => type === 'tool')
-  if (!hasSteps) await sendAgain(chatMessages.findLast(isRequest), turnStore.getState().lastPlace)
+  if (!hasSteps) await sendAgain(chatMessages.findLast(isRequest), placeOfLastTurn())
   else if (requireModel()) await goOn()
 }
 

@@ -81,8 +81,13 @@ export function dismissError(): void {
 }
 
 /** Takes up the work of the last turn, which has broken off. */
-export const goOn = (): Promise<void> =>
-  whileStopped(() => startTurn(requestToGoOn(), turnStore.getState().lastPlace))
+export const goOn = (): Promise<void> => whileStopped(() => startTurn(requestToGoOn(), placeOfLastTurn()))
+
+/** With the board that is chosen there by now, if the user is there. */
+export function placeOfLastTurn(): WorkContext {
+  const [now, { lastPlace }] = [workContext(), turnStore.getState()]
+  return lastPlace && lastPlace.project?.path !== now.project?.path ? lastPlace : now
+}
 
 /** Replaces a message, and all that follows it, by a new request. Others that the user has written stay in a saved copy. */
 export function sendInPlaceOf(
