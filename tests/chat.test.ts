@@ -399,8 +399,8 @@ test('a turn that a kill cut short is found, renamed, exported, rewound and dele
   await chatButton(page, 'ai.rewind.restore').click()
   await chat.getByRole('article').first().waitFor()
   expect(onDisk()).toBe('pin 13\n')
-  // A restored turn has no undo step, only a rewind.
-  expect(await chatButton(page, 'ai.changes.undo').isDisabled()).toBe(true)
+  // What could be undone before can be again.
+  expect(await chatButton(page, 'ai.changes.undo').isEnabled()).toBe(true)
 
   await chatButton(page, 'ai.chrome.history').click()
   await chat

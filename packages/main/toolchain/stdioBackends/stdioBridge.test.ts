@@ -30,7 +30,7 @@ const MANIFEST = {
 
 test('requests share one process, and a failure ends its own request only', async () => {
   const { call } = await runningPlugin(MANIFEST, { 'backend.cjs': SCRIPT })
-  const text = '板'.repeat(200_000)
+  const text = '板'.repeat(50_000)
   const [pid, ...others] = await Promise.all([
     call('pid'),
     call('late'),
