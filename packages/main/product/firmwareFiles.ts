@@ -4,6 +4,7 @@ import { PACKAGE_FOLDER } from '@larkspan/core/product/hardwarePackage.ts'
 import { fnv1a } from '@larkspan/core/text/fnv1a.ts'
 import { resolveSketchDir } from '@larkspan/engine/sketch/sketchPaths.ts'
 import { statOf, walkFiles } from '@larkspan/system/lookAround.ts'
+import { otherBoardOf } from '../toolchain/arduino/compile/firmwareOrigins.ts'
 import { contentHash } from './contentHash.ts'
 import { artifactNames, isSourceName } from './package/packageSources.ts'
 
@@ -44,10 +45,12 @@ export function staleFirmware(root: string, names: string[]): string[] {
   return names.filter((name) => editedAt - builtAt(name) > FRESH_WITHIN_MS)
 }
 
-/** Whether the project has firmware, and all of it is stale; or whether one file of it is. */
+/** Whether the project has firmware, but none of today's sources and for its board; or whether one file is stale. */
 export function isBuildOld(root: string, file?: string): boolean {
-  const names = file ? [basename(file)] : (artifactNames(root) ?? [])
-  return names.length > 0 && staleFirmware(root, names).length === names.length
+  if (file) return staleFirmware(root, [basename(file)]).length > 0
+  const names = artifactNames(root) ?? []
+  const stale = staleFirmware(root, names)
+  return names.length > 0 && names.every((name) => stale.includes(name) || otherBoardOf(root, name))
 }
 
 /** Changes when a source is added, removed, moved or edited, and stays in a copy; empty without sources. */

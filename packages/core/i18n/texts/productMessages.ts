@@ -85,6 +85,10 @@ export const productMessages = {
 
   'ledger.title': ['# 验证证据', '# Evidence'],
   'ledger.coverage': ['覆盖 {hit}/{total} 条验收条件。', '{hit} of {total} criteria are covered.'],
+  'ledger.changed': [
+    '其中 {ids} 在证明之后固件或电路又改过，需要重新验证。',
+    'The firmware or the circuit has changed since these were proven, so they need a new check: {ids}.',
+  ],
   'ledger.time': ['时间', 'Time'],
   'ledger.stage': ['阶段', 'Stage'],
   'ledger.claim': ['结论', 'Claim'],
@@ -149,8 +153,12 @@ export const productMessages = {
   ],
   'package.otherBoardFile': ['它是为 {board} 编译的', 'it was compiled for {board}'],
   'package.otherBoard': [
-    'build/ 里有为别的开发板（{others}）编译的固件，没有打进包：项目的开发板是 {board}',
-    'Firmware in build/ that was compiled for another board ({others}) was left out: the project’s board is {board}',
+    'build/ 里的固件是为别的开发板（{others}）编译的，没有打进包：项目的开发板是 {board}——先编译一次再生成',
+    'The firmware in build/ was compiled for another board ({others}) and was left out: the project’s board is {board}. Compile, then build the package again',
+  ],
+  'package.otherDrawnBoard': [
+    '电路里画的开发板是 {drawn}，项目的开发板却是 {board}——先选定一块，或者焊接前逐个核对引脚',
+    'The circuit is drawn with another board ({drawn}) than the project’s ({board}). Settle on one, or check every pin before you solder',
   ],
   'package.noneCopied': [
     '有 {n} 个编译产物但都没能打进包（见跳过清单，{n} 个）',

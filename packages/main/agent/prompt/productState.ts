@@ -61,7 +61,7 @@ function hardwareLine({ bom }: Product): string {
 
 function softwareLine({ softwareFiles, evidence, isBuildOld }: Product): string {
   const last = evidence.findLast((entry) => evidenceStageOf(entry) === 'software')
-  const changed = isBuildOld ? '（之后源码改过，还没有重新编译）' : ''
+  const changed = isBuildOld ? '（之后源码或开发板改过，还没有重新编译）' : ''
   return `软件：${softwareFiles.length} 个固件文件 · ${last ? `${last.result || '?'} 编译证据${changed}` : '无编译证据'}`
 }
 

@@ -1,7 +1,9 @@
 /** Turns a product into one folder from which somebody could build a first unit. It runs in one go, so two never overlap. */
 import { basename, join } from 'node:path'
 import { type FailedCall, toolError } from '@larkspan/core/agent/toolError.ts'
+import { SIMULATED_BOARDS } from '@larkspan/core/circuit/boardPins.ts'
 import { faultsIn } from '@larkspan/core/circuit/circuitSpec.ts'
+import { findBoardParts, parseDiagram } from '@larkspan/core/circuit/diagram.ts'
 import { renderWiringSvg } from '@larkspan/core/circuit/renderWiringSvg.ts'
 import { PACKAGE_MANIFEST, type PackageManifest } from '@larkspan/core/product/hardwarePackage.ts'
 import { type Product, parseProduct } from '@larkspan/core/product/Product.ts'
@@ -11,7 +13,7 @@ import { oneLine } from '@larkspan/core/text/oneLine.ts'
 import { textWithin } from '@larkspan/system/lookAround.ts'
 import { appLanguage, say } from '../../base/say.ts'
 import type { ToolArgs } from '../../base/tools/toolContext.ts'
-import { originOf } from '../../toolchain/arduino/compile/firmwareOrigins.ts'
+import { originOf, otherBoardOf } from '../../toolchain/arduino/compile/firmwareOrigins.ts'
 import { fingerprintsOf } from '../fingerprintsOf.ts'
 import { staleFirmware } from '../firmwareFiles.ts'
 import { asStoredJson, readProductFile } from '../productFiles.ts'
@@ -53,6 +55,7 @@ function fill(folder: PackageFolder, product: Product, remark: string): PackageM
   for (const file of sources) folder.copy(file)
   const circuit = textWithin(root, join(root, 'diagram.json'))?.trim() ?? ''
   addCircuit(folder, name, circuit)
+  noteOtherDrawnBoard(folder, circuit, digest.board)
   const libraries = addArtifacts(folder, digest.board)
   folder.write(
     'README.md',
@@ -85,6 +88,16 @@ function addCircuit(folder: PackageFolder, title: string, text: string): void {
   if (names) folder.notes.push(say('package.unconnected', { n: unconnected.length, names }))
 }
 
+/** Pins of the same name can lie elsewhere or do something else on the board that the firmware is for. */
+function noteOtherDrawnBoard(folder: PackageFolder, circuit: string, board: string): void {
+  const parsed = parseDiagram(circuit)
+  const drawn = parsed.ok
+    ? findBoardParts(parsed.diagram).flatMap(({ type }) => SIMULATED_BOARDS[type] ?? [])
+    : []
+  if (board && drawn.length > 0 && !drawn.includes(splitFQBN(board).board))
+    folder.notes.push(say('package.otherDrawnBoard', { drawn: drawn[0]!, board }))
+}
+
 /** Answers the libraries that the packed firmware was built with, as far as they are known. */
 function addArtifacts(folder: PackageFolder, board: string): string[] {
   const { root, notes } = folder
@@ -94,29 +107,37 @@ function addArtifacts(folder: PackageFolder, board: string): string[] {
     return []
   }
 
-  const stale = staleFirmware(root, names)
+  const own = names.filter((name) => !otherBoardOf(root, name))
+  const stale = staleFirmware(root, own)
   const libraries = new Set<string>()
-  const otherBoards = new Set<string>()
-  for (const name of names) {
-    const origin = originOf(root, name)
+  for (const name of own) {
     const target = `artifacts/${name}`
     if (stale.includes(name)) folder.skip(target, say('package.staleFile'))
-    else if (origin && board && splitFQBN(origin.fqbn).board !== splitFQBN(board).board) {
-      otherBoards.add(origin.fqbn)
-      folder.skip(target, say('package.otherBoardFile', { board: origin.fqbn }))
-    } else {
+    else {
       folder.copy(`build/${name}`, target)
-      for (const library of origin?.libraries ?? []) libraries.add(library)
+      for (const library of originOf(root, name)?.libraries ?? []) libraries.add(library)
     }
   }
   if (stale.length > 0) notes.push(say('package.stale', { n: stale.length }))
-  if (otherBoards.size > 0)
-    notes.push(
-      say('package.otherBoard', { board, others: [...otherBoards].join(say('common.listSeparator')) }),
-    )
+  // What an earlier board has left beside a build for today's is of no interest.
+  if (!own.some((name) => originOf(root, name))) noteOtherBoards(folder, names, board)
   if (!folder.written.some((file) => file.startsWith('artifacts/')))
     notes.push(say('package.noneCopied', { n: names.length }))
   return [...libraries].sort()
+}
+
+function noteOtherBoards(folder: PackageFolder, names: string[], board: string): void {
+  const others = new Set<string>()
+  for (const name of names) {
+    const other = otherBoardOf(folder.root, name)
+    if (!other) continue
+    others.add(other)
+    folder.skip(`artifacts/${name}`, say('package.otherBoardFile', { board: other }))
+  }
+  if (others.size > 0)
+    folder.notes.push(
+      say('package.otherBoard', { board, others: [...others].join(say('common.listSeparator')) }),
+    )
 }
 
 function describe({ files, skipped, notes, inputsHash, sourcesHash }: PackageManifest): string {

@@ -62,8 +62,11 @@ export function bomDocument({ bom }: Product): string {
 }
 
 /** The whole ledger, with what was withdrawn. */
-export function evidenceDocument({ spec, evidence }: Product): string {
+export function evidenceDocument(product: Product): string {
+  const { spec, evidence } = product
   const { hit, total } = evidenceMeter(spec, evidence)
+  const changes = provenBefore(evidence, product)
+  const changed = spec.criteria.flatMap(({ id }) => (changes.has(id) ? id : []))
   const rows = evidence.map(({ at = '', stage = '', claim, invalidates, result = '', covers = [] }) => [
     at,
     stage,
@@ -78,6 +81,7 @@ export function evidenceDocument({ spec, evidence }: Product): string {
   return paragraphs(
     say('ledger.title'),
     say('ledger.coverage', { hit, total }),
+    changed.length > 0 && say('ledger.changed', { ids: changed.join(say('common.listSeparator')) }),
     table(head, rows),
     unproven && say('ledger.unproven', { items: unproven }),
   )
@@ -150,7 +154,7 @@ function describeWiring(circuit: string): { pins: string[]; values: string[] } {
   }
 }
 
-const paragraphs = (...texts: string[]) => `${texts.filter(Boolean).join('\n\n')}\n`
+const paragraphs = (...texts: (string | false)[]) => `${texts.filter(Boolean).join('\n\n')}\n`
 
 const bullets = (lines: string[]) => lines.map((line) => `- ${line}`).join('\n')
 
