@@ -86,8 +86,8 @@ export const productMessages = {
   'ledger.title': ['# 验证证据', '# Evidence'],
   'ledger.coverage': ['覆盖 {hit}/{total} 条验收条件。', '{hit} of {total} criteria are covered.'],
   'ledger.changed': [
-    '其中 {ids} 在证明之后固件或电路又改过，需要重新验证。',
-    'The firmware or the circuit has changed since these were proven, so they need a new check: {ids}.',
+    '{ids} 在证明之后固件或电路又改过，需要重新验证',
+    'Proven before the firmware or the circuit was changed, so to be checked again: {ids}',
   ],
   'ledger.time': ['时间', 'Time'],
   'ledger.stage': ['阶段', 'Stage'],

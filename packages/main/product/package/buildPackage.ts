@@ -19,7 +19,13 @@ import { staleFirmware } from '../firmwareFiles.ts'
 import { asStoredJson, readProductFile } from '../productFiles.ts'
 import { computePackageDigest } from './computePackageDigest.ts'
 import { PackageFolder } from './PackageFolder.ts'
-import { bomDocument, evidenceDocument, readmeDocument, requirementsDocument } from './packageDocuments.ts'
+import {
+  bomDocument,
+  describeChanged,
+  evidenceDocument,
+  readmeDocument,
+  requirementsDocument,
+} from './packageDocuments.ts'
 import { artifactNames, sourceFiles } from './packageSources.ts'
 
 const PARTS_NAMED = 6
@@ -56,6 +62,8 @@ function fill(folder: PackageFolder, product: Product, remark: string): PackageM
   const circuit = textWithin(root, join(root, 'diagram.json'))?.trim() ?? ''
   addCircuit(folder, name, circuit)
   noteOtherDrawnBoard(folder, circuit, digest.board)
+  const changed = describeChanged(product)
+  if (changed) notes.push(changed)
   const libraries = addArtifacts(folder, digest.board)
   folder.write(
     'README.md',

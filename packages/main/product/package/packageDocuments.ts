@@ -61,12 +61,17 @@ export function bomDocument({ bom }: Product): string {
   return `${BYTE_ORDER_MARK}role,part,qty,status,source_type,source_url\n${rows.join('\n')}\n`
 }
 
+/** Which criteria were proven of other firmware or another circuit than the package holds; empty without any. */
+export function describeChanged(product: Product): string {
+  const changes = provenBefore(product.evidence, product)
+  const ids = product.spec.criteria.flatMap(({ id }) => (changes.has(id) ? id : []))
+  return ids.length > 0 ? say('ledger.changed', { ids: ids.join(say('common.listSeparator')) }) : ''
+}
+
 /** The whole ledger, with what was withdrawn. */
 export function evidenceDocument(product: Product): string {
   const { spec, evidence } = product
   const { hit, total } = evidenceMeter(spec, evidence)
-  const changes = provenBefore(evidence, product)
-  const changed = spec.criteria.flatMap(({ id }) => (changes.has(id) ? id : []))
   const rows = evidence.map(({ at = '', stage = '', claim, invalidates, result = '', covers = [] }) => [
     at,
     stage,
@@ -81,7 +86,7 @@ export function evidenceDocument(product: Product): string {
   return paragraphs(
     say('ledger.title'),
     say('ledger.coverage', { hit, total }),
-    changed.length > 0 && say('ledger.changed', { ids: changed.join(say('common.listSeparator')) }),
+    describeChanged(product),
     table(head, rows),
     unproven && say('ledger.unproven', { items: unproven }),
   )
@@ -154,7 +159,7 @@ function describeWiring(circuit: string): { pins: string[]; values: string[] } {
   }
 }
 
-const paragraphs = (...texts: (string | false)[]) => `${texts.filter(Boolean).join('\n\n')}\n`
+const paragraphs = (...texts: string[]) => `${texts.filter(Boolean).join('\n\n')}\n`
 
 const bullets = (lines: string[]) => lines.map((line) => `- ${line}`).join('\n')
 

@@ -226,7 +226,8 @@ test.each([
     states.push(/ c2 .*\| (.*) \|/.exec(read('hardware-package/requirements.md'))![1]!)
   }
   expect(states).toEqual(['已覆盖', `已覆盖（证明之后${what}又改过）`])
-  expect(read('hardware-package/evidence.md')).toContain('其中 c2 在证明之后')
+  for (const file of ['README', 'evidence'])
+    expect(read(`hardware-package/${file}.md`)).toContain('c2 在证明之后固件或电路又改过')
   const project = await loadProject(workspace)
   const prompt = await buildSystemPrompt({ ...options.scope, project })
   expect(prompt.dynamic).toContain('1/2 条条件（c2 证明之后固件或电路又改过')
