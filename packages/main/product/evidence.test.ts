@@ -91,9 +91,16 @@ test('a run that proves nothing about the files on disk is not recorded', async 
   expect(report()).toMatchObject({ error: say('sim.record.stale') })
   touch('build')
   expect(isBuildOld(root)).toBe(true)
+  expect(isBuildOld(root, 'build/firmware.ino.hex')).toBe(true)
   touch('build/firmware.ino.hex')
   expect(isBuildOld(root)).toBe(false)
   expect(evidence()).toEqual([])
+})
+
+test('firmware that is copied into a project is run there, whenever it was built', async () => {
+  const { root } = await newProduct()
+  fs.utimesSync(join(root, 'build/firmware.ino.hex'), 1, 1)
+  expect(isBuildOld(root, 'build/firmware.ino.hex')).toBe(false)
 })
 
 test('a compile is recorded once for the same sources and board, and never through a link', async () => {

@@ -45,9 +45,22 @@ export function staleFirmware(root: string, names: string[]): string[] {
   return names.filter((name) => editedAt - builtAt(name) > FRESH_WITHIN_MS)
 }
 
-/** Whether the project has firmware, but none of today's sources and for its board; or whether one file is stale. */
+/** Whether any source has come into the project after this file of `build`. What is copied in keeps the time of its last edit. */
+function isOlderHere(root: string, name: string): boolean {
+  const arrivalOf = (path: string) => {
+    const stat = statOf(path)
+    return stat && Math.max(stat.mtimeMs, stat.ctimeMs)
+  }
+  const builtAt = arrivalOf(join(root, 'build', name)) ?? Infinity
+  const folder = resolveSketchDir(root)
+  return firmwareFiles(root).some(
+    ({ rel }) => (arrivalOf(join(folder, rel)) ?? 0) - builtAt > FRESH_WITHIN_MS,
+  )
+}
+
+/** Whether the project has firmware, but none of today's sources and for its board; or whether one file is not of today's. */
 export function isBuildOld(root: string, file?: string): boolean {
-  if (file) return staleFirmware(root, [basename(file)]).length > 0
+  if (file) return isOlderHere(root, basename(file))
   const names = artifactNames(root) ?? []
   const stale = staleFirmware(root, names)
   return names.length > 0 && names.every((name) => stale.includes(name) || otherBoardOf(root, name))
