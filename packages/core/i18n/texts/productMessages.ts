@@ -57,8 +57,8 @@ export const productMessages = {
     '`wiring.svg`: the wiring, drawn from diagram.json (positions are schematic)',
   ],
   'package.diagram': [
-    '`diagram.json` — 电路定义（可再导入仿真面板）',
-    '`diagram.json`: the circuit, which opens in the Simulation tab once it is copied into a product’s project',
+    '`diagram.json` — 电路定义（和 `firmware/` 一起复制进产品项目，就能在仿真面板里运行）',
+    '`diagram.json`: the circuit, which runs in the Simulation tab once it is copied into a product’s project with `firmware/`',
   ],
   'package.artifacts': [
     '`artifacts/` — **可烧录的编译产物**（{files}）',
@@ -103,6 +103,10 @@ export const productMessages = {
   ],
   'readme.firmware': ['## 固件', '## Firmware'],
   'readme.board': ['开发板：{board}', 'Board: {board}'],
+  'readme.flash': [
+    '烧录：`arduino-cli upload -b {board} -p 端口 -i {file}`；或者打开 `firmware/`，选好开发板再上传',
+    'To flash it: `arduino-cli upload -b {board} -p PORT -i {file}`, or open `firmware/`, choose the board and upload',
+  ],
   'readme.libraries': ['编译时用到的库：{libraries}', 'Libraries it was built with: {libraries}'],
   'readme.electrical': ['## 电气摘要', '## Electrical summary'],
   'readme.supply': ['供电：{value}', 'Supply: {value}'],

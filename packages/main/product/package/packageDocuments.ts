@@ -16,6 +16,9 @@ const BYTE_ORDER_MARK = '\ufeff'
 
 const FILES_NAMED = 12
 
+/** The sketch alone: a board core may add others, such as one with the bootloader. */
+const SKETCH_IMAGE = /^artifacts\/.*\.ino\.(hex|bin|uf2)$/
+
 /** Each is listed when the package holds a path that begins with the first text. */
 const CONTENTS: [beginning: string, line: MainTextKey][] = [
   ['requirements.md', 'package.requirements'],
@@ -104,7 +107,8 @@ interface ReadmeFacts extends PackageDigest {
 
 export function readmeDocument({ constraints }: Product, facts: ReadmeFacts): string {
   const { power, pins, buses } = constraints
-  const { inputsHash, sourcesHash, libraries } = facts
+  const { board, inputsHash, sourcesHash, libraries } = facts
+  const image = facts.written.find((file) => SKETCH_IMAGE.test(file))
   const notGiven = say('readme.notGiven')
   const list = (items: string[]) => items.join(say('common.listSeparator'))
   const wiring = describeWiring(facts.circuit)
@@ -122,7 +126,8 @@ export function readmeDocument({ constraints }: Product, facts: ReadmeFacts): st
     bullets(contents),
     say('readme.firmware'),
     bullets([
-      say('readme.board', { board: facts.board || notGiven }),
+      say('readme.board', { board: board || notGiven }),
+      ...(board && image ? [say('readme.flash', { board, file: image })] : []),
       ...(libraries.length > 0 ? [say('readme.libraries', { libraries: list(libraries) })] : []),
     ]),
     say('readme.electrical'),

@@ -197,7 +197,7 @@ test('firmware for another board is not packed, and the package names board, lib
   expect(await call('build_package')).not.toMatch(/left|注意/)
   expect([isPacked(), isBuildOld(workspace)]).toEqual([true, false])
   expect(read('hardware-package/README.md')).toMatch(
-    /`design\/` — 造型文件：`shape.json`\n.*arduino:avr:uno:x=1\n.*Servo 1\.2\.2\n.*：uno:9 → r1:1\n.*：r1 470Ω\n/s,
+    /`design\/` — 造型文件：`shape.json`\n.*arduino:avr:uno:x=1\n.*upload -b arduino:avr:uno:x=1 .* artifacts\/firmware.ino.hex`.*\n.*Servo 1\.2\.2\n.*：uno:9 → r1:1\n.*：r1 470Ω\n/s,
   )
 
   fs.writeFileSync(at('project.yaml'), 'default_fqbn: arduino:avr:mega')
