@@ -55,16 +55,10 @@ test('a shell that does not exist is named, and the open one goes on', async () 
   await expect.poll(output).toContain('24 2')
 })
 
-// On a machine that stands still for a fifth of a second after the end, the terminal's library drops what is unread.
-const OFTEN = { retry: 3 }
-test(
-  'what a program prints last arrives before its end, also while the page holds it back',
-  OFTEN,
-  async () => {
-    const { sent, output } = watchTerminal()
-    await open({ initCommand: 'seq 500; exit' })
-    ptyPause(true)
-    await expect.poll(() => sent('pty:onExit')).toHaveLength(1)
-    expect(output()).toContain('\r\n500\r\n')
-  },
-)
+test('what a program prints last arrives before its end, also while the page holds it back', async () => {
+  const { sent, output } = watchTerminal()
+  await open({ initCommand: 'seq 500; exit 7' })
+  ptyPause(true)
+  await expect.poll(() => sent('pty:onExit')).toContainEqual({ code: 7, wasReplaced: false })
+  expect(output()).toContain('\r\n500\r\n')
+})

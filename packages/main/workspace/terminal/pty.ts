@@ -17,7 +17,7 @@ const GATHER_MS = 4
 /** The page can hold a program back only for what it has seen; what it has not is limited here, in characters. */
 const MAX_WAITING = 100_000
 /** The last words of a program that has ended are lost unless they are read within 200 ms. */
-const LOOK_MS = 50
+const LOOK_MS = 20
 /** For programs to save and shells to write their history. */
 const HANG_UP_MS = 1_000
 
