@@ -104,6 +104,8 @@ export interface ScheduledRun {
   state: RunState
   /** Null for a run that was started by hand or by an event. */
   slotUtcMs: number | null
+  /** While it runs: the event that started it, as JSON. */
+  event: string | null
   startedAtMs: number | null
   finishedAtMs: number | null
   skipReason: SkipReason | null

@@ -205,6 +205,28 @@ test('a run that was cut off begins again once its account is back', async () =>
   expect([world.runs.length, getTask(id)]).toMatchObject([2, { enabled: 0, runCount: 1 }])
 })
 
+test.each(['app_quit', 'signed_out'] as const)(
+  'a run for an event that was cut off (%s) begins again, with what has happened since',
+  async (reason) => {
+    const world = worldAt('2026-05-01T00:00Z')
+    const id = planned({ triggerKind: 'file_change' }, { maxRuns: 1 })
+    const scheduler = world.start()
+    for (const path of ['/ws/a.c', '/ws/b.c']) {
+      scheduler.trigger({ kind: 'file_change', paths: [path] })
+      await pass(400)
+    }
+    scheduler.stopRun(reason)
+    await scheduler.stop()
+    world.start()
+    await pass(2 * MINUTE)
+    expect(world.runs.map(({ event }) => event?.kind === 'file_change' && event.paths)).toEqual([
+      ['a.c'],
+      ['a.c', 'b.c'],
+    ])
+    expect(getTask(id)).toMatchObject({ runCount: 1, enabled: 0 })
+  },
+)
+
 test('a run that was cut off is reported, and not begun again, while all tasks are switched off', async () => {
   const world = worldAt('2026-05-01T00:00Z')
   world.runMs = HOUR

@@ -17,6 +17,7 @@ import {
 import { getTask, switchOff, updateTask } from '../store/tasks.ts'
 import { makeupFor } from './claimDueRun.ts'
 import type { ClaimedRun } from './RunRequest.ts'
+import { eventAgain } from './waitingEvents.ts'
 
 /** After so many, the run itself is suspected of bringing the program down. */
 const MAX_TRIES = 3
@@ -42,10 +43,12 @@ export function recoverInterrupted(): ClaimedRun | undefined {
       })
     }
 
-    // The event of an event task is gone.
-    if (task.permissionMode !== 'readonly' || isEventTask(task) || isSwitchedOff || again)
-      report('interrupted')
+    // A trial by hand of an event task had no event.
+    const isTrial = isEventTask(task) && !run.event
+    if (task.permissionMode !== 'readonly' || isTrial || isSwitchedOff || again) report('interrupted')
     else if (tries >= MAX_TRIES) report('crashing')
+    else if (run.event && task.enabled)
+      updateTask(task.id, { waitingEvent: eventAgain(run.event, task), runCount: task.runCount - 1 })
     else if (isAccountAway(task) && run.slotUtcMs !== null)
       updateTask(task.id, { nextRunAtMs: run.slotUtcMs, runCount: task.runCount - 1 })
     else if (isAccountAway(task)) report('interrupted')

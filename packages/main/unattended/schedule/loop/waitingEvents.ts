@@ -20,7 +20,7 @@ const MAX_PATHS = 1000
 export function keepEvent(event: TriggerEvent): void {
   for (const task of listEventTasks()) {
     const matched = matchTrigger(task, event)
-    if (matched) updateTask(task.id, { waitingEvent: JSON.stringify(joined(task, matched)) })
+    if (matched) updateTask(task.id, { waitingEvent: joined(task.waitingEvent, matched) })
   }
 }
 
@@ -35,8 +35,9 @@ export function claimWaitingEvent(now: number): ClaimedRun | undefined {
       skipRun(task, 'budget_exhausted', reachedCap)
       continue
     }
-    const claimed = claimTaskRun(task.id, null, { runCount: task.runCount + 1, waitingEvent: null })
-    if (claimed.ok) return { task, runId: claimed.runId, event: eventOf(task) }
+    const { id, runCount, waitingEvent } = task
+    const claimed = claimTaskRun(id, null, { runCount: runCount + 1, waitingEvent: null }, waitingEvent)
+    if (claimed.ok) return { task, runId: claimed.runId, event: eventIn(waitingEvent) }
   }
   return undefined
 }
@@ -47,11 +48,17 @@ export const eventWakes = (): number[] =>
 
 const waitingTasks = () => listEventTasks().filter((task) => task.waitingEvent && !isAccountAway(task))
 
-const eventOf = ({ waitingEvent }: ScheduledTask) => parseJson(waitingEvent ?? '') as TriggerEvent | undefined
+/** What a task waits with after a run for `event` was cut off: that event, and whatever has happened since. */
+export function eventAgain(event: string | null, { waitingEvent }: ScheduledTask): string | null {
+  const later = eventIn(waitingEvent)
+  return later ? joined(event, later) : event
+}
 
-function joined(task: ScheduledTask, event: TriggerEvent): TriggerEvent {
-  const earlier = eventOf(task)
-  if (earlier?.kind !== 'file_change' || event.kind !== 'file_change') return event
+const eventIn = (json: string | null) => parseJson(json ?? '') as TriggerEvent | undefined
+
+function joined(waiting: string | null, event: TriggerEvent): string {
+  const earlier = eventIn(waiting)
+  if (earlier?.kind !== 'file_change' || event.kind !== 'file_change') return JSON.stringify(event)
   const paths = new Set([...earlier.paths, ...event.paths])
-  return { ...event, paths: [...paths].slice(0, MAX_PATHS) }
+  return JSON.stringify({ ...event, paths: [...paths].slice(0, MAX_PATHS) })
 }

@@ -8,6 +8,7 @@ import { say } from '../../../base/say.ts'
 import { deleteRunSessions } from '../deleteRunSessions.ts'
 import { log } from '../log.ts'
 import type { RunRequest } from '../loop/RunRequest.ts'
+import { eventAgain } from '../loop/waitingEvents.ts'
 import { notifySchedule } from '../notifySchedule.ts'
 import { transaction } from '../store/database.ts'
 import { addInbox } from '../store/inbox.ts'
@@ -107,7 +108,7 @@ function giveBack(
 ): boolean {
   if (ending !== 'interrupted' || task.permissionMode !== 'readonly' || task.runCount === runCount)
     return false
-  return updateTask(task.id, { runCount, nextRunAtMs, waitingEvent })
+  return updateTask(task.id, { runCount, nextRunAtMs, waitingEvent: eventAgain(waitingEvent, task) })
 }
 
 /** What becomes of the task: nothing while it has further runs. */

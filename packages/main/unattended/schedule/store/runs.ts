@@ -19,7 +19,12 @@ const ownerBootId = randomUUID()
 type Claim = { ok: true; runId: string } | { ok: false; reason: 'already_running' | 'duplicate_slot' }
 
 /** The only way in which a run begins. The task changes in the same transaction, so the two never disagree. */
-export function claimTaskRun(taskId: string, slotUtcMs: number | null, advance: TaskPatch = {}): Claim {
+export function claimTaskRun(
+  taskId: string,
+  slotUtcMs: number | null,
+  advance: TaskPatch = {},
+  event: string | null = null,
+): Claim {
   const has = (condition: string, ...values: (number | null)[]) =>
     scalar(`SELECT 1 FROM scheduled_task_runs WHERE task_id = ? AND ${condition}`, taskId, ...values)
 
@@ -32,6 +37,7 @@ export function claimTaskRun(taskId: string, slotUtcMs: number | null, advance: 
     const runId = insert('scheduled_task_runs', 'sr_', {
       taskId,
       slotUtcMs,
+      event,
       state: 'running',
       attempt: countRunsForSlot(taskId, slotUtcMs) + 1,
       ownerBootId,
@@ -59,12 +65,12 @@ type Ending = Pick<
   'state' | 'skipReason' | 'creditsUsed' | 'tokensIn' | 'tokensOut' | 'sessionId' | 'summary' | 'error'
 >
 
-/** False when it has ended already, or is gone. The patch that it had so far goes. */
+/** False when it has ended already, or is gone. The patch that it had so far goes, and its event. */
 export const finishRun = (runId: string, ending: Ending): boolean =>
   update(
     'scheduled_task_runs',
     runId,
-    { ...ending, patch: null, finishedAtMs: Date.now() },
+    { ...ending, patch: null, event: null, finishedAtMs: Date.now() },
     "state = 'running'",
   )
 
@@ -99,6 +105,7 @@ export function sweepRunningToInterrupted(): ScheduledRun[] {
     for (const { id, skipReason } of cutOff)
       update('scheduled_task_runs', id, {
         state: 'interrupted',
+        event: null,
         finishedAtMs: Date.now(),
         skipReason: skipReason ?? 'app_not_running',
       })

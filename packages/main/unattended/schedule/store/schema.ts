@@ -55,6 +55,7 @@ const RUN_COLUMNS = {
   taskId: 'TEXT NOT NULL',
   state: 'TEXT NOT NULL',
   slotUtcMs: 'INTEGER',
+  event: 'TEXT',
   startedAtMs: 'INTEGER',
   finishedAtMs: 'INTEGER',
   skipReason: 'TEXT',
@@ -95,7 +96,7 @@ export type Table = 'scheduled_tasks' | 'scheduled_task_runs' | 'schedule_inbox'
 
 /** What files of earlier versions lack. */
 const LATER_FIELDS: [Table, string[]][] = [
-  ['scheduled_task_runs', ['patch', 'patchAppliedAtMs']],
+  ['scheduled_task_runs', ['patch', 'patchAppliedAtMs', 'event']],
   ['scheduled_tasks', ['triggerKind', 'triggerSpec', 'command', 'account', 'waitingEvent']],
 ]
 
