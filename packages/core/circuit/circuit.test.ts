@@ -218,6 +218,11 @@ test.each([
     ['uno:9 r:1', 'r:2 digit:A', 'digit:COM.2 uno:GND.1'],
     [/^digit: COM.1 is not/],
   ],
+  [
+    'a digit of the other kind behind one resistor for all',
+    ['uno:9 digit:A', 'digit:COM.1 r:1', 'r:2 uno:GND.1'],
+    [/^digit: COM.1 is not/],
+  ],
   ['a digit', ['uno:9 r:1', 'r:2 digit:A', 'digit:COM.1 uno:5V'], []],
   ['a digit without resistors', ['uno:9 digit:A', 'digit:COM.1 uno:5V'], [/^digit: without a resistor/]],
   ['an RGB LED with one resistor for all', ['uno:9 rgb:R', 'rgb:COM r:1', 'r:2 uno:GND.1'], []],

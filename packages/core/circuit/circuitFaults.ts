@@ -204,7 +204,8 @@ function commonPinFaults({ id, type, attrs, pins }: CircuitPart): Fault[] {
   const isCathode = attrs.common?.toLowerCase() === 'cathode'
   // The simulated RGB LED is of the kind for which it is wired.
   const isOtherKind =
-    type === 'wokwi-7segment' && shared!.some(([, { railLevel }]) => railLevel === isCathode)
+    type === 'wokwi-7segment' &&
+    shared!.some(([, { boardPin, power, ground }]) => !boardPin && power !== ground && power === isCathode)
   if (isOtherKind) return [['wiring.otherCommonPin', { id, pins: name }]]
   const isBare =
     shared!.every(([, pin]) => pin.isAlone) && single!.some(([, pin]) => pin.boardPin && pin.isAlone)
