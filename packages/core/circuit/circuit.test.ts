@@ -79,9 +79,10 @@ test.each([
   ['a button to its other side', ['led:A btn:1.r', 'btn:2.l uno:5'], {}],
   ['a pin that the board lacks', ['led:A uno:A6'], {}],
 ])('tracing through %s', (_, wires, reached) => {
-  expect(traceToBoard(buildNetlist(wired(...wires)), 'led:A')).toEqual({
+  expect(traceToBoard(buildNetlist(wired(...wires)), 'led:A')).toMatchObject({
     ground: false,
     power: false,
+    boardPin: undefined,
     ...reached,
   })
 })

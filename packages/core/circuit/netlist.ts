@@ -8,6 +8,7 @@ import { findCatalogEntry } from './partCatalog.ts'
 /** A potentiometer is not among them: its three pins mean different things. */
 const PASS_THROUGH_TYPES = ['wokwi-resistor']
 const MAX_RESISTORS_IN_SERIES = 8
+const HOLD_NOTHING_TYPES = [...PASS_THROUGH_TYPES, 'wokwi-pushbutton']
 
 export interface Netlist {
   /** Each net has at least two endpoints, in the order in which the wires name them. */
@@ -23,6 +24,8 @@ export interface TraceResult {
   power: boolean
   /** The nearest signal pin, spelt as `BOARD_PIN_DEFS` spells it. */
   boardPin?: string
+  /** Neither a rail nor another part could give it a level, only a button that is pressed. */
+  isOpen?: boolean
 }
 
 /**
@@ -69,7 +72,7 @@ export const typeOf = ({ parts }: Netlist, pin: string): string =>
 
 /** Follows wires and resistors in series, nearest first: a direct wire wins over a way through a resistor. */
 export function traceToBoard(netlist: Netlist, startPin: string): TraceResult {
-  const result: TraceResult = { ground: false, power: false }
+  const result: TraceResult = { ground: false, power: false, isOpen: true }
   const seenNets = new Set<number | undefined>()
   const queue = [{ pin: startPin, depth: 0 }]
   const partOf = (pin: string) => netlist.parts.get(partIdOf(pin)) ?? { type: '', pins: [] }
@@ -84,6 +87,8 @@ export function traceToBoard(netlist: Netlist, startPin: string): TraceResult {
     result.ground ||= ground
     result.power ||= power
     result.boardPin ??= names.map(findBoardPin).find(Boolean)?.name
+    const others = peers.map((peer) => typeOf(netlist, peer)).filter((type) => !isBoardType(type))
+    result.isOpen &&= !ground && !power && others.every((type) => HOLD_NOTHING_TYPES.includes(type))
     // No signal crosses a rail: one button's pull-down must not tie every grounded part to that button's pin.
     if (ground || power) continue
     for (const { pins } of peers.map(partOf).filter(({ type }) => PASS_THROUGH_TYPES.includes(type))) {

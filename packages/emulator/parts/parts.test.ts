@@ -355,12 +355,15 @@ test('a button is named while the sketch heeds its pin and nothing holds it', as
       pushbutton_open: '1.l>2 2.l>GND',
       pushbutton_held: '1.l>3 2.l>5V',
       resistor: '1>3 2>GND',
+      pushbutton_twin: '1.l>5V 2.l>4',
+      pushbutton_inline: '1.l>5V 2.l>resistor_inline:1',
+      resistor_inline: '2>4',
       pushbutton_measured: '1.l>A1 2.l>GND',
       pushbutton_awaited: '1.l>8 2.l>GND',
     },
     '',
-    `delay(50); digitalRead(2);
-     delay(50); pinMode(2, INPUT_PULLUP); analogRead(A1);
+    `delay(50); digitalRead(2); digitalRead(4);
+     delay(50); pinMode(2, INPUT_PULLUP); pinMode(4, INPUT_PULLUP); analogRead(A1);
      delay(50); pinMode(A1, INPUT_PULLUP); PCMSK0 = 1;
      delay(50);`,
   )
@@ -370,7 +373,7 @@ test('a button is named while the sketch heeds its pin and nothing holds it', as
   })
   expect(found).toEqual([
     [{}, true],
-    [{ openButtons: ['pushbutton_open'] }, false],
+    [{ openButtons: ['pushbutton_open', 'pushbutton_twin', 'pushbutton_inline'] }, false],
     [{ openButtons: ['pushbutton_measured'] }, false],
     [{ openButtons: ['pushbutton_awaited'] }, false],
   ])

@@ -67,8 +67,8 @@ export const simulatorTexts = {
     '{ids}: its power comes from a signal pin that the sketch has never set HIGH, so a real part does not work, and this run is no evidence (wire its supply to 5V, or switch that pin on with pinMode and digitalWrite)',
   ],
   'sim.openButtons': [
-    '{ids}：松开时没有东西固定引脚的电平，在那里读到的是随机值，所以这次运行不算证据（加一个电阻；接 GND 的按键也可以把它的引脚设为 INPUT_PULLUP）',
-    '{ids}: while it is not pressed, nothing holds its pin high or low, so what the sketch reads there is chance, and this run is no evidence (add a resistor, or set its pin to INPUT_PULLUP if the button leads to GND)',
+    '{ids}：松开时没有东西固定引脚的电平，在那里读到的是随机值，所以这次运行不算证据（接 5V 的按键：在引脚和 GND 之间加一个 10 kΩ 左右的电阻；接 GND 的按键：把它的引脚设为 INPUT_PULLUP）',
+    '{ids}: while it is not pressed, nothing holds its pin high or low, so what the sketch reads there is chance, and this run is no evidence (if the button leads to 5V, put a resistor of some 10 kΩ between the pin and GND; if it leads to GND, set the pin to INPUT_PULLUP)',
   ],
   'sim.openInputs': [
     '{ids}：程序一直在读这里，但这里什么也没接，读到的是随机值，所以这次运行不算证据（把元件接到这里，或改程序里的引脚号；用作 randomSeed 的话，在 setup 里读一次就够）',
