@@ -56,6 +56,12 @@ export class PinMonitor {
     port.followDrivers(bit)
   }
 
+  /** The chip's pull-up does not lift that pin. Whatever drives it high does. */
+  pullDown(pin: string): void {
+    const { port, bit } = this.#pins.get(pin)!
+    port.pulledDown |= 1 << bit
+  }
+
   /** Nothing on the board holds that pin while the part is idle. */
   leaveOpen(pin: string, part: string): void {
     this.#unheld.set(part, pin)
@@ -116,6 +122,8 @@ class Port {
   used = 0
   /** The firmware has read them as inputs. */
   read = 0
+  /** By a resistor that is stronger than the chip's pull-up. */
+  pulledDown = 0
   readonly #port: AVRIOPort
   readonly #memory: Uint8Array
   /** An output's level, which a timer may have set, or an input's pull-up. */
@@ -167,7 +175,7 @@ class Port {
   #settle() {
     const { outputs } = this
     this.used |= outputs
-    const asInputs = (this.#fromChip | this.#heldHigh) & ~this.#heldLow
+    const asInputs = ((this.#fromChip & ~this.pulledDown) | this.#heldHigh) & ~this.#heldLow
     const levels = (this.#fromChip & outputs) | (asInputs & ~outputs)
     // The library applies no pull-ups: untold, INPUT_PULLUP would read low.
     const untold = (levels ^ this.#toldToChip) & ~outputs

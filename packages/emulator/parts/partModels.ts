@@ -6,7 +6,7 @@ import { hcsr04Model } from './hcsr04Model.ts'
 import { lcd1602Model } from './lcd1602Model.ts'
 import { ledModel, rgbLedModel } from './ledModels.ts'
 import type { PartModel } from './PartModel.ts'
-import { pullUpModel, pushbuttonModel } from './pushbuttonModel.ts'
+import { pullModel, pushbuttonModel } from './pushbuttonModel.ts'
 import { servoModel } from './servoModel.ts'
 import { sevenSegmentModel } from './sevenSegmentModel.ts'
 import { ssd1306Model } from './ssd1306Model.ts'
@@ -16,7 +16,7 @@ const models: Record<WiredPartType, PartModel> = {
   'wokwi-led': ledModel,
   'wokwi-rgb-led': rgbLedModel,
   'wokwi-pushbutton': pushbuttonModel,
-  'wokwi-resistor': pullUpModel,
+  'wokwi-resistor': pullModel,
   'wokwi-potentiometer': potentiometerModel,
   'wokwi-buzzer': buzzerModel,
   'wokwi-servo': servoModel,

@@ -159,6 +159,23 @@ test('buttons work with each kind of pull, also on shared rails, and bounce unle
   expect([false, true, false].map(afterPressing)).toEqual(['1100', '00131', '11051'])
 })
 
+test('a resistor to GND wins over the pull-up of the chip, unless it is a weak one', async () => {
+  const { simulation, runFor } = await powerUp(
+    {
+      pushbutton: '1.l>5V 2.l>2',
+      resistor_strong: '1>2 2>GND value=10k',
+      resistor_weak: '1>3 2>GND value=1M',
+    },
+    'pinMode(2, INPUT_PULLUP); pinMode(3, INPUT_PULLUP);',
+    'delay(5); Serial.print(digitalRead(2)); Serial.println(digitalRead(3));',
+  )
+  const afterPressing = [false, true, false].map((pressed) => {
+    simulation.input('pushbutton', { pressed })
+    return runFor(20).at(-1)
+  })
+  expect(afterPressing).toEqual(['01', '11', '01'])
+})
+
 test('a button that joins a pin with what holds it high already changes nothing', async () => {
   const { simulation, runFor } = await powerUp(
     { pushbutton: '1.l>2 2.l>5V' },

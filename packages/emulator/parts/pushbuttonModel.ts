@@ -1,8 +1,11 @@
 /** A button, and the resistor that holds its pin high while it is up. */
+import { ohmsOf } from '@larkspan/core/circuit/partAttributes.ts'
 import type { PartModel } from './PartModel.ts'
 
 const BOUNCES_AT_US = [80, 160, 240, 320, 400]
 const SETTLED_AT_US = 520
+/** At the least: with as much to ground, the pin still reads low. */
+const CHIP_PULL_UP_OHMS = 20_000
 /** Some mains hum, which no loop with a round delay falls into step with. */
 const HUM_US = 7_300
 
@@ -48,9 +51,15 @@ export const pushbuttonModel: PartModel = ({ part, pin, scheduler, publish }) =>
   }
 }
 
-/** A resistor between a board pin and the supply. Whatever pulls the pin low wins over it. */
-export const pullUpModel: PartModel = ({ part, pin }) => {
+/**
+ * A resistor between a board pin and a rail. One to the supply yields to whatever pulls the pin low; one to ground wins
+ * over the chip's pull-up alone.
+ */
+export const pullModel: PartModel = ({ part, pin }) => {
   const legs = Object.values(part.pins)
   const boardPin = legs.find((leg) => leg.boardPin)?.boardPin
-  if (boardPin && legs.some((leg) => leg.power && !leg.boardPin)) pin.drive(boardPin, true, part.id)
+  const rail = legs.find((leg) => !leg.boardPin && (leg.power || leg.ground))
+  if (!boardPin || !rail) return
+  if (rail.power) pin.drive(boardPin, true, part.id)
+  else if (ohmsOf(part.attrs.value!) <= CHIP_PULL_UP_OHMS) pin.pullDown(boardPin)
 }
