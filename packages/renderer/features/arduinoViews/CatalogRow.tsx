@@ -1,7 +1,7 @@
 /** One library or platform: what it is, and the choice of version to install. */
 import type { LibraryLosses } from '@larkspan/core/types/arduino.ts'
 import { ExternalLink, Trash2, X } from 'lucide-react'
-import { useState } from 'react'
+import { useState, useTransition } from 'react'
 import { Badge } from '../../base/kit/Badge.tsx'
 import { Button } from '../../base/kit/Button.tsx'
 import { IconButton } from '../../base/kit/IconButton.tsx'
@@ -102,6 +102,7 @@ function Question({ change, losses: { work, foreign }, onAgree, onDismiss }: Que
 function Actions({ item, findVersions, findLosses, onInstall, onRemove }: CatalogRowProps) {
   const t = useCatalogText()
   const [indexed, setIndexed] = useState<string[]>()
+  const [isCompleting, whileCompleting] = useTransition()
   const [picked, setPicked] = useState<string>()
   const [losses, setLosses] = useState<LibraryLosses>()
   const [isChecking, setChecking] = useState(false)
@@ -113,7 +114,7 @@ function Actions({ item, findVersions, findLosses, onInstall, onRemove }: Catalo
   function completeVersions() {
     if (indexed || !isInstalled) return
     setIndexed([])
-    findVersions().then(setIndexed, ignoreFailure)
+    whileCompleting(async () => setIndexed(await findVersions().catch(ignoreFailure)))
   }
 
   async function askToRemove() {
@@ -141,6 +142,7 @@ function Actions({ item, findVersions, findLosses, onInstall, onRemove }: Catalo
           {versions.map((choice) => (
             <option key={choice}>{choice}</option>
           ))}
+          {isCompleting && <option disabled>{t('catalog.loading')}…</option>}
         </select>
       )}
       {version !== (item.installed ?? '') && (
