@@ -9,12 +9,20 @@ const AFTERMATH_MS = 1000
 /** Those that run and those that wait. */
 const turns = new Set<{ sessionId?: string; stop: AbortController; ended: Promise<unknown> }>()
 
+const endListeners = new Set<() => void>()
+
 let endedAt = -Infinity
 
 export const isUserTurnRunning = (): boolean => turns.size > 0
 
 /** Whether the last turn has only just ended: what it wrote may be heard of a moment later. */
 export const hasUserTurnJustEnded = (): boolean => performance.now() - endedAt < AFTERMATH_MS
+
+/** Answers the function that stops listening. */
+export function onUserTurnEnd(listener: () => void): () => void {
+  endListeners.add(listener)
+  return () => endListeners.delete(listener)
+}
 
 /**
  * Stops every turn, or those of one chat, which also refuses whatever they have asked the user. Resolves when they
@@ -37,6 +45,7 @@ export function withSessionTurn<T>(
     .finally(() => {
       turns.delete(turn)
       endedAt = performance.now()
+      for (const listener of endListeners) listener()
     })
   const turn = { sessionId, stop, ended }
   turns.add(turn)

@@ -352,12 +352,14 @@ test('while the chat works, a save in the editor waits for its end, and what oth
     return JSON.stringify(sent('project:fsChanged'))
   }
   await expect.poll(writeByCommand, { ...PATIENTLY, interval: 1000 }).toContain('notes.md')
+  const savedAt = Date.now()
   await ask('project:save', { path: at('Blink/Blink.ino'), content: 'mine' })
+  const lastWake = async () => (await ask('schedule:status')).lastWakeAtMs
+  await expect.poll(lastWake, PATIENTLY).toBeGreaterThanOrEqual(savedAt)
   const heardBefore = sent('project:fsChanged').length
   writeByCommand()
   resolve()
   await chat
-  announceScheduleChange()
   await expect.poll(() => sent('project:fsChanged').length, PATIENTLY).toBeGreaterThan(heardBefore)
   await expect.poll(inbox, PATIENTLY).toHaveLength(1)
   expect(await ask('schedule:listTasks')).toMatchObject([{ runCount: 1, waitingEvent: null }])

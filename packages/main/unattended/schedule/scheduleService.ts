@@ -3,7 +3,7 @@ import type { ListedTask, ScheduledTask, ScheduleStatus } from '@larkspan/core/s
 import { withBudget } from '@larkspan/system/withBudget.ts'
 import { onAccountChange } from '../../account/accountSession.ts'
 import { isLongUnanswered } from '../../agent/chat/decisions.ts'
-import { hasUserTurnJustEnded, isUserTurnRunning } from '../../agent/chat/withSessionTurn.ts'
+import { hasUserTurnJustEnded, isUserTurnRunning, onUserTurnEnd } from '../../agent/chat/withSessionTurn.ts'
 import { tellOfDamage } from '../../base/damagedFiles.ts'
 import { desktop } from '../../base/desktop.ts'
 import { sendToPage } from '../../base/events.ts'
@@ -74,6 +74,7 @@ export function initScheduledTasks(userDataDir: string): void {
       () => clearInterval(timer),
       () => watchers.stop(),
       onScheduleChange(refresh),
+      onUserTurnEnd(announceScheduleChange),
       onAccountChange(() => {
         adoptTasks()
         scheduler.followAccount()
