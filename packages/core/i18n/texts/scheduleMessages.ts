@@ -36,6 +36,10 @@ export const scheduleMessages = {
     '工作区必须位于当前工作空间之内（当前：{root}）。如果项目在别处，请先打开这个项目（其父目录会成为当前工作空间），或把项目放到默认工作空间内。',
     'The folder must lie in the current workspace ({root}). If the project is elsewhere, open it first or move it into the default workspace.',
   ],
+  'schedule.commandEnded': [
+    '命令「{command}」已经结束（退出码 {code}），任务等不到它。要等下一次，请先启动命令再创建任务。',
+    'The command “{command}” has ended already, with exit code {code}, so the task would wait in vain. To hear of a further run, start it first.',
+  ],
   'schedule.projectOutside': [
     '项目路径必须位于任务工作区之内：{path}',
     'The project must lie in the task’s workspace: {path}',

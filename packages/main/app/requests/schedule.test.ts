@@ -2,6 +2,7 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import type { TaskInput } from '@larkspan/core/schedule/taskInput.ts'
 import {
+  backgroundProcessReports,
   killAllBackgroundProcesses,
   startBackgroundProcess,
 } from '@larkspan/engine/commands/backgroundProcesses.ts'
@@ -378,14 +379,17 @@ test('a command that the end of the program has ended is told to its task at the
 })
 
 test('what cannot be scheduled is refused, and an edit can only lower rights', async () => {
-  const { tryToCreate, create } = await schedulesWith([])
+  const { tryToCreate, create, workspace } = await schedulesWith([])
   const refused: [TaskInput, string][] = [
     [{ cronExpr: '0 0 31 2 *' }, '永远不会触发'],
     [{ timezone: 'Mars/Olympus' }, '未知的时区'],
     [{ cronExpr: '', runAtMs: 1 }, '未来时间'],
     [{ workspacePath: '/' }, '工作空间之内'],
     [{ permissionMode: 'allow', command: 'make' }, '命令只允许'],
+    [{ triggerKind: 'process_exit', triggerSpec: 'false', maxRuns: 1 }, '已经结束（退出码 1）'],
   ]
+  await startBackgroundProcess('false', workspace)
+  await expect.poll(() => backgroundProcessReports().at(-1)?.exitCode, PATIENTLY).toBe(1)
   for (const [input, error] of refused)
     expect(await tryToCreate(input)).toEqual({ ok: false, error: expect.stringContaining(error) })
 

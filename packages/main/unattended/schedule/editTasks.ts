@@ -14,6 +14,7 @@ import { getCurrentWorkspacePath } from '../../workspace/project/trust.ts'
 import { validateCommandForTask } from '../isolation/taskCommand.ts'
 import { deleteRunSessions } from './deleteRunSessions.ts'
 import { egressResolved } from './egress.ts'
+import { endedCommand } from './loop/followCommands.ts'
 import { learnRegistries } from './packageRegistries.ts'
 import { resolveTaskWorkspace } from './resolveTaskWorkspace.ts'
 import { currentScheduler } from './scheduleService.ts'
@@ -33,6 +34,10 @@ export async function createUserTask(input: TaskInput): Promise<{ task: Schedule
     runAtMs: input.runAtMs,
     timezone: input.timezone?.trim() || localTimeZone(),
   })
+  // With more than one run it may well be meant for the commands to come.
+  const ended = input.maxRuns === 1 && endedCommand(plan)
+  if (ended)
+    throw new Error(say('schedule.commandEnded', { command: ended.cmd, code: ended.exitCode ?? '?' }))
   const permissionMode = input.permissionMode === 'allow' && input.isolateWrite ? 'allow' : 'readonly'
   const command = await commandFor(permissionMode, input.command)
   const { path } = must(

@@ -1,5 +1,7 @@
 /** Tells the scheduler how the agent's background commands end. With the program all of them end. */
 import { listOf, parseJson } from '@larkspan/core/json/jsonFields.ts'
+import type { Plan } from '@larkspan/core/schedule/planSchedule.ts'
+import { matchTrigger } from '@larkspan/core/schedule/triggers.ts'
 import {
   backgroundProcessReports,
   onBackgroundProcess,
@@ -21,6 +23,16 @@ export function followCommands(scheduler: Scheduler): () => void {
     if (report.exitCode !== undefined) tellEnd(report)
     noteRunning()
   })
+}
+
+/** The newest command that a task would wait for, when it has ended. It ends only once, so the task would wait in vain. */
+export function endedCommand({ triggerKind, triggerSpec = null }: Plan): ProcessReport | undefined {
+  if (triggerKind !== 'process_exit') return undefined
+  const task = { triggerKind, triggerSpec, workspacePath: '' }
+  const newest = backgroundProcessReports().findLast(({ exitCode = null, ...process }) =>
+    matchTrigger(task, { kind: 'process_exit', exitCode, ...process }),
+  )
+  return newest?.exitCode === undefined ? undefined : newest
 }
 
 function noteRunning(): void {

@@ -1,11 +1,8 @@
 /** The agent schedules a task. Such a task only reads, and ends by itself. */
 import { toolError } from '@larkspan/core/agent/toolError.ts'
-import type { Plan } from '@larkspan/core/schedule/planSchedule.ts'
 import { EVENT_KINDS, type ScheduledTask } from '@larkspan/core/schedule/records.ts'
 import { positive, positiveWhole } from '@larkspan/core/schedule/taskInput.ts'
 import { isEventTask } from '@larkspan/core/schedule/taskRules.ts'
-import { matchTrigger } from '@larkspan/core/schedule/triggers.ts'
-import { backgroundProcessReports } from '@larkspan/engine/commands/backgroundProcesses.ts'
 import { isStrongModel } from '@larkspan/engine/prompt/modelTiers.ts'
 import { say } from '../../../base/say.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
@@ -13,6 +10,7 @@ import { schema } from '../../../base/tools/schema.ts'
 import { trimmedArg } from '../../../base/tools/toolArgs.ts'
 import type { ToolArgs } from '../../../base/tools/toolContext.ts'
 import { announceScheduleChange } from '../changes.ts'
+import { endedCommand } from '../loop/followCommands.ts'
 import { notifySchedule } from '../notifySchedule.ts'
 import { resolveTaskWorkspace } from '../resolveTaskWorkspace.ts'
 import { createTask, listTasks } from '../store/tasks.ts'
@@ -91,12 +89,12 @@ export const createTool = {
       MAX_ENABLED_AI_TASKS_PER_SESSION
     )
       return toolError(say('scheduleTool.tooMany', { max: MAX_ENABLED_AI_TASKS_PER_SESSION }))
-    const awaited = plan.triggerKind === 'process_exit' && newestProcess(plan)
-    if (awaited && awaited.exitCode !== undefined)
+    const ended = endedCommand(plan)
+    if (ended)
       return say('scheduleTool.hasEnded', {
-        command: awaited.cmd,
-        code: awaited.exitCode ?? '?',
-        file: awaited.outputFile,
+        command: ended.cmd,
+        code: ended.exitCode ?? '?',
+        file: ended.outputFile,
       })
     const workspace = resolveTaskWorkspace(scope.projectPath || scope.workspacePath)
     if (!workspace.ok) return toolError(workspace.error)
@@ -120,14 +118,6 @@ export const createTool = {
     ].join('\n')
   },
 } satisfies AgentTool
-
-/** Of the commands that fit. One that has ended ends only once, so a task would wait for it in vain. */
-function newestProcess({ triggerSpec = null }: Plan) {
-  const task = { triggerKind: 'process_exit', triggerSpec, workspacePath: '' } as const
-  return backgroundProcessReports().findLast(({ exitCode = null, ...process }) =>
-    matchTrigger(task, { kind: 'process_exit', exitCode, ...process }),
-  )
-}
 
 function waysIn({ cron, runAt, backoff, backoffMinutes, trigger }: ToolArgs) {
   const minutes = Array.isArray(backoffMinutes) ? backoffMinutes.map(Number) : []
