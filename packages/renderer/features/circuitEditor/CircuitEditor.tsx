@@ -106,10 +106,11 @@ function Header({ workspace, onClose }: { workspace: Workspace; onClose(): void 
   const canUndo = store((state) => state.undoStack.length > 0)
   const canRedo = store((state) => state.redoStack.length > 0)
   const showsGrid = workspace.store((state) => state.showsGrid)
-  const status = store(({ isSaving, hasConflict, doc, savedDoc }) => {
+  const status = store(({ isSaving, hasConflict, doc, savedDoc, isOnDisk }) => {
     if (isSaving) return 'saving'
     if (hasConflict) return 'conflict'
-    return doc === savedDoc ? 'saved' : 'unsaved'
+    if (doc !== savedDoc) return 'unsaved'
+    return isOnDisk ? 'saved' : undefined
   })
   return (
     <header className="circuit-editor__header">
@@ -130,7 +131,7 @@ function Header({ workspace, onClose }: { workspace: Workspace; onClose(): void 
       />
       <IconButton label={t('circuit.zoomIn')} icon={<ZoomIn />} onClick={() => workspace.zoom(ZOOM_STEP)} />
       <IconButton label={t('circuit.fit')} icon={<Maximize />} onClick={workspace.fit} />
-      <span className={`circuit-editor__status is-${status}`}>{t(`circuit.status.${status}`)}</span>
+      <span className={`circuit-editor__status is-${status}`}>{status && t(`circuit.status.${status}`)}</span>
       <Button variant="primary" icon={<Check />} title={t('circuit.doneHint')} onClick={onClose}>
         {t('circuit.done')}
       </Button>

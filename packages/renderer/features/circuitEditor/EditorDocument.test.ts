@@ -128,12 +128,13 @@ test('an editor that is taken away during a conflict leaves its edit in a tab, w
 })
 
 test('without a file it begins with a bare board, and writes at the first change', async () => {
-  const { file, disk, settle } = await openEditor({})
+  const { file, disk, settle, state } = await openEditor({})
   await settle()
-  expect([await file.requestClose(), disk.writes]).toEqual([true, 0])
+  expect([await file.requestClose(), disk.writes, state().isOnDisk]).toEqual([true, 0, false])
   file.commitEdit({ type: 'move', id: 'uno', left: 5, top: 0 })
   await settle()
   expect(JSON.parse(disk.text!)).toMatchObject({ parts: [{ type: 'wokwi-arduino-uno', left: 5 }] })
+  expect(state().isOnDisk).toBe(true)
 })
 
 test('opened again, it shows what its tab still held', async () => {

@@ -30,8 +30,10 @@ const BARE_BOARD = JSON.stringify({
 interface DocumentState {
   /** Nothing while it loads, and when it could not be read. */
   doc?: DiagramDoc
-  /** The one that is on disk. */
+  /** The one that is on disk, or that a new file begins with. */
   savedDoc?: DiagramDoc
+  /** The file has been read or written. */
+  isOnDisk: boolean
   /** Grows each time the document is taken from the disk. */
   loads: number
   undoStack: DiagramDoc[]
@@ -43,6 +45,7 @@ interface DocumentState {
 
 export class EditorDocument {
   readonly store = makeStore<DocumentState>(() => ({
+    isOnDisk: false,
     loads: 0,
     undoStack: [],
     redoStack: [],
@@ -237,7 +240,7 @@ export class EditorDocument {
 
   #noteSaved(savedDoc: DiagramDoc | undefined, text: string) {
     this.#savedText = text
-    this.store.setState({ savedDoc, hasConflict: false, error: '' })
+    this.store.setState({ savedDoc, isOnDisk: text !== '', hasConflict: false, error: '' })
   }
 
   /** Throws when the text is no circuit, and then changes nothing. */
