@@ -1,7 +1,8 @@
 import type { Texts } from '../lookup.ts'
 
 export const simulatorMessages = {
-  'sim.circuitFaults': ['仿真会忽略电路中的这些错误：', 'The simulator skips these faults of the circuit:'],
+  'sim.circuitFaults': ['电路中有这些错误：', 'The circuit has these faults:'],
+  'sim.moreCircuitFaults': ['……还有 {count} 条', '… {count} more'],
   'sim.err.noBuild': [
     '项目里还没有 build/ 目录（先编译一次）',
     'No build/ directory yet — compile once first',

@@ -20,5 +20,8 @@ function circuitFaults(path: string): string {
     ? [...parsed.warnings, ...buildCircuitSpec(parsed.diagram, appLanguage()).warnings]
     : [parsed.error]
   if (faults.length === 0) return ''
-  return `\n${say('sim.circuitFaults')}\n${faults.slice(0, MAX_FAULTS).join('\n')}`
+  const left = faults.length - MAX_FAULTS
+  const shown =
+    left > 0 ? [...faults.slice(0, MAX_FAULTS), say('sim.moreCircuitFaults', { count: left })] : faults
+  return `\n${say('sim.circuitFaults')}\n${shown.join('\n')}`
 }

@@ -183,6 +183,12 @@ test('the model is told of the wires that its circuit loses', async () => {
   const write = (pin: string) => call('write_file', { file_path: 'p/diagram.json', content: circuit(pin) })
   expect(await write('OUT')).toMatch(/^OK.*\n.*\nldr1:OUT.*VCC GND DO AO/)
   expect(await write('AO')).toMatch(/^OK.*diagram\.json$/)
+
+  const parts = Array.from({ length: 12 }, (_, n) => ({ id: `p${n}`, type: `odd${n}` }))
+  const connections = parts.map(({ id }) => [`${id}:1`, 'p0:2'])
+  const content = JSON.stringify({ parts, connections })
+  const answer = await call('write_file', { file_path: 'p/diagram.json', content })
+  expect(answer.split('\n').slice(11)).toEqual([expect.stringContaining('p9'), '……还有 2 条'])
 })
 
 test('the model and the page are told of an edit; the page not of a run that it does not watch', async () => {
