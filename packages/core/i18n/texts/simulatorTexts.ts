@@ -20,8 +20,8 @@ export const simulatorTexts = {
   'sim.recordedHint': ['（产品看板可见）', '(visible on the product board)'],
   'sim.noDiagram': ['这个项目还没有 diagram.json', 'This project has no diagram.json'],
   'sim.noDiagramHint': [
-    '产品项目新建时自带一份（只有一块 Arduino Uno）。也可以让 AI 帮你搭电路。',
-    'Product projects come with one (just a board). You can also ask the AI to wire it up.',
+    '点「编辑电路」，从一块 Arduino Uno 开始搭。也可以让 AI 帮你搭电路。',
+    'Press Edit to begin one with a bare board. You can also ask the AI to wire it up.',
   ],
   'sim.inputs': ['输入', 'Inputs'],
   'sim.noInputs': ['这个电路没有可调输入', 'No adjustable inputs'],

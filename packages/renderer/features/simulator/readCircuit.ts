@@ -29,7 +29,7 @@ export async function readCircuit(projectPath: string): Promise<Circuit> {
       .catch((error) => ({ ok: false as const, error: errorText(error) })),
   ])
   if (!read.ok) return { error: t('sim.readFailed', { message: read.error }) }
-  if (!read.text?.trim()) return { isMissing: read.text === undefined }
+  if (read.text === undefined) return { isMissing: true }
   const { language } = preferences.getState()
   const parsed = parseDiagram(read.text, language)
   if (!parsed.ok) return { error: parsed.error }

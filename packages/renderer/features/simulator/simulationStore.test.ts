@@ -58,6 +58,15 @@ test("the old firmware's last words are no run of the new one", async () => {
   expect(reports()).toHaveLength(1)
 })
 
+test.each([
+  ['missing', () => Promise.reject(diskError('ENOENT')), { isMissing: true }],
+  ['empty', () => '', { error: expect.stringContaining('diagram.json') }],
+])('a diagram.json that is %s is called so', async (_, read, circuit) => {
+  fakeCore.answer('project:readFile', read)
+  await state().refresh()
+  expect(state().circuit).toEqual(circuit)
+})
+
 test('a run that printed first is reported again when it moves a part, and once more for each other part', async () => {
   await state().refresh()
   workerSays({ type: 'loaded' })
