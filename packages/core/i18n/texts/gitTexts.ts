@@ -384,10 +384,7 @@ export const gitTexts = {
   'git.checkpoint.sumOverwrite': ['覆盖 {n}', 'overwrite {n}'],
   'git.checkpoint.sumDelete': ['删除 {n}', 'delete {n}'],
   'git.checkpoint.sumRestore': ['恢复 {n}', 'restore {n}'],
-  'git.checkpoint.sumNone': [
-    '没有文件变化（对话仍会回退）',
-    'No file changes (the conversation still rolls back)',
-  ],
+  'git.checkpoint.sumNone': ['没有文件变化', 'No file changes'],
   'git.checkpoint.fileCount': ['{n} 个文件', '{n} file(s)'],
   'git.checkpoint.preRestoreTag': ['撤销点', 'undo point'],
   'git.checkpoint.withChat': ['含对话', 'with conversation'],

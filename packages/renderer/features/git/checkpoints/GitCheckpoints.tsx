@@ -46,7 +46,6 @@ function Checkpoint({ record, now }: { record: CheckpointView; now: number }) {
   const preview = gitStore(({ pendingRestore }) =>
     pendingRestore?.id === record.id ? pendingRestore.preview : null,
   )
-  const subtitle = recordSubtitle(record, now, t)
   const Label = preview ? 'b' : 'span'
   return (
     <>
@@ -54,9 +53,7 @@ function Checkpoint({ record, now }: { record: CheckpointView; now: number }) {
         <Label className="ui-cut" title={record.label}>
           {record.label}
         </Label>
-        <span className="ui-note ui-cut" title={subtitle}>
-          {subtitle}
-        </span>
+        <span className="ui-note">{recordSubtitle(record, now, t)}</span>
         {!preview && (
           <LinkButton
             isQuiet

@@ -21,13 +21,14 @@ export function recordSubtitle(record: CheckpointView, now: number, t: Translate
 
 /** From the counts: the list of changes may be cut. */
 export function previewLine({ counts }: CheckpointPreview, t: Translate): string {
+  const n = counts.overwrite + counts.delete + counts.restore
+  if (n === 0) return t('git.checkpoint.sumNone')
   const parts = [
     counts.overwrite && t('git.checkpoint.sumOverwrite', { n: counts.overwrite }),
     counts.delete && t('git.checkpoint.sumDelete', { n: counts.delete }),
     counts.restore && t('git.checkpoint.sumRestore', { n: counts.restore }),
   ]
-  const summary = parts.filter(Boolean).join(' · ') || t('git.checkpoint.sumNone')
-  return t('git.checkpoint.previewLine', { n: counts.overwrite + counts.delete + counts.restore, summary })
+  return t('git.checkpoint.previewLine', { n, summary: parts.filter(Boolean).join(' · ') })
 }
 
 /** Files that were as the newest checkpoint has them get no undo point of their own. */
