@@ -29,7 +29,10 @@ export class Clangd {
   #isRunning = true
   #lastVersion = 0
 
-  /** It can be used at once: clangd reads its input in order and is initialised by the first message. */
+  /**
+   * The database has been written. clangd can be used at once: it reads its input in order and is initialised by the
+   * first message.
+   */
   constructor(program: string, database: ProjectDatabase, onDiagnostics: OnDiagnostics) {
     const args = [
       '--background-index',
@@ -42,7 +45,7 @@ export class Clangd {
       '--log=error',
       // On disk they would stay in the temporary folder when clangd is killed.
       '--pch-storage=memory',
-      `--compile-commands-dir=${database.write()}`,
+      `--compile-commands-dir=${database.folder}`,
     ]
     this.#process = spawn(program, args, { cwd: database.folder, windowsHide: true })
     const { stdin, stdout, stderr } = this.#process

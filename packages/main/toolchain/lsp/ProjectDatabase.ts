@@ -8,8 +8,9 @@ import { basename, dirname, join } from 'node:path'
 import { extensionOf, isCppFile, isInoFile } from '@larkspan/core/project/projectParser.ts'
 import { resolveSketchDir } from '@larkspan/engine/sketch/sketchPaths.ts'
 import { isFile, jsonOf, listNames, textWithin, walkFiles } from '@larkspan/system/lookAround.ts'
+import { paced } from '@larkspan/system/paced.ts'
 import { staysWithin, within } from '@larkspan/system/pathGuard.ts'
-import { writeStoredFile, writeStoredJson } from '@larkspan/system/writeStoredFile.ts'
+import { writeStoredFile, writeStoredJson, writeStoredPieces } from '@larkspan/system/writeStoredFile.ts'
 import { getUserDataPath } from '../../base/folders.ts'
 import { notYetAllowed } from '../../workspace/consent/mayStart.ts'
 import { allowedFlags, splitFlags } from '../arduino/allowedFlags.ts'
@@ -27,6 +28,7 @@ import { ownDatabaseAge, readOwnDatabase } from './ownDatabase.ts'
 /** Until a board is chosen, help comes for the commonest one. */
 const ASSUMED_BOARD = 'arduino:avr:uno'
 const MAX_SOURCE_DEPTH = 4
+const PIECE_LENGTH = 256 * 1024
 /** The build switches warnings off. These are on, but for what GCC accepts from a sketch and clang frowns at. */
 const WARNINGS = [
   '-Wall',
@@ -98,7 +100,7 @@ export class ProjectDatabase {
     if (this.tabs().length === 0) return false
     const question = this.#question(signal)
     // Where the sketch itself stops the CLI, an empty one still tells the board's flags.
-    const files = (await this.#mayFindLibraries()) ? this.#builtFiles() : []
+    const files = (await this.#mayFindLibraries()) ? await this.#builtFiles() : []
     const recipe = (await recipeForFiles(files, question)) ?? this.#recipe
     return this.#adopt(recipe ?? (await recipeForHeaders([], question)))
   }
@@ -111,17 +113,19 @@ export class ProjectDatabase {
     return this.#adopt(found ? withLibrariesOf(recipe, found) : undefined)
   }
 
-  /** Writes `compile_commands.json` and answers its folder. A project that is no sketch may bring the entries. */
-  write(): string {
+  /**
+   * Writes `compile_commands.json` into the folder, while the program goes on: a large project's has many megabytes. A
+   * project that is no sketch may bring the entries.
+   */
+  async write(): Promise<void> {
     this.#writtenFor = this.#ownFlags()
     const own = this.tabs().length === 0 ? readOwnDatabase(this.projectDir) : undefined
     this.#hasOwnDatabase = own !== undefined
-    const sources = own ? [] : this.#sources().map(this.#entryWriter())
-    const others = own ?? this.#recipe?.others ?? []
-    const texts = [...sources, ...others.map((entry) => JSON.stringify(entry))]
+    const sources = own ? [] : await this.#sources()
+    const others = own ?? this.#recipe?.others.values() ?? []
     writeStoredFile(join(this.folder, PROJECT_FILE), this.projectDir)
-    writeStoredFile(join(this.folder, 'compile_commands.json'), `[${texts.join(',')}]`)
-    return this.folder
+    const pieces = listInPieces(sources.values().map(this.#entryWriter()), others)
+    await writeStoredPieces(join(this.folder, 'compile_commands.json'), pieces, () => true)
   }
 
   /** The command for a file that is opened, be it new, a header or the merged sketch; nothing where clangd knows best. */
@@ -159,18 +163,21 @@ export class ProjectDatabase {
     return [...flags, ...(this.#recipe ? ['-include', 'Arduino.h'] : []), '-xc++-header', path]
   }
 
-  #sources(): string[] {
+  async #sources(isWanted: (file: string) => boolean = () => true): Promise<string[]> {
     if (!staysWithin(this.projectDir, this.sketchDir)) return []
     const enters = (name: string) => !/^(\.|build$|node_modules$)/.test(name)
     const files = walkFiles(this.sketchDir, MAX_SOURCE_DEPTH, enters, (link) => this.#isOwnFile(link))
-    return [...files].filter((file) => isCppFile(file) && !isHeader(file))
+    const sources: string[] = []
+    for await (const file of paced(files))
+      if (isCppFile(file) && !isHeader(file) && isWanted(file)) sources.push(file)
+    return sources
   }
 
   /** What a build compiles: the tabs, the sources beside them, and those below `src`. */
-  #builtFiles(): string[] {
+  async #builtFiles(): Promise<string[]> {
     const isBuilt = (file: string) =>
       dirname(file) === this.sketchDir || within(join(this.sketchDir, 'src'), file)
-    return [...this.tabs().filter((tab) => this.#isOwnFile(tab)), ...this.#sources().filter(isBuilt)]
+    return [...this.tabs().filter((tab) => this.#isOwnFile(tab)), ...(await this.#sources(isBuilt))]
   }
 
   #isOwnFile(path: string): boolean {
@@ -204,4 +211,22 @@ export class ProjectDatabase {
     writeStoredJson(join(this.folder, 'recipe.json'), recipe)
     return true
   }
+}
+
+/** A JSON list, a piece of which is made while the one before it is written. */
+function* listInPieces(texts: Iterable<string>, others: Iterable<object>): Generator<string> {
+  let piece = '['
+  let comma = ''
+  function* all() {
+    yield* texts
+    for (const entry of others) yield JSON.stringify(entry)
+  }
+  for (const text of all()) {
+    piece += comma + text
+    comma = ','
+    if (piece.length < PIECE_LENGTH) continue
+    yield piece
+    piece = ''
+  }
+  yield `${piece}]`
 }

@@ -32,6 +32,8 @@ export class ProjectHelp {
   #session: Session | undefined
   #searches: Promise<void> = Promise.resolve()
   #searchCount = 0
+  #restarts: Promise<void> = Promise.resolve()
+  #restartCount = 0
 
   /** `texts` are the open files, which their owner changes; it calls `sync` then. */
   constructor(
@@ -44,15 +46,16 @@ export class ProjectHelp {
     this.database = database
     this.#texts = texts
     this.#publish = publish
-    if (!database.lacksBoard) {
-      this.#restart()
+    const isAtOnce = !database.lacksBoard
+    if (isAtOnce) {
+      void this.#restart()
       // Run at once, the CLI would take the processor from clangd, and its answer is nearly always the known one.
       this.#searches = this.#hasSpoken.promise
       setTimeout(this.#hasSpoken.resolve, FIRST_ERRORS_MS).unref()
     }
     this.#stopWatching = watchOwnDatabase(database.projectDir, () => this.recheck())
     const renewed = this.#search((signal) => database.renew(signal))
-    this.started = this.#session ? Promise.resolve() : renewed
+    this.started = isAtOnce ? this.#restarts : renewed
   }
 
   get isReady(): boolean {
@@ -62,12 +65,12 @@ export class ProjectHelp {
   /** Shows clangd the open files as they are now; one that has died is started again. */
   sync(): void {
     if (this.isReady) this.#session?.show(this.#texts)
-    else if (this.#session) this.#restart()
+    else if (this.#session && this.#restartCount === 0) void this.#restart()
   }
 
   /** Something may have changed on disk: a header saved, a tab added, a library or a board's core installed. */
   recheck(): void {
-    if (this.#session && this.database.isOutdated) this.#restart()
+    if (this.#session && this.database.isOutdated) void this.#restart()
     this.sync()
     this.#session?.clangd.recheck()
     if (this.#searchCount > 0) return
@@ -78,6 +81,7 @@ export class ProjectHelp {
   async request(method: string, params: Fields, path?: string): Promise<RpcMessage | undefined> {
     await this.started
     this.sync()
+    await this.#restarts
     const session = this.#session
     const text = path === undefined ? undefined : this.#texts.get(path)
     if (!session || !this.isReady) return undefined
@@ -91,7 +95,7 @@ export class ProjectHelp {
     this.#stopWatching()
     this.#hasSpoken.resolve()
     this.#session?.clangd.stop()
-    await Promise.all([this.#session?.clangd.ended, this.#searches])
+    await Promise.all([this.#session?.clangd.ended, this.#searches, this.#restarts])
   }
 
   /** Runs the CLI's questions one after another; new flags take a new clangd. */
@@ -100,7 +104,7 @@ export class ProjectHelp {
     this.#searchCount++
     this.#searches = this.#searches
       .then(async () => {
-        if ((!signal.aborted && (await findsNewFlags(signal))) || !this.#session) this.#restart()
+        if ((!signal.aborted && (await findsNewFlags(signal))) || !this.#session) await this.#restart()
       })
       .catch((error) => console.warn('[LS Bridge] initProject failed:', error))
       .finally(() => {
@@ -114,12 +118,21 @@ export class ProjectHelp {
     void this.#search((signal) => this.database.addLibraryOf(header, signal))
   }
 
-  #restart(): void {
-    if (this.#stopped.signal.aborted) return
-    this.#session?.clangd.stop()
-    this.#wanting.clear()
-    this.#session = new Session(this.#program, this.database, (byPath) => this.#hear(byPath))
-    this.#session.show(this.#texts)
+  /** The old clangd serves until the sources are listed for the new one, which takes a while in a large project. */
+  #restart(): Promise<void> {
+    this.#restartCount++
+    this.#restarts = this.#restarts
+      .then(async () => {
+        if (!this.#stopped.signal.aborted) await this.database.write()
+        if (this.#stopped.signal.aborted) return
+        this.#session?.clangd.stop()
+        this.#wanting.clear()
+        this.#session = new Session(this.#program, this.database, (byPath) => this.#hear(byPath))
+        this.#session.show(this.#texts)
+      })
+      .catch((error) => console.warn('[LS Bridge] clangd could not be started:', error))
+      .finally(() => this.#restartCount--)
+    return this.#restarts
   }
 
   /** A header that is not found may be a library's that was just included: the errors wait until the CLI has looked. */

@@ -27,12 +27,13 @@ export function watchOwnDatabase(projectDir: string, onChange: () => void): () =
 }
 
 /** Nothing for a project without one. */
-export function readOwnDatabase(projectDir: string): CompileCommand[] | undefined {
+export function readOwnDatabase(projectDir: string): Iterable<CompileCommand> | undefined {
   const text = placesIn(projectDir)
     .map((path) => textWithin(projectDir, path))
     .find((found) => found !== undefined)
   if (text === undefined) return undefined
   return listOf(parseJson(text))
+    .values()
     .map(fieldsOf)
     .map((entry) => {
       const directory = resolve(projectDir, firstText(entry.directory))

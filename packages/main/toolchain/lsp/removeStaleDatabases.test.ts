@@ -10,15 +10,16 @@ vi.mock('@larkspan/system/networkPaths.ts', () => ({ isOnNetwork: (path: string)
 
 test('only what was kept for a project that is gone is removed, and nothing of one that may be out of reach', async () => {
   freshProfile()
-  const [there, gone] = ['there', 'gone'].map((name) => {
-    const project = tempFolder({ 'main.cpp': name })
-    const folder = new ProjectDatabase(project, '').write()
-    utimesSync(folder, 0, 0)
-    return { project, name: basename(folder) }
-  })
-  const away = new ProjectDatabase('//server/share/Blink', '').write()
-  utimesSync(away, 0, 0)
-  renameSync(gone!.project, join(there!.project, 'moved'))
+  const [there, gone] = [tempFolder({ 'main.cpp': '' }), tempFolder({ 'main.cpp': '' })]
+  const [ofThere, , ofAway] = await Promise.all([there, gone, '//server/share/Blink'].map(writeOldDatabase))
+  renameSync(gone, join(there, 'moved'))
   await removeStaleDatabases()
-  expect(readdirSync(databasesFolder())).toEqual([basename(away), there!.name])
+  expect(readdirSync(databasesFolder())).toEqual([ofAway, ofThere])
 })
+
+async function writeOldDatabase(project: string): Promise<string> {
+  const database = new ProjectDatabase(project, '')
+  await database.write()
+  utimesSync(database.folder, 0, 0)
+  return basename(database.folder)
+}
