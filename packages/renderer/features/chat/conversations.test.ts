@@ -235,7 +235,7 @@ test('what is typed outlasts a sign-out, until somebody else signs in', async ()
   expect(composerStore.getState().text).toBe('')
 })
 
-test('a conversation whose last turn ended with the program says so, and can undo it', async () => {
+test('a conversation that is opened again can undo its last turn, and says whether that ended with the program', async () => {
   const reply = { id: '2', role: 'assistant', content: 'Half', startedAt: 1 }
   fakeCore.answer('ai:loadSession', ({ sessionId }) => ({
     id: sessionId,
@@ -247,10 +247,10 @@ test('a conversation whose last turn ended with the program says so, and can und
   }))
   await loadSession('cut')
   expect(turnStore.getState().error?.message).toBe(t('ai.error.brokeOff'))
-  await undoTurn()
-  expect([sent('ai:undoLastTurn'), chat()]).toMatchObject([[{ userMessageIds: ['1'] }], []])
   await loadSession('whole')
   expect(turnStore.getState().error).toBeUndefined()
+  await undoTurn()
+  expect([sent('ai:undoLastTurn'), chat()]).toMatchObject([[{ userMessageIds: ['1'] }], []])
 })
 
 test("the chat of a scheduled run stays its task's, and goes on as one's own with the first message", async () => {

@@ -58,7 +58,7 @@ async function showSession(id: string): Promise<boolean> {
   const { projectPath, projectType, plan } = session
   // After a crash the last save is from the middle of a turn.
   const messages = session.messages.map(interruptOpenSteps)
-  const undoStack = cutOffTurn(messages)
+  const undoStack = lastTurnOf(messages)
   showConversation({
     currentSessionId: session.id,
     currentSessionTitle: session.title === NO_TITLE ? '' : session.title,
@@ -69,15 +69,16 @@ async function showSession(id: string): Promise<boolean> {
   })
   // Whatever was open while they were written.
   turnStore.setState({ queue: queue.map((draft) => ({ ...draft, place: workContext() })) })
-  if (undoStack.length > 0 && queue.length === 0)
+  // The program ended before the turn did.
+  if (undoStack.length > 0 && neverEnded(messages.at(-1)!) && queue.length === 0)
     turnStore.setState({ error: { kind: 'unknown', message: t('ai.error.brokeOff') } })
   return true
 }
 
-/** A last turn that never ended, since the program did first: the user can still undo it. */
-function cutOffTurn(chat: DisplayMessage[]): UndoStep[] {
+/** It can still be undone. */
+function lastTurnOf(chat: DisplayMessage[]): UndoStep[] {
   const [request, reply] = [chat.at(-2), chat.at(-1)]
-  return reply && neverEnded(reply) && request && isRequest(request)
+  return reply?.role === 'assistant' && request && isRequest(request)
     ? [{ userMessageId: request.id, chatBefore: chat.slice(0, -2) }]
     : []
 }
