@@ -79,6 +79,9 @@ test('a change is shown step by step, can be undone and redone, and outlives a k
     .getByText(tApp('ai.activity.steps', 'en', { n: 2 }))
     .waitFor()
   await again.page.locator('.view-line', { hasText: '13' }).waitFor()
+  await chatButton(again.page, 'ai.chrome.undo').click()
+  await again.page.locator('.view-line', { hasText: '12' }).waitFor()
+  expect(onDisk()).toBe(NOTES)
 })
 
 test('after Save As the agent goes on in the old folder and the page says so; an undo there asks first', async () => {
