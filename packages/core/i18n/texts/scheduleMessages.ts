@@ -207,10 +207,6 @@ export const scheduleMessages = {
     '运行期间，它使用的账号退出了登录。',
     'Its account was signed out during the run.',
   ],
-  'schedule.inbox.repeated': [
-    '（该账号再次登录后会自动重跑。）',
-    '(It runs again by itself once that account is signed in.)',
-  ],
   'schedule.inbox.missed': ['任务「{name}」错过了时间，没有运行', '“{name}” missed its time and did not run'],
   'schedule.inbox.paused': [
     '任务「{name}」连续失败 {n} 次，已自动暂停',

@@ -295,18 +295,15 @@ test('a task runs on the account of whoever made it, and waits while that is sig
   await expect.poll(() => paidBy(), PATIENTLY).toEqual([first])
   await ask('auth:logout')
   await untilIdle()
-  expect(await inbox()).toMatchObject([{ kind: 'interrupted', taskId: id }])
 
   await account.logIn('bob@example.com')
   expect(await ask('schedule:listTasks')).toMatchObject([{ waits: 'account', account: 'ada@example.com' }])
   expect(await ask('schedule:runNow', { id })).toMatchObject({ error: expect.stringContaining('ada@') })
   due(await create(once))
-  await expect
-    .poll(inbox, PATIENTLY)
-    .toMatchObject([{ title: '任务「Check」运行完成' }, { kind: 'interrupted' }])
+  await expect.poll(inbox, PATIENTLY).toMatchObject([{ title: '任务「Check」运行完成' }])
 
   const second = await account.logIn('ada@example.com')
-  await expect.poll(inbox, PATIENTLY).toMatchObject([{ taskId: id, kind: 'found' }, {}, {}])
+  await expect.poll(inbox, PATIENTLY).toMatchObject([{ taskId: id, kind: 'found' }, {}])
   expect(paidBy()).toEqual([first, second])
 
   await account.logIn('bob@example.com')

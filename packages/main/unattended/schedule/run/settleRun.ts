@@ -50,8 +50,8 @@ export function settleRun(request: RunRequest, result: HeadlessRunResult): void 
   transaction(() => {
     storeEnding(run)
     countFailures(run)
-    const isRepeated = giveBack(run, request.task)
-    fileReport(run, isRepeated ? 'repeated' : closeIfOver(run))
+    // What begins again reports then.
+    if (!giveBack(run, request.task)) fileReport(run, closeIfOver(run))
     warnOfCaps(run)
   })
   if (isWorthANotice(run))
@@ -112,7 +112,7 @@ function giveBack(
 }
 
 /** What becomes of the task: nothing while it has further runs. */
-type Outcome = 'repeated' | 'onceDone' | 'onceNotDone' | 'lastRun' | undefined
+type Outcome = 'onceDone' | 'onceNotDone' | 'lastRun' | undefined
 
 /** A trial by hand of a one-off task leaves the planned run standing. */
 function closeIfOver({ task, result, ending }: Settled): Outcome {
