@@ -82,7 +82,7 @@ export const scheduleMessages = {
   ],
   'schedule.skip.missed': [
     '错过太久（约 {hours} 小时）→ 只推进不补跑',
-    'Missed by too long (about {hours} hour(s)), so it is not made up',
+    'It was due about {hours} hour(s) ago, which is too long to make up for',
   ],
   'schedule.budget.task': [
     '超出每日积分上限（本任务今日已用 {used} ≥ {cap}）',
