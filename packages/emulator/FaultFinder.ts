@@ -17,6 +17,7 @@ const PROVE_NOTHING: RunFault['kind'][] = [
   'unfedParts',
   'openInputs',
   'openButtons',
+  'liftedButtons',
   'drivenEchos',
   'unknownInputs',
   'otherI2cAddress',
@@ -37,6 +38,8 @@ export class FaultFinder {
   /** What does something only when the sketch tells it to, with the pins for that. */
   readonly #driven: { id: string; boardPins: string[] }[]
   readonly #buttons: { id: string; boardPins: string[] }[]
+  /** Buttons that give their pin the level of the supply. */
+  readonly #lifting: string[]
   readonly #pressed = new Set<string>()
   /** Buttons that lead from a signal pin to a rail, with the time for which the sketch has driven that pin against it. */
   readonly #shorts: { id: string; boardPin: string; isHigh: boolean; cyclesAgainst: () => number }[]
@@ -62,6 +65,10 @@ export class FaultFinder {
         boardPins: Object.values(pins).flatMap(({ boardPin }) => boardPin ?? []),
       }))
       .filter(({ boardPins }) => boardPins.length > 0)
+    this.#lifting = parts
+      .filter(({ type }) => type === 'wokwi-pushbutton')
+      .filter(({ pins }) => Object.values(pins).some(({ railLevel }) => railLevel))
+      .map(({ id }) => id)
     this.#shorts = parts.flatMap(({ id, type, pins }) => {
       if (type !== 'wokwi-pushbutton') return []
       const sides = [pins['1.l']!, pins['2.l']!]
@@ -107,6 +114,7 @@ export class FaultFinder {
       { kind: 'unfedParts', ids: idsOf(this.#fedByPins.filter(({ cyclesFed }) => cyclesFed() === 0)) },
       { kind: 'openInputs', ids: analog.readByChance },
       { kind: 'openButtons', ids: pin.openParts },
+      { kind: 'liftedButtons', ids: pin.liftedParts.filter((id) => this.#lifting.includes(id)) },
       { kind: 'drivenEchos', ids: idsOf(this.#echoes.filter(({ boardPin }) => pin.isOutput(boardPin))) },
       {
         kind: 'unknownInputs',

@@ -69,9 +69,18 @@ export class PinMonitor {
 
   /** The parts whose open pin the firmware does not hold either, but heeds: what it learns there is chance. */
   get openParts(): string[] {
+    return this.#heededParts(({ heldByChip }) => ~heldByChip)
+  }
+
+  /** The parts whose open pin the firmware holds high with the chip's pull-up, and heeds. */
+  get liftedParts(): string[] {
+    return this.#heededParts(({ heldByChip, outputs }) => heldByChip & ~outputs)
+  }
+
+  #heededParts(among: (port: Port) => number): string[] {
     return [...this.#unheld].flatMap(([part, pin]) => {
       const { port, bit } = this.#pins.get(pin)!
-      return port.heldByChip & (1 << bit) || !port.isHeeded(bit) ? [] : part
+      return among(port) & (1 << bit) && port.isHeeded(bit) ? part : []
     })
   }
 

@@ -50,6 +50,7 @@ export interface RunFault {
     | 'unfedParts'
     | 'openInputs'
     | 'openButtons'
+    | 'liftedButtons'
     | 'drivenEchos'
     | 'unknownInputs'
     | 'otherI2cAddress'

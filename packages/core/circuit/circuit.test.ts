@@ -162,6 +162,16 @@ test.each([
     ['btn:1.l uno:2', 'btn:1.r uno:GND.1'],
     [/^btn: nothing is wired to its other side/],
   ],
+  [
+    'a button whose resistor leads to the same rail',
+    ['btn:1.l uno:5V', 'btn:2.l uno:2', 'uno:2 r:1', 'r:2 uno:5V'],
+    [/^btn: .* same pole/],
+  ],
+  [
+    'a button whose resistor leads to the other rail',
+    ['btn:1.l uno:5V', 'btn:2.l uno:2', 'uno:2 r:1', 'r:2 uno:GND.1'],
+    [],
+  ],
   ['an LED without a resistor', ['uno:5V led:A', 'led:C uno:GND.1'], [/^led: without a resistor/]],
   [
     'an LED that a pin feeds without a resistor',

@@ -114,6 +114,10 @@ function buttonFaults(netlist: Netlist, { id, type, pins }: CircuitPart): Fault[
   }
   const levels = [one.railLevel, other.railLevel]
   if (levels.includes(true) && levels.includes(false)) return [['wiring.shortWhenPressed', { id }]]
+  const [near, far] = one.railLevel === undefined ? [one, other] : [other, one]
+  const heldLevel = near.power === near.ground ? undefined : near.power
+  if (near.boardPin && near.isPassive && heldLevel !== undefined && heldLevel === far.railLevel)
+    return [['wiring.sameRail', { id }]]
   // As in a keypad: which level the one pin gives the other is known only to the sketch.
   const joinsPins = levels.every((level) => level === undefined) && one.boardPin && other.boardPin
   const isFollowed = (!joinsPins || one.boardPin === other.boardPin) && !isFirstOfRow(netlist, { id, pins })

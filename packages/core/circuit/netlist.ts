@@ -8,7 +8,7 @@ import { findCatalogEntry } from './partCatalog.ts'
 /** A potentiometer is not among them: its three pins mean different things. */
 const PASS_THROUGH_TYPES = ['wokwi-resistor']
 const MAX_RESISTORS_IN_SERIES = 8
-const HOLD_NOTHING_TYPES = [...PASS_THROUGH_TYPES, 'wokwi-pushbutton']
+const PASSIVE_TYPES = [...PASS_THROUGH_TYPES, 'wokwi-pushbutton']
 
 export interface Netlist {
   /** Each net has at least two endpoints, in the order in which the wires name them. */
@@ -24,8 +24,8 @@ export interface TraceResult {
   power: boolean
   /** The nearest signal pin, spelt as `BOARD_PIN_DEFS` spells it. */
   boardPin?: string
-  /** Neither a rail nor another part could give it a level, only a button that is pressed. */
-  isOpen?: boolean
+  /** Only resistors and buttons are between it and the board: no other part can give it a level. */
+  isPassive?: boolean
 }
 
 /**
@@ -72,7 +72,7 @@ export const typeOf = ({ parts }: Netlist, pin: string): string =>
 
 /** Follows wires and resistors in series, nearest first: a direct wire wins over a way through a resistor. */
 export function traceToBoard(netlist: Netlist, startPin: string): TraceResult {
-  const result: TraceResult = { ground: false, power: false, isOpen: true }
+  const result: TraceResult = { ground: false, power: false, isPassive: true }
   const seenNets = new Set<number | undefined>()
   const queue = [{ pin: startPin, depth: 0 }]
   const partOf = (pin: string) => netlist.parts.get(partIdOf(pin)) ?? { type: '', pins: [] }
@@ -87,10 +87,10 @@ export function traceToBoard(netlist: Netlist, startPin: string): TraceResult {
     result.ground ||= ground
     result.power ||= power
     result.boardPin ??= names.map(findBoardPin).find(Boolean)?.name
-    const others = peers.map((peer) => typeOf(netlist, peer)).filter((type) => !isBoardType(type))
-    result.isOpen &&= !ground && !power && others.every((type) => HOLD_NOTHING_TYPES.includes(type))
     // No signal crosses a rail: one button's pull-down must not tie every grounded part to that button's pin.
     if (ground || power) continue
+    const others = peers.map((peer) => typeOf(netlist, peer)).filter((type) => !isBoardType(type))
+    result.isPassive &&= others.every((type) => PASSIVE_TYPES.includes(type))
     for (const { pins } of peers.map(partOf).filter(({ type }) => PASS_THROUGH_TYPES.includes(type))) {
       queue.push(...pins.map((next) => ({ pin: next, depth: depth + 1 })))
     }

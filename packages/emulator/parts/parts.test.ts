@@ -187,6 +187,7 @@ test('a button that joins a pin with what holds it high already changes nothing'
     simulation.input('pushbutton', { pressed })
     expect(runFor(20).at(-1)).toBe('0')
   }
+  expect([faultsOf(simulation), simulation.activity]).toEqual([{ liftedButtons: ['pushbutton'] }, undefined])
 })
 
 test('a button with nothing at its other side closes nothing', async () => {
@@ -372,8 +373,8 @@ test('a button is named while the sketch heeds its pin and nothing holds it', as
       pushbutton_open: '1.l>2 2.l>GND',
       pushbutton_held: '1.l>3 2.l>5V',
       resistor: '1>3 2>GND',
-      pushbutton_twin: '1.l>5V 2.l>4',
-      pushbutton_inline: '1.l>5V 2.l>resistor_inline:1',
+      pushbutton_twin: '1.l>GND 2.l>4',
+      pushbutton_inline: '1.l>GND 2.l>resistor_inline:1',
       resistor_inline: '2>4',
       pushbutton_measured: '1.l>A1 2.l>GND',
       pushbutton_awaited: '1.l>8 2.l>GND',

@@ -17,7 +17,7 @@ export const pushbuttonModel: PartModel = ({ part, pin, scheduler, publish }) =>
   const bounces = !['', '0', 'false', 'off', 'no'].includes(part.attrs.bounce!.trim().toLowerCase())
   // The two pins of a side are one: with the rail at the wrong one, the button is always pressed.
   if (boardPin && driven!.railLevel !== undefined) pin.drive(boardPin, driven!.railLevel, `${part.id} side`)
-  else if (boardPin && driven!.isOpen) hum(boardPin)
+  else if (boardPin && driven!.isPassive && !driven!.power && !driven!.ground) hum(boardPin)
   let isDown = false
   let latest = 0
 

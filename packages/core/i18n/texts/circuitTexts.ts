@@ -67,6 +67,10 @@ export const circuitTexts = {
     '{id}：SIG 直接接在电源上，旋到头就会短路（SIG 应接模拟引脚）',
     '{id}: SIG is wired to the supply, so turned to one end it is a short circuit (SIG belongs to an analog pin)',
   ],
+  'wiring.sameRail': [
+    '{id}：按键和引脚上的电阻接在同一极，按下去没有变化（一个接 5V，另一个接 GND）',
+    '{id}: the button and the resistor at its pin lead to the same pole, so pressing it changes nothing (wire one to 5V and the other to GND)',
+  ],
   'wiring.otherCommonPin': [
     '{id}：{pins} 的接法与所选的公共端极性相反，不会亮（在属性里换成另一种，或把 {pins} 接到另一极）',
     '{id}: {pins} is not wired as its common polarity needs, so it stays dark (choose the other one in its properties, or wire {pins} to the other pole)',

@@ -70,6 +70,10 @@ export const simulatorTexts = {
     '{ids}：松开时没有东西固定引脚的电平，在那里读到的是随机值，所以这次运行不算证据（接 5V 的按键：在引脚和 GND 之间加一个 10 kΩ 左右的电阻；接 GND 的按键：把它的引脚设为 INPUT_PULLUP）',
     '{ids}: while it is not pressed, nothing holds its pin high or low, so what the sketch reads there is chance, and this run is no evidence (if the button leads to 5V, put a resistor of some 10 kΩ between the pin and GND; if it leads to GND, set the pin to INPUT_PULLUP)',
   ],
+  'sim.liftedButtons': [
+    '{ids}：程序用 INPUT_PULLUP 把引脚保持为高电平，按键又通向电源，按下去没有变化，所以这次运行不算证据（把接电源的那一侧改接 GND）',
+    '{ids}: INPUT_PULLUP holds its pin high already and the button leads to the supply, so pressing it changes nothing, and this run is no evidence (wire that side of it to GND instead)',
+  ],
   'sim.openInputs': [
     '{ids}：程序一直在读这里，但这里什么也没接，读到的是随机值，所以这次运行不算证据（把元件接到这里，或改程序里的引脚号；用作 randomSeed 的话，在 setup 里读一次就够）',
     '{ids}: the sketch keeps reading here, but nothing is wired to it, so what it reads is chance, and this run is no evidence (move the wire to this pin, or change the pin in the sketch; for randomSeed, read it once in setup)',
