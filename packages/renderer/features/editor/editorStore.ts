@@ -7,7 +7,7 @@ import { t } from '../../base/i18n/text.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { ensureEditorVisible } from '../../base/state/uiStore.ts'
-import { uncoverFiles } from './coverStore.ts'
+import { coverStore, showCover, uncoverFiles } from './coverStore.ts'
 import { enterProject, firstFileOf, inTurn, leaveProject, leaveWorkspace, readForTab } from './disk.ts'
 import { drafts, unsavedDrafts } from './drafts.ts'
 import { findKeptTexts, noteKept } from './keptTexts.ts'
@@ -44,7 +44,7 @@ export interface EditorState {
    * `path`, or the project's first one.
    */
   openProject(project: ProjectInfo, path?: string): Promise<void>
-  /** The same for a copy of the open project, whose files the tabs show already: they all stay. */
+  /** The same for a copy of the open project, whose files the tabs show already: they all stay, and so does the view. */
   goOnInCopy(copy: ProjectInfo): Promise<void>
   /** Saves all edits, then closes the project; answers false, and stays, when one cannot be saved. */
   closeSketch(): Promise<boolean>
@@ -83,7 +83,8 @@ export interface EditorState {
 }
 
 /** Without an active one, the first is. */
-type Tabs = Pick<EditorState, 'openFiles'> & Partial<Pick<EditorState, 'activeFileId' | 'previewIds'>>
+type Tabs = Pick<EditorState, 'openFiles'> &
+  Partial<Pick<EditorState, 'activeFileId' | 'previewIds'> & { coverId: string | null }>
 
 /** A request that is made within a turn would else wait for that turn's end, which waits for the request. */
 const SAVE_LIMIT_MS = 30_000
@@ -113,7 +114,7 @@ export const editorStore = makeStore<EditorState>((set, get) => ({
       return { openFiles: path === undefined || text === undefined ? [] : [newTab(path, text)] }
     }),
 
-  goOnInCopy: (copy) => enterAnew(copy, async () => get()),
+  goOnInCopy: (copy) => enterAnew(copy, async () => ({ ...get(), ...coverStore.getState() })),
 
   closeSketch() {
     latestSwitch++
@@ -352,7 +353,9 @@ async function enterAnew(project: ProjectInfo, findTabs: () => Promise<Tabs>): P
 
 function switchTo(
   project: ProjectInfo | null,
-  { openFiles, activeFileId = openFiles[0]?.id ?? null, previewIds = {} }: Tabs = { openFiles: [] },
+  { openFiles, activeFileId = openFiles[0]?.id ?? null, previewIds = {}, coverId = null }: Tabs = {
+    openFiles: [],
+  },
 ): void {
   editorStore.setState({
     project,
@@ -364,6 +367,8 @@ function switchTo(
   })
   uncoverFiles()
   for (const listener of switchListeners) listener(project)
+  // Only now, so that the view reads the new place.
+  if (coverId) showCover(coverId)
 }
 
 /** They save in turns of their own, so not during the switch. */

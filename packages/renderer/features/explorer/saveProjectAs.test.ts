@@ -2,6 +2,7 @@ import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { toastStore } from '../../base/kit/showToast.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
+import { coverStore, showCover } from '../editor/coverStore.ts'
 import { drafts } from '../editor/drafts.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { baseName } from '../editor/paths.ts'
@@ -20,7 +21,7 @@ const projectOf = (path: string, ...names: string[]): ProjectInfo => ({
   files: names.map((name) => ({ name, path: `${path}/${name}`, relativePath: name, size: 1, isDir: false })),
 })
 
-test('what is typed while a project is copied goes into the copy alone', async () => {
+test('what is typed while a project is copied goes into the copy alone, and the view in front stays there', async () => {
   const disk: Record<string, string> = { '/w/Old/Old.ino': 'a', '/w/Old/b.h': 'b' }
   const { openProject, openFile, updateFileContent } = editorStore.getState()
   fakeCore.answer('project:readFile', ({ path }) => disk[path])
@@ -34,9 +35,11 @@ test('what is typed while a project is copied goes into the copy alone', async (
   })
   await openProject(projectOf('/w/Old', 'Old.ino', 'b.h'))
   openFile('/w/Old/b.h', 'b')
+  showCover('simulation')
 
   await saveProjectAs()
   expect(editorStore.getState()).toMatchObject({ project: { path: '/x/New' }, activeFileId: '/x/New/b.h' })
+  expect(coverStore.getState()).toEqual({ coverId: 'simulation' })
   expect(disk).toEqual({
     '/w/Old/Old.ino': 'a',
     '/w/Old/b.h': 'b',
