@@ -54,6 +54,12 @@ test('clangd helps with a sketch, and with nothing else', async () => {
   await page.locator('.suggest-widget .focused', { hasText: /digital(Read|Write)\(/ }).waitFor()
   await page.keyboard.press('Enter')
 
+  await typeAtEnd(page, '\nint wide = 4；dela')
+  // A caret that moves calls off the suggestions that come by themselves.
+  for (const key of ['Home', 'End', 'Control+Space']) await page.keyboard.press(key)
+  await page.locator('.suggest-widget', { hasText: 'No suggestions.' }).waitFor()
+  await page.keyboard.press('Escape')
+
   await moveCaret(page, 3, 8)
   await page.keyboard.press('ControlOrMeta+k')
   await page.keyboard.press('ControlOrMeta+i')

@@ -45,7 +45,11 @@ export function registerLspProviders(client: LspClient): monaco.IDisposable[] {
           // Told the character, the server keeps quiet after "a <" and "case 1:".
           { ...placeIn(model, position), context: { triggerKind: triggerKind + 1, triggerCharacter } },
         )
-        const suggestions = list?.items.map((item) => toEditorCompletion(item, word)) ?? []
+        // After "；pin" clangd sees no word that is begun, and its suggestions would be appended to this one.
+        const replacesWord = ({ textEdit }: CompletionItem) =>
+          !textEdit || toEditorRange(textEdit.range).startColumn <= word.startColumn
+        const suggestions =
+          list?.items.filter(replacesWord).map((item) => toEditorCompletion(item, word)) ?? []
         return { suggestions, incomplete: list?.isIncomplete }
       },
     }),
