@@ -49,6 +49,13 @@ test('the menus undo in the editor and save the project under a new name; their 
   await page.getByRole('menuitem', { name: t('menu.edit') }).hover()
   await page.getByRole('menuitem', { name: t('menu.undo') }).click()
   await page.getByText('kept').waitFor({ state: 'detached' })
+  // While the editor is folded away, nobody would see what is undone.
+  const fold = page.getByRole('button', { name: t('menu.toggleEditor') })
+  await fold.click()
+  await page.getByRole('menuitem', { name: t('menu.edit') }).click()
+  expect(await page.getByRole('menuitem', { name: t('menu.undo') }).isEnabled()).toBe(false)
+  await page.keyboard.press('Escape')
+  await fold.click()
 
   await page.getByRole('menuitem', { name: t('menu.file') }).press('ArrowDown')
   for (const key of ['ArrowRight', 'Escape']) await page.keyboard.press(key)

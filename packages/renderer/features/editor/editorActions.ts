@@ -24,9 +24,9 @@ export function setActiveEditor(editor: ActiveEditor | undefined): void {
   activeEditor = editor
 }
 
-/** A text that a view of the whole project covers is out of reach: nobody would see what changes in it. */
+/** A text that is covered, or whose column is folded away, is out of reach: nobody would see what changes in it. */
 export const hasActiveEditor = (): boolean =>
-  activeEditor !== undefined && !globalThis.document?.querySelector('.code-editor[inert]')
+  activeEditor !== undefined && !globalThis.document?.querySelector('.code-editor:is([inert], [hidden] *)')
 
 /** What can be done in the text that shows now. */
 export const editorActions = (): EditorAction[] => (hasActiveEditor() ? activeEditor!.listActions() : [])
