@@ -1,9 +1,7 @@
 /** The inside of an open activity block. */
 
 import { isOpenStep } from '@larkspan/core/agent/applyTurnEvent.ts'
-import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
 import { cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
-import type { ToolLogEntry } from '@larkspan/core/types/conversation.ts'
 import { Brain, ChevronRight, Layers } from 'lucide-react'
 import { Fragment, type ReactNode, useLayoutEffect, useRef } from 'react'
 import { useText, useUiLanguage } from '../../../base/i18n/text.ts'
@@ -71,7 +69,8 @@ function Group({
   const steps = members.flatMap((member) => (member.kind === 'tool' ? member.step : []))
   const isRunning = steps.some(isOpenStep)
   const isWaiting = steps.some((step) => step.status === 'pending')
-  const awaited = awaitedFromUser(steps)
+  const isAsking = steps.some((step) => step.tool === 'ask_user' && isOpenStep(step))
+  const awaited = isWaiting ? 'ai.step.pending' : isAsking && 'ai.question.title'
   const failed = steps.filter(isFailedStep).length
   const denied = steps.filter((step) => step.status === 'denied').length
   // While a step waits, its card shows the same change.
@@ -121,14 +120,6 @@ function Group({
       )}
     </>
   )
-}
-
-/** Two tools run for as long as the user thinks: nothing else happens meanwhile. */
-function awaitedFromUser(steps: ToolLogEntry[]): AppTextKey | undefined {
-  const open = steps.filter(isOpenStep)
-  if (open.some(({ status, tool }) => status === 'pending' || tool === 'submit_plan'))
-    return 'ai.step.pending'
-  return open.some(({ tool }) => tool === 'ask_user') ? 'ai.question.title' : undefined
 }
 
 /** Follows its newest step, unless the user has scrolled up. */
