@@ -1,11 +1,11 @@
 import { ChevronRight, X } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useText } from '../../../base/i18n/text.ts'
 import { IconButton } from '../../../base/kit/IconButton.tsx'
 import { Progress } from '../../../base/kit/Progress.tsx'
 import { aiStore, planOf } from '../aiStore.ts'
 import { skipOpenSteps } from '../turn/decisions.ts'
-import { asksUser, turnStore } from '../turn/turnStore.ts'
+import { asksUser, decisionsOf, turnStore } from '../turn/turnStore.ts'
 import { PlanDocumentLink } from './PlanDocument.tsx'
 import { PlanSteps } from './PlanSteps.tsx'
 
@@ -16,9 +16,13 @@ export function PlanProgress() {
   const sessionId = aiStore((state) => state.currentSessionId)
   const isRunning = turnStore((state) => state.running !== undefined)
   const isCrowded = turnStore(asksUser)
+  const decision = turnStore((state) => decisionsOf(state)[0])
   const [choice, setChoice] = useState<boolean>()
-  // What is to be decided gets the room.
+  // What is to be decided gets the room, also from steps that were unfolded by hand.
   const isOpen = choice ?? !isCrowded
+  useEffect(() => {
+    if (decision) setChoice((earlier) => (earlier ? undefined : earlier))
+  }, [decision])
   const { steps = [], batches = [], planText, summary } = plan ?? {}
   const done = steps.filter(({ status }) => status === 'completed' || status === 'skipped').length
   const text = planText || summary
