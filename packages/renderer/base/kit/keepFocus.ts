@@ -42,7 +42,7 @@ export function keepFocus(): () => void {
 function surroundingsOf(control: Element): Surroundings {
   const surroundings: Surroundings = []
   let part: Element | null = control
-  while (part && !part.matches('main, [role="dialog"], body')) {
+  while (part && !part.matches('main, dialog, [role="dialog"], body')) {
     const frame: Element | null = part.parentElement
     surroundings.push({ after: part.nextElementSibling, before: part.previousElementSibling, frame })
     part = frame
