@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { tApp } from '@larkspan/core/i18n/appTexts.ts'
 import { startModelServer } from '@larkspan/model-server/startModelServer.ts'
 import { expect, test } from 'vitest'
+import { pickBoard } from './support/buildActions.ts'
 import { chatButton, composerOf, modelSettings, say, untilAnswered } from './support/chatActions.ts'
 import { moveCaret, shownText } from './support/editorActions.ts'
 import { testApp } from './support/testApp.ts'
@@ -88,4 +89,19 @@ test('an undo keeps what the user has typed since and not saved; a redo says wha
   await chatButton(page, 'ai.undo.redo').click()
   await page.getByText(tApp('ai.redo.incomplete')).waitFor()
   expect(await shownText(page)).toBe(notes('#notes', 120))
+})
+
+test('what it compiles is for the board that the user picks before allowing it', async () => {
+  await using model = await startModelServer([
+    { calls: [{ name: 'plugin_arduino-cli-toolchain_compile', args: {} }] },
+    { say: 'Shall I go on?' },
+  ])
+  const { page, home } = await testApp({ settings: { extra: modelSettings(model.url) } })
+  await openProject(page, home.makeSketch('Fan'))
+  await say(page, 'Does it compile?')
+  await chatButton(page, 'ai.approval.allowOnce').waitFor()
+  await pickBoard(page, 'Arduino UNO')
+  await chatButton(page, 'ai.approval.allowOnce').click()
+  await untilAnswered(page, 'Shall I go on?')
+  expect(model.requests.at(-1)?.body.messages.at(-1)?.content).toContain('COMPILE OK')
 })

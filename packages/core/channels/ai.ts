@@ -107,6 +107,13 @@ const turns = {
   expectTurn: request('ai:expectTurn', ['projectPath', text]).gives<void>(),
   cancelAgent: request('ai:cancelAgent').gives<void>(),
   setAgentMode: requestWith('ai:setAgentMode', text).gives<void>(),
+  /** The user has picked a board or a port. A turn at work in that project goes on with both. */
+  chooseDevice: request(
+    'ai:chooseDevice',
+    ['projectPath', text],
+    ['fqbn', text],
+    ['port', text],
+  ).gives<void>(),
   /** `id` is the `decisionId` of the pending call. */
   toolDecision: request(
     'ai:toolDecision',

@@ -13,7 +13,7 @@ import { applyAgentMode } from './applyAgentMode.ts'
 import { planDecisions, toolDecisions, userAnswers } from './decisions.ts'
 import { followMessages } from './followMessages.ts'
 import type { AgentTurnRequest } from './runChatTurn.ts'
-import { cancelPendingRun, withSessionTurn } from './withSessionTurn.ts'
+import { cancelPendingRun, isUserTurnRunning, withSessionTurn } from './withSessionTurn.ts'
 
 const inTurn = oneAtATime()
 
@@ -32,6 +32,9 @@ export const chatHandlers = {
   // A compile or a plugin's call that the turn began ends with its signal; one that the user began goes on.
   'ai:cancelAgent': () => void cancelPendingRun(),
   'ai:setAgentMode': applyAgentMode,
+  'ai:chooseDevice': async ({ projectPath, ...device }) => {
+    if (isUserTurnRunning()) (await import('./runChatTurn.ts')).chooseDevice(projectPath, device)
+  },
   'ai:contextUsage': async (request) => (await import('./measureContext.ts')).measureContext(request),
 
   'ai:toolDecision': ({ id, ...decision }) => void toolDecisions.answer(id, decision),

@@ -12,6 +12,7 @@ import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import type { AllHandlers } from '../../base/handlerTypes.ts'
 import { getExtra } from '../../base/settings/store.ts'
 import type { ToolRunOptions } from '../../base/tools/ToolRun.ts'
+import type { ToolScope } from '../../base/tools/toolContext.ts'
 import { filesMayChange, onAgentTurnEnd, untilCheckpointTaken } from '../../git/checkpoints/onAgentTurnEnd.ts'
 import {
   getCurrentWorkspacePath,
@@ -36,6 +37,8 @@ import { pageOfTurn } from './pageOfTurn.ts'
 
 export type AgentTurnRequest = Parameters<AllHandlers['ai:agent']>[0]
 
+let latestScope: ToolScope | undefined
+
 export async function runChatTurn(
   request: AgentTurnRequest,
   model: TurnModel,
@@ -46,6 +49,7 @@ export async function runChatTurn(
   const { messages, sessionId, activeFile, productStage, fqbn = '', port = '' } = request
   const { userMessageId, replyId, seenFiles = {} } = request.turnMeta ?? {}
   const scope = { ...placeOf(request.projectPath), fqbn, port }
+  latestScope = scope
 
   const knownTexts = sessionId ? readKnownTexts(sessionId) : undefined
   const { sayTheRest, ...page } = pageOfTurn(userMessageId, sessionId, scope, signal)
@@ -78,6 +82,11 @@ export async function runChatTurn(
     changedFiles: mergeFileChanges(batch.changes).length,
   })
   return result
+}
+
+/** What the user picks while the turn works, or before answering it in the morning, is meant for its next build too. */
+export function chooseDevice(projectPath: string, device: Pick<ToolScope, 'fqbn' | 'port'>): void {
+  if (latestScope?.projectPath === admitProject(projectPath)) Object.assign(latestScope, device)
 }
 
 /** Work that broke off goes on under the plan that the user has approved for it. */

@@ -4,10 +4,12 @@ import { isBoardSelector, isPortSelector } from '@larkspan/core/plugins/devicePa
 import type { DevicePanel as Description, DeviceSelector as Selector } from '@larkspan/core/types/plugin.ts'
 import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
 import { Plug } from 'lucide-react'
+import { bridge } from '../../base/bridge.ts'
 import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { EmptyPanel } from '../../base/kit/EmptyPanel.tsx'
 import { Field } from '../../base/kit/Field.tsx'
+import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { Select } from '../../base/kit/Select.tsx'
 import { Spinner } from '../../base/kit/Spinner.tsx'
 import { uiStore } from '../../base/state/uiStore.ts'
@@ -125,6 +127,9 @@ function DeviceSelector({ pluginId, selector, onPicked }: DeviceSelectorProps) {
 
 function afterPick(pluginId: string, panel: Description, selector: Selector): void {
   if (pluginId === ARDUINO_PLUGIN_ID) rememberDevice()
+  const { fqbn, port } = deviceSelectionStore.getState().getCompileInfo()
+  const projectPath = editorStore.getState().project?.path
+  if (projectPath) bridge.ai.chooseDevice(projectPath, fqbn, port).catch(ignoreFailure)
   if (isBoardSelector(selector)) void devicePanelStore.getState().loadOptions(pluginId)
   const action = panel.actions?.find(({ id }) => id === selector.onSelect)
   if (action)
