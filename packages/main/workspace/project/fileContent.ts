@@ -91,11 +91,10 @@ function writeOver(path: string, bytes: Uint8Array): void {
 }
 
 /**
- * Throws inside an open project whose own folder is gone: writing there would make it anew, with this one file, and who
- * reads would take the file alone for deleted.
+ * Throws inside a project, by default the open one, whose own folder is gone: writing there would make it anew, with this
+ * one file, and who reads would take the file alone for deleted.
  */
-export function refuseInMissingProject(path: string): void {
-  const project = getCurrentProjectPath()
+export function refuseInMissingProject(path: string, project = getCurrentProjectPath()): void {
   if (!existsSync(project) && within(project, resolve(path)))
     throw new Error(say('project.folderGone', { path: project }))
 }

@@ -13,7 +13,7 @@ import { sendToPage } from '../../../base/events.ts'
 import { say } from '../../../base/say.ts'
 import type { ToolRun } from '../../../base/tools/ToolRun.ts'
 import { rememberEncoding } from '../../../workspace/project/encoding.ts'
-import { writeFile } from '../../../workspace/project/fileContent.ts'
+import { refuseInMissingProject, writeFile } from '../../../workspace/project/fileContent.ts'
 import { isOutdated, noteKnown } from './knownTexts.ts'
 
 const TRIES = 10
@@ -59,6 +59,8 @@ export function readPriorFile(path: string): PriorFile {
 export function changeFile(prior: PriorFile, text: string, run: ToolRun, event: AgentEventTarget): void {
   const { path, snapshot: before } = prior
   run.signal.throwIfAborted()
+  // The user may have renamed it since the turn began, and opened another.
+  refuseInMissingProject(path, run.scope.projectPath)
   const isAsRead = (at: string) =>
     before === null ? !existsSync(at) : isSameContent(before, safeReadFile(at))
   const written = writeFile(path, text, isAsRead)

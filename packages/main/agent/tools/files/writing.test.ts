@@ -3,6 +3,7 @@ import {
   existsSync,
   readdirSync,
   readFileSync,
+  renameSync,
   symlinkSync,
   truncateSync,
   writeFileSync,
@@ -114,6 +115,14 @@ test('what the user saves while the agent works is read before the file is writt
 
   await call('read_file', { file_path: 'a' })
   expect(await call('write_file', whole)).toMatch(/^OK/)
+})
+
+test('a project whose folder the user renames is not begun anew under the old name', async () => {
+  const { call, at, workspace } = toolsAt({ 'Pump/Pump.ino': '' })
+  await call('open_project', { name: 'Pump' })
+  renameSync(at('Pump'), at('Garden'))
+  expect(await call('write_file', { file_path: 'Pump/Pump.ino', content: 'x' })).toMatch(/^Error: .*Pump/)
+  expect(readdirSync(workspace)).toEqual(['Garden'])
 })
 
 /** Both parts are called while a file is being changed: before it is written, and right after that. */
