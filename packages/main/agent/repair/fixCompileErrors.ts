@@ -87,7 +87,7 @@ async function editOnce(
   let applied = 0
   for (const { file, oldText, newText } of edits) {
     const target = locate(file)
-    if (target && (await trial.apply(target, oldText, newText))) applied++
+    if (target && trial.apply(target, oldText, newText)) applied++
     else onStatus(say('repair.editMissed'))
   }
   return applied > 0 ? { applied } : { stop: say('repair.nothingChanged') }

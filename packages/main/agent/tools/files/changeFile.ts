@@ -55,16 +55,22 @@ export function readPriorFile(path: string): PriorFile {
   return { path, snapshot, text: decoded?.text }
 }
 
+/** Gives what it has written. To be called within `untilUndisturbed`. */
+export function writeAsRead({ path, snapshot }: PriorFile, text: string): Buffer {
+  const isAsRead = (at: string) =>
+    snapshot === null ? !existsSync(at) : isSameContent(snapshot, safeReadFile(at))
+  const written = writeFile(path, text, isAsRead)
+  if (!written) throw new WrittenMeanwhile(say('writeFile.busy', { path }))
+  return written
+}
+
 /** To be called within `untilUndisturbed`. */
 export function changeFile(prior: PriorFile, text: string, run: ToolRun, event: AgentEventTarget): void {
   const { path, snapshot: before } = prior
   run.signal.throwIfAborted()
   // The user may have renamed it since the turn began, and opened another.
   refuseInMissingProject(path, run.scope.projectPath)
-  const isAsRead = (at: string) =>
-    before === null ? !existsSync(at) : isSameContent(before, safeReadFile(at))
-  const written = writeFile(path, text, isAsRead)
-  if (!written) throw new WrittenMeanwhile(say('writeFile.busy', { path }))
+  const written = writeAsRead(prior, text)
   // An edit that found its place has not shown the model what else is new.
   if (!isOutdated(path, prior.text, run)) noteKnown(path, decodeText(written).text, run)
 
