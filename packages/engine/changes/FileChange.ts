@@ -41,6 +41,8 @@ export interface TurnBatch {
   isReviewed?: boolean
   /** When it was not on the disk: each time from its undo until it came back, which the last may not yet have done. */
   absences?: { from: number; to?: number }[]
+  /** Its files are being moved. When this is read from the disk a crash came between, and each may be at either end. */
+  isMoving?: boolean
 }
 
 /** The deleted folders, then one record for each file, from before its first change to after its last. */

@@ -1,4 +1,13 @@
-import { appendFileSync, existsSync, mkdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import {
+  appendFileSync,
+  cpSync,
+  existsSync,
+  mkdirSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
@@ -67,6 +76,43 @@ test('a turn that never ended is rewound after a restart, and one that is loaded
   tracker.endTurn()
   expect(turnsOf()).toEqual(['1'])
 })
+
+test.each(['undo', 'redo'])(
+  'a crash in the middle of an %s leaves a turn that is undone whole, and redone',
+  async (step) => {
+    const { tracker, start, turn, read, at } = setUp({ 'work/a': 'a', 'work/b': 'b', 'work/lib/x': 'long' })
+    const all = () => ['a', 'b', 'new', 'lib/x'].map((name) => read(`work/${name}`))
+    const lib = { kind: 'folder' as const, path: at('work/lib'), before: { x: 'long', y: 'y' }, after: null }
+    tracker.startTurn({ sessionId: 's', userMessageId: '1' })
+    tracker.track(lib)
+    rmSync(lib.path, { recursive: true })
+    tracker.endTurn()
+    turn('1', { 'work/new': 'new', 'work/a': 'A', 'work/b': 'B' })
+    turn('1', { 'work/b': 'BB' })
+    const ids = { userMessageIds: ['1'] }
+    if (step === 'redo') await tracker.undoLastTurn('s', ids)
+
+    // Each file takes so long that others get their turn after it.
+    let time = 0
+    vi.spyOn(performance, 'now').mockImplementation(() => (time += 10))
+    const moved = step === 'undo' ? tracker.undoLastTurn('s', ids) : tracker.redoLastTurn('s', ids)
+    await vi.waitUntil(() => read('work/a') === (step === 'undo' ? 'a' : 'A'), { interval: 0 })
+    for (const name of ['work', 'turns']) cpSync(at(name), at(`${name}-then`), { recursive: true })
+    await moved
+    for (const name of ['work', 'turns']) {
+      rmSync(at(name), { recursive: true, force: true })
+      renameSync(at(`${name}-then`), at(name))
+    }
+    mkdirSync(lib.path, { recursive: true })
+    writeFileSync(join(lib.path, 'x'), 'lo')
+
+    const restarted = start('s')
+    expect((await restarted.undoLastTurn('s', ids)).skipped).toEqual([])
+    expect(all()).toEqual(['a', 'b', null, 'long'])
+    expect((await restarted.redoLastTurn('s', ids)).skipped).toEqual([])
+    expect(all()).toEqual(['A', 'BB', 'new', null])
+  },
+)
 
 test.each([
   ['UTF-8', '中\n'],

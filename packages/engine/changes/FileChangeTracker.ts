@@ -132,8 +132,11 @@ export class FileChangeTracker {
     const isOpen = (batch: TurnBatch) =>
       open.filter(startedBy(batch.userMessageId)).some(({ startedAt }) => startedAt === batch.startedAt)
     this.#batches.add(batches.filter((batch) => !isOpen(batch)))
-    this.#redoBatches.add(redo)
-    this.#redoRange.add(redoRange)
+    const isWhole = ({ isMoving }: TurnBatch) => !isMoving
+    this.#redoBatches.add(redo.filter(isWhole))
+    this.#redoRange.add(redoRange.filter(isWhole))
+    // A crash has cut their redo short: what came back must go with the next undo or rewind.
+    this.#stand([...redo, ...redoRange].filter((batch) => !isWhole(batch)).map(comeBack))
     this.#gone.add(gone)
     this.#settled.add(settled)
   }
@@ -368,9 +371,13 @@ export class FileChangeTracker {
     const result: RevertResult = { ok: true, reverted: [], skipped: [] }
     const standing = new Set(wholeTurns(batches).flatMap((turn) => standingChanges(turn.changes)))
     const changes = batches.flatMap((batch) => batch.changes).filter((change) => standing.has(change))
+    const brokenOff = batches.filter(({ isMoving }) => isMoving).flatMap((batch) => batch.changes)
+    const cutShort = Map.groupBy(brokenOff, ({ path }) => path)
+    for (const batch of batches) batch.isMoving = true
+    this.#persist(batches)
     for await (const change of paced(direction === 'undo' ? changes.toReversed() : changes)) {
       const { path } = change
-      const outcome = moveChange(change, direction)
+      const outcome = moveChange(change, direction, cutShort.get(path))
       if (outcome.refusal) {
         refused.add(change)
         result.skipped.push({
@@ -383,6 +390,7 @@ export class FileChangeTracker {
         result.reverted.push({ path, linesChanged: linesChangedBy(change), ...byHunks })
       }
     }
+    for (const batch of batches) batch.isMoving = undefined
     return { result, refused }
   }
 

@@ -8,10 +8,17 @@ import { revertChangedHunks } from '@larkspan/core/diff/hunks.ts'
 import type { MainTextKey } from '@larkspan/core/i18n/mainTexts.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
-import { statOf } from '@larkspan/system/lookAround.ts'
+import { bytesOf, statOf } from '@larkspan/system/lookAround.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import type { FileChange, FileEdit, FolderDeletion } from './FileChange.ts'
-import { folderMatches, isSameContent, listEntries, type Snapshot, safeReadFile } from './snapshots.ts'
+import {
+  type FolderSnapshot,
+  folderMatches,
+  isSameContent,
+  listEntries,
+  type Snapshot,
+  safeReadFile,
+} from './snapshots.ts'
 
 export type Direction = 'undo' | 'redo'
 
@@ -21,9 +28,20 @@ export type Outcome =
 
 const ERROR_CHARS = 160
 
-export function moveChange(change: FileChange, direction: Direction): Outcome {
-  if (change.kind === 'file') return moveFile(change, direction)
-  return direction === 'undo' ? rebuildFolder(change) : removeFolder(change)
+/** With `cutShort`, all changes to the path whose undo a crash has broken off: some may be taken back already. */
+export function moveChange(change: FileChange, direction: Direction, cutShort: FileChange[] = []): Outcome {
+  if (change.kind === 'file') return isTakenBack(change, cutShort) ? {} : moveFile(change, direction)
+  return direction === 'undo' ? rebuildFolder(change, cutShort.includes(change)) : removeFolder(change)
+}
+
+/** Whether the file is as it was before this change, or before an earlier one of them. */
+function isTakenBack(change: FileEdit, cutShort: FileChange[]): boolean {
+  if (!cutShort.includes(change)) return false
+  const current = safeReadFile(change.path)
+  const isBefore = (each: FileChange) =>
+    each.kind === 'file' && isSameContent(current, (each.onDisk ?? each).before)
+  const earlier = cutShort.slice(0, cutShort.indexOf(change) + 1)
+  return earlier.some(isBefore) && !isSameContent(current, (change.onDisk ?? change).after)
 }
 
 function moveFile(change: FileEdit, direction: Direction): Outcome {
@@ -57,9 +75,10 @@ function commonEncoding(contents: Snapshot[]): BufferEncoding | undefined {
   return contents.some(isOther) ? undefined : 'latin1'
 }
 
-function rebuildFolder({ path, before }: FolderDeletion): Outcome {
+function rebuildFolder({ path, before }: FolderDeletion, isCutShort: boolean): Outcome {
   // The turn may have written in the folder again, and an undo of that leaves it empty.
-  if (isTaken(path) && !isEmptyFolder(path)) return { refusal: 'undo.folderExists' }
+  const isFree = !isTaken(path) || isEmptyFolder(path) || (isCutShort && isPartOf(before, path))
+  if (!isFree) return { refusal: 'undo.folderExists' }
   const rebuild = () => {
     for (const [name, content] of Object.entries(before)) {
       if (content === null) continue
@@ -84,6 +103,14 @@ function isTaken(path: string): boolean {
   } catch {
     return false // then writing there fails too, and says why
   }
+}
+
+/** Whether nothing is there but what was recorded. The last file may be half written. */
+function isPartOf(before: FolderSnapshot, folder: string): boolean {
+  return [...listEntries(folder)].every(({ name }) => {
+    const [there, recorded] = [bytesOf(join(folder, name)), before[name]]
+    return there && recorded && Buffer.from(recorded).subarray(0, there.length).equals(there)
+  })
 }
 
 const isEmptyFolder = (path: string) => statOf(path)?.isDirectory() && listEntries(path).next().done

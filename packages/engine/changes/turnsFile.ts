@@ -54,7 +54,7 @@ export function readTurns(document: unknown, sessionId: string): StoredTurns {
     listOf(list)
       .map(fieldsOf)
       .filter((batch) => batch.sessionId === sessionId)
-      .map(({ userMessageId, toldBy, startedAt, changes, isReviewed, absences }) => {
+      .map(({ userMessageId, toldBy, startedAt, changes, isReviewed, absences, isMoving }) => {
         return {
           sessionId,
           userMessageId: firstText(userMessageId),
@@ -63,6 +63,7 @@ export function readTurns(document: unknown, sessionId: string): StoredTurns {
           changes: listOf(changes).flatMap(readChange),
           ...(isReviewed === true && { isReviewed }),
           absences: readAbsences(absences),
+          ...(isMoving === true && { isMoving }),
         }
       })
   return {
