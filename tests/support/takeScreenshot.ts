@@ -9,8 +9,8 @@ import { modelSettings, say, untilAnswered } from './chatActions.ts'
 import { openProject } from './userActions.ts'
 
 const PICTURE = fileURLToPath(new URL('../../docs/larkspan.png', import.meta.url))
-/** Long enough for the plotter to show a few waves. */
-const PLOT_MS = 8_000
+/** Long enough for the waves to fill the plotter. */
+const PLOT_MS = 18_000
 
 const BLINK = `const int LED = 9;
 
