@@ -4,6 +4,7 @@ import { statOf, textOf } from '@larkspan/system/lookAround.ts'
 import { pathOnDisk } from '@larkspan/system/pathGuard.ts'
 import type { GitRunner } from '../run/makeRunner.ts'
 import { type Repo, repoAt } from '../run/repoAt.ts'
+import { leadsLfsAway } from './lookSafely.ts'
 
 const MAX_CONFIG_BYTES = 256 * 1024
 /** A filter, what one may start, a further file that could name one, or a working tree elsewhere. */
@@ -27,7 +28,7 @@ export function guessPlainRepo(runner: GitRunner, dir: string): { repo: Repo; gi
 function isPlain(gitDir: string): boolean {
   // git does not check the owner of a repository that it is given.
   const isOwn = statOf(gitDir)?.uid === (process.getuid?.() ?? 0)
-  if (!isOwn || existsSync(join(gitDir, 'commondir'))) return false
+  if (!isOwn || existsSync(join(gitDir, 'commondir')) || leadsLfsAway(gitDir)) return false
   const config = textOf(join(gitDir, 'config'), MAX_CONFIG_BYTES)
   return config !== undefined && !NOT_PLAIN.test(config)
 }

@@ -1,13 +1,16 @@
 /** Comparing the working tree with the repository, without running a program that the folder has chosen. */
+import { lstatSync } from 'node:fs'
+import { join, resolve } from 'node:path'
 import { say } from '../../base/say.ts'
 import { entriesOf } from '../gitOutput.ts'
 import type { Repo } from '../run/repoAt.ts'
 import type { GitRunResult } from '../run/runGit.ts'
 import { NOT_RUN } from '../run/spawnGit.ts'
+import { linksIn } from './linksIn.ts'
 
 export type Look = ['status' | 'diff', ...string[]]
 
-const FILTER_PROGRAMS = '^(filter\\..*\\.(clean|smudge|process)|lfs\\.extension\\..*)$'
+const FILTER_PROGRAMS = '^(filter\\..*\\.(clean|smudge|process)|lfs\\.(extension\\..*|storage))$'
 /** As `git lfs install` writes them, with and without `--skip-smudge`. */
 export const GIT_LFS = /^git-lfs (?:clean -- %f|smudge (?:--skip )?-- %f|filter-process(?: --skip)?)$/
 
@@ -18,7 +21,7 @@ export const GIT_LFS = /^git-lfs (?:clean -- %f|smudge (?:--skip )?-- %f|filter-
 export async function lookSafely(repo: Repo, look: Look): Promise<GitRunResult> {
   const filters = await listFilters(repo)
   if (filters.code < 0) return filters
-  const names = foreignFilters(filters.stdout)
+  const names = await foreignFilters(repo, filters.stdout)
   // `-c` would cut such a name at its "=", and leave the filter on.
   const odd = names.find((name) => name.includes('='))
   if (odd)
@@ -48,16 +51,33 @@ export function listFilters(repo: Repo): Promise<GitRunResult> {
   return repo.read(['config', '-z', ...withScope, '--get-regexp', FILTER_PROGRAMS])
 }
 
-/** The filters in such a list that the user has not chosen, or all of them where the folder has git-lfs start a program. */
-export function foreignFilters(listing: string): string[] {
+/**
+ * The filters in such a list that the user has not chosen, or all of them where the folder has git-lfs start a program or
+ * write elsewhere.
+ */
+export async function foreignFilters(repo: Repo, listing: string): Promise<string[]> {
   const fields = entriesOf(listing)
   const isUsersOwn = (index: number) => ['global', 'system'].includes(fields[index - 1] ?? '')
-  const isLfsExtended = fields.some((field, index) => field.startsWith('lfs.') && !isUsersOwn(index))
+  const isLfsLed =
+    fields.some((field, index) => field.startsWith('lfs.') && !isUsersOwn(index)) ||
+    (listing.includes('git-lfs') && (await hasLfsLinks(repo)))
   return fields.flatMap((field, index) => {
     const [, name, program = ''] = field.match(/^filter\.([^\n]*)\.\w+\n(.*)$/s) ?? []
-    const isKnown = !isLfsExtended && (isUsersOwn(index) || GIT_LFS.test(program))
+    const isKnown = !isLfsLed && (isUsersOwn(index) || GIT_LFS.test(program))
     return name === undefined || isKnown ? [] : name
   })
+}
+
+async function hasLfsLinks(repo: Repo): Promise<boolean> {
+  const gitDir = await repo.ask('rev-parse', '--git-common-dir')
+  return gitDir !== null && leadsLfsAway(resolve(repo.root, gitDir))
+}
+
+/** git-lfs keeps a copy of each changed file that it is shown, and follows links to where that belongs. */
+export function leadsLfsAway(gitDir: string): boolean {
+  const store = join(gitDir, 'lfs')
+  const isLink = lstatSync(store, { throwIfNoEntry: false })?.isSymbolicLink()
+  return isLink || !linksIn(gitDir, store).next().done
 }
 
 const switchOff = (name: string) =>

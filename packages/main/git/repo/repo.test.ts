@@ -519,6 +519,30 @@ test("a status starts no program that the folder names for the user's own git-lf
   expect(existsSync(home.path('ran'))).toBe(false)
 })
 
+test.each(['lfs', 'lfs/objects/ca', 'lfs.storage'])(
+  "looking at a repository writes nothing where its %s leads the user's own git-lfs",
+  async (way) => {
+    const { home, project, root } = freshProject({ a: '1', '.gitattributes': 'a filter=lfs' })
+    home.write({
+      'git/config': '[filter "lfs"]\n\tclean = git-lfs clean -- %f\n',
+      'bin/git-lfs': `#!/bin/sh\ntouch ${home.path('ran')}; cat`,
+    })
+    vi.stubEnv('PATH', `${home.path('bin')}:${process.env.PATH}`)
+    project.init().commit()
+    if (way === 'lfs.storage') project.git('config', way, home.path('bin'))
+    else {
+      project.write({ [`.git/${way}`]: '' })
+      rmSync(project.path(`.git/${way}`))
+      symlinkSync(home.path('bin'), project.path(`.git/${way}`))
+    }
+    rmSync(home.path('ran'))
+    project.write({ a: '2' })
+    await must(git.status(root))
+    await must(git.diffFile(root, 'a'))
+    expect(existsSync(home.path('ran'))).toBe(false)
+  },
+)
+
 test('a file under git-lfs is unchanged, however git-lfs was installed', async () => {
   const { home, project, root } = freshProject({ a: 'big', '.gitattributes': 'a filter=lfs' })
   home.write({ 'bin/git-lfs': '#!/bin/sh\necho pointer' })

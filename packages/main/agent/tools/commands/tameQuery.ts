@@ -54,9 +54,11 @@ export async function tameQuery(command: string, cwd: string): Promise<ShellRun>
     const tame = tamePackageQuery(command)
     return { ...tame, env: { ...NOTHING_FROM_HERE, ...tame.env } }
   }
-  const filters = await listFilters(repoAt(await requireRunner(), cwd))
+  const repo = repoAt(await requireRunner(), cwd)
+  const filters = await listFilters(repo)
   if (filters.code < 0) throw new Error(filters.stderr)
-  const noFilters = foreignFilters(filters.stdout).flatMap((name) =>
+  const foreign = await foreignFilters(repo, filters.stdout)
+  const noFilters = foreign.flatMap((name) =>
     ['clean', 'process', 'required'].map((key) => [`filter.${name}.${key}`, '']),
   )
   const settings = [...Object.entries(GIT_SETTINGS), ...noFilters]
