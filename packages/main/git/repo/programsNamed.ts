@@ -136,7 +136,9 @@ async function foldersOf(repo: Repo): Promise<Folders> {
 function isHarmless(setting: Setting, all: Setting[]): boolean {
   const { key, value } = setting
   const isKnown = HARMLESS.some(([keys, values]) => keys.test(key) && values.test(value))
-  return isKnown && (!ADDRESSES.test(key) || isShown(setting, all))
+  // A pull hands the name of a remote on to the next command, which takes it for an option.
+  const isOption = key.startsWith('remote.-') || (ADDRESSES.test(key) && value.startsWith('-'))
+  return isKnown && !isOption && (!ADDRESSES.test(key) || isShown(setting, all))
 }
 
 /** Whether the user is shown that address and no other. A push may obey further settings, and goes to each `url` of a remote. */
