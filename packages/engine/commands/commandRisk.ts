@@ -83,10 +83,11 @@ function startsDownload(commands: ShellCommand[]): boolean {
   let [isDownloading, isUnpacked] = [false, false]
   return commands.some((command) => {
     const { program, call, outputs, isFed } = command
-    if (program.downloads) {
-      isDownloading = true
-      for (const file of [...outputs, ...program.downloads(call)]) downloaded.add(nameToStart(file))
-    }
+    if (program.downloads) isDownloading = true
+    // What is made of a download is one too: `curl x.org/a.gz | gunzip > a.sh`.
+    const made = isFed && isDownloading ? [...outputs, ...program.writes(call)] : []
+    const saved = program.downloads ? [...outputs, ...program.downloads(call)] : made
+    for (const file of saved) downloaded.add(nameToStart(file))
     const archives = program.unpacks?.(call)
     if (archives?.some((file) => downloaded.has(nameToStart(file)))) isUnpacked = true
     if (archives && isFed && isDownloading) isUnpacked = true
