@@ -1,6 +1,6 @@
 /** Comparing the working tree with the repository, without running a program that the folder has chosen. */
-import { lstatSync } from 'node:fs'
 import { join, resolve } from 'node:path'
+import { listFolder } from '@larkspan/system/lookAround.ts'
 import { say } from '../../base/say.ts'
 import { entriesOf } from '../gitOutput.ts'
 import type { Repo } from '../run/repoAt.ts'
@@ -75,9 +75,8 @@ async function hasLfsLinks(repo: Repo): Promise<boolean> {
 
 /** git-lfs keeps a copy of each changed file that it is shown, and follows links to where that belongs. */
 export function leadsLfsAway(gitDir: string): boolean {
-  const store = join(gitDir, 'lfs')
-  const isLink = lstatSync(store, { throwIfNoEntry: false })?.isSymbolicLink()
-  return isLink || !linksIn(gitDir, store).next().done
+  const store = listFolder(gitDir).find(({ name }) => /^lfs$/i.test(name))
+  return !!store && (store.isSymbolicLink() || !linksIn(gitDir, join(gitDir, store.name)).next().done)
 }
 
 const switchOff = (name: string) =>

@@ -330,8 +330,10 @@ git lfs pre-push "$@"
       root,
       project.path('lib'),
       ...['Other', 'Lib', 'Tag'].map((name) => `${workspace}/${name}`),
-    ])
+    ]) {
+      await must(git.status(tree))
       await must(git.fetchRemote(tree))
+    }
     expect(asked).toEqual([])
   })
 
