@@ -269,14 +269,17 @@ test("the chat of a scheduled run stays its task's, and goes on as one's own wit
   expect(sent('ai:agent')).toMatchObject([{ sessionId }])
 })
 
-test('a chat that is deleted in the history can be taken back until that is closed', async () => {
+test('a chat that is deleted in the history can be taken back, or opened again, until that is closed', async () => {
   await send('a')
   const id = aiStore.getState().currentSessionId!
-  markDeleted(id)
-  expect(chat()).toEqual([])
-  takeBackSession(id)
-  await finishDeleting()
-  expect(sent('ai:deleteSession')).toEqual([])
+  fakeCore.answer('ai:loadSession', () => ({ id, title: '', messages: [] }))
+  for (const takeBack of [takeBackSession, (id: string) => loadSession(id).then(newChat)]) {
+    markDeleted(id)
+    expect(chat()).toEqual([])
+    await takeBack(id)
+    await finishDeleting()
+    expect(sent('ai:deleteSession')).toEqual([])
+  }
 
   markDeleted(id)
   await finishDeleting()

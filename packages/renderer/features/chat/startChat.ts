@@ -11,7 +11,7 @@ import { aiStore, onConversationSwitch } from './aiStore.ts'
 import { autoSaveSession } from './autoSaveSession.ts'
 import { canSend, changeChat, composerStore, endEditing, forgetDraft } from './composer/composerStore.ts'
 import { followAgentFiles } from './followAgentFiles.ts'
-import { finishDeleting } from './history/deletedSessions.ts'
+import { finishDeleting, takeBackSession } from './history/deletedSessions.ts'
 import { followUnsent, keepUnsent } from './keepMessages.ts'
 import { newChat } from './sessions.ts'
 import { notePlan } from './turn/decisions.ts'
@@ -48,6 +48,8 @@ export function startChat(): () => void {
     onConversationSwitch(resetTurnStore),
     onConversationSwitch(() => changeChat(aiStore.getState().currentSessionId)),
     onConversationSwitch(cancelDictation),
+    // A deleted chat can be opened from the list of agents while the history still offers to take it back.
+    onConversationSwitch(() => takeBackSession(aiStore.getState().currentSessionId)),
     // A chat about a closed project would go on without its files.
     onProjectSwitch((project) => project === null && aiStore.getState().chatMessages.length > 0 && newChat()),
     aiStore.subscribe((now, before) => {
