@@ -14,15 +14,17 @@ function watchTerminal() {
   setExtra('workspacePath', workspace)
   setExtra('terminalShell', '/bin/sh')
   const send = vi.fn()
+  const untilConnected = vi.fn(async () => {})
   const sendMany = async (channel: string, payloads: unknown[]) => {
     for (const payload of payloads) send(channel, payload)
   }
-  setDesktop({ page: { send, sendMany } } as unknown as Shell)
+  setDesktop({ page: { send, sendMany, untilConnected } } as unknown as Shell)
   onTestFinished(ptyKill)
   const sent = (channel: string) =>
     send.mock.calls.filter(([name]) => name === channel).map(([, payload]) => payload)
   return {
     workspace,
+    untilConnected,
     sent,
     output: () =>
       sent('pty:onData')
@@ -61,4 +63,16 @@ test('what a program prints last arrives before its end, also while the page hol
   ptyPause(true)
   await expect.poll(() => sent('pty:onExit')).toContainEqual({ code: 7, wasReplaced: false })
   expect(output()).toContain('\r\n500\r\n')
+})
+
+test('a page that has lost the connection hears of a program’s end once it is back', async () => {
+  const { sent, untilConnected } = watchTerminal()
+  const { promise, resolve } = Promise.withResolvers<void>()
+  untilConnected.mockReturnValue(promise)
+  await open({ initCommand: 'exit 4' })
+  await expect.poll(() => untilConnected.mock.calls).toHaveLength(1)
+  const end = { code: 4, wasReplaced: false }
+  expect(sent('pty:onExit')).not.toContainEqual(end)
+  resolve()
+  await expect.poll(() => sent('pty:onExit')).toContainEqual(end)
 })

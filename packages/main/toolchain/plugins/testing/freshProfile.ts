@@ -30,7 +30,7 @@ export function freshProfile(files: Record<string, string> = {}) {
   const sendMany = async (channel: string, payloads: unknown[]) => {
     for (const payload of payloads) send(channel, payload)
   }
-  setDesktop({ page: { send, sendMany } } as unknown as Shell)
+  setDesktop({ page: { send, sendMany, untilConnected: async () => {} } } as unknown as Shell)
   const sent = (channel: string) =>
     send.mock.calls.filter(([name]) => name === channel).map(([, payload]) => payload)
   return { home, sent }
