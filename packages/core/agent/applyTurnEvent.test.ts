@@ -154,6 +154,11 @@ test.each<[string, TurnEvent[], object]>([
     [pending, edit('b', 'x'), edit('c', 'x'), done('c'), end],
     { durationMs: 2500, workLog: [{ status: 'interrupted' }, { status: 'interrupted' }, { status: 'done' }] },
   ],
+  [
+    'waits for the user add up, also one that the end cuts off',
+    [{ kind: 'wait', at: 1000 }, { kind: 'goOn', at: 2000 }, { kind: 'wait', at: 3000 }, end],
+    { durationMs: 2500, waitedMs: 1500 },
+  ],
 ])('%s', (_what, events, reply) => expect(events.reduce(apply, EMPTY)).toMatchObject(reply))
 
 test('a step leaves the other steps the same objects, and the reply before it as it was', () => {

@@ -13,6 +13,8 @@ export type TurnEvent =
   | ({ kind: 'step'; at?: number } & (ToolStepEvent | ToolPendingEvent))
   | ({ kind: 'detail' } & ToolDetailEvent)
   | { kind: 'plan'; plan: ActivePlan }
+  /** The user is asked, or has answered. */
+  | { kind: 'wait' | 'goOn'; at: number }
   /** Without a result the page has stopped waiting for one. */
   | { kind: 'end'; at: number; result?: RunResult }
 
@@ -61,10 +63,14 @@ export function applyTurnEvent(reply: Reply, event: TurnEvent, language: Languag
       return attachDiff(reply, event, language)
     case 'plan':
       return { ...reply, plan: event.plan }
+    case 'wait':
+      return { ...reply, waitingSince: event.at }
+    case 'goOn':
+      return endWait(reply, event.at)
     case 'end': {
       const outcome = event.result?.outcome
       const isAnswered = outcome === 'answered' || outcome === 'summarized'
-      const whole = isAnswered ? reply : takeDraftBack(reply)
+      const whole = endWait(isAnswered ? reply : takeDraftBack(reply), event.at)
       const {
         callStart: _call,
         isContinued: _part,
@@ -83,6 +89,11 @@ export function applyTurnEvent(reply: Reply, event: TurnEvent, language: Languag
       }
     }
   }
+}
+
+function endWait(reply: Reply, at: number): Reply {
+  const { waitingSince, ...rest } = reply
+  return waitingSince === undefined ? reply : { ...rest, waitedMs: (reply.waitedMs ?? 0) + at - waitingSince }
 }
 
 /** No step of a turn that is over still runs or waits. */

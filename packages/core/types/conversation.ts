@@ -36,6 +36,9 @@ export interface DisplayMessage {
   plan?: ActivePlan
   startedAt?: number
   durationMs?: number
+  /** How much of that it waited for the user's answers, and since when it does so now. */
+  waitedMs?: number
+  waitingSince?: number
   usage?: TokenUsage
   creditsUsed?: number
 }

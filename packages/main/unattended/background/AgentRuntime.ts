@@ -118,6 +118,7 @@ export class AgentRuntime {
     if (this.signal.aborted) return Promise.resolve({})
     const { promise, resolve } = Promise.withResolvers<Answer>()
     this.#answer = resolve
+    this.hear({ kind: 'wait', at: Date.now() })
     this.#enter('needs_input', { pending })
     return promise
   }
@@ -130,6 +131,7 @@ export class AgentRuntime {
       throw new Error(say('background.staleDecision'))
     if (pending.kind !== 'question' && !ACTIONS[pending.kind].includes(action))
       throw new Error(say('background.badDecision', { action }))
+    this.hear({ kind: 'goOn', at: Date.now() })
     this.#enter('working')
     this.#answer?.({ ...answer, action })
   }

@@ -14,8 +14,11 @@ import { isFailedStep } from './stepResult.ts'
 interface ActivityBlockProps {
   thinking: string
   activities: readonly WorkLogEntry[]
-  durationMs?: number
+  /** Without the time in which the user was asked something. */
+  workedMs?: number
+  /** Moved on by as much as it has waited so far. */
   startedAt?: number
+  waitingSince?: number
   /** The reply's turn is running. */
   working: boolean
   stalled?: boolean
@@ -76,7 +79,7 @@ export const ActivityBlock = memo(function ActivityBlock(props: ActivityBlockPro
   )
 })
 
-function Headline({ activities, durationMs, startedAt, working, stalled }: ActivityBlockProps) {
+function Headline({ activities, workedMs, startedAt, waitingSince, working, stalled }: ActivityBlockProps) {
   const t = useText()
   const steps = activities.filter((entry) => entry.type === 'tool')
   const failed = steps.filter(isFailedStep).length
@@ -90,20 +93,22 @@ function Headline({ activities, durationMs, startedAt, working, stalled }: Activ
   return (
     <>
       {working ? (
-        <RunningTime startedAt={startedAt} />
+        <RunningTime startedAt={startedAt} until={waitingSince} />
       ) : (
-        <span>{durationMs === undefined ? t('ai.activity.worked') : timeText(durationMs, t)}</span>
+        <span>{workedMs === undefined ? t('ai.activity.worked') : timeText(workedMs, t)}</span>
       )}
       <small>{figures.filter(Boolean).join(' · ')}</small>
     </>
   )
 }
 
-function RunningTime({ startedAt }: { startedAt?: number }) {
+function RunningTime({ startedAt, until }: { startedAt?: number; until?: number }) {
   const t = useText()
   const now = useNow(1000)
   return (
-    <span className="is-live">{startedAt ? timeText(now - startedAt, t) : t('ai.activity.working')}</span>
+    <span className="is-live">
+      {startedAt ? timeText((until ?? now) - startedAt, t) : t('ai.activity.working')}
+    </span>
   )
 }
 

@@ -86,14 +86,15 @@ function drawAttachment({ path, name, kind, content }: ChatAttachment) {
 function Reply(props: MessageRowProps) {
   const t = useText()
   const { message, isLive, isStalled } = props
-  const { content, thinking = '', workLog = NO_STEPS, durationMs, startedAt } = message
+  const { content, thinking = '', workLog = NO_STEPS, durationMs, startedAt, waitedMs = 0 } = message
   return (
     <>
       <ActivityBlock
         thinking={thinking}
         activities={workLog}
-        durationMs={durationMs}
-        startedAt={startedAt}
+        workedMs={durationMs && durationMs - waitedMs}
+        startedAt={startedAt && startedAt + waitedMs}
+        waitingSince={message.waitingSince}
         working={isLive}
         stalled={isStalled}
       />

@@ -17,7 +17,7 @@ import { editorStore, findTab } from '../../editor/editorStore.ts'
 import { aiStore } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
 import { isAllowedForSession } from './decisions.ts'
-import { NO_CARDS, turnStore } from './turnStore.ts'
+import { decisionsOf, NO_CARDS, type TurnState, turnStore } from './turnStore.ts'
 
 /** A growing reply is drawn so often at most: each time takes a frame, and the keys wait for it. */
 const SHOW_PAUSE_MS = 50
@@ -111,6 +111,10 @@ export function followTurn(turnId: string, firstReply: Reply): FollowedTurn {
     ),
     ai.onPlan(ours((pendingPlan) => turnStore.setState({ pendingPlan }))),
     ai.onUserQuestion(ours((pendingQuestion) => turnStore.setState({ pendingQuestion }))),
+    turnStore.subscribe((now, before) => {
+      const isWaiting = hasCard(now)
+      if (isWaiting !== hasCard(before)) apply({ kind: isWaiting ? 'wait' : 'goOn', at: Date.now() })
+    }),
   ]
   watchForStall()
   saveSoon(FIRST_SAVE_MS)
@@ -137,6 +141,8 @@ export function followTurn(turnId: string, firstReply: Reply): FollowedTurn {
 
   return { end, notePlan: (plan) => apply({ kind: 'plan', plan }) }
 }
+
+const hasCard = (state: TurnState) => decisionsOf(state).length > 0
 
 function noteStatus(event: TurnStreamEvent): void {
   if (event.credits) return
