@@ -9,6 +9,7 @@ import { showToast } from '../../base/kit/showToast.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { aiStore, currentProjectInfo, ensureSessionId, NO_TITLE, planOf, titleOf } from './aiStore.ts'
 import { newSessionId } from './ids.ts'
+import { turnStore } from './turn/turnStore.ts'
 
 const FAILURE_NOTICE_PAUSE_MS = 60_000
 
@@ -25,7 +26,7 @@ export async function autoSaveSession({ allowEmpty = false } = {}): Promise<void
   if (currentSessionId && isScheduledSessionId(currentSessionId)) return
   const title = currentSessionTitle || titleOf(chatMessages)
   if (title !== currentSessionTitle) aiStore.setState({ currentSessionTitle: title })
-  const { messages, part } = sender.take(chatMessages, crypto.randomUUID())
+  const { messages, part } = sender.take(withWaitingPlan(chatMessages), crypto.randomUUID())
   try {
     await saveAs(currentSessionId ?? ensureSessionId(), messages, part)
   } catch (error) {
@@ -35,6 +36,18 @@ export async function autoSaveSession({ allowEmpty = false } = {}): Promise<void
     lastFailureNoticeAt = Date.now()
     showToast(t('ai.history.saveFailed', { msg: errorText(error) }))
   }
+}
+
+/** It stands only on its card, which does not outlast the program. */
+function withWaitingPlan(messages: DisplayMessage[]): DisplayMessage[] {
+  const { running, pendingPlan } = turnStore.getState()
+  const plan = pendingPlan?.plan
+  if (!plan) return messages
+  return messages.map((message) =>
+    message.id !== running?.replyId || message.content.includes(plan)
+      ? message
+      : { ...message, content: [message.content, plan].filter(Boolean).join('\n\n') },
+  )
 }
 
 /** The conversation as it is now stays among the saved ones, besides what becomes of it here. Never fails. */

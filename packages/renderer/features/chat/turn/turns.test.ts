@@ -313,6 +313,18 @@ test('a silent turn counts as stuck, but not while its plan waits for the user',
   expect(turnStore.getState().isStalled).toBe(false)
 })
 
+test('a plan that waits is in the saved chat, should the program end before the user answers', async () => {
+  await send('a')
+  fakeCore.send('ai:onAgentStream', { content: 'Look:', done: false })
+  fakeCore.send('ai:plan', { plan: '1. Solder', decisionId: 'd' })
+  await vi.advanceTimersByTimeAsync(6000)
+  const savedReply = () => sent('ai:saveSession').at(-1).messages.at(-1).content
+  expect(savedReply()).toBe('Look:\n\n1. Solder')
+  decidePlan('approve')
+  await answer('Done')
+  expect(savedReply()).not.toContain('Solder')
+})
+
 test('the open steps of a plan can be given up, and stay so in the saved chat', async () => {
   await talk('a')
   const steps = [{ id: 's1', title: 'wire', status: 'skipped', batch: 1 }]
