@@ -94,7 +94,8 @@ test.each(['undo', 'redo'])(
 
     // Each file takes so long that others get their turn after it.
     let time = 0
-    vi.spyOn(performance, 'now').mockImplementation(() => (time += 10))
+    const clock = vi.spyOn(performance, 'now').mockImplementation(() => (time += 10))
+    onTestFinished(() => clock.mockRestore())
     const moved = step === 'undo' ? tracker.undoLastTurn('s', ids) : tracker.redoLastTurn('s', ids)
     await vi.waitUntil(() => read('work/a') === (step === 'undo' ? 'a' : 'A'), { interval: 0 })
     for (const name of ['work', 'turns']) cpSync(at(name), at(`${name}-then`), { recursive: true })

@@ -9,6 +9,7 @@ import { autoSaveSession } from '../features/chat/autoSaveSession.ts'
 import { finishDeleting } from '../features/chat/history/deletedSessions.ts'
 import { keepUnsent } from '../features/chat/keepMessages.ts'
 import { startChat } from '../features/chat/startChat.ts'
+import { untilInStep } from '../features/chat/turn/sendMessage.ts'
 import { startAutomaticAiFix } from '../features/compile/aiFix.ts'
 import { buildForSimulator } from '../features/compile/buildForSimulator.ts'
 import { followBuildEvents } from '../features/compile/followBuildEvents.ts'
@@ -48,7 +49,10 @@ export const subscriptions: (() => () => void)[] = [
   reportSettingsFailures,
   listenForShortcuts,
   () =>
-    answerBeforeClose(() => Promise.all([keepUnsent(), keepWritten(), autoSaveSession(), finishDeleting()])),
+    answerBeforeClose(async () => {
+      await untilInStep()
+      await Promise.all([keepUnsent(), keepWritten(), autoSaveSession(), finishDeleting()])
+    }),
   followDisk,
   followEdits,
   followClangd,

@@ -44,7 +44,8 @@ export async function runChatTurn(
   model: TurnModel,
   signal: AbortSignal,
 ): Promise<RunResult> {
-  await unlessAborted(untilCheckpointTaken(), signal).catch(() => {})
+  const untilFilesStand = untilCheckpointTaken().then(() => fileChangeTracker.untilStill())
+  await unlessAborted(untilFilesStand, signal).catch(() => {})
   if (signal.aborted) return stoppedRun()
   const { messages, sessionId, activeFile, productStage, fqbn = '', port = '' } = request
   const { userMessageId, replyId, seenFiles = {} } = request.turnMeta ?? {}

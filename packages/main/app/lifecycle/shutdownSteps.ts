@@ -1,6 +1,7 @@
 /** What stops, and in which order, after the page has saved; and whether that would interrupt an agent. */
 
 import { isActive } from '@larkspan/core/unattended/agentRun.ts'
+import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
 import { killAllBackgroundProcesses } from '@larkspan/engine/commands/backgroundProcesses.ts'
 import { closeSessionStore } from '@larkspan/engine/sessions/sessionStore.ts'
 import { cancelPendingRun, isUserTurnRunning } from '../../agent/chat/withSessionTurn.ts'
@@ -37,6 +38,7 @@ const runs: Step[] = [
   ['不再启动后端', refuseBackendStarts],
   ['定时任务（中止在途回合 + 关调度库）', stopScheduledTasks],
   ['AI 回合', cancelPendingRun],
+  ['撤销与重做', () => fileChangeTracker.untilStill()],
   ['后台智能体', interruptBackgroundRuns],
   ['托盘', destroyAppTray],
 ]

@@ -288,6 +288,36 @@ test("a turn's checkpoint holds its changes though a double click undoes them at
   expect(read(SKETCH)).toBe('int led = 13;\n')
 })
 
+test('a turn that is sent during a long undo begins when all files are back', async () => {
+  const { send, at } = chat()
+  await ownModel([{ say: 'Hello.' }, { say: 'Hello.' }])
+  await send()
+  const made = Array.from({ length: 500 }, (_, index) => at(`Blink/${index}.h`))
+  const batch = fileChangeTracker.startTurn()
+  for (const path of made) {
+    writeFileSync(path, '')
+    fileChangeTracker.track({ kind: 'file', path, before: null, after: '' })
+  }
+  fileChangeTracker.endTurn(batch)
+
+  // The undo lets others work after each file.
+  let time = 0
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => (time += 10))
+  const begin = fileChangeTracker.startTurn.bind(fileChangeTracker)
+  const left: number[] = []
+  const begun = vi.spyOn(fileChangeTracker, 'startTurn').mockImplementation((turn) => {
+    left.push(made.filter((path) => existsSync(path)).length)
+    return begin(turn)
+  })
+  onTestFinished(() => {
+    clock.mockRestore()
+    begun.mockRestore()
+  })
+  void fileChangeTracker.undoLastTurn()
+  await send('Go on', 'm2')
+  expect(left).toEqual([0])
+})
+
 test('a chat that has outgrown the window is summed up once, not with every message', async () => {
   const { request } = chat()
   const { requests, url } = await ownModel(({ body }) => ({

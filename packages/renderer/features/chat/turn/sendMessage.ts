@@ -33,6 +33,8 @@ const MAX_QUEUED = 10
 const MAX_UNDO_STEPS = 20
 /** How long a turn that ignores Stop may hold up what the user asked for next. */
 const STOP_WAIT_MS = 10_000
+/** Well before the core process gives up a page that is to save. */
+const IN_STEP_WAIT_MS = 5_000
 
 /** Settles when the newest of the actions that change the chat is over. */
 let lastAction: Promise<void> = Promise.resolve()
@@ -123,6 +125,11 @@ export async function whileStopped(action: () => void | Promise<void>): Promise<
   })
   lastAction = done.catch(() => {}) // only its own caller hears of a failure
   await done
+}
+
+/** Resolves when the chat's messages are in step with its files, as after an undo; or soon, if that may take longer. */
+export function untilInStep(): Promise<void> {
+  return Promise.race([lastAction, new Promise<void>((resolve) => setTimeout(resolve, IN_STEP_WAIT_MS))])
 }
 
 /** What is sent before the work is done goes out after it, in the conversation that is on screen then. */
