@@ -38,9 +38,11 @@ export class RpcCaller {
     this.#write(JSON.stringify({ jsonrpc: '2.0', method, params }))
   }
 
-  /** Hands an answer to its request; any other message is passed over. */
-  settle(message: RpcMessage): void {
-    if (message.method === undefined) this.#waiting.get(message.id)?.(message)
+  /** Hands an answer to its request; any other message is passed over, and the answer is no. */
+  settle(message: RpcMessage): boolean {
+    const request = message.method === undefined ? this.#waiting.get(message.id) : undefined
+    request?.(message)
+    return request !== undefined
   }
 
   failAll(reason: string): void {

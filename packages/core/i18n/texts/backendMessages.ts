@@ -79,6 +79,10 @@ export const backendMessages = {
   ],
   'stdio.failed': ['stdio 后端错误: {error}', 'The stdio backend failed: {error}'],
   'stdio.ended': ['stdio 后端已退出', 'The stdio backend has ended'],
+  'stdio.tooMuchOutput': [
+    'stdio 后端没有回答，却输出了超过 {limit} MB，已被结束',
+    'The stdio backend printed more than {limit} MB without an answer, and was ended',
+  ],
   'stdio.stopped': ['stdio 后端已停止', 'The stdio backend was stopped'],
   'stdio.kconfigTimedOut': [
     'kconfserver 请求超时（{timeoutMs}ms）',

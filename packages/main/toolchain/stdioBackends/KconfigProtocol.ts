@@ -32,9 +32,12 @@ export class KconfigProtocol implements LineProtocol {
     return { symbol, value: state.values[symbol] ?? state.values[`CONFIG_${symbol}`] }
   }
 
-  receive(message: Fields): void {
+  receive(message: Fields): boolean {
     for (const [key, known] of Object.entries(this.#state)) Object.assign(known, fieldsOf(message[key]))
-    if (isRecord(message.values) || listOf(message.error).length > 0) this.#waiters.shift()?.(message)
+    const isAnswer = isRecord(message.values) || listOf(message.error).length > 0
+    const waiter = isAnswer ? this.#waiters.shift() : undefined
+    waiter?.(message)
+    return waiter !== undefined
   }
 
   failAll(reason: string): void {

@@ -4,7 +4,8 @@ import type { Fields } from '@larkspan/core/json/jsonFields.ts'
 export interface LineProtocol {
   /** Rejects with a message for the caller. */
   request(method: string, params: Fields, timeoutMs: number): Promise<unknown>
-  receive(message: Fields): void
+  /** Whether it answers a request that waits. */
+  receive(message: Fields): boolean
   /** The backend has ended. */
   failAll(reason: string): void
 }

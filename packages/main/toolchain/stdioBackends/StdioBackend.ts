@@ -8,7 +8,7 @@ import type { PluginBackend } from '@larkspan/core/types/plugin.ts'
 import { OutputDecoder } from '@larkspan/system/decodeOutput.ts'
 import { isFolder } from '@larkspan/system/lookAround.ts'
 import { forgetProcess, recordProcess } from '@larkspan/system/pidfiles.ts'
-import { closeWithInput } from '@larkspan/system/processTree.ts'
+import { closeWithInput, endProcessTree } from '@larkspan/system/processTree.ts'
 import { startProgram, writerOf } from '@larkspan/system/startProgram.ts'
 import { say } from '../../base/say.ts'
 import { appendLog } from '../plugins/appendLog.ts'
@@ -19,12 +19,17 @@ import type { LineProtocol } from './LineProtocol.ts'
 const KILL_AFTER_MS = 2_000
 /** Enough for the end of a stack trace, where the cause stands. */
 const SHOWN_ERROR_CHARS = 1_000
+/** More than any answer has, in one minute or in one line: a program that prints without end would take the core's time. */
+const MAX_UNASKED_MB = 128
+const MINUTE_MS = 60_000
 
 export class StdioBackend {
   readonly pluginId: string
   readonly projectPath: string
   readonly protocol: LineProtocol
   readonly #child: ChildProcessByStdio<Writable, Readable, Readable>
+  /** What it has printed since it last answered, or for a minute. */
+  #unasked = { bytes: 0, since: 0 }
 
   /** The declaration's placeholders are filled already. */
   constructor(pluginId: string, projectPath: string, { command, args = [], cwd, env, rpc }: PluginBackend) {
@@ -44,8 +49,15 @@ export class StdioBackend {
     // A configuration is one line of a megabyte, which `LineSplitter` would cut.
     createInterface(child.stdout).on('line', (line) => {
       const message = parseJson(line)
-      if (isRecord(message)) this.protocol.receive(message)
+      const isAnswer = isRecord(message) && this.protocol.receive(message)
+      if (isAnswer || Date.now() - this.#unasked.since > MINUTE_MS)
+        this.#unasked = { bytes: 0, since: Date.now() }
     })
+    for (const stream of [child.stdout, child.stderr])
+      stream.on('data', (chunk: Buffer) => {
+        this.#unasked.bytes += chunk.length
+        if (this.#unasked.bytes > MAX_UNASKED_MB * 2 ** 20) this.#cutOff()
+      })
     const decoder = new OutputDecoder(writerOf(child))
     let lastErrors = ''
     child.stderr.on('data', (chunk: Buffer) => {
@@ -66,6 +78,14 @@ export class StdioBackend {
   get isRunning(): boolean {
     const { pid, exitCode, signalCode } = this.#child
     return pid !== undefined && exitCode === null && signalCode === null
+  }
+
+  #cutOff(): void {
+    this.protocol.failAll(say('stdio.tooMuchOutput', { limit: MAX_UNASKED_MB }))
+    if (this.isRunning) endProcessTree(this.#child.pid!)
+    // What is still on its way would hold the core up too.
+    this.#child.stdout.destroy()
+    this.#child.stderr.destroy()
   }
 
   /** Asks it to end, with all that it started, and kills it if it does not. */

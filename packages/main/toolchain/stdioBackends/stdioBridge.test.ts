@@ -14,6 +14,7 @@ const methods = {
     console.error('SyntaxError: no drawer')
     process.exit(1)
   },
+  flood: () => process.stdout.write('x'.repeat(1e6), methods.flood),
 }
 console.log('starting')
 require('readline').createInterface(process.stdin).on('line', (line) => {
@@ -23,7 +24,9 @@ require('readline').createInterface(process.stdin).on('line', (line) => {
 const MANIFEST = {
   backends: [{ type: 'stdio' as const, command: process.execPath, args: ['{pluginDir}/backend.cjs'] }],
   tools: toolsOf('backend', {
-    ...Object.fromEntries(['pid', 'echo', 'refuse', 'die', 'hang'].map((method) => [method, { method }])),
+    ...Object.fromEntries(
+      ['pid', 'echo', 'refuse', 'die', 'hang', 'flood'].map((method) => [method, { method }]),
+    ),
     late: { method: 'hang', timeoutMs: 1 },
   }),
 }
@@ -43,6 +46,14 @@ test('requests share one process, and a failure ends its own request only', asyn
   expect(await Promise.all([call('die'), call('echo', { text })])).toEqual(
     Array(2).fill('Error: stdio 后端已退出\nSyntaxError: no drawer'),
   )
+  expect(await call('echo', { text: 'back' })).toBe('back')
+})
+
+test('one that prints without end is ended, and the next request starts it again', async () => {
+  const { call } = await runningPlugin(MANIFEST, { 'backend.cjs': SCRIPT })
+  const pid = Number(await call('pid'))
+  expect(await call('flood')).toContain('128 MB')
+  await vi.waitUntil(() => !isAlive(pid), 20_000)
   expect(await call('echo', { text: 'back' })).toBe('back')
 })
 
