@@ -37,6 +37,13 @@ test.each([
   expect(chosen.map((error) => error.message).join(' ')).toBe(relevant)
 })
 
+test('an error is found behind any number of warnings, which are not all kept', () => {
+  const output = `${'a.ino:1:1: warning: odd\n'.repeat(20_000)}a.ino:2:1: error: wrong`
+  const errors = parseCompileErrors(output)
+  expect(errors.length).toBeLessThan(10_000)
+  expect(errors.at(-1)).toMatchObject({ message: 'wrong' })
+})
+
 test('the errors of a file are found under any folder', () => {
   const output = ['/x/a.ino:1:1: error: one', 'C:\\y\\a.ino:2:1: error: two', 'b.ino:3:1: error: no', LINKER]
   const found = filterErrorsByFile(parseCompileErrors(output.join('\n')), '/project/a.ino')

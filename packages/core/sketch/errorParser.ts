@@ -4,12 +4,28 @@ import type { CompileError } from '../types/build.ts'
 
 // The file part is the shortest that fits, so the colon of a drive letter stays inside it.
 const COMPILER_MESSAGE = /^(.+?):(\d+):(?:(\d+):)?\s*(fatal )?(error|warning|note):\s*(.+)/
+/** Stands in every line that one of the two matches. */
+const SIGN = /(?:error|warning|note):|undefined reference to|\(\.text\+0x/gi
 const LINKER_MESSAGE = /undefined reference to|\(\.text\+0x[0-9a-f]+\)/i
 const NOTES_OF_FIRST_ERROR = 3
+/** Of each category. Nobody reads more, and a build may repeat one message without end. */
+const MAX_MESSAGES = 5_000
 
-/** The diagnostics of a build's output, in the order of its lines. Linker errors have no file and no line. */
+/** The first diagnostics of a build's output, in the order of its lines. Linker errors have no file and no line. */
 export function parseCompileErrors(output: string): CompileError[] {
-  return output.split('\n').flatMap((line) => parseLine(line) ?? [])
+  const errors: CompileError[] = []
+  const counts = { error: 0, warning: 0, note: 0 }
+  let end = 0
+  // A build may print millions of lines, few of which are looked at.
+  for (const { index } of output.matchAll(SIGN)) {
+    if (index < end) continue
+    const start = output.lastIndexOf('\n', index) + 1
+    end = output.indexOf('\n', index)
+    if (end < 0) end = output.length
+    const error = parseLine(output.slice(start, end))
+    if (error && ++counts[error.category] <= MAX_MESSAGES) errors.push(error)
+  }
+  return errors
 }
 
 /** What is worth reading first: the errors, the first one followed by its notes; without errors, the warnings. */

@@ -29,9 +29,9 @@ export function judgeRun(run: CliRun, operation: Operation, isCancelled: boolean
     const obstacle = OBSTACLES[run.limit ?? 'none']
     return { ...failedBuild(withoutMark(run.error)), obstacle, operation }
   }
-  const outputLines = run.output.split('\n')
   // Why it failed, a program says last.
-  const reason = `${verdictOf(run)} ${outputLines.at(-1)}`.trim()
+  const reason = `${verdictOf(run)} ${run.output.slice(run.output.lastIndexOf('\n') + 1)}`.trim()
+  const outputLines = [run.output]
   return withReason({ success: succeeded, errors: errorsOf(run), outputLines, operation }, reason)
 }
 

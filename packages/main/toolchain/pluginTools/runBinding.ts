@@ -13,6 +13,7 @@ import { type MethodAnswer, type ToolArgs, type ToolContext, textArg } from '../
 import { openPty, ptyKill } from '../../workspace/terminal/pty.ts'
 import { REPEATED_OUTPUT_LENGTH } from '../arduino/compile/BuildReport.ts'
 import { noteNamedSources } from '../arduino/compile/namedSources.ts'
+import { bothEnds } from '../arduino/compile/OutputEnds.ts'
 import { findUnresolved } from '../plugins/expandPlaceholders.ts'
 import { pluginManager } from '../plugins/manager.ts'
 import { placeholderValues } from '../plugins/placeholderValues.ts'
@@ -86,7 +87,11 @@ async function runCommandLines(block: CliBlock, call: BindingCall): Promise<Bind
     stream.end(build.success)
     sendToPage('compile:onComplete', { ...context.build, ...build, outputLines: output.split('\n') })
   }
-  const result = answerOf(text, stream ? { ...build, outputLines: [] } : build)
+  const result = answerOf(text, {
+    ...build,
+    // The page has heard a stream as it came.
+    outputLines: stream ? [] : build.outputLines.map(bothEnds),
+  })
   if ('error' in run) return result
   const { stdout, output } = run
   return stream ? { ...result, stdout } : { ...result, stdout, output }

@@ -2,7 +2,7 @@
 import type { BuildName } from '@larkspan/core/types/build.ts'
 import { sendToPage, sendToPluginChannel } from '../../base/events.ts'
 import { inPieces } from '../../base/inPieces.ts'
-import { OutputEnds } from '../arduino/compile/OutputEnds.ts'
+import { bothEnds, OutputEnds } from '../arduino/compile/OutputEnds.ts'
 
 export const BUILD_OUTPUT_CHANNEL = 'compile:onOutput'
 const BATCH_MS = 30
@@ -40,8 +40,7 @@ function toOutputTab(build: BuildName): LineStream {
     sendErrors(text) {
       flush()
       post(ends.takeLast())
-      const errors = new OutputEnds()
-      post(errors.take(text) + errors.takeLast(), 'stderr')
+      post(bothEnds(text), 'stderr')
     },
     end(ok) {
       flush()

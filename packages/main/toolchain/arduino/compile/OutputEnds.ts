@@ -9,6 +9,12 @@ import { say } from '../../../base/say.ts'
 const MAX_FIRST = 10_000_000
 const MAX_LAST = 100_000
 
+/** Of a build that is over. */
+export function bothEnds(output: string): string {
+  const ends = new OutputEnds()
+  return ends.take(output) + ends.takeLast()
+}
+
 export class OutputEnds {
   #room = MAX_FIRST
   #last = ''
