@@ -15,6 +15,9 @@ const FAILURE_NOTICE_PAUSE_MS = 60_000
 
 let lastFailureNoticeAt = 0
 
+/** An action that began before may end only now, and must not bring them back. */
+export const deletedIds = new Set<string>()
+
 const sender = new SaveSender<DisplayMessage>()
 onDisconnect(() => sender.forget())
 
@@ -60,19 +63,28 @@ export async function keepCopyOfSession(): Promise<void> {
   }
 }
 
+/**
+ * For an action during which the user may leave the conversation. It is then saved with the messages that the action
+ * gives it, and with all else as it is now; unless it was deleted meanwhile. Never fails.
+ */
+export function saverOfLeftSession(): (messages: DisplayMessage[]) => Promise<void> {
+  const { currentSessionId } = aiStore.getState()
+  const about = aboutSession()
+  return async (messages) => {
+    const isLeft = currentSessionId !== aiStore.getState().currentSessionId
+    if (!currentSessionId || !isLeft || deletedIds.has(currentSessionId)) return
+    await bridge.ai.saveSession(currentSessionId, messages, ...about, planOf(messages)).catch(ignoreFailure)
+  }
+}
+
 function saveAs(sessionId: string, messages: DisplayMessage[], part?: SentPart): Promise<void> {
-  const { chatMessages, currentSessionTitle, sessionProject } = aiStore.getState()
+  const plan = planOf(aiStore.getState().chatMessages)
+  return bridge.ai.saveSession(sessionId, messages, ...aboutSession(), plan, part)
+}
+
+function aboutSession() {
+  const { currentSessionTitle, sessionProject } = aiStore.getState()
   const { agentMode, activeModelId } = preferences.getState()
   const project = sessionProject ?? currentProjectInfo()
-  return bridge.ai.saveSession(
-    sessionId,
-    messages,
-    currentSessionTitle || NO_TITLE,
-    agentMode,
-    activeModelId,
-    project?.path,
-    project?.type,
-    planOf(chatMessages),
-    part,
-  )
+  return [currentSessionTitle || NO_TITLE, agentMode, activeModelId, project?.path, project?.type] as const
 }

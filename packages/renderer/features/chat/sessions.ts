@@ -11,7 +11,7 @@ import { preferences } from '../../base/state/preferences.ts'
 import { findModel, loadMissingModels } from '../modelAccess/models.ts'
 import { MODE_LOOKS, setAgentMode } from './agentModes.ts'
 import { aiStore, isRequest, NO_TITLE, planOf, showConversation, type UndoStep, withPlan } from './aiStore.ts'
-import { autoSaveSession } from './autoSaveSession.ts'
+import { autoSaveSession, deletedIds } from './autoSaveSession.ts'
 import { focusAI } from './columnStore.ts'
 import { forgetLeftIn } from './composer/composerStore.ts'
 import { enterProjectAt } from './enterProjectAt.ts'
@@ -101,9 +101,11 @@ export async function deleteSession(id: string): Promise<void> {
   const isCurrent = () => id === aiStore.getState().currentSessionId
   // The end of a running turn would save it again.
   if (isCurrent()) abandonTurn()
+  deletedIds.add(id)
   try {
     await bridge.ai.deleteSession(id)
   } catch (error) {
+    deletedIds.delete(id)
     return showToast(errorText(error))
   }
   aiStore.setState(({ sessions }) => ({ sessions: sessions.filter((session) => session.id !== id) }))

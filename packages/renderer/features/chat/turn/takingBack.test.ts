@@ -20,7 +20,7 @@ import {
   noteTypedText,
   setComposerText,
 } from '../composer/composerStore.ts'
-import { loadSession } from '../sessions.ts'
+import { deleteSession, loadSession, newChat } from '../sessions.ts'
 import { answer, chat, NO_FILES, send, sent, settle, talk, turns } from '../testing/playedCore.ts'
 import { changesOnCard, rejectChangeHunk } from './changesReview.ts'
 import { confirmCompaction, previewCompaction } from './compaction.ts'
@@ -47,6 +47,42 @@ test('undo waits for the running turn and names it, and the queue waits so that 
   await answer('D')
   expect(chat().slice(4)).toEqual(['d', 'D', 'c', ''])
 })
+
+test.each([
+  [
+    'stays',
+    false,
+    [
+      ['a', 'A'],
+      ['a', 'A', 'b', 'B'],
+    ],
+  ],
+  ['is deleted', true, []],
+])(
+  'a chat that is left during an undo or a redo, and %s, is saved as its files are',
+  async (_what, isDeleted, saved) => {
+    await talk('a', 'b')
+    const { currentSessionId } = aiStore.getState()
+    const leaveDuring = async (channel: string, step: () => Promise<void>) => {
+      const moved = Promise.withResolvers<typeof NO_FILES>()
+      fakeCore.answer(channel, () => moved.promise)
+      const [left, done] = [aiStore.getState(), step()]
+      await settle()
+      newChat()
+      if (isDeleted) await deleteSession(currentSessionId!)
+      fakeCore.requests.length = 0
+      moved.resolve(NO_FILES)
+      await done
+      const saves = sent('ai:saveSession').filter(({ sessionId }) => sessionId === currentSessionId)
+      aiStore.setState(left)
+      return saves.map(({ messages }) => messages.map(({ content }: DisplayMessage) => content))
+    }
+    const afterUndo = await leaveDuring('ai:undoLastTurn', undoTurn)
+    fakeCore.answer('ai:undoLastTurn', () => NO_FILES)
+    await undoTurn()
+    expect([...afterUndo, ...(await leaveDuring('ai:redoLastTurn', redoTurn))]).toEqual(saved)
+  },
+)
 
 test.each([
   ['nothing builds', {}, true],

@@ -4,7 +4,7 @@ import { bridge } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
 import { aiStore, changeMessages, type FileResults } from '../aiStore.ts'
-import { autoSaveSession } from '../autoSaveSession.ts'
+import { autoSaveSession, saverOfLeftSession } from '../autoSaveSession.ts'
 import { describeLeftOvers } from '../cards/describeFileResults.ts'
 import { mayChange } from './otherProject.ts'
 import { whileStopped } from './sendMessage.ts'
@@ -40,8 +40,10 @@ async function takeBack(scope: UndoScope): Promise<void> {
   if (!step || !currentSessionId) return
   const withFiles = scope !== 'conversation'
   if (withFiles && !(await mayChange(await filesSince(step.userMessageId)))) return
+  const saveLeft = saverOfLeftSession()
   const files = await bridge.ai.undoLastTurn(currentSessionId, withFiles, [step.userMessageId])
-  if (undoStack !== aiStore.getState().undoStack) return
+  if (undoStack !== aiStore.getState().undoStack)
+    return saveLeft(scope === 'code' ? chatMessages : step.chatBefore)
   // The user has deleted its messages, and it had changed no file.
   if (files.reason === 'no-batch' && step.chatBefore.length === chatMessages.length) {
     aiStore.setState({ undoStack: undoStack.slice(0, -1) })
@@ -61,8 +63,9 @@ async function putBack(): Promise<void> {
   if (!step || !currentSessionId) return
   const { userMessageId, withFiles, paths } = step
   if (!(await mayChange(paths))) return
+  const saveLeft = saverOfLeftSession()
   reportIncompleteRedo(await bridge.ai.redoLastTurn(currentSessionId, withFiles, [userMessageId]))
-  if (redoStack !== aiStore.getState().redoStack) return
+  if (redoStack !== aiStore.getState().redoStack) return saveLeft(step.chatAfter)
   changeMessages(step.chatAfter, {
     undoStack: [...undoStack, step],
     redoStack: redoStack.slice(0, -1),
