@@ -39,6 +39,10 @@ export const mcpMessages = {
     'MCP 连接已断开（进程退出/网络中断）',
     'The connection was lost: the server ended or the network broke',
   ],
+  'mcp.tooMuchOutput': [
+    'MCP 服务器发送的内容过多，已被结束',
+    'The server sent more than the workbench takes, and was ended',
+  ],
   'mcp.needsAuth': ['需要 OAuth 授权', 'The server asks you to sign in'],
   'mcp.notConfigured': ['服务器不在配置中', 'The server is not configured'],
   'mcp.stillConnecting': ['正在连接中，请稍候', 'Still connecting; try again in a moment'],

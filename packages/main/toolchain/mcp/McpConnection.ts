@@ -6,7 +6,7 @@ import type { MCPServerConfig } from '@larkspan/core/types/mcp.ts'
 import { decodeOutput } from '@larkspan/system/decodeOutput.ts'
 import { isFolder } from '@larkspan/system/lookAround.ts'
 import { forgetProcess, recordProcess } from '@larkspan/system/pidfiles.ts'
-import { closeWithInput } from '@larkspan/system/processTree.ts'
+import { closeWithInput, endProcessTree } from '@larkspan/system/processTree.ts'
 import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import { UnauthorizedError } from '@modelcontextprotocol/sdk/client/auth.js'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
@@ -29,17 +29,23 @@ const STDERR_CHUNKS = 20
 /** Less than the library waits before it kills the launcher, without which the rest would not be found on Windows. */
 const GRACE_MS = 1_500
 const MAX_PARTS_CHARS = 500
+/** Of a stdio server in one minute. One that never falls silent would take the core's time. */
+const MAX_UNASKED_MESSAGES = 100_000
+const MINUTE_MS = 60_000
 
 export class McpConnection {
   tools: Tool[] = []
   /** Resolves when the connection has ended, whoever ended it. */
   readonly ended: Promise<void>
+  /** Why it has ended, unless it was closed. */
+  lossReason = say('mcp.lost')
   readonly #config: MCPServerConfig
   readonly #client = new Client({ name: 'pelorand-agent', version: '1.0.0' })
   readonly #transport: StdioClientTransport | SSEClientTransport | StreamableHTTPClientTransport
   #isProbing = false
   /** The end of what a stdio server has written to its error output. */
   #stderrTail: string[] = []
+  #unasked = { count: 0, since: 0 }
 
   /** Only with a flow may the connection open the browser. */
   constructor(config: MCPServerConfig, flow?: AuthFlow) {
@@ -71,7 +77,7 @@ export class McpConnection {
       if (error instanceof UnauthorizedError) throw new OAuthAuthorizationError()
       const reason = isLate
         ? new Error(say('mcp.connectTimeout', { seconds: timeoutMs / 1000 }))
-        : explain(error, this.#config)
+        : this.#explain(error)
       if (this.#stderrTail.length === 0) throw reason
       throw new Error([errorText(reason), '[stderr]', ...this.#stderrTail].join('\n'), { cause: reason })
     }
@@ -103,7 +109,7 @@ export class McpConnection {
     } catch (error) {
       if (!call.signal.aborted && error instanceof McpError && error.code === ErrorCode.RequestTimeout)
         return undefined
-      throw explain(error, this.#config)
+      throw this.#explain(error)
     } finally {
       signal?.removeEventListener('abort', cancel)
     }
@@ -129,6 +135,23 @@ export class McpConnection {
     this.#isProbing = false
   }
 
+  #explain(error: unknown): unknown {
+    const isLost = error instanceof McpError && error.code === ErrorCode.ConnectionClosed
+    return isLost ? new Error(this.lossReason) : explain(error, this.#config)
+  }
+
+  #countUnasked(transport: StdioClientTransport): void {
+    if (Date.now() - this.#unasked.since > MINUTE_MS) this.#unasked = { count: 0, since: Date.now() }
+    if (++this.#unasked.count === MAX_UNASKED_MESSAGES) this.#cutOff(transport)
+  }
+
+  /** Not asked to end, for it would go on until then, and what it has started perhaps for good. */
+  #cutOff({ pid }: StdioClientTransport): void {
+    this.lossReason = say('mcp.tooMuchOutput')
+    if (pid) endProcessTree(pid)
+    void this.close()
+  }
+
   #stdioTransport(): StdioClientTransport {
     const { command = '', args } = this.#config
     const workspace = getWorkspacePath()
@@ -140,6 +163,12 @@ export class McpConnection {
       env: serverEnvironment(this.#config),
       stderr: 'pipe',
     })
+    // The client adds itself to both.
+    transport.onmessage = (message) => 'method' in message && this.#countUnasked(transport)
+    transport.onerror = (error) => {
+      if (/^ReadBuffer exceeded/.test(error.message)) this.#cutOff(transport)
+      else this.#countUnasked(transport)
+    }
     transport.stderr?.on('data', (chunk: Buffer) => {
       const text = decodeOutput(chunk).trim()
       if (text) this.#stderrTail = [...this.#stderrTail, text].slice(-STDERR_CHUNKS)

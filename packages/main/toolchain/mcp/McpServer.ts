@@ -104,7 +104,8 @@ export class McpServer {
       this.#hasWorked = true
       this.#report({ state: 'connected', toolCount: connection.tools.length })
       console.log(`[MCP] 已连接 ${name}: ${connection.tools.length} 个工具`)
-      void connection.ended.then(() => signal.aborted || this.#fail(say('mcp.lost')))
+      const { ended } = connection
+      void ended.then(() => signal.aborted || this.#fail(connection!.lossReason))
       return { ok: true }
     } catch (error) {
       await connection?.close()

@@ -96,6 +96,21 @@ test('a server that dies with a full pipe ends its calls, and is tried again aft
   await until(() => statusOf('a')?.state === 'connected')
 })
 
+test.each([
+  ['lines', 'yes'],
+  ['one line', 'cat /dev/zero'],
+])('a server that prints %s without end is ended', async (_, flood) => {
+  const { launched, pid } = setUp()
+  // Where the pipe is full, they fail: Node.js has made it one that does not wait.
+  const later = `sh -c 'kill -STOP $$; while :; do ${flood}; done' 2>/dev/null & echo $! > "$0"`
+  await mcpManager.connectAll([launched('a', `${later}; exec "$1" "$2"`)])
+  const printer = await pid()
+  process.kill(printer, 'SIGCONT')
+  await until(() => statusOf('a')?.state === 'failed')
+  expect(statusOf('a')?.error).toBe(say('mcp.tooMuchOutput'))
+  await until(() => !isAlive(printer))
+})
+
 test('a server that does not start says why, and one that never answers leaves no process when MCP is switched off', async () => {
   const { launched, pid } = setUp()
   const unlicensed = launched('a', 'echo no licence >&2')
