@@ -127,7 +127,12 @@ function GroupScrollBox({ follows, children }: { follows: boolean; children: Rea
   const box = useRef<HTMLDivElement>(null)
   const isAtEnd = useRef(true)
   useLayoutEffect(() => {
-    if (follows && isAtEnd.current && box.current) box.current.scrollTop = box.current.scrollHeight
+    if (!follows) return
+    // Once a frame: to ask for the height lays out the whole page, and the agent may take a hundred steps in a row.
+    const frame = requestAnimationFrame(() => {
+      if (isAtEnd.current && box.current) box.current.scrollTop = box.current.scrollHeight
+    })
+    return () => cancelAnimationFrame(frame)
   })
   return (
     <div
