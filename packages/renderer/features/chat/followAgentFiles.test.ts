@@ -39,6 +39,22 @@ test('the workbench follows the agent into its project, but not out of one that 
   await editorStore.getState().closeSketch()
 })
 
+test('of many files that the agent writes in a row, each has its tab, and the last one shows', async () => {
+  vi.stubGlobal('window', new EventTarget())
+  fakeCore.answer('workspace:setCurrent', () => '/w')
+  fakeCore.answer('project:listFiles', ({ projectPath }) => projectAt(projectPath))
+  await editorStore.getState().openProject(projectAt('/w/many'))
+  const shown = new Set<string | null>()
+  const stop = editorStore.subscribe(({ activeFileId }) => shown.add(activeFileId))
+  for (let n = 0; n < 100; n++) fakeCore.send('ai:fileChanged', { path: `/w/many/${n}.h`, content: '' })
+  await vi.advanceTimersByTimeAsync(1000)
+  stop()
+  expect(editorStore.getState().openFiles).toHaveLength(100)
+  expect(editorStore.getState().activeFileId).toBe('/w/many/99.h')
+  expect(shown.size).toBeLessThan(5)
+  await editorStore.getState().closeSketch()
+})
+
 test.each<[what: string, meanwhile: () => unknown, where: string | undefined, open: string]>([
   [
     'is about its own project',
