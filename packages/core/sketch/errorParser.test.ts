@@ -38,9 +38,9 @@ test.each([
 })
 
 test('an error is found behind any number of warnings, which are not all kept', () => {
-  const output = `${'a.ino:1:1: warning: odd\n'.repeat(20_000)}a.ino:2:1: error: wrong`
+  const output = `${'a.ino:1:1: warning: odd\n'.repeat(30_000)}a.ino:2:1: error: wrong`
   const errors = parseCompileErrors(output)
-  expect(errors.length).toBeLessThan(10_000)
+  expect(errors.length).toBeLessThan(30_000)
   expect(errors.at(-1)).toMatchObject({ message: 'wrong' })
 })
 

@@ -9,7 +9,7 @@ const SIGN = /(?:error|warning|note):|undefined reference to|\(\.text\+0x/gi
 const LINKER_MESSAGE = /undefined reference to|\(\.text\+0x[0-9a-f]+\)/i
 const NOTES_OF_FIRST_ERROR = 3
 /** Of each category. Nobody reads more, and a build may repeat one message without end. */
-const MAX_MESSAGES = 5_000
+const MAX_MESSAGES = 20_000
 
 /** The first diagnostics of a build's output, in the order of its lines. Linker errors have no file and no line. */
 export function parseCompileErrors(output: string): CompileError[] {
