@@ -17,6 +17,9 @@ const MIN_ALIVE_MS = 1_500
 const HANDOVER_MS = 3_000
 /** For compilers to remove their temporary files. */
 const GRACE_MS = 1_000
+/** A program that prints so much at a time has to wait before it is heard again, or its log would take all of the core's time. */
+const FLOOD_BYTES = 32 * 1024
+const FLOOD_PAUSE_MS = 50
 
 export interface LaunchPlan {
   program: string
@@ -59,7 +62,12 @@ export class Launch {
     if (child.pid) writePidfile(plan.pidfilePath, child.pid)
     for (const stream of [child.stdout, child.stderr]) {
       const decoder = new OutputDecoder(writerOf(child))
-      stream.on('data', (chunk: Buffer) => log(decoder.write(chunk).trim()))
+      stream.on('data', (chunk: Buffer) => {
+        log(decoder.write(chunk).trim())
+        if (chunk.length < FLOOD_BYTES) return
+        stream.pause()
+        setTimeout(() => stream.resume(), FLOOD_PAUSE_MS)
+      })
     }
     child.on('error', (error) => (this.#spawnError = error))
     child.on('exit', (code, signal) => {
