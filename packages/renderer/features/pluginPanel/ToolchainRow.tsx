@@ -3,7 +3,7 @@ import { errorText } from '@larkspan/core/result.ts'
 import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
 import type { ToolchainInstallProgress, ToolchainStatus } from '@larkspan/core/types/plugin-runtime.ts'
 import { CircleCheck, TriangleAlert } from 'lucide-react'
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { bridge, toolchainAPI } from '../../base/bridge.ts'
 import { t, useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
@@ -26,21 +26,23 @@ export function ToolchainRow({ manifest }: { manifest: PluginManifest }) {
   const t = useText()
   const [status, setStatus] = useState<ToolchainStatus>()
   const progress = installs((all) => all[pluginId])
+  const latest = useRef(0)
 
-  const loadStatus = useCallback(
-    () =>
-      void toolchainAPI.toolchain
-        .status(pluginId)
-        .then((answer) => answer.ok && setStatus(answer), ignoreFailure),
-    [pluginId],
-  )
+  const loadStatus = useCallback(async () => {
+    const mine = ++latest.current
+    const answer = await toolchainAPI.toolchain.status(pluginId).catch(ignoreFailure)
+    // A change that was told meanwhile is newer.
+    if (answer?.ok && mine === latest.current) setStatus(answer)
+  }, [pluginId])
   // An installer program may have finished meanwhile.
   useFocusRefresh(loadStatus, [pluginId])
 
   useEffect(() => {
-    loadStatus()
+    void loadStatus()
     return toolchainAPI.toolchain.onStatusChanged((event) => {
-      if (event.pluginId === pluginId) setStatus(event)
+      if (event.pluginId !== pluginId) return
+      latest.current++
+      setStatus(event)
     })
   }, [pluginId, loadStatus])
 
