@@ -69,26 +69,30 @@ function pack(value: unknown, attachments: Uint8Array[]): unknown {
   if (value instanceof Uint8Array) return { $: 'bytes', index: attachments.push(value) - 1 }
   if ('$' in value)
     return { $: 'record', entries: Object.entries(value).map((entry) => pack(entry, attachments)) }
-  // Copied only where something in it changes: a project's listing has tens of thousands of values.
-  let packed = value as Record<string, unknown>
-  for (const key in value) {
-    const item = pack(packed[key], attachments)
-    if (item === packed[key]) continue
-    if (packed === value) packed = (Array.isArray(value) ? [...value] : { ...value }) as typeof packed
-    packed[key] = item
-  }
-  return packed
+  return mapItems(value, (item) => pack(item, attachments))
 }
 
 function unpack(value: unknown, attachments: Uint8Array[]): unknown {
   if (typeof value !== 'object' || value === null) return value
-  if (Array.isArray(value)) return value.map((item) => unpack(item, attachments))
   const tag = '$' in value ? (value as Tag) : undefined
   if (tag?.$ === 'undefined') return undefined
   if (tag?.$ === 'number') return Number(tag.text)
   if (tag?.$ === 'bytes') return attachments[tag.index]
-  const entries = tag?.entries ?? Object.entries(value)
-  return Object.fromEntries(entries.map(([key, item]) => [key, unpack(item, attachments)]))
+  if (tag?.entries)
+    return Object.fromEntries(tag.entries.map(([key, item]) => [key, unpack(item, attachments)]))
+  return mapItems(value, (item) => unpack(item, attachments))
+}
+
+/** Copied only where something in it changes: a project's listing has tens of thousands of values. */
+function mapItems(value: object, map: (item: unknown) => unknown): unknown {
+  let mapped = value as Record<string, unknown>
+  for (const key in value) {
+    const item = map(mapped[key])
+    if (item === mapped[key]) continue
+    if (mapped === value) mapped = (Array.isArray(value) ? [...value] : { ...value }) as typeof mapped
+    mapped[key] = item
+  }
+  return mapped
 }
 
 /** Under this name the page keeps its key in `sessionStorage`. */
