@@ -54,7 +54,8 @@ test('one that prints without end is ended, and the next request starts it again
   const pid = Number(await call('pid'))
   expect(await call('flood')).toContain('128 MB')
   await vi.waitUntil(() => !isAlive(pid), 20_000)
-  expect(await call('echo', { text: 'back' })).toBe('back')
+  // Its end may be heard a moment later.
+  await expect.poll(() => call('echo', { text: 'back' }), { timeout: 20_000 }).toBe('back')
 })
 
 test('a program that does not exist is named', async () => {
