@@ -125,6 +125,7 @@ test('what is sent while another conversation is read goes to that one', async (
   fakeCore.answer('project:listFiles', () => project)
   const messages = [{ id: '1', role: 'user', content: 'b' }]
   read.resolve({ id: 'other', title: '', projectPath: project.path, messages })
+  await settle()
   await isShown
   expect(chat()).toEqual(['b', 'to the other', ''])
   expect(sent('ai:agent').at(-1).projectPath).toBe(project.path)

@@ -136,6 +136,8 @@ export const editorStore = makeStore<EditorState>((set, get) => ({
     const mine = ++latestListing
     try {
       const project = await bridge.project.listFiles(path)
+      // A long listing takes as long to draw as to read, and a key that was pressed meanwhile comes in between.
+      await new Promise((resolve) => setTimeout(resolve))
       if (mine === latestListing && get().project?.path === path) set({ project })
     } catch (error) {
       console.warn('[Editor] could not list the project:', error)
