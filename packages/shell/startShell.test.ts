@@ -126,16 +126,16 @@ test('an early request waits for the handlers, and events keep their order with 
   ])
 })
 
-test('events that are sent together count as taken once the page has read them, or has gone', async () => {
+test('who sends events together hears whether the page has read them, or has gone', async () => {
   const { shell } = await start()
   const page = await openPage(shell)
-  await shell.page.sendMany('line', [1, 2])
+  expect(await shell.page.sendMany('line', [1, 2])).toBe(true)
   expect(page.heard.at(-1)).toEqual({ kind: 'events', channel: 'line', payloads: [1, 2] })
 
   page.socket.pause()
-  const taken = shell.page.sendMany('line', [3])
+  const isRead = shell.page.sendMany('line', [3])
   page.socket.terminate()
-  await taken
+  expect(await isRead).toBe(false)
 })
 
 test('a second page takes over only when the first has saved', async () => {

@@ -58,8 +58,11 @@ export interface PageLink {
   onDisconnect(listener: () => void): () => void
   /** Sends an event in order with the answers; dropped when no page is connected. */
   send(channel: string, ...values: unknown[]): void
-  /** Sends events in one go. Resolves when the page has read them, or has gone; who sends without end waits for that. */
-  sendMany(channel: string, payloads: unknown[]): Promise<void>
+  /**
+   * Sends events in one go. Answers true once the page has read them, or false when it has gone; who sends without end
+   * waits for that.
+   */
+  sendMany(channel: string, payloads: unknown[]): Promise<boolean>
   isConnected(): boolean
   /** Resolves as soon as a page is connected, and after `limitMs` in any case. */
   untilConnected(limitMs: number): Promise<void>

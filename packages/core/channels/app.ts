@@ -67,7 +67,8 @@ export const pty = {
   resize: request('pty:resize', ['cols', size], ['rows', size]).gives<Result>(),
   pause: request('pty:pause', ['isPaused', flag]).gives<Result>(),
   kill: request('pty:kill').gives<Result>(),
-  onData: event<{ data: string }>()('pty:onData'),
+  /** A piece of which the core does not know whether it has arrived comes again, under the same number. */
+  onData: event<{ data: string; number: number }>()('pty:onData'),
   onExit: event<{ code: number; wasReplaced: boolean }>()('pty:onExit'),
   /** A plugin's tool has started its program in the terminal. */
   onToolStarted: signal('pty:onToolStarted'),

@@ -14,13 +14,15 @@ export function sendToPage<Channel extends keyof EventPayloads>(
   if (hasDesktop()) desktop().page.send(channel, ...payload)
 }
 
-/** Sends events of one channel together. Resolves when the page has read them, also when it is gone. */
+/** Sends events of one channel together. Answers true once the page has read them, and false when it has gone. */
 export async function sendManyToPage<Channel extends keyof EventPayloads>(
   channel: Channel,
   payloads: EventPayloads[Channel][],
-): Promise<void> {
-  if (hasDesktop()) await desktop().page.sendMany(channel, payloads)
+): Promise<boolean> {
+  return !hasDesktop() || desktop().page.sendMany(channel, payloads)
 }
+
+export const isPageListening = (): boolean => hasDesktop() && desktop().page.isConnected()
 
 /** Waits for the page while it is starting, for what the user must not miss. Never rejects. */
 export async function untilPageListens(): Promise<void> {

@@ -6,7 +6,7 @@ import { setTimeout as delay } from 'node:timers/promises'
  * waits, and answers nothing when nothing does. A page that had to work off thousands of pieces would hear its user
  * only after them.
  */
-export function inPieces(send: () => Promise<void> | undefined, gatherMs = 0): () => Promise<void> {
+export function inPieces(send: () => Promise<unknown> | undefined, gatherMs = 0): () => Promise<void> {
   let isSending = false
   let done = Promise.resolve()
   async function sendAll() {

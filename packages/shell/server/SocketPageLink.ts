@@ -25,6 +25,7 @@ export class SocketPageLink implements PageLink {
   readonly #interceptors = new Map<string, Interceptor>()
   readonly #disconnectListeners = new Set<() => void>()
   #socket: WebSocket | undefined
+  #lastPing = 0
   #nextConnection = Promise.withResolvers<void>()
   /** Newcomers are admitted one after another. */
   readonly #inTurn = oneAtATime()
@@ -52,16 +53,18 @@ export class SocketPageLink implements PageLink {
     if (this.#socket) post(this.#socket, { kind: 'event', channel, values })
   }
 
-  async sendMany(channel: string, payloads: unknown[]): Promise<void> {
+  async sendMany(channel: string, payloads: unknown[]): Promise<boolean> {
     const socket = this.#socket
-    if (!socket) return
+    if (!socket) return false
     post(socket, { kind: 'events', channel, payloads })
-    const waiting = new AbortController()
+    const number = ++this.#lastPing
+    const { promise: isRead, resolve } = Promise.withResolvers<boolean>()
+    const hearPong = (answered: Buffer) => Number(answered) >= number && resolve(true)
+    const hearClose = () => resolve(false)
+    socket.on('pong', hearPong).on('close', hearClose)
     // A browser answers once it has read what came before, and reads no more than its page takes.
-    const taken = ['pong', 'close'].map((event) => once(socket, event, waiting))
-    socket.ping()
-    await Promise.race(taken).catch(() => {})
-    waiting.abort()
+    socket.ping(String(number))
+    return isRead.finally(() => socket.off('pong', hearPong).off('close', hearClose))
   }
 
   isConnected(): boolean {

@@ -21,6 +21,10 @@ export const workbenchMessages = {
 
   'terminal.noCommand': ['pty 命令为空', 'The terminal’s command is empty'],
   'terminal.notFound': ['找不到程序 {name}', 'The program {name} was not found'],
+  'terminal.leftOut': [
+    '[… 连接断开期间输出过多，较早的部分已省略 …]',
+    '[… much was printed while the connection was lost: the first of it is left out here …]',
+  ],
 
   'interpreters.unknownLanguage': ['未知语言', 'Unknown language'],
   'interpreters.noPath': ['路径为空', 'The path is empty'],

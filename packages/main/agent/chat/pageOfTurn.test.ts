@@ -6,7 +6,7 @@ vi.mock('../../base/events.ts')
 
 test('words that come while the page still reads are joined, and stand before what follows them', async () => {
   const sent: unknown[] = []
-  const page = Promise.withResolvers<void>()
+  const page = Promise.withResolvers<boolean>()
   vi.mocked(sendManyToPage).mockImplementation((_channel, events) => {
     sent.push(...events)
     return page.promise

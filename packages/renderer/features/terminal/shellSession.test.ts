@@ -1,7 +1,14 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { editorStore } from '../editor/editorStore.ts'
-import { attachScreen, followTerminal, programStore, runInShell, typeIntoShell } from './shellSession.ts'
+import {
+  attachScreen,
+  followTerminal,
+  programStore,
+  runInShell,
+  type Screen,
+  typeIntoShell,
+} from './shellSession.ts'
 
 vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
 
@@ -10,13 +17,25 @@ const enter = (path: string) =>
 const opened = () =>
   fakeCore.requests.filter(({ channel }) => channel === 'pty:open').map(({ input }) => input.cwd)
 
+let drawn: string
+const screen: Screen = {
+  cols: 80,
+  rows: 24,
+  write(data, onDrawn) {
+    drawn += data
+    onDrawn()
+  },
+  focus() {},
+}
+
 beforeEach(() => {
   fakeCore.reset()
   fakeCore.answer('pty:open', () => ({ ok: true }))
   fakeCore.answer('pty:kill', () => fakeCore.send('pty:onExit', { code: 0, wasReplaced: false }))
   onTestFinished(followTerminal())
   enter('/old')
-  onTestFinished(attachScreen({ cols: 80, rows: 24, write: (_, onDrawn) => onDrawn(), focus() {} }))
+  drawn = ''
+  onTestFinished(attachScreen(screen))
 })
 
 test.each([
@@ -34,4 +53,19 @@ test.each([
   use()
   enter('/new')
   expect([opened(), programStore.getState().program?.folder]).toEqual([folders, folders.at(-1)])
+})
+
+test('the screen shows what comes twice only once, and nothing of a program that an earlier page has left', async () => {
+  const send = (number: number) => fakeCore.send('pty:onData', { number, data: `#${number}` })
+  for (const number of [4, 4, 5]) send(number)
+  expect(drawn).toMatch(/[^4]#4#5$/)
+
+  vi.resetModules()
+  const newPage = await import('./shellSession.ts')
+  onTestFinished(newPage.followTerminal())
+  send(6)
+  drawn = ''
+  onTestFinished(newPage.attachScreen(screen))
+  await expect.poll(() => drawn).not.toBe('')
+  expect(drawn).not.toContain('#6')
 })

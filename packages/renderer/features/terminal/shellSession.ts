@@ -1,6 +1,6 @@
 /** Joins the terminal's screen, once there is one, to the program that runs on the pseudo-terminal. */
 import { errorText } from '@larkspan/core/result.ts'
-import { bridge } from '../../base/bridge.ts'
+import { bridge, onConnect } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
@@ -44,22 +44,33 @@ let waitingForScreen = ''
 let isAwaited = false
 /** What the next shell begins with. */
 let pendingCommand: string | undefined
+/** Until then, what the core still sends belongs to the page before this one. */
+let hasStartedProgram = false
+/** Of the last piece of output that has come. */
+let lastNumber = 0
 let undrawn = 0
 let isPaused = false
 
 export function followTerminal(): () => void {
   const stops = [
-    pty.onData(({ data }) => show(data)),
+    pty.onData(({ data, number }) => {
+      if (!hasStartedProgram || number <= lastNumber) return
+      lastNumber = number
+      show(data)
+    }),
     pty.onExit(({ code, wasReplaced }) => {
-      if (wasReplaced) return
+      if (!hasStartedProgram || wasReplaced) return
       programStore.setState({ program: undefined })
       note(GREY, t('terminal.ended', { code }))
     }),
     pty.onToolStarted(() => {
+      hasStartedProgram = true
       programStore.setState({ program: { folder: projectFolder(), isInUse: true } })
       showBottomTab('terminal')
       resizeShell()
     }),
+    // Whether the last such request has arrived is unknown.
+    onConnect(() => pty.pause(isPaused).catch(ignoreFailure)),
     editorStore.subscribe((now, before) => now.project?.path !== before.project?.path && moveAlong()),
   ]
   return () => {
@@ -135,7 +146,10 @@ async function openShell(): Promise<void> {
       initCommand,
     })
     .then((answer) => (answer.ok ? undefined : answer.error), errorText)
-  if (refusal === undefined) return show(RESET_MODES + (former ? '\r\n' : ''))
+  if (refusal === undefined) {
+    hasStartedProgram = true
+    return show(RESET_MODES + (former ? '\r\n' : ''))
+  }
   programStore.setState({ program: former })
   note(RED, `[${t('terminal.startFailed')}] ${refusal || t('terminal.unknownError')}`)
 }

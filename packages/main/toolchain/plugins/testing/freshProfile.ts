@@ -29,6 +29,7 @@ export function freshProfile(files: Record<string, string> = {}) {
   const send = vi.fn()
   const sendMany = async (channel: string, payloads: unknown[]) => {
     for (const payload of payloads) send(channel, payload)
+    return true
   }
   setDesktop({ page: { send, sendMany, untilConnected: async () => {} } } as unknown as Shell)
   const sent = (channel: string) =>
