@@ -10,6 +10,7 @@ import {
   toFrames,
 } from '@larkspan/core/channels/wire.ts'
 import { BACK_IN_REACH, type Transport } from './buildBridge.ts'
+import { connectionText } from './connectionText.ts'
 import { keepKey, keyInAddress, openGuardedSocket } from './guardedSocket.ts'
 
 /** Why the page has no core. Only `lost` mends itself. */
@@ -118,7 +119,7 @@ export class SocketTransport implements Transport {
   async #closed(socket: WebSocket, code: number): Promise<void> {
     // Whether these reached the core is unknown, and a save must never pass for done.
     for (const request of this.#unanswered.values())
-      request.reject(new Error('The connection to Larkspan was lost'))
+      request.reject(new Error(connectionText('connection.interrupted')))
     this.#unanswered.clear()
     this.#unsent = []
     this.#socket = undefined

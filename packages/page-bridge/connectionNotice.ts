@@ -1,6 +1,5 @@
 /** Tells the user that the page has no core process, and what to do. It needs nothing of the workbench but its tokens. */
-import { languageOfLocale, textLookup } from '@larkspan/core/i18n/lookup.ts'
-import { connectionTexts } from '@larkspan/core/i18n/texts/connectionTexts.ts'
+import { connectionText } from './connectionText.ts'
 import type { Disconnection } from './SocketTransport.ts'
 
 const STYLE = `position:fixed;inset:56px 0 auto;z-index:2147483647;margin:0 auto;max-width:520px;padding:12px 16px;
@@ -22,12 +21,12 @@ export function showConnectionNotice(trouble?: Disconnection): void {
   shown.dataset.trouble = trouble
   shown.role = 'alert'
   shown.style.cssText = STYLE
-  shown.append(text(`connection.${trouble}`))
+  shown.append(connectionText(`connection.${trouble}`))
   document.body.append(shown)
 
   if (trouble === 'displaced' || trouble === 'otherPageUnsaved') {
     const takeOver = document.createElement('button')
-    takeOver.textContent = text('connection.useHere')
+    takeOver.textContent = connectionText('connection.useHere')
     takeOver.style.cssText = BUTTON_STYLE
     takeOver.onclick = () => location.reload()
     shown.append(takeOver)
@@ -38,8 +37,4 @@ export function showConnectionNotice(trouble?: Disconnection): void {
     shown.style.inset = 'auto 0 40px'
     shown.open = true
   }
-}
-
-function text(key: keyof typeof connectionTexts): string {
-  return textLookup(connectionTexts)(key, languageOfLocale(document.documentElement.lang))
 }

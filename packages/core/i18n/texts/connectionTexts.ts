@@ -16,5 +16,6 @@ export const connectionTexts = {
     '与 Larkspan 的连接已断开，正在重试。恢复之前无法保存。',
     'The connection to Larkspan was lost. Trying again; nothing can be saved until it is back.',
   ],
+  'connection.interrupted': ['与 Larkspan 的连接已断开', 'The connection to Larkspan was interrupted'],
   'connection.useHere': ['在此处使用', 'Use it here'],
 } satisfies Texts
