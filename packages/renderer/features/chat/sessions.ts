@@ -16,7 +16,7 @@ import { focusAI } from './columnStore.ts'
 import { forgetLeftIn } from './composer/composerStore.ts'
 import { enterProjectAt } from './enterProjectAt.ts'
 import { neverEnded } from './turn/chatToProviderMessages.ts'
-import { whileHeldBack } from './turn/sendMessage.ts'
+import { untilInStep, whileHeldBack } from './turn/sendMessage.ts'
 import { abandonTurn, turnStore } from './turn/turnStore.ts'
 import { workContext } from './turn/workContext.ts'
 
@@ -45,6 +45,8 @@ export const loadSession = (id: string): Promise<boolean> => whileHeldBack(() =>
 async function showSession(id: string): Promise<boolean> {
   const mine = ++latestLoad
   await leaveConversation({ isForGood: id !== aiStore.getState().currentSessionId })
+  // An undo that still goes on there takes its messages out only at its end.
+  await untilInStep()
   const session = await bridge.ai.loadSession(id).catch(ignoreFailure)
   if (!session) return false
   if (mine === latestLoad && session.projectPath) await enterProjectAt(session.projectPath)

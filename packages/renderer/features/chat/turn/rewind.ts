@@ -6,9 +6,17 @@ import { t } from '../../../base/i18n/text.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
 import { editorStore } from '../../editor/editorStore.ts'
-import { aiStore, changeMessages, type FileResults, idsOf, isRequest, NO_STEPS } from '../aiStore.ts'
-import { autoSaveSession } from '../autoSaveSession.ts'
-import { clearComposer, composerStore, takeBackDraft } from '../composer/composerStore.ts'
+import {
+  aiStore,
+  changeMessages,
+  type FileResults,
+  idsOf,
+  isRequest,
+  NO_STEPS,
+  type RewindBarrier,
+} from '../aiStore.ts'
+import { autoSaveSession, saverOfLeftSession } from '../autoSaveSession.ts'
+import { clearComposer, composerStore, takeBackDraft, takeBackUnsent } from '../composer/composerStore.ts'
 import { mayChange } from './otherProject.ts'
 import { whileStopped } from './sendMessage.ts'
 import { standingTurns } from './standingTurns.ts'
@@ -44,16 +52,20 @@ export function applyRewind({ target }: RewindRequest, scope: UndoScope): Promis
     const { currentSessionId, chatMessages, undoStack } = aiStore.getState()
     const removed = messagesFrom(target)
     if (!currentSessionId || removed.length === 0) return
+    const removedChat = scope === 'code' ? [] : removed
+    const kept = chatMessages.slice(0, chatMessages.length - removedChat.length)
+    const saveLeft = saverOfLeftSession()
     // The target itself may have been a mere question.
     const batches = scope === 'conversation' ? [] : await batchesSince(removed)
     const [first] = batches
     const { reverted, skipped } = first
       ? await bridge.ai.rewindCode(currentSessionId, first.userMessageId)
       : NO_FILES
-    if (chatMessages !== aiStore.getState().chatMessages) return
+    if (chatMessages !== aiStore.getState().chatMessages) {
+      if (scope === 'both') takeBackUnsent([{ ...draftOf(target), chatId: currentSessionId }])
+      return saveLeft(kept)
+    }
 
-    const removedChat = scope === 'code' ? [] : removed
-    const kept = chatMessages.slice(0, chatMessages.length - removedChat.length)
     const takenBackIds = batches.map(({ userMessageId }) => userMessageId)
     aiStore.setState({
       rewindBarrier: { removedChat, keptIds: idsOf(kept), undoStack, takenBackIds, reverted, skipped },
@@ -71,10 +83,11 @@ export function applyRewind({ target }: RewindRequest, scope: UndoScope): Promis
 /** What the user has sent since the rewind moves behind the restored messages. */
 export function restoreRewind(): Promise<void> {
   return whileStopped(async () => {
-    const { currentSessionId, rewindBarrier } = aiStore.getState()
+    const { currentSessionId, chatMessages: chatBefore, rewindBarrier } = aiStore.getState()
     if (!rewindBarrier) return
     const { removedChat, keptIds, undoStack, takenBackIds = [], isOfCheckpoint, reverted } = rewindBarrier
     if (!isOfCheckpoint && !(await mayChange(pathsOf(rewindBarrier)))) return
+    const saveLeft = saverOfLeftSession()
     if (isOfCheckpoint) {
       if (!(await areOnDisk(takenBackIds))) showToast(t('ai.rewind.filesOfCheckpoint'))
     } else if (reverted.length > 0) {
@@ -84,14 +97,13 @@ export function restoreRewind(): Promise<void> {
       // A restored checkpoint may have brought them back.
       else if (!(await areOnDisk(takenBackIds))) showToast(t('ai.rewind.filesGone'))
     }
-    if (rewindBarrier !== aiStore.getState().rewindBarrier) return
+    if (rewindBarrier !== aiStore.getState().rewindBarrier)
+      return saveLeft(withRemoved(chatBefore, rewindBarrier))
     const { chatMessages } = aiStore.getState()
     const isAsLeft = chatMessages.length === keptIds.length
     // An undo step from between would drop the restored messages again, and one from before would drop newer ones.
     const steps = removedChat.length > 0 ? { ...NO_STEPS, ...(isAsLeft && undoStack && { undoStack }) } : {}
-    // Some of the messages before them may have been deleted since.
-    const place = chatMessages.findLastIndex(({ id }) => keptIds.includes(id)) + 1
-    changeMessages(chatMessages.toSpliced(place, 0, ...removedChat), { ...steps, rewindBarrier: null })
+    changeMessages(withRemoved(chatMessages, rewindBarrier), { ...steps, rewindBarrier: null })
     // The request is back in the chat; Enter would send it a second time.
     if (composerStore.getState().text === removedChat[0]?.content) clearComposer()
     void autoSaveSession()
@@ -101,6 +113,12 @@ export function restoreRewind(): Promise<void> {
 
 export function clearRewindBarrier(): void {
   aiStore.setState({ rewindBarrier: null })
+}
+
+function withRemoved(chat: DisplayMessage[], { removedChat, keptIds }: RewindBarrier): DisplayMessage[] {
+  // Some of the messages before them may have been deleted since.
+  const place = chat.findLastIndex(({ id }) => keptIds.includes(id)) + 1
+  return chat.toSpliced(place, 0, ...removedChat)
 }
 
 /** Nothing for a message that has left the chat. */

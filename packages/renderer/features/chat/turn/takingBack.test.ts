@@ -84,6 +84,34 @@ test.each([
   },
 )
 
+test('a chat that is left during a rewind, or while one is restored, comes back as its files are', async () => {
+  await talk('a', 'b')
+  const { currentSessionId, chatMessages } = aiStore.getState()
+  const saved = () => sent('ai:saveSession').findLast(({ sessionId }) => sessionId === currentSessionId)
+  fakeCore.answer('ai:loadSession', () => ({ title: '', ...saved(), id: currentSessionId }))
+  fakeCore.answer('ai:turnBatches', () => [{ userMessageId: turns[1]!.id }])
+  const comeBackDuring = async (channel: string, step: () => Promise<void>) => {
+    const moved = Promise.withResolvers<typeof NO_FILES>()
+    fakeCore.answer(channel, () => moved.promise)
+    const done = step()
+    await settle()
+    newChat()
+    const isBack = loadSession(currentSessionId!)
+    await settle()
+    moved.resolve({ ...NO_FILES, reverted: [{ path: 'x' }] as never })
+    await Promise.all([done, isBack])
+    return [chat().join(), composerStore.getState().text]
+  }
+  const rewind = () =>
+    applyRewind({ target: chatMessages[2]!, removedCount: 2, batches: [], settled: [] }, 'both')
+  expect(await comeBackDuring('ai:rewindCode', rewind)).toEqual(['a,A', 'b'])
+
+  aiStore.setState({ chatMessages })
+  fakeCore.answer('ai:rewindCode', () => ({ ...NO_FILES, reverted: [{ path: 'x' }] }))
+  await rewind()
+  expect((await comeBackDuring('ai:redoRewind', restoreRewind))[0]).toBe('a,A,b,B')
+})
+
 test.each([
   ['nothing builds', {}, true],
   ['a toolchain builds', { needsToolchain: true }, false],
