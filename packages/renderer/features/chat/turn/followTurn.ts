@@ -124,7 +124,7 @@ export function followTurn(turnId: string, firstReply: Reply): FollowedTurn {
     clearTimeout(stallTimer)
     clearTimeout(saveTimer)
     apply({ kind: 'end', at: Date.now(), result })
-    if (!reply.content && !reply.thinking && !reply.workLog?.length) {
+    if (!reply.content && !reply.thinking && !reply.workLog?.length && !reply.plan) {
       aiStore.setState(({ chatMessages }) => ({
         chatMessages: chatMessages.filter((message) => message !== reply),
       }))

@@ -11,11 +11,13 @@ import { turnStore } from './turnStore.ts'
 import { draftOf } from './userMessageOf.ts'
 import type { WorkContext } from './workContext.ts'
 
-/** Goes on after the steps that are done. A turn that has not come so far begins anew. */
+/** Goes on after the steps that are done, or from the plan. A turn that has not come so far begins anew. */
 export async function retryLastMessage(): Promise<void> {
   const { chatMessages } = aiStore.getState()
-  const hasSteps = chatMessages.at(-1)?.workLog?.some(({ type }) => type === 'tool')
-  if (!hasSteps) await sendAgain(chatMessages.findLast(isRequest), placeOfLastTurn())
+  const { workLog, plan, waitingSince } = chatMessages.at(-1) ?? {}
+  // One that still waits has no steps when the program ended while the user read its plan.
+  const hasBegun = workLog?.some(({ type }) => type === 'tool') || plan || waitingSince
+  if (!hasBegun) await sendAgain(chatMessages.findLast(isRequest), placeOfLastTurn())
   else if (requireModel()) await goOn()
 }
 

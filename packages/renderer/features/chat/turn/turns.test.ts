@@ -204,6 +204,29 @@ test('Retry goes on after the steps that are done, and Regenerate begins anew', 
 })
 
 test.each([
+  ['approved, of a turn that failed before it had said a word,', true, '[用户批准的计划]\n1. Solder'],
+  ['that waited for the user when the program ended', false, '1. Solder'],
+])('Retry goes on from a plan %s', async (_which, isApproved, plan) => {
+  await send('a')
+  fakeCore.send('ai:plan', { plan: '1. Solder', decisionId: 'd' })
+  await vi.advanceTimersByTimeAsync(6000)
+  const { sessionId, messages, part } = sent('ai:saveSession').at(-1)
+  const saved = [...aiStore.getState().chatMessages.slice(0, part.kept), ...messages]
+  fakeCore.answer('ai:loadSession', () => ({ id: sessionId, title: '', messages: saved }))
+  if (isApproved) {
+    decidePlan('approve')
+    await answer('Bad gateway', { outcome: 'failed', status: 502 })
+  } else await loadSession(sessionId)
+  void retryLastMessage()
+  await settle()
+  expect(sent('ai:agent').at(-1).messages).toMatchObject([
+    { content: 'a' },
+    { role: 'assistant', content: plan },
+    { goesOn: true },
+  ])
+})
+
+test.each([
   ['', t('ai.error.noKey')],
   ['k', 'Incorrect key'],
 ])('with the key %j a service that refuses it is explained by %j', async (apiKey, message) => {
