@@ -25,10 +25,17 @@ export function useModalFocusTrap(
     const frame = container.current
     if (!open || !frame) return
     const before = document.activeElement
+    const selection = getSelection()!
+    const range = selection.rangeCount > 0 ? selection.getRangeAt(0).cloneRange() : undefined
     const first = frame.querySelector<HTMLElement>('[data-autofocus]') ?? focusableElements(frame)[0] ?? frame
     first.focus()
     return () => {
-      if (before instanceof HTMLElement) before.focus()
+      if (!(before instanceof HTMLElement)) return
+      before.focus()
+      if (!range || !before.isContentEditable || !before.contains(range.commonAncestorContainer)) return
+      // The browser has put the caret at the beginning.
+      selection.removeAllRanges()
+      selection.addRange(range)
     }
   }, [open, container])
 }
