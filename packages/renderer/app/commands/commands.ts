@@ -75,6 +75,7 @@ import { focusLeftPanel } from '../frame/focusLeftPanel.ts'
 import { saveAndReload } from '../saveAndReload.ts'
 import { AI_COMMANDS } from './aiCommands.ts'
 import type { Command } from './Command.ts'
+import { editInField } from './editInField.ts'
 import { paletteStore } from './paletteStore.ts'
 
 export const PALETTE_KEYS = 'Mod+Shift+P'
@@ -453,7 +454,7 @@ function editorCommand(
   keys: string,
   action: string,
 ): Command {
-  const run = () => runEditorAction(action)
+  const run = () => editInField(action) || runEditorAction(action)
   return {
     id: `edit.${action}`,
     title,
