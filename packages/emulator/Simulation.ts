@@ -10,6 +10,7 @@ import { FaultFinder, SERIAL_PINS } from './FaultFinder.ts'
 import { I2cBus } from './I2cBus.ts'
 import type { Activity, PartInput, PartState, RunFault } from './messages.ts'
 import { PinMonitor } from './PinMonitor.ts'
+import { boardModel } from './parts/ledModels.ts'
 import { ADC_FULL_SCALE, type OnInput } from './parts/PartModel.ts'
 import { PART_MODELS } from './parts/partModels.ts'
 
@@ -52,6 +53,12 @@ export class Simulation {
       const onInput = PART_MODELS.get(part.type)?.({ ...board, part, publish })
       if (onInput) this.#inputs.set(part.id, onInput)
     }
+    boardModel({
+      ...board,
+      publish: (state) => {
+        for (const id of circuit.boards) this.#states.set(id, state)
+      },
+    })
     this.#settleAnalogPins = () => {
       for (const { boardPin, junction } of analogPins) {
         const volts = junction && voltsAt(junction, isPressed)

@@ -3,6 +3,7 @@ import type { CircuitSpec } from '@larkspan/core/circuit/CircuitPart.ts'
 
 /** What a part shows. */
 export type PartState =
+  | { kind: 'board'; ledPower: boolean; led13: boolean }
   | { kind: 'led'; value: boolean; brightness: number }
   | { kind: 'rgb'; r: number; g: number; b: number }
   | { kind: 'button'; pressed: boolean }

@@ -41,6 +41,8 @@ export interface AnalogPin {
 
 /** A circuit as the simulation needs it. */
 export interface CircuitSpec {
+  /** The ids of the boards, which are not among the parts. */
+  boards: string[]
   parts: CircuitPart[]
   analogPins: AnalogPin[]
   /** Signal pins at which only a part that the catalogue lacks could tell the sketch anything. */

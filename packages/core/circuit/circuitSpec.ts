@@ -13,7 +13,14 @@ import {
 import type { AnalogPin, CircuitPart, CircuitSpec, PartPin } from './CircuitPart.ts'
 import { boardPinOf, circuitFaults, I2C_LINES, isPowerless, LIGHTS_IN_ONE_CASE } from './circuitFaults.ts'
 import { followCurrent, lightBehind, pathsOf } from './currentPaths.ts'
-import { type Diagram, type DiagramPart, parseDiagram, partIdOf, pinNameOf } from './diagram.ts'
+import {
+  type Diagram,
+  type DiagramPart,
+  findBoardParts,
+  parseDiagram,
+  partIdOf,
+  pinNameOf,
+} from './diagram.ts'
 import { missingPinWarnings } from './missingPins.ts'
 import { buildNetlist, type Netlist, peersOf, traceToBoard, typeOf } from './netlist.ts'
 import { withDefaultAttrs } from './partAttributes.ts'
@@ -33,6 +40,7 @@ export function buildCircuitSpec(
     return entry && !isBoardType(entry.type) ? bindPart(part, entry, netlist) : []
   })
   const spec = {
+    boards: findBoardParts(diagram).map(({ id }) => id),
     parts,
     analogPins: findAnalogPins(netlist, parts),
     unknownInputs: findUnknownInputs(netlist),

@@ -12,7 +12,11 @@ export interface Duty {
  * Answers a function to be called now and every `SAMPLE_US`, which tells the pin's duty over the last `windowUs`. It
  * keeps running totals and no edges, so a pin that toggles without pause costs no memory.
  */
-export function dutyMeter({ pin, scheduler }: ModelContext, boardPin: string, windowUs: number): () => Duty {
+export function dutyMeter(
+  { pin, scheduler }: Pick<ModelContext, 'pin' | 'scheduler'>,
+  boardPin: string,
+  windowUs: number,
+): () => Duty {
   const total = { high: 0, low: 0, untilUs: scheduler.nowUs }
   let strength = pin.strength(boardPin)
   function addUp() {

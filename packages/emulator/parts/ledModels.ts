@@ -2,10 +2,12 @@
 import { SUPPLY_VOLTS } from '@larkspan/core/circuit/boardPins.ts'
 import { type CurrentPath, ledVolts, lightBehind } from '@larkspan/core/circuit/currentPaths.ts'
 import { type Duty, dutyMeter, SAMPLE_US } from './dutyMeter.ts'
-import { isCommonCathode, levelAt, numberAttr, type PartModel } from './PartModel.ts'
+import { isCommonCathode, levelAt, type ModelContext, numberAttr, type PartModel } from './PartModel.ts'
 
 const FRAMES_AVERAGED = 8
 const RGB_WINDOW_US = 100_000
+/** What is dark for less looks lit. */
+const FLICKER_US = 20_000
 const FAINTEST = 0.002
 const VISIBLE_CHANGE = 0.01
 
@@ -42,6 +44,20 @@ export const ledModel: PartModel = (context) => {
     shown = { value, brightness: now }
     publish({ kind: 'led', ...shown })
   })
+}
+
+/** The board's own lights. Its drawing can only show whether they are lit. */
+export function boardModel(board: Pick<ModelContext, 'pin' | 'scheduler' | 'publish'>): void {
+  const { scheduler, publish } = board
+  const readDuty = dutyMeter(board, '13', FLICKER_US)
+  let shown: boolean | undefined
+  function show() {
+    const led13 = readDuty().high > FAINTEST
+    if (led13 !== shown) publish({ kind: 'board', ledPower: true, led13 })
+    shown = led13
+  }
+  // Not before the power comes on.
+  scheduler.afterUs(0, () => scheduler.everyUs(SAMPLE_US, show))
 }
 
 export const rgbLedModel: PartModel = (context) => {

@@ -78,6 +78,27 @@ test('an output lights an LED, and so does a pin that is held from outside; a pu
   expect(states.led_held).toMatchObject({ brightness: near(1) })
 })
 
+test("the board's own light shows whether pin 13 is high, by an output or from outside", async () => {
+  const { simulation, states, runFor } = await powerUp(
+    { pushbutton: '1.l>13 2.l>5V', resistor: '1>13 2>GND' },
+    `delay(100);
+     pinMode(13, OUTPUT); digitalWrite(13, HIGH); delay(100); digitalWrite(13, LOW); delay(100);
+     for (int i = 0; i < 50; i++) { PORTB |= 32; delayMicroseconds(200); PORTB &= ~32; delayMicroseconds(1800); }
+     pinMode(13, INPUT);`,
+  )
+  expect(simulation.drainStates().has('uno')).toBe(false)
+  const isLit = () => {
+    runFor(100)
+    return states.uno
+  }
+  const seen = [isLit(), isLit(), isLit(), isLit(), isLit()]
+  simulation.input('pushbutton', { pressed: true })
+  seen.push(isLit())
+  expect(seen).toEqual(
+    [false, true, false, true, false, true].map((led13) => ({ kind: 'board', ledPower: true, led13 })),
+  )
+})
+
 test('an LED is as bright behind 10 kΩ as behind less, then fades, and is dark from 300 kΩ on', async () => {
   const { states, runFor } = await powerUp(
     {

@@ -25,6 +25,7 @@ function translate(state: PartState): ElementProps {
     case 'ssd1306':
       return { imageData: pictureOf(state.pixels) }
     // These elements name their properties as the states name their fields, or show nothing.
+    case 'board':
     case 'led':
     case 'button':
     case 'pot':
