@@ -19,7 +19,7 @@ export interface DownloadProgress {
 
 export interface BuilderResult {
   build_path: string
-  used_libraries: { name: string; version: string }[]
+  used_libraries: { name: string; version: string; install_dir: string }[]
 }
 
 export interface CompileResponse {

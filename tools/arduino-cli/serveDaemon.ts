@@ -84,7 +84,11 @@ const methods = {
       },
     })
     if (request.export_dir) exportFirmware(build, request.export_dir)
-    const used_libraries = build.libraries.map(({ name, version }) => ({ name, version }))
+    const used_libraries = build.libraries.map(({ name, version, folder }) => ({
+      name,
+      version,
+      install_dir: folder,
+    }))
     send({ result: { build_path: build.buildPath, used_libraries } })
   }),
 

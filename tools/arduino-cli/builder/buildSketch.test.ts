@@ -1,4 +1,4 @@
-import { globSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { globSync, mkdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { runProcess } from '@larkspan/system/runProcess.ts'
 import { expect, test, vi } from 'vitest'
@@ -68,6 +68,22 @@ test('rebuilds exactly what a change touches, and names the original files in er
     code: 1,
     stderr: expect.stringContaining('undefined reference to `b()'),
   })
+})
+
+test("an object that is newer than a library's source is kept, whatever the source holds", async () => {
+  const { home, cli } = freshHome({
+    'S/S.ino': '#include <Two.h>\nvoid setup() { two(); }\nvoid loop() {}',
+    'libraries/Two/Two.h': 'void two();',
+    'libraries/Two/Two.cpp': 'void two() {}',
+  })
+  const compile = () => cli(...UNO, `--libraries=${home}/libraries`, `--build-path=${home}/out`, `${home}/S`)
+  expect(await compile()).toMatchObject({ code: 0 })
+  const source = join(home, 'libraries/Two/Two.cpp')
+  writeFileSync(source, 'broken')
+  utimesSync(source, 1, 1)
+  expect(await compile()).toMatchObject({ code: 0 })
+  utimesSync(source, new Date(), new Date())
+  expect(await compile()).toMatchObject({ code: 1 })
 })
 
 test('inactive branches bring neither prototypes nor libraries, and other encodings pass unchanged', async () => {

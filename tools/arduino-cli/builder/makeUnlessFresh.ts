@@ -4,13 +4,13 @@ import { dirname } from 'node:path'
 
 interface Stamp {
   recipe: string
-  /** Each file that was read, with its time and size then. */
-  inputs: Record<string, string>
+  /** The files that were read. */
+  files: string[]
 }
 
 /**
- * Runs `make`, which answers the files it read, unless `target` is still what `recipe` made of them.
- * Either way the answer is those files.
+ * Runs `make`, which answers the files it read, unless `target` was made by the same `recipe` and is newer than they
+ * are. Either way the answer is those files.
  */
 export async function makeUnlessFresh(
   target: string,
@@ -18,23 +18,20 @@ export async function makeUnlessFresh(
   make: () => Promise<string[]>,
 ): Promise<string[]> {
   const stampFile = `${target}.stamp`
+  const madeAt = timeOf(target)
   const earlier = existsSync(target) ? readStamp(stampFile) : undefined
   const isFresh =
-    earlier?.recipe === recipe.join('\0') &&
-    Object.entries(earlier.inputs).every(([file, state]) => stateOf(file) === state)
-  if (isFresh) return Object.keys(earlier.inputs)
+    earlier?.recipe === recipe.join('\0') && earlier.files?.every((file) => timeOf(file) <= madeAt)
+  if (isFresh) return earlier.files
 
   // Without its stamp, a target that a cancel leaves half written is made again.
   rmSync(stampFile, { force: true })
   mkdirSync(dirname(target), { recursive: true })
   const began = Date.now() + 1
   const files = await make()
-  const inputs = Object.fromEntries(files.map((file) => [file, stateOf(file)]))
-  const wasSavedMeanwhile = files.some(
-    (file) => (statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? Infinity) > began,
-  )
+  const wasSavedMeanwhile = files.some((file) => timeOf(file) > began)
   if (!wasSavedMeanwhile)
-    writeFileSync(stampFile, JSON.stringify({ recipe: recipe.join('\0'), inputs } satisfies Stamp))
+    writeFileSync(stampFile, JSON.stringify({ recipe: recipe.join('\0'), files } satisfies Stamp))
   return files
 }
 
@@ -56,6 +53,8 @@ export function stateOf(file: string): string {
   const stat = statSync(file, { throwIfNoEntry: false })
   return stat ? `${stat.mtimeMs} ${stat.size}` : 'missing'
 }
+
+const timeOf = (file: string) => statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? Infinity
 
 function readStamp(file: string): Stamp | undefined {
   try {

@@ -1,6 +1,7 @@
 /** A build's output, kept and passed on in whole lines, wherever the daemon's messages happen to end. */
 import { parseCompileErrors } from '@larkspan/core/sketch/errorParser.ts'
 import type { BuildObstacle, CompileError, CompileResult } from '@larkspan/core/types/build.ts'
+import type { BuilderResult } from '@larkspan/grpc/messages.ts'
 import { decodeOutput } from '@larkspan/system/decodeOutput.ts'
 import { generalError, isError } from './buildResults.ts'
 
@@ -14,6 +15,8 @@ export interface BuildOutput {
 
 export class BuildLog {
   readonly chunks: string[] = []
+  /** What the daemon says at the end, also of a build that has failed. */
+  built?: BuilderResult
   readonly #onOutput: (output: BuildOutput) => void
   readonly #tails = { stdout: Buffer.alloc(0), stderr: Buffer.alloc(0) }
 

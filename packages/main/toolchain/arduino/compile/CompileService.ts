@@ -13,6 +13,7 @@ import { libraryFolders } from '../libraryFolders.ts'
 import { BuildLog, type BuildOutput } from './BuildLog.ts'
 import { cancelledBuild, failedBuild, isError, WARNING_LEVEL } from './buildResults.ts'
 import { copyFirmwareArtifacts, describeCopy } from './copyFirmwareArtifacts.ts'
+import { dropStaleObjects } from './dropStaleObjects.ts'
 import { noteOrigins } from './firmwareOrigins.ts'
 
 /** File times are coarse on some disks, so firmware of this build can look a little older than its start. */
@@ -62,24 +63,29 @@ export class CompileService {
   /** Throws only when the daemon cannot be reached; nothing has been built or reported then. */
   async compile(params: CompileParams): Promise<CompileResult> {
     const { signal } = params
-    const log = new BuildLog(params.onOutput)
+    let log = new BuildLog(params.onOutput)
     const sketchDir = resolveSketchDir(params.projectPath)
     const namingError = sketchNamingError(sketchDir, appLanguage())
     if (namingError) return log.failure(namingError, 'refused')
 
     const startedAt = Date.now()
-    let built: BuilderResult | undefined
     try {
       await unlessAborted(this.#connection.waitForFirstInit(), signal)
       await unlessAborted(this.#connection.waitForInit(), signal)
       const send = (clean = false) => this.#send(params, sketchDir, log, clean)
-      built = await send().catch(async (error) => {
+      const first = send().catch(async (error) => {
         if (errorText(error).includes(SPOILT_NOTES)) return send(true)
         if (log.chunks.length > 0 || !(error instanceof DaemonError) || error.isDaemonGone) throw error
         // Another program has changed the cores: the daemon must read them again.
         await unlessAborted(this.#connection.resetInit(), signal)
         return send()
       })
+      await first.catch(() => {})
+      if (!log.built || !(await dropStaleObjects(log.built))) await first
+      else {
+        log = new BuildLog(params.onOutput)
+        await send()
+      }
     } catch (error) {
       if (signal.aborted) return cancelledBuild(log.chunks)
       const hasBegun = log.chunks.length > 0
@@ -97,7 +103,7 @@ export class CompileService {
 
     const errors = log.end()
     const success = !errors.some(isError)
-    if (success && built?.build_path) log.add('stdout', this.#copyFirmware(built, params, startedAt))
+    if (success && log.built) log.add('stdout', this.#copyFirmware(log.built, params, startedAt))
     return { success, errors, outputLines: log.chunks }
   }
 
@@ -106,9 +112,8 @@ export class CompileService {
     sketchDir: string,
     log: BuildLog,
     clean: boolean,
-  ): Promise<BuilderResult | undefined> {
+  ): Promise<void> {
     using silence = new SilenceLimit(this.#options.firstSignMs ?? FIRST_SIGN_MS, WORK_SILENCE_MS)
-    let built: BuilderResult | undefined
     const client = this.#connection.getClient()
     const request = {
       instance: this.#connection.getInstance(),
@@ -130,7 +135,7 @@ export class CompileService {
           if (out_stream) log.receive('stdout', out_stream)
           if (err_stream) log.receive('stderr', err_stream)
           if (progress?.percent) onProgress(progress.percent)
-          built = result ?? built
+          if (result?.build_path) log.built = result
         },
         ended,
       )
@@ -138,7 +143,6 @@ export class CompileService {
       if (ended.aborted) this.#endCompilers()
       throw error
     }
-    return built
   }
 
   /** Answers what to tell the user; whatever happens here, the build has succeeded. */
