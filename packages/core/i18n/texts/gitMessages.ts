@@ -133,6 +133,10 @@ export const gitMessages = {
     '未执行：git 会使用该文件夹自带的设置或程序，而你没有允许',
     'Nothing was done: git would have used settings or programs that this folder brings along, and you did not allow them',
   ],
+  'git.err.stageConflict': [
+    '文件里还有冲突标记 —— 请先解决冲突',
+    'It still contains conflict markers — resolve the conflict first',
+  ],
   'git.err.discardBlocked': [
     '这个位置现在有别的文件，丢弃会把它们删掉 —— 请先把它们移走',
     'Other files now stand in its place and would be deleted — move them away first',

@@ -114,6 +114,19 @@ test('a path that cannot be staged does not take the others with it', async () =
   expect(await indexLockHint(repoAt(await requireRunner(), root), complaint)).toBe(complaint)
 })
 
+test('a file is not staged, and so taken for resolved, while it holds the markers of its conflict', async () => {
+  const { project, root } = freshProject({ a: '1\n', b: '1\n' })
+  project
+    .init()
+    .commit()
+    .diverge({ a: '2\n', b: '2\n' }, { a: '3\n', b: '3\n' })
+    .gitStopping('merge', 'other')
+  project.write({ b: 'Both\n=======\n' })
+  const { failed } = await must(git.stage(root, ['a', 'b']))
+  expect(failed).toEqual([{ path: 'a', reason: say('git.err.stageConflict') }])
+  expect(project.git('status', '--short')).toBe('UU a\nM  b')
+})
+
 test('hundreds of paths are staged and unstaged exactly as a few, and what fails is named', async () => {
   const many = Array.from({ length: 250 }, (_, n) => `new ${n}`)
   const { project, root } = freshProject({ changed: '1', deleted: '1', file: '1', '.gitignore': 'ignored' })

@@ -1,6 +1,7 @@
 /** Staging, unstaging and discarding. Each answers the paths that failed, and throws when a path is refused. */
 import { existsSync } from 'node:fs'
 import { dirname, resolve } from 'node:path'
+import { hasConflictMarkers } from '@larkspan/core/git/conflictMarkers.ts'
 import type { PathFailure } from '@larkspan/core/git/repository.ts'
 import { isFile, isFolder, listFolder } from '@larkspan/system/lookAround.ts'
 import { say } from '../../base/say.ts'
@@ -9,13 +10,17 @@ import { inBatches } from '../run/inBatches.ts'
 import { headCommit, literalPath, type Repo } from '../run/repoAt.ts'
 import { withRepoLock } from '../run/repoQueue.ts'
 import { resolveRepoFile, resolveRepoFiles } from '../trust.ts'
+import { readWorkingFile } from '../workingFile.ts'
 import { detectPendingOp } from './pendingOp.ts'
 import { stageInIndex, unstageInIndex } from './writeIndex.ts'
 
 const BATCH_TIMEOUT_MS = 120_000
 
-export async function stagePaths(repo: Repo, paths: string[]): Promise<PathFailure[]> {
+export async function stagePaths(repo: Repo, given: string[]): Promise<PathFailure[]> {
+  const marked = await findMarked(repo, given)
+  const paths = given.filter((path) => !marked.includes(path))
   const failed = await runOnPaths(repo, ['add'], paths, stageInIndex)
+  failed.push(...marked.map((path) => ({ path, reason: say('git.err.stageConflict') })))
   if (failed.length === 0) return []
   // A batch that failed may have staged a deletion all the same; tried again, that path is unknown to git.
   const deletions = await repo.read([
@@ -28,6 +33,18 @@ export async function stagePaths(repo: Repo, paths: string[]): Promise<PathFailu
   ])
   const deleted = new Set(entriesOf(deletions.stdout))
   return failed.filter(({ path }) => !deleted.has(path) || existsSync(resolve(repo.root, path)))
+}
+
+/** Files in conflict that still hold git's markers. `add` would call them resolved, and the next commit would take them. */
+async function findMarked(repo: Repo, paths: string[]): Promise<string[]> {
+  const unmerged = entriesOf((await repo.read(['ls-files', '--unmerged', '-z'])).stdout)
+  const inConflict = new Set(unmerged.map((entry) => entry.slice(entry.indexOf('\t') + 1)))
+  const marked: string[] = []
+  for (const path of paths.filter((each) => inConflict.has(each))) {
+    const file = await readWorkingFile(resolveRepoFile(repo, path))
+    if (file.kind === 'text' && hasConflictMarkers(file.text, file.text)) marked.push(path)
+  }
+  return marked
 }
 
 export async function unstagePaths(repo: Repo, paths: string[]): Promise<PathFailure[]> {
