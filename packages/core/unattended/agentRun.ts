@@ -64,6 +64,8 @@ export interface AgentRunRecord {
   isolationNote?: string
   /** The isolated copy, while it exists. */
   worktreePath?: string
+  /** When the user's own changes to the copy were last taken into the patch. */
+  copyReadAt?: number
   changedFiles?: number
   /** While changes wait for review: how the run ended that made them, unless it finished. */
   endedAs?: 'failed' | 'stopped' | 'interrupted'

@@ -135,11 +135,12 @@ test.each(['a repository', 'a plain folder'])(
       ['mine.h', 'notes.txt'],
       3,
     ])
-    project.write({ 'Blink.ino': 'typed meanwhile' })
+    // What has been applied is the user's own from then on, and does not come back as new.
+    project.write({ 'Blink.ino': 'typed meanwhile', 'pins.h': 'changed later' })
     expect(await ask('agents:apply', id)).toMatchObject({ skipped: [{ path: 'Blink.ino' }], remaining: 1 })
     expect(['Blink.ino', 'pins.h', 'mine.h', 'notes.txt'].map(project.read)).toEqual([
       'typed meanwhile',
-      'my pins',
+      'changed later',
       'mine',
       'my notes',
     ])

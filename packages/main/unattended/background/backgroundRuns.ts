@@ -68,7 +68,7 @@ export async function sweepStaleCopies(): Promise<void> {
 /** Of a copy that a crash has left without a patch. The user may have opened it, or the patch may have been too late. */
 async function isUntouched({ worktreePath: dir, projectPath: realDir, startedAt }: AgentRunRecord) {
   if (!dir) return false
-  const changes = refreshPatchFromWorktree([], { dir, realDir, startedAt, endedAt: startedAt })
+  const changes = refreshPatchFromWorktree([], { dir, realDir, startedAt, knownUntil: startedAt })
   return changes.then(
     (files) => files.length === 0,
     () => false,

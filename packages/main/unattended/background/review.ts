@@ -40,6 +40,7 @@ export function applyPatch(
     const text = readAgentPatch(sessionId)
     if (text === undefined) throw new Error(say('background.patchLost'))
 
+    const copyReadAt = Date.now()
     const shown = parsed(text).files
     const files = await withEditsOfCopy(shown, record)
     const unseen = files.flatMap((file) => notYetSeen(file, shown) ?? [])
@@ -57,7 +58,7 @@ export function applyPatch(
     requireRun(sessionId)
     if (remaining.length > 0) {
       writeAgentPatch(sessionId, JSON.stringify({ workspace, files: remaining }))
-      saveRun(record, { changedFiles: remaining.length })
+      saveRun(record, { changedFiles: remaining.length, copyReadAt })
     } else await settle(record, { state: record.endedAs ?? 'done', appliedAt: Date.now() })
     return {
       ...result,
@@ -101,13 +102,13 @@ function parsed(text: string): RunPatch {
 async function withEditsOfCopy(files: PatchFile[], record: AgentRunRecord): Promise<PatchFile[]> {
   const dir = copyOf(record)
   if (!dir) return files
-  const { startedAt, endedAt } = record
+  const { startedAt, endedAt, copyReadAt = 0 } = record
   try {
     return await refreshPatchFromWorktree(files, {
       dir,
       realDir: targetOf(record),
       startedAt,
-      endedAt: endedAt ?? startedAt,
+      knownUntil: Math.max(endedAt ?? startedAt, copyReadAt),
     })
   } catch (error) {
     throw new Error(say('background.refreshFailed', { reason: errorText(error) }))

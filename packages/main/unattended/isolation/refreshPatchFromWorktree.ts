@@ -17,10 +17,11 @@ export interface RunCopy {
   /** The folder of which it is a copy. */
   realDir: string
   startedAt: number
-  endedAt: number
+  /** What was changed in it earlier is among the entries, or has been applied. */
+  knownUntil: number
 }
 
-/** The entries as the copy has them now, then the other files changed there since the run. */
+/** The entries as the copy has them now, then the other files changed there since. */
 export async function refreshPatchFromWorktree(
   files: readonly PatchFile[],
   copy: RunCopy,
@@ -43,7 +44,7 @@ export async function refreshPatchFromWorktree(
     if (known.has(path) || isExcludedPath(path)) continue
     const stat = await lstat(join(copy.dir, path)).catch(() => undefined)
     // Not `mtimeMs`: a file that is moved keeps that.
-    if (stat && stat.ctimeMs < copy.endedAt) continue
+    if (stat && stat.ctimeMs < copy.knownUntil) continue
     const [after, real] = [await textInCopy(path), await textIn(copy.realDir, path)]
     // No patch can carry it. Listed, it keeps the copy from going before the user has taken it out.
     if (after === undefined && stat?.isFile())
