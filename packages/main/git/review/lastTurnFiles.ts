@@ -33,6 +33,7 @@ export function lastTurnFiles(sessionId: string, nameOf: (absPath: string) => st
     .filter((edit) => !hasGoneWithFolder(edit))
     .filter(({ before, after }) => before !== null || after !== null)
     .map((edit) => ({ ...describe(edit, nameOf(edit.path)), original: originalOf(edit) }))
+    .filter(({ texts, original }) => !texts || original === null || texts.before !== texts.after)
 }
 
 /** An id that no hunk has comes from an older review. Acting on it would take back hunks that nobody has rejected. */

@@ -73,6 +73,8 @@ test('a rejected hunk leaves the file and the review, and the ids from before it
 
   expect(await git.applyAndStage('chat', root, keys)).toEqual({ ok: false, error: say('git.review.stale') })
   expect(readFileSync(project.path('a'))).toEqual(withGbk(sketch('a', 'Z')))
+  await must(git.reviewRejectHunk('chat', project.path('a'), 'a', []))
+  expect((await reviewOf(project)).review.files).toEqual([])
 })
 
 test("what the user has written since stays, and does not become the agent's", async () => {
@@ -82,7 +84,7 @@ test("what the user has written since stays, and does not become the agent's", a
   const { result } = await must(git.applyAndStage('chat', root, []))
   expect(result.files).toMatchObject([{ staged: false, skipped: [{}] }, { staged: true }, { staged: false }])
   // What could not be found can still be chosen.
-  expect((await reviewOf(project)).review.files).toMatchObject([{ relPath: 'a' }, {}, {}])
+  expect((await reviewOf(project)).review.files).toMatchObject([{ relPath: 'a' }, { relPath: 'gone' }])
   expect(['a', 'b', 'gone'].map(project.read)).toEqual([sketch('mine', 'Z'), sketch('a', 'mine'), 'mine'])
   expect(mergeFileChanges(fileChangeTracker.getLastTurnChanges('chat')?.changes)[1]).toMatchObject({
     after: sketch('a', 'z'),
