@@ -1,4 +1,5 @@
 import type { ToolDecision } from '@larkspan/core/types/agentRun.ts'
+import type { AgentMode } from '@larkspan/core/types/permissions.ts'
 import type { Answer } from '@larkspan/model-server/script.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { setHooksConfigSource } from '../hooks/toolHooks.ts'
@@ -237,6 +238,23 @@ inBothProtocols((play) => {
     expect(run.toolTexts.slice(1)).toEqual(['edit_file ran', expect.stringContaining(next)])
     // Also when it is refused, the user sees which file it was about.
     expect(run.steps).toContainEqual(expect.objectContaining({ args: { file_path: 'b' } }))
+  })
+
+  test('a stricter mode that the user chooses during the run holds from the next reply on', async () => {
+    const choices: AgentMode[] = ['auto', 'default', 'plan', 'auto']
+    // The user makes the next choice while the agent reads.
+    const read_file = () => `Chosen: ${choices.shift()}`
+    const script = ['asked', 'barred', 'free'].flatMap((command) => [read('a'), terminal(command)])
+    const awaitDecision = inTurn<ToolDecision>({ action: 'approve' })
+    const run = await play([...script, done], {
+      chosenMode: () => choices[0]!,
+      awaitDecision,
+      tools: { read_file },
+    })
+    expect(awaitDecision.mock.calls).toMatchObject([
+      [{ arguments: { command: 'asked' } }, expect.any(String), 'execute'],
+    ])
+    expect(run.executed.flatMap(([, { command }]) => command ?? [])).toEqual(['asked', 'free'])
   })
 
   test('the dialog, the card and the tool all get the command that a hook rewrote', async () => {

@@ -12,6 +12,7 @@ import {
 } from '../../permissions/approvalAudit.ts'
 import { denialKeyFor, sessionScopeOf } from '../../permissions/permissionPolicy.ts'
 import type { PolicyDecision, ToolCallContext } from '../../pipeline/toolPipeline.ts'
+import { mayAct, modeNow } from '../mode.ts'
 import type { Run } from '../Run.ts'
 import { ignoringFailure } from '../report.ts'
 
@@ -73,8 +74,8 @@ export function buildCtx(run: Run, name: string, args: Fields): ToolCallContext 
     name,
     args,
     category: options.getToolCategory(name),
-    mode: run.currentMode,
-    planApproved: run.planApproved,
+    mode: modeNow(run),
+    planApproved: mayAct(run),
     denialHits: run.denialHits.get(denialKeyFor(name, args)) ?? 0,
     projectPath: options.projectPath,
     workspacePath: options.workspacePath,

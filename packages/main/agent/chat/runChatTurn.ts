@@ -63,6 +63,7 @@ export async function runChatTurn(
     replyId,
     scope,
     agentMode: modeFor(request),
+    chosenMode: () => getExtra('agentMode'),
     activeFile,
     productStage,
     notes: tellOfChangedFiles(seenFiles, scope.workspacePath),

@@ -122,6 +122,7 @@ function engineOptions(
     }),
 
     agentMode,
+    chosenMode: turn.chosenMode,
     isPlanMode: agentMode === 'plan',
     endsWithPlan: turn.endsWithPlan,
     awaitDecision: user.requestToolDecision,
