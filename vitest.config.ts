@@ -25,6 +25,7 @@ export default defineConfig({
     // A machine that is busy with other tests can be ten times slower.
     testTimeout: 60_000,
     hookTimeout: 120_000,
+    expect: { poll: { timeout: 30_000 } },
     projects: [
       { extends: true, test: { name: 'modules', include: ['{packages,tools}/**/*.test.{ts,tsx}'] } },
       {
@@ -39,7 +40,6 @@ export default defineConfig({
           testTimeout: 120_000,
           // A real browser, compiler and board share a busy machine there. At a desk every failure shows at once.
           retry: process.env.CI ? 1 : 0,
-          expect: { poll: { timeout: 30_000 } },
         },
       },
     ],

@@ -115,8 +115,7 @@ describe.each(['openai', 'claude'])('a provider of type %s', (type) => {
     const chunks: StreamChunk[] = []
     const stream = (messages = question, streamOptions?: StreamOptions) =>
       provider.streamChatWithTools(messages, tools, (chunk) => chunks.push(chunk), streamOptions)
-    const expectHangUp = () =>
-      expect.poll(() => server.requests[0]?.closedEarly, { timeout: 10_000 }).toBe(true)
+    const expectHangUp = () => expect.poll(() => server.requests[0]?.closedEarly).toBe(true)
     return { server, provider, chunks, stream, expectHangUp }
   }
 

@@ -18,7 +18,7 @@ describe.skipIf(process.platform === 'win32')('a command in a real shell', () =>
   async function expectJobToEnd() {
     const pid = readFileSync(join(cwd, 'pid'), 'utf8').trim()
     const state = () => spawnSync('ps', ['-o', 'stat=', '-p', pid], { encoding: 'utf8' }).stdout.trim()
-    await expect.poll(state, { timeout: 10_000 }).toMatch(/^(Z.*)?$/)
+    await expect.poll(state).toMatch(/^(Z.*)?$/)
   }
 
   test('gives both streams and the exit code, in its folder and environment', async () => {

@@ -139,8 +139,7 @@ inBothProtocols((play) => {
     const run = await play(script, {
       isCancelled,
       watch: press,
-      afterwards: ({ requests }) =>
-        expect.poll(() => requests[0]?.closedEarly, { timeout: 20_000 }).toBe(true),
+      afterwards: ({ requests }) => expect.poll(() => requests[0]?.closedEarly).toBe(true),
     })
     expect([run.result, run.events]).toEqual([stopped, [{ content: '已停止。', done: true }]])
   })
@@ -202,6 +201,6 @@ inBothProtocols((play) => {
     const run = await play([call('terminal')], { isCancelled, tools: { terminal } })
     expect([run.result.outcome, run.events.at(-1)]).toEqual(['stopped', { content: '已停止。', done: true }])
     expect(run.executed).toHaveLength(event === 'PreToolUse' ? 0 : 1)
-    await expect.poll(() => isRunning(pid()), { timeout: 20_000 }).toBe(false)
+    await expect.poll(() => isRunning(pid())).toBe(false)
   })
 })

@@ -13,7 +13,7 @@ test('a turn that runs is stopped only when the user says so', async () => {
   turnStore.setState({ running: { id: 'turn' } as never })
   for (const isConfirmed of [false, true]) {
     const reloading = saveAndReload()
-    await vi.waitFor(() => expect(confirmStore.getState().open?.question).toContain('An agent'))
+    await expect.poll(() => confirmStore.getState().open?.question).toContain('An agent')
     confirmStore.getState().open?.answer(isConfirmed)
     await reloading
     expect(reload).toHaveBeenCalledTimes(Number(isConfirmed))

@@ -18,8 +18,6 @@ import {
   stopIndexer,
 } from './indexer.ts'
 
-const PATIENTLY = { timeout: 20_000 }
-
 afterEach(stopIndexer)
 
 function start(files: Record<string, string> = {}): string {
@@ -85,9 +83,7 @@ describe('symbols', () => {
       ensureProjectIndexed(project),
     ])
     renameSync(join(project, 'a.py'), join(project, 'c.py'))
-    await expect
-      .poll(() => find(project, 'led'), PATIENTLY)
-      .toEqual(['b.py:1 variable led', 'c.py:1 variable led'])
+    await expect.poll(() => find(project, 'led')).toEqual(['b.py:1 variable led', 'c.py:1 variable led'])
 
     await stopIndexer()
     rmSync(join(project, 'b.py'))
@@ -108,7 +104,7 @@ describe('symbols', () => {
 
     await (post.mock.contexts[0] as Worker).terminate()
     writeFileSync(join(project, 'b.py'), 'led = 2')
-    await expect.poll(() => find(project, 'led'), PATIENTLY).toHaveLength(2)
+    await expect.poll(() => find(project, 'led')).toHaveLength(2)
   })
 
   test('the page is told that a new project is being indexed, and may not ask outside the workspace', async () => {
@@ -117,12 +113,12 @@ describe('symbols', () => {
     setCurrentWorkspacePath(projectPath)
     const ask = (path = projectPath) => answerRequest('ai:querySymbols', { projectPath: path, query: 'led' })
     expect(await ask()).toEqual({ ok: true, symbols: [], indexing: true })
-    await expect.poll(() => ask(), PATIENTLY).toMatchObject({ symbols: [{ name: 'led' }] })
+    await expect.poll(() => ask()).toMatchObject({ symbols: [{ name: 'led' }] })
     expect(await ask(join(projectPath, '..'))).toMatchObject({ ok: false })
 
     const withoutSources = tempFolder({ 'notes.txt': '' })
     setCurrentWorkspacePath(withoutSources)
-    await expect.poll(() => ask(withoutSources), PATIENTLY).toEqual({ ok: true, symbols: [] })
+    await expect.poll(() => ask(withoutSources)).toEqual({ ok: true, symbols: [] })
   })
 
   test('the prompt names the files that a message is about, and their tests', async () => {

@@ -56,8 +56,8 @@ test.each<[what: string, ask: () => unknown]>([
     expect(await ask('auth:getProfile')).toMatchObject({ user: { email } })
     users.endSession(getAccountToken())
     expect(await refused()).not.toMatchObject({ error: expect.stringContaining('Please sign in') })
-    await vi.waitUntil(() => sent('config:changed').length > 0)
-    expect([sent('config:changed'), getAccountToken()]).toEqual([[{ key: 'accountToken' }], ''])
+    await expect.poll(() => sent('config:changed')).toEqual([{ key: 'accountToken' }])
+    expect(getAccountToken()).toBe('')
   },
 )
 

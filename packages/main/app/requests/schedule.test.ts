@@ -27,12 +27,11 @@ import { setCurrentProjectPath } from '../../workspace/project/trust.ts'
 import { startProjectWatcher, stopWatcher } from '../../workspace/project/watcher.ts'
 import { accountService, ask, pageAt } from './testing/pageAt.ts'
 
-const PATIENTLY = { timeout: 30_000 }
 const call = (name: string, args = {}): Reply => ({ calls: [{ name, args }] })
 const reads = (count: number) =>
   Array.from({ length: count }, (_, n) => call('read_file', { file_path: `${n}.txt` }))
 const inbox = () => ask('schedule:listInbox')
-const untilIdle = () => expect.poll(async () => (await ask('schedule:status')).running, PATIENTLY).toBeNull()
+const untilIdle = () => expect.poll(async () => (await ask('schedule:status')).running).toBeNull()
 
 async function schedulesWith(script: Script) {
   const page = pageAt({ 'Blink/Blink.ino': 'int pin = 1;\n', 'Blink/notes.md': 'old\n' })
@@ -139,7 +138,7 @@ test.each<[string, (home: string) => unknown]>([
     { wire: { silent: true } },
   ])
   await ask('schedule:runNow', { id: await create({ permissionMode: 'allow', isolateWrite: 1 }) })
-  await expect.poll(() => server.requests.length, PATIENTLY).toBe(2)
+  await expect.poll(() => server.requests.length).toBe(2)
   await end(home)
   await untilIdle()
   const [item] = await inbox()
@@ -292,7 +291,7 @@ test('a task runs on the account of whoever made it, and waits while that is sig
   const id = await create({ ...once, execPath: 'account', model: 'deepseek-deepseek-flash' })
   const first = await account.logIn('ada@example.com')
   due(id)
-  await expect.poll(() => paidBy(), PATIENTLY).toEqual([first])
+  await expect.poll(() => paidBy()).toEqual([first])
   await ask('auth:logout')
   await untilIdle()
 
@@ -300,10 +299,10 @@ test('a task runs on the account of whoever made it, and waits while that is sig
   expect(await ask('schedule:listTasks')).toMatchObject([{ waits: 'account', account: 'ada@example.com' }])
   expect(await ask('schedule:runNow', { id })).toMatchObject({ error: expect.stringContaining('ada@') })
   due(await create(once))
-  await expect.poll(inbox, PATIENTLY).toMatchObject([{ title: '任务「Check」运行完成' }])
+  await expect.poll(inbox).toMatchObject([{ title: '任务「Check」运行完成' }])
 
   const second = await account.logIn('ada@example.com')
-  await expect.poll(inbox, PATIENTLY).toMatchObject([{ taskId: id, kind: 'found' }, {}])
+  await expect.poll(inbox).toMatchObject([{ taskId: id, kind: 'found' }, {}])
   expect(paidBy()).toEqual([first, second])
 
   await account.logIn('bob@example.com')
@@ -318,10 +317,10 @@ test('deleting a task cuts its run off and leaves nothing of it', async () => {
   const { create, server } = await schedulesWith([{ wire: { silent: true } }])
   const id = await create()
   await ask('schedule:runNow', { id })
-  await expect.poll(() => server.requests.length, PATIENTLY).toBe(1)
+  await expect.poll(() => server.requests.length).toBe(1)
   await ask('schedule:deleteTask', { id })
   await untilIdle()
-  await expect.poll(() => server.requests[0]?.closedEarly, PATIENTLY).toBe(true)
+  await expect.poll(() => server.requests[0]?.closedEarly).toBe(true)
   expect([await inbox(), listSessionFileIds()]).toEqual([[], []])
 })
 
@@ -333,7 +332,7 @@ test.each([
   await create({ triggerKind: 'file_change', triggerSpec: '*.md' })
   await new Promise(setImmediate)
   await write(at('Blink/notes.md'))
-  await expect.poll(inbox, PATIENTLY).toMatchObject([{ title: '[事件触发] 任务「Check」运行完成' }])
+  await expect.poll(inbox).toMatchObject([{ title: '[事件触发] 任务「Check」运行完成' }])
   expect(heard(0)).toMatch(/task-fire-payload kind.*notes\.md/)
 })
 
@@ -349,17 +348,17 @@ test('while the chat works, a save in the editor waits for its end, and what oth
     writeFileSync(at('Blink/notes.md'), `${Date.now()}`)
     return JSON.stringify(sent('project:fsChanged'))
   }
-  await expect.poll(writeByCommand, { ...PATIENTLY, interval: 1000 }).toContain('notes.md')
+  await expect.poll(writeByCommand, { interval: 1000 }).toContain('notes.md')
   const savedAt = Date.now()
   await ask('project:save', { path: at('Blink/Blink.ino'), content: 'mine' })
   const lastWake = async () => (await ask('schedule:status')).lastWakeAtMs
-  await expect.poll(lastWake, PATIENTLY).toBeGreaterThanOrEqual(savedAt)
+  await expect.poll(lastWake).toBeGreaterThanOrEqual(savedAt)
   const heardBefore = sent('project:fsChanged').length
   writeByCommand()
   resolve()
   await chat
-  await expect.poll(() => sent('project:fsChanged').length, PATIENTLY).toBeGreaterThan(heardBefore)
-  await expect.poll(inbox, PATIENTLY).toHaveLength(1)
+  await expect.poll(() => sent('project:fsChanged').length).toBeGreaterThan(heardBefore)
+  await expect.poll(inbox).toHaveLength(1)
   expect(await ask('schedule:listTasks')).toMatchObject([{ runCount: 1, waitingEvent: null }])
   expect(heard(0)).toMatch(/工作区有 1 个文件变化.*paths\W+Blink\.ino/)
 })
@@ -371,7 +370,7 @@ test('a command that the end of the program has ended is told to its task at the
   await stopScheduledTasks()
   killAllBackgroundProcesses()
   initScheduledTasks(home)
-  await expect.poll(inbox, PATIENTLY).toHaveLength(1)
+  await expect.poll(inbox).toHaveLength(1)
   expect(heard(0)).toContain('（exit ?）')
 })
 
@@ -386,7 +385,7 @@ test('what cannot be scheduled is refused, and an edit can only lower rights', a
     [{ triggerKind: 'process_exit', triggerSpec: 'false', maxRuns: 1 }, '已经结束（退出码 1）'],
   ]
   await startBackgroundProcess('false', workspace)
-  await expect.poll(() => backgroundProcessReports().at(-1)?.exitCode, PATIENTLY).toBe(1)
+  await expect.poll(() => backgroundProcessReports().at(-1)?.exitCode).toBe(1)
   for (const [input, error] of refused)
     expect(await tryToCreate(input)).toEqual({ ok: false, error: expect.stringContaining(error) })
 
@@ -458,7 +457,7 @@ test('the agent schedules a report on a process, within its limits, and touches 
     })
 
   await startBackgroundProcess('exit 3', workspace)
-  await expect.poll(inbox, PATIENTLY).toMatchObject([{ title: expect.stringContaining('自行停止') }])
+  await expect.poll(inbox).toMatchObject([{ title: expect.stringContaining('自行停止') }])
   expect(heard(0)).toContain('（exit 3）')
   expect(await execute('schedule_create', { ...wish, maxRuns: 2 }, {})).toEqual({
     text: expect.stringMatching(/^未创建任务.*exit 3）/),

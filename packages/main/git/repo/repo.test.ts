@@ -93,7 +93,7 @@ test('the page hears of each commit, switch and fetch that is made elsewhere', a
   for (const step of steps) {
     const before = sent('git:changed').length
     project.git(...step)
-    await vi.waitFor(() => expect(sent('git:changed').length).toBeGreaterThan(before))
+    await expect.poll(() => sent('git:changed').length).toBeGreaterThan(before)
   }
 })
 

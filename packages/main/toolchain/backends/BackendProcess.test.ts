@@ -14,7 +14,6 @@ vi.mock('../../base/settings/store.ts', () => ({ getLanguage: () => 'zh-CN' }))
 const SERVE =
   "require('net').createServer((s) => s.on('error', () => {})).listen(+process.argv.at(-1), '127.0.0.1')"
 const IDLE = 'setInterval(() => {}, 1000)'
-const PATIENCE = { timeout: 25_000 }
 
 function supervise(
   script: string,
@@ -44,7 +43,7 @@ async function serveElsewhere() {
   const port = await getFreePort()
   const server = spawn(process.execPath, ['-e', SERVE, String(port)])
   onTestFinished(() => void server.kill())
-  await expect.poll(() => tcpProbe(port, 1000), PATIENCE).toBe(true)
+  await expect.poll(() => tcpProbe(port, 1000)).toBe(true)
   return { port, server }
 }
 
@@ -64,7 +63,7 @@ test('a daemon that its launcher left behind is found, relaunched when it has di
   await backend.start()
   const first = pid()
   process.kill(first, 'SIGKILL')
-  await expect.poll(() => tcpProbe(backend.getStatus().port!, 1000), PATIENCE).toBe(false)
+  await expect.poll(() => tcpProbe(backend.getStatus().port!, 1000)).toBe(false)
   await backend.start()
   expect([backend.getStatus().state, pid() === first, isAlive(pid())]).toEqual(['ready', false, true])
   await backend.stop()
@@ -79,7 +78,7 @@ test('a relaunch that fails is tried again after a pause', async () => {
   writeFileSync(broken, '')
   process.kill(pid(), 'SIGKILL')
   await expect
-    .poll(() => backend.getStatus(), PATIENCE)
+    .poll(() => backend.getStatus())
     .toMatchObject({ state: 'ready', error: '崩溃重启中（1/3，1000ms 后）' })
 })
 
@@ -92,7 +91,7 @@ test('a running service is used and never killed; when it ends, the backend laun
   expect(backend.getStatus()).toMatchObject({ state: 'ready', owned: false, pid: server.pid })
   server.kill()
   await once(server, 'exit')
-  await expect.poll(() => backend.getStatus(), PATIENCE).toMatchObject({ state: 'ready', owned: true })
+  await expect.poll(() => backend.getStatus()).toMatchObject({ state: 'ready', owned: true })
 })
 
 test('a stranger on the port of a launched program is not taken for its daemon', async () => {

@@ -134,10 +134,10 @@ describe('packages', () => {
     }
     await installFromDir(packageOf('p', { ...version('old'), mcpServers: [{ name: 's', command: 's' }] }))
     await setPluginActive('p', true)
-    await expect.poll(() => read(mark), { timeout: 20_000 }).toBe('old')
+    await expect.poll(() => read(mark)).toBe('old')
 
     expect(await installFromDir(packageOf('p', version('new')))).toMatchObject({ active: true })
-    await expect.poll(() => read(mark), { timeout: 20_000 }).toBe('new')
+    await expect.poll(() => read(mark)).toBe('new')
     expect(getExtra('mcpServers')).toEqual([])
 
     const { pid } = listBackends()[0]!
@@ -278,9 +278,7 @@ describe('dependencies', () => {
     )
     files.slow = '…'
     const switchingOn = setPluginActive('p', true)
-    await expect
-      .poll(() => sent('plugins:installProgress').at(-1).phase, { timeout: 20_000 })
-      .toBe('dependency')
+    await expect.poll(() => sent('plugins:installProgress').at(-1).phase).toBe('dependency')
 
     await Promise.all([switchingOn, uninstallPlugin('p')])
     expect(readdirSync(dirname(dependencyPath('slow-tool')))).toEqual([])

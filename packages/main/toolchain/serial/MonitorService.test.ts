@@ -43,8 +43,8 @@ test("the monitor and the agent's log take turns on a port, and open it no more 
   expect(openings()).toEqual([300, 9600, 19200, 19200])
 
   await monitorService.close()
-  await vi.waitFor(() => expect(openings()).toEqual([300, 9600, 19200, 19200, 300]))
-  await vi.waitFor(async () => expect((await askLog()).join()).not.toContain(MONITOR_HAS_IT))
+  await expect.poll(() => openings()).toEqual([300, 9600, 19200, 19200, 300])
+  await expect.poll(async () => (await askLog()).join()).not.toContain(MONITOR_HAS_IT)
 
   await serialLogTools.close({}, context)
   await monitorService.open(PORT, 9600)
@@ -60,10 +60,10 @@ test('a monitor whose board goes away says so below its last words', async () =>
   const port = await open.mock.results[0]!.value
   port.read = () => Promise.reject(new Error('no such device'))
   port.emitData('bye')
-  await vi.waitFor(() =>
-    expect(sendToPage.mock.calls.slice(-2)).toEqual([
+  await expect
+    .poll(() => sendToPage.mock.calls.slice(-2))
+    .toEqual([
       ['monitor:onData', [expect.objectContaining({ data: `${say('monitor.lost')}\n` })]],
       ['monitor:onStatus', { connected: false, port: PORT, baudRate: 9600 }],
-    ]),
-  )
+    ])
 })

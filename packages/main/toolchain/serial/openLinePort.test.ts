@@ -15,10 +15,10 @@ test('a question shows before its line ends, and the line then comes whole', asy
   const board = await open.mock.results[0]!.value
   open.mockRestore()
   board.emitData('Ready\nHow many? ')
-  await vi.waitFor(() => expect(onUnfinished.mock.calls).toEqual([['How many? ']]))
+  await expect.poll(() => onUnfinished.mock.calls).toEqual([['How many? ']])
   expect(onLine.mock.calls).toEqual([['Ready']])
   board.emitData('5\n')
-  await vi.waitFor(() => expect(onLine.mock.calls).toEqual([['Ready'], ['How many? 5']]))
+  await expect.poll(() => onLine.mock.calls).toEqual([['Ready'], ['How many? 5']])
   await line.close()
   expect(onUnfinished).toHaveBeenCalledOnce()
 })
@@ -35,7 +35,7 @@ test('a board that was pulled out counts as closed even when its port cannot be 
   binding.createPort('COM3')
   const onClose = vi.fn()
   const line = await openLinePort({ path: 'COM3', baudRate: 9600, onLine() {}, onClose })
-  await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce())
+  await expect.poll(() => onClose).toHaveBeenCalledOnce()
   await line.close()
 })
 

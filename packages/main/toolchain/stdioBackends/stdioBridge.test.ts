@@ -1,5 +1,5 @@
 import { isAlive } from '@larkspan/system/processes.ts'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { installFromDir } from '../pluginChanges/install.ts'
 import { packageOf } from '../plugins/testing/packages.ts'
 import { runningPlugin, toolsOf } from '../plugins/testing/runningPlugin.ts'
@@ -53,9 +53,9 @@ test('one that prints without end is ended, and the next request starts it again
   const { call } = await runningPlugin(MANIFEST, { 'backend.cjs': SCRIPT })
   const pid = Number(await call('pid'))
   expect(await call('flood')).toContain('128 MB')
-  await vi.waitUntil(() => !isAlive(pid), 20_000)
+  await expect.poll(() => isAlive(pid)).toBe(false)
   // Its end may be heard a moment later.
-  await expect.poll(() => call('echo', { text: 'back' }), { timeout: 20_000 }).toBe('back')
+  await expect.poll(() => call('echo', { text: 'back' })).toBe('back')
 })
 
 test('a program that does not exist is named', async () => {
@@ -70,7 +70,7 @@ test('another project and an update each end the process', async () => {
   const waiting = call('hang')
   const second = Number(await call('pid', { projectPath: '/other' }))
   expect(await waiting).toBe('Error: stdio 后端已停止')
-  await vi.waitUntil(() => !isAlive(first), 20_000)
+  await expect.poll(() => isAlive(first)).toBe(false)
 
   await installFromDir(
     packageOf('probe', MANIFEST, { 'backend.cjs': SCRIPT.replace('params.text', '"new"') }),
@@ -84,13 +84,13 @@ test('the kconfig server: neither its greeting nor a late answer is taken for th
   const server = new KconfigProtocol((json) => written.push(JSON.parse(json)))
   const set = server.request('set_values', { symbol: 'CONFIG_LED', value: 2 }, 20_000)
   server.receive({ values: { LED: 1, CONFIG_BAUD: 9600 }, visible: { LED: true, BAUD: true } })
-  await vi.waitUntil(() => written.length === 1)
+  await expect.poll(() => written).toHaveLength(1)
   server.receive({ values: { LED: 2 }, visible: { BAUD: false } })
   expect(await set).toMatchObject({ values: { LED: 2 } })
 
   await expect(server.request('load', {}, 1)).rejects.toThrow('请求超时')
   const save = server.request('save', {}, 20_000)
-  await vi.waitUntil(() => written.length === 3)
+  await expect.poll(() => written).toHaveLength(3)
   server.receive({ values: {} })
   server.receive({ error: ['full', 'locked'] })
   await expect(save).rejects.toThrow('full; locked')

@@ -38,7 +38,7 @@ test('a list that takes long holds up no other', async () => {
     selectorId === 'slow' ? late.promise : listOf('a'),
   )
   const refreshing = panel().refresh('another')
-  await vi.waitFor(() => expect(panel().selectors.quick).toMatchObject({ loading: false }))
+  await expect.poll(() => panel().selectors.quick).toMatchObject({ loading: false })
   expect(panel().selectors.slow).toMatchObject({ loading: true })
   late.resolve(listOf('b'))
   await refreshing

@@ -28,7 +28,7 @@ test("a project opens with its board's options, and keeps what is chosen next", 
 
   fakeCore.answer('project:listFiles', () => ({ ...project, defaultFqbn: undefined }))
   fakeCore.send('ai:fileChanged', { path: '/p/project.yaml', content: '', deleted: true, source: 'user' })
-  await vi.waitUntil(() => getCompileInfo().fqbn === '')
+  await expect.poll(() => getCompileInfo().fqbn).toBe('')
 
   // The agent goes on in a project that the user has left, or that is only just opening.
   fakeCore.send('ai:boardChanged', { fqbn: 'a:b:mega', projectPath: '/q' })
@@ -37,7 +37,7 @@ test("a project opens with its board's options, and keeps what is chosen next", 
   const other = { ...project, path: '/q', defaultFqbn: undefined }
   fakeCore.answer('project:listFiles', () => ({ ...other, defaultFqbn: 'a:b:mega', defaultPort: 'COM9' }))
   await editorStore.getState().openProject(other)
-  await vi.waitUntil(() => getCompileInfo().port === 'COM9')
+  await expect.poll(() => getCompileInfo().port).toBe('COM9')
   expect(getCompileInfo().fqbn).toBe('a:b:mega')
 })
 
@@ -63,7 +63,7 @@ test('a board gets its name and its options when its platform has been installed
   fakeCore.send('core:installProgress', { id: 'a:b', percent: 100, line: 'Done' })
   const { getCompileInfo } = deviceSelectionStore.getState()
   const known = { board: 'Nano', fullFQBN: 'a:b:nano:cpu=old' }
-  await vi.waitFor(() => expect(getCompileInfo()).toMatchObject(known))
+  await expect.poll(() => getCompileInfo()).toMatchObject(known)
 })
 
 test("the options follow the agent's board, whatever panel is shown", async () => {
@@ -83,6 +83,6 @@ test("the options follow the agent's board, whatever panel is shown", async () =
   const seen = new Set<string>()
   onTestFinished(deviceSelectionStore.subscribe(() => void seen.add(getFullFQBN())))
   fakeCore.send('ai:boardChanged', { fqbn: 'a:b:mega', projectPath: '/s' })
-  await vi.waitFor(() => expect(getFullFQBN()).toBe('a:b:mega:speed=full'))
+  await expect.poll(() => getFullFQBN()).toBe('a:b:mega:speed=full')
   expect([...seen]).toEqual(['a:b:mega', 'a:b:mega:speed=full'])
 })

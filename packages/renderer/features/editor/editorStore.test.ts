@@ -342,11 +342,11 @@ test('the window closes only once everything is saved', async () => {
   editor().updateFileContent(A, 'mine')
   isDiskFull = true
   fakeCore.send('app:beforeClose', { mustGo: false, stopsAgent: false })
-  await vi.waitFor(() => expect(showToast).toHaveBeenCalledOnce())
+  await expect.poll(() => showToast).toHaveBeenCalledOnce()
   expect(fakeCore.requests.at(-1)).toEqual({ channel: 'window:keepOpen', input: { why: 'refused' } })
   isDiskFull = false
   fakeCore.send('app:beforeClose', { mustGo: false, stopsAgent: false })
-  await vi.waitFor(() => expect(closeNow.mock.results).toMatchObject([{ value: 'mine' }]))
+  await expect.poll(() => closeNow.mock.results).toMatchObject([{ value: 'mine' }])
 })
 
 test('an agent at work stops only when the user says so, however often they ask to quit', async () => {
@@ -356,16 +356,14 @@ test('an agent at work stops only when the user says so, however often they ask 
   const ask = async () => {
     for (let times = 0; times < 2; times++)
       fakeCore.send('app:beforeClose', { mustGo: false, stopsAgent: true })
-    await vi.waitFor(() => expect(confirmStore.getState().open?.question).toContain('An agent'))
+    await expect.poll(() => confirmStore.getState().open?.question).toContain('An agent')
     return confirmStore.getState().open!.answer
   }
   const [asking, refused] = [{ why: 'asking' }, { why: 'refused' }]
   ;(await ask())(false)
-  await vi.waitFor(() => expect(answers()).toEqual([asking, asking, refused, refused]))
+  await expect.poll(() => answers()).toEqual([asking, asking, refused, refused])
   ;(await ask())(true)
-  await vi.waitFor(() =>
-    expect(answers().slice(4)).toEqual([asking, asking, 'window:closeNow', 'window:closeNow']),
-  )
+  await expect.poll(() => answers().slice(4)).toEqual([asking, asking, 'window:closeNow', 'window:closeNow'])
 })
 
 test('closing again after a failed save asks whether to give the edits up', async () => {
@@ -374,7 +372,7 @@ test('closing again after a failed save asks whether to give the edits up', asyn
   expect(await saveForClosing()).toBe(false)
   for (const isConfirmed of [false, true]) {
     const closing = saveForClosing()
-    await vi.waitFor(() => expect(confirmStore.getState().open?.question).toContain('a.ino'))
+    await expect.poll(() => confirmStore.getState().open?.question).toContain('a.ino')
     confirmStore.getState().open?.answer(isConfirmed)
     expect([await closing, !findTab(A)]).toEqual([isConfirmed, isConfirmed])
   }
@@ -400,7 +398,7 @@ test.each([
     editor().updateFileContent(A, 'a\nb\nMINE\n')
     isDiskFull = true
     fakeCore.send('app:beforeClose', { mustGo: true, stopsAgent: true })
-    await vi.waitFor(() => expect(fakeCore.requests.at(-1)?.channel).toBe('window:closeNow'))
+    await expect.poll(() => fakeCore.requests.at(-1)?.channel).toBe('window:closeNow')
 
     isDiskFull = false
     editorStore.setState(editorStore.getInitialState())

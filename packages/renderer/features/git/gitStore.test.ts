@@ -272,7 +272,7 @@ test('a remote that was added in a terminal shows', async () => {
   const remote = { hasRemote: true }
   fakeCore.answer('git:remoteStatus', () => ({ ok: true, remote }))
   fakeCore.send('git:changed', undefined)
-  await vi.waitUntil(() => state().remote === remote, { timeout: 10_000 })
+  await expect.poll(() => state().remote).toBe(remote)
 })
 
 describe('the review', () => {

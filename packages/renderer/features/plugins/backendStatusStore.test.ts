@@ -9,9 +9,9 @@ test('a backend no longer counts once its plugin is off or gone', async () => {
   const states = () => backendStatusStore.getState().statuses.map(({ state }) => state)
   fakeCore.answer('backend:list', () => [{ ...backend, state: 'ready' }])
   onTestFinished(followBackends())
-  await vi.waitFor(() => expect(states()).toEqual(['ready']))
+  await expect.poll(() => states()).toEqual(['ready'])
 
   fakeCore.answer('backend:list', () => [])
   fakeCore.send('backend:onChanged', { ...backend, state: 'stopped' })
-  await vi.waitFor(() => expect(states()).toEqual([]))
+  await expect.poll(() => states()).toEqual([])
 })

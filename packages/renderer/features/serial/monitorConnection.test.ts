@@ -32,7 +32,7 @@ test('the monitor says where lines are missing', async () => {
   const stop = followMonitor()
   fakeCore.send('monitor:onData', { data: '8\n', timestamp: 0, leftOut: 7 })
   const lines = () => serialMonitorStore.getState().outputLines
-  await vi.waitFor(() => expect(lines()).toEqual([expect.stringContaining('7'), '8\n']))
+  await expect.poll(() => lines()).toEqual([expect.stringContaining('7'), '8\n'])
   stop()
 })
 

@@ -11,10 +11,9 @@ import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { Folder } from '../../../git/testing/Folder.ts'
 import { toolsAt } from '../testing/toolsAt.ts'
 
-const PATIENT = { timeout: 20_000 }
 afterEach(killAllBackgroundProcesses)
 
-describe.skipIf(process.platform === 'win32')('in a real shell', PATIENT, () => {
+describe.skipIf(process.platform === 'win32')('in a real shell', () => {
   const outputFileIn = (answer: string) => /写入 (.+?)（/.exec(answer)?.[1] ?? ''
   const isRunning = (pid: string) =>
     /^[^Z]/.test(spawnSync('ps', ['-o', 'stat=', '-p', pid.trim()], { encoding: 'utf8' }).stdout.trim())
@@ -115,7 +114,7 @@ describe.skipIf(process.platform === 'win32')('in a real shell', PATIENT, () => 
   test('a Stop ends the command that is waited for', async () => {
     const { call, stop, at } = toolsAt()
     const answer = call('terminal', { command: 'touch began; sleep 600' })
-    await expect.poll(() => existsSync(at('began')), PATIENT).toBe(true)
+    await expect.poll(() => existsSync(at('began'))).toBe(true)
     stop.abort()
     expect(await answer).toContain('已被用户取消')
   })
@@ -136,18 +135,18 @@ describe.skipIf(process.platform === 'win32')('in a real shell', PATIENT, () => 
     const start = async (name: string) => {
       const command = `sleep 600 > /dev/null 2>&1 & echo $! > ${name}`
       const file = outputFileIn(await call('terminal', { command, runInBackground: true }))
-      await expect.poll(() => readFileSync(file, 'utf8'), PATIENT).toContain('[exit code 0]')
+      await expect.poll(() => readFileSync(file, 'utf8')).toContain('[exit code 0]')
       return file
     }
     const [first, second] = [await start('first'), await start('second')]
     expect(await call('stop_background', { output_file: second })).toMatch(/^已停止/)
-    await expect.poll(() => isRunning(read('second')), PATIENT).toBe(false)
+    await expect.poll(() => isRunning(read('second'))).toBe(false)
     expect(await call('stop_background')).toContain(first)
     expect(await call('stop_background', { pid: process.pid })).toMatch(/^Error: 未找到/)
     expect(isRunning(read('first'))).toBe(true)
 
     killAllBackgroundProcesses()
-    await expect.poll(() => isRunning(read('first')), PATIENT).toBe(false)
+    await expect.poll(() => isRunning(read('first'))).toBe(false)
     expect(await call('stop_background')).toBe('当前没有后台进程。')
   })
 

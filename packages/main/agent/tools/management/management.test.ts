@@ -30,9 +30,7 @@ test('an MCP server is added, tested, used, switched off and removed', { timeout
   })
   expect(sent('config:changed')).toEqual([{ key: 'mcpServers' }])
   expect(await call('mcp_test_server', { name })).toContain('1 个工具：get_echo')
-  await expect
-    .poll(() => call('mcp_list_servers'), { timeout: 30_000 })
-    .toContain('autoApprove · 已连接（1 工具）')
+  await expect.poll(() => call('mcp_list_servers')).toContain('autoApprove · 已连接（1 工具）')
   expect(await call('mcp__echo__get_echo', { text: 'hello' })).toBe('hello')
   expect([getToolCategory('mcp__echo__get_echo'), getToolForceConfirm('mcp_add_server')]).toEqual([
     'query',

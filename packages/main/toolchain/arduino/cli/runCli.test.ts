@@ -31,7 +31,7 @@ test('a run that waits for the first download goes on when a restart takes the d
   await grpcConnection.connectToBackend(port, { initTimeoutMs: 1 })
   const wait = vi.spyOn(grpcConnection, 'waitForFirstInit')
   const run = runCli([])
-  await vi.waitFor(() => expect(wait).toHaveBeenCalled())
+  await expect.poll(() => wait).toHaveBeenCalled()
   grpcConnection.disconnect()
   expect(await run).toMatchObject({ ok: true, stdout: 'sound\n' })
 })

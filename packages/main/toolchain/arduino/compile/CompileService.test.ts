@@ -187,7 +187,7 @@ test('a build that stands still fails, and does not count as cancelled', async (
 test('a daemon that is gone is no verdict on the sketch', async () => {
   const { compile, heard, server } = await setUp((call) => call.write({ err_stream: Buffer.from(WARNING) }))
   const build = compile()
-  await vi.waitUntil(() => heard.length > 0)
+  await expect.poll(() => heard).not.toEqual([])
   server.forceShutdown()
   expect(await build).toMatchObject({
     obstacle: 'disconnected',

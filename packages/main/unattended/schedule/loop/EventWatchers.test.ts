@@ -43,6 +43,6 @@ test.each([
   const result = await applyRunPatch(workspace, JSON.stringify({ workspace, files }), { allowDelete: true })
   expect(result.applied).toBe(4)
   writeFileSync(join(workspace, 'theirs.h'), '')
-  await expect.poll(() => heard, { timeout: 20_000 }).toContain('theirs.h')
+  await expect.poll(() => heard).toContain('theirs.h')
   expect(heard).toEqual(['theirs.h'])
 })
