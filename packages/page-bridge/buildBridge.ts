@@ -4,6 +4,7 @@
  * the user's files waits until their edits are saved.
  */
 
+import { joinStops } from '@larkspan/core/async/joinStops.ts'
 import type {
   EventChannel,
   Methods,
@@ -105,18 +106,17 @@ function requestMethod(
 }
 
 function subscription(transport: Transport, { channel, shape, mayBeMissed }: EventChannel) {
-  return (callback: (payload?: unknown) => void) => {
-    const stops = [channel, ...(mayBeMissed ? [BACK_IN_REACH] : [])].map((name) =>
-      listenOnce(transport, name, (payload) => {
-        const shaped = shape(payload)
-        if (shaped === undefined) callback()
-        else callback(shaped)
-      }),
+  const names = mayBeMissed ? [channel, BACK_IN_REACH] : [channel]
+  return (callback: (payload?: unknown) => void) =>
+    joinStops(
+      ...names.map((name) =>
+        listenOnce(transport, name, (payload) => {
+          const shaped = shape(payload)
+          if (shaped === undefined) callback()
+          else callback(shaped)
+        }),
+      ),
     )
-    return () => {
-      for (const stop of stops) stop()
-    }
-  }
 }
 
 /** A listener of its own for each subscription, so that one callback given twice is also removed twice. */

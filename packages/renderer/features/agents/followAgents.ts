@@ -1,4 +1,5 @@
 /** Keeps the agents' store true for as long as the page lives. */
+import { joinStops } from '@larkspan/core/async/joinStops.ts'
 import { shallow } from 'zustand/shallow'
 import { bridge } from '../../base/bridge.ts'
 import { aiStore, onConversationSwitch } from '../chat/aiStore.ts'
@@ -11,7 +12,9 @@ import { foregroundRun } from './foregroundRun.ts'
 
 export function followAgents(): () => void {
   const { agents, schedule } = bridge
-  const stops = [
+  void refreshBackgroundRuns()
+  void refreshScheduleSummary()
+  return joinStops(
     agents.onChanged(refreshBackgroundRuns),
     agents.onOpen(({ sessionId }) => sessionId && openPeek(sessionId)),
     schedule.onChanged(refreshScheduleSummary),
@@ -20,12 +23,7 @@ export function followAgents(): () => void {
     onConversationSwitch(() => attachAgent()),
     // The banner of a copy goes with it, by whichever road another project is opened.
     editorStore.subscribe((now, before) => now.project?.path !== before.project?.path && showWorktree()),
-  ]
-  void refreshBackgroundRuns()
-  void refreshScheduleSummary()
-  return () => {
-    for (const stop of stops) stop()
-  }
+  )
 }
 
 function publishForegroundRun(): void {

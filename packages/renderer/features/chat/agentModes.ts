@@ -1,4 +1,5 @@
 /** How much the agent may do without asking. The setting `agentMode` owns it; the core process is told of each change. */
+import { joinStops } from '@larkspan/core/async/joinStops.ts'
 import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
 import type { AgentMode } from '@larkspan/core/types/permissions.ts'
 import { ListTodo, type LucideIcon, Shield, Zap } from 'lucide-react'
@@ -41,8 +42,5 @@ export function followAgentMode(): () => void {
   const stopHearing = bridge.ai.onAgentModeChanged(({ mode }) => {
     if (unanswered === 0 && mode !== preferences.getState().agentMode) setAgentMode(mode)
   })
-  return () => {
-    stopTelling()
-    stopHearing()
-  }
+  return joinStops(stopTelling, stopHearing)
 }

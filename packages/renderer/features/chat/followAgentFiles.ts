@@ -1,4 +1,5 @@
 /** Shows in the editor what the agent, a rewind or git has done to the files. */
+import { joinStops } from '@larkspan/core/async/joinStops.ts'
 import { oneAtATime } from '@larkspan/core/async/oneAtATime.ts'
 import type { FileChangedEvent } from '@larkspan/core/types/turn.ts'
 import { bridge } from '../../base/bridge.ts'
@@ -36,7 +37,7 @@ const isElsewhere = () => workplaceStore.getState().path !== editorStore.getStat
 export function followAgentFiles(): () => void {
   // A new project must be open before its first file is shown.
   const inOrder = oneAtATime()
-  const stops = [
+  return joinStops(
     turnStore.subscribe((now, before) => {
       if (now.running && now.running !== before.running)
         workplaceStore.setState({ path: now.lastPlace?.project?.path })
@@ -52,10 +53,7 @@ export function followAgentFiles(): () => void {
     bridge.ai.onBoardChanged(({ projectPath, fqbn }) => moveAlong(projectPath, { fqbn })),
     bridge.ai.onPortChanged(({ projectPath, port }) => moveAlong(projectPath, { port })),
     bridge.ai.onFileChanged((change) => inOrder(() => followChange(change)).catch(ignoreFailure)),
-  ]
-  return () => {
-    for (const stop of stops) stop()
-  }
+  )
 }
 
 function noteWorkplace(): void {

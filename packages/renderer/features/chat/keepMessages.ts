@@ -2,6 +2,7 @@
  * What is written and not yet sent outlasts the page: the core process has a copy, and it comes back into the composer,
  * or into the form in which it was written.
  */
+import { joinStops } from '@larkspan/core/async/joinStops.ts'
 import { bridge } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { inPauses } from '../../base/kit/inPauses.ts'
@@ -26,7 +27,7 @@ export function followUnsent(): () => void {
   // A message that has just been sent is in the saved chat before the pause is over.
   const keepInPause = inPauses(keepUnsent)
   const keepSoon = () => keepInPause()
-  const stops = [
+  return joinStops(
     composerStore.subscribe(keepSoon),
     turnStore.subscribe((now, before) => {
       takeOffClosedCards(now, before)
@@ -34,10 +35,7 @@ export function followUnsent(): () => void {
     }),
     cardAnswers.subscribe(keepSoon),
     lastingForms.subscribe(keepSoon),
-  ]
-  return () => {
-    for (const stop of stops) stop()
-  }
+  )
 }
 
 /** Never rejects. */

@@ -1,5 +1,6 @@
 /** What the chat does for as long as the page lives, whether or not its column has been drawn. */
 
+import { joinStops } from '@larkspan/core/async/joinStops.ts'
 import { bridge } from '../../base/bridge.ts'
 import { forgetForms } from '../../base/kit/useKeptState.ts'
 import { onProjectSwitch } from '../editor/editorStore.ts'
@@ -29,7 +30,7 @@ export function startChat(): () => void {
     void finishDeleting()
   }
   globalThis.addEventListener?.('pagehide', save)
-  const stops = [
+  return joinStops(
     () => globalThis.removeEventListener?.('pagehide', save),
     followAgentMode(),
     followAgentFiles(),
@@ -64,8 +65,5 @@ export function startChat(): () => void {
     bridge.ai.onPlanUpdate(({ sessionId, ...plan }) => {
       if (sessionId === aiStore.getState().currentSessionId) notePlan(plan)
     }),
-  ]
-  return () => {
-    for (const stop of stops) stop()
-  }
+  )
 }

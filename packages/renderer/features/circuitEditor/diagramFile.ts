@@ -1,4 +1,5 @@
 /** A project's `diagram.json`, which the user, the agent and other programs all write. */
+import { joinStops } from '@larkspan/core/async/joinStops.ts'
 import { errorCode } from '@larkspan/core/result.ts'
 import { bridge } from '../../base/bridge.ts'
 import { onTabsWritten } from '../editor/editorStore.ts'
@@ -19,12 +20,9 @@ export function readDiagramText(projectPath: string): Promise<string | undefined
 export function onDiagramChanged(projectPath: () => string, listener: () => void): () => void {
   const hear = (paths: string[]) =>
     paths.some((path) => isSameFile(path, diagramPathOf(projectPath()))) && listener()
-  const stops = [
+  return joinStops(
     bridge.project.onFsChanged(({ changed, removed }) => hear([...changed, ...removed])),
     bridge.ai.onFileChanged(({ path }) => hear([path])),
     onTabsWritten(hear),
-  ]
-  return () => {
-    for (const stop of stops) stop()
-  }
+  )
 }

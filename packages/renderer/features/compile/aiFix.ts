@@ -1,5 +1,6 @@
 /** The AI's repair of a failed compile: asked for by its button, or started by itself once for each failure. */
 
+import { joinStops } from '@larkspan/core/async/joinStops.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { ofCategory } from '@larkspan/core/sketch/errorParser.ts'
 import type { AiFixResult, CompileResult } from '@larkspan/core/types/build.ts'
@@ -87,20 +88,18 @@ export function leaveRepair(): void {
 }
 
 export function startAutomaticAiFix(): () => void {
-  const stopBuilds = compileStore.subscribe((now, before) => {
-    if (now.state === 'compiling' && before.state !== 'compiling' && !aiFixStore.getState().fixing) {
-      lastAutoFixSignature = ''
-      aiFixStore.setState({ fixNotice: null })
-    }
-    if (now.result !== before.result) fixIfNew()
-  })
-  const stopSetting = preferences.subscribe((now, before) => {
-    if (now.autoAiFix !== before.autoAiFix) fixIfNew()
-  })
-  return () => {
-    stopBuilds()
-    stopSetting()
-  }
+  return joinStops(
+    compileStore.subscribe((now, before) => {
+      if (now.state === 'compiling' && before.state !== 'compiling' && !aiFixStore.getState().fixing) {
+        lastAutoFixSignature = ''
+        aiFixStore.setState({ fixNotice: null })
+      }
+      if (now.result !== before.result) fixIfNew()
+    }),
+    preferences.subscribe((now, before) => {
+      if (now.autoAiFix !== before.autoAiFix) fixIfNew()
+    }),
+  )
 }
 
 function fixIfNew(): void {

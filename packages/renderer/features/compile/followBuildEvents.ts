@@ -1,4 +1,5 @@
 /** Keeps the compile store in step with the events of the build that is shown: the page's own, or one of the agent's in the open project. */
+import { joinStops } from '@larkspan/core/async/joinStops.ts'
 import type { OutputEvent } from '@larkspan/core/channels/arduino.ts'
 import type { CompileResult, OfBuild } from '@larkspan/core/types/build.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
@@ -16,18 +17,15 @@ const STRAY_OUTPUT_MS = 10_000
 let strayTimer: ReturnType<typeof setTimeout> | undefined
 
 export function followBuildEvents(): () => void {
-  const stops = [
+  return joinStops(
     bridge.compile.onProgress(ofShownBuild(onCompileProgress)),
     bridge.compile.onOutput(ofShownBuild(onOutput)),
     bridge.compile.onComplete(ofShownBuild(onComplete)),
     bridge.upload.onProgress(ofShownBuild(onUploadProgress)),
     onProjectSwitch(onSwitch),
     onDisconnect(forgetRunningBuild),
-  ]
-  return () => {
-    clearTimeout(strayTimer)
-    for (const stop of stops) stop()
-  }
+    () => clearTimeout(strayTimer),
+  )
 }
 
 function onSwitch(project: ProjectInfo | null): void {

@@ -1,4 +1,5 @@
 /** The questions whether what a folder brings along may start, oldest first. */
+import { joinStops } from '@larkspan/core/async/joinStops.ts'
 import type { ProgramQuestion } from '@larkspan/core/types/consent.ts'
 import { bridge, onDisconnect } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
@@ -7,7 +8,7 @@ import { makeStore } from '../../base/kit/makeStore.ts'
 export const consentStore = makeStore<{ questions: ProgramQuestion[] }>(() => ({ questions: [] }))
 
 export function followConsent(): () => void {
-  const stops = [
+  return joinStops(
     // The core then takes them for refused.
     onDisconnect(() => consentStore.setState({ questions: [] })),
     bridge.workspace.onProgramsNamed((question) =>
@@ -16,10 +17,7 @@ export function followConsent(): () => void {
     bridge.workspace.onProgramsSettled(({ id }) =>
       consentStore.setState(({ questions }) => ({ questions: questions.filter((other) => other.id !== id) })),
     ),
-  ]
-  return () => {
-    for (const stop of stops) stop()
-  }
+  )
 }
 
 /** The core then says that the question is settled. */

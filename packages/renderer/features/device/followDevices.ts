@@ -1,5 +1,6 @@
 /** Keeps the device selection in step with the open project, the ports that come and go, and the agent's choices. */
 
+import { joinStops } from '@larkspan/core/async/joinStops.ts'
 import { splitFQBN } from '@larkspan/core/sketch/splitFQBN.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import type { FileChangedEvent } from '@larkspan/core/types/turn.ts'
@@ -76,7 +77,7 @@ export function followDevices(): () => void {
     if (project && changedElsewhere.delete(project.path)) void takeStored()
   }
 
-  const stops = [
+  return joinStops(
     onProjectSwitch(enter),
     toolchainStore.subscribe(({ resolvedPath }, before) => {
       if (resolvedPath !== before.resolvedPath) askForOptions()
@@ -112,8 +113,5 @@ export function followDevices(): () => void {
       setOptionValue(choice.name, choice.value)
       rememberDevice()
     }),
-  ]
-  return () => {
-    for (const stop of stops) stop()
-  }
+  )
 }

@@ -1,4 +1,5 @@
 /** Keeps the project's listing and the tabs in step with what other programs do to the files. */
+import { joinStops } from '@larkspan/core/async/joinStops.ts'
 import { bridge, onConnect } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { showToast } from '../../base/kit/showToast.ts'
@@ -7,23 +8,21 @@ import { editorStore, readAgain } from './editorStore.ts'
 import { baseName, isSameFile } from './paths.ts'
 
 export function followDisk(): () => void {
-  const stopConnections = onConnect(lookAgain)
-  const stopChanges = bridge.project.onFsChanged(({ structural, changed, removed, isGone }) => {
-    const { openFiles, refreshProject, noteRemoval } = editorStore.getState()
-    if (isGone !== undefined) editorStore.setState({ isProjectGone: isGone })
-    if (structural) void refreshProject()
-    for (const { id, dirty } of openFiles) {
-      const isAmong = (paths: string[]) => paths.some((path) => isSameFile(path, id))
-      // A file that was deleted and written again stands in both lists.
-      if (isAmong(changed)) void inTurn(() => readAgain(id))
-      else if (isAmong(removed) && dirty) void inTurn(() => lookForLost(id))
-      else if (isAmong(removed)) noteRemoval(id)
-    }
-  })
-  return () => {
-    stopConnections()
-    stopChanges()
-  }
+  return joinStops(
+    onConnect(lookAgain),
+    bridge.project.onFsChanged(({ structural, changed, removed, isGone }) => {
+      const { openFiles, refreshProject, noteRemoval } = editorStore.getState()
+      if (isGone !== undefined) editorStore.setState({ isProjectGone: isGone })
+      if (structural) void refreshProject()
+      for (const { id, dirty } of openFiles) {
+        const isAmong = (paths: string[]) => paths.some((path) => isSameFile(path, id))
+        // A file that was deleted and written again stands in both lists.
+        if (isAmong(changed)) void inTurn(() => readAgain(id))
+        else if (isAmong(removed) && dirty) void inTurn(() => lookForLost(id))
+        else if (isAmong(removed)) noteRemoval(id)
+      }
+    }),
+  )
 }
 
 /** For what was changed while the core was out of reach. */

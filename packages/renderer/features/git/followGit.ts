@@ -1,4 +1,5 @@
 /** Keeps git's state in step with the project, its files and the agent's turns, whether or not the panel shows. */
+import { joinStops } from '@larkspan/core/async/joinStops.ts'
 import { bridge } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { showToast } from '../../base/kit/showToast.ts'
@@ -27,7 +28,7 @@ export function followGit(): () => void {
   }
 
   followProject()
-  const stops = [
+  return joinStops(
     () => clearTimeout(timer),
     followWritten(),
     editorStore.subscribe(followProject),
@@ -45,10 +46,7 @@ export function followGit(): () => void {
       // What the user has made of one turn's changes says nothing about another's.
       if (turnOf(now) !== turnOf(before)) gitStore.setState({ dropped: new Set(), applyOutcome: null })
     }),
-  ]
-  return () => {
-    for (const stop of stops) stop()
-  }
+  )
 }
 
 const turnOf = ({ lastChanges }: TurnState) => lastChanges?.ok && lastChanges.review.userMessageId

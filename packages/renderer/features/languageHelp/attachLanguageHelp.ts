@@ -1,4 +1,5 @@
 /** Joins the editor to clangd for sketches, C and C++, and for nothing else. */
+import { joinStops } from '@larkspan/core/async/joinStops.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { bridge, onConnect } from '../../base/bridge.ts'
 import { inPauses } from '../../base/kit/inPauses.ts'
@@ -49,7 +50,7 @@ export function attachLanguageHelp(editor: Editor): () => void {
     // Whoever comes back to the editor may have installed the library that was missing.
     editor.onDidFocusEditorText(recheck),
   ]
-  const stops = [
+  return joinStops(
     onConnect(() => client.reconnect()),
     deviceSelectionStore.subscribe(prepare),
     bridge.project.onFsChanged(recheck),
@@ -57,9 +58,6 @@ export function attachLanguageHelp(editor: Editor): () => void {
     bridge.ai.onFileChanged(() => recheckAfterBurst(BURST_PAUSE_MS)),
     bridge.library.onInstallProgress(({ stage }) => stage === 'complete' && recheck()),
     onFileSaved(recheck),
-  ]
-  return () => {
-    for (const stop of stops) stop()
-    for (const disposable of disposables) disposable.dispose()
-  }
+    ...disposables.map((disposable) => () => disposable.dispose()),
+  )
 }

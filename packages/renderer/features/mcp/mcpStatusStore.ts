@@ -1,4 +1,5 @@
 /** How the MCP servers' connections stand, by the servers' names. */
+import { joinStops } from '@larkspan/core/async/joinStops.ts'
 import type { McpStatuses } from '@larkspan/core/types/mcp.ts'
 import { bridge, onConnect } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
@@ -11,8 +12,5 @@ export function startMcpStatusFeed(): () => void {
   const take = (statuses: McpStatuses) => mcpStatusStore.setState({ statuses })
   const load = () => void bridge.mcp.getStatus().then(take, ignoreFailure)
   load()
-  const stops = [bridge.mcp.onStatus(take), onConnect(load)]
-  return () => {
-    for (const stop of stops) stop()
-  }
+  return joinStops(bridge.mcp.onStatus(take), onConnect(load))
 }

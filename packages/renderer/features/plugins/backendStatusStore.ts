@@ -1,4 +1,5 @@
 /** The states of the plugins' backend processes, and the toasts when one fails. */
+import { joinStops } from '@larkspan/core/async/joinStops.ts'
 import type { BackendStatus, StartupReport } from '@larkspan/core/types/plugin-runtime.ts'
 import { bridge, onConnect } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
@@ -36,27 +37,23 @@ export function followBackends(): () => void {
   // Without the list, the events fill the store as they come.
   const load = () => void bridge.backend.list().then(replace, ignoreFailure)
 
-  const stopChanges = bridge.backend.onChanged((status) => {
-    upsert(status)
-    const { state, pluginId } = status
-    // Its plugin may have been switched off or removed, and then it no longer counts.
-    if (state === 'stopped') load()
-    if (state !== 'crashed' || Date.now() - (lastCrashToast.get(pluginId) ?? 0) <= CRASH_TOAST_PAUSE_MS)
-      return
-    lastCrashToast.set(pluginId, Date.now())
-    showToast(t('backend.crashed', { pluginId }))
-  })
-  const stopReports = bridge.backend.onStartupReport((report) => {
-    setReport(report)
-    const ids = report.failed.map(({ pluginId }) => pluginId)
-    if (ids.length > 0)
-      showToast(t('backend.startFailed', { n: ids.length, ids: ids.join(t('common.listSeparator')) }))
-  })
-  const stopConnections = onConnect(load)
-
-  return () => {
-    stopConnections()
-    stopChanges()
-    stopReports()
-  }
+  return joinStops(
+    onConnect(load),
+    bridge.backend.onChanged((status) => {
+      upsert(status)
+      const { state, pluginId } = status
+      // Its plugin may have been switched off or removed, and then it no longer counts.
+      if (state === 'stopped') load()
+      if (state !== 'crashed' || Date.now() - (lastCrashToast.get(pluginId) ?? 0) <= CRASH_TOAST_PAUSE_MS)
+        return
+      lastCrashToast.set(pluginId, Date.now())
+      showToast(t('backend.crashed', { pluginId }))
+    }),
+    bridge.backend.onStartupReport((report) => {
+      setReport(report)
+      const ids = report.failed.map(({ pluginId }) => pluginId)
+      if (ids.length > 0)
+        showToast(t('backend.startFailed', { n: ids.length, ids: ids.join(t('common.listSeparator')) }))
+    }),
+  )
 }

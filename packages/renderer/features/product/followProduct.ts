@@ -1,4 +1,5 @@
 /** Keeps the store in step with the open product's files, whoever writes them. */
+import { joinStops } from '@larkspan/core/async/joinStops.ts'
 import { bridge } from '../../base/bridge.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { coverStore } from '../editor/coverStore.ts'
@@ -21,7 +22,7 @@ export function followProduct(): () => void {
     if (paths.some((path) => PRODUCT_PATH.test(path))) refreshSoon()
   }
 
-  const stops = [
+  return joinStops(
     onProjectSwitch((project) => {
       const isProduct = project?.projectType === 'product'
       enterProduct(isProduct ? project.path : '')
@@ -37,9 +38,6 @@ export function followProduct(): () => void {
     bridge.compile.onComplete(refreshSoon),
     // The circuit editor may have saved while the board was away.
     coverStore.subscribe(({ coverId }) => coverId === BOARD_COVER && refreshSoon()),
-  ]
-  return () => {
-    clearTimeout(timer)
-    for (const stop of stops) stop()
-  }
+    () => clearTimeout(timer),
+  )
 }

@@ -2,6 +2,7 @@
  * Collects the port's lines and state, whichever tab is shown. The monitor's source is the board that has just been
  * connected or, while none is, the simulation that runs; the user may choose the other one.
  */
+import { joinStops } from '@larkspan/core/async/joinStops.ts'
 import { bridge, onDisconnect } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { editorStore, onProjectSwitch } from '../editor/editorStore.ts'
@@ -37,31 +38,32 @@ export function followMonitor(): () => void {
   const shown = (data: string) =>
     serialMonitorStore.getState().showsTimes ? withTime(data, begunAt ?? Date.now()) : data
 
-  const stopData = bridge.monitor.onData(({ data, leftOut }) => {
-    flushSoon()
-    if (leftOut) waiting.push(`${t('monitor.leftOut', { count: leftOut })}\n`)
-    waiting.push(shown(data))
-    unfinished = ''
-    begunAt = undefined
-    // A browser slows the timers of a hidden tab down to one a minute.
-    if (waiting.length >= MAX_BATCH) flush()
-  })
-  const stopUnfinished = bridge.monitor.onUnfinished(({ data }) => {
-    flushSoon()
-    begunAt ??= Date.now()
-    unfinished = shown(data)
-  })
-  const stopStatus = bridge.monitor.onStatus(({ connected, port, baudRate }) => {
-    setConnected(connected)
-    if (connected) setConfig(port, baudRate)
-  })
   /** A port that is open keeps its rate. */
   function showBaudRate() {
     const { connected, port } = serialMonitorStore.getState()
     if (!connected) setConfig(port, baudRateOf(editorStore.getState().project?.path))
   }
   const show = (source: 'hardware' | 'simulation') => serialMonitorStore.setState({ source })
-  const stops = [
+  return joinStops(
+    bridge.monitor.onData(({ data, leftOut }) => {
+      flushSoon()
+      if (leftOut) waiting.push(`${t('monitor.leftOut', { count: leftOut })}\n`)
+      waiting.push(shown(data))
+      unfinished = ''
+      begunAt = undefined
+      // A browser slows the timers of a hidden tab down to one a minute.
+      if (waiting.length >= MAX_BATCH) flush()
+    }),
+    bridge.monitor.onUnfinished(({ data }) => {
+      flushSoon()
+      begunAt ??= Date.now()
+      unfinished = shown(data)
+    }),
+    bridge.monitor.onStatus(({ connected, port, baudRate }) => {
+      setConnected(connected)
+      if (connected) setConfig(port, baudRate)
+    }),
+    onDisconnect(() => setConnected(false)),
     onProjectSwitch(showBaudRate),
     serialMonitorStore.subscribe(({ connected }, before) => {
       if (connected === before.connected) return
@@ -72,13 +74,5 @@ export function followMonitor(): () => void {
     simulationStore.subscribe(({ running }, before) => {
       if (running && !before.running && !serialMonitorStore.getState().connected) show('simulation')
     }),
-  ]
-  const stopConnection = onDisconnect(() => setConnected(false))
-  return () => {
-    for (const stop of stops) stop()
-    stopConnection()
-    stopData()
-    stopUnfinished()
-    stopStatus()
-  }
+  )
 }

@@ -1,4 +1,5 @@
 /** Keeps the simulation in step with its view, its project, each compile and each change of the circuit. */
+import { joinStops } from '@larkspan/core/async/joinStops.ts'
 import { bridge } from '../../base/bridge.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { onDiagramChanged } from '../circuitEditor/diagramFile.ts'
@@ -16,7 +17,7 @@ export function followSimulation(): () => void {
   const openFolder = () => editorStore.getState().project?.path ?? ''
   const refreshIfInUse = () => isInUse() && void refresh()
 
-  const stops = [
+  return joinStops(
     coverStore.subscribe(({ coverId }, before) => {
       if (coverId === before.coverId) return
       if (coverId === SIMULATOR_COVER) void refresh()
@@ -29,9 +30,6 @@ export function followSimulation(): () => void {
     // Loading ends a running simulation, which a build of another project must not do.
     bridge.compile.onComplete(({ projectPath }) => isInside(openFolder(), projectPath) && refreshIfInUse()),
     onDiagramChanged(openFolder, refreshIfInUse),
-  ]
-  return () => {
-    for (const stop of stops) stop()
-    dispose()
-  }
+    dispose,
+  )
 }

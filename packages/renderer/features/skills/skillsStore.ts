@@ -1,4 +1,5 @@
 /** The skills, as the core process last listed them. */
+import { joinStops } from '@larkspan/core/async/joinStops.ts'
 import { errorText, type Result } from '@larkspan/core/result.ts'
 import type { SkillEntry, SkillFields } from '@larkspan/core/types/skills.ts'
 import { bridge, toolchainAPI } from '../../base/bridge.ts'
@@ -54,8 +55,5 @@ export const skillsStore = makeStore<SkillsState>((set, get) => {
 export function followSkills(): () => void {
   const { loadSkills } = skillsStore.getState()
   void loadSkills()
-  const stops = [toolchainAPI.skills.onChanged(loadSkills), bridge.plugins.onChanged(loadSkills)]
-  return () => {
-    for (const stop of stops) stop()
-  }
+  return joinStops(toolchainAPI.skills.onChanged(loadSkills), bridge.plugins.onChanged(loadSkills))
 }

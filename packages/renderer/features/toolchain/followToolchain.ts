@@ -1,4 +1,5 @@
 /** Asks for the toolchain and the plugins' contributions at the start, with each project, and when plugins change. */
+import { joinStops } from '@larkspan/core/async/joinStops.ts'
 import { bridge } from '../../base/bridge.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { editorStore, onProjectSwitch } from '../editor/editorStore.ts'
@@ -7,18 +8,15 @@ import { toolchainStore } from './toolchainStore.ts'
 
 export function followToolchain(): () => void {
   reload()
-  const stopProjects = onProjectSwitch(reload)
-  const stopPlugins = bridge.plugins.onChanged(reload)
-  const stopItems = pluginContributionStore.subscribe(({ pluginItems }, before) => {
-    for (const { pluginId } of before.pluginItems) {
-      if (!pluginItems.some((item) => item.pluginId === pluginId)) leavePanelOf(pluginId)
-    }
-  })
-  return () => {
-    stopItems()
-    stopProjects()
-    stopPlugins()
-  }
+  return joinStops(
+    onProjectSwitch(reload),
+    bridge.plugins.onChanged(reload),
+    pluginContributionStore.subscribe(({ pluginItems }, before) => {
+      for (const { pluginId } of before.pluginItems) {
+        if (!pluginItems.some((item) => item.pluginId === pluginId)) leavePanelOf(pluginId)
+      }
+    }),
+  )
 }
 
 function reload(): void {

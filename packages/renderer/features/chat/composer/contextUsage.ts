@@ -1,4 +1,5 @@
 /** How full the model's context would be if the chat were sent now. */
+import { joinStops } from '@larkspan/core/async/joinStops.ts'
 import type { ContextUsage } from '@larkspan/core/types/conversation.ts'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { bridge } from '../../../base/bridge.ts'
@@ -48,7 +49,7 @@ export function useContextUsage(): [usage: ContextUsage, refresh: () => void] {
       timer = setTimeout(refresh, QUIET_MS)
     }
     askSoon()
-    const stops = [
+    return joinStops(
       aiStore.subscribe((now, before) => now.chatMessages !== before.chatMessages && askSoon()),
       editorStore.subscribe(
         (now, before) =>
@@ -58,10 +59,7 @@ export function useContextUsage(): [usage: ContextUsage, refresh: () => void] {
       preferences.subscribe(askSoon),
       deviceSelectionStore.subscribe(askSoon),
       () => clearTimeout(timer),
-    ]
-    return () => {
-      for (const stop of stops) stop()
-    }
+    )
   }, [refresh])
   return [usage, refresh]
 }

@@ -1,4 +1,5 @@
 /** What the chat's last turn with changes did to the files. Nobody else asks the core process for it. */
+import { joinStops } from '@larkspan/core/async/joinStops.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { bridge } from '../../../base/bridge.ts'
 import { editorStore, onProjectSwitch } from '../../editor/editorStore.ts'
@@ -30,7 +31,7 @@ async function askCore(): Promise<TurnState['lastChanges']> {
 
 /** Reads anew whenever the answer may be another. */
 export function followLastChanges(): () => void {
-  const stops = [
+  return joinStops(
     // A turn that the chat has given up may still be writing.
     turnStore.subscribe(
       (now, before) => now.running !== before.running && before.running?.ended.then(readLastChanges),
@@ -48,8 +49,5 @@ export function followLastChanges(): () => void {
       void readLastChanges()
     }),
     bridge.git.onChanged(readLastChanges),
-  ]
-  return () => {
-    for (const stop of stops) stop()
-  }
+  )
 }

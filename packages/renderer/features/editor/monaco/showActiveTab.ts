@@ -1,4 +1,5 @@
 /** Shows the active tab's model where the user left it, moves the caret on request, and reports where it is. */
+import { joinStops } from '@larkspan/core/async/joinStops.ts'
 import { isModalOpen } from '../../../base/kit/modalStack.ts'
 import { activeFileOf, activeViewOf, editorStore, onProjectSwitch } from '../editorStore.ts'
 import { jumpStore } from '../openPath.ts'
@@ -61,8 +62,5 @@ export function showActiveTab(editor: Editor): () => void {
   jump()
   isLoaded = true
   offerKeyboard()
-  const stops = [editorStore.subscribe(show), jumpStore.subscribe(jump), onProjectSwitch(offerKeyboard)]
-  return () => {
-    for (const stop of stops) stop()
-  }
+  return joinStops(editorStore.subscribe(show), jumpStore.subscribe(jump), onProjectSwitch(offerKeyboard))
 }
