@@ -13,6 +13,7 @@ import type {
   Table,
 } from '@larkspan/core/channels/define.ts'
 import { roreruzOZI, toolchainAPI } from '@larkspan/core/channels/index.ts'
+import { mapValues } from '@larkspan/core/json/mapValues.ts'
 import { errorText, type Result } from '@larkspan/core/result.ts'
 import type { PageSettingKey, PageSettings } from '@larkspan/core/settings/settings.ts'
 
@@ -136,11 +137,4 @@ async function registerDropped(transport: Transport, file: File): Promise<Result
   } catch (error) {
     return { ok: false, error: errorText(error) }
   }
-}
-
-function mapValues<Value, Mapped>(
-  record: Record<string, Value>,
-  map: (value: Value) => Mapped,
-): Record<string, Mapped> {
-  return Object.fromEntries(Object.entries(record).map(([key, value]) => [key, map(value)]))
 }

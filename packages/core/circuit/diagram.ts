@@ -1,9 +1,11 @@
 /** `diagram.json` as it is drawn and simulated: the sound parts and wires, with a warning for each that was skipped. */
+
 import type { Language, TextValues } from '../i18n/lookup.ts'
 import { type circuitTexts, tCircuit } from '../i18n/texts/circuitTexts.ts'
 import { asNumber, asText } from '../json/coerce.ts'
 import { isRecord } from '../json/isRecord.ts'
 import { fieldsOf } from '../json/jsonFields.ts'
+import { mapValues } from '../json/mapValues.ts'
 import type { Result } from '../result.ts'
 import { isBoardType } from './boardPins.ts'
 import { type DiagramDoc, parseDiagramDoc } from './diagramDoc.ts'
@@ -97,8 +99,6 @@ function normalizePart(value: unknown): DiagramPart | undefined {
     const number = raw[key]
     if (typeof number === 'number' && Math.abs(number) <= FARTHEST) part[key] = number
   }
-  if (isRecord(raw.attrs)) {
-    part.attrs = Object.fromEntries(Object.entries(raw.attrs).map(([key, attr]) => [key, asText(attr)]))
-  }
+  if (isRecord(raw.attrs)) part.attrs = mapValues(raw.attrs, asText)
   return part
 }

@@ -7,6 +7,7 @@ import { type Language, textLookup } from '../i18n/lookup.ts'
 import { manifestTexts } from '../i18n/texts/manifestTexts.ts'
 import { isRecord } from '../json/isRecord.ts'
 import { type Fields, fieldsOf } from '../json/jsonFields.ts'
+import { mapValues } from '../json/mapValues.ts'
 import {
   BACKEND_TYPES,
   CAPABILITY_IDS,
@@ -49,8 +50,7 @@ function problemsOf(
   const problems = new Set<string>()
   const report: Report = (problem, at, values = {}) => {
     const found = describe(kindOf(values.value), language)
-    const quoted = Object.fromEntries(Object.entries(values).map(([name, value]) => [name, quote(value)]))
-    problems.add(describe(problem, language, { at, found, ...quoted }))
+    problems.add(describe(problem, language, { at, found, ...mapValues(values, quote) }))
   }
   for (const check of [...RULES, ...checks]) check(manifest, report)
   return [...problems]

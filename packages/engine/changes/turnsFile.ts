@@ -1,9 +1,11 @@
 /** The files in which one session's recorded turns survive a restart. */
+
 import { appendFileSync, rmSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { fields, list, maybe, number, orElse } from '@larkspan/core/json/checks.ts'
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { fieldsOf, firstText, listOf, parseJson } from '@larkspan/core/json/jsonFields.ts'
+import { mapValues } from '@larkspan/core/json/mapValues.ts'
 import { textOf } from '@larkspan/system/lookAround.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import type { FileChange, TurnBatch } from './FileChange.ts'
@@ -130,8 +132,4 @@ function readSnapshot(stored: unknown): Snapshot {
   if (typeof stored === 'string') return stored
   const { __buf: base64 } = fieldsOf(stored)
   return typeof base64 === 'string' ? Buffer.from(base64, 'base64') : null
-}
-
-function mapValues<From, To>(record: Record<string, From>, map: (value: From) => To): Record<string, To> {
-  return Object.fromEntries(Object.entries(record).map(([key, value]) => [key, map(value)]))
 }

@@ -1,6 +1,7 @@
 /** The settings without their secrets: what may be written where no key store can encrypt them. */
 
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
+import { mapValues } from '@larkspan/core/json/mapValues.ts'
 import { declaredSettings } from '@larkspan/core/plugins/declaredSettings.ts'
 import { isSensitiveSettingKey } from '@larkspan/core/plugins/isSensitiveSettingKey.ts'
 import type { AppConfig } from '@larkspan/core/settings/AppConfig.ts'
@@ -12,10 +13,10 @@ const STRIPPERS = new Map<string, (value: unknown) => unknown>([
   ['mcpServers', eachRecord(({ env: _env, headers: _headers, ...server }) => server)],
   [
     'proxy',
-    (proxy) => mapValues(proxy, (value, key) => (/^https?Proxy$/.test(key) ? redactUrlCreds(value) : value)),
+    (proxy) => mapFields(proxy, (value, key) => (/^https?Proxy$/.test(key) ? redactUrlCreds(value) : value)),
   ],
   // The first level is plugin ids, and a plugin may well be called "token-ring".
-  ['pluginSettings', (byPlugin) => mapValues(byPlugin, stripPluginSecrets)],
+  ['pluginSettings', (byPlugin) => mapFields(byPlugin, stripPluginSecrets)],
 ])
 
 let manifestOf: (pluginId: string) => PluginManifest | null | undefined = () => undefined
@@ -59,7 +60,7 @@ export function stripPluginSecrets(settings: unknown, pluginId: string): unknown
   const strip = (value: unknown, prefix: string): unknown =>
     Array.isArray(value)
       ? value.map((entry) => strip(entry, prefix))
-      : mapValues(value, (inner, key) => (isSecret(key, prefix) ? '' : strip(inner, `${prefix}${key}.`)))
+      : mapFields(value, (inner, key) => (isSecret(key, prefix) ? '' : strip(inner, `${prefix}${key}.`)))
   return strip(settings, '')
 }
 
@@ -68,7 +69,5 @@ function eachRecord(change: (entry: Record<string, unknown>) => unknown) {
     Array.isArray(list) ? list.map((entry) => (isRecord(entry) ? change(entry) : entry)) : list
 }
 
-function mapValues(record: unknown, change: (value: unknown, key: string) => unknown): unknown {
-  if (!isRecord(record)) return record
-  return Object.fromEntries(Object.entries(record).map(([key, value]) => [key, change(value, key)]))
-}
+const mapFields = (value: unknown, change: (field: unknown, key: string) => unknown): unknown =>
+  isRecord(value) ? mapValues(value, change) : value

@@ -1,8 +1,10 @@
 /** One clangd at work on the open files. It sees the tabs of a sketch as one source; its callers see the tabs. */
+
 import { realpathSync } from 'node:fs'
 import { dirname, join, relative } from 'node:path'
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { type Fields, fieldsOf, listOf } from '@larkspan/core/json/jsonFields.ts'
+import { mapValues } from '@larkspan/core/json/mapValues.ts'
 import { isInoFile } from '@larkspan/core/project/projectParser.ts'
 import type { Diagnostic, Location, Position, Range, RpcMessage } from '@larkspan/core/types/lsp.ts'
 import { textWithin } from '@larkspan/system/lookAround.ts'
@@ -81,7 +83,7 @@ export class Session {
         return { ...value, uri: pathToUri(place?.path ?? file), range: place?.range ?? value.range }
       }
       if (sketch && value.start && value.end) return sketch.merged.toTab(value as unknown as Range).range
-      return Object.fromEntries(Object.entries(value).map(([key, inner]) => [key, translate(inner)]))
+      return mapValues(value, translate)
     }
     if (answer.error) return answer
 

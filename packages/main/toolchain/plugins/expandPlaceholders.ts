@@ -1,4 +1,5 @@
 /** The placeholders in plugins' command lines: a name in braces, such as `{settings.toolchain.path}` or `{bin:openocd}`. */
+import { mapValues } from '@larkspan/core/json/mapValues.ts'
 
 /** The value of a name, or nothing when it has none. */
 export type PlaceholderValues = (name: string) => string | undefined
@@ -23,5 +24,4 @@ export function findUnresolved(texts: readonly string[], values: PlaceholderValu
 export const expandEnv = (
   env: Record<string, string> | undefined,
   expand: (text: string) => string,
-): Record<string, string> =>
-  Object.fromEntries(Object.entries(env ?? {}).map(([name, value]) => [name, expand(String(value))]))
+): Record<string, string> => mapValues(env ?? {}, (value) => expand(String(value)))
