@@ -4,6 +4,12 @@ export type Result<T extends object = object> = ({ ok: true } & T) | { ok: false
 /** The message of anything that was thrown. */
 export const errorText = (error: unknown): string => (error instanceof Error ? error.message : String(error))
 
+/** What was thrown, as a result that has failed. For `.catch`, where a rejection is to read like a refusal. */
+export const asFailure = (error: unknown): { ok: false; error: string } => ({
+  ok: false,
+  error: errorText(error),
+})
+
 /** What the system calls it, such as "ENOENT"; absent for what is not the system's failure. */
 export const errorCode = (error: unknown): string | undefined =>
   error instanceof Error && 'code' in error && typeof error.code === 'string' ? error.code : undefined
@@ -16,6 +22,6 @@ export async function attempt<T extends object>(work: () => T | Promise<T>): Pro
   try {
     return { ok: true, ...(await work()) }
   } catch (error) {
-    return { ok: false, error: errorText(error) }
+    return asFailure(error)
   }
 }

@@ -14,7 +14,7 @@ import type {
 } from '@larkspan/core/channels/define.ts'
 import { roreruzOZI, toolchainAPI } from '@larkspan/core/channels/index.ts'
 import { mapValues } from '@larkspan/core/json/mapValues.ts'
-import { errorText, type Result } from '@larkspan/core/result.ts'
+import { asFailure, type Result } from '@larkspan/core/result.ts'
 import type { PageSettingKey, PageSettings } from '@larkspan/core/settings/settings.ts'
 
 /** What the transport announces when a lost connection is back. */
@@ -135,6 +135,6 @@ async function registerDropped(transport: Transport, file: File): Promise<Result
     if (!path) return { ok: false, error: 'not-a-file' }
     return await transport.ask('file:registerDropped', { path })
   } catch (error) {
-    return { ok: false, error: errorText(error) }
+    return asFailure(error)
   }
 }

@@ -1,7 +1,7 @@
 /** Reads a cron expression of five fields. It refuses only what can never fire. */
 import { type Language, type TextValues, textLookup } from '../i18n/lookup.ts'
 import { cronTexts } from '../i18n/texts/cronTexts.ts'
-import { errorText, type Result } from '../result.ts'
+import { asFailure, type Result } from '../result.ts'
 
 type FieldName = 'minute' | 'hour' | 'dom' | 'month' | 'dow'
 
@@ -24,7 +24,7 @@ export function validateCron(expression: string, language?: Language): Result<{ 
   try {
     return { ok: true, fields: parse(expression.trim(), (key, values) => cronText(key, language, values)) }
   } catch (error) {
-    return { ok: false, error: errorText(error) }
+    return asFailure(error)
   }
 }
 

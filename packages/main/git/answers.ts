@@ -1,6 +1,6 @@
 /** How the git channels answer: a refusal that is thrown on the way becomes a record, never a rejection. */
 import type { GitQuery } from '@larkspan/core/git/repository.ts'
-import { errorText } from '@larkspan/core/result.ts'
+import { asFailure, errorText } from '@larkspan/core/result.ts'
 import { sendToPage } from '../base/events.ts'
 import { say } from '../base/say.ts'
 import { mayStart } from '../workspace/consent/mayStart.ts'
@@ -17,7 +17,7 @@ export async function inRepo<Answer>(
   try {
     return await work(await trustedRepo(await requireRunner(), repoRoot))
   } catch (error) {
-    return { ok: false, error: errorText(error) }
+    return asFailure(error)
   }
 }
 

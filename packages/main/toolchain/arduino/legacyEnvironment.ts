@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type { LegacyEnvironment } from '@larkspan/core/channels/app.ts'
-import { errorText, type Result } from '@larkspan/core/result.ts'
+import { asFailure, errorText, type Result } from '@larkspan/core/result.ts'
 import { copyDir } from '@larkspan/system/copyDir.ts'
 import { isFile, listFolder } from '@larkspan/system/lookAround.ts'
 import type { SomeHandlers } from '../../base/handlerTypes.ts'
@@ -43,7 +43,7 @@ async function migrateLegacyEnv(): Promise<Result> {
       })
   } catch (error) {
     console.warn('[migrate] 迁移失败（下次启动可重试）:', errorText(error))
-    return { ok: false, error: errorText(error) }
+    return asFailure(error)
   }
   console.log('[migrate] 旧环境已迁移到官方目录:', names.join(', '))
   if (names.length > 0) reconfigureArduinoCli()

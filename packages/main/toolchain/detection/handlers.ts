@@ -1,7 +1,7 @@
 /** The page's requests about toolchains: which one serves a project, and where a plugin's own is installed. */
 
 import { isAbsolute } from 'node:path'
-import { errorText, type Result } from '@larkspan/core/result.ts'
+import { asFailure, errorText, type Result } from '@larkspan/core/result.ts'
 import type { ToolchainInfo, ToolchainStatus } from '@larkspan/core/types/plugin-runtime.ts'
 import { isFolder } from '@larkspan/system/lookAround.ts'
 import { sendToPage } from '../../base/events.ts'
@@ -44,7 +44,7 @@ function trusted(path: string): Result<{ path: string }> {
   try {
     return { ok: true, path: validateProjectPath(path) }
   } catch (error) {
-    return { ok: false, error: errorText(error) }
+    return asFailure(error)
   }
 }
 

@@ -1,6 +1,6 @@
 /** One configured server: its status, and the one attempt or connection that it has at a time. */
 import { setTimeout as delay } from 'node:timers/promises'
-import { errorText, type Result } from '@larkspan/core/result.ts'
+import { asFailure, errorText, type Result } from '@larkspan/core/result.ts'
 import type { MCPServerConfig, McpServerStatus } from '@larkspan/core/types/mcp.ts'
 import { say } from '../../base/say.ts'
 import { createConnection } from './createConnection.ts'
@@ -88,7 +88,7 @@ export class McpServer {
     } catch (error) {
       // The button that signs in stays, so that the user can try again.
       if (!signal.aborted) this.#report({ state: 'needs-auth', error: errorText(error) })
-      return { ok: false, error: errorText(error) }
+      return asFailure(error)
     }
     return this.#connect(signal)
   }
@@ -109,10 +109,10 @@ export class McpServer {
       return { ok: true }
     } catch (error) {
       await connection?.close()
-      if (signal.aborted) return { ok: false, error: errorText(signal.reason) }
+      if (signal.aborted) return asFailure(signal.reason)
       if (error instanceof OAuthAuthorizationError) this.#report({ state: 'needs-auth' })
       else this.#fail(errorText(error))
-      return { ok: false, error: errorText(error) }
+      return asFailure(error)
     }
   }
 

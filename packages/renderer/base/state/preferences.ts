@@ -1,6 +1,6 @@
 /** The page's copy of the user's settings. Select from `preferences`; change one only with `setPreference`. */
 import { languageOfLocale } from '@larkspan/core/i18n/lookup.ts'
-import { errorText, type Result } from '@larkspan/core/result.ts'
+import { asFailure, type Result } from '@larkspan/core/result.ts'
 import {
   isPageSetting,
   type PageSettingKey,
@@ -32,7 +32,7 @@ export async function setPreference<Key extends PageSettingKey>(
     return answer
   } catch (error) {
     ignoreFailure(error)
-    return { ok: false, error: errorText(error) }
+    return asFailure(error)
   }
 }
 

@@ -1,5 +1,5 @@
 /** Says that the catalogue is only the stand-in's few entries, and offers the download of the real Arduino CLI. */
-import { errorText } from '@larkspan/core/result.ts'
+import { asFailure } from '@larkspan/core/result.ts'
 import { useEffect, useState } from 'react'
 import { Button } from '../../base/kit/Button.tsx'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
@@ -17,9 +17,7 @@ export function StandInNotice({ onSwitched }: { onSwitched: () => void }) {
 
   async function download() {
     setState({ kind: 'fetching' })
-    const answer = await invoke('core:fetchCli').catch(
-      (error) => ({ ok: false, error: errorText(error) }) as const,
-    )
+    const answer = await invoke('core:fetchCli').catch(asFailure)
     setState(answer.ok ? { kind: 'hidden' } : { kind: 'offered', error: answer.error })
     if (answer.ok) onSwitched()
   }

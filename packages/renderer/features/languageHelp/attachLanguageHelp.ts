@@ -1,6 +1,6 @@
 /** Joins the editor to clangd for sketches, C and C++, and for nothing else. */
 import { joinStops } from '@larkspan/core/async/joinStops.ts'
-import { errorText } from '@larkspan/core/result.ts'
+import { asFailure } from '@larkspan/core/result.ts'
 import { bridge, onConnect } from '../../base/bridge.ts'
 import { inPauses } from '../../base/kit/inPauses.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
@@ -31,9 +31,7 @@ export function attachLanguageHelp(editor: Editor): () => void {
     const fqbn = deviceSelectionStore.getState().getFullFQBN()
     if (!path || !needsHelp(editor.getModel()) || preparedFor === `${path}|${fqbn}`) return
     preparedFor = `${path}|${fqbn}`
-    const answer = await bridge.lsp
-      .initProject(path, fqbn)
-      .catch((error) => ({ ok: false, error: errorText(error) }))
+    const answer = await bridge.lsp.initProject(path, fqbn).catch(asFailure)
     if (answer.ok) return
     console.warn('[LSP] initProject:', answer.error)
     preparedFor = ''

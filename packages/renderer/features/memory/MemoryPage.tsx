@@ -1,6 +1,6 @@
 /** What the agent remembers from chat to chat. A deletion happens at once; the dialog's Cancel does not undo it. */
 import './memory.css'
-import { errorText } from '@larkspan/core/result.ts'
+import { asFailure } from '@larkspan/core/result.ts'
 import type { MemoryEntry } from '@larkspan/core/types/memory.ts'
 import { FolderOpen, RefreshCw } from 'lucide-react'
 import { useCallback, useEffect, useState } from 'react'
@@ -14,8 +14,6 @@ import { MemoryCard } from './MemoryCard.tsx'
 
 const { ai } = bridge
 
-const asRefusal = (error: unknown) => ({ ok: false as const, error: errorText(error) })
-
 export function MemoryPage() {
   const t = useText()
   const [{ items, dir, error }, setListing] = useState<{
@@ -28,19 +26,19 @@ export function MemoryPage() {
 
   const load = useCallback(async () => {
     setLoading(true)
-    const answer = await ai.listMemories().catch(asRefusal)
+    const answer = await ai.listMemories().catch(asFailure)
     setListing((before) => (answer.ok ? answer : { dir: before.dir, items: [], error: answer.error }))
     setLoading(false)
   }, [])
   useEffect(() => void load(), [load])
 
   async function openFolder() {
-    const answer = await ai.openMemoryDir().catch(asRefusal)
+    const answer = await ai.openMemoryDir().catch(asFailure)
     if (!answer.ok) showToast(t('memories.openFailed', { error: answer.error }))
   }
 
   async function forget(slug: string) {
-    const answer = await ai.forgetMemory(slug).catch(asRefusal)
+    const answer = await ai.forgetMemory(slug).catch(asFailure)
     showToast(answer.ok ? t('memories.deleted') : t('memories.deleteFailed', { error: answer.error }))
     setAskedSlug(undefined)
     await load()

@@ -1,5 +1,5 @@
 /** The form that is made from a plugin's settings schema. Its edits last only while it is shown. */
-import { errorText } from '@larkspan/core/result.ts'
+import { asFailure } from '@larkspan/core/result.ts'
 import type { PluginSettingsGroup } from '@larkspan/core/types/plugin.ts'
 import { useEffect, useMemo, useState } from 'react'
 import { bridge } from '../../base/bridge.ts'
@@ -60,9 +60,7 @@ export function PluginSettingsForm({
     setTyped({})
     setSaving(true)
     setMessage(null)
-    const answer = await bridge.plugins
-      .setSettings(pluginId, expandDottedKeys(values))
-      .catch((error) => ({ ok: false as const, error: errorText(error) }))
+    const answer = await bridge.plugins.setSettings(pluginId, expandDottedKeys(values)).catch(asFailure)
     if (answer.ok) setStored(values)
     const saved = settings.some((setting) => setting.restartRequired)
       ? 'pluginSettings.applying'

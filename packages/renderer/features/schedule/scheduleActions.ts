@@ -1,6 +1,6 @@
 /** What the buttons of tasks and inbox items do. A failure ends in a toast; a success comes back as a change. */
 import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
-import { errorText, type Result } from '@larkspan/core/result.ts'
+import { asFailure, errorText, type Result } from '@larkspan/core/result.ts'
 import type { ScheduledTask, ScheduleInboxItem } from '@larkspan/core/schedule/records.ts'
 import { bridge } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
@@ -8,13 +8,13 @@ import { askToConfirm } from '../../base/kit/askToConfirm.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { loadSession } from '../chat/sessions.ts'
-import { loadHistory, resultOf, runsOf, scheduleStore } from './scheduleStore.ts'
+import { loadHistory, runsOf, scheduleStore } from './scheduleStore.ts'
 
 const RUNS_IN_HISTORY = 30
 const RUNS_SEARCHED = 200
 
 export async function succeeds(request: Promise<Result>, failure: AppTextKey): Promise<boolean> {
-  const result = await resultOf(request)
+  const result = await request.catch(asFailure)
   if (!result.ok) showToast(t(failure, { error: result.error }))
   return result.ok
 }

@@ -1,5 +1,4 @@
 /** What the schedules page shows. The core process owns all of it; this is a copy, kept while the page is open. */
-import { errorText, type Result } from '@larkspan/core/result.ts'
 import type {
   ListedInboxItem,
   ListedTask,
@@ -78,7 +77,3 @@ export async function loadHistory(limit: number): Promise<void> {
 
 export const runsOf = async (taskId: string, limit: number): Promise<ScheduledRun[]> =>
   (await bridge.schedule.listRuns(taskId, limit).catch(ignoreFailure)) ?? []
-
-/** A request that is rejected counts as one that has failed. */
-export const resultOf = <T extends object>(request: Promise<Result<T>>): Promise<Result<T>> =>
-  request.catch((error) => ({ ok: false, error: errorText(error) }))

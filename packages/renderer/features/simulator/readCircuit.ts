@@ -4,7 +4,7 @@ import type { CircuitSpec } from '@larkspan/core/circuit/CircuitPart.ts'
 import { buildCircuitSpec } from '@larkspan/core/circuit/circuitSpec.ts'
 import { type Diagram, findBoardParts, parseDiagram } from '@larkspan/core/circuit/diagram.ts'
 import { simulationInput } from '@larkspan/core/product/simRun.ts'
-import { attempt, errorText } from '@larkspan/core/result.ts'
+import { asFailure, attempt } from '@larkspan/core/result.ts'
 import { bridge } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { preferences } from '../../base/state/preferences.ts'
@@ -24,9 +24,7 @@ export interface Circuit {
 export async function readCircuit(projectPath: string): Promise<Circuit> {
   const [read, built] = await Promise.all([
     attempt(async () => ({ text: await readDiagramText(projectPath) })),
-    bridge.project
-      .loadFirmware(projectPath)
-      .catch((error) => ({ ok: false as const, error: errorText(error) })),
+    bridge.project.loadFirmware(projectPath).catch(asFailure),
   ])
   if (!read.ok) return { error: t('sim.readFailed', { message: read.error }) }
   if (read.text === undefined) return { isMissing: true }

@@ -1,4 +1,4 @@
-import { errorText } from '@larkspan/core/result.ts'
+import { asFailure } from '@larkspan/core/result.ts'
 import type { SymbolHit } from '@larkspan/core/types/indexer.ts'
 import { useEffect, useState } from 'react'
 import { bridge } from '../../base/bridge.ts'
@@ -39,9 +39,7 @@ export function useSymbolSearch(projectPath: string | undefined, query: string):
 }
 
 async function search(projectPath: string, query: string): Promise<SymbolSearch> {
-  const answer = await bridge.ai
-    .querySymbols(projectPath, query, MAX_HITS)
-    .catch((error) => ({ ok: false as const, error: errorText(error) }))
+  const answer = await bridge.ai.querySymbols(projectPath, query, MAX_HITS).catch(asFailure)
   if (!answer.ok) return { symbols: [], notice: answer.error || t('ai.symbolSearch.failed') }
   return { symbols: answer.symbols, notice: answer.indexing ? t('ai.symbolSearch.indexing') : undefined }
 }

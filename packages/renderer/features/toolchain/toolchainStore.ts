@@ -1,5 +1,5 @@
 /** Which toolchain plugin builds the open project, and the question to the user when that is not settled. */
-import { errorText } from '@larkspan/core/result.ts'
+import { asFailure } from '@larkspan/core/result.ts'
 import type { ToolchainInfo } from '@larkspan/core/types/plugin-runtime.ts'
 import { bridge, toolchainAPI } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
@@ -75,7 +75,7 @@ export const toolchainStore = makeStore<ToolchainStore>((set, get) => {
       if (answer.ok && load === latestLoad) set({ info: answer.info?.toolchain ?? null })
       return answer
     } catch (error) {
-      return { ok: false, error: errorText(error) }
+      return asFailure(error)
     }
   }
 

@@ -1,5 +1,5 @@
 /** The Markdown file behind a plan. While the plan waits for approval, saving the file rebuilds its steps. */
-import { errorText, type Result } from '@larkspan/core/result.ts'
+import { asFailure } from '@larkspan/core/result.ts'
 import type { PlanPayload } from '@larkspan/core/types/plan.ts'
 import { Copy, Download, FolderOpen } from 'lucide-react'
 import { useEffect, useEffectEvent, useState } from 'react'
@@ -54,7 +54,7 @@ function PlanDocument({
   const [isSaving, setSaving] = useState(false)
 
   const load = useEffectEvent(async () => {
-    const answer = await orFailure(bridge.ai.planArtifactRead(sessionId))
+    const answer = await bridge.ai.planArtifactRead(sessionId).catch(asFailure)
     const stored = (answer.ok && answer.content) || fallback
     setText(draft ?? stored)
     setSavedText(stored)
@@ -65,7 +65,7 @@ function PlanDocument({
 
   async function save() {
     setSaving(true)
-    const answer = await orFailure(bridge.ai.planDraftUpdate(sessionId, text ?? ''))
+    const answer = await bridge.ai.planDraftUpdate(sessionId, text ?? '').catch(asFailure)
     setSaving(false)
     setNote(answer.ok ? '' : t('ai.plan.doc.saveFailed', { msg: answer.error }))
     if (!answer.ok) return
@@ -148,21 +148,16 @@ function PlanDocument({
 }
 
 async function reveal(sessionId: string): Promise<void> {
-  const answer = await orFailure(bridge.ai.planArtifactReveal(sessionId))
+  const answer = await bridge.ai.planArtifactReveal(sessionId).catch(asFailure)
   if (!answer.ok) showToast(t('ai.plan.doc.revealFailed', { msg: answer.error }))
 }
 
 async function exportPlan(sessionId: string, text: string): Promise<void> {
-  const answer = await orFailure(bridge.file.saveText(`plan-${sessionId}.md`, text))
+  const answer = await bridge.file.saveText(`plan-${sessionId}.md`, text).catch(asFailure)
   if (answer.ok) showToast(t('ai.plan.doc.exported'))
   else if (answer.error) showToast(t('ai.plan.doc.exportFailed', { msg: answer.error }))
 }
 
 async function copyPlan(text: string): Promise<void> {
   if (await copyText(text)) showToast(t('ai.plan.doc.copied'))
-}
-
-/** A request that fails reads like one that was refused. */
-function orFailure<Answer>(request: Promise<Answer>): Promise<Answer | Extract<Result, { ok: false }>> {
-  return request.catch((error) => ({ ok: false, error: errorText(error) }))
 }

@@ -1,6 +1,6 @@
 /** What the chat's last turn with changes did to the files. Nobody else asks the core process for it. */
 import { joinStops } from '@larkspan/core/async/joinStops.ts'
-import { errorText } from '@larkspan/core/result.ts'
+import { asFailure } from '@larkspan/core/result.ts'
 import { bridge } from '../../../base/bridge.ts'
 import { editorStore, onProjectSwitch } from '../../editor/editorStore.ts'
 import { aiStore } from '../aiStore.ts'
@@ -25,7 +25,7 @@ async function askCore(): Promise<TurnState['lastChanges']> {
   try {
     return await bridge.git.review(currentSessionId, project.path)
   } catch (error) {
-    return { ok: false, error: errorText(error) }
+    return asFailure(error)
   }
 }
 

@@ -1,5 +1,5 @@
 /** Opening the task editor, and sending what it holds. */
-import type { Result } from '@larkspan/core/result.ts'
+import { asFailure, type Result } from '@larkspan/core/result.ts'
 import type { ScheduledTask } from '@larkspan/core/schedule/records.ts'
 import { localTimeZone } from '@larkspan/core/schedule/taskRules.ts'
 import { bridge } from '../../../base/bridge.ts'
@@ -7,7 +7,7 @@ import { preferences } from '../../../base/state/preferences.ts'
 import { uiStore } from '../../../base/state/uiStore.ts'
 import { editorStore } from '../../editor/editorStore.ts'
 import { findModel, isCustomModel } from '../../modelAccess/models.ts'
-import { resultOf, scheduleStore } from '../scheduleStore.ts'
+import { scheduleStore } from '../scheduleStore.ts'
 import { figuresOf, formOf, kindOf, newForm, parseLocalDateTime, type TaskForm } from './taskForm.ts'
 
 let opened = 0
@@ -38,7 +38,7 @@ export function saveTask(form: TaskForm): Promise<Result> {
     permissionMode,
     timezone: localTimeZone(),
   }
-  if (id) return resultOf(bridge.schedule.updateTask(id, { ...shared, cronExpr }))
+  if (id) return bridge.schedule.updateTask(id, { ...shared, cronExpr }).catch(asFailure)
 
   const when = {
     cron: { cronExpr },
@@ -47,5 +47,7 @@ export function saveTask(form: TaskForm): Promise<Result> {
   }[kindOf(form)]
   const { workspacePath, command } = form
   const isolateWrite = permissionMode === 'allow' ? 1 : 0
-  return resultOf(bridge.schedule.createTask({ ...shared, ...when, workspacePath, command, isolateWrite }))
+  return bridge.schedule
+    .createTask({ ...shared, ...when, workspacePath, command, isolateWrite })
+    .catch(asFailure)
 }

@@ -1,5 +1,6 @@
 /** What a run has changed in its copy, file by file, with the choice to apply it or to discard it. */
 import type { AppliedPatch, PatchView } from '@larkspan/core/channels/schedule.ts'
+import { asFailure } from '@larkspan/core/result.ts'
 import type { PatchFile } from '@larkspan/core/unattended/runPatch.ts'
 import { useState } from 'react'
 import { bridge } from '../../../base/bridge.ts'
@@ -10,7 +11,6 @@ import { Button } from '../../../base/kit/Button.tsx'
 import { Note } from '../../../base/kit/Note.tsx'
 import { PathLabel } from '../../../base/kit/PathLabel.tsx'
 import { formatDateTime } from '../formatTimes.ts'
-import { resultOf } from '../scheduleStore.ts'
 
 const DIFF_HEIGHT = 320
 const TONES = { added: 'success', deleted: 'error', modified: 'warning' }
@@ -31,14 +31,14 @@ export function ChangeReview({ runId, view, onSettled }: ChangeReviewProps) {
 
   async function apply() {
     setBusy('apply')
-    const answer = await resultOf(bridge.schedule.applyPatch(runId))
+    const answer = await bridge.schedule.applyPatch(runId).catch(asFailure)
     finish(answer.ok ? { applied: answer } : answer)
   }
 
   async function discard() {
     if (!(await askToConfirm(t('schedules.review.discard'), t('schedules.review.confirmDiscard')))) return
     setBusy('discard')
-    const answer = await resultOf(bridge.schedule.discardPatch(runId))
+    const answer = await bridge.schedule.discardPatch(runId).catch(asFailure)
     finish(answer.ok ? { isDiscarded: true } : answer)
   }
 

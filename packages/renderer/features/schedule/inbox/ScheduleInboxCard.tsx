@@ -1,5 +1,5 @@
 import type { PatchView } from '@larkspan/core/channels/schedule.ts'
-import type { Result } from '@larkspan/core/result.ts'
+import { asFailure, type Result } from '@larkspan/core/result.ts'
 import type { InboxKind, ListedInboxItem } from '@larkspan/core/schedule/records.ts'
 import { memo, useCallback, useEffect, useState } from 'react'
 import { bridge } from '../../../base/bridge.ts'
@@ -11,7 +11,7 @@ import { LinkButton } from '../../../base/kit/LinkButton.tsx'
 import { Note } from '../../../base/kit/Note.tsx'
 import { formatCredits } from '../../modelAccess/formatFigures.ts'
 import { archiveItem, openSessionOf } from '../scheduleActions.ts'
-import { resultOf, scheduleStore } from '../scheduleStore.ts'
+import { scheduleStore } from '../scheduleStore.ts'
 import { ChangeReview } from './ChangeReview.tsx'
 
 const OUTCOMES: Record<
@@ -95,7 +95,7 @@ export const ScheduleInboxCard = memo((props: CardProps) => {
 function Changes({ item: { id, runId }, isReviewed, onReview }: CardProps) {
   const t = useText()
   const [view, setView] = useState<Result<PatchView>>()
-  const load = useCallback(() => void resultOf(bridge.schedule.getPatch(runId)).then(setView), [runId])
+  const load = useCallback(() => void bridge.schedule.getPatch(runId).catch(asFailure).then(setView), [runId])
   useEffect(load, [load])
 
   return (
