@@ -15,17 +15,17 @@ export function CodeEditor({ hidden, loadEditor }: CodeEditorProps) {
   const [loading, setLoading] = useState<{ error?: string } | 'done'>({})
 
   useEffect(() => {
-    let isMounted = true
+    let isWanted = true
     let dispose: (() => void) | undefined
     loadEditor()
       .then((createEditor) => {
-        if (!isMounted) return
+        if (!isWanted) return
         dispose = createEditor(container.current!)
         setLoading('done')
       })
       .catch((error) => setLoading({ error: errorText(error) }))
     return () => {
-      isMounted = false
+      isWanted = false
       dispose?.()
     }
   }, [loadEditor])

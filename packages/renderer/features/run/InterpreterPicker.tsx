@@ -34,12 +34,12 @@ function Picker({ projectPath, kind }: { projectPath: string; kind: RunLanguage 
   const [items, setItems] = useState<InterpreterEntry[]>()
   // biome-ignore lint/correctness/useExhaustiveDependencies: the core process's answer depends on the choices
   useEffect(() => {
-    let isLatest = true
+    let isWanted = true
     bridge.interpreters
       .resolveForProject(kind, projectPath)
-      .then((found) => isLatest && setCurrent(found), ignoreFailure)
+      .then((found) => isWanted && setCurrent(found), ignoreFailure)
     return () => {
-      isLatest = false
+      isWanted = false
     }
   }, [kind, projectPath, choices])
 

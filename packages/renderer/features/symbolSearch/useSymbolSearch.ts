@@ -20,13 +20,13 @@ export function useSymbolSearch(projectPath: string | undefined, query: string):
 
   useEffect(() => {
     if (!projectPath || !query) return
-    let isNewest = true
+    let isWanted = true
     const timer = setTimeout(async () => {
       const found = await search(projectPath, query)
-      if (isNewest) setAnswer({ ...found, projectPath, query })
+      if (isWanted) setAnswer({ ...found, projectPath, query })
     }, TYPING_PAUSE_MS)
     return () => {
-      isNewest = false
+      isWanted = false
       clearTimeout(timer)
     }
   }, [projectPath, query])

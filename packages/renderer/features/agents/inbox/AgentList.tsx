@@ -80,16 +80,16 @@ function useScheduleDetails(notices: ScheduleInboxItem[] | undefined): ScheduleD
     if (!notices) return
     const { schedule } = bridge
     const taskIds = [...new Set(notices.map(({ taskId }) => taskId))]
-    let isLatest = true
+    let isWanted = true
     Promise.all([
       schedule.listTasks(),
       ...taskIds.map((id) => schedule.listRuns(id, RUNS_PER_TASK)),
     ] as const).then(
-      ([tasks, ...runs]) => isLatest && setDetails({ tasks, runs: runs.flat() }),
+      ([tasks, ...runs]) => isWanted && setDetails({ tasks, runs: runs.flat() }),
       ignoreFailure,
     )
     return () => {
-      isLatest = false
+      isWanted = false
     }
   }, [notices])
   return details

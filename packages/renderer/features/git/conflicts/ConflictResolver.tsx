@@ -38,10 +38,10 @@ export function ConflictResolver({ repo, relPath }: ResolverProps) {
   const [file, setFile] = useState<Result<{ content: string; binary: boolean }>>()
   const [message, setMessage] = useState<Message>()
   useEffect(() => {
-    let isCurrent = true
-    void answerOf(bridge.git.conflictRead(repo.repoRoot, relPath)).then((read) => isCurrent && setFile(read))
+    let isWanted = true
+    void answerOf(bridge.git.conflictRead(repo.repoRoot, relPath)).then((read) => isWanted && setFile(read))
     return () => {
-      isCurrent = false
+      isWanted = false
     }
   }, [repo, relPath])
 
