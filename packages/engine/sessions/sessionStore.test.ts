@@ -18,9 +18,9 @@ import {
 afterEach(closeSessionStore)
 
 const said = (letters: string) => [...letters].map((content) => ({ role: 'user' as const, content }))
-const chat = (id: string, letters = 'abcde'): ChatSessionRecord => ({
+const chat = (id: string): ChatSessionRecord => ({
   ...{ id, title: 'Blink', projectPath: '/p', projectType: null, plan: null, timestamp: 7 },
-  messages: said(letters),
+  messages: said('abcde'),
 })
 const lettersOf = (id: string) =>
   loadSession(id)

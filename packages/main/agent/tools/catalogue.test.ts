@@ -86,11 +86,7 @@ test('a tool that is called by half its name is answered with its whole one, and
 })
 
 test('many tools wait behind tool_search, which hands out the best five', async () => {
-  const define = (name: string, description = 'Uses a serial port'): ToolDef => ({
-    name,
-    description,
-    parameters: {},
-  })
+  const define = (name: string): ToolDef => ({ name, description: 'Uses a serial port', parameters: {} })
   const all = [
     define('read_file'),
     ...[...'abcde'].map((name) => define(`mcp__s__${name}`)),

@@ -49,22 +49,15 @@ export function defaultEditorWidth(left: LeftPanel, windowWidth = currentWindowW
 }
 
 /** The editor column's width nearest to the wish; the window counts for more than the column's own minimum. */
-export function fitEditorWidth(
-  columns: Columns,
-  wish: number | null,
-  windowWidth = currentWindowWidth(),
-): number {
-  const share = Math.max(EDITOR_LEAST_WIDTH, defaultEditorWidth(columns, windowWidth))
-  const most = Math.max(EDITOR_LEAST_WIDTH, maxEditorWidth(columns, windowWidth))
+export function fitEditorWidth(columns: Columns, wish: number | null): number {
+  const share = Math.max(EDITOR_LEAST_WIDTH, defaultEditorWidth(columns))
+  const most = Math.max(EDITOR_LEAST_WIDTH, maxEditorWidth(columns))
   return clamp(wish ?? share, columns.editorMinWidth, most)
 }
 
 /** Whether the left panel has its place beside a shown editor. */
-export const hasRoomForBoth = (
-  { leftPanelWidth, editorWidth }: Columns,
-  windowWidth = currentWindowWidth(),
-): boolean =>
-  editorWidth === 0 || maxEditorWidth({ leftPanelVisible: true, leftPanelWidth }, windowWidth) >= EDITOR_ROOM
+export const hasRoomForBoth = ({ leftPanelWidth, editorWidth }: Columns): boolean =>
+  editorWidth === 0 || maxEditorWidth({ leftPanelVisible: true, leftPanelWidth }) >= EDITOR_ROOM
 
 /** The columns after the left panel's edge was dragged to a width. */
 export function resizeLeftPanel(columns: Columns, wish: number, windowWidth = currentWindowWidth()): Columns {
