@@ -120,7 +120,7 @@ export class Toolchain {
     return readFileSync(sizeReport, 'utf8')
   }
 
-  #recipe(name: string, literals?: Literals): string[] {
+  #recipe(name: string, literals: Literals): string[] {
     return expandRecipe(`recipe.${name}`, this.#properties, { ...this.literals, ...literals })
   }
 }

@@ -54,7 +54,7 @@ export class CompileService {
   readonly #options: CompileServiceOptions
 
   /** The daemon goes on with a build whose call was cancelled, so `endCompilers` must end it by force. */
-  constructor(connection: GRPCConnection, endCompilers: () => void, options: CompileServiceOptions = {}) {
+  constructor(connection: GRPCConnection, endCompilers: () => void, options: CompileServiceOptions) {
     this.#connection = connection
     this.#endCompilers = endCompilers
     this.#options = options

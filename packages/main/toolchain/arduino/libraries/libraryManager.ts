@@ -56,7 +56,7 @@ export async function installLibraryWithProgress(library: LibraryChoice): Promis
 export const installLibraryAnyhow = (
   library: LibraryChoice,
   onProgress: (progress: LibraryInstallProgress) => void,
-  signal?: AbortSignal,
+  signal: AbortSignal,
 ): Promise<void> =>
   oneLibraryAtATime(
     () =>
@@ -71,13 +71,13 @@ export const installLibraryAnyhow = (
 async function install(
   { name, version }: LibraryChoice,
   onProgress: (progress: LibraryInstallProgress) => void,
-  signal?: AbortSignal,
+  signal: AbortSignal,
 ): Promise<void> {
   if (grpcConnection.isConnected()) {
     try {
       return await installLibrary({ name, version }, onProgress, signal)
     } catch (error) {
-      signal?.throwIfAborted()
+      signal.throwIfAborted()
       console.warn(`[CLI] the daemon could not install ${name}:`, errorText(error))
       onProgress({ name, stage: 'reset', percent: 0 })
     }
