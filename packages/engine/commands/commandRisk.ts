@@ -1,6 +1,7 @@
 /** Which shell commands are refused outright, and which need the user's consent even in auto mode. */
 import { existsSync } from 'node:fs'
 import { basename, resolve } from 'node:path'
+import { within } from '@larkspan/system/pathGuard.ts'
 import { isPrinted } from './programs.ts'
 import { readCommands, type ShellCommand } from './readCommands.ts'
 import { runsCode, startedFile } from './runsCode.ts'
@@ -77,9 +78,13 @@ function endsByName(commands: ShellCommand[]): boolean {
   )
 }
 
-/** `wget x.org/a.sh && sh a.sh`. What lies in an archive has any name: `curl x.org/a.tgz | tar xz && ./a/install.sh`. */
+/**
+ * `wget x.org/a.sh && sh a.sh`. What lies in an archive has any name: `curl x.org/a.tgz | tar xz && ./a/install.sh`. Of a
+ * clone the folder is known, so beside it the project's own `./build.sh` is none.
+ */
 function startsDownload(commands: ShellCommand[]): boolean {
   const downloaded = new Set<string>()
+  const cloned: (string | undefined)[] = []
   let [isDownloading, isUnpacked] = [false, false]
   return commands.some((command) => {
     const { program, call, outputs, isFed } = command
@@ -91,14 +96,25 @@ function startsDownload(commands: ShellCommand[]): boolean {
     const archives = program.unpacks?.(call)
     if (archives?.some((file) => downloaded.has(nameToStart(file)))) isUnpacked = true
     if (archives && isFed && isDownloading) isUnpacked = true
+    cloned.push(...(program.clones?.(call) ?? []).map(command.locate))
     const file = startedFile(command)
-    return !!file && (downloaded.has(nameToStart(file)) || (isUnpacked && isFileName(file, command)))
+    if (!file || downloaded.has(nameToStart(file))) return !!file
+    return (
+      isFileName(file, command) && (isUnpacked || cloned.some((folder) => mayLieIn(folder, file, command)))
+    )
   })
 }
 
 /** A program of the system is started by its name alone. */
 const isFileName = (file: string, { words: [program] }: ShellCommand) =>
-  file !== program || /[\\/]/.test(file)
+  file !== program || /[\\/]|\.bat$/i.test(file)
+
+/** `python3 -m venv` starts what is installed. */
+function mayLieIn(folder: string | undefined, file: string, { words, locate }: ShellCommand): boolean {
+  if (/^py/.test(words[0]!) && words[words.indexOf(file) - 1] === '-m') return false
+  const path = locate(file)
+  return !folder || !path || within(folder, path)
+}
 
 /** On Windows `setup` starts `setup.exe`. */
 const nameToStart = (file: string) => basename(file).replace(/\.exe$/i, '')

@@ -1,4 +1,5 @@
 /** What each program does, in one entry. Whatever a judge should know of a program belongs here. */
+import { basename } from 'node:path'
 import { type Call, type OptionNames, readCall } from './readCall.ts'
 import { asWord, type Word } from './scanCommandLine.ts'
 
@@ -27,6 +28,8 @@ export interface Program extends OptionNames {
   publishes?(call: Call): boolean
   /** The new files that it makes of what another computer sends. What it prints comes from there too. */
   downloads?(call: Call): string[]
+  /** The folder that it makes of another computer's. */
+  clones?(call: Call): string[]
   /** The archives out of which it makes files; none when it reads what comes through a pipe. */
   unpacks?(call: Call): string[] | undefined
   /** Whether it looks for running programs by their names, or by the device that they hold. */
@@ -77,6 +80,10 @@ const nameInAddress = (address: string) => address.replace(/^\w+:\/\/(?:.*\/)?/,
 const savedByCurl = ({ has, values, operands }: Call) => [
   ...values('o'),
   ...(has('O', 'remote-name', 'remote-name-all') ? operands.map(nameInAddress) : []),
+]
+/** `Blink` for `git@x.org:me/Blink.git`, unless a name is given. */
+const folderCloned = ([address = '', folder]: string[]) => [
+  folder ?? basename(address).replace(/^.*:|\.git$/g, ''),
 ]
 
 /** What `xargs` and `find` add: names that another command prints. */
@@ -287,7 +294,11 @@ const PROGRAMS: Record<string, Program> = {
     sendsInput: true,
     discards: isTo('delete'),
   },
-  'gh repo, gh codespace': { discards: isTo('delete'), publishes: ({ has }) => has('visibility', 'public') },
+  'gh repo, gh codespace': {
+    discards: isTo('delete'),
+    publishes: ({ has }) => has('visibility', 'public'),
+    clones: ({ operands: [action, ...given] }) => (action === 'clone' ? folderCloned(given) : []),
+  },
   'gh api': {
     valued: 'X,method F,field f,raw-field H,header input',
     sends: ({ values }) => [
@@ -407,7 +418,13 @@ const PROGRAMS: Record<string, Program> = {
     // `-c alias.x='!make'`
     starts: ({ values }) => values('c').flatMap((setting) => /=!(.*)/s.exec(setting)?.[1] ?? []),
   },
-  'git ls-remote, git clone, git fetch, git pull': { sendsInput: true },
+  'git ls-remote, git fetch, git pull': { sendsInput: true },
+  'git clone': {
+    valued:
+      'b,branch c,config j,jobs o,origin u,upload-pack depth filter reference reference-if-able revision separate-git-dir server-option shallow-exclude shallow-since template',
+    sendsInput: true,
+    clones: ({ operands }) => folderCloned(operands),
+  },
   'git branch': { discards: ({ has }) => has('D', 'f', 'force') },
   'git checkout': {
     // It takes a lone name for a branch or for a file: it is a file when the folder has one.
