@@ -1,5 +1,5 @@
 /** Questions about files and folders for code that searches: what cannot be examined counts as not being there. */
-import { type Dirent, readdirSync, readFileSync, type Stats, statSync } from 'node:fs'
+import { type Dirent, lstatSync, readdirSync, readFileSync, type Stats, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { parseJson } from '@larkspan/core/json/jsonFields.ts'
 import { decodeText } from './decodeText.ts'
@@ -9,6 +9,8 @@ const MAX_READ_BYTES = 64 * 1024 * 1024
 
 export const statOf = (path: string): Stats | undefined =>
   orNothing(() => statSync(path, { throwIfNoEntry: false }))
+/** Also a link, which is not followed. */
+export const isThere = (path: string): boolean => orNothing(() => lstatSync(path)) !== undefined
 /** Another one tells that the file has been written since; nothing where there is none. */
 export function stampOf(path: string): string | undefined {
   const stat = statOf(path)

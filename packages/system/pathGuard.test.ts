@@ -47,6 +47,15 @@ test('a folder whose name differs only in letter case is another one, but not to
   expect(() => validateWithin(root, join(other, 'b/key'))).toThrow('symlink escapes workspace')
 })
 
+test('a link to another computer is refused without a look at it, which would have Windows sign in there', () => {
+  const root = tempFolder({ 'a.h': '' })
+  symlinkSync(`/${root}/a.h`, join(root, 'b.h'))
+  expect(validateWithin(root, join(root, 'b.h'))).toBe(join(root, 'b.h'))
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')
+  onTestFinished(() => void vi.restoreAllMocks())
+  expect(() => validateWithin(root, join(root, 'b.h'))).toThrow('symlink escapes workspace')
+})
+
 test('every path lies in the top folder, and none in a folder that is not known', () => {
   expect(['/', ''].map((root) => within(root, '/work/a.h'))).toEqual([true, false])
 })

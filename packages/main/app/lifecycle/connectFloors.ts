@@ -11,6 +11,7 @@ import { getExtra } from '../../base/settings/store.ts'
 import { setManifestSource } from '../../base/settings/stripSecrets.ts'
 import { joinAgentTools } from '../../base/tools/joinedTools.ts'
 import { setGitCompleter } from '../../git/gitCompleter.ts'
+import { forgetServersNamed } from '../../git/run/serversNamed.ts'
 import { productSkeleton } from '../../product/productSkeleton.ts'
 import { recordCompileEvidence } from '../../product/recordEvidence.ts'
 import { setAfterCompile } from '../../toolchain/arduino/compile/afterCompile.ts'
@@ -36,6 +37,7 @@ export function connectFloors(): void {
   setBackgroundSessions({ isRunning, forget: forgetRun })
   onAgentCountsChanged(refreshAppTray)
   onProjectOpened(ensureProjectIndexed)
+  onProjectOpened(forgetServersNamed)
   joinAgentTools(scheduleTools)
   onScheduleChange(refreshAppTray)
   setProjectPlugins(pluginsForProjects)

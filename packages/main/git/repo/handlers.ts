@@ -12,6 +12,7 @@ import { absToRepoRel } from '../paths.ts'
 import { detectGit, forgetGitProbe, probeText } from '../run/detectGit.ts'
 import { requireRunner } from '../run/makeRunner.ts'
 import { repoAt } from '../run/repoAt.ts'
+import { askAboutServers } from '../run/serversNamed.ts'
 import { inWorkspace, repoRootTrusted } from '../trust.ts'
 import { commitStaged, initRepo } from './commit.ts'
 import { readFileDiff, readHeadFile } from './fileVersions.ts'
@@ -29,7 +30,12 @@ export const repoHandlers = {
     return probe()
   },
 
-  'git:status': ({ dir }) => query(async (runner) => readRepoView(runner, inWorkspace(dir))),
+  'git:status': ({ dir }) =>
+    query(async (runner) => {
+      const folder = inWorkspace(dir)
+      await askAboutServers(folder)
+      return readRepoView(runner, folder)
+    }),
 
   'git:fileHead': ({ absPath }) =>
     query<FileAtHead>(async (runner) => {

@@ -132,4 +132,4 @@ function clipStderr(text: string): string {
   return `${cutText(text, STDERR_END_CHARS)}\n${marker}\n${cutTextFromEnd(text, STDERR_END_CHARS)}`
 }
 
-const notRun = (stderr: string): GitExit => ({ code: NOT_RUN, stdoutBytes: Buffer.alloc(0), stderr })
+export const notRun = (stderr: string): GitExit => ({ code: NOT_RUN, stdoutBytes: Buffer.alloc(0), stderr })

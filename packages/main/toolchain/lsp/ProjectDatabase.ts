@@ -181,7 +181,7 @@ export class ProjectDatabase {
   }
 
   #isOwnFile(path: string): boolean {
-    return isFile(path) && staysWithin(this.projectDir, path)
+    return staysWithin(this.projectDir, path) && isFile(path)
   }
 
   /** Some cores hand the sketch's `build_opt.h` to the compiler as a file of flags. */

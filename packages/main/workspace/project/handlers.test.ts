@@ -70,6 +70,16 @@ describe('loading', () => {
     expect(await ask('project:listFiles', { projectPath })).toMatchObject({ mainFile: at('blink.ino') })
   })
 
+  test('a link to another computer is shown, but Windows does not sign in there', async () => {
+    const { projectPath, at } = setUp({ 'a.h': '' })
+    fs.symlinkSync(`/${at('a.h')}`, at('b.ino'))
+    const sketchOf = async () => (await ask('project:listFiles', { projectPath })).mainFile
+    expect(await sketchOf()).toBe(at('b.ino'))
+    vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')
+    onTestFinished(() => void vi.restoreAllMocks())
+    expect(await sketchOf()).toBe('')
+  })
+
   test.each([
     [{ 'platformio.ini': '', 'package.json': '' }, 'firmware'],
     [{ makefile: '' }, 'generic'],

@@ -4,6 +4,7 @@ import { readdir } from 'node:fs/promises'
 import { sep } from 'node:path'
 import type { ProjectFileEntry } from '@larkspan/core/types/project.ts'
 import { statOf } from '@larkspan/system/lookAround.ts'
+import { shareBehind } from '@larkspan/system/networkPaths.ts'
 import { paced } from '@larkspan/system/paced.ts'
 import { isTemporarySibling } from '@larkspan/system/writeStoredFile.ts'
 
@@ -30,6 +31,11 @@ async function scanFolder(root: string, prefix: string): Promise<ProjectFileEntr
     const { name } = child
     const relativePath = prefix + name
     const path = root + relativePath
+    // What lies on another computer is shown, but not looked at: a stranger's link would have Windows sign in there.
+    if (child.isSymbolicLink() && shareBehind(path)) {
+      found.push([{ name, path, relativePath, size: 0, isDir: true }])
+      continue
+    }
     const stat = statOf(path) // nothing for a dangling link, or a file that a build has just removed
     if (!stat || (stat.isDirectory() ? isHiddenFolder(name) : isHiddenFile(name))) continue
     // A link to a folder is shown but never entered: it may lead out of the project, or in a circle.
