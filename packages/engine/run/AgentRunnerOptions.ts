@@ -46,7 +46,7 @@ export interface AgentRunnerOptions {
   /** Why this call could only fail. Such a call is answered with it at once, and never put to the user. */
   whyNotCallable?(name: string, args: Fields): Obstacle | undefined
   /** True asks the user in every mode. */
-  getToolForceConfirm?(name: string): boolean
+  getToolForceConfirm?(name: string, args: Fields): boolean
   /** Decides in place of the definitions' `concurrencySafe`. */
   getToolConcurrencySafe?(name: string): boolean
   /** The canonical path that a call would write, or the folder in which its command would run. */

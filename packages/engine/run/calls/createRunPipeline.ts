@@ -13,7 +13,8 @@ export function createRunPipeline(options: AgentRunnerOptions, isCancelled: () =
   pipeline.registerPre(({ name, ...context }) => {
     const obstacle = options.whyNotCallable?.(name, context.args)
     if (obstacle) return { ...obstacle, action: 'reject', reason: toolError(obstacle.reason).text }
-    const input = { ...context, toolName: name, forceConfirm: options.getToolForceConfirm?.(name) }
+    const forceConfirm = options.getToolForceConfirm?.(name, context.args)
+    const input = { ...context, toolName: name, forceConfirm }
     if (isPlanGated(input)) return { action: 'reject', reason: toolError(agentText('call.planFirst')).text }
     return computeNeedsConfirm(input)
       ? { action: 'confirm', reason: resultNotes.needsConfirm }

@@ -7,6 +7,7 @@ import type { Obstacle } from '@larkspan/engine/run/AgentRunnerOptions.ts'
 import { getExtra } from '../../base/settings/store.ts'
 import { type AgentTool, type SessionToolFacts, toToolDef } from '../../base/tools/AgentTool.ts'
 import { joinedTools } from '../../base/tools/joinedTools.ts'
+import type { ToolArgs } from '../../base/tools/toolContext.ts'
 import { getMcpCategory, isMcpAskRule, whyNoMcpTool } from '../../toolchain/mcp/mcpTools.ts'
 import { isEmbeddedProject } from '../../toolchain/plugins/isEmbeddedProject.ts'
 import { pluginManager } from '../../toolchain/plugins/manager.ts'
@@ -18,6 +19,7 @@ import {
 import { getAllSkills } from '../../workspace/skills/userSkills.ts'
 import { builtInTools } from './builtInTools.ts'
 import { findMeantTools } from './findMeantTools.ts'
+import { bringsInPlugin } from './management/bringsInPlugin.ts'
 
 /** Such a model gets lost in a task that it should delegate. */
 const SMALL_MODEL_PATTERN = /\b(?:tiny|nano|mini|small|1\.5b|3b|7b|8b)\b/i
@@ -60,8 +62,9 @@ export function getToolCategory(name: string): ToolCategory {
   return toolFacts(name)?.category ?? (name.startsWith('plugin_') ? getPluginToolCategory(name) : 'query')
 }
 
-export function getToolForceConfirm(name: string): boolean {
-  return isMcpToolName(name) ? isMcpAskRule(name) : (toolFacts(name)?.forceConfirm ?? false)
+export function getToolForceConfirm(name: string, args: ToolArgs = {}): boolean {
+  if (isMcpToolName(name)) return isMcpAskRule(name)
+  return toolFacts(name)?.forceConfirm || bringsInPlugin(name, args)
 }
 
 /**

@@ -2,6 +2,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { getExtra, setExtra } from '../../../base/settings/store.ts'
 import { mcpManager } from '../../../toolchain/mcp/mcpManager.ts'
 import { pluginManager } from '../../../toolchain/plugins/manager.ts'
+import { changeEntry } from '../../../toolchain/plugins/registry.ts'
 import { addPlugin } from '../../../toolchain/plugins/testing/freshProfile.ts'
 import { getToolCategory, getToolForceConfirm } from '../catalogue.ts'
 import { toolsAt } from '../testing/toolsAt.ts'
@@ -41,6 +42,18 @@ test('an MCP server is added, tested, used, switched off and removed', { timeout
   await expect.poll(() => call('mcp__echo__get_echo', { text: 'hello' })).toMatch(/^Error: /)
   await call('mcp_remove_server', { name })
   expect(getExtra('mcpServers')).toEqual([])
+})
+
+test.each<[what: string, tool: string, refusal: 'declined' | 'switchedOff' | undefined, isAsked: boolean]>([
+  ['start of a plugin that the user has declined', 'plugin_start', 'declined', true],
+  ['restart of one that nobody has agreed to yet', 'plugin_restart', 'switchedOff', true],
+  ['start of any other', 'plugin_start', undefined, false],
+  ['installation from a folder', 'plugin_dev_install', undefined, true],
+])('the %s', (_what, tool, refusal, isAsked) => {
+  toolsAt()
+  addPlugin('p', {}, false)
+  changeEntry('p', { refusal })
+  expect(getToolForceConfirm(tool, { id: 'p' })).toBe(isAsked)
 })
 
 test.each([
