@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs'
 import { basename, resolve } from 'node:path'
 import { within } from '@larkspan/system/pathGuard.ts'
 import { isPrinted } from './programs.ts'
-import { readCommands, type ShellCommand } from './readCommands.ts'
+import { readCommands, type ShellCommand, signsIn } from './readCommands.ts'
 import { runsCode, startedFile } from './runsCode.ts'
 
 /** A text matches anywhere in a command; a rule's source is the reason that the user is shown. */
@@ -126,7 +126,8 @@ export function isPackageRunnerCommand(command: string): boolean {
 /** Of a command that a line holds. */
 export function isRisky(command: ShellCommand): boolean {
   const { text, program, call, folders } = command
-  const isThere = (name: string) => folders.some((folder) => existsSync(resolve(folder, name)))
+  const isThere = (name: string) =>
+    folders.some((folder) => !signsIn(name, folder) && existsSync(resolve(folder, name)))
   return (
     RISKY_PATTERNS.some((pattern) => matches(text, pattern)) ||
     runsCode(command) ||

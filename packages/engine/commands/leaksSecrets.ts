@@ -4,7 +4,7 @@ import { isAbsolute } from 'node:path'
 import { realLocation, within } from '@larkspan/system/pathGuard.ts'
 import { Effort } from './Effort.ts'
 import { isPrinted } from './programs.ts'
-import type { ShellCommand } from './readCommands.ts'
+import { type ShellCommand, signsIn } from './readCommands.ts'
 import { FILE_EFFORT, filesLike } from './showsSecrets.ts'
 
 /** Far fewer than `showsSecrets` knows, since these ask also where the user wants to be left alone. */
@@ -42,6 +42,9 @@ const VARIABLE = /\$(?:\w+|\{\w*\})/g
  * the workspace may be printed.
  */
 export function leaksSecrets(commands: readonly ShellCommand[], workspace?: string): boolean {
+  const givesPassword = (word: string) => signsIn(word, workspace)
+  if (commands.some(({ words, inputs, outputs }) => [words, inputs, outputs].flat().some(givesPassword)))
+    return true
   const effort = new Effort(MAX_EFFORT)
   const isSecret = ({ locate, patterns }: ShellCommand, word: string, isSent: boolean) => {
     const path = locate(word) ?? word

@@ -2,6 +2,7 @@
 import { homedir, tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { isFolder } from '@larkspan/system/lookAround.ts'
+import { serverOf } from '@larkspan/system/networkPaths.ts'
 import { Effort } from './Effort.ts'
 import { type Recognized, recognize, type Started } from './programs.ts'
 import type { Call } from './readCall.ts'
@@ -21,7 +22,7 @@ export interface ShellCommand {
   isFed: boolean
   /** Where it may run: a `cd` to a folder that is not there yet can fail. None when nobody has said where the line runs. */
   folders: string[]
-  /** The full path that a word means there. None either where that would take too much effort. */
+  /** The full path that a word means there. None either where that would take too much effort, or nobody may look. */
   locate(word: string): string | undefined
   /** What is known of the program, and how it reads its words. */
   program: Recognized['program']
@@ -58,6 +59,8 @@ const MAX_EFFORT = 500_000
 /** What it takes to judge one word in one folder. A command counts as one more. */
 const WORD_EFFORT = 10
 const COMPARISON = /\b(if(?: \/i| not)* \S+) (?:equ|neq|lss|leq|gtr|geq) /gi
+/** Also as the value of an option: `-I//server/share`, `--output=//server/share`. */
+const SHARE = /^(?:[\w-]*=|-\w+|@)?([\\/]{2}[^\\/\s]+[\\/].*)/s
 const VARIABLE = /\$\{(\w+):?-([^{}]*)\}|\$\{?(\w+)\}?|%(\w+)%/g
 
 /** Of a line that takes too much effort, the last one is an `eval`: nobody can tell what else it runs. */
@@ -158,6 +161,8 @@ function programsIn(start: Start, depth = 0): ShellCommand[] {
   if (isWorkedOut(first)) return [describe(start, 'eval', recognize('eval', given))]
 
   const known = recognize(name, given)
+  if (known.worksIn.some((folder) => signsIn(folder, start.place.folders[0])))
+    return [describe(start, 'eval', recognize('eval', given))]
   const there = { ...start, place: known.worksIn.reduce((from, folder) => enter(folder, from), start.place) }
   return [describe(there, name, known), ...known.started.flatMap((each) => startedBy(there, each, depth))]
 }
@@ -243,7 +248,16 @@ function enter(folder: string, place: Place): Place {
 function locate(word: string, place: Place): string | undefined {
   const [folder] = place.folders
   const path = expand(word.replace(/^~(?=$|[\\/])/, homedir()), place)
-  return folder && !place.effort.isSpent ? resolve(folder, path) : undefined
+  return folder && !place.effort.isSpent && !signsIn(path, folder) ? resolve(folder, path) : undefined
+}
+
+/**
+ * Whether Windows signs in to another computer as soon as somebody looks there, which gives the user's password away. A
+ * judge must not look either. Where the project itself lies on that computer, it has happened.
+ */
+export function signsIn(word: string, folder = ''): boolean {
+  const server = serverOf(SHARE.exec(word)?.[1] ?? '')
+  return server !== undefined && server !== serverOf(folder)
 }
 
 function expand(word: string, { folders: [folder], variables, effort }: Place): string {
