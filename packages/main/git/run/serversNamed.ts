@@ -11,6 +11,7 @@ import { paced } from '@larkspan/system/paced.ts'
 import { pathOnDisk } from '@larkspan/system/pathGuard.ts'
 import { say } from '../../base/say.ts'
 import { type Brought, mayStart } from '../../workspace/consent/mayStart.ts'
+import { holdsHome } from '../../workspace/project/trust.ts'
 import { entriesOf } from '../gitOutput.ts'
 import { linksIn } from '../repo/linksIn.ts'
 import { detectGit } from './detectGit.ts'
@@ -46,7 +47,8 @@ export async function askAboutServers(folder: string): Promise<void> {
 export async function serversNamed(folder: string, command = 'status'): Promise<Brought> {
   if (process.platform !== 'win32') return { by: 'git', folder, programs: [] }
   const { root, repository } = repositoryAround(folder) ?? { root: folder }
-  const looksInside = !LOOKS_AT_NO_FILE.test(command)
+  // All that a user has is no stranger's, and takes minutes to walk.
+  const looksInside = !LOOKS_AT_NO_FILE.test(command) && !holdsHome(root) && dirname(root) !== root
   const key = `${root}\n${looksInside}`
   const look = sound.getOrInsertComputed(key, () => new Search(root).run(repository, looksInside))
   const found = await look
