@@ -31,5 +31,12 @@ test('the watchdog resets a sketch that hangs, and its pins', async () => {
       wdt_enable(WDTO_120MS); delay(100); wdt_reset(); delay(60); Serial.print("!");
     }
     void loop() {}`
-  expect(await printedBy(sketch, 400)).toBe('00!00!')
+  expect(await printedBy(sketch, 500)).toBe('00!00!')
+})
+
+test('a sketch that is reset while it prints begins anew and prints nothing of before', async () => {
+  const sketch = `#include <avr/wdt.h>
+    void setup() { Serial.begin(9600); Serial.print("<"); wdt_enable(WDTO_15MS); while (true) Serial.print("x"); }
+    void loop() {}`
+  expect(await printedBy(sketch, 400)).toMatch(/^(<x{14,18}){4}/)
 })

@@ -8,6 +8,8 @@ const RAM_BYTES = 2048
 /** The registers take the first 256 addresses. */
 export const LAST_RAM_ADDRESS = 256 + RAM_BYTES - 1
 const EEPROM_BYTES = 1024
+/** From a reset to the first instruction, as the Uno's fuses have it. */
+const START_UP_CYCLES = 0.065 * CLOCK_HZ
 
 /** It outlives a reset, so whoever makes chips keeps it. */
 export type Eeprom = avr.EEPROMBackend
@@ -75,11 +77,13 @@ export class Chip {
   }
 }
 
-/** The emulator's own reset, which the watchdog causes, leaves the pins as they were. */
+/** The emulator's own reset, which the watchdog causes, leaves the pins and the serial port as they were. */
 class Cpu extends avr.CPU {
   override reset(): void {
     super.reset()
-    for (const register of PIN_REGISTERS) this.writeData(register, 0)
+    for (const register of [...PIN_REGISTERS, avr.usart0Config.UCSRB]) this.writeData(register, 0)
+    // A byte that is being sent, or a measurement, is over before the sketch begins anew.
+    if (this.cycles > 0) this.cycles += START_UP_CYCLES
   }
 }
 
