@@ -1,4 +1,4 @@
-import { globSync, mkdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { globSync, mkdirSync, readFileSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { runProcess } from '@larkspan/system/runProcess.ts'
 import { expect, test, vi } from 'vitest'
@@ -62,7 +62,9 @@ test('rebuilds exactly what a change touches, and names the original files in er
   expect((await compile()).stderr).toContain(
     `${join(home, sketch)}/tab.ino:2:21: error: 'nope' was not declared`,
   )
+  renameSync(join(home, sketch, 'a.cpp'), join(home, sketch, 'renamed.cpp'))
   save('tab.ino', 'void later() { b(); }')
+  expect((await compile()).stderr).toContain('multiple definition of `a()')
   rmSync(join(home, sketch, 'src/b.cpp'))
   expect(await compile()).toMatchObject({
     code: 1,

@@ -54,8 +54,9 @@ export async function writeSketchSources(
   const copies = new Map(
     sketch.otherFiles.map((file) => [join(target, relative(sketch.folder, file.path)), file]),
   )
-  for (const path of filesBelow(target))
-    if (CODE_FILE.test(path) && path !== merged && !copies.has(path)) rmSync(path)
+  const earlier = filesBelow(target).filter((path) => CODE_FILE.test(path) && path !== merged)
+  // Like the Arduino CLI, which does not see that a file was renamed.
+  if (earlier.length !== copies.size) for (const path of earlier) if (!copies.has(path)) rmSync(path)
   for (const [path, file] of copies)
     writeIfChanged(path, Buffer.from(lineMark(1, file.path) + file.text, 'latin1'))
   writeIfChanged(merged, Buffer.from(await mergeTabs(sketch.tabs, preprocess), 'latin1'))

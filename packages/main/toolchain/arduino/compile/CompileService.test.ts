@@ -136,26 +136,36 @@ test('a build that stumbles over what a killed one has left begins from nothing'
   expect(await compile()).toMatchObject({ success: true, errors: [] })
 })
 
-const HOUR_MS = 3_600_000
+const inHours = (hours: number) => new Date(Date.now() + hours * 3_600_000)
 
-test.each([
-  ['while the clock was ahead', 'sketch/S.ino.cpp.o', HOUR_MS],
-  ['before a library came with the older times of its archive', 'libraries/Servo/Servo.cpp.o', -HOUR_MS],
-])('a build that goes on with what was compiled %s begins anew', async (_, object, madeInMs) => {
-  const buildPath = tempFolder({ 'sketch/S.ino.cpp.o': '', 'libraries/Servo/Servo.cpp.o': '' })
+test.each<[what: string, spoil: (buildPath: string, library: string) => void]>([
+  [
+    'the clock was set back',
+    (built) => utimesSync(join(built, 'sketch/S.ino.cpp.o'), inHours(1), inHours(1)),
+  ],
+  ['a library came with older times', (_, library) => utimesSync(library, inHours(-2), inHours(-2))],
+  ["the compiler's flags changed", (built) => writeFileSync(join(built, 'sketch/build_opt.h'), '')],
+  ['a file was renamed', (built) => writeFileSync(join(built, 'sketch/pump.cpp'), '')],
+])('a build that links stale objects after %s begins anew', async (_, spoil) => {
+  const objects = ['sketch/S.ino.cpp.o', 'libraries/Servo/Servo.cpp.o']
+  const buildPath = tempFolder(Object.fromEntries(objects.map((path) => [path, ''])))
+  for (const path of objects) utimesSync(join(buildPath, path), inHours(-1), inHours(-1))
   const library = tempFolder({ 'Servo/Servo.cpp': '' })
-  const setTime = (path: string, inMs: number) => utimesSync(path, new Date(), new Date(Date.now() + inMs))
-  setTime(join(buildPath, object), madeInMs)
-  setTime(join(library, 'Servo/Servo.cpp'), 2 * madeInMs)
   const used_libraries = [{ name: 'Servo', install_dir: join(library, 'Servo') }]
-  const { compile } = await setUp((call) => {
-    const isStale = isFile(join(buildPath, object))
+  const builds: boolean[] = []
+  const { compile, project } = await setUp((call) => {
+    const isStale = isFile(join(buildPath, 'sketch/S.ino.cpp.o'))
+    builds.push(isStale)
     if (isStale) call.write({ err_stream: Buffer.from(ERROR) })
     call.write({ result: { build_path: buildPath, used_libraries } }, () =>
       isStale ? call.emit('error', new Error('exit status 1')) : call.end(),
     )
   })
+  writeFileSync(join(project, 'build_opt.h'), '')
+  expect(await compile()).toMatchObject({ success: false })
+  spoil(buildPath, join(library, 'Servo/Servo.cpp'))
   expect(await compile()).toMatchObject({ success: true, errors: [] })
+  expect(builds).toEqual([true, true, false])
 })
 
 test('a build waits for Init, and one that is cancelled meanwhile is never sent', async () => {
