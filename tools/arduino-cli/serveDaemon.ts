@@ -65,12 +65,12 @@ const methods = {
     })
   }),
 
-  // Like the Arduino CLI's, a build goes on when its call is cancelled.
+  // Like the Arduino CLI's, a build looks for the libraries itself, and goes on when its call is cancelled.
   Compile: streaming(async (request, send) => {
-    const { platforms, libraries } = await instanceOf(request)
+    const { platforms } = await instanceOf(request)
     const build = await buildSketch({
       platforms,
-      libraries: [...request.libraries.flatMap(librariesIn), ...libraries],
+      libraries: [...request.libraries.flatMap(librariesIn), ...daemonLibraries()],
       fqbn: request.fqbn,
       sketchPath: request.sketch_path,
       verbose: request.verbose,

@@ -55,6 +55,8 @@ export function attachLanguageHelp(editor: Editor): () => void {
     // The watcher says nothing of what the program itself has written.
     bridge.ai.onFileChanged(() => recheckAfterBurst(BURST_PAUSE_MS)),
     bridge.library.onInstallProgress(({ stage }) => stage === 'complete' && recheck()),
+    // A build also finds what was put among the libraries by hand.
+    bridge.compile.onComplete(recheck),
     onFileSaved(recheck),
     ...disposables.map((disposable) => () => disposable.dispose()),
   )
