@@ -16,7 +16,7 @@ import { focusAI } from './columnStore.ts'
 import { forgetLeftIn } from './composer/composerStore.ts'
 import { enterProjectAt } from './enterProjectAt.ts'
 import { neverEnded } from './turn/chatToProviderMessages.ts'
-import { untilInStep, whileHeldBack } from './turn/sendMessage.ts'
+import { whileChanging } from './turn/sendMessage.ts'
 import { abandonTurn, turnStore } from './turn/turnStore.ts'
 import { workContext } from './turn/workContext.ts'
 
@@ -40,13 +40,14 @@ export function beginNewChat(): void {
  * Saves the conversation on screen, then shows the other with its mode, model and project. The newest call wins. What is
  * sent meanwhile is meant for the other.
  */
-export const loadSession = (id: string): Promise<boolean> => whileHeldBack(() => showSession(id))
+export const loadSession = (id: string): Promise<boolean> =>
+  whileChanging((untilInStep) => showSession(id, untilInStep))
 
-async function showSession(id: string): Promise<boolean> {
+async function showSession(id: string, untilInStep: Promise<void>): Promise<boolean> {
   const mine = ++latestLoad
   await leaveConversation({ isForGood: id !== aiStore.getState().currentSessionId })
-  // An undo that still goes on there takes its messages out only at its end.
-  await untilInStep()
+  // An undo takes its messages out only when its files are back.
+  await untilInStep
   const session = await bridge.ai.loadSession(id).catch(ignoreFailure)
   if (!session) return false
   if (mine === latestLoad && session.projectPath) await enterProjectAt(session.projectPath)

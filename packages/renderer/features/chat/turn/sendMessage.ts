@@ -132,6 +132,22 @@ export function untilInStep(): Promise<void> {
   return Promise.race([lastAction, new Promise<void>((resolve) => setTimeout(resolve, IN_STEP_WAIT_MS))])
 }
 
+/**
+ * For another conversation that is to come on screen. What still changes the one before has ended when `untilInStep`
+ * resolves, and what the user begins there meanwhile is dropped.
+ */
+export function whileChanging<Result>(
+  show: (untilInStep: Promise<void>) => Promise<Result>,
+): Promise<Result> {
+  const actionBefore = untilInStep()
+  const done = whileHeldBack(() => show(actionBefore))
+  lastAction = done.then(
+    () => {},
+    () => {},
+  )
+  return done
+}
+
 /** What is sent before the work is done goes out after it, in the conversation that is on screen then. */
 export async function whileHeldBack<Result>(work: () => Promise<Result>): Promise<Result> {
   turnStore.setState(({ holds }) => ({ holds: holds + 1 }))

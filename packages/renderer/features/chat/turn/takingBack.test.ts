@@ -112,6 +112,18 @@ test('a chat that is left during a rewind, or while one is restored, comes back 
   expect((await comeBackDuring('ai:redoRewind', restoreRewind))[0]).toBe('a,A,b,B')
 })
 
+test('an undo that begins while the conversation is read anew does not undo what then comes on screen', async () => {
+  await talk('a')
+  const { currentSessionId: id, chatMessages: messages } = aiStore.getState()
+  const read = Promise.withResolvers()
+  fakeCore.answer('ai:loadSession', () => read.promise)
+  const steps = [loadSession(id!), undoTurn()]
+  await settle()
+  read.resolve({ id, title: '', messages })
+  await Promise.all(steps)
+  expect([chat(), sent('ai:undoLastTurn')]).toEqual([['a', 'A'], []])
+})
+
 test.each([
   ['nothing builds', {}, true],
   ['a toolchain builds', { needsToolchain: true }, false],
