@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { getExtra, setExtra } from '../../../base/settings/store.ts'
 import { mcpManager } from '../../../toolchain/mcp/mcpManager.ts'
 import { pluginManager } from '../../../toolchain/plugins/manager.ts'
-import { changeEntry } from '../../../toolchain/plugins/registry.ts'
+import { changeEntry, type RegistryEntry } from '../../../toolchain/plugins/registry.ts'
 import { addPlugin } from '../../../toolchain/plugins/testing/freshProfile.ts'
 import { getToolCategory, getToolForceConfirm } from '../catalogue.ts'
 import { toolsAt } from '../testing/toolsAt.ts'
@@ -44,15 +44,16 @@ test('an MCP server is added, tested, used, switched off and removed', { timeout
   expect(getExtra('mcpServers')).toEqual([])
 })
 
-test.each<[what: string, tool: string, refusal: 'declined' | 'switchedOff' | undefined, isAsked: boolean]>([
-  ['start of a plugin that the user has declined', 'plugin_start', 'declined', true],
-  ['restart of one that nobody has agreed to yet', 'plugin_restart', 'switchedOff', true],
-  ['start of any other', 'plugin_start', undefined, false],
-  ['installation from a folder', 'plugin_dev_install', undefined, true],
-])('the %s', (_what, tool, refusal, isAsked) => {
+test.each<[what: string, tool: string, entry: Partial<RegistryEntry>, isAsked: boolean]>([
+  ['start of a plugin that the user has declined', 'plugin_start', { refusal: 'declined' }, true],
+  ['restart of one that nobody has agreed to yet', 'plugin_restart', { refusal: 'switchedOff' }, true],
+  ['start of any other', 'plugin_start', {}, false],
+  ["start of the program's own", 'plugin_start', { refusal: 'switchedOff', shippedDigest: 'd' }, false],
+  ['installation from a folder', 'plugin_dev_install', {}, true],
+])('the %s', (_what, tool, entry, isAsked) => {
   toolsAt()
   addPlugin('p', {}, false)
-  changeEntry('p', { refusal })
+  changeEntry('p', entry)
   expect(getToolForceConfirm(tool, { id: 'p' })).toBe(isAsked)
 })
 
