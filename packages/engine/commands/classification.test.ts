@@ -302,7 +302,9 @@ test.each([
   ['git clone https://x.org/me/b.git lib/b && ./build.sh', false],
   ['git clone x.org:b && sh tools/build.sh b', false],
   ['git clone x.org:b && cd b && git checkout v2 && ls', false],
-  ['git clone x.org:b && cd b && python3 -m venv .venv && make', false],
+  ['git clone x.org:b && cd b && python3 -m venv .venv && .venv/bin/pip install .', false],
+  ['git clone x.org:b && cd b && make && ./b --help', false],
+  ['git clone . ../b && ../b/build.sh', false],
   ['git clone x.org:b', false],
 ])('%j starts what it has just cloned: %s', (command, isRisky) => {
   expect(isRiskyCommand(command, tempFolder({ 'build.sh': '', 'lib/': '' }))).toBe(isRisky)

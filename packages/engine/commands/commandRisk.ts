@@ -79,8 +79,8 @@ function endsByName(commands: ShellCommand[]): boolean {
 }
 
 /**
- * `wget x.org/a.sh && sh a.sh`. What lies in an archive has any name: `curl x.org/a.tgz | tar xz && ./a/install.sh`. Of a
- * clone the folder is known, so beside it the project's own `./build.sh` is none.
+ * `wget x.org/a.sh && sh a.sh`. What lies in an archive has any name: `curl x.org/a.tgz | tar xz && ./a/install.sh`. A
+ * clone is there to be built and tried, as `make` does unasked: only its shell scripts count.
  */
 function startsDownload(commands: ShellCommand[]): boolean {
   const downloaded = new Set<string>()
@@ -99,9 +99,8 @@ function startsDownload(commands: ShellCommand[]): boolean {
     cloned.push(...(program.clones?.(call) ?? []).map(command.locate))
     const file = startedFile(command)
     if (!file || downloaded.has(nameToStart(file))) return !!file
-    return (
-      isFileName(file, command) && (isUnpacked || cloned.some((folder) => mayLieIn(folder, file, command)))
-    )
+    if (isUnpacked && isFileName(file, command)) return true
+    return SHELL_SCRIPT.test(file) && cloned.some((folder) => mayHold(folder, command.locate(file)))
   })
 }
 
@@ -109,12 +108,9 @@ function startsDownload(commands: ShellCommand[]): boolean {
 const isFileName = (file: string, { words: [program] }: ShellCommand) =>
   file !== program || /[\\/]|\.bat$/i.test(file)
 
-/** `python3 -m venv` starts what is installed. */
-function mayLieIn(folder: string | undefined, file: string, { words, locate }: ShellCommand): boolean {
-  if (/^py/.test(words[0]!) && words[words.indexOf(file) - 1] === '-m') return false
-  const path = locate(file)
-  return !folder || !path || within(folder, path)
-}
+const SHELL_SCRIPT = /\.(?:sh|bat|cmd|ps1)$/i
+
+const mayHold = (folder?: string, path?: string) => !folder || !path || within(folder, path)
 
 /** On Windows `setup` starts `setup.exe`. */
 const nameToStart = (file: string) => basename(file).replace(/\.exe$/i, '')

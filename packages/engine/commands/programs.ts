@@ -81,10 +81,9 @@ const savedByCurl = ({ has, values, operands }: Call) => [
   ...values('o'),
   ...(has('O', 'remote-name', 'remote-name-all') ? operands.map(nameInAddress) : []),
 ]
-/** `Blink` for `git@x.org:me/Blink.git`, unless a name is given. */
-const folderCloned = ([address = '', folder]: string[]) => [
-  folder ?? basename(address).replace(/^.*:|\.git$/g, ''),
-]
+/** `Blink` for `git@x.org:me/Blink.git`, unless a name is given; none for a clone of what lies here. */
+const folderCloned = ([address = '', folder]: string[]) =>
+  /^[./~]/.test(address) ? [] : [folder ?? basename(address).replace(/^.*:|\.git$/g, '')]
 
 /** What `xargs` and `find` add: names that another command prints. */
 export const ANYTHING = asWord('*')
