@@ -13,11 +13,13 @@ export const isSharePath = (path: string): boolean => process.platform === 'win3
 export const isOnNetwork = (path: string): boolean =>
   isSharePath(path) || (process.platform === 'win32' && isNetworkDrive(win32.parse(win32.resolve(path)).root))
 
-/** Also of `\\?\UNC\server\share`, which has a further spelling, but not of `\\?\C:\Blink`. */
+/** Also of `\\?\UNC\server\share`, which has a further spelling, but not of `\\?\C:\Blink` and `\\.\COM12`. */
 export function serverOf(path: string): string | undefined {
   if (process.platform !== 'win32') return undefined
   const spelt = path.replace(/^\\\?\?\\/, '//?/')
-  return /^[\\/]{2}(?![?.][\\/][a-z]:)(?:[?.][\\/]unc[\\/])?([^\\/@]+)/i.exec(spelt)?.[1]?.toLowerCase()
+  return /^[\\/]{2}(?![?.][\\/](?:[a-z]:|com\d|pipe[\\/]))(?:[?.][\\/]unc[\\/])?([^\\/@]+)/i
+    .exec(spelt)?.[1]
+    ?.toLowerCase()
 }
 
 const MAX_LINKS = 32

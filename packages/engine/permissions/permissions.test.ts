@@ -202,6 +202,7 @@ test.each([
   ['git -C //pc/share log', true],
   ['type src//a.h', false],
   ['findstr "//TODO" a.ino', false],
+  ['avrdude -p m328p -P \\\\.\\COM12 -U flash:w:a.hex', false],
   ['curl https://x.org/a', false],
 ])('on Windows %j gives the password to another computer: %s', (command, isAsked) => {
   vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')
