@@ -80,7 +80,7 @@ test('the menus undo in the editor and save the project under a new name; their 
   expect(readFileSync(join(home.workspace, 'Second', 'Second.ino'), 'utf8')).toMatch(/\/\/ COPIED$/)
 })
 
-test('the menu Edit and the palette work in the message that is being written, not in the sketch', async () => {
+test('the menu Edit and the palette work in the message or the terminal that has the keyboard, not in the sketch', async () => {
   const { page, home } = await testApp()
   await openProject(page, home.makeSketch('Blink'))
   await typeAtEnd(page, '// mine')
@@ -98,7 +98,13 @@ test('the menu Edit and the palette work in the message that is being written, n
   await expect.poll(() => composer.textContent()).toBe('redred')
   await page.keyboard.type('der')
   expect(await composer.textContent()).toBe('redredder')
-  await page.getByText('// mine').waitFor()
+
+  await page.getByRole('button', { name: t('panel.terminal'), exact: true }).click()
+  await page.locator('.xterm.focus').waitFor()
+  await page.getByRole('menuitem', { name: t('menu.edit') }).click()
+  await page.getByRole('menuitem', { name: t('menu.paste') }).click()
+  await page.locator('.xterm-rows', { hasText: 'red' }).waitFor()
+  await page.getByText('// mine', { exact: true }).waitFor()
 })
 
 test('an export that is asked for twice runs once, and says where the firmware is', async () => {
