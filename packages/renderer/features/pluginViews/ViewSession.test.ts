@@ -41,6 +41,17 @@ test.each(calls)('%s with %j reaches the core: %s', (method, args, isAllowed) =>
   expect(fakeCore.requests).toHaveLength(isAllowed ? 1 : 0)
 })
 
+test('a view that asks without end is answered in order, and leaves the core time for others', async () => {
+  const first = Promise.withResolvers<void>()
+  fakeCore.answer('toolchain:resolve', () => first.promise)
+  const { session, posted } = openView()
+  const ids = Array.from({ length: 1000 }, (_, index) => String(index))
+  for (const id of ids) session.receive({ type: 'host.invoke', id, method: 'toolchain:resolve' })
+  expect(fakeCore.requests).toHaveLength(100)
+  first.resolve()
+  await expect.poll(() => posted.map((message) => 'id' in message && message.id)).toEqual(ids)
+})
+
 test('a failure of the core comes back under the id of its call', async () => {
   fakeCore.answer('plugins:getSettings', () => Promise.reject(new Error('no disk')))
   const { session, posted } = openView()

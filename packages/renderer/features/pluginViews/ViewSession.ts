@@ -19,6 +19,7 @@ import {
 } from './hostMethods.ts'
 import { librariesUnderWay } from './installs.ts'
 import type { HostMessage } from './messages.ts'
+import { paceCalls } from './paceCalls.ts'
 
 const INSTALLS: HostMethod[] = ['core:installWithProgress', 'library:install']
 
@@ -27,6 +28,7 @@ export class ViewSession {
   readonly #viewId: string
   readonly #post: (message: HostMessage) => void
   readonly #isClickedIn: () => Promise<boolean>
+  readonly #inTurn = paceCalls()
   #wantsDevice = false
   #isShown = true
 
@@ -116,7 +118,9 @@ export class ViewSession {
     // An address can carry data away, which a view cannot send by itself.
     const isMeant =
       method !== 'app:openExternal' || this.#pluginId === ARDUINO_PLUGIN_ID || (await this.#isClickedIn())
-    return isMeant ? callHostMethod(method, args) : { success: false, error: 'Needs a click in the view' }
+    return isMeant
+      ? this.#inTurn(() => callHostMethod(method, args))
+      : { success: false, error: 'Needs a click in the view' }
   }
 
   /** A view that was left and opened again goes on showing them. */
