@@ -145,7 +145,13 @@ test.each<[what: string, spoil: (buildPath: string, library: string) => void]>([
   ],
   ['a library came with older times', (_, library) => utimesSync(library, inHours(-2), inHours(-2))],
   ["the compiler's flags changed", (built) => writeFileSync(join(built, 'sketch/build_opt.h'), '')],
-  ['a file was renamed', (built) => writeFileSync(join(built, 'sketch/pump.cpp'), '')],
+  [
+    'a file was renamed',
+    (built) => {
+      writeFileSync(join(built, 'sketch/pump.cpp'), '')
+      utimesSync(join(built, 'sketch/pump.cpp'), inHours(-2), inHours(-2))
+    },
+  ],
 ])('a build that links stale objects after %s begins anew', async (_, spoil) => {
   const objects = ['sketch/S.ino.cpp.o', 'libraries/Servo/Servo.cpp.o']
   const buildPath = tempFolder(Object.fromEntries(objects.map((path) => [path, ''])))
@@ -166,6 +172,19 @@ test.each<[what: string, spoil: (buildPath: string, library: string) => void]>([
   spoil(buildPath, join(library, 'Servo/Servo.cpp'))
   expect(await compile()).toMatchObject({ success: true, errors: [] })
   expect(builds).toEqual([true, true, false])
+})
+
+test('what a core puts beside the copied sketch in each build has nothing compiled twice', async () => {
+  const buildPath = tempFolder({ 'sketch/S.ino.cpp.o': '' })
+  const build = vi.fn((call: Stream) => {
+    for (const name of ['SrcWrapper.cpp', 'build_opt.h']) {
+      writeFileSync(join(buildPath, 'sketch', name), '')
+      utimesSync(join(buildPath, 'sketch', name), new Date(), new Date())
+    }
+    call.write({ result: { build_path: buildPath, used_libraries: [] } }, () => call.end())
+  })
+  const { compile } = await setUp(build)
+  expect([(await compile()).success, build.mock.calls.length]).toEqual([true, 1])
 })
 
 test('a build waits for Init, and one that is cancelled meanwhile is never sent', async () => {

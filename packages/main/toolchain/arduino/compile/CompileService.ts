@@ -81,7 +81,7 @@ export class CompileService {
         return send()
       })
       await first.catch(() => {})
-      if (!log.built || !(await dropStaleObjects(sketchDir, log.built))) await first
+      if (!log.built || !(await dropStaleObjects(sketchDir, log.built, startedAt))) await first
       else {
         log = new BuildLog(params.onOutput)
         await send()

@@ -18,12 +18,16 @@ const CLOCK_SLACK_MS = 60_000
 export async function dropStaleObjects(
   sketchDir: string,
   { build_path, used_libraries }: BuilderResult,
+  startedAt: number,
 ): Promise<boolean> {
   const [copies, libraries] = [join(build_path, 'sketch'), join(build_path, 'libraries')]
+  const isInSketch = (copy: string) => isFile(join(sketchDir, relative(copies, copy)))
+  // Some cores put files of their own there, in each build.
   const isGone = (copy: string) =>
-    !/\.(ino|pde)\.cpp$/.test(copy) && !isFile(join(sketchDir, relative(copies, copy)))
-  // Some cores hand this file to the compiler, of which the CLI knows nothing.
-  const flagsAt = statOf(join(copies, 'build_opt.h'))?.mtimeMs ?? 0
+    !/\.(ino|pde)\.cpp$/.test(copy) && !isInSketch(copy) && (statOf(copy)?.mtimeMs ?? startedAt) < startedAt
+  // Some hand this one to the compiler, of which the CLI knows nothing.
+  const flags = join(copies, 'build_opt.h')
+  const flagsAt = (isInSketch(flags) && statOf(flags)?.mtimeMs) || 0
 
   let isStale = (await filesBelow(copies, isCppFile)).some(isGone)
   isStale ||= await hasStaleObjects(copies, copies, flagsAt)
