@@ -62,8 +62,8 @@ export interface AgentRunnerOptions {
   runVerifier?(task: string, scope: RunnerScope, consent: Consent): Promise<string>
 
   agentMode?: AgentMode
-  /** As the user has it just now. A stricter one that is chosen during the run holds for its next calls. */
-  chosenMode?(): AgentMode
+  /** The user has left the auto mode since: the next calls ask again. */
+  hasLeftAuto?(): boolean
   /** Only reading is allowed until a plan is approved. */
   isPlanMode?: boolean
   /** An approved plan is the run's answer: its tools could not carry it out. */

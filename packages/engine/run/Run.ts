@@ -56,8 +56,6 @@ export interface Run {
   readonly injections: { kind: InjectionKind; turn: number }[]
 
   currentMode?: AgentMode
-  /** What the user had chosen when the run got its mode. */
-  chosenBefore?: AgentMode
   planApproved: boolean
   /** What the user had something to say about, instead of approving it. */
   discussedPlan?: Submission

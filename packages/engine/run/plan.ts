@@ -11,7 +11,6 @@ import { MAX_PLAN_TEXT, openStepsOf } from '../plans/buildPlan.ts'
 import { buildPlanFromSubmission, planStore } from '../plans/planStore.ts'
 import { hasSteps } from '../plans/planText.ts'
 import { endAsStopped, endWithAnswer } from './endings.ts'
-import { changeMode } from './mode.ts'
 import { planNotes } from './notes.ts'
 import type { Run, Submission } from './Run.ts'
 import { send, sendContinue, sendPlan } from './report.ts'
@@ -59,9 +58,10 @@ export async function seekPlanApproval(run: Run, submission: Submission): Promis
   }
   if (run.options.endsWithPlan) return endWithPlan(run, submission)
   if (sessionId) planStore.approvePlan(sessionId)
+  run.planApproved = true
   run.discussedPlan = undefined
   run.activeToolDefs = allToolDefs ?? toolDefs
-  changeMode(run, mode === 'auto' ? 'auto' : 'default')
+  run.currentMode = mode === 'auto' ? 'auto' : 'default'
   run.msgs.push({ role: 'user', content: planNotes.approved + notes })
   sendContinue(run)
   return undefined

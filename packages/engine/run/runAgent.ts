@@ -34,7 +34,6 @@ export async function runAgent(options: AgentRunnerOptions): Promise<RunResult> 
   const run = createRun(options)
   if (options.sessionId && !options.messages.at(-1)?.goesOn) planStore.leaveOpen(options.sessionId)
   try {
-    run.chosenBefore = options.chosenMode?.()
     for (; run.turn < run.turnLimit; run.turn++) {
       const result = await takeTurn(run)
       if (result) return result

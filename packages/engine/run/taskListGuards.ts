@@ -12,7 +12,7 @@ import type { ToolResult } from './calls/dispatchToolCalls.ts'
 import { canVerify, completedTodos, isVerified, namesOfVerifiers, takeAsVerified } from './calls/progress.ts'
 import { SUBAGENT_CARD_CHARS } from './calls/runTool.ts'
 import { injectUserMsg, turnsTold } from './injectUserMsg.ts'
-import { mayAct, modeNow } from './mode.ts'
+import { modeNow } from './mode.ts'
 import { taskListNotes } from './notes.ts'
 import { activePlan, describePlan, sessionPlan } from './plan.ts'
 import type { Run } from './Run.ts'
@@ -46,7 +46,7 @@ async function verifyCompleted(run: Run, todos: Fields[]): Promise<void> {
   const { runVerifier } = run.options
   const tools = namesOfVerifiers(run)
   // The verifier has no tools of plugins, and runs commands, which nobody may before the plan is approved.
-  const canVerifierTell = mayAct(run) && !/\bplugin_/.test(tools)
+  const canVerifierTell = run.planApproved && !/\bplugin_/.test(tools)
   if (runVerifier && canVerifierTell) await consultVerifier(run, runVerifier, todos)
   else injectUserMsg(run, 'verify-missing', taskListNotes.verifyYourself(todos.length, tools))
 }

@@ -1,5 +1,4 @@
 import type { ToolDecision } from '@larkspan/core/types/agentRun.ts'
-import type { AgentMode } from '@larkspan/core/types/permissions.ts'
 import type { Answer } from '@larkspan/model-server/script.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { setHooksConfigSource } from '../hooks/toolHooks.ts'
@@ -240,14 +239,17 @@ inBothProtocols((play) => {
     expect(run.steps).toContainEqual(expect.objectContaining({ args: { file_path: 'b' } }))
   })
 
-  test('a stricter mode that the user chooses during the run holds from the next reply on', async () => {
-    const choices: AgentMode[] = ['auto', 'default', 'plan', 'auto']
-    // The user makes the next choice while the agent reads.
-    const read_file = () => `Chosen: ${choices.shift()}`
-    const script = ['asked', 'barred', 'free'].flatMap((command) => [read('a'), terminal(command)])
+  test('a run asks again while the user has left the auto mode', async () => {
+    let hasLeftAuto = false
+    // The user changes the mode while the agent reads.
+    const read_file = () => {
+      hasLeftAuto = !hasLeftAuto
+      return 'Read.'
+    }
+    const script = ['asked', 'free'].flatMap((command) => [read('a'), terminal(command)])
     const awaitDecision = inTurn<ToolDecision>({ action: 'approve' })
     const run = await play([...script, done], {
-      chosenMode: () => choices[0]!,
+      hasLeftAuto: () => hasLeftAuto,
       awaitDecision,
       tools: { read_file },
     })

@@ -12,7 +12,6 @@ import { denialKeyFor } from '../../permissions/permissionPolicy.ts'
 import { formatAskUserResult, validateAskUserPayload } from '../../questions/askUser.ts'
 import { normalizeToolResult } from '../../results/normalizeToolResult.ts'
 import { actionKey } from '../budget/actionKey.ts'
-import { changeMode } from '../mode.ts'
 import { resultNotes } from '../notes.ts'
 import type { Run } from '../Run.ts'
 import { sendStep } from '../report.ts'
@@ -159,7 +158,8 @@ async function execute(run: Run, call: PreparedCall): Promise<ToolResult> {
 
 function applyModeChange(run: Run, mode: string): void {
   if (mode !== 'auto' && mode !== 'default' && mode !== 'plan') return
-  changeMode(run, mode)
+  run.currentMode = mode
+  run.planApproved = mode !== 'plan'
 }
 
 function resultOf({ id, call }: PreparedCall, answer: ToolCallResult, { hasRun = false } = {}): ToolResult {

@@ -12,7 +12,7 @@ import {
 } from '../../permissions/approvalAudit.ts'
 import { denialKeyFor, sessionScopeOf } from '../../permissions/permissionPolicy.ts'
 import type { PolicyDecision, ToolCallContext } from '../../pipeline/toolPipeline.ts'
-import { mayAct, modeNow } from '../mode.ts'
+import { modeNow } from '../mode.ts'
 import type { Run } from '../Run.ts'
 import { ignoringFailure } from '../report.ts'
 
@@ -75,7 +75,7 @@ export function buildCtx(run: Run, name: string, args: Fields): ToolCallContext 
     args,
     category: options.getToolCategory(name),
     mode: modeNow(run),
-    planApproved: mayAct(run),
+    planApproved: run.planApproved,
     denialHits: run.denialHits.get(denialKeyFor(name, args)) ?? 0,
     projectPath: options.projectPath,
     workspacePath: options.workspacePath,

@@ -63,7 +63,7 @@ export async function runChatTurn(
     replyId,
     scope,
     agentMode: modeFor(request),
-    chosenMode: () => getExtra('agentMode'),
+    hasLeftAuto: () => getExtra('agentMode') !== 'auto',
     activeFile,
     productStage,
     notes: tellOfChangedFiles(seenFiles, scope.workspacePath),

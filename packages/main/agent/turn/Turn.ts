@@ -26,8 +26,7 @@ export interface Turn {
   /** The user's own project, where the turn works on a copy: the index knows only the original. */
   realProjectPath?: string
   agentMode: AgentMode
-  /** As the user has it just now, who may change it while the turn works. */
-  chosenMode?(): AgentMode
+  hasLeftAuto?(): boolean
   activeFile?: string
   productStage?: string
   /** Ends the changing part of the system prompt. */

@@ -122,7 +122,7 @@ function engineOptions(
     }),
 
     agentMode,
-    chosenMode: turn.chosenMode,
+    hasLeftAuto: turn.hasLeftAuto,
     isPlanMode: agentMode === 'plan',
     endsWithPlan: turn.endsWithPlan,
     awaitDecision: user.requestToolDecision,
