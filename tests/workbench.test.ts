@@ -8,6 +8,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { untilReady } from './support/App.ts'
 import { chatButton, chatOf, composerOf, modelSettings, say, untilAnswered } from './support/chatActions.ts'
 import { showFile, tabOf } from './support/editorActions.ts'
+import { killBrowserProcesses } from './support/killBrowserProcesses.ts'
 import { openProduct } from './support/simulatorActions.ts'
 import { testApp } from './support/testApp.ts'
 import { openProject } from './support/userActions.ts'
@@ -169,4 +170,14 @@ test('the browser’s own keys do nothing', async () => {
   for (const key of ['r', 'w', 'p', 'u', 'n']) await page.keyboard.press(`ControlOrMeta+${key}`)
   for (const key of ['F5', 'x', 'Escape']) await page.keyboard.press(key)
   expect((await reachedBrowser.jsonValue()).filter((key) => !/Control|Meta/.test(key))).toEqual(['x'])
+})
+
+test('a part of the window that could not be loaded comes once the lost connection is back', async () => {
+  const { page } = await testApp()
+  await page.route('**/HistoryDrawer-*.js', (route) => route.abort())
+  await chatButton(page, 'ai.chrome.history').click()
+  await page.getByText(tApp('app.viewNotLoaded')).waitFor()
+  await page.unrouteAll()
+  await killBrowserProcesses(page, 'network')
+  await page.getByRole('region', { name: tApp('ai.chrome.history') }).waitFor()
 })
