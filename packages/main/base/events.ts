@@ -29,6 +29,12 @@ export async function untilPageListens(): Promise<void> {
   if (hasDesktop()) await desktop().page.untilConnected(PAGE_START_MS)
 }
 
+/** Sends at once, or, when the page has lost the connection, as soon as it is back. */
+export async function whenPageListens(send: () => void): Promise<void> {
+  if (!isPageListening()) await untilPageListens()
+  send()
+}
+
 /** Sends on a channel that a plugin's manifest names, for the plugin's own views. */
 export async function sendToPluginChannel(channel: string, payloads: OfBuild<OutputEvent>[]): Promise<void> {
   if (hasDesktop()) await desktop().page.sendMany(channel, payloads)

@@ -7,7 +7,7 @@ import { cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
 import type { CapabilityResult, CompileResult } from '@larkspan/core/types/build.ts'
 import { type CapabilityBinding, type CliBlock, TOOL_TRANSPORTS } from '@larkspan/core/types/plugin.ts'
 import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
-import { sendToPage } from '../../base/events.ts'
+import { sendToPage, whenPageListens } from '../../base/events.ts'
 import { say } from '../../base/say.ts'
 import { type MethodAnswer, type ToolArgs, type ToolContext, textArg } from '../../base/tools/toolContext.ts'
 import { openPty, ptyKill } from '../../workspace/terminal/pty.ts'
@@ -85,7 +85,8 @@ async function runCommandLines(block: CliBlock, call: BindingCall): Promise<Bind
   if (stream) {
     const output = cutTextFromEnd(build.outputLines.join('\n'), REPEATED_OUTPUT_LENGTH)
     stream.end(build.success)
-    sendToPage('compile:onComplete', { ...context.build, ...build, outputLines: output.split('\n') })
+    const ending = { ...context.build, ...build, outputLines: output.split('\n') }
+    void whenPageListens(() => sendToPage('compile:onComplete', ending))
   }
   const result = answerOf(text, {
     ...build,

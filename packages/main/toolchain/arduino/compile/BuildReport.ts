@@ -3,7 +3,7 @@
 import { extractRelevantErrors } from '@larkspan/core/sketch/errorParser.ts'
 import { cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
 import type { BuildName, CompileError, CompileResult } from '@larkspan/core/types/build.ts'
-import { sendToPage } from '../../../base/events.ts'
+import { sendToPage, whenPageListens } from '../../../base/events.ts'
 import { say } from '../../../base/say.ts'
 import { sendToolProgress } from '../../../base/tools/sendToolProgress.ts'
 import type { JudgedAnswer } from '../../../base/tools/toolContext.ts'
@@ -99,7 +99,8 @@ export class BuildReport {
     this.#flush()
     this.#send({ type: 'stdout', line: this.#ends.takeLast() })
     const outputLines = lastChunks(result.outputLines, REPEATED_OUTPUT_LENGTH)
-    sendToPage('compile:onComplete', { ...result, ...this.#build, outputLines })
+    // The page that could not hear the answer has taken the build for failed.
+    void whenPageListens(() => sendToPage('compile:onComplete', { ...result, ...this.#build, outputLines }))
     const ending = say(OPERATIONS[operation][result.success ? 'done' : 'failed'])
     sendToolProgress(this.#build, operation, 'done', ending)
   }

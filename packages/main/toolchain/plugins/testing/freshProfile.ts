@@ -31,7 +31,8 @@ export function freshProfile(files: Record<string, string> = {}) {
     for (const payload of payloads) send(channel, payload)
     return true
   }
-  setDesktop({ page: { send, sendMany, untilConnected: async () => {} } } as unknown as Shell)
+  const untilConnected = async () => {}
+  setDesktop({ page: { send, sendMany, untilConnected, isConnected: () => true } } as unknown as Shell)
   const sent = (channel: string) =>
     send.mock.calls.filter(([name]) => name === channel).map(([, payload]) => payload)
   return { home, sent }
