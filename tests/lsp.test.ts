@@ -51,8 +51,8 @@ test('clangd helps with a sketch, and with nothing else', async () => {
   await expect.poll(() => shownText(page)).toContain('Serial.availableForWrite()')
 
   await typeAtEnd(page, '\nbool isWet = ')
-  await page.keyboard.type('digi')
-  await page.locator('.suggest-widget .focused', { hasText: /digital(Read|Write)\(/ }).waitFor()
+  await page.keyboard.type('digitalW')
+  await page.locator('.suggest-widget .focused', { hasText: 'digitalWrite(' }).waitFor()
   await page.keyboard.press('Enter')
 
   await typeAtEnd(page, '\nint wide = 4；dela')
