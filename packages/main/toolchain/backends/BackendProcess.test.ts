@@ -154,6 +154,18 @@ test('right after a failure only a restart launches again', async () => {
   expect(backend.getStatus().state).toBe('ready')
 })
 
+test('a clock that was set back since a failure keeps no backend from starting', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'performance'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const onReady = vi.fn(async () => {}).mockImplementationOnce(refuse)
+  const { backend } = supervise(SERVE, {}, { onReady })
+  await backend.start()
+  vi.advanceTimersByTime(60_000)
+  vi.setSystemTime(0)
+  await backend.start()
+  expect(backend.getStatus().state).toBe('ready')
+})
+
 test('a stop ends a handshake that never answers, and calls off a start that has not begun', async () => {
   const shaking = Promise.withResolvers<void>()
   const onReady = () => new Promise<void>(() => shaking.resolve())

@@ -53,8 +53,9 @@ export class BackendProcess {
   #watchdog?: NodeJS.Timeout
   #stopCount = 0
   #restartCount = 0
-  #failedAt = 0
-  #relaunchedAt = 0
+  /** By a clock that nobody sets back: a backend would else be left alone for hours. */
+  #failedAt = -Infinity
+  #relaunchedAt = -Infinity
 
   constructor(options: BackendProcessOptions) {
     this.#options = options
@@ -75,7 +76,7 @@ export class BackendProcess {
     if (this.#stopCount !== stopsBefore) return
     if (this.#starting || this.#status.state === 'ready') return this.#starting
 
-    const sinceFailureMs = Date.now() - this.#failedAt
+    const sinceFailureMs = Math.round(performance.now() - this.#failedAt)
     if (sinceFailureMs < CRASH_COOLDOWN_MS) {
       return this.#log(say('backend.coolingDown', { sinceFailureMs, cooldownMs: CRASH_COOLDOWN_MS }))
     }
@@ -99,7 +100,7 @@ export class BackendProcess {
     await this.#starting
     clearInterval(this.#watchdog)
     await this.#endLaunch()
-    this.#failedAt = 0
+    this.#failedAt = -Infinity
     this.#setState('stopped', { port: undefined })
   }
 
@@ -109,7 +110,7 @@ export class BackendProcess {
     this.#starting = steps(signal)
       .catch((error) => {
         if (signal.aborted) return
-        this.#failedAt = Date.now()
+        this.#failedAt = performance.now()
         this.#log(errorText(error))
         this.#setState(failedState, { error: errorText(error) })
       })
@@ -216,7 +217,7 @@ export class BackendProcess {
   #onExit(code: number | null): void {
     this.#status.error = say('backend.exited', { code: String(code) })
     // A program that dies as soon as it is ready is left to the watchdog, or it would be launched without pause.
-    if (Date.now() - this.#relaunchedAt > WATCHDOG_MS) void this.#relaunchIfDead()
+    if (performance.now() - this.#relaunchedAt > WATCHDOG_MS) void this.#relaunchIfDead()
   }
 
   async #relaunchIfDead(): Promise<void> {
@@ -228,7 +229,7 @@ export class BackendProcess {
 
     this.#log(say(port ? 'backend.portClosed' : 'backend.processGone'))
     clearInterval(this.#watchdog)
-    this.#relaunchedAt = Date.now()
+    this.#relaunchedAt = performance.now()
     this.#options.onStop?.()
     this.#setState('starting')
     const plan = this.#plan

@@ -41,7 +41,7 @@ export interface LaunchListener {
 export class Launch {
   readonly #plan: LaunchPlan
   readonly #child: ChildProcess
-  readonly #spawnedAt = Date.now()
+  readonly #spawnedAt = performance.now()
   #spawnError?: Error
   #exitedAt?: number
   #isEnded = false
@@ -71,7 +71,7 @@ export class Launch {
     }
     child.on('error', (error) => (this.#spawnError = error))
     child.on('exit', (code, signal) => {
-      this.#exitedAt = Date.now()
+      this.#exitedAt = performance.now()
       log(`exit code=${code} signal=${signal}`)
       if (!this.#isEnded) onExit(code)
     })
@@ -123,15 +123,15 @@ export class Launch {
   async #isUp(): Promise<boolean> {
     const { port } = this.#plan
     if (port) return tcpProbe(port, PROBE_TIMEOUT_MS)
-    return this.isRunning && Date.now() - this.#spawnedAt >= MIN_ALIVE_MS
+    return this.isRunning && performance.now() - this.#spawnedAt >= MIN_ALIVE_MS
   }
 
   #failure(): string | undefined {
     const { port, timeoutMs } = this.#plan
-    const isLate = Date.now() - this.#spawnedAt > timeoutMs
+    const isLate = performance.now() - this.#spawnedAt > timeoutMs
     if (this.#spawnError) return say('backend.spawnFailed', { message: this.#spawnError.message })
     if (!port) return isLate && !this.isRunning ? say('backend.notAlive', { timeoutMs }) : undefined
-    if (this.#exitedAt && Date.now() - this.#exitedAt > HANDOVER_MS)
+    if (this.#exitedAt && performance.now() - this.#exitedAt > HANDOVER_MS)
       return say('backend.noHandover', { port })
     return isLate ? say('backend.portTimeout', { timeoutMs, port }) : undefined
   }

@@ -36,7 +36,7 @@ export class McpServer {
     this.config = config
     if (!config.enabled) return this.disconnect()
     if (isChanged || this.status.state === 'disabled') return this.#begin(false)
-    const isRetry = this.status.state === 'failed' && Date.now() - this.#failedAt >= RETRY_COOLDOWN_MS
+    const isRetry = this.status.state === 'failed' && performance.now() - this.#failedAt >= RETRY_COOLDOWN_MS
     if (isRetry) void this.#begin(false)
     if (this.status.state === 'connecting' && (!isRetry || this.#hasWorked))
       return Promise.race([this.#attempt?.result, delay(JOIN_ATTEMPT_MS, undefined, { ref: false })])
@@ -119,7 +119,7 @@ export class McpServer {
   #fail(error: string): void {
     console.warn(`[MCP] 连接 ${this.config.name} 失败: ${error}`)
     this.connection = undefined
-    this.#failedAt = Date.now()
+    this.#failedAt = performance.now()
     this.#report({ state: 'failed', error, toolCount: 0 })
   }
 

@@ -17,6 +17,13 @@ import { sanitizeMcpInputSchema } from './sanitizeMcpInputSchema.ts'
 import { REFERENCE_SERVER } from './testing/referenceServer.ts'
 
 const until = <T>(holds: () => T) => vi.waitUntil(holds, 25_000)
+
+function letPausePass() {
+  const now = performance.now.bind(performance)
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now() + 16_000)
+  onTestFinished(() => clock.mockRestore())
+}
+
 const statusOf = (name: string) => mcpManager.getStatus()[name]
 const namesOf = () => listMcpTools().map(({ name }) => name)
 const answerOf = async (...call: Parameters<typeof callMcpTool>) => (await callMcpTool(...call)).text
@@ -90,8 +97,7 @@ test('a server that dies with a full pipe ends its calls, and is tried again aft
   await mcpManager.connectAll(entries)
   expect(statusOf('a')).toMatchObject({ state: 'failed', error: say('mcp.lost') })
 
-  vi.setSystemTime(Date.now() + 16_000)
-  onTestFinished(() => void vi.useRealTimers())
+  letPausePass()
   await mcpManager.connectAll(entries)
   await until(() => statusOf('a')?.state === 'connected')
 })
@@ -163,8 +169,7 @@ test.each([
     await until(() => statusOf('far')?.state === 'failed')
 
     await start()
-    vi.setSystemTime(Date.now() + 16_000)
-    onTestFinished(() => void vi.useRealTimers())
+    letPausePass()
     await mcpManager.connectAll(entries)
     expect(statusOf('far')?.state).toBe('connected')
   },
