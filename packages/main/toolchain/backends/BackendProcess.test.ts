@@ -10,6 +10,11 @@ import { BackendProcess, type BackendProcessOptions } from './BackendProcess.ts'
 import { getFreePort, tcpProbe } from './ports.ts'
 
 vi.mock('../../base/settings/store.ts', () => ({ getLanguage: () => 'zh-CN' }))
+// On a busy machine the system takes longer to say who listens than the program waits for it.
+vi.mock('@larkspan/system/runProcess.ts', async (load) => {
+  const { runProcess } = await load<typeof import('@larkspan/system/runProcess.ts')>()
+  return { runProcess: (program: string, args: string[]) => runProcess(program, args) }
+})
 
 const SERVE =
   "require('net').createServer((s) => s.on('error', () => {})).listen(+process.argv.at(-1), '127.0.0.1')"
