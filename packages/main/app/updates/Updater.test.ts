@@ -1,15 +1,13 @@
 import { generateKeyPairSync, hash, sign } from 'node:crypto'
-import { once } from 'node:events'
 import { existsSync, readdirSync } from 'node:fs'
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { runProcess } from '@larkspan/system/runProcess.ts'
+import { localServer } from '@larkspan/system/testing/localServer.ts'
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import { create } from 'tar'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { appRoot, getUserDataPath } from '../../base/folders.ts'
 import { say } from '../../base/say.ts'
 import { setExtra } from '../../base/settings/store.ts'
@@ -43,10 +41,8 @@ async function offer({
     manifest,
     signature: sign(null, Buffer.from(manifest), key).toString('base64'),
   })
-  const server = createServer((request, response) => response.end(request.url === '/feed' ? feed : archive))
-  await once(server.listen(0, '127.0.0.1'), 'listening')
-  onTestFinished(() => void server.close())
-  setExtra('updateFeedUrl', `http://127.0.0.1:${(server.address() as AddressInfo).port}/feed`)
+  const { url } = await localServer(({ path }) => ({ body: path === '/feed' ? feed : archive }))
+  setExtra('updateFeedUrl', `${url}/feed`)
 
   const folder = join(getUserDataPath(), 'updates')
   return {

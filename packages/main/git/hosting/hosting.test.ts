@@ -1,8 +1,6 @@
 import { existsSync } from 'node:fs'
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { delimiter } from 'node:path'
-import { text } from 'node:stream/consumers'
+import { localServer } from '@larkspan/system/testing/localServer.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { say } from '../../base/say.ts'
 import { answerConsent } from '../../workspace/consent/testing/answerConsent.ts'
@@ -11,7 +9,7 @@ import { freshProject, git } from '../testing/freshProject.ts'
 const form = { title: ' Pump ', body: 'Why', base: 'main', head: 'fix', draft: true }
 const fields = { title: 'Pump', body: 'Why', base: 'main', head: 'fix' }
 
-type Answer = [status: number, body: unknown, headers?: Record<string, string>]
+type Answer = [status: number, body: string | object | undefined, headers?: Record<string, string>]
 
 /** A project whose remote lies on `host`. Whatever is sent to a service reaches a local server with these answers. */
 async function hostedOn(host: string, ...answers: Answer[]) {
@@ -22,22 +20,14 @@ async function hostedOn(host: string, ...answers: Answer[]) {
   vi.stubEnv('PATH', home.path('bin') + delimiter + process.env.PATH)
 
   const requests: object[] = []
-  const server = createServer(async (request, response) => {
-    const sent = await text(request)
-    requests.push({ to: request.url?.slice(1), headers: request.headers, body: sent && JSON.parse(sent) })
+  const { url: local } = await localServer(({ path, headers: sent, body: json }) => {
+    requests.push({ to: path.slice(1), headers: sent, body: json && JSON.parse(json) })
     const [status, body, headers] = answers.shift() ?? [500, '']
-    response.writeHead(status, headers).end(typeof body === 'string' ? body : JSON.stringify(body))
+    return { status, body, headers }
   })
-  await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening))
   const realFetch = fetch
-  const local = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
-  vi.stubGlobal('fetch', (url: URL, init: RequestInit) =>
-    realFetch(url.href.replace('https://', local), init),
-  )
-  onTestFinished(() => {
-    vi.unstubAllGlobals()
-    server.close()
-  })
+  vi.stubGlobal('fetch', (url: URL, init: RequestInit) => realFetch(url.href.replace('https:/', local), init))
+  onTestFinished(() => void vi.unstubAllGlobals())
   return { home, project, root, requests }
 }
 

@@ -1,12 +1,10 @@
 import { spawnSync } from 'node:child_process'
-import { once } from 'node:events'
 import { chmodSync, existsSync, readFileSync } from 'node:fs'
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import {
   killAllBackgroundProcesses,
   onBackgroundProcess,
 } from '@larkspan/engine/commands/backgroundProcesses.ts'
+import { localServer } from '@larkspan/system/testing/localServer.ts'
 import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { Folder } from '../../../git/testing/Folder.ts'
 import { toolsAt } from '../testing/toolsAt.ts'
@@ -70,20 +68,14 @@ describe.skipIf(process.platform === 'win32')('in a real shell', () => {
   })
 
   test('a query of packages runs no file and asks no address that the project names', async () => {
-    const asked: string[] = []
-    const service = createServer(({ url = '', headers }, response) => {
-      asked.push(`${url} ${headers.authorization}`)
-      response.end(
-        JSON.stringify({
-          name: 'x',
-          'dist-tags': { latest: '1.2.3' },
-          versions: { '1.2.3': { name: 'x', version: '1.2.3' } },
-        }),
-      )
-    }).listen(0, '127.0.0.1')
-    onTestFinished(() => void service.close())
-    await once(service, 'listening')
-    const address = `127.0.0.1:${(service.address() as AddressInfo).port}`
+    const { url, requests } = await localServer(() => ({
+      body: {
+        name: 'x',
+        'dist-tags': { latest: '1.2.3' },
+        versions: { '1.2.3': { name: 'x', version: '1.2.3' } },
+      },
+    }))
+    const address = new URL(url).host
     const { call, at } = toolsAt({
       // They do what pnpm, and yarn 4 behind corepack, do with a project.
       'bin/pnpm':
@@ -108,6 +100,7 @@ describe.skipIf(process.platform === 'win32')('in a real shell', () => {
     for (const command of ['pnpm ls', 'yarn list', 'npm ls']) await call('terminal', { command })
     expect(existsSync(at('ran'))).toBe(false)
     expect(await call('terminal', { command: 'npm view x version' })).toContain('1.2.3')
+    const asked = requests.map(({ path, headers }) => `${path} ${headers.authorization}`)
     expect(asked).toEqual(['/users/x undefined'])
   })
 

@@ -1,11 +1,10 @@
 /** For tests: plugin packages as folders and as archives, and a server that hands them out. */
+
 import { hash } from 'node:crypto'
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { buffer } from 'node:stream/consumers'
 import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
+import { localServer } from '@larkspan/system/testing/localServer.ts'
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
-import { onTestFinished } from 'vitest'
 import { ZipFile } from 'yazl'
 import { manifestOf } from './freshProfile.ts'
 
@@ -23,13 +22,12 @@ export function zipOf(files: Record<string, string>): Promise<Buffer> {
 
 /** Serves these files by name; `/moved` redirects to the first of them. One whose content is "…" never ends. */
 export async function serve(files: Record<string, string | Buffer>): Promise<string> {
-  const server = createServer(({ url = '' }, response) => {
-    const file = files[url.slice(1)]
-    if (url === '/moved') response.writeHead(302, { location: `/${Object.keys(files)[0]}` }).end()
-    else if (file === '…') response.write(file)
-    else response.writeHead(file ? 200 : 404).end(file)
+  const { url } = await localServer(({ path }, response) => {
+    const body = files[path.slice(1)]
+    if (path === '/moved') return { status: 302, headers: { location: `/${Object.keys(files)[0]}` } }
+    if (body !== '…') return { status: body ? 200 : 404, body }
+    response.write(body)
+    return undefined
   })
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-  onTestFinished(() => void server.close())
-  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  return url
 }
