@@ -111,7 +111,10 @@ export const chatCardTexts = {
     '回答超出了模型一次能输出的长度。请拆分任务后再试。',
     'The answer was longer than the model can write at once. Ask for it in smaller parts.',
   ],
-  'ai.error.brokeOff': ['应用在回答完成前退出了。', 'The app quit before the answer was complete.'],
+  'ai.error.brokeOff': [
+    '应用在回答完成前退出或重新加载了。',
+    'The app quit or was reloaded before the answer was complete.',
+  ],
   'ai.error.noConnection': [
     '与模型服务的连接失败，请检查网络和模型地址。',
     'The connection to the model service failed. Check your network and the model’s address.',
