@@ -9,6 +9,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
+import { setImmediate } from 'node:timers/promises'
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
 import { tMain } from '@larkspan/core/i18n/mainTexts.ts'
@@ -97,7 +98,7 @@ test.each(['undo', 'redo'])(
     const clock = vi.spyOn(performance, 'now').mockImplementation(() => (time += 10))
     onTestFinished(() => clock.mockRestore())
     const moved = step === 'undo' ? tracker.undoLastTurn('s', ids) : tracker.redoLastTurn('s', ids)
-    await vi.waitUntil(() => read('work/a') === (step === 'undo' ? 'a' : 'A'), { interval: 0 })
+    while (read('work/a') !== (step === 'undo' ? 'a' : 'A')) await setImmediate()
     for (const name of ['work', 'turns']) cpSync(at(name), at(`${name}-then`), { recursive: true })
     await moved
     for (const name of ['work', 'turns']) {
