@@ -10,8 +10,11 @@ import { LSP_LANGUAGES, placeIn } from './registerLspProviders.ts'
 
 /** Monaco shows a glimpse of a definition only from a model: for a file without one, it gets a copy under this scheme. */
 const GLIMPSE = 'glimpse'
+/** So many that no editor shows are kept: the newest may just be about to be shown. */
+const MAX_UNSHOWN = 5
 
 export function registerDefinitions(client: LspClient): monaco.IDisposable[] {
+  /** The one that was asked for last stands last. */
   const glimpses = new Set<Model>()
 
   async function modelFor(uri: monaco.Uri): Promise<Model | undefined> {
@@ -22,6 +25,12 @@ export function registerDefinitions(client: LspClient): monaco.IDisposable[] {
     const glimpseUri = uri.with({ scheme: GLIMPSE })
     const glimpse = monaco.editor.getModel(glimpseUri) ?? monaco.editor.createModel(text, 'cpp', glimpseUri)
     if (glimpse.getValue() !== text) glimpse.setValue(text)
+    glimpses.delete(glimpse)
+    const unshown = [...glimpses].filter((other) => !other.isAttachedToEditor())
+    for (const old of unshown.slice(0, -MAX_UNSHOWN)) {
+      glimpses.delete(old)
+      old.dispose()
+    }
     glimpses.add(glimpse)
     return glimpse
   }
