@@ -167,8 +167,14 @@ test('a background log answers, and lends its port to uploads, which no Ctrl+C c
   await call('serial_log_close')
   expect(await call('serial_send', { data: 'x' })).toMatchObject({ ok: false })
 
+  const isReached = page.evaluate(
+    () =>
+      new Promise<void>((resolve) =>
+        roreruzOZI.upload.onProgress(({ percent }) => percent > 30 && resolve()),
+      ),
+  )
   await toolbarButton(page, 'Upload').click()
-  await program.printed(/(Starting upload.*){3}/s)
+  await isReached
   process.kill(-program.process.pid!, 'SIGINT') // Ctrl+C
   await program.ended
   expect(program.output.match(/\[UploadService\] SUCCESS/g)).toHaveLength(3)
