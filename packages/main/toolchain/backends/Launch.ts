@@ -1,9 +1,11 @@
 /** One run of a backend's program, from its start to the end of everything that it started. */
 import type { ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
 import { setTimeout as delay } from 'node:timers/promises'
 import { compilerEnv } from '@larkspan/system/compilerTemp.ts'
 import { OutputDecoder } from '@larkspan/system/decodeOutput.ts'
 import { removePidfile, writePidfile } from '@larkspan/system/pidfiles.ts'
+import { isAlive } from '@larkspan/system/processes.ts'
 import { closeProcessTree, signalGroup } from '@larkspan/system/processTree.ts'
 import { startProgram, writerOf } from '@larkspan/system/startProgram.ts'
 import { say } from '../../base/say.ts'
@@ -117,6 +119,8 @@ export class Launch {
     if (this.#daemonPid !== this.#child.pid) pids.push(this.#daemonPid)
     await Promise.all(pids.map((pid) => pid && closeProcessTree(pid, GRACE_MS)))
     if (this.#child.pid) signalGroup(this.#child.pid, 'SIGKILL')
+    // What it logs then must not come after the end: the plugin's log may be gone.
+    if (this.isRunning && !isAlive(this.#child.pid!)) await once(this.#child, 'exit')
     removePidfile(this.#plan.pidfilePath)
   }
 
