@@ -1,5 +1,4 @@
 /** `diagram.json` as it is drawn and simulated: the sound parts and wires, with a warning for each that was skipped. */
-
 import type { Language, TextValues } from '../i18n/lookup.ts'
 import { type circuitTexts, tCircuit } from '../i18n/texts/circuitTexts.ts'
 import { asNumber, asText } from '../json/coerce.ts'

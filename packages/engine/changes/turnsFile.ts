@@ -1,5 +1,4 @@
 /** The files in which one session's recorded turns survive a restart. */
-
 import { appendFileSync, rmSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { fields, list, maybe, number, orElse } from '@larkspan/core/json/checks.ts'

@@ -30,7 +30,9 @@ export async function makeRunner(): Promise<Result<{ runner: GitRunner }>> {
 
 const refusal = (): GitRunResult => ({
   ...notRun(say('git.err.programsRefused')),
-  ...{ ok: false, stdout: '', notARepo: false },
+  ok: false,
+  stdout: '',
+  notARepo: false,
 })
 
 /** The same for work that throws its failures. */

@@ -1,5 +1,4 @@
 /** One clangd at work on the open files. It sees the tabs of a sketch as one source; its callers see the tabs. */
-
 import { realpathSync } from 'node:fs'
 import { dirname, join, relative } from 'node:path'
 import { isRecord } from '@larkspan/core/json/isRecord.ts'

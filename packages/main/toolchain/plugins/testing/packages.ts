@@ -1,5 +1,4 @@
 /** For tests: plugin packages as folders and as archives, and a server that hands them out. */
-
 import { hash } from 'node:crypto'
 import { buffer } from 'node:stream/consumers'
 import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
