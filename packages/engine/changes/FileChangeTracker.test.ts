@@ -292,6 +292,22 @@ test('what a restored checkpoint has taken back is not undone again, until anoth
   expect([read('a'), read('ignored')]).toEqual(['0', '0'])
 })
 
+test('a restored checkpoint is also followed in turns that are stored without times', async () => {
+  const { at, start, read } = setUp({ a: '1' })
+  const [early, late] = ['m_mb2x3k00_1', 'm_mb2x3k09_2']
+  const change = (before: string, after: string) => ({ kind: 'file', path: at('a'), before, after })
+  const batches = [
+    { sessionId: 's', userMessageId: early, changes: [change('0', '1')] },
+    { sessionId: 's', userMessageId: late, changes: [change('1', '2')] },
+  ]
+  mkdirSync(at('turns'))
+  writeFileSync(at('turns/s.json'), JSON.stringify({ batches }))
+  const tracker = start('s')
+  await tracker.followRestore([at('a')], Number.parseInt('mb2x3k05', 36))
+  expect((await tracker.rewindCode('s', early)).skipped).toEqual([])
+  expect(read('a')).toBe('0')
+})
+
 test('what only a checkpoint can bring back outlives a restart, and a power cut while it was saved', async () => {
   const { tracker, at, turn, start } = setUp({ a: '0' })
   const passTime = stopClock()

@@ -56,12 +56,14 @@ export function readTurns(document: unknown, sessionId: string): StoredTurns {
       .map(fieldsOf)
       .filter((batch) => batch.sessionId === sessionId)
       .map(({ userMessageId, toldBy, startedAt, changes, isReviewed, absences, isMoving }) => {
+        const id = firstText(userMessageId)
+        const time = readTime(startedAt) ?? timeOfMessage(id)
         return {
           sessionId,
-          userMessageId: firstText(userMessageId),
+          userMessageId: id,
           ...(typeof toldBy === 'string' && { toldBy }),
-          startedAt: readTime(startedAt),
-          changes: listOf(changes).flatMap(readChange),
+          startedAt: time,
+          changes: listOf(changes).flatMap((change) => readChange(change, time)),
           ...(isReviewed === true && { isReviewed }),
           absences: readAbsences(absences),
           ...(isMoving === true && { isMoving }),
@@ -107,10 +109,16 @@ function storeSnapshot(content: Snapshot) {
   return content instanceof Uint8Array ? { __buf: Buffer.from(content).toString('base64') } : content
 }
 
-function readChange(stored: unknown): FileChange[] {
+/** For a turn that is stored without a time, which would count as older than every checkpoint. */
+function timeOfMessage(id: string): number | undefined {
+  const [, time] = /^m_([0-9a-z]{8,9})_/.exec(id) ?? []
+  return time ? Number.parseInt(time, 36) : undefined
+}
+
+function readChange(stored: unknown, turnTime: number | undefined): FileChange[] {
   const change = fieldsOf(stored)
   const { kind, path, onDisk } = change
-  const at = readTime(change.at)
+  const at = readTime(change.at) ?? turnTime
   if (typeof path !== 'string') return []
   if (kind === 'file') {
     const marks = {
