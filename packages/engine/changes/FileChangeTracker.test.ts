@@ -292,17 +292,27 @@ test('what a restored checkpoint has taken back is not undone again, until anoth
   expect([read('a'), read('ignored')]).toEqual(['0', '0'])
 })
 
-test('a restored checkpoint is also followed in turns that are stored without times', async () => {
+test('turns that are stored without times are brought back, and follow a restored checkpoint', async () => {
   const { at, start, read } = setUp({ a: '1' })
-  const [early, late] = ['m_mb2x3k00_1', 'm_mb2x3k09_2']
-  const change = (before: string, after: string) => ({ kind: 'file', path: at('a'), before, after })
-  const batches = [
-    { sessionId: 's', userMessageId: early, changes: [change('0', '1')] },
-    { sessionId: 's', userMessageId: late, changes: [change('1', '2')] },
-  ]
+  const turn = (userMessageId: string, before: string, after: string) => {
+    const changes = [{ kind: 'file', path: at('a'), before, after, reviewAfter: after }]
+    return { sessionId: 's', userMessageId, changes }
+  }
+  const [early, late, last] = ['m_mb2x3k00_1', 'm_mb2x3k09_2', 'm_mb2x3k0a_3']
+  const turns = {
+    batches: [turn(early, '0', '1')],
+    redoRange: [turn(last, '2', '3')],
+    redo: [turn(late, '1', '2')],
+  }
   mkdirSync(at('turns'))
-  writeFileSync(at('turns/s.json'), JSON.stringify({ batches }))
+  writeFileSync(at('turns/s.json'), JSON.stringify(turns))
   const tracker = start('s')
+  await tracker.redoLastTurn('s')
+  expect(read('a')).toBe('2')
+  await tracker.redoRewind('s')
+  expect(read('a')).toBe('3')
+
+  writeFileSync(at('a'), '1')
   await tracker.followRestore([at('a')], Number.parseInt('mb2x3k05', 36))
   expect((await tracker.rewindCode('s', early)).skipped).toEqual([])
   expect(read('a')).toBe('0')

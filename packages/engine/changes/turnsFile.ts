@@ -8,6 +8,7 @@ import { mapValues } from '@larkspan/core/json/mapValues.ts'
 import { textOf } from '@larkspan/system/lookAround.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import type { FileChange, TurnBatch } from './FileChange.ts'
+import { leave } from './presence.ts'
 import type { Snapshot } from './snapshots.ts'
 
 export type StoredTurns = Record<'batches' | 'redoRange' | 'redo' | 'gone' | 'settled', TurnBatch[]>
@@ -51,14 +52,14 @@ export const readGoneFile = (path: string, sessionId: string): TurnBatch[] =>
 /** What is malformed, or another session's, is dropped piece by piece. A plain list is the undo list alone. */
 export function readTurns(document: unknown, sessionId: string): StoredTurns {
   const lists = Array.isArray(document) ? { batches: document } : fieldsOf(document)
-  const read = (list: unknown): TurnBatch[] =>
+  const read = (list: unknown, isTakenBack = false): TurnBatch[] =>
     listOf(list)
       .map(fieldsOf)
       .filter((batch) => batch.sessionId === sessionId)
       .map(({ userMessageId, toldBy, startedAt, changes, isReviewed, absences, isMoving }) => {
         const id = firstText(userMessageId)
         const time = readTime(startedAt) ?? timeOfMessage(id)
-        return {
+        const batch = {
           sessionId,
           userMessageId: id,
           ...(typeof toldBy === 'string' && { toldBy }),
@@ -68,11 +69,14 @@ export function readTurns(document: unknown, sessionId: string): StoredTurns {
           absences: readAbsences(absences),
           ...(isMoving === true && { isMoving }),
         }
+        // Of a turn that is stored without times, only its list tells that its changes are not on the disk.
+        const isAway = isTakenBack && !batch.absences && startedAt === undefined
+        return isAway ? leave(batch) : batch
       })
   return {
     batches: read(lists.batches),
-    redoRange: read(lists.redoRange),
-    redo: read(lists.redo),
+    redoRange: read(lists.redoRange, true),
+    redo: read(lists.redo, true),
     gone: read(lists.gone),
     settled: read(lists.settled),
   }
