@@ -2,6 +2,7 @@
 import { hash } from 'node:crypto'
 import { join } from 'node:path'
 import type { DatabaseSync, SQLInputValue } from 'node:sqlite'
+import { isScheduledSessionId } from '@larkspan/core/agent/sessionIds.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { SessionSearchHit } from '@larkspan/core/types/indexer.ts'
 import { inTransaction } from '@larkspan/system/database.ts'
@@ -41,6 +42,8 @@ export class ChatIndex {
 
   constructor(dataFolder: string) {
     this.#db = openIndex(join(dataFolder, 'session-search.db'), SCHEMA)
+    const columns = this.#db.prepare('PRAGMA table_info(messages)').all()
+    if (!columns.some(({ name }) => name === 'message_id')) this.#addMessageIds()
   }
 
   /** Blank texts are left out, and so is one that the chat already has at the same time. */
@@ -80,7 +83,7 @@ export class ChatIndex {
     })
   }
 
-  /** What came from the old log does not know its message: it is found by its text, and with a request goes its answer. */
+  /** What came from the old log, or stood there without ids, is found by its text, and with a request goes its answer. */
   #nameRows(sessionId: string, { id, role, content }: LeftMessage): void {
     const ofSession = 'FROM messages WHERE session_id = :sessionId'
     this.#db
@@ -96,11 +99,6 @@ export class ChatIndex {
     return (
       this.#db.prepare('SELECT 1 FROM messages WHERE session_id = ? LIMIT 1').get(sessionId) !== undefined
     )
-  }
-
-  sessionIds(): string[] {
-    const rows = this.#db.prepare('SELECT DISTINCT session_id FROM messages').all()
-    return rows.map(({ session_id }) => String(session_id))
   }
 
   /** Does the work unless it has once been done to its end for this database. */
@@ -152,6 +150,15 @@ export class ChatIndex {
       if (rows.length > 0) return rows.map((row) => hitOf(row, all))
     }
     return []
+  }
+
+  /** A file without them also holds the chats of scheduled runs, which would bury what a search is for. */
+  #addMessageIds(): void {
+    inTransaction(this.#db, () => {
+      this.#db.exec(`ALTER TABLE messages ADD COLUMN message_id TEXT NOT NULL DEFAULT ''`)
+      const ids = this.#db.prepare('SELECT DISTINCT session_id AS id FROM messages').all()
+      for (const { id } of ids) if (isScheduledSessionId(String(id))) this.deleteSession(String(id))
+    })
   }
 
   #select(from: string, ...values: SQLInputValue[]): Iterable<IndexedMessage> {
