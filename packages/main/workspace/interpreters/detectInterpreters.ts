@@ -5,7 +5,7 @@ import {
   LANGUAGE_LABELS,
   type RunLanguage,
 } from '@larkspan/core/types/interpreters.ts'
-import { findProgram, isRunnable } from '@larkspan/system/findProgram.ts'
+import { findProgram, findPrograms, isRunnable } from '@larkspan/system/findProgram.ts'
 import { isFile, listNames, textWithin } from '@larkspan/system/lookAround.ts'
 import { runProcess } from '@larkspan/system/runProcess.ts'
 import { refreshPathFromRegistry } from '@larkspan/system/searchPath.ts'
@@ -64,16 +64,27 @@ const CATALOGUE: Record<RunLanguage, { tools: string[]; places: string[] }> = {
 export async function findInterpreterPaths(lang: RunLanguage): Promise<string[]> {
   refreshPathFromRegistry()
   const { tools, places } = CATALOGUE[lang]
-  const onPath = (await Promise.all(tools.map(findTool))).find(Boolean) ?? []
+  const onPath = (await Promise.all(tools.map(findRealTools))).find(({ length }) => length > 0) ?? []
   const found = [onPath, ...places.map(expandPlace)].flat().filter(isRunnable)
   return withoutDoubles(found.map((path) => ({ path }))).map(({ path }) => path)
 }
 
-/** The tool as the search path has it, if it is more than a hint where to get it. */
-export async function findTool(name: string): Promise<string | undefined> {
+/** Whether the tool's name alone runs it. */
+export async function isOnPath(name: string): Promise<boolean> {
   const path = findProgram(name)
-  return path && STORE_PROGRAM.test(path) && !(await askVersion(path)) ? undefined : path
+  return path !== undefined && (await isReal(path))
 }
+
+/** Elsewhere than on Windows the first only: several folders there are often one. */
+async function findRealTools(name: string): Promise<string[]> {
+  const paths = [...findPrograms(name)]
+  const areReal = await Promise.all(paths.map(isReal))
+  return paths.filter((_, index) => areReal[index]).slice(0, process.platform === 'win32' ? undefined : 1)
+}
+
+/** Not a mere hint where to get it. */
+const isReal = async (path: string): Promise<boolean> =>
+  !STORE_PROGRAM.test(path) || (await askVersion(path)) !== ''
 
 export async function detectSystemInterpreters(lang: RunLanguage): Promise<InterpreterEntry[]> {
   return Promise.all((await findInterpreterPaths(lang)).map((path) => probeInterpreter(lang, path, 'auto')))

@@ -57,6 +57,38 @@ test('the Python that Windows puts in place of one is none', async () => {
   writeFileSync(join(root, 'p/WindowsApps/python'), '#!/bin/sh\nexit 1\n')
   vi.stubEnv('PATH', [join(root, 'p/WindowsApps'), join(root, 'bin')].join(delimiter))
   expect((await detect('python'))?.command).toBe(`${root}/bin/python3 main.py`)
+
+  writeFileSync(join(root, 'bin/python'), '', { mode: 0o755 })
+  expect((await detect('python'))?.command).toBe(`${root}/bin/python main.py`)
+})
+
+test('on Windows each folder of the search path gives its Python', async () => {
+  const { root } = machine(['python.exe', 'more/python.exe'], [])
+  vi.stubEnv('PATH', [join(root, 'bin'), join(root, 'bin/more')].join(delimiter))
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')
+  onTestFinished(() => void vi.restoreAllMocks())
+  const { python } = await handlers['interpreters:detectAll']()
+  expect(python.filter(({ path }) => path.startsWith(root))).toHaveLength(2)
+})
+
+test('an interpreter that is stored as once detected is kept, used when chosen, and listed when added', async () => {
+  const { root, detect } = machine(['old', 'other'], ['main.py'])
+  const [old, other] = ['old', 'other'].map((name) => join(root, 'bin', name)) as [string, string]
+  const items = [old, other].map((path) => ({ path, version: '3.9', source: 'auto', venv: false }))
+  setExtra('interpreters', { python: { items, active: old } })
+  const listed = async () =>
+    (await handlers['interpreters:list']()).python.items
+      .map(({ path }) => path)
+      .filter((path) => path.startsWith(root))
+
+  expect((await detect('python'))?.executable).toBe(old)
+  expect(await listed()).toEqual([old])
+  await handlers['interpreters:setActive']({ lang: 'python', path: '' })
+  expect(await listed()).toEqual([])
+  await handlers['interpreters:add']({ lang: 'python', path: other })
+  expect(await listed()).toEqual([other])
+  await handlers['interpreters:setActive']({ lang: 'python', path: old })
+  expect(await listed()).toEqual([old, other])
 })
 
 test('a project’s own environment is used without being run, and its folder’s name is no command', async () => {

@@ -1,5 +1,5 @@
 /** The interpreters that the user has added or chosen, which the setting `interpreters` keeps. */
-import { fields, maybe, oneOf, orElse, soundEntries, text } from '@larkspan/core/json/checks.ts'
+import { fields, flag, maybe, oneOf, orElse, soundEntries, text } from '@larkspan/core/json/checks.ts'
 import type { Result } from '@larkspan/core/result.ts'
 import type { InterpreterEntry, InterpreterList, RunLanguage } from '@larkspan/core/types/interpreters.ts'
 import { isFile } from '@larkspan/system/lookAround.ts'
@@ -18,18 +18,20 @@ const storedItem = fields({
   path: text,
   label: maybe(text),
   version: orElse(text, ''),
-  source: oneOf('manual'),
+  source: orElse(oneOf('manual', 'auto', 'user', 'venv'), 'auto'),
+  venv: maybe(flag),
 })
 const storedList = orElse(fields({ items: soundEntries(storedItem), active: orElse(text, null) }), {
   items: [],
   active: null,
 })
 
-/** The stored ones, then those that are detected now. */
+/** The user's own, then those that are detected now. What was once detected is stored too, and may be gone. */
 export async function mergeLangInterpreters(lang: RunLanguage): Promise<InterpreterList> {
   const detected = await detectSystemInterpreters(lang)
   const { items, active } = readStored(lang)
-  return tidy([...items, ...detected], active)
+  const own = items.filter(({ source, path }) => source === 'manual' || path === active)
+  return tidy([...own, ...detected], active)
 }
 
 export async function addInterpreter(lang: RunLanguage, path: string): Promise<Result> {
@@ -37,8 +39,9 @@ export async function addInterpreter(lang: RunLanguage, path: string): Promise<R
   if (!isFile(path)) return { ok: false, error: say('interpreters.noFile', { path }) }
   const added = await probeInterpreter(lang, path, 'manual')
   const { items, active } = readStored(lang)
-  if (items.some((item) => item.path === path)) return { ok: false, error: say('interpreters.known') }
-  return store(lang, [...items, added], active)
+  if (items.some((item) => item.path === path && item.source === 'manual'))
+    return { ok: false, error: say('interpreters.known') }
+  return store(lang, [...items.filter((item) => item.path !== path), added], active)
 }
 
 export function removeInterpreter(lang: RunLanguage, path: string): Result {

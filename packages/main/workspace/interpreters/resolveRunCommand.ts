@@ -5,7 +5,7 @@ import { isRunnable } from '@larkspan/system/findProgram.ts'
 import { isFile } from '@larkspan/system/lookAround.ts'
 import { say } from '../../base/say.ts'
 import { terminalShell } from '../terminal/terminalShell.ts'
-import { findInterpreterPaths, findTool } from './detectInterpreters.ts'
+import { findInterpreterPaths, isOnPath } from './detectInterpreters.ts'
 import { chosenInterpreter } from './interpreterChoices.ts'
 import { type Step, writeCommandLine } from './writeCommandLine.ts'
 
@@ -56,11 +56,11 @@ export async function resolveRunCommand(projectType: string, dir: string): Promi
   if (!recipe) return null
   const [, lang, [tool, ...args], ...more] = recipe
   // What was merely detected serves where the tool's usual name finds nothing, as "python" does on many systems.
-  const isOnPath = (await findTool(tool)) !== undefined
+  const runsByName = await isOnPath(tool)
   const path =
-    chosenInterpreter(lang, dir)?.path ?? (isOnPath ? undefined : (await findInterpreterPaths(lang))[0])
+    chosenInterpreter(lang, dir)?.path ?? (runsByName ? undefined : (await findInterpreterPaths(lang))[0])
   const executable = path && programFor(tool, path)
-  const available = executable ? isRunnable(executable) : isOnPath
+  const available = executable ? isRunnable(executable) : runsByName
   const missingHint = executable ? say('interpreters.gone', { path: executable }) : say(`run.missing.${tool}`)
   return {
     command: writeCommandLine([[executable ?? tool, ...args], ...more], terminalShell()),
