@@ -75,6 +75,7 @@ test('a change on disk is taken while nothing is unsaved, and else waits for the
 test.each([
   ['changed', fileWith(9)],
   ['deleted', undefined],
+  ['emptied', ''],
 ])('a file that was %s unnoticed is written only by Overwrite', async (_, text) => {
   const { file, disk, move, settle } = await openEditor()
   move(1)
@@ -127,8 +128,11 @@ test('an editor that is taken away during a conflict leaves its edit in a tab, w
   expect(editorStore.getState().staleFiles).toEqual({ '/p/diagram.json': fileWith(8) })
 })
 
-test('without a file it begins with a bare board, and writes at the first change', async () => {
-  const { file, disk, settle, state } = await openEditor({})
+test.each([
+  ['without a file', undefined],
+  ['with a blank one', ' \n'],
+])('%s it begins with a bare board, and writes at the first change', async (_, text) => {
+  const { file, disk, settle, state } = await openEditor({ text })
   await settle()
   expect([await file.requestClose(), disk.writes, state().isOnDisk]).toEqual([true, 0, false])
   file.commitEdit({ type: 'move', id: 'uno', left: 5, top: 0 })

@@ -157,7 +157,9 @@ export class EditorDocument {
 
   /** Drops the edits and their history for what is on disk. When that cannot be read, a toast says why. */
   reloadDiagram(): Promise<void> {
-    return inTurn(async () => this.#reload(await this.#read())).catch((error) => showToast(errorText(error)))
+    return inTurn(async () =>
+      this.#reload(await bridge.project.readFile(diagramPathOf(this.#projectPath))),
+    ).catch((error) => showToast(errorText(error)))
   }
 
   /** Saves, and answers whether the editor may close. */
@@ -165,8 +167,6 @@ export class EditorDocument {
     if (this.#state.hasConflict) showToast(t('circuit.resolveFirst'))
     return !this.#state.hasConflict && this.saveDiagram()
   }
-
-  #read = () => bridge.project.readFile(diagramPathOf(this.#projectPath))
 
   #comparisonForm = () => normalizeDiskText(formatJsonLike(this.#state.doc, this.#format))
 
@@ -259,8 +259,8 @@ export class EditorDocument {
 
   #followDisk(): Promise<void> {
     return inTurn(async () => {
-      // A file that is gone is met by the next save.
-      const text = await this.#read().catch(() => undefined)
+      // A file that is gone, or empty for now, is met by the next save.
+      const text = await readDiagramText(this.#projectPath).catch(() => undefined)
       if (text === undefined || this.#isAsSaved(text)) return
       if (this.#state.doc && normalizeDiskText(text) === this.#comparisonForm())
         this.#noteSaved(this.#state.doc, text)

@@ -8,12 +8,15 @@ import { isSameFile } from '../editor/paths.ts'
 export const diagramPathOf = (projectPath: string): string =>
   `${projectPath.replace(/[/\\]+$/, '')}/diagram.json`
 
-/** Nothing where the file is missing; any other failure rejects. */
-export function readDiagramText(projectPath: string): Promise<string | undefined> {
-  return bridge.project.readFile(diagramPathOf(projectPath)).catch((error) => {
+/** Nothing where the file is missing or blank; any other failure rejects. */
+export async function readDiagramText(projectPath: string): Promise<string | undefined> {
+  try {
+    const text = await bridge.project.readFile(diagramPathOf(projectPath))
+    return text.trim() ? text : undefined
+  } catch (error) {
     if (errorCode(error) === 'ENOENT') return undefined
     throw error
-  })
+  }
 }
 
 /** Tells when somebody other than the circuit editor has written or removed it, until the returned function is called. */

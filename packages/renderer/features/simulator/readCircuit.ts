@@ -11,7 +11,7 @@ import { preferences } from '../../base/state/preferences.ts'
 import { readDiagramText } from '../circuitEditor/diagramFile.ts'
 
 export interface Circuit {
-  /** The project has no `diagram.json`. */
+  /** The project has no `diagram.json`, or a blank one. */
   isMissing?: boolean
   diagram?: Diagram
   error?: string

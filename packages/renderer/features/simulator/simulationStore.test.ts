@@ -60,7 +60,8 @@ test("the old firmware's last words are no run of the new one", async () => {
 
 test.each([
   ['missing', () => Promise.reject(diskError('ENOENT')), { isMissing: true }],
-  ['empty', () => '', { error: expect.stringContaining('diagram.json') }],
+  ['blank', () => '\n', { isMissing: true }],
+  ['broken', () => '{', { error: expect.stringContaining('diagram.json') }],
 ])('a diagram.json that is %s is called so', async (_, read, circuit) => {
   fakeCore.answer('project:readFile', read)
   await state().refresh()
