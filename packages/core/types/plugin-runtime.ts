@@ -35,6 +35,8 @@ export interface PluginListItem {
   builtin: boolean
   /** Just after its installation: the plugin of the program itself whose place it has taken. */
   replaces?: string
+  /** Just after its installation from a folder: what its author can mend, as one text. */
+  mistakes?: string
 }
 
 export interface Market {

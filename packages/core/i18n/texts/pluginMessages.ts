@@ -21,6 +21,10 @@ export const pluginMessages = {
     'A plugin’s id must be kebab-case (small letters, digits and hyphens, no underscores): {id}',
   ],
   'plugins.manifest.reservedId': ['插件 id「{id}」为保留名称', 'The plugin id "{id}" is reserved'],
+  'plugins.manifest.mistakes': [
+    '已安装。plugin.json 中还有这些地方需要改正：{problems}',
+    'Installed, but its plugin.json has mistakes:{problems}',
+  ],
   'plugins.manifest.invalid': [
     '插件 manifest 校验失败（{id}）：{problems}',
     'The manifest of {id} is not valid: {problems}',

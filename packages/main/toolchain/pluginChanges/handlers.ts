@@ -1,5 +1,6 @@
 /** The page's requests about plugins: listing, installing, switching, and their settings. */
 
+import { validateManifest } from '@larkspan/core/plugins/validateManifest.ts'
 import { attempt, errorText } from '@larkspan/core/result.ts'
 import type { PluginListItem } from '@larkspan/core/types/plugin-runtime.ts'
 import type { SomeHandlers } from '../../base/handlerTypes.ts'
@@ -48,12 +49,19 @@ export const pluginHandlers = {
 } satisfies SomeHandlers
 
 /** A plugin runs programs, so the page may install only what the user has chosen in a dialog. */
-function installChosen(path: string): Promise<PluginListItem> {
+async function installChosen(path: string): Promise<PluginListItem> {
   if (!path) throw new Error(say('plugins.install.emptyPath'))
   const isZip = /\.zip$/i.test(path)
   if (!(isZip ? pickedFiles : chosenFolders).has(path)) throw new Error(say('plugins.install.notChosen'))
   if (isZip) return installFromZip(path)
-  // A folder is its author's way, who is told of every mistake at once.
-  readManifest(path, packageProblems)
-  return installFromDir(path)
+  // A folder is its author's way, who is told of every mistake at once, also of those with which it installs.
+  let problems: string[] = []
+  readManifest(path, (manifest, language) => {
+    problems = packageProblems(manifest, language, path)
+    return validateManifest(manifest, language).length > 0 ? problems : []
+  })
+  const plugin = await installFromDir(path)
+  if (problems.length === 0) return plugin
+  const list = problems.map((problem) => `\n- ${problem}`).join('')
+  return { ...plugin, mistakes: say('plugins.manifest.mistakes', { problems: list }) }
 }

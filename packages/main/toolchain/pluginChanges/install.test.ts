@@ -95,15 +95,22 @@ describe('packages', () => {
       { ...view, entry: 'plugin.json' },
     ]
     const manifest = { views, mcpServers: [{ name: 's' }] }
-    const path = packageOf('p', { ...manifest, activation: { projectTypes: [''] } }, { 'ui/a.html': '' })
-    chosenFolders.add(path)
-    expect(await pluginHandlers['plugins:installFromPath']({ path })).toEqual({
-      ok: false,
-      error: `插件 manifest 校验失败（p）：
-- activation.projectTypes[0] 必填
+    const install = (changes: Partial<PluginManifest>) => {
+      const path = packageOf('p', { ...manifest, ...changes }, { 'ui/a.html': '' })
+      chosenFolders.add(path)
+      return pluginHandlers['plugins:installFromPath']({ path })
+    }
+    const missing = `
 - views[0].entry「ui/gone.html」须为 ui/ 目录下已存在的文件，如 "ui/view.html"
 - views[2].entry「plugin.json」须为 ui/ 目录下已存在的文件，如 "ui/view.html"
-- mcpServers[0].command 必填`,
+- mcpServers[0].command 必填`
+    expect(await install({ activation: { projectTypes: [''] } })).toEqual({
+      ok: false,
+      error: `插件 manifest 校验失败（p）：\n- activation.projectTypes[0] 必填${missing}`,
+    })
+    expect(await install({})).toMatchObject({
+      ok: true,
+      plugin: { id: 'p', mistakes: expect.stringContaining(missing) },
     })
   })
 

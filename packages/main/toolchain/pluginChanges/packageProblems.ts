@@ -1,6 +1,6 @@
 /**
  * Every mistake in a plugin's folder that its author can mend: those that keep it from being installed, and those with
- * which it would install and then lack a part. Whoever gets a finished package is not bothered with the latter.
+ * which it installs and then lacks a part. Whoever gets a finished package is not bothered with the latter.
  */
 import { join } from 'node:path'
 import { type Language, textLookup } from '@larkspan/core/i18n/lookup.ts'

@@ -2,7 +2,7 @@
 
 import { isAbsolute, join } from 'node:path'
 import { type Fields, fieldsOf } from '@larkspan/core/json/jsonFields.ts'
-import { isPluginId } from '@larkspan/core/plugins/validateManifest.ts'
+import { isPluginId, validateManifest } from '@larkspan/core/plugins/validateManifest.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
 import { textOf } from '@larkspan/system/lookAround.ts'
@@ -34,16 +34,20 @@ export const pluginDevTools = {
   },
 
   validate(args, context) {
-    const problems = problemsOf(resolveFolder(args, context))
+    const folder = resolveFolder(args, context)
+    const problems = packageProblems(manifestIn(folder), appLanguage(), folder)
     return problems.length > 0 ? listed('pluginDev.problems', problems) : say('pluginDev.sound')
   },
 
   async install(args, context) {
     const folder = resolveFolder(args, context)
-    const problems = problemsOf(folder)
-    if (problems.length > 0) throw new Error(listed('pluginDev.refused', problems))
+    const manifest = manifestIn(folder)
+    const problems = packageProblems(manifest, appLanguage(), folder)
+    if (validateManifest(manifest, appLanguage()).length > 0)
+      throw new Error(listed('pluginDev.refused', problems))
     const { id, name, version } = await installFromDir(folder)
-    return say('pluginDev.installed', { id, name, version })
+    const installed = say('pluginDev.installed', { id, name, version })
+    return problems.length > 0 ? `${installed}\n${listed('pluginDev.problems', problems)}` : installed
   },
 } satisfies Record<string, InternalMethod>
 
@@ -53,14 +57,9 @@ function resolveFolder(args: ToolArgs, { scope, trusted }: ToolContext): string 
   return trusted && isAbsolute(dir) ? dir : makePathHelpers(scope.workspacePath).resolvePath(dir)
 }
 
-function problemsOf(folder: string): string[] {
+function manifestIn(folder: string): Fields {
   const text = textOf(join(folder, MANIFEST_FILE))
   if (text === undefined) throw new Error(say('pluginDev.noManifest', { folder }))
-  const manifest = parseManifest(text)
-  return packageProblems(manifest, appLanguage(), folder)
-}
-
-function parseManifest(text: string): Fields {
   try {
     return fieldsOf(JSON.parse(text.trimStart()))
   } catch (error) {

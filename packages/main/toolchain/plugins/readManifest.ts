@@ -16,7 +16,7 @@ export const MANIFEST_FILE = 'plugin.json'
 /** Throws a message for the user that lists every problem which `findProblems` knows. */
 export function readManifest(
   folder: string,
-  findProblems: (manifest: Fields, language: Language, folder: string) => string[] = validateManifest,
+  findProblems: (manifest: Fields, language: Language) => string[] = validateManifest,
 ): PluginManifest {
   const file = findManifestFile(folder)
   if (!file && existsSync(join(folder, 'library.properties')))
@@ -26,7 +26,7 @@ export function readManifest(
   const id = String(manifest.id)
   if (!isPluginId(manifest.id)) throw new Error(say('plugins.manifest.badId', { id }))
   if (id === DEPENDENCY_FOLDER_NAME) throw new Error(say('plugins.manifest.reservedId', { id }))
-  const problems = findProblems(manifest, appLanguage(), folder)
+  const problems = findProblems(manifest, appLanguage())
     .map((problem) => `\n- ${problem}`)
     .join('')
   if (problems) throw new Error(say('plugins.manifest.invalid', { id, problems }))

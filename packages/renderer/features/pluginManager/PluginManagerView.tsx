@@ -36,6 +36,7 @@ export function PluginManagerView() {
   const t = useText()
   const tab = pluginTabs((state) => state.manager)
   const error = pluginManagerStore((state) => state.error)
+  const mistakes = pluginManagerStore((state) => state.mistakes)
   const [openId, setOpenId] = useState<string>()
   const opened = pluginManagerStore(({ installed }) => installed?.find(({ id }) => id === openId))
   const [justInstalled, setJustInstalled] = useState<PluginListItem>()
@@ -55,6 +56,11 @@ export function PluginManagerView() {
           {error && (
             <p className="ui-notice ui-tone--error" role="alert">
               {error}
+            </p>
+          )}
+          {mistakes && (
+            <p className="ui-notice ui-tone--warning" role="status">
+              {mistakes}
             </p>
           )}
           <InstallProgressBox />

@@ -1,6 +1,12 @@
 import { expect, test, vi } from 'vitest'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
-import { followPlugins, installFromMarket, pluginManagerStore } from './pluginManagerStore.ts'
+import {
+  followPlugins,
+  installFromDisk,
+  installFromMarket,
+  pluginManagerStore,
+  switchPlugin,
+} from './pluginManagerStore.ts'
 
 vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
 
@@ -16,4 +22,14 @@ test('an installation that fails while the view is closed says so when it is ope
   expect(pluginManagerStore.getState().error).toBe('no network')
   leaveAgain()
   expect(pluginManagerStore.getState().error).toBe('')
+})
+
+test('the mistakes in a plugin are still there once the question whether to enable it is answered', async () => {
+  const plugin = { id: 'probe', mistakes: 'no view' }
+  fakeCore.answer('dialog:pickDirectory', () => '/probe')
+  fakeCore.answer('plugins:installFromPath', () => ({ ok: true, plugin }))
+  fakeCore.answer('plugins:setActive', () => ({ ok: true }))
+  await installFromDisk('folder')
+  await switchPlugin('probe', true)
+  expect(pluginManagerStore.getState().mistakes).toBe('no view')
 })

@@ -17,6 +17,8 @@ interface PluginManagerStore {
   /** The plugins that are being installed, repaired or removed. */
   busy: string[]
   error: string
+  /** Of a plugin that was just installed from its author's folder. */
+  mistakes?: string
 }
 
 type Answer = { ok: boolean; error?: string; plugin?: PluginListItem }
@@ -37,7 +39,7 @@ export function followPlugins(): () => void {
   const stopListening = plugins.onChanged(loadInstalled)
   return () => {
     stopListening()
-    setState({ error: '' })
+    setState({ error: '', mistakes: undefined })
   }
 }
 
@@ -71,7 +73,7 @@ export async function uninstallPlugin(id: string): Promise<void> {
 async function whileBusy(id: string, request: Promise<Answer>): Promise<PluginListItem | undefined> {
   setState(({ busy }) => ({ busy: [...busy, id] }))
   const plugin = await report(request)
-  setState(({ busy }) => ({ busy: busy.filter((other) => other !== id) }))
+  setState(({ busy }) => ({ busy: busy.filter((other) => other !== id), mistakes: plugin?.mistakes }))
   return plugin
 }
 
