@@ -40,7 +40,9 @@ export class RpcCaller {
 
   /** Hands an answer to its request; any other message is passed over, and the answer is no. */
   settle(message: RpcMessage): boolean {
-    const request = message.method === undefined ? this.#waiting.get(message.id) : undefined
+    // Some repeat the method in their answers.
+    const isAnswer = message.method === undefined || 'result' in message || 'error' in message
+    const request = isAnswer ? this.#waiting.get(message.id) : undefined
     request?.(message)
     return request !== undefined
   }

@@ -1,7 +1,7 @@
 /** One run of a stdio backend, for one project. Whatever ends it fails the requests that wait. */
 import type { ChildProcessByStdio } from 'node:child_process'
-import { createInterface } from 'node:readline'
 import type { Readable, Writable } from 'node:stream'
+import { StringDecoder } from 'node:string_decoder'
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { parseJson } from '@larkspan/core/json/jsonFields.ts'
 import type { PluginBackend } from '@larkspan/core/types/plugin.ts'
@@ -43,16 +43,25 @@ export class StdioBackend {
     })
     this.#child = child
     recordProcess(child.pid)
-    const write = (json: string) => void child.stdin.write(`${json}\n`)
+    // JSON may hold two characters at which Node's `readline` ends a line, and many backends read with that.
+    const write = (json: string) => {
+      const line = json.replaceAll('\u2028', '\\u2028').replaceAll('\u2029', '\\u2029')
+      child.stdin.write(`${line}\n`)
+    }
     this.protocol = rpc === 'kconfig' ? new KconfigProtocol(write) : jsonRpcProtocol(write)
 
-    // A configuration is one line of a megabyte, which `LineSplitter` would cut.
-    createInterface(child.stdout).on('line', (line) => {
-      const message = parseJson(line)
-      const isAnswer = isRecord(message) && this.protocol.receive(message)
-      if (isAnswer || Date.now() - this.#unasked.since > MINUTE_MS)
-        this.#unasked = { bytes: 0, since: Date.now() }
+    // Not by `readline`, for the same reason, nor by `LineSplitter`, which would cut a configuration of a megabyte.
+    const answers = new StringDecoder('utf8')
+    let line = ''
+    child.stdout.on('data', (chunk: Buffer) => {
+      const [rest = '', ...more] = answers.write(chunk).split(/[\r\n]+/)
+      line += rest
+      for (const next of more) {
+        this.#hear(line)
+        line = next
+      }
     })
+    child.stdout.on('end', () => this.#hear(line))
     for (const stream of [child.stdout, child.stderr])
       stream.on('data', (chunk: Buffer) => {
         this.#unasked.bytes += chunk.length
@@ -78,6 +87,13 @@ export class StdioBackend {
   get isRunning(): boolean {
     const { pid, exitCode, signalCode } = this.#child
     return pid !== undefined && exitCode === null && signalCode === null
+  }
+
+  #hear(line: string): void {
+    const message = parseJson(line)
+    const isAnswer = isRecord(message) && this.protocol.receive(message)
+    if (isAnswer || Date.now() - this.#unasked.since > MINUTE_MS)
+      this.#unasked = { bytes: 0, since: Date.now() }
   }
 
   #cutOff(): void {

@@ -8,7 +8,7 @@ import { KconfigProtocol } from './KconfigProtocol.ts'
 const SCRIPT = `
 const methods = {
   pid: () => ({ result: process.pid }),
-  echo: (params) => ({ result: params.text }),
+  echo: (params) => ({ method: 'echo', result: params.text }),
   refuse: () => ({ error: { message: 'no' } }),
   die: () => {
     console.error('SyntaxError: no drawer')
@@ -33,7 +33,7 @@ const MANIFEST = {
 
 test('requests share one process, and a failure ends its own request only', async () => {
   const { call } = await runningPlugin(MANIFEST, { 'backend.cjs': SCRIPT })
-  const text = '板'.repeat(50_000)
+  const text = `${'板'.repeat(50_000)}\u2028`
   const [pid, ...others] = await Promise.all([
     call('pid'),
     call('late'),
