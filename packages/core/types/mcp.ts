@@ -32,6 +32,8 @@ export interface McpServerStatus {
   toolCount?: number
   /** A sign-in waits for the browser. */
   awaitingAuth?: boolean
+  /** The user has asked to sign in to it. */
+  usesSignIn?: boolean
 }
 
 /** By the server's name. */

@@ -23,6 +23,7 @@ export class McpServer {
   #lifetime = new AbortController()
   #failedAt = 0
   #hasWorked = false
+  #usesSignIn = false
 
   constructor(config: MCPServerConfig, onStatusChange: () => void) {
     this.config = config
@@ -61,6 +62,7 @@ export class McpServer {
   }
 
   #begin(isSignIn: boolean): Promise<Result> {
+    this.#usesSignIn ||= isSignIn
     const closing = this.#giveUp({ state: 'connecting' })
     const { signal } = this.#lifetime
     const result = closing
@@ -86,8 +88,10 @@ export class McpServer {
     try {
       await signIn(this.config, signal, () => this.#report({ state: 'needs-auth', awaitingAuth: true }))
     } catch (error) {
-      // The button that signs in stays, so that the user can try again.
-      if (!signal.aborted) this.#report({ state: 'needs-auth', error: errorText(error) })
+      if (signal.aborted) return asFailure(error)
+      // Once the browser was open, only the user can go on. What came before may pass, as a lost network does.
+      if (this.status.awaitingAuth) this.#report({ state: 'needs-auth', error: errorText(error) })
+      else this.#fail(errorText(error))
       return asFailure(error)
     }
     return this.#connect(signal)
@@ -124,7 +128,7 @@ export class McpServer {
   }
 
   #report(status: Omit<McpServerStatus, 'serverName'>): void {
-    this.status = { serverName: this.config.name, ...status }
+    this.status = { serverName: this.config.name, usesSignIn: this.#usesSignIn, ...status }
     this.#onStatusChange()
   }
 }

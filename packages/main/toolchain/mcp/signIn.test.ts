@@ -107,6 +107,20 @@ test('the browser opens only when asked for; tokens are kept, refreshed and forg
   expect(await mcpManager.testConnection(entry)).toMatchObject({ needsAuth: true })
 })
 
+test('a sign-in that fails before the browser opens gives up no server that has worked', async () => {
+  const { entry } = await startGuardedServer()
+  await mcpManager.authorize('a')
+  const away = vi.spyOn(globalThis, 'fetch').mockRejectedValue(new Error('offline'))
+  onTestFinished(() => void vi.restoreAllMocks())
+  expect(await mcpManager.authorize('a')).toEqual({ ok: false, error: 'offline' })
+  expect(status()).toMatchObject({ state: 'failed', usesSignIn: true })
+
+  away.mockRestore()
+  vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 16_000)
+  await mcpManager.connectAll([entry])
+  expect(status()?.state).toBe('connected')
+})
+
 test('a server of the older transport takes a sign-in too', async () => {
   await startGuardedServer({ type: 'sse' })
   expect(status()?.state).toBe('needs-auth')

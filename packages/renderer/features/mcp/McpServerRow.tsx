@@ -22,10 +22,13 @@ const TONES = {
 export function McpServerRow({ server, onError }: { server: ServerSummary; onError(text: string): void }) {
   const t = useText()
   const { id, name, type, target, enabled, autoApprove } = server
-  const { state = 'disabled', error, awaitingAuth } = mcpStatusStore(({ statuses }) => statuses[name]) ?? {}
+  const status = mcpStatusStore(({ statuses }) => statuses[name])
+  const { state = 'disabled', error, awaitingAuth, usesSignIn } = status ?? {}
   const isRemote = type !== 'stdio'
   const [hasAsked, whileAsking] = useTransition()
   const isSigningIn = awaitingAuth || hasAsked
+  const offersSignIn =
+    state === 'needs-auth' || (state === 'failed' && usesSignIn) || (state === 'connecting' && hasAsked)
 
   const action = (failure: AppTextKey, work: () => Promise<Result>) => async () => {
     onError('')
@@ -60,7 +63,7 @@ export function McpServerRow({ server, onError }: { server: ServerSummary; onErr
           <span className="ui-dot" />
           {t(`mcp.state.${state}`)}
         </span>
-        {isRemote && (state === 'needs-auth' || (state === 'connecting' && hasAsked)) && (
+        {isRemote && offersSignIn && (
           <Button size="sm" title={t('mcp.authorize.hint')} loading={isSigningIn} onClick={authorize}>
             {t(isSigningIn ? 'mcp.authorize.running' : 'mcp.authorize')}
           </Button>
