@@ -43,6 +43,10 @@ test('skips what is too big, and writes nothing through a link that leaves the p
     /^固件产物跳过 2 个（a.hex：复制失败：Access denied.*；big.elf：单文件超过上限（32MB））\n$/,
   )
   expect(listNames(outside)).toEqual([])
+  expect(copyFirmwareArtifacts(build, tempFolder(), { hasLimits: false }).copied).toEqual([
+    'a.hex',
+    'big.elf',
+  ])
 })
 
 test('does not bring back a project that has gone during the build', () => {

@@ -29,11 +29,14 @@ interface Artifact {
   mtimeMs: number
 }
 
-/** Copies the firmware files written since `sinceMs`, from the folder and `maxDepth` levels below it. Never throws. */
+/**
+ * Copies the firmware files written since `sinceMs`, from the folder and `maxDepth` levels below it: without limits only
+ * where the user has asked for them. Never throws.
+ */
 export function copyFirmwareArtifacts(
   buildDir: string,
   projectPath: string,
-  { maxDepth = 0, sinceMs = 0 } = {},
+  { maxDepth = 0, sinceMs = 0, hasLimits = true } = {},
 ): ArtifactCopyReport {
   const targetDir = resolve(projectPath, 'build')
   const report: ArtifactCopyReport = { copied: [], skipped: [], targetDir, usedCacheFallback: false }
@@ -47,7 +50,7 @@ export function copyFirmwareArtifacts(
   for (const artifact of report.usedCacheFallback ? newestOfEachKind(all) : recent) {
     const path = relative(buildDir, artifact.path).replaceAll(sep, '/')
     const reason =
-      limitPassed(artifact.size, totalBytes, report.copied.length) ??
+      (hasLimits ? limitPassed(artifact.size, totalBytes, report.copied.length) : undefined) ??
       copyWhole(artifact.path, join(targetDir, path), projectPath)
     if (reason) report.skipped.push({ path, reason })
     else {

@@ -48,7 +48,7 @@ export async function exportBinary(
       new BuildReport('compile', build, { silent: true }),
     )
     if (!built.success) throw new Error(reasonOf(built))
-    const { copied, ...report } = copyFirmwareArtifacts(exportDir, project)
+    const { copied, ...report } = copyFirmwareArtifacts(exportDir, project, { hasLimits: false })
     if (report.skipped.length > 0) throw new Error(describeCopy({ copied, ...report }).trim())
     desktop()
       .showInFolder(join(report.targetDir, copied[0] ?? ''))
