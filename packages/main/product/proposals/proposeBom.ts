@@ -56,6 +56,7 @@ function mergeConstraints(old: Fields, { power, pins, buses }: Fields) {
     devices: listOf(devices).flatMap((device) => oneLine(device) || []),
   })
   return {
+    ...old,
     power: { ...fieldsOf(old.power), ...fieldsOf(power) },
     pins: Array.isArray(pins) ? pins.map(fieldsOf).map(checkPin) : listOf(old.pins),
     buses: Array.isArray(buses) ? buses.map(fieldsOf).map(checkBus) : listOf(old.buses),

@@ -20,6 +20,7 @@ export const proposeShape: Proposal = (root, { unit, dims, model, mesh, views },
 
   const old = fieldsOf(stored)
   const text = asStoredJson({
+    ...old,
     unit: oneLine(unit, 8) || old.unit || 'mm',
     dims: isGiven(dims) ? checkDims(dims) : (old.dims ?? null),
     model: isGiven(model) ? checkPath('model', model, 'design/case.scad') : (old.model ?? null),

@@ -102,15 +102,15 @@ test('a new criterion does not inherit the pass of an old one, and undo brings t
 
 test('proposals keep what they do not mention', async () => {
   const { call, json } = productWith({
-    'design/shape.json': '{"dims":{"w":1,"h":2,"d":3},"confirmed":true}',
+    'design/shape.json': '{"dims":{"w":1,"h":2,"d":3},"confirmed":true,"note":"ABS"}',
     'design/case.stl': '',
     'build/iso.svg': '',
-    'constraints.json': '{"power":{"supply":"5V"},"buses":[{"kind":"i2c"}]}',
+    'constraints.json': '{"power":{"supply":"5V"},"buses":[{"kind":"i2c"}],"note":"no SPI"}',
   })
   expect(await call('propose_shape', { mesh: '.\\design\\case.stl' })).toContain(
     '1×2×3 mm · 源码 无 · 网格 design/case.stl',
   )
-  expect(json('design/shape.json').confirmed).toBe(false)
+  expect(json('design/shape.json')).toMatchObject({ confirmed: false, note: 'ABS' })
   expect(await call('propose_shape', { views: [{ file: 'build/iso.svg' }] })).toContain(
     '还不存在：build/iso.svg。',
   )
@@ -122,6 +122,7 @@ test('proposals keep what they do not mention', async () => {
   expect(json('constraints.json')).toMatchObject({
     power: { supply: '5V', budgetMa: 90 },
     buses: [{ kind: 'i2c' }],
+    note: 'no SPI',
   })
 })
 
