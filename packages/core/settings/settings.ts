@@ -28,7 +28,7 @@ const setting = <T>(check: Read<T>, fallback: NoInfer<T>) => ({ check, fallback 
 const positive = expecting<number>('a number above 0', (value) => typeof value === 'number' && value > 0)
 const textOrEmpty = orElse(text, '')
 const proxy = fields({
-  mode: oneOf('system', 'manual', 'off'),
+  mode: orElse(oneOf('system', 'manual', 'off'), 'system'),
   httpProxy: textOrEmpty,
   httpsProxy: textOrEmpty,
   noProxy: textOrEmpty,

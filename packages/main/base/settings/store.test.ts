@@ -34,6 +34,11 @@ test("the first start takes the system's language and keeps it", () => {
   expect(store.getLanguage()).toBe('en')
 })
 
+test('a proxy that is stored without a mode keeps its addresses', () => {
+  store.storeUnchecked('proxy', { httpProxy: 'http://proxy:8080' })
+  expect(store.getExtra('proxy')).toMatchObject({ mode: 'system', httpProxy: 'http://proxy:8080' })
+})
+
 test('secrets survive a restart only where a key store protects them', () => {
   const extra = {
     accountToken: 'SECRET',
