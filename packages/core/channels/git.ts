@@ -13,6 +13,7 @@ import {
   type PublicCredential,
   type PullResult,
   type PushResult,
+  pullBase,
   type RemoteStatus,
 } from '../git/remote.ts'
 import type { FileAtHead, FileDiff, GitProbe, GitQuery, PathFailure, RepoView } from '../git/repository.ts'
@@ -95,7 +96,9 @@ export const git = {
   setRemoteUrl: request('git:remote:setUrl', repoRoot, ['url', text]).gives<Result<AcceptedRemoteUrl>>(),
   removeRemote: request('git:remote:remove', repoRoot).gives<Result>(),
   fetchRemote: request('git:fetch', repoRoot).gives<Result>(),
-  pullRebase: request('git:pullRebase', repoRoot).gives<PullResult>('needs-saved-files'),
+  pullRebase: request('git:pullRebase', repoRoot, ['base', maybe(pullBase)]).gives<PullResult>(
+    'needs-saved-files',
+  ),
   push: request('git:push', repoRoot).gives<PushResult>(),
 
   credentialList: request('git:credential:list').gives<PublicCredential[]>(),

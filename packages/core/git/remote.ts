@@ -1,5 +1,5 @@
 /** Remotes, the services that host them, and how talking to them ends. */
-import { fields, maybe, oneOf, text } from '../json/checks.ts'
+import { expecting, fields, maybe, oneOf, text } from '../json/checks.ts'
 
 export const HOSTING_PROVIDERS = ['github', 'gitee', 'gitlab'] as const
 export type HostingProvider = (typeof HOSTING_PROVIDERS)[number]
@@ -48,7 +48,20 @@ export type PushFailureKind =
 export type PushResult =
   { ok: true; summary: string; nothingToPush: boolean } | { ok: false; kind: PushFailureKind; error: string }
 
-export type PullResult = { ok: true; summary: string } | { ok: false; error: string; conflict?: true }
+const commitId = expecting<string>(
+  'the id of a commit',
+  (value) => typeof value === 'string' && /^[\da-f]{40,64}$/.test(value),
+)
+
+/** Commits of the user's own are put on top of `onto`, but for those that `without` has, too. */
+export const pullBase = fields({ onto: commitId, without: maybe(commitId) })
+export type PullBase = ReturnType<typeof pullBase>
+
+export type PullResult =
+  | { ok: true; summary: string }
+  | { ok: false; error: string; conflict?: true }
+  /** A question. To pull with this `base` loses the commits that it names; without its `without`, they stay. */
+  | { ok: false; error: string; base: PullBase }
 
 export type CloneFailureKind = 'invalid-url' | 'exists' | 'auth' | 'not-found' | 'timeout' | 'error'
 export type CloneResult =

@@ -153,6 +153,10 @@ export const gitMessages = {
     '{label}：远端的改动和你本地的改动撞在同一处了。\n下面的「冲突」区块会列出这些文件 —— 逐处选择保留哪一边，再点面板顶部的「{continueLabel}」。',
     '{label}: the remote changes and your local changes collide in the same place.\nThe "Conflicts" section below lists these files — pick which side to keep for each one, then click "{continueLabel}" at the top of the panel.',
   ],
+  'git.err.pullCoversIgnored': [
+    '没有拉取：这些文件被 git 忽略，而提交里有同名文件，拉取会把它们覆盖掉：{paths}\n先把它们移走或改名，再拉取。',
+    'Nothing was pulled: git ignores these files of yours, and would replace them with files of the same names: {paths}\nMove or rename yours first, then pull.',
+  ],
 
   'git.cred.empty': ['主机名与令牌都不能为空', 'Host name and token cannot be empty'],
   'git.cred.unknownHost': [
@@ -283,6 +287,10 @@ export const gitMessages = {
   'git.push.done': ['推送完成', 'Push complete'],
 
   'git.pull.done': ['已拉取', 'Pulled'],
+  'git.pull.rewritten': [
+    '远端的历史被改写过，你这里的 {n} 个提交在那边已经没有了：\n\n{commits}\n\n保留的话，它们会成为你自己的提交，下次推送时再传上去。',
+    'The history of the remote was rewritten, and {n} commit(s) that you have are no longer there:\n\n{commits}\n\nIf you keep them, they become commits of your own, and go up again with your next push.',
+  ],
 
   'git.clone.exists': [
     '目标目录已经存在且不是空的 —— 请换一个名字，或先移走那个目录。',

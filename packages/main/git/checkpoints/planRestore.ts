@@ -3,12 +3,13 @@
  * index afterwards. No file of the project is touched. The caller holds the lock; failures are thrown.
  */
 import { existsSync, lstatSync, readdirSync } from 'node:fs'
-import { basename, join, posix } from 'node:path'
+import { basename, join } from 'node:path'
 import type { CheckpointChange } from '@larkspan/core/git/checkpoint.ts'
 import { EVIDENCE_FILE } from '@larkspan/core/product/evidence.ts'
 import { say } from '../../base/say.ts'
 import { readDescriptor } from '../../workspace/project/descriptor.ts'
 import { entriesOf, failureText } from '../gitOutput.ts'
+import { foldersOf, placesInTheWay } from '../placesInTheWay.ts'
 import { inBatches } from '../run/inBatches.ts'
 import { literalPath } from '../run/repoAt.ts'
 import { ignoredAtCheckpoint } from './ignoredAtCheckpoint.ts'
@@ -51,7 +52,8 @@ export async function planRestore(shadow: Shadow, checkpoint: string): Promise<R
     complaints = await addAll(shadow)
     comparison = await compareWith(shadow, tree)
   }
-  const forced = obstaclesOf(shadow, comparison.differences)
+  // The index lacks them, but the disk has them.
+  const forced = placesInTheWay(shadow.root, missingOf(comparison.differences))
   if (forced.length > 0) {
     // What this fails to add is found below, among the unsaved.
     await onPaths(shadow, ['add', '-f', '--ignore-errors'], forced)
@@ -135,7 +137,7 @@ async function compareWith(shadow: Shadow, tree: string): Promise<Comparison> {
  * answers which. git does so once it knows one file in there.
  */
 async function openRepos(shadow: Shadow, tree: string, differences: CheckpointChange[]): Promise<string[]> {
-  const missing = pathsOf(differences.filter(({ kind }) => kind === 'restore'))
+  const missing = missingOf(differences)
   const folders = new Set(missing.flatMap(foldersOf))
   const opened: string[] = []
   for (const repo of [...folders].filter((folder) => existsSync(join(shadow.root, folder, '.git')))) {
@@ -154,19 +156,6 @@ function holdsRepo(folder: string): boolean {
   if (!lstatSync(folder, { throwIfNoEntry: false })?.isDirectory()) return false
   const names = readdirSync(folder, { recursive: true, encoding: 'utf8' })
   return names.some((name) => basename(name) === '.git')
-}
-
-/** What the index lacks but the disk has, where a file of the checkpoint or one of its folders is to be. */
-function obstaclesOf({ root }: Shadow, differences: CheckpointChange[]): string[] {
-  const obstacles = pathsOf(differences.filter(({ kind }) => kind === 'restore')).flatMap((path) => {
-    for (const place of [...foldersOf(path), path]) {
-      const stat = lstatSync(join(root, place), { throwIfNoEntry: false })
-      if (!stat) break
-      if (place === path || !stat.isDirectory()) return place
-    }
-    return []
-  })
-  return [...new Set(obstacles)]
 }
 
 /** Files whose newest content the index lacks after all. */
@@ -199,10 +188,7 @@ function collidesWith(paths: string[]): (path: string) => boolean {
   return (path) => folders.has(path) || [path, ...foldersOf(path)].some((each) => files.has(each))
 }
 
-/** "a" and "a/b" for "a/b/c". */
-function foldersOf(path: string): string[] {
-  const folder = posix.dirname(path)
-  return folder === '.' ? [] : [...foldersOf(folder), folder]
-}
+const missingOf = (differences: CheckpointChange[]) =>
+  pathsOf(differences.filter(({ kind }) => kind === 'restore'))
 
 const pathsOf = (changes: CheckpointChange[]) => changes.map(({ path }) => path)

@@ -23,17 +23,21 @@ const NO_TRACES = {
   GIT_TRACE2_ENV_VARS: undefined,
 }
 
+/** `access` is for a further command that has to reach the remote in the same way. */
+type RemoteRunResult = GitRunResult & { access: RepoRunOptions }
+
 /** `url` is the repository's own remote unless given. The caller holds the lock. */
 export async function runOnRemote(
   repo: Repo,
   args: string[],
   { url, timeoutMs = NETWORK_TIMEOUT_MS }: { url?: string; timeoutMs?: number } = {},
-): Promise<GitRunResult> {
-  const first = await repo.write(args, { timeoutMs })
+): Promise<RemoteRunResult> {
+  const runWith = async (access: RepoRunOptions) => ({ ...(await repo.write(args, access)), access })
+  const first = await runWith({ timeoutMs })
   if (first.code <= 0 || !AUTH_FAILURE.test(first.stderr) || !repo.runner.isAtLeast(2, 31)) return first
   const remote = takesToken(url ?? (await resolveRemote(repo))?.url ?? '')
   const credential = remote && findCredential(remote.hostname)
-  return credential ? repo.write(args, { timeoutMs, ...withToken(remote, credential) }) : first
+  return credential ? runWith({ timeoutMs, ...withToken(remote, credential) }) : first
 }
 
 /** The remote at that address, if a stored token may go there. */

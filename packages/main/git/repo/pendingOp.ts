@@ -94,7 +94,7 @@ async function explainContinueFailure(repo: Repo, run: GitRunResult): Promise<st
   return say('git.op.continueBlocked', { paths: listed(await changed()) })
 }
 
-const listed = (paths: string[]) => cutText(paths.join(say('common.listSeparator')), 300)
+export const listed = (paths: string[]): string => cutText(paths.join(say('common.listSeparator')), 300)
 
 /** Changes whenever the operation moves on: HEAD, and the number of the step. */
 async function progressOf(repo: Repo): Promise<string> {

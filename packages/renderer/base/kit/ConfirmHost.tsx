@@ -7,17 +7,22 @@ export function ConfirmHost() {
   const t = useText()
   const open = confirmStore((state) => state.open)
   if (!open) return null
-  const { action, question, isOffer, answer } = open
+  const { title, action, question, isOffer, other, answer } = open
   const footer = (
     <>
       <Button onClick={() => answer(false)}>{t(isOffer ? 'toolchainPrompt.notNow' : 'dialog.cancel')}</Button>
+      {other && (
+        <Button variant="danger" onClick={other.choose}>
+          {other.action}
+        </Button>
+      )}
       <Button variant={isOffer ? 'primary' : 'danger'} data-autofocus onClick={() => answer(true)}>
         {action}
       </Button>
     </>
   )
   return (
-    <Dialog open title={action} width={400} footer={footer} onClose={() => answer(false)}>
+    <Dialog open title={title} width={400} footer={footer} onClose={() => answer(false)}>
       <div className="ui-dialog__question" role="alert">
         {question}
       </div>

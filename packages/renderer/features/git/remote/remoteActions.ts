@@ -5,7 +5,7 @@ import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
 import { errorText, type Result } from '@larkspan/core/result.ts'
 import { bridge } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
-import { askToConfirm } from '../../../base/kit/askToConfirm.ts'
+import { askToConfirm, askWhich } from '../../../base/kit/askToConfirm.ts'
 import { answerOf, type GitState, gitStore, whileInThisFolder } from '../gitStore.ts'
 import { refresh, refreshRemote } from '../refresh.ts'
 
@@ -35,7 +35,11 @@ export const fetchNow = () =>
 export const pullRebaseNow = () =>
   onRemote(async ({ repoRoot }) => {
     const answer = await git.pullRebase(repoRoot)
-    return answer.ok ? { text: answer.summary } : failed(answer.error)
+    if (!('base' in answer)) return noticeOf(answer)
+    const ways = [t('git.remote.keepCommits'), t('git.remote.dropCommits')] as const
+    const choice = await askWhich(t('git.remote.pull'), answer.error, ...ways)
+    const { onto } = answer.base
+    return choice ? noticeOf(await git.pullRebase(repoRoot, choice === 'yes' ? { onto } : answer.base)) : null
   })
 
 export const pushNow = () =>

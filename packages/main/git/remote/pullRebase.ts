@@ -1,0 +1,138 @@
+/** Pull: fetches, looks at what taking that in would cost the user, and then takes in the very commit that was looked at. */
+import { resolve } from 'node:path'
+import type { PullBase, PullResult } from '@larkspan/core/git/remote.ts'
+import { splitLines } from '@larkspan/core/text/splitLines.ts'
+import { textOf } from '@larkspan/system/lookAround.ts'
+import { say } from '../../base/say.ts'
+import { entriesOf, failureText, firstLine, stashNotice } from '../gitOutput.ts'
+import { placesInTheWay } from '../placesInTheWay.ts'
+import { detectPendingOp, listed } from '../repo/pendingOp.ts'
+import { inBatches } from '../run/inBatches.ts'
+import { headCommit, literalPath, type Repo } from '../run/repoAt.ts'
+import { withRepoLock } from '../run/repoQueue.ts'
+import type { GitRunResult } from '../run/runGit.ts'
+import { readRemoteStatus } from './remoteLink.ts'
+import { runOnRemote } from './runOnRemote.ts'
+import { failureWithAuthHint, NO_SUBMODULES, namesakeOf } from './transfer.ts'
+
+const MAX_NAMED_COMMITS = 8
+
+/**
+ * Commits that the remote once had, and that somebody has taken off it, are asked about: the answer is the `base` of a second
+ * call. Ignored files that git would write over without a word stop the pull.
+ */
+export async function pullRebase(repo: Repo, base?: PullBase): Promise<PullResult> {
+  const unfinished = await detectPendingOp(repo)
+  if (unfinished) return { ok: false, error: say('git.err.pullDuringOp', { label: unfinished.label }) }
+  const state = await readRemoteStatus(repo)
+  const source = state.ok ? namesakeOf(state) : []
+  return withRepoLock(repo.root, async () => {
+    const { access, ...run } = await runOnRemote(repo, ['fetch', NO_SUBMODULES, ...source])
+    if (!run.ok) return failureWithAuthHint(run)
+    // A partial clone may have to load more, and so may a filter for large files.
+    const online: Repo = { ...repo, write: (args, options) => repo.write(args, { ...access, ...options }) }
+    const [head, fetched] = await Promise.all([headCommit(repo), readFetched(repo)])
+    // git says best why there is nothing to take in, and before the first commit it covers no file by itself.
+    if (!head || !fetched)
+      return resultOf(repo, await online.write(['pull', NO_SUBMODULES, '--rebase', ...source]))
+    return takeIn(online, head, base ?? (await findBase(online, fetched)), base === undefined)
+  })
+}
+
+/** The commit that the fetch has marked for the branch; nothing unless there is just one. */
+async function readFetched(repo: Repo): Promise<string | undefined> {
+  const file = await repo.ask('rev-parse', '--git-path', 'FETCH_HEAD')
+  const lines = splitLines((file && textOf(resolve(repo.root, file))) || '')
+  const marked = lines.flatMap((line) => line.match(/^(\w+)\t\t/)?.[1] ?? [])
+  return marked.length === 1 ? marked[0] : undefined
+}
+
+/** git leaves out of a rebase what the log of the remote's branch knows, and the remote no longer has. */
+async function findBase(repo: Repo, onto: string): Promise<PullBase> {
+  const fork = await repo.ask('merge-base', '--fork-point', '@{upstream}', 'HEAD')
+  return fork && (await listCommits(repo, '-1', fork, `^${onto}`)).length > 0
+    ? { onto, without: fork }
+    : { onto }
+}
+
+async function takeIn(repo: Repo, head: string, base: PullBase, mayAsk: boolean): Promise<PullResult> {
+  const { onto, without } = base
+  const own = [head, `^${onto}`, ...(without ? [`^${without}`] : [])]
+  const [ahead, merges] = await Promise.all([
+    listCommits(repo, '-1', head, `^${onto}`),
+    listCommits(repo, '-1', '--merges', ...own),
+  ])
+  // It would take the user's merges apart, and lose what was changed in them by hand.
+  const isRebase = ahead.length > 0 && merges.length === 0
+  if (isRebase && without && mayAsk) {
+    const lost = await describeLost(repo, onto, without)
+    if (lost) return { ok: false, error: lost, base }
+  }
+  const covered = await ignoredInTheWay(repo, [
+    `${onto} ${head}`,
+    ...(isRebase ? await listCommits(repo, ...own) : []),
+  ])
+  if (covered.length > 0)
+    return { ok: false, error: say('git.err.pullCoversIgnored', { paths: listed(covered) }) }
+  const way = isRebase
+    ? ['rebase', '--onto', onto, without ?? onto]
+    : ['merge', ...(await mergeOptions(repo)), onto]
+  return resultOf(repo, await repo.write(way))
+}
+
+/** Nothing when the remote has the same changes in other commits. */
+async function describeLost(repo: Repo, onto: string, without: string): Promise<string | undefined> {
+  const range = ['--cherry-pick', '--right-only', '--format=%h %s', `${onto}...${without}`]
+  const lines = (await listCommits(repo, ...range)).filter((line) => !line.startsWith('commit '))
+  if (lines.length === 0) return undefined
+  const more = lines.length > MAX_NAMED_COMMITS ? ['…'] : []
+  return say('git.pull.rewritten', {
+    n: lines.length,
+    commits: [...lines.slice(0, MAX_NAMED_COMMITS), ...more].join('\n'),
+  })
+}
+
+/** Those where one of the steps puts a file: a commit beside the one that it follows, or a commit that is made anew. */
+async function ignoredInTheWay(repo: Repo, steps: string[]): Promise<string[]> {
+  const options = ['--stdin', '--root', '-r', '--raw', '-z', '--no-renames', '--diff-filter=A']
+  const added = succeeded(await repo.write(['diff-tree', ...options], { input: `${steps.join('\n')}\n` }))
+  // Of a submodule only the folder is made.
+  const files = Array.from(
+    added.stdout.matchAll(/:0+ 1[02]\d+ \w+ \w+ A\0([^\0]+)/g),
+    ([, path = '']) => path,
+  )
+  const listings = inBatches(placesInTheWay(repo.root, files)).map((batch) =>
+    repo.read([
+      ...['ls-files', '--others', '--ignored', '--exclude-standard', '-z', '--'],
+      ...batch.map(literalPath),
+    ]),
+  )
+  return (await Promise.all(listings)).flatMap((run) => entriesOf(succeeded(run).stdout))
+}
+
+/** Like a rebase, it also joins a remote that began on its own, and puts uncommitted changes aside where the user wants that. */
+async function mergeOptions(repo: Repo): Promise<string[]> {
+  const [putsAside, file] = await Promise.all([
+    repo.ask('config', '--type=bool', 'rebase.autoStash'),
+    repo.ask('rev-parse', '--git-path', 'FETCH_HEAD'),
+  ])
+  const message = await repo.ask('fmt-merge-msg', '-F', file ?? '')
+  const aside = putsAside === 'true' && repo.runner.isAtLeast(2, 27) ? ['--autostash'] : []
+  return ['--ff', '--no-edit', '--allow-unrelated-histories', ...aside, ...(message ? ['-m', message] : [])]
+}
+
+async function resultOf(repo: Repo, run: GitRunResult): Promise<PullResult> {
+  if (run.ok) return { ok: true, summary: stashNotice(run) ?? firstLine(run.stdout) ?? say('git.pull.done') }
+  const stopped = await detectPendingOp(repo)
+  if (!stopped) return failureWithAuthHint(run)
+  const { label, continueLabel } = stopped
+  return { ok: false, error: say('git.err.pullConflict', { label, continueLabel }), conflict: true }
+}
+
+const listCommits = async (repo: Repo, ...args: string[]): Promise<string[]> =>
+  splitLines(succeeded(await repo.write(['rev-list', ...args])).stdout).filter((line) => line !== '')
+
+function succeeded(run: GitRunResult): GitRunResult {
+  if (!run.ok) throw new Error(failureText(run))
+  return run
+}
